@@ -1,0 +1,58 @@
+/** The sections of the debug views. Those that collect a log do so through a hook in `appDebug`. */
+export enum DebugSection {
+  VariablesState = 'VariablesState',
+  Metrics = 'Metrics',
+  AppState = 'AppState',
+  SocketServerState = 'SocketServerState',
+  PublicDatabaseState = 'PublicDatabaseState',
+  PrivateDatabaseState = 'PrivateDatabaseState',
+  FilesStorageState = 'FilesStorageState',
+  ActiveCallState = 'ActiveCallState',
+  JobsState = 'JobsState',
+  ApiRequests = 'ApiRequests',
+  SocketMessages = 'SocketMessages',
+  DebugMessages = 'DebugMessages',
+  MediaStreams = 'MediaStreams',
+  ObjectUrls = 'ObjectUrls',
+  SQLStatements = 'SQLStatements',
+  GridGenerator = 'GridGenerator',
+}
+
+export type DebugHooks = {
+  [DebugSection.ApiRequests]: (record: Record<string, unknown>) => void
+  [DebugSection.SocketMessages]: (record: { isOut: boolean; name: string; value: unknown }) => void
+  [DebugSection.DebugMessages]: (record: { ctx?: string; method: string; data?: Record<string, unknown> }) => void
+  [DebugSection.MediaStreams]: (record: Record<string, unknown>) => void
+  [DebugSection.ObjectUrls]: (record: Record<string, unknown>) => void
+  [DebugSection.SQLStatements]: (record: { id: string; isQuery: boolean; name: string; data: unknown }) => void
+}
+
+type Registry = { appDebug?: Partial<DebugHooks>; RAM?: { STORES: Map<string, object>; OBJECT_URLS: Set<string> } }
+
+/** Hooks of the debug views, looked up at each event: a hook is there only while its section collects. */
+export const appDebug: Partial<DebugHooks> = ((globalThis as Registry).appDebug ??= {})
+
+/** Live stores and object addresses, for a look from the developer console. */
+export const RAM = ((globalThis as Registry).RAM ??= { STORES: new Map(), OBJECT_URLS: new Set() })
+
+const SECRET_NAME = /pass(word|phrase)|token|haystack|^(code|key|secret|credential)$/i
+
+/** A copy fit for a log: the values of secret names are masked, at any depth. */
+export function redact(value: unknown, depth = 0): unknown {
+  if (value === null || typeof value !== 'object' || depth > 8) return value
+  if (Array.isArray(value)) return value.map(item => redact(item, depth + 1))
+  const prototype = Object.getPrototypeOf(value)
+  if (prototype !== Object.prototype && prototype !== null) return value
+  return Object.fromEntries(
+    Object.entries(value).map(([name, item]) => [
+      name,
+      SECRET_NAME.test(name) && item !== null && item !== undefined && item !== '' ? '***' : redact(item, depth + 1),
+    ]),
+  )
+}
+
+/** Hands a record to the hook of a section, without its secrets. Does nothing while the section doesn't collect. */
+export function report<S extends keyof DebugHooks>(section: S, make: () => Parameters<DebugHooks[S]>[0]) {
+  const hook = appDebug[section] as ((record: unknown) => void) | undefined
+  if (hook) hook(redact(make()))
+}
