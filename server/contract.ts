@@ -1,0 +1,28 @@
+/** What the REST side asks of the signalling side. */
+export interface Signalling {
+  /** After a confirmed token: ties the user to the socket of that device and answers "c:rsi" there. False while that device has no socket. */
+  registerSession(userId: string, deviceId: string): boolean
+  /** Ends the user's session on one device, or on all of them, telling those devices with "c:li". */
+  logOut(userId: string, deviceId?: string): void
+  /** To every registered session of a user; `exceptDeviceId` leaves one device out. */
+  sendToUser(userId: string, type: string, payload?: object, exceptDeviceId?: string): void
+  /** To every connected app instance, without a channel. */
+  broadcast(type: string, payload: object): void
+  /** `fromUserId` wrote to or called `userId`: asks for communication where that user wants to be asked first. */
+  requestCommunication(fromUserId: string, userId: string): void
+  isOnline(userId: string, deviceId?: string): boolean
+  /** Drops sockets without a word, as a network would; all of them, or one device's. */
+  dropSockets(deviceId?: string): void
+  /** What the debug view of the server's state reads. */
+  publicState(): object
+}
+
+/** What the signalling side asks of the accounts. */
+export interface Directory {
+  /** "Consent first" is switched on: others must be accepted before they may communicate. */
+  wantsToBeAsked(userId: string): boolean
+  /** The versions announced with "c:aui". */
+  versions(): { min: string; minSilent: string; max: string; gsVersion: number; tpVersion: number; vtVersion: number }
+  /** The device that receives what others send, the user's choice before the automatic one, among those online. */
+  activeDevice(userId: string, onlineDeviceIds: string[]): string | null
+}
