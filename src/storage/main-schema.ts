@@ -1,0 +1,197 @@
+import type { UpgradeStep } from './sql-connection'
+
+// Inserts list their values by position: columns are only ever appended, in a new step.
+
+const SETTING = 'CREATE TABLE IF NOT EXISTS Setting (id TEXT NOT NULL PRIMARY KEY, value TEXT)'
+
+const BLOCK = 'CREATE TABLE IF NOT EXISTS Block (id TEXT NOT NULL PRIMARY KEY)'
+
+const CONTACT = `CREATE TABLE IF NOT EXISTS Contact (
+  id TEXT NOT NULL PRIMARY KEY,
+  accountType TEXT NOT NULL,
+  deleted INTEGER NOT NULL,
+  additionalAddress TEXT,
+  additionalInfo TEXT,
+  characteristics TEXT,
+  city TEXT,
+  country TEXT,
+  court TEXT,
+  dob INTEGER,
+  economySector1 TEXT,
+  economySector2 TEXT,
+  economySector3 TEXT,
+  email TEXT,
+  firstName TEXT,
+  gender TEXT,
+  homepage TEXT,
+  imprint TEXT,
+  keywords TEXT,
+  mobilePhone TEXT,
+  name TEXT,
+  phone TEXT,
+  position TEXT,
+  postalCode TEXT,
+  publicEmail TEXT,
+  region TEXT,
+  registrationNumber TEXT,
+  salutation TEXT,
+  spokenLanguages TEXT,
+  street TEXT,
+  title TEXT,
+  parentCompanyId TEXT,
+  parentDepartmentId TEXT,
+  groupOwnerId TEXT,
+  localName TEXT,
+  CONSTRAINT Contact_parentCompanyId FOREIGN KEY (parentCompanyId) REFERENCES Contact (id),
+  CONSTRAINT Contact_parentDepartmentId FOREIGN KEY (parentDepartmentId) REFERENCES Contact (id),
+  CONSTRAINT Contact_groupOwnerId FOREIGN KEY (groupOwnerId) REFERENCES Contact (id)
+)`
+
+const CONTACT_BOOK = `CREATE TABLE IF NOT EXISTS ContactBook (
+  id TEXT NOT NULL PRIMARY KEY,
+  name TEXT NOT NULL,
+  icon INTEGER NOT NULL,
+  position INTEGER NOT NULL
+)`
+
+const CONTACT_BOOK_MEMBER = `CREATE TABLE IF NOT EXISTS ContactBookMember (
+  contactBookId TEXT NOT NULL,
+  contactId TEXT NOT NULL,
+  CONSTRAINT ContactBookMember_contactBookId FOREIGN KEY (contactBookId) REFERENCES ContactBook (id),
+  CONSTRAINT ContactBookMember_contactId FOREIGN KEY (contactId) REFERENCES Contact (id)
+)`
+
+const CHAT = `CREATE TABLE IF NOT EXISTS Chat (
+  contactId TEXT NOT NULL PRIMARY KEY,
+  updatedAt INTEGER NOT NULL,
+  lastEvent TEXT NOT NULL,
+  CONSTRAINT Chat_contactId FOREIGN KEY (contactId) REFERENCES Contact (id)
+)`
+
+const FILE = `CREATE TABLE IF NOT EXISTS File (
+  messageId TEXT NOT NULL,
+  id TEXT NOT NULL PRIMARY KEY,
+  type TEXT NOT NULL,
+  name TEXT NOT NULL,
+  size INTEGER NOT NULL,
+  dir TEXT NOT NULL,
+  hash TEXT NOT NULL,
+  thumb INTEGER NOT NULL,
+  info TEXT,
+  CONSTRAINT File_messageId FOREIGN KEY (messageId) REFERENCES Message (id)
+)`
+
+const MESSAGE = `CREATE TABLE IF NOT EXISTS Message (
+  id TEXT NOT NULL PRIMARY KEY,
+  type TEXT NOT NULL,
+  senderId TEXT,
+  createdAt INTEGER NOT NULL,
+  savedAt INTEGER NOT NULL,
+  draft INTEGER NOT NULL,
+  read INTEGER NOT NULL,
+  eHtml TEXT,
+  cDuration INTEGER,
+  cDeclined INTEGER,
+  cHistory TEXT,
+  caStage TEXT,
+  CONSTRAINT Message_senderId FOREIGN KEY (senderId) REFERENCES Contact (id)
+)`
+
+const MESSAGE_RECEIVER = `CREATE TABLE IF NOT EXISTS MessageReceiver (
+  listType TEXT NOT NULL,
+  messageId TEXT NOT NULL,
+  contactId TEXT,
+  email TEXT,
+  deliverTime INTEGER,
+  status INTEGER,
+  CONSTRAINT MessageReceiver_messageId FOREIGN KEY (messageId) REFERENCES Message (id),
+  CONSTRAINT MessageReceiver_contactId FOREIGN KEY (contactId) REFERENCES Contact (id)
+)`
+
+const DICOM_METADATA = `CREATE TABLE IF NOT EXISTS DicomMetadata (
+  fileId TEXT NOT NULL PRIMARY KEY,
+  patientName TEXT,
+  patientBirthDate INTEGER,
+  patientSex TEXT,
+  studyId TEXT NOT NULL,
+  studyDate INTEGER,
+  studyDescription TEXT,
+  seriesId TEXT NOT NULL,
+  seriesDescription TEXT,
+  seriesNumber TEXT,
+  seriesLength INTEGER NOT NULL,
+  seriesDate INTEGER,
+  modality TEXT NOT NULL,
+  sopClassId TEXT NOT NULL,
+  institutionName TEXT,
+  accessionNumber TEXT,
+  CONSTRAINT DicomMetadata_fileId FOREIGN KEY (fileId) REFERENCES File (id) ON DELETE CASCADE
+)`
+
+const index = (table: string, column: string) =>
+  `CREATE INDEX IF NOT EXISTS ${table}_${column}_index ON ${table} (${column})`
+
+const column = (table: string, definition: string) => `ALTER TABLE ${table} ADD COLUMN ${definition}`
+
+const steps = (messageFts: string): UpgradeStep[] => [
+  {
+    toVersion: 1,
+    statements: [
+      'PRAGMA auto_vacuum = FULL', // only takes effect before the first table
+      SETTING,
+      BLOCK,
+      CONTACT,
+      CONTACT_BOOK,
+      CONTACT_BOOK_MEMBER,
+      'CREATE UNIQUE INDEX IF NOT EXISTS ContactBookMember_uniq_index ON ContactBookMember (contactBookId, contactId)',
+      CHAT,
+      index('Chat', 'updatedAt'),
+      FILE,
+      index('File', 'name'),
+      index('File', 'size'),
+      index('File', 'hash'),
+      MESSAGE,
+      index('Message', 'createdAt'),
+      index('Message', 'draft'),
+      index('Message', 'type'),
+      index('Message', 'read'),
+      MESSAGE_RECEIVER,
+      // One of the two is always null, and SQLite takes nulls for different from each other.
+      `CREATE UNIQUE INDEX IF NOT EXISTS MessageReceiver_uniq_index
+        ON MessageReceiver (messageId, ifnull(contactId, ''), ifnull(email, ''))`,
+      index('MessageReceiver', 'email'),
+      index('MessageReceiver', 'deliverTime'),
+      index('MessageReceiver', 'status'),
+    ],
+  },
+  {
+    toVersion: 2,
+    statements: [DICOM_METADATA, index('DicomMetadata', 'seriesId'), index('DicomMetadata', 'studyId')],
+  },
+  { toVersion: 3, statements: [column('Message', 'linkedId TEXT'), index('Message', 'linkedId')] },
+  { toVersion: 5, statements: [column('Contact', 'updatedAt INTEGER')] },
+  { toVersion: 6, statements: [column('Contact', 'pushAvailable INTEGER')] },
+  { toVersion: 7, statements: [column('Message', 'cCallId TEXT')] },
+  { toVersion: 8, statements: [column('Message', 'child INTEGER')] },
+  { toVersion: 9, statements: [column('Message', 'eSize INTEGER')] },
+  {
+    toVersion: 10,
+    statements: [column('MessageReceiver', 'duration INTEGER'), column('MessageReceiver', 'connectionType TEXT')],
+  },
+  { toVersion: 11, statements: [messageFts] },
+  {
+    toVersion: 12,
+    statements: [index('Message', 'child'), index('Message', 'senderId'), index('Message', 'cDuration')],
+  },
+  { toVersion: 13, statements: [column('Message', 'subtype INTEGER'), index('Message', 'subtype')] },
+  {
+    toVersion: 14,
+    statements: ['CREATE INDEX Message_type_createdAt_index ON Message (type, createdAt DESC)'],
+  },
+]
+
+/** The upgrade lists of a user's main database. Only phones and the desktop search the text of qmails. */
+export const PRIVATE_DB_SCHEMA = {
+  withSearch: steps('CREATE VIRTUAL TABLE MessageFts USING fts5(id UNINDEXED, text)'),
+  withoutSearch: steps('CREATE TABLE IF NOT EXISTS MessageFts (id TEXT NOT NULL PRIMARY KEY)'),
+}
