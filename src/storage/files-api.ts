@@ -1,0 +1,65 @@
+/**
+ * The files of one signed-in user: message files by day and content hash, their thumbnails, avatars, call
+ * backgrounds, segments of files still arriving, and what the editor works on.
+ *
+ * An error text is empty when the data is in place; any other text was reported already. Reads give nothing for what
+ * isn't there, deletions ignore failures. Names are used as one path part each: a name that could leave its directory
+ * is refused with the operation's usual failure.
+ */
+export interface FilesApi {
+  readonly userId: string
+
+  /** `local`: an avatar that the user chose for a contact, instead of the contact's own. */
+  writeAvatar(local: boolean, avatarUserId: string, data: string): Promise<string>
+  removeAvatar(local: boolean, avatarUserId: string): Promise<string>
+  getAvatarUrl(local: boolean, avatarUserId: string): Promise<string | undefined>
+
+  writeBackground(filename: string, blob: Blob): Promise<string>
+  getBackgroundsUrls(): Promise<string[]>
+  deleteBackground(filename: string): Promise<void>
+
+  /** `dir` is the day directory, "yyyy-MM-dd". */
+  writeFile(dir: string, hash: string, blob: Blob): Promise<string>
+  /** The caller owns the address; in the browser it is an object URL to be revoked. */
+  getFileUrl(dir: string, hash: string): Promise<string | undefined>
+  /** Native path of an existing file; nothing in the browser. */
+  getFilePath(dir: string, hash: string): Promise<string | undefined>
+  getExpectedFilePath(dir: string, hash: string): Promise<string | undefined>
+  /** Deletes the file, its thumbnail, and the day directory when nothing is left in it. */
+  deleteFile(dir: string, hash: string): Promise<void>
+  isFileExist(dir: string, hash: string): Promise<boolean>
+
+  writeSegment(hash: string, segment: number, data: ArrayBuffer): Promise<string>
+  /** Joins the segments 0 to n−1 to the file; with one missing it answers an error text and keeps them. */
+  composeSegments(hash: string, dir: string, mimeType: string): Promise<string>
+  getSegmentsCount(hash: string): Promise<number>
+  deleteSegments(hash: string): Promise<void>
+
+  copyEditorFileToUserFiles(name: string, targetDir: string, targetHash: string): Promise<string>
+  writeEditorFile(name: string, blob: Blob): Promise<string>
+  writeEditorFileChunk(name: string, blob: Blob, firstChunk: boolean): Promise<string>
+  getEditorFile(name: string): Promise<Blob | null>
+  getEditorFileUrl(name: string): Promise<string | undefined>
+  getEditorFileNames(): Promise<string[]>
+  deleteEditorFile(name: string): Promise<void>
+  writeEditorDicomFile(
+    patientId: string,
+    studyId: string,
+    seriesId: string,
+    instanceNumber: string,
+    blob: Blob,
+  ): Promise<string>
+  getEditorDicomFile(
+    patientId: string,
+    studyId: string,
+    seriesId: string,
+    instanceNumber: string,
+  ): Promise<Blob | null>
+  deleteEditorDicomDir(patientId: string): Promise<void>
+}
+
+export type DirContentEntry = { name: string; path: string; isDir: boolean; size?: number }
+
+/** A stored message file to hand to the phone's download folder. */
+export type DownloadItem = { dir: string; hash: string; fileName: string; mimeType: string }
+export type NativeDownloadItem = { filePath: string; fileName: string; mimeType: string }
