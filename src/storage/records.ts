@@ -1,0 +1,236 @@
+import type { AccountType } from 'src/core/account-types'
+import type { BrowserName, DeviceKind, DeviceType, NotificationStatus, OsName } from 'src/core/environment'
+import type { AttachmentType, ThumbKind } from 'src/core/file-types'
+import type {
+  ComAccessStage,
+  DeliverStatus,
+  JobFailReason,
+  JobType,
+  LastEventType,
+  MessageType,
+} from 'src/core/message-enums'
+import type { CallHistoryEventType, ConnectionType, Gender, ListType } from 'src/core/record-enums'
+import type { SopClassType } from 'src/core/viewer-tables'
+
+// What the app holds in memory. A member without a value is absent, never null.
+
+/** What a list or a card shows beside a contact. Each member is there only when it was asked for. */
+export type ContactStatuses = {
+  unreadCount?: number
+  comRequest?: boolean
+  blocked?: boolean
+  lastEvent?: LastEvent
+  updatedAt?: number
+  participationRequestsCount?: number
+  companyCandidate?: boolean
+}
+
+export type ShortContact = {
+  id: string
+  /** When the record was last fetched from the back end, or last tried. */
+  updatedAt: number
+  accountType: AccountType
+  deleted?: boolean
+  pushAvailable?: boolean
+  avatar?: string
+  /** Last name of a person, name of a company or department, user name of a guest. */
+  name?: string
+  firstName?: string
+  email?: string
+  gender?: Gender
+  companyName?: string
+  countryName?: string
+  city?: string
+  /** Name and picture that this user gave the contact; shown in place of the contact's own. */
+  localName?: string
+  localAvatar?: string
+  statuses?: ContactStatuses
+}
+
+export type FullContact = ShortContact & {
+  additionalAddress?: string
+  additionalInfo?: string
+  characteristics?: string
+  country?: string
+  court?: string
+  dob?: number | string
+  economySector1?: string
+  economySector2?: string
+  economySector3?: string
+  economySector1Name?: string
+  economySector2Name?: string
+  economySector3Name?: string
+  twoFactorAuth?: boolean
+  homepage?: string
+  imprint?: string
+  keywords?: string[]
+  mobilePhone?: string
+  phone?: string
+  position?: string
+  postalCode?: string
+  publicEmail?: string
+  region?: string
+  regionName?: string
+  registrationNumber?: string
+  salutation?: string
+  spokenLanguages?: string[]
+  street?: string
+  title?: string
+  parentCompanyId?: string
+  parentDepartmentId?: string
+  inviterId?: string
+  parentCompany?: FullContact
+  parentDepartment?: FullContact
+}
+
+export type ContactBookData = { id: string; name: string; icon: number; position: number }
+
+/** The preview of a chat's newest message. */
+export type LastEvent =
+  | { type: LastEventType.Text; data: { text: string } }
+  | {
+      type: LastEventType.Image | LastEventType.Audio | LastEventType.Video | LastEventType.File
+      data: { count: number }
+    }
+  | { type: LastEventType.Multimedia | LastEventType.MissedCall; data?: undefined }
+  | { type: LastEventType.InCall | LastEventType.OutCall; data: { duration: number; declined: boolean } }
+  | { type: LastEventType.ComAccess; data: { stage: ComAccessStage } }
+
+export type ChatRecord = {
+  /** The partner's user id, which is the chat's id. */
+  contactId: string
+  updatedAt: number
+  lastEvent: LastEvent
+}
+
+/** When each participant (by user id) joined and left a call. */
+export type CallHistory = Record<string, { type: CallHistoryEventType; time: number }[]>
+
+export type MessageRecord = {
+  id: string
+  type: MessageType
+  /** Absent for the user's own messages. */
+  senderId?: string
+  createdAt: number
+  savedAt: number
+  draft: boolean
+  read: boolean
+  /** The message this one replies to or forwards. */
+  linkedId?: string
+  /** Stored only as the linked message of another one; hidden from lists. */
+  child?: boolean
+  /** 1 for a qmail that is an invitation. */
+  subtype?: number
+  eHtml?: string
+  /** Bytes of the qmail's HTML and files. */
+  eSize?: number
+  cCallId?: string
+  cDuration?: number
+  cDeclined?: boolean
+  cHistory?: CallHistory
+  caStage?: ComAccessStage
+}
+
+export type MessageReceiverRecord = {
+  listType: ListType
+  messageId: string
+  /** A receiver has either a contact id or an e-mail address. */
+  contactId?: string
+  email?: string
+  deliverTime?: number
+  deliverStatus?: DeliverStatus
+  /** Milliseconds that the transfer took. */
+  duration?: number
+  connectionType?: ConnectionType
+}
+
+export type DicomMetadata = {
+  patientName?: string
+  patientBirthDate?: number
+  patientSex?: string
+  studyId: string
+  studyDate?: number
+  studyDescription?: string
+  seriesId: string
+  seriesDescription?: string
+  seriesNumber?: string
+  seriesLength: number
+  seriesDate?: number
+  modality: string
+  sopClassId: string
+  sopClassType: SopClassType
+  institutionName?: string
+  accessionNumber?: string
+}
+
+export type FileInfo = { isAudioRecordedInQuorl?: boolean; audioHasThumb?: boolean }
+
+export type FileRecord = {
+  messageId: string
+  id: string
+  /** MIME type. */
+  type: string
+  name: string
+  size: number
+  /** Day directory that holds the content; empty while a received file has not arrived. */
+  dir: string
+  hash: string
+  thumb: ThumbKind
+  info?: FileInfo
+  attachmentType: AttachmentType
+  dicomMetadata?: DicomMetadata
+}
+
+/** One of the user's own devices. */
+export type Device = {
+  deviceId: string
+  name: string
+  notificationStatus: NotificationStatus
+  country: string
+  city: string
+  kind: DeviceKind
+  type: DeviceType
+  lastOnlineCheck: number
+  isSyncEnabled: boolean
+  isBlocked: boolean
+  os: OsName
+  /** Only a browser device has one. */
+  browserName: BrowserName | null
+}
+
+type JobBase = {
+  id: string
+  createdAt: number
+  /** 1 (first) to 9, as the user chose; null for the default. */
+  priority: number | null
+  sentPush?: boolean
+  /** Held in memory only. */
+  failed?: JobFailReason
+}
+
+export type Job = JobBase &
+  (
+    | { type: JobType.DeliverQmailToExternalUser; messageId: string; receiverId: string; deviceId?: string }
+    | { type: JobType.SyncQmailToInternalDevice; messageId: string; senderId?: string; deviceId: string }
+    | { type: JobType.SyncQmailStatusesToInternalDevice; messageId: string; deviceId: string }
+    | { type: JobType.SyncContactBooksToInternalDevice; deviceId: string }
+    | { type: JobType.SyncComAccessStatus; contactId: string; deviceId: string }
+  )
+
+/** Which messages a chat shows; all true by default. */
+export type ChatFilters = {
+  incoming: boolean
+  outgoing: boolean
+  read: boolean
+  completed: boolean
+  /** Switches the three kinds of qmails together; a page doesn't read it. */
+  qmails: boolean
+  allQmails: boolean
+  attachments: boolean
+  invitations: boolean
+  calls: boolean
+  system: boolean
+}
+
+/** Bounds in milliseconds since the epoch, both included. */
+export type Period = { from: number | null; to: number | null }
