@@ -4,6 +4,11 @@ import { defineConfig } from 'vitest/config'
 export default defineConfig({
   plugins: [react()],
   resolve: { tsconfigPaths: true },
+  assetsInclude: ['**/*.wasm'],
+  worker: { format: 'es' },
+  build: { target: ['chrome103', 'safari15', 'firefox123'], sourcemap: false, reportCompressedSize: false },
+  // Bundled ahead of time, the engine would look for its .wasm file in the wrong folder.
+  optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   test: {
     projects: [
       {
@@ -11,6 +16,20 @@ export default defineConfig({
         test: { name: 'unit', environment: 'node', include: ['{src,server,shell,scripts}/**/*.test.ts'] },
       },
       { extends: true, test: { name: 'dom', environment: 'happy-dom', include: ['src/**/*.test.tsx'] } },
+      {
+        extends: true,
+        test: {
+          name: 'e2e',
+          environment: 'node',
+          include: ['e2e/**/*.test.ts'],
+          globalSetup: ['e2e/global-setup.ts'],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          // Each file drives a browser of its own: after the others, and few at a time, so that times stay true.
+          maxWorkers: 4,
+          sequence: { groupOrder: 1 },
+        },
+      },
     ],
   },
 })

@@ -1,0 +1,71 @@
+// Greets in the browser's language while the app loads.
+;(() => {
+  const title = document.querySelector('#dashboard .title')
+  const text = document.querySelector('#dashboard .text')
+  if (!title || !text) return
+
+  // Regions in which a language is chosen. The first entry that fits wins: Switzerland is greeted in German.
+  const subCodes = {
+    de: ['AT', 'CH', 'LU', 'BE', 'LI'],
+    ru: ['BY', 'KZ', 'KG', 'MD'],
+    fr: 'CA CH BE LU MC CD CI SN CM MG CG NE ML TG GA BF GN'.split(' '),
+    es: 'MX AR CO CL PE VE EC GT CU DO HN PY SV NI CR PA UY BO GQ'.split(' '),
+    it: ['CH', 'SM', 'VA'],
+    ja: ['JP'],
+    pt: ['BR', 'AO', 'MZ', 'GW', 'CV', 'ST', 'GQ', 'TL'],
+    tr: ['CY'],
+    ar: 'AE EG IQ DZ MA TN LY SD YE SY LB KW OM QA BH JO PS MR TD DJ'.split(' '),
+  }
+
+  const texts = {
+    en: [
+      'Thank you for using Quorl!',
+      'Your confidential information is always transmitted encrypted, through private and secure channels. Only the sender and the recipient store this data.',
+    ],
+    de: [
+      'Danke für Ihren Besuch bei Quorl!',
+      'Ihre vertraulichen Informationen werden immer verschlüsselt über private und sichere Kanäle übertragen. Nur Absender und Empfänger speichern diese Daten.',
+    ],
+    es: [
+      'Gracias por utilizar Quorl!',
+      'Su información confidencial se transmite siempre cifrada, por canales privados y seguros. Solo el remitente y el destinatario guardan estos datos.',
+    ],
+    ru: [
+      'Спасибо за использование Quorl!',
+      'Ваша конфиденциальная информация всегда передаётся в зашифрованном виде по закрытым и защищённым каналам. Эти данные хранятся только у отправителя и получателя.',
+    ],
+    fr: [
+      "Merci d'utiliser Quorl !",
+      'Vos informations confidentielles sont toujours transmises chiffrées, par des canaux privés et sécurisés. Seuls l’expéditeur et le destinataire conservent ces données.',
+    ],
+    it: [
+      'Grazie per aver scelto Quorl!',
+      'Le sue informazioni riservate vengono sempre trasmesse cifrate, attraverso canali privati e sicuri. Solo il mittente e il destinatario conservano questi dati.',
+    ],
+    ja: [
+      'Quorlをご利用いただきありがとうございます！',
+      'お客様の機密情報は、常に暗号化され、非公開の安全な経路で送信されます。このデータを保存するのは送信者と受信者だけです。',
+    ],
+    pt: [
+      'Obrigado por usar o Quorl!',
+      'As suas informações confidenciais são sempre transmitidas de forma encriptada, através de canais privados e seguros. Apenas o remetente e o destinatário guardam estes dados.',
+    ],
+    tr: [
+      "Quorl'ı kullandığınız için teşekkürler!",
+      'Gizli bilgileriniz her zaman şifrelenmiş olarak, özel ve güvenli kanallar üzerinden iletilir. Bu verileri yalnızca gönderen ve alıcı saklar.',
+    ],
+    ar: [
+      'شكرًا لاستخدامك Quorl!',
+      'تُنقل معلوماتك السرية دائمًا مشفّرة عبر قنوات خاصة وآمنة. ولا يحتفظ بهذه البيانات سوى المرسِل والمستلم.',
+    ],
+  }
+
+  // Language, perhaps a script, region. What follows a single letter ("en-u-ca-gregory") is no region.
+  const tag = /^([a-z]+)(?:-[a-z]{3,4})*(?:-([a-z]{2})(?![a-z]))?/.exec((navigator.language || '').toLowerCase()) || []
+  const region = (tag[2] || '').toUpperCase()
+  const language = Object.keys(subCodes).find(code => code === tag[1] || subCodes[code].includes(region)) || 'en'
+
+  document.getElementById('dashboard').lang = language
+  title.textContent = texts[language][0]
+  text.textContent = texts[language][1]
+})()

@@ -1,0 +1,74 @@
+import { readFileSync } from 'node:fs'
+import { createContext, runInContext } from 'node:vm'
+import { expect, test } from 'vitest'
+
+const run = (file: string, page: object) => {
+  runInContext(readFileSync(new URL(`../public/${file}`, import.meta.url), 'utf8'), createContext(page))
+  return page
+}
+
+function greet(language: string) {
+  const elements: Record<string, { textContent?: string; lang?: string }> = { title: {}, text: {}, dashboard: {} }
+  const document = {
+    querySelector: (selector: string) => elements[selector.replace('#dashboard .', '')],
+    getElementById: (id: string) => elements[id],
+  }
+  run('splash.js', { document, navigator: { language } })
+  return { language: elements.dashboard.lang, title: elements.title.textContent, text: elements.text.textContent ?? '' }
+}
+
+test.each([
+  ['de-DE', 'de'],
+  ['de', 'de'],
+  ['de-AT', 'de'],
+  ['fr-CH', 'de'],
+  ['it-CH', 'de'],
+  ['en-CA', 'fr'],
+  ['ar', 'ar'],
+  ['ar-EG', 'ar'],
+  ['es-AR', 'es'],
+  ['es-419', 'es'],
+  ['en-US', 'en'],
+  ['ko-KR', 'en'],
+  ['', 'en'],
+  ['kk-Cyrl-KZ', 'ru'],
+  ['JA-jp', 'ja'],
+  ['en-US-u-ca-gregory', 'en'],
+  ['en-u-ca-gregory', 'en'],
+])('the splash greets a browser set to "%s" in "%s"', (tag, language) => {
+  expect(greet(tag).language).toBe(language)
+})
+
+test('each language has a greeting and a statement of its own', () => {
+  const greetings = ['en', 'de', 'es', 'ru', 'fr', 'it', 'ja', 'pt', 'tr', 'ar'].map(greet)
+  expect(new Set(greetings.map(greeting => greeting.title)).size).toBe(10)
+  expect(new Set(greetings.map(greeting => greeting.text)).size).toBe(10)
+  expect(greetings[1].title).toBe('Danke für Ihren Besuch bei Quorl!')
+})
+
+test('a page without the splash stays as it is', () => {
+  expect(() =>
+    run('splash.js', { document: { querySelector: () => null }, navigator: { language: 'de' } }),
+  ).not.toThrow()
+})
+
+test('the start-up logger keeps the time between steps, and the total at the first frame', () => {
+  const times = [100.4, 100.4, 112.6, 112.6, 250, 300]
+  const window: { INIT_LOGGER?: typeof globalThis.INIT_LOGGER } = {}
+  run('init-logger.js', { window, performance: { now: () => times.shift() } })
+  const logger = window.INIT_LOGGER!
+  logger.log('js start')
+  logger.log('createRoot')
+  expect(logger.total).toBe(0)
+  logger.log('root.render')
+  expect(logger.total).toBe(150)
+  logger.log('root.render')
+  expect(logger.total).toBe(200)
+  expect(logger.logs).toEqual([
+    { action: 'START', delta: 0 },
+    { action: 'js start', delta: 13 },
+    { action: 'createRoot', delta: 0 },
+    { action: 'root.render', delta: 137 },
+    { action: 'root.render', delta: 50 },
+  ])
+})
