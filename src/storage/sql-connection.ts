@@ -16,6 +16,6 @@ export interface SQLConnection {
   runSet(statements: SQLStatement[], asTransaction: boolean): Promise<unknown>
   query(statement: SQLStatement): Promise<{ values?: SQLRow[] }>
   close(): Promise<void>
-  /** Deletes the closed database. */
+  /** Closes and deletes the database. */
   delete(): Promise<void>
 }

@@ -1,0 +1,59 @@
+import { BaseStore } from 'src/core/base-store'
+import { DebugSection, report } from 'src/core/debug'
+import type { SQLConnection, SQLStatement } from './sql-connection'
+
+const MARKS = {
+  statement: { start: '\u{23E9}', end: '\u{2705}' },
+  query: { start: '\u{27A1}\u{FE0F}', end: '\u{1F7E2}' },
+}
+
+/**
+ * One open database. Nothing is queued here: the connection runs calls in the order in which they come and a
+ * transaction as one unit, so a statement made beside a transaction is neither overtaken nor rolled back by it.
+ */
+export class BaseSQL {
+  /** The number of calls made so far; it ties the two log records of a call together. */
+  counter = 0
+  readonly db: SQLConnection
+  readonly dbName: string
+
+  constructor(db: SQLConnection) {
+    this.db = db
+    this.dbName = db.name
+  }
+
+  executeStatement(name: string, statement: SQLStatement) {
+    return this.write(name, statement, () => this.db.runSet([statement], false))
+  }
+
+  executeTransaction(name: string, statements: SQLStatement[]) {
+    return this.write(name, statements, () => this.db.runSet(statements, true))
+  }
+
+  executeQuery(name: string, statement: SQLStatement) {
+    return this.trace(name, statement, true, () => this.db.query(statement))
+  }
+
+  async destroy(deleteDatabase: boolean) {
+    await (deleteDatabase ? this.db.delete() : this.db.close())
+  }
+
+  private async write(name: string, data: SQLStatement | SQLStatement[], run: () => Promise<unknown>) {
+    try {
+      return await this.trace(name, data, false, run)
+    } catch (error) {
+      BaseStore.emitError({ message: error instanceof Error ? error.message : String(error) })
+      console.error('DB error:', { name, [Array.isArray(data) ? 'statements' : 'statement']: data, error })
+      throw error
+    }
+  }
+
+  private async trace<T>(name: string, data: unknown, isQuery: boolean, run: () => Promise<T>): Promise<T> {
+    const id = `${this.dbName}-${++this.counter}`
+    const marks = isQuery ? MARKS.query : MARKS.statement
+    report(DebugSection.SQLStatements, () => ({ id: id + marks.start, isQuery, name, data }))
+    const result = await run()
+    report(DebugSection.SQLStatements, () => ({ id: id + marks.end, isQuery, name, data: result }))
+    return result
+  }
+}

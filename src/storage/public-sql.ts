@@ -1,0 +1,46 @@
+import { BaseSQL } from './base-sql'
+import type { SQLRow, UpgradeStep } from './sql-connection'
+
+export const PUBLIC_DB_SCHEMA: UpgradeStep[] = [
+  {
+    toVersion: 1,
+    statements: [
+      'PRAGMA auto_vacuum = FULL',
+      'CREATE TABLE IF NOT EXISTS Setting (id TEXT NOT NULL PRIMARY KEY, value TEXT)',
+    ],
+  },
+]
+
+/** The device's own database: what is known before anybody signs in. */
+export class PublicSQL extends BaseSQL {
+  readonly Setting = {
+    createUpdate: async (id: string, value: unknown): Promise<void> => {
+      await this.executeStatement('PublicSQL.Setting.createUpdate', {
+        statement: 'INSERT INTO Setting VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET value = excluded.value',
+        values: [id, JSON.stringify({ value })],
+      })
+    },
+    read: {
+      /** The stored value; null when the key was never written. Fails when the stored text is no valid JSON. */
+      single: async (id: string): Promise<any> => {
+        const { values } = await this.executeQuery('PublicSQL.Setting.read.single', {
+          statement: 'SELECT value FROM Setting WHERE id = ?',
+          values: [id],
+        })
+        if (!values?.length) return null
+        return parseSetting(id, values[0].value)
+      },
+      /** The rows as stored: one that cannot be decoded keeps none of the others back. */
+      all: async (): Promise<SQLRow[]> =>
+        (await this.executeQuery('Setting.query.all', { statement: 'SELECT * FROM Setting' })).values ?? [],
+    },
+  }
+}
+
+function parseSetting(id: string, text: string) {
+  try {
+    return JSON.parse(text).value
+  } catch (error) {
+    throw new Error(`The stored setting ${id} cannot be read`, { cause: error })
+  }
+}
