@@ -1,0 +1,20 @@
+import { isOwnOrigin } from './own-origin'
+
+/** A picture of the back end as a data address, or null. The token goes to the back end's own origin only. */
+export async function fetchRemotePicture(url: string, id: string, token?: string): Promise<string | null> {
+  try {
+    const headers: Record<string, string> = { 'Quorl-Id': id }
+    if (token && isOwnOrigin(url)) headers['Authentication-Token'] = token
+    const response = await fetch(url, { headers })
+    const blob = response.ok ? await response.blob() : null
+    if (!blob?.type.startsWith('image/')) return null
+    return await new Promise((resolve, reject) => {
+      const reader = new FileReader()
+      reader.onload = () => resolve(reader.result as string)
+      reader.onerror = () => reject(reader.error)
+      reader.readAsDataURL(blob)
+    })
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,129 @@
+/** Shown before any translation is loaded, so they live in the code. */
+export const UNSUPPORTED_BROWSER = {
+  en: {
+    text: 'This browser or the version used is not supported by QUORL. Please use a different browser or start the app by clicking the "Start QUORL anyway" button.',
+    button: 'Start QUORL anyway',
+  },
+  de: {
+    text: 'Dieser Browser oder die verwendete Version wird von QUORL nicht unterstützt. Bitte verwenden Sie einen anderen Browser oder starten Sie die App mit der Schaltfläche „QUORL trotzdem starten“.',
+    button: 'QUORL trotzdem starten',
+  },
+  ru: {
+    text: 'Этот браузер или его версия не поддерживается QUORL. Используйте другой браузер или запустите приложение кнопкой «Всё равно запустить QUORL».',
+    button: 'Всё равно запустить QUORL',
+  },
+  fr: {
+    text: 'Ce navigateur ou la version utilisée n’est pas pris en charge par QUORL. Veuillez utiliser un autre navigateur ou démarrer l’application en cliquant sur le bouton « Démarrer QUORL quand même ».',
+    button: 'Démarrer QUORL quand même',
+  },
+  es: {
+    text: 'QUORL no es compatible con este navegador o con la versión utilizada. Use otro navegador o inicie la aplicación con el botón «Iniciar QUORL de todos modos».',
+    button: 'Iniciar QUORL de todos modos',
+  },
+  it: {
+    text: 'Questo browser o la versione utilizzata non è supportata da QUORL. Usi un altro browser oppure avvii l’app con il pulsante «Avvia QUORL comunque».',
+    button: 'Avvia QUORL comunque',
+  },
+  ja: {
+    text: 'このブラウザ、またはお使いのバージョンは QUORL に対応していません。別のブラウザを使用するか、「それでも QUORL を起動」ボタンをクリックしてアプリを起動してください。',
+    button: 'それでも QUORL を起動',
+  },
+  pt: {
+    text: 'Este navegador ou a versão utilizada não é compatível com o QUORL. Use outro navegador ou inicie o aplicativo clicando no botão "Iniciar o QUORL mesmo assim".',
+    button: 'Iniciar o QUORL mesmo assim',
+  },
+  tr: {
+    text: 'Bu tarayıcı veya kullanılan sürüm QUORL tarafından desteklenmiyor. Lütfen başka bir tarayıcı kullanın ya da "QUORL\'u yine de başlat" düğmesine tıklayarak uygulamayı başlatın.',
+    button: "QUORL'u yine de başlat",
+  },
+  ar: {
+    text: 'هذا المتصفح أو الإصدار المستخدم غير مدعوم من QUORL. يرجى استخدام متصفح آخر أو تشغيل التطبيق بالنقر على زر "تشغيل QUORL على أي حال".',
+    button: 'تشغيل QUORL على أي حال',
+  },
+}
+
+export const DUPLICATED_INSTANCE = {
+  en: {
+    title: 'The device is already in use',
+    text: 'This device is already used by another QUORL application. To continue please close the instance already in use!',
+  },
+  de: {
+    title: 'Das Gerät wird bereits verwendet',
+    text: 'Dieses Gerät wird bereits von einer anderen QUORL-Anwendung verwendet. Bitte schließen Sie diese, um fortzufahren!',
+  },
+  ru: {
+    title: 'Устройство уже используется',
+    text: 'Это устройство уже используется другим приложением QUORL. Чтобы продолжить, закройте уже запущенное приложение!',
+  },
+  fr: {
+    title: 'L’appareil est déjà utilisé',
+    text: 'Cet appareil est déjà utilisé par une autre application QUORL. Pour continuer, veuillez fermer celle qui est ouverte !',
+  },
+  es: {
+    title: 'El dispositivo ya está en uso',
+    text: 'Otra aplicación de QUORL ya utiliza este dispositivo. Para continuar, cierre la que está en uso.',
+  },
+  it: {
+    title: 'Il dispositivo è già in uso',
+    text: 'Questo dispositivo è già usato da un’altra applicazione QUORL. Per continuare, chiuda quella già aperta!',
+  },
+  ja: {
+    title: 'このデバイスはすでに使用中です',
+    text: 'このデバイスは別の QUORL アプリですでに使用されています。続けるには、使用中のアプリを閉じてください。',
+  },
+  pt: {
+    title: 'O dispositivo já está em uso',
+    text: 'Este dispositivo já está sendo usado por outro aplicativo QUORL. Para continuar, feche o que já está aberto!',
+  },
+  tr: {
+    title: 'Cihaz zaten kullanımda',
+    text: 'Bu cihaz başka bir QUORL uygulaması tarafından kullanılıyor. Devam etmek için lütfen açık olan uygulamayı kapatın!',
+  },
+  ar: {
+    title: 'الجهاز قيد الاستخدام بالفعل',
+    text: 'يستخدم تطبيق QUORL آخر هذا الجهاز بالفعل. للمتابعة، يرجى إغلاق التطبيق المفتوح!',
+  },
+}
+
+export const FORWARDED_TO_MAIN_TAB = {
+  en: {
+    title: 'QUORL is already running in another tab.',
+    text: 'Please close this tab. Then click on the other tab where QUORL is already running.',
+  },
+  de: {
+    title: 'QUORL läuft bereits in einem anderen Tab.',
+    text: 'Bitte schließen Sie diesen Tab. Klicken Sie dann auf den anderen Tab, in dem QUORL bereits läuft.',
+  },
+  ru: {
+    title: 'QUORL уже запущен в другой вкладке.',
+    text: 'Закройте эту вкладку и перейдите на ту, где QUORL уже запущен.',
+  },
+  fr: {
+    title: 'QUORL est déjà ouvert dans un autre onglet.',
+    text: 'Veuillez fermer cet onglet, puis cliquer sur l’autre onglet où QUORL est déjà ouvert.',
+  },
+  es: {
+    title: 'QUORL ya está abierto en otra pestaña.',
+    text: 'Cierre esta pestaña y haga clic en la otra, donde QUORL ya está abierto.',
+  },
+  it: {
+    title: 'QUORL è già aperto in un’altra scheda.',
+    text: 'Chiuda questa scheda, poi faccia clic sull’altra in cui QUORL è già aperto.',
+  },
+  ja: {
+    title: 'QUORL は別のタブですでに実行中です。',
+    text: 'このタブを閉じて、QUORL が実行中の別のタブをクリックしてください。',
+  },
+  pt: {
+    title: 'O QUORL já está aberto em outra guia.',
+    text: 'Feche esta guia e clique na outra, em que o QUORL já está aberto.',
+  },
+  tr: {
+    title: 'QUORL zaten başka bir sekmede çalışıyor.',
+    text: "Lütfen bu sekmeyi kapatın. Ardından QUORL'un çalıştığı diğer sekmeye tıklayın.",
+  },
+  ar: {
+    title: 'QUORL يعمل بالفعل في علامة تبويب أخرى.',
+    text: 'يرجى إغلاق علامة التبويب هذه، ثم النقر على العلامة الأخرى التي يعمل فيها QUORL.',
+  },
+}

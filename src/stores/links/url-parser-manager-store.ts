@@ -1,0 +1,21 @@
+import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import type { RootStore } from '../root-store'
+
+/** Holds what the link that opened the app asks for. */
+export class UrlParserManagerStore extends BaseStore {
+  readonly oUrlComParserStore: { destroy(): void } | null = null
+  readonly oUrlAuthParserStore: { destroy(): void } | null = null
+
+  constructor(
+    readonly _root: RootStore,
+    readonly url: string,
+  ) {
+    super('UrlParserManager')
+  }
+
+  @bind @log('restart', ['url']) restart(url: string) {
+    this.destroy()
+    this._root.setUrlParserManagerStore(new UrlParserManagerStore(this._root, url))
+  }
+}

@@ -1,0 +1,181 @@
+import { App } from '@capacitor/app'
+import { actionBound, observable, observableRef } from 'mobx'
+import { SocketApi } from 'src/api/socket-api'
+import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { type DesktopApi, desktopApi } from 'src/core/desktop-api'
+import { Environment } from 'src/core/environment'
+import { isOpenableUrl } from 'src/core/external-url'
+import { PanelId } from 'src/core/panel-id'
+import { NativeUtils } from 'src/core/plugins/native-utils'
+import { PushNotifications } from 'src/core/plugins/push-notifications'
+import type { PublicSQL } from 'src/storage/public-sql'
+import { AuthStore } from './auth/auth-store'
+import { BackgroundModeService } from './background-mode-service'
+import { UrlParserManagerStore } from './links/url-parser-manager-store'
+import { InputDevicesStore } from './media/input-devices-store'
+import { SoundsStore } from './media/sounds-store'
+import { NotificationsStore } from './notifications-store'
+import { type SavedLogins, SessionsStore } from './sessions-store'
+import { SettingsStore } from './settings/settings-store'
+import { ThemeStore } from 'src/core/theme/theme-store'
+import { UpdatesStore } from './updates-store'
+
+/** The whole state of a running app. Built once; later stores read earlier ones while they are built. */
+export class RootStore extends BaseStore {
+  readonly desktopApi: DesktopApi | null
+  readonly notificationsStore: NotificationsStore
+  readonly socketApi: SocketApi
+  readonly updatesStore: UpdatesStore
+  readonly sessionsStore: SessionsStore
+  readonly themeStore: ThemeStore
+  readonly settingsStore: SettingsStore
+  readonly soundsStore: SoundsStore
+  readonly inputDevicesStore: InputDevicesStore
+
+  @observableRef accessor oUrlParserManagerStore: UrlParserManagerStore
+  /** There while the sign-in panel is open. */
+  @observableRef accessor oAuthStore: AuthStore | null = null
+  @observable accessor oWindowIsFocused = false
+  @observable accessor oMainMenu = false
+  /** The one warm-up of peer connections of this process has started. */
+  rtcWarmUp = false
+
+  constructor(
+    readonly publicDb: PublicSQL,
+    readonly debugState: boolean,
+  ) {
+    super('Root')
+    this.desktopApi = Environment.isDesktopApp ? desktopApi : null
+    this.notificationsStore = new NotificationsStore()
+    this.socketApi = new SocketApi()
+    this.updatesStore = new UpdatesStore(this)
+    this.sessionsStore = new SessionsStore(this)
+    this.themeStore = new ThemeStore()
+    this.settingsStore = new SettingsStore(this)
+    this.soundsStore = new SoundsStore(this)
+    this.inputDevicesStore = new InputDevicesStore(this)
+    this.oUrlParserManagerStore = new UrlParserManagerStore(this, location.href)
+  }
+
+  @bind @log('initialize') async initialize() {
+    const step = (name: string) => globalThis.INIT_LOGGER?.log(name)
+    window.addEventListener('focus', () => this.setWindowIsFocused(true))
+    window.addEventListener('blur', () => this.setWindowIsFocused(false))
+    if (Environment.isWeb) window.addEventListener('beforeunload', this.askBeforeUnload)
+    App.addListener('appUrlOpen', ({ url }) => this.oUrlParserManagerStore.restart(url)).catch(() => undefined)
+    if (Environment.isIosApp) NativeUtils.addListener('iosBackGesture', this.handleBack).catch(() => undefined)
+    if (Environment.isAndroidApp) App.addListener('backButton', this.handleBack).catch(() => undefined)
+    if (Environment.isMobileApp) {
+      await this.initPushNotifications()
+      step('initPushNotifications')
+    }
+    // Sound and devices may fail: people can still read and write.
+    await this.soundsStore.initialize().catch(error => console.error('Sounds:', error))
+    step('soundsStore.initialize')
+    await this.inputDevicesStore.initialize().catch(error => console.error('Input devices:', error))
+    step('inputDevicesStore.initialize')
+    if (Environment.isAndroidApp) {
+      await BackgroundModeService.initialize().catch(error => console.error('Background mode:', error))
+      step('BackgroundModeService.initialize')
+    }
+    if (Environment.isWeb) {
+      await this.settingsStore.initialize()
+      step('settingsStore.initialize')
+    } else {
+      const [savedLogins] = await Promise.all([this.readSavedLogins(), this.settingsStore.initialize()])
+      step('read Haystacks and settingsStore.initialize')
+      await this.sessionsStore.restoreSessions(savedLogins)
+    }
+    if (!this.sessionsStore.cActiveSession) this.openAuth()
+    this.desktopApi?.rootStoreInitialized().catch(() => undefined)
+  }
+
+  private async readSavedLogins(): Promise<SavedLogins | null> {
+    try {
+      const logins = await this.publicDb.Setting.read.single('Haystacks')
+      return logins && typeof logins === 'object' ? (logins as SavedLogins) : null
+    } catch (error) {
+      console.error('Saved logins:', error)
+      return null
+    }
+  }
+
+  @bind private askBeforeUnload(event: BeforeUnloadEvent) {
+    event.preventDefault()
+  }
+
+  /** Before the app itself reloads the page. */
+  @bind stopAskingBeforeUnload() {
+    window.removeEventListener('beforeunload', this.askBeforeUnload)
+  }
+
+  @bind @log('initPushNotifications') async initPushNotifications() {
+    const fail = (error: Error) => BaseStore.emitError({ message: error.message })
+    if (Environment.isIosApp) {
+      try {
+        if ((await PushNotifications.requestPermissions()).receive !== 'granted') return
+      } catch (error) {
+        return fail(error as Error)
+      }
+    }
+    const clear = () => PushNotifications.clearNotifications().catch((error: Error) => console.error('Push:', error))
+    App.addListener('resume', clear).catch(() => undefined)
+    await clear()
+    await Promise.all([
+      PushNotifications.updateApiUrl({ url: Environment.apiUrl }).catch(fail),
+      PushNotifications.updateSocketUrl({ url: Environment.socketUrl }).catch(fail),
+      PushNotifications.updateDeviceId({ deviceId: Environment.deviceId }).catch(fail),
+    ])
+  }
+
+  @bind @log('openAuth') openAuth() {
+    this.closeAuth()
+    this.setAuthStore(new AuthStore(this))
+    this.sessionsStore.cActiveSession?.panelsStore?.showPanel(PanelId.Auth)
+  }
+
+  @bind @log('closeAuth') closeAuth() {
+    this.oAuthStore?.destroy()
+    this.setAuthStore(null)
+  }
+
+  @bind @log('openMainMenu') openMainMenu() {
+    this.setMainMenu(true)
+  }
+
+  @bind @log('closeMainMenu') closeMainMenu() {
+    this.setMainMenu(false)
+  }
+
+  /** Addresses come from messages and files: only harmless kinds are opened, without access back to this page. */
+  @bind @log('openExternalUrlInBrowser', ['url']) openExternalUrlInBrowser(url: string) {
+    if (!isOpenableUrl(url)) return
+    if (this.desktopApi) this.desktopApi.openURL(url).catch(() => undefined)
+    else window.open(url, '_blank', 'noopener,noreferrer')
+  }
+
+  @bind @log('quitApp') async quitApp() {
+    if (this.desktopApi) await this.desktopApi.quit()
+    else if (Environment.isAndroidApp) await NativeUtils.exitApp()
+  }
+
+  @bind @log('handleBack') handleBack() {
+    if (this.oMainMenu) return this.closeMainMenu()
+    const panels = this.sessionsStore.cActiveSession?.panelsStore
+    if (panels?.oVisiblePanels.size === 1 && !panels.oVisiblePanels.has(PanelId.Home)) panels.showPanel(PanelId.Home)
+  }
+
+  @actionBound @log('setUrlParserManagerStore') setUrlParserManagerStore(value: UrlParserManagerStore) {
+    this.oUrlParserManagerStore = value
+  }
+  @actionBound @log('setAuthStore') setAuthStore(value: AuthStore | null) {
+    this.oAuthStore = value
+  }
+  @actionBound @log('setWindowIsFocused', ['value']) setWindowIsFocused(value: boolean) {
+    this.oWindowIsFocused = value
+  }
+  @actionBound @log('setMainMenu', ['value']) setMainMenu(value: boolean) {
+    this.oMainMenu = value
+  }
+}

@@ -1,0 +1,287 @@
+import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
+import { CommonSocketMessage } from 'src/api/socket-messages'
+import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
+import { TimerRegistry } from 'src/core/timer-registry'
+import { DatabaseService } from 'src/storage/database-service'
+import { createFilesApi } from 'src/storage/files-api'
+import type { RootStore } from './root-store'
+import type { GuestData } from './session/session-server'
+import { SessionStore } from './session/session-store'
+import { HaystackService } from './settings/haystack-service'
+
+const SESSION_EXPIRATION_CHECK_MS = 600_000
+const UNREAD_BADGE_DELAY_MS = 300
+const MIGRATED_KEY = 'HaystacksMigrated'
+
+/** The saved logins of this device: user id to enciphered text. */
+export type SavedLogins = Record<string, string>
+
+export type NewSession = {
+  userId: string
+  token: string
+  /** Milliseconds time; now when absent. */
+  loginTime?: number | null
+  shouldRemoveDevice?: boolean
+  askSyncDevice?: boolean
+  /** The typed credentials of this login. */
+  username?: string | null
+  password?: string | null
+  guestData?: GuestData | null
+  /** From a saved login: doesn't become active by itself. */
+  restoration?: boolean
+  firstLogin?: boolean
+}
+
+/** The users signed in on this app instance, side by side, one of them active. */
+export class SessionsStore extends BaseStore {
+  @observableRef accessor oSessions: ReadonlyMap<string, SessionStore> = new Map()
+  @observable accessor oActiveSessionId: string | null = null
+  /** Work on one user's session runs one after the other, so that no two ever hold the same databases. */
+  private readonly queues = new Map<string, Promise<unknown>>()
+
+  constructor(readonly _root: RootStore) {
+    super('Sessions')
+    const { desktopApi, socketApi } = _root
+    if (desktopApi) {
+      const update = () => void this.handleUnreadCountChanged().catch(() => undefined)
+      this.setupReactions(debounced(() => this.cUnreadMessagesCount, update, UNREAD_BADGE_DELAY_MS))
+      this.listenToShell(desktopApi)
+    }
+    if (!Environment.isWeb) this.setupReactions(reaction(() => this.cActiveSession, this.handleLastActiveUserChanged))
+    TimerRegistry.interval(
+      'SESSION_EXPIRATION_CHECKING_INTERVAL',
+      this.removeExpiredGuests,
+      SESSION_EXPIRATION_CHECK_MS,
+    )
+    this.setupSocketMessages(socketApi, undefined, {
+      type: CommonSocketMessage.LogoutIn,
+      callback: ({ userId }: { userId: string }) => void this.removeSession(userId),
+    })
+  }
+
+  @computed get cActiveSession(): SessionStore | null {
+    return (this.oActiveSessionId && this.oSessions.get(this.oActiveSessionId)) || null
+  }
+
+  @computed get cHasSingleSession(): boolean {
+    return this.oSessions.size === 1
+  }
+
+  @computed get cUnreadMessagesCount(): number {
+    let count = 0
+    for (const session of this.oSessions.values()) count += session.chatStore?.oUnreadMessages.length ?? 0
+    return count
+  }
+
+  private listenToShell({ on }: NonNullable<RootStore['desktopApi']>) {
+    on.openChat(async ({ channel, chatId }) => {
+      const session = this.oSessions.get(channel)
+      if (!session) return
+      this.setActiveSessionId(channel)
+      const contact = await session.contactsStore?.getShortContact(chatId)
+      session.dashboardSearch?.setActiveScope('Chats')
+      if (contact) session.selectionStore?.activateContactMode(contact).catch(() => undefined)
+    })
+    on.externalUrl(({ url }) => void this.cActiveSession?.openExternalUrl(url))
+    const addFile = (type: string) => (file: { fileName: string; path: string }) =>
+      this.cActiveSession?.dicomBridgeStore?.addToMessageQueue(file.fileName, { type, ...file })
+    const addError = ({ message }: { message: string }) => {
+      this.cActiveSession?.dicomBridgeStore?.addToMessageQueue(crypto.randomUUID(), { type: 'Error', message })
+      BaseStore.emitError({ message })
+    }
+    on.addDicomBridgeInboxAutoFile(addFile('InboxAuto'))
+    on.addDicomBridgeInboxManualFile(addFile('InboxManual'))
+    on.dicomBridgeInboxAutoWatcherError(addError)
+    on.dicomBridgeInboxManualWatcherError(addError)
+  }
+
+  private oneAfterAnother<T>(userId: string, work: () => Promise<T>): Promise<T> {
+    const next = (this.queues.get(userId) ?? Promise.resolve()).then(work, work)
+    const settled = next.catch(() => undefined)
+    this.queues.set(userId, settled)
+    void settled.then(() => this.queues.get(userId) === settled && this.queues.delete(userId))
+    return next
+  }
+
+  /** False when the session could not be started; the reason has been reported. */
+  @bind @log('createSession', ['options']) createSession(options: NewSession): Promise<boolean> {
+    return this.oneAfterAnother(options.userId, () => this.startSession(options))
+  }
+
+  private async startSession(options: NewSession): Promise<boolean> {
+    const { userId, token, username, password, guestData = null, restoration = false } = options
+    if (this.oSessions.has(userId)) {
+      if (!restoration) this.activate(userId)
+      return true
+    }
+    const step = (name: string) => globalThis.INIT_LOGGER?.log(`USER-${userId}-${name}`)
+    await createFilesApi(userId).createUserDir()
+    step('createUserDir')
+    const db = await DatabaseService.openPrivateDb(userId)
+    step('openPrivateDb')
+    const session = new SessionStore({
+      loginTime: options.loginTime || Date.now(),
+      userId,
+      token,
+      shouldRemoveDevice: options.shouldRemoveDevice ?? false,
+      askSyncDevice: options.askSyncDevice ?? false,
+      root: this._root,
+      db,
+      guestData,
+      firstLogin: options.firstLogin ?? false,
+    })
+    const ready = await session.initialize().catch((error: Error) => {
+      BaseStore.emitError({ message: error.message })
+      return false
+    })
+    if (!ready) {
+      await session.destroy(session.accessLost)
+      return false
+    }
+    if (username && password) {
+      session.userSettingsStore.assignDefaultTheme()
+      if (!session.isGuest && !Environment.isWeb) {
+        const login = { username, password, token: session.oToken, loginTime: session.loginTime }
+        HaystackService.update(this._root.publicDb, userId, login).catch(() => undefined)
+      }
+    }
+    this.setSessions(new Map(this.oSessions).set(userId, session))
+    if (restoration) this._root.closeAuth()
+    else this.activate(userId)
+    return true
+  }
+
+  private activate(userId: string) {
+    this.setActiveSessionId(userId)
+    this._root.closeAuth()
+  }
+
+  /** `forUpdate` keeps the saved login good, so that the session is back after the restart. */
+  @bind @log('removeSession', ['id', 'forUpdate']) removeSession(id: string, forUpdate = false): Promise<void> {
+    return this.oneAfterAnother(id, async () => {
+      const session = this.oSessions.get(id)
+      if (!session) return
+      const sessions = new Map(this.oSessions)
+      sessions.delete(id)
+      this.setSessions(sessions)
+      if (id === this.oActiveSessionId) this.chooseActiveSession()
+      await session.destroy(!forUpdate)
+      if (!this.oSessions.size) this._root.openAuth()
+      this._root.oUrlParserManagerStore.oUrlComParserStore?.destroy()
+    })
+  }
+
+  @bind @log('removeAllSessions') async removeAllSessions(forUpdate = false) {
+    for (const id of this.oSessions.keys()) await this.removeSession(id, forUpdate)
+  }
+
+  @bind private removeExpiredGuests() {
+    for (const { userId, guestData } of this.oSessions.values()) {
+      if (guestData && guestData.expiration < Date.now()) this.removeSession(userId).catch(() => undefined)
+    }
+  }
+
+  @bind @log('chooseActiveSession') chooseActiveSession() {
+    if (this.cActiveSession) return
+    let latest: SessionStore | undefined
+    for (const session of this.oSessions.values()) {
+      if (!latest || session.loginTime > latest.loginTime) latest = session
+    }
+    if (latest) this.setActiveSessionId(latest.userId)
+  }
+
+  /** The last active user comes back first; the others follow in the background. */
+  @bind @log('restoreSessions') async restoreSessions(savedLogins: SavedLogins | null) {
+    let logins = savedLogins
+    if (!localStorage.getItem(MIGRATED_KEY)) {
+      if (logins) logins = await HaystackService.migrate(this._root.publicDb, logins)
+      localStorage.setItem(MIGRATED_KEY, '1')
+      globalThis.INIT_LOGGER?.log('HaystackService.migrate')
+    }
+    if (!logins) return
+    const last = this._root.settingsStore.oPublicLastActiveUser
+    const others = Object.entries(logins).filter(([userId]) => userId !== last)
+    const restoreOthers = () =>
+      Promise.all(others.map(([userId, text]) => this.restoreSessionFromHaystack(userId, text)))
+    if (last && logins[last]) {
+      await this.restoreSessionFromHaystack(last, logins[last])
+      if (this.oSessions.has(last)) {
+        this.setActiveSessionId(last)
+        void restoreOthers()
+        return
+      }
+    }
+    await restoreOthers()
+    this.chooseActiveSession()
+  }
+
+  /** A saved login that can't be read is left out; it must not keep the others from coming back. */
+  @bind @log('restoreSessionFromHaystack', ['userId']) async restoreSessionFromHaystack(userId: string, text: string) {
+    try {
+      const login = await HaystackService.parseHaystack(text, false)
+      globalThis.INIT_LOGGER?.log(`USER-${userId}-parseHaystack`)
+      if (!login.Token) return
+      await this.createSession({ userId, token: login.Token, loginTime: login.LoginTime, restoration: true })
+    } catch (error) {
+      console.error(`The saved login of ${userId} could not be restored:`, error)
+    }
+  }
+
+  @bind @log('handleUnreadCountChanged') async handleUnreadCountChanged() {
+    const count = this.cUnreadMessagesCount
+    const icon = Environment.platform === 'Mac' ? null : await this.drawBadge(count)
+    await this._root.desktopApi?.updateUnreadBadge(count, icon)
+  }
+
+  private async drawBadge(count: number): Promise<string | null> {
+    const { MediaService } = await import('src/storage/media-service')
+    const { themeStore } = this._root
+    const color = (entry: string) => `hsl(${themeStore.cPalettes[entry]})`
+    return MediaService.createIconWithBadge(count, color('danger8'), color('text18'))
+  }
+
+  @bind @log('handleLastActiveUserChanged') handleLastActiveUserChanged(session: SessionStore | null) {
+    if (this._root.updatesStore.oUpdateAccepted) return
+    this._root.settingsStore.setPublicLastActiveUser(session?.userId ?? null)
+  }
+
+  @bind @log('reportImprovement') reportImprovement() {
+    return this.openActiveSessionChat(this._root.settingsStore.oGeneralSettings.reportImprovementQuorlId)
+  }
+  @bind @log('reportProblem') reportProblem() {
+    return this.openActiveSessionChat(this._root.settingsStore.oGeneralSettings.reportProblemQuorlId)
+  }
+  @bind @log('reportAbuse') reportAbuse() {
+    return this.openActiveSessionChat(this._root.settingsStore.oGeneralSettings.reportAbuseQuorlId)
+  }
+
+  async openActiveSessionChat(userId: string) {
+    const session = this.cActiveSession
+    if (!session || !userId) return
+    this._root.closeMainMenu()
+    const contact = await session.contactsStore?.getShortContact(userId)
+    if (contact) await session.selectionStore?.activateContactMode(contact)
+  }
+
+  @actionBound @log('setActiveSessionId', ['value']) setActiveSessionId(value: string | null) {
+    this.oActiveSessionId = value
+  }
+  @actionBound @log('setSessions') setSessions(value: ReadonlyMap<string, SessionStore>) {
+    this.oSessions = value
+  }
+}
+
+/** Calls once a value has stopped changing for a while. */
+function debounced(read: () => unknown, act: () => void, delay: number): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const dispose = reaction(read, () => {
+    clearTimeout(timer)
+    timer = setTimeout(act, delay)
+  })
+  return () => {
+    clearTimeout(timer)
+    dispose()
+  }
+}

@@ -1,0 +1,130 @@
+import { actionBound, observable, observableRef } from 'mobx'
+import { CommonSocketMessage } from 'src/api/socket-messages'
+import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
+import { compareVersions } from 'src/core/versions'
+import type { RootStore } from './root-store'
+
+export enum AppUpdateType {
+  Optional = 'Optional',
+  Mandatory = 'Mandatory',
+  Silent = 'Silent',
+}
+
+export type AppUpdate = { type: AppUpdateType; version: string }
+
+const UPDATE_PREINSTALL_DELAY_MS = 5000
+const RELOADED_FOR_KEY = 'ReloadedForVersion'
+
+/** The offer that follows from the versions the server announces, or none. */
+export function chooseUpdate(
+  app: string,
+  { min, minSilent, max }: Record<'min' | 'minSilent' | 'max', string>,
+): AppUpdate | null {
+  if (compareVersions(min, app) > 0) {
+    return { type: min === minSilent ? AppUpdateType.Silent : AppUpdateType.Mandatory, version: max }
+  }
+  return compareVersions(max, app) > 0 ? { type: AppUpdateType.Optional, version: max } : null
+}
+
+/** The address that makes the browser fetch the page anew; everything else in it stays. */
+export function reloadAddress(href: string, now: number): string {
+  const url = new URL(href)
+  url.searchParams.set('t', String(now))
+  return url.href
+}
+
+/** Turns announced versions into an offer, and carries an accepted one out. */
+export class UpdatesStore extends BaseStore {
+  @observableRef accessor oUpdate: AppUpdate | null = null
+  @observable accessor oUpdateAccepted = false
+  @observableRef accessor oDownloadProgress: { percent: number } | null = null
+  /** The notice of the last seconds before the shell installs. */
+  @observable accessor oShowPreinstallMessage = false
+  @observable accessor oError = false
+  isDownloading = false
+
+  constructor(readonly _root: RootStore) {
+    super('Updates')
+    const events = _root.desktopApi?.on
+    events?.updateDownloadProgress(this.handleDesktopDownloadProgress)
+    events?.updateDownloaded(this.handleDesktopUpdateDownloaded)
+    events?.updateError(this.handleDesktopUpdateError)
+    this.setupSocketMessages(_root.socketApi, undefined, {
+      type: CommonSocketMessage.AppUpdateIn,
+      callback: this.handleSocketAppUpdateIn,
+    })
+  }
+
+  @bind @log('handleSocketAppUpdateIn', ['payload']) handleSocketAppUpdateIn(payload: {
+    min: string
+    minSilent: string
+    max: string
+  }) {
+    const update = chooseUpdate(Environment.appVersion, payload)
+    if (!update) return
+    void this._root.desktopApi?.restoreWindow()
+    this.setUpdate(update)
+    if (update.type === AppUpdateType.Silent) void this.acceptUpdate(true)
+  }
+
+  @bind @log('acceptUpdate') async acceptUpdate(automatic = false) {
+    if (!this.oUpdate || this.isDownloading) return
+    if (Environment.isDesktopApp) await this.downloadUpdate(this.oUpdate)
+    else if (Environment.isWeb) this.reloadPage(this.oUpdate.version, automatic)
+  }
+
+  private reloadPage(version: string, automatic: boolean) {
+    // An old page may still be served after the announcement: reloading again by itself would never end.
+    if (automatic && sessionStorage.getItem(RELOADED_FOR_KEY) === version) return
+    sessionStorage.setItem(RELOADED_FOR_KEY, version)
+    this._root.stopAskingBeforeUnload()
+    location.replace(reloadAddress(location.href, Date.now()))
+  }
+
+  private async downloadUpdate({ type }: AppUpdate) {
+    const isRetry = this.oUpdateAccepted
+    this.setError(false)
+    this.setUpdateAccepted(true)
+    this.setDownloadProgress(null)
+    this.isDownloading = true
+    this._root.desktopApi?.downloadUpdate(type === AppUpdateType.Silent).catch(this.handleDesktopUpdateError)
+    if (type !== AppUpdateType.Optional || isRetry) return
+    this._root.socketApi.incrementRequestOffline()
+    await this._root.sessionsStore.removeAllSessions(true)
+  }
+
+  @bind handleDesktopDownloadProgress(progress: { percent: number }) {
+    this.setDownloadProgress(progress)
+  }
+
+  @bind @log('handleDesktopUpdateDownloaded') handleDesktopUpdateDownloaded() {
+    this.isDownloading = false
+    const install = () => void this._root.desktopApi?.quitAndInstall()
+    if (this.oUpdate?.type === AppUpdateType.Silent) return install()
+    this.setShowPreinstallMessage(true)
+    setTimeout(install, UPDATE_PREINSTALL_DELAY_MS)
+  }
+
+  @bind @log('handleDesktopUpdateError') handleDesktopUpdateError() {
+    this.isDownloading = false
+    this.setError(true)
+  }
+
+  @actionBound @log('setUpdate', ['value']) setUpdate(value: AppUpdate | null) {
+    this.oUpdate = value
+  }
+  @actionBound @log('setUpdateAccepted', ['value']) setUpdateAccepted(value: boolean) {
+    this.oUpdateAccepted = value
+  }
+  @actionBound @log('setDownloadProgress', ['value']) setDownloadProgress(value: { percent: number } | null) {
+    this.oDownloadProgress = value
+  }
+  @actionBound @log('setShowPreinstallMessage', ['value']) setShowPreinstallMessage(value: boolean) {
+    this.oShowPreinstallMessage = value
+  }
+  @actionBound @log('setError', ['value']) setError(value: boolean) {
+    this.oError = value
+  }
+}
