@@ -1,0 +1,54 @@
+import { spawn } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { rename, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+
+export const DIST = 'dist'
+const SOURCES = ['index.html', 'public', 'src', 'package-lock.json', 'tsconfig.json', 'vite.config.ts']
+
+/** Changes with every source file that is edited, added or taken away. */
+function fingerprint(): string {
+  const files = SOURCES.flatMap(source =>
+    statSync(source).isDirectory()
+      ? (readdirSync(source, { recursive: true }) as string[]).map(name => join(source, name))
+      : source,
+  ).filter(file => !/\.test\.tsx?$/.test(file))
+  const hash = createHash('sha256')
+  for (const file of files.sort()) {
+    const { mtimeMs, size } = statSync(file)
+    hash.update(`${file} ${mtimeMs} ${size}\n`)
+  }
+  return hash.digest('hex')
+}
+
+function builtFingerprint(): string | undefined {
+  try {
+    return readFileSync(join(DIST, '.sources'), 'utf8')
+  } catch {
+    return undefined
+  }
+}
+
+/** Builds the app unless the last build is of the same sources. */
+export async function buildApp() {
+  const sources = fingerprint()
+  if (builtFingerprint() === sources) return
+
+  console.log('Building the app …')
+  // Built aside and put in place whole, so that a server never starts with half a build.
+  const fresh = join('.build', `${process.pid}-new`)
+  const stale = join('.build', `${process.pid}-old`)
+  // A process of its own: the caller's NODE_ENV would decide which React is built in.
+  const vite = spawn(
+    process.execPath,
+    ['node_modules/vite/bin/vite.js', 'build', '--outDir', fresh, '--emptyOutDir', '--logLevel', 'warn'],
+    { stdio: 'inherit', env: { ...process.env, NODE_ENV: 'production' } },
+  )
+  const code = await new Promise((resolve, reject) => vite.on('error', reject).on('close', resolve))
+  if (code !== 0) throw new Error('The app could not be built.')
+  await writeFile(join(fresh, '.sources'), sources)
+  await rename(DIST, stale).catch(() => undefined)
+  await rename(fresh, DIST)
+  await rm(stale, { recursive: true, force: true })
+}

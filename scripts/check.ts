@@ -1,0 +1,30 @@
+import { spawn } from 'node:child_process'
+
+const CHECKS = {
+  Types: ['tsc'],
+  Lint: ['oxlint', '--type-aware', '--deny-warnings'],
+  Format: ['biome', 'format'],
+}
+
+/** Runs a program of an installed package; its output is kept together, so that the checks can run side by side. */
+function run([program, ...args]: string[]): Promise<{ code: number | null; output: string }> {
+  return new Promise((resolve, reject) => {
+    let output = ''
+    const child = spawn(`node_modules/.bin/${program}`, args, {
+      env: { ...process.env, FORCE_COLOR: process.stdout.isTTY ? '1' : '0' },
+      shell: process.platform === 'win32',
+    })
+    for (const stream of [child.stdout, child.stderr]) stream.setEncoding('utf8').on('data', text => (output += text))
+    child.on('error', reject).on('close', code => resolve({ code, output }))
+  })
+}
+
+await Promise.all(
+  Object.entries(CHECKS).map(async ([name, command]) => {
+    const start = performance.now()
+    const { code, output } = await run(command)
+    const seconds = ((performance.now() - start) / 1000).toFixed(1)
+    console.log(`${code === 0 ? '' : output}${name}: ${code === 0 ? 'fine' : 'FAILED'} (${seconds} s)`)
+    if (code !== 0) process.exitCode = 1
+  }),
+)
