@@ -1,0 +1,22 @@
+import { once } from 'node:events'
+import { Worker } from 'node:worker_threads'
+import type { SQLitePlugin } from 'src/storage/engine/plugin'
+import { linkWorker } from 'src/storage/engine/worker-link'
+
+/** SQLite on the files of a directory, in a thread of its own: a large transaction holds nothing else up. */
+export function createNativeEngine({ directory }: { directory: string }): SQLitePlugin & { end(): Promise<void> } {
+  const worker = new Worker(new URL('./start-worker.mjs', import.meta.url), { workerData: { directory } })
+  const link = linkWorker(request => worker.postMessage(request))
+  worker.on('message', link.receive)
+  worker.on('error', error => link.end(new Error(`The databases have stopped: ${error.message}`)))
+  worker.on('exit', () => link.end(new Error('The databases have stopped')))
+  return {
+    ...link.sqlite,
+    /** Ends the thread once every call made so far is done. */
+    async end() {
+      const exit = once(worker, 'exit')
+      worker.postMessage('end')
+      await exit
+    },
+  }
+}

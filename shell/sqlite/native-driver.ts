@@ -1,0 +1,56 @@
+import { mkdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import Database from 'better-sqlite3-multiple-ciphers'
+import { pathPart } from 'src/core/path-part'
+import type { SQLiteDriver } from 'src/storage/engine/engine'
+
+const HEX_KEY = /^[0-9a-f]{64}$/
+
+/** SQLite on files of one directory. */
+export function createNativeDriver(directory: string): SQLiteDriver {
+  mkdirSync(directory, { recursive: true })
+  const fileOf = (name: string) => join(directory, `${pathPart(name)}.db`)
+  return {
+    open(name, passphrase) {
+      if (passphrase !== undefined && !HEX_KEY.test(passphrase)) throw new Error('Passphrase not allowed')
+      const db = new Database(fileOf(name))
+      try {
+        if (passphrase !== undefined) {
+          db.pragma(`cipher = 'sqlcipher'`)
+          db.pragma('legacy = 4')
+          db.pragma(`key = '${passphrase}'`)
+        }
+        db.pragma('auto_vacuum = FULL') // too late for a new file once the journal mode is written
+        db.pragma('journal_mode = WAL')
+        db.pragma('synchronous = FULL') // what was reported as stored outlives a power cut
+      } catch (error) {
+        db.close()
+        throw error
+      }
+      const totalChanges = db.prepare('SELECT total_changes()').pluck()
+      return {
+        prepare(text) {
+          const statement = db.prepare(text)
+          return {
+            run(values) {
+              // A plain number is bound as a float, which a text column would keep as "5.0".
+              const bound = values.map(value =>
+                Number.isSafeInteger(value) ? BigInt(value as number) : (value ?? null),
+              )
+              if (statement.reader) return statement.all(...bound) as Record<string, unknown>[]
+              statement.run(...bound)
+              return []
+            },
+            finalize() {},
+          }
+        },
+        totalChanges: () => totalChanges.get() as number,
+        close: () => db.close(),
+      }
+    },
+    delete(name) {
+      for (const ending of ['', '-wal', '-shm', '-journal']) rmSync(fileOf(name) + ending, { force: true })
+    },
+    isUnreadable: error => /^SQLITE_(NOTADB|CORRUPT)/.test((error as { code?: string }).code ?? ''),
+  }
+}
