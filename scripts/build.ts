@@ -16,8 +16,8 @@ function fingerprint(): string {
   ).filter(file => !/\.test\.tsx?$/.test(file))
   const hash = createHash('sha256')
   for (const file of files.sort()) {
-    const { mtimeMs, size } = statSync(file)
-    hash.update(`${file} ${mtimeMs} ${size}\n`)
+    const stat = statSync(file, { throwIfNoEntry: false })
+    hash.update(`${file} ${stat?.mtimeMs} ${stat?.size}\n`)
   }
   return hash.digest('hex')
 }

@@ -25,7 +25,8 @@ export function installSystemPackages(names: string[], purpose: string) {
   if (process.getuid?.() !== 0 || !findProgram('apt-get')) throw new Error(advice)
   console.log(`Installing ${names.join(', ')} …`)
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-  const run = (...args: string[]) => spawnSync('apt-get', ['-qq', ...args], { stdio: ['ignore', 'ignore', 'inherit'], env })
+  const run = (...args: string[]) =>
+    spawnSync('apt-get', ['-qq', ...args], { stdio: ['ignore', 'ignore', 'inherit'], env })
   run('update')
   if (run('install', '--yes', '--no-install-recommends', ...names).status !== 0) throw new Error(advice)
 }

@@ -1,0 +1,7 @@
+import { buildApp } from '../scripts/build.ts'
+import { provideChromium } from '../scripts/chromium.ts'
+
+export async function setup() {
+  provideChromium()
+  await buildApp()
+}

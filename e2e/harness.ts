@@ -1,0 +1,77 @@
+import { mkdir } from 'node:fs/promises'
+import type { BrowserContextOptions, Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect } from 'vitest'
+import { startTestApp, type TestApp } from '../scripts/test-app.ts'
+
+type Device = { page: Page; problems: string[] }
+
+/**
+ * The built app for one test file. A test fails when a page reports an error that it didn't announce; the pages of a
+ * failed test are kept as pictures in test-results.
+ */
+export function useApp() {
+  let app: TestApp
+  let devices: Device[] = []
+  let expected: RegExp[] = []
+
+  beforeAll(async () => {
+    app = await startTestApp()
+  })
+  afterAll(() => app?.close())
+
+  afterEach(async ({ task }) => {
+    const opened = devices
+    const unexpected = opened
+      .flatMap(device => device.problems)
+      .filter(problem => !expected.some(pattern => pattern.test(problem)))
+    devices = []
+    expected = []
+    if (task.result?.state === 'fail' || unexpected.length) await takePictures(task.name, opened)
+    await Promise.all(opened.map(({ page }) => page.context().close()))
+    expect(unexpected, 'errors that the pages reported').toEqual([])
+  })
+
+  return {
+    get url() {
+      return app.server.url
+    },
+
+    get demoAccounts() {
+      return app.server.demoAccounts
+    },
+
+    /** Opens the app on a new device: a browser with a storage of its own. */
+    async open(path = '/', options: BrowserContextOptions = {}): Promise<Page> {
+      const context = await app.browser.newContext({ baseURL: app.server.url, locale: 'en-US', ...options })
+      const page = await context.newPage()
+      const problems: string[] = []
+      devices.push({ page, problems })
+      page.on('pageerror', error => problems.push(String(error.stack ?? error)))
+      page.on('console', message => {
+        if (message.type() === 'error') problems.push(`${message.text()} (${message.location().url})`)
+      })
+      // The app asks before a tab with a session is left; any other dialog is a surprise.
+      page.on('dialog', dialog => {
+        if (dialog.type() !== 'beforeunload') problems.push(`Dialog: ${dialog.message()}`)
+        dialog.accept().catch(() => undefined)
+      })
+      await page.goto(path)
+      return page
+    },
+
+    /** Announces an error that pages of this test will report. */
+    expectError(pattern: RegExp) {
+      expected.push(pattern)
+    },
+  }
+}
+
+async function takePictures(test: string, devices: Device[]) {
+  await mkdir('test-results', { recursive: true })
+  const name = test.replace(/[^\p{L}\p{N}]+/gu, '-')
+  await Promise.all(
+    devices.map(({ page }, index) =>
+      page.screenshot({ path: `test-results/${name}-${index + 1}.png` }).catch(() => undefined),
+    ),
+  )
+}

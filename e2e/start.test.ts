@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { useApp } from './harness.ts'
+
+const app = useApp()
+
+test('a German browser is greeted in German, then the app takes over', async () => {
+  // Without the app's own script the splash stays.
+  const greeted = await app.open('about:blank', { locale: 'de-DE', colorScheme: 'dark' })
+  await greeted.route('**/assets/*.js', route => route.abort())
+  app.expectError(/ERR_FAILED/)
+  await greeted.goto('/')
+  expect(await greeted.textContent('#dashboard .title')).toBe('Danke für Ihren Besuch bei Quorl!')
+  expect(await greeted.textContent('#dashboard .text')).toContain('verschlüsselt')
+  expect(await greeted.evaluate(() => getComputedStyle(document.documentElement).backgroundColor)).toBe(
+    'rgb(15, 15, 15)',
+  )
+
+  const page = await app.open('/', { locale: 'de-DE' })
+  await page.waitForFunction(() => globalThis.INIT_LOGGER!.total > 0)
+  expect(await page.locator('#dashboard, #dashboard-styles').count()).toBe(0)
+  expect(await page.textContent('#root')).not.toBe('')
+})
+
+test('the page runs no script that the app did not ship', async () => {
+  const page = await app.open('/')
+  app.expectError(/Content Security Policy/)
+  await page.evaluate(() => {
+    const script = document.createElement('script')
+    script.textContent = 'window.intruder = true'
+    document.body.append(script)
+  })
+  expect(await page.evaluate(() => 'intruder' in window)).toBe(false)
+})

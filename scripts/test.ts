@@ -1,0 +1,34 @@
+import { parseCLI, startVitest, type TestModule, type Vitest } from 'vitest/node'
+import { provideChromium } from './chromium.ts'
+import { provideNativeModule } from './native-module.ts'
+
+function count(vitest: Vitest) {
+  const modules = vitest.state.getTestModules()
+  const states = modules.flatMap(module => [...module.children.allTests()].map(test => test.result().state))
+  const brokeOutsideTests = (module: TestModule) =>
+    module.errors().length > 0 || [...module.children.allSuites()].some(suite => suite.errors().length > 0)
+  return {
+    passed: states.filter(state => state === 'passed').length,
+    // A file that can't be loaded and an error that no test caught are failures too.
+    failed:
+      states.filter(state => state === 'failed').length +
+      modules.filter(brokeOutsideTests).length +
+      vitest.state.getUnhandledErrors().length,
+  }
+}
+
+try {
+  provideChromium()
+  provideNativeModule()
+} catch (error) {
+  console.error((error as Error).message)
+  process.exit(1)
+}
+
+const { filter, options } = parseCLI(['vitest', 'run', ...process.argv.slice(2)])
+const vitest = await startVitest('test', filter, { ...options, watch: false })
+const { passed, failed } = count(vitest)
+await vitest.close()
+const isFine = failed === 0 && passed > 0 && !process.exitCode
+console.log(`\n${passed} passed, ${failed || (isFine ? 0 : 1)} failed`)
+process.exit(isFine ? 0 : 1)
