@@ -1,7 +1,10 @@
 /** What the REST side asks of the signalling side. */
 export interface Signalling {
-  /** After a confirmed token: ties the user to the socket of that device and answers "c:rsi" there. False while that device has no socket. */
-  registerSession(userId: string, deviceId: string): boolean
+  /**
+   * After a confirmed token: ties the user to the socket of that device and answers "c:rsi" there. False while that
+   * device has no socket. Others learn device ids, so a client that also names its secret instance id is bound exactly.
+   */
+  registerSession(userId: string, deviceId: string, instanceId?: string): boolean
   /** Ends the user's session on one device, or on all of them, telling those devices with "c:li". */
   logOut(userId: string, deviceId?: string): void
   /** To every registered session of a user; `exceptDeviceId` leaves one device out. */
@@ -10,11 +13,15 @@ export interface Signalling {
   broadcast(type: string, payload: object): void
   /** `fromUserId` wrote to or called `userId`: asks for communication where that user wants to be asked first. */
   requestCommunication(fromUserId: string, userId: string): void
+  /** The answers of `wantsToBeAsked` or `activeDevice` may have changed: tells those who watch this user. */
+  accountChanged(userId: string): void
   isOnline(userId: string, deviceId?: string): boolean
   /** Drops sockets without a word, as a network would; all of them, or one device's. */
   dropSockets(deviceId?: string): void
-  /** What the debug view of the server's state reads. */
+  /** What the debug view of the server's state reads: counts only, since anyone may read it. */
   publicState(): object
+  /** Ends timers and sockets; the HTTP server closes with them. */
+  close(): Promise<void>
 }
 
 /** What the signalling side asks of the accounts. */
@@ -23,6 +30,9 @@ export interface Directory {
   wantsToBeAsked(userId: string): boolean
   /** The versions announced with "c:aui". */
   versions(): { min: string; minSilent: string; max: string; gsVersion: number; tpVersion: number; vtVersion: number }
-  /** The device that receives what others send, the user's choice before the automatic one, among those online. */
+  /**
+   * The device that receives what others send, the user's choice before the automatic one, among those online.
+   * An exchange server is given as "EX_" and a JSON text with the field `deviceId`.
+   */
   activeDevice(userId: string, onlineDeviceIds: string[]): string | null
 }

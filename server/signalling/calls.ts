@@ -1,0 +1,384 @@
+import {
+  type CallParticipantEntry,
+  CallSocketMessage,
+  RemoteParticipantStatus,
+  type ServerCall,
+} from 'src/api/socket-messages'
+import type { Incoming, IncomingType } from './incoming'
+
+export type Device = { userId: string; deviceId: string }
+
+/** To one device, or with `deviceId` null to all of the user's. */
+export type Outgoing = {
+  userId: string
+  deviceId: string | null
+  exceptDeviceId?: string
+  type: CallSocketMessage
+  payload: object
+}
+
+export type CallType = Extract<IncomingType, CallSocketMessage>
+
+type World = { reaches(fromId: string, toId: string): boolean; newId(): string; now(): number }
+
+/** `deviceId` is the one device on which the member is in the call; null while all devices ring. */
+type Member = {
+  userId: string
+  status: RemoteParticipantStatus
+  deviceId: string | null
+  requestId: string
+  /** When the ringing or the reconnecting began. */
+  since: number
+  /** What to go back to after reconnecting. */
+  resumeTo?: RemoteParticipantStatus
+}
+
+/** Members in the order in which they joined. */
+type Call = {
+  callId: string
+  owner: string
+  members: Map<string, Member>
+  merge: { asker: Device; targetCallId: string } | null
+}
+
+type Step<T extends CallType> = { call: Call; member: Member; from: Device; payload: Incoming<T> }
+
+/** Who may send a message: someone rung, someone in the call on this very device, or its owner there. */
+type Role = 'ringing' | 'inside' | 'owner' | 'member'
+
+type Rules = {
+  [T in Exclude<CallType, CallSocketMessage.RequestOut>]: { by: Role; apply(step: Step<T>): Outgoing[] | null }
+}
+
+export const RECONNECTION_MS = 60_000
+/** Longer than any device rings by itself. */
+export const RINGING_MS = 11 * 60_000
+
+const { Requesting, Speaking, Holding, Reconnecting } = RemoteParticipantStatus
+const M = CallSocketMessage
+
+const tell = ({ userId, deviceId }: Member, type: CallSocketMessage, payload: object): Outgoing => ({
+  userId,
+  deviceId,
+  type,
+  payload,
+})
+
+const tellAll = (call: Call, type: CallSocketMessage, fields: object = {}, exceptId?: string) =>
+  [...call.members.values()]
+    .filter(member => member.userId !== exceptId)
+    .map(member => tell(member, type, { callId: call.callId, ...fields }))
+
+const tellOtherDevices = ({ userId, deviceId }: Device, type: CallSocketMessage, callId: string): Outgoing => ({
+  userId,
+  deviceId: null,
+  exceptDeviceId: deviceId,
+  type,
+  payload: { callId },
+})
+
+const entryOf = ({ userId, status }: Member): CallParticipantEntry => ({ quorlId: userId, status })
+const entriesOf = (call: Call) => [...call.members.values()].map(entryOf)
+const isInside = (member: Member) => member.deviceId !== null
+
+const listedFor = (call: Call, { requestId }: Member): ServerCall => ({
+  callId: call.callId,
+  owner: call.owner,
+  users: entriesOf(call),
+  requestId,
+})
+
+const ring = (call: Call, member: Member) =>
+  tell(member, M.RequestIn, {
+    callId: call.callId,
+    owner: call.owner,
+    requestId: member.requestId,
+    participants: entriesOf(call),
+  })
+
+function hasRole(role: Role, call: Call, member: Member, { deviceId }: Device) {
+  if (role === 'ringing') return !isInside(member)
+  if (role === 'member') return !isInside(member) || member.deviceId === deviceId
+  return member.deviceId === deviceId && (role === 'inside' || call.owner === member.userId)
+}
+
+/**
+ * The rules of all running calls: each message changes their state and answers with what others are to be told, or
+ * with null when the sender may not do that. Nothing here sends or waits.
+ */
+export function createCalls(world: World) {
+  const calls = new Map<string, Call>()
+
+  const newMember = (userId: string, deviceId: string | null = null): Member => ({
+    userId,
+    status: deviceId ? Speaking : Requesting,
+    deviceId,
+    requestId: world.newId(),
+    since: world.now(),
+  })
+
+  /** The app closes a call by itself once its last other participant has finished. */
+  const closeIfAlone = (call: Call) => {
+    if (call.members.size < 2) calls.delete(call.callId)
+  }
+
+  const leave = (call: Call, userId: string): Outgoing[] => {
+    call.members.delete(userId)
+    const next = [...call.members.values()].find(isInside)
+    if (call.members.size < 2 || !next) {
+      calls.delete(call.callId)
+      return tellAll(call, M.EndIn)
+    }
+    const left = tellAll(call, M.RemoveParticipantIn, { participantId: userId })
+    if (call.owner !== userId) return left
+    call.owner = next.userId
+    return [...tellAll(call, M.SwitchOwnerIn, { newOwner: next.userId }), ...left]
+  }
+
+  const notReached = (call: Call, member: Member): Outgoing[] => {
+    call.members.delete(member.userId)
+    closeIfAlone(call)
+    return [
+      tell(member, M.EndIn, { callId: call.callId }),
+      ...tellAll(call, M.NotReachedIn, { participantId: member.userId }),
+    ]
+  }
+
+  const request = (from: Device, { callId, participants }: Incoming<CallSocketMessage.RequestOut>) => {
+    const others = [...new Set(participants)].filter(userId => userId !== from.userId)
+    if (calls.has(callId) || !others.length) return null
+    const owner = newMember(from.userId, from.deviceId)
+    const reached = others.filter(userId => world.reaches(from.userId, userId)).map(userId => newMember(userId))
+    const members = new Map([owner, ...reached].map(member => [member.userId, member]))
+    const call: Call = { callId, owner: from.userId, members, merge: null }
+    if (reached.length) calls.set(callId, call)
+    return [
+      ...reached.map(member => ring(call, member)),
+      ...others
+        .filter(userId => !members.has(userId))
+        .map(participantId => tell(owner, M.NotReachedIn, { callId, participantId })),
+    ]
+  }
+
+  /** To another member who is in the call; who is not there yet is sent the same again later. */
+  const forward = (call: Call, from: Device, toId: string, type: CallSocketMessage, content: object) => {
+    const target = call.members.get(toId)
+    if (!target || toId === from.userId) return null
+    return isInside(target) ? [tell(target, type, { callId: call.callId, participantId: from.userId, ...content })] : []
+  }
+
+  /** The owner tells one participant to switch something off. */
+  const order = (call: Call, toId: string, type: CallSocketMessage) => {
+    const target = call.members.get(toId)
+    return target && isInside(target) ? [tell(target, type, { callId: call.callId })] : null
+  }
+
+  const changeStatus = (call: Call, member: Member, status: RemoteParticipantStatus, type: CallSocketMessage) => {
+    member.status = status
+    return tellAll(call, type, { participantId: member.userId }, member.userId)
+  }
+
+  const merge = (call: Call, target: Call, asker: Device): Outgoing[] => {
+    const { callId } = call
+    const before = [...target.members.values()]
+    const moving: Member[] = []
+    const messages: Outgoing[] = [{ ...asker, type: M.MergedIn, payload: { callId } }]
+    const wasRinging = call.members.get(asker.userId)?.deviceId === null
+    if (wasRinging) messages.push(tellOtherDevices(asker, M.AcceptedElsewhereIn, callId))
+    calls.delete(callId)
+    call.members.delete(asker.userId)
+    for (const member of call.members.values()) {
+      if (isInside(member) && !target.members.has(member.userId)) {
+        const moved = { ...member, requestId: world.newId() }
+        target.members.set(member.userId, moved)
+        moving.push(moved)
+      } else messages.push(tell(member, M.EndIn, { callId }))
+    }
+    for (const moved of moving) {
+      messages.push(tell(moved, M.MergedIn, { callId, newCall: listedFor(target, moved) }))
+      for (const member of before)
+        messages.push(tell(member, M.ParticipantMergedIn, { callId: target.callId, participant: entryOf(moved) }))
+    }
+    return messages
+  }
+
+  const rules: Rules = {
+    [M.AcceptOut]: {
+      by: 'ringing',
+      apply({ call, member, from, payload: { hold } }) {
+        member.deviceId = from.deviceId
+        member.status = hold ? Holding : Speaking
+        call.members.delete(member.userId)
+        call.members.set(member.userId, member)
+        const participantId = member.userId
+        return [
+          ...tellAll(call, M.AcceptIn, { participantId }, participantId),
+          ...(hold ? tellAll(call, M.HoldIn, { participantId }, participantId) : []),
+          tellOtherDevices(from, M.AcceptedElsewhereIn, call.callId),
+        ]
+      },
+    },
+    [M.DeclineOut]: {
+      by: 'ringing',
+      apply({ call, member, from, payload: { notAvailable } }) {
+        call.members.delete(member.userId)
+        closeIfAlone(call)
+        const isOver = notAvailable && call.members.size < 2
+        return [
+          tellOtherDevices(from, M.DeclinedElsewhereIn, call.callId),
+          ...(isOver
+            ? tellAll(call, M.EndIn, { notAvailable })
+            : tellAll(call, M.DeclineIn, { participantId: member.userId })),
+        ]
+      },
+    },
+    [M.DescriptionOut]: {
+      by: 'inside',
+      apply: ({ call, from, payload: { participantId, description } }) =>
+        forward(call, from, participantId, M.DescriptionIn, { description }),
+    },
+    [M.IceOut]: {
+      by: 'inside',
+      apply: ({ call, from, payload: { participantId, candidate } }) =>
+        forward(call, from, participantId, M.IceIn, { candidate }),
+    },
+    [M.InviteParticipantOut]: {
+      by: 'owner',
+      apply({ call, from, member, payload: { newParticipant } }) {
+        if (call.members.has(newParticipant)) return null
+        if (!world.reaches(from.userId, newParticipant))
+          return [tell(member, M.NotReachedIn, { callId: call.callId, participantId: newParticipant })]
+        const invited = newMember(newParticipant)
+        const told = tellAll(call, M.InviteParticipantIn, { newParticipant }, from.userId)
+        call.members.set(newParticipant, invited)
+        return [...told, ring(call, invited)]
+      },
+    },
+    [M.RemoveParticipantOut]: {
+      by: 'owner',
+      apply({ call, from, payload: { participantId } }) {
+        if (!call.members.has(participantId) || participantId === from.userId) return null
+        const told = tellAll(call, M.RemoveParticipantIn, { participantId }, from.userId)
+        call.members.delete(participantId)
+        closeIfAlone(call)
+        return told
+      },
+    },
+    [M.RequestRemoveTrackOut]: {
+      by: 'owner',
+      apply: ({ call, payload }) => order(call, payload.participantId, M.RequestRemoveTrackIn),
+    },
+    [M.RequestRemoveStreamOut]: {
+      by: 'owner',
+      apply: ({ call, payload }) => order(call, payload.participantId, M.RequestRemoveStreamIn),
+    },
+    [M.EndOut]: { by: 'inside', apply: ({ call, from }) => leave(call, from.userId) },
+    // Who accepts straight into hold says so before accepting; the acceptance carries it along.
+    [M.HoldOut]: {
+      by: 'member',
+      apply: ({ call, member }) => (isInside(member) ? changeStatus(call, member, Holding, M.HoldIn) : []),
+    },
+    [M.ResumeOut]: {
+      by: 'inside',
+      apply: ({ call, member }) => changeStatus(call, member, Speaking, M.ResumeIn),
+    },
+    [M.SwitchOwnerOut]: {
+      by: 'owner',
+      apply({ call, payload: { newOwner } }) {
+        const next = call.members.get(newOwner)
+        if (!next || !isInside(next)) return null
+        call.owner = newOwner
+        return tellAll(call, M.SwitchOwnerIn, { newOwner })
+      },
+    },
+    [M.RequestMergeOut]: {
+      by: 'member',
+      apply({ call, from, payload: { targetCallId } }) {
+        const target = calls.get(targetCallId)
+        const own = target?.members.get(from.userId)
+        if (!target || target === call || !own || !hasRole('owner', target, own, from)) return null
+        call.merge = { asker: from, targetCallId }
+        const targetCallParticipants = [...target.members.keys()].filter(userId => userId !== from.userId)
+        const fields = { callId: call.callId, participantId: from.userId, targetCallId, targetCallParticipants }
+        return [...call.members.values()]
+          .filter(member => isInside(member) && member.userId !== from.userId)
+          .map(member => tell(member, M.RequestMergeIn, fields))
+      },
+    },
+    [M.DeclineMergeOut]: {
+      by: 'inside',
+      apply({ call, from, payload: { targetCallId } }) {
+        if (call.merge?.targetCallId !== targetCallId || call.merge.asker.userId === from.userId) return null
+        const { asker } = call.merge
+        call.merge = null
+        return [{ ...asker, type: M.DeclineMergeIn, payload: { callId: call.callId } }]
+      },
+    },
+    [M.ConfirmMergeOut]: {
+      by: 'inside',
+      apply({ call, from, payload: { targetCallId } }) {
+        if (call.merge?.targetCallId !== targetCallId || call.merge.asker.userId === from.userId) return null
+        const { asker } = call.merge
+        call.merge = null
+        const target = calls.get(targetCallId)
+        const own = target?.members.get(asker.userId)
+        const isPossible = target && own && hasRole('owner', target, own, asker) && call.members.has(asker.userId)
+        return isPossible
+          ? merge(call, target, asker)
+          : [{ ...asker, type: M.DeclineMergeIn, payload: { callId: call.callId } }]
+      },
+    },
+  }
+
+  const callsOn = ({ userId, deviceId }: Device) =>
+    [...calls.values()].flatMap(call => {
+      const member = call.members.get(userId)
+      return member?.deviceId === deviceId ? [{ call, member }] : []
+    })
+
+  return {
+    get size() {
+      return calls.size
+    },
+    apply(from: Device, type: CallType, payload: Incoming<CallType>): Outgoing[] | null {
+      if (type === M.RequestOut) return request(from, payload as Incoming<CallSocketMessage.RequestOut>)
+      const { by, apply } = rules[type as keyof Rules] as {
+        by: Role
+        apply(step: { call: Call; member: Member; from: Device; payload: unknown }): Outgoing[] | null
+      }
+      const call = calls.get(payload.callId)
+      const member = call?.members.get(from.userId)
+      return call && member && hasRole(by, call, member, from) ? apply({ call, member, from, payload }) : null
+    },
+    /** What a newly registered device is told: the calls that it is in, and those that still ring. */
+    listFor: ({ userId, deviceId }: Device): ServerCall[] =>
+      [...calls.values()].flatMap(call => {
+        const member = call.members.get(userId)
+        return member && (!isInside(member) || member.deviceId === deviceId) ? [listedFor(call, member)] : []
+      }),
+    suspend(device: Device) {
+      for (const { member } of callsOn(device)) {
+        if (member.status !== Reconnecting) member.resumeTo = member.status
+        member.status = Reconnecting
+        member.since = world.now()
+      }
+    },
+    resume(device: Device) {
+      for (const { member } of callsOn(device))
+        if (member.status === Reconnecting) member.status = member.resumeTo ?? Speaking
+    },
+    leaveAll: (device: Device): Outgoing[] => callsOn(device).flatMap(({ call }) => leave(call, device.userId)),
+    /** Ends what went on for too long. */
+    expire(): Outgoing[] {
+      const now = world.now()
+      return [...calls.values()].flatMap(call =>
+        [...call.members.values()].flatMap(member => {
+          if (!calls.has(call.callId)) return []
+          if (member.status === Reconnecting && now - member.since > RECONNECTION_MS) return leave(call, member.userId)
+          if (member.status === Requesting && now - member.since > RINGING_MS) return notReached(call, member)
+          return []
+        }),
+      )
+    },
+  }
+}

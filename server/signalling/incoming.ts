@@ -1,0 +1,57 @@
+import { z } from 'zod'
+import { CallSocketMessage, CommonSocketMessage, ConnectionSocketMessage } from 'src/api/socket-messages'
+
+const userId = z.string().regex(/^(\d{16}|\d{20})$/)
+const deviceId = z.string().regex(/^[\w-]{1,64}$/)
+const callId = z.uuid()
+const description = z.object({ type: z.enum(['offer', 'answer']), sdp: z.string().max(200_000) })
+const candidate = z.object({
+  candidate: z.string().max(2000),
+  sdpMid: z.string().max(100).nullish(),
+  sdpMLineIndex: z.int().min(0).nullish(),
+  usernameFragment: z.string().max(300).nullish(),
+})
+
+/** Every payload names the session that speaks. */
+const from = <S extends z.ZodRawShape>(fields: S) => z.object({ channel: userId, ...fields })
+
+/** Who connects. The instance id is known to that app instance alone. */
+export const Handshake = z.object({ instanceId: z.uuid(), deviceId, platform: z.string().max(20).optional() })
+
+/** All that an app may send, with the fields that are read; others are left out of what is passed on. */
+export const INCOMING = {
+  [CommonSocketMessage.LogoutOut]: from({}),
+  [CommonSocketMessage.GetBlocksOut]: from({}),
+  [CommonSocketMessage.UpdateBlockOut]: from({ userId, status: z.boolean() }),
+  [CommonSocketMessage.SubscribeUserStatusOut]: from({ userId }),
+  [CommonSocketMessage.UnsubscribeUserStatusOut]: from({ userId }),
+  [CommonSocketMessage.SubscribeComStatusOut]: from({ userId }),
+  [CommonSocketMessage.UnsubscribeComStatusOut]: from({ userId }),
+  [CommonSocketMessage.SubscribeActiveDeviceStatusOut]: from({ userId }),
+  [CommonSocketMessage.UnsubscribeActiveDeviceStatusOut]: from({ userId }),
+  [CommonSocketMessage.GetTurnCredentialsOut]: from({}),
+  [CommonSocketMessage.RequestComOut]: from({ userId, answer: z.literal(true) }),
+
+  [ConnectionSocketMessage.DescOut]: from({ userId, deviceId, description }),
+  [ConnectionSocketMessage.IceOut]: from({ userId, deviceId, candidate: candidate.nullable() }),
+
+  [CallSocketMessage.RequestOut]: from({ callId, participants: z.array(userId).min(1).max(100) }),
+  [CallSocketMessage.AcceptOut]: from({ callId, hold: z.boolean().default(false) }),
+  [CallSocketMessage.DeclineOut]: from({ callId, notAvailable: z.boolean().default(false) }),
+  [CallSocketMessage.DescriptionOut]: from({ callId, participantId: userId, description }),
+  [CallSocketMessage.IceOut]: from({ callId, participantId: userId, candidate }),
+  [CallSocketMessage.InviteParticipantOut]: from({ callId, newParticipant: userId }),
+  [CallSocketMessage.RemoveParticipantOut]: from({ callId, participantId: userId }),
+  [CallSocketMessage.RequestRemoveTrackOut]: from({ callId, participantId: userId }),
+  [CallSocketMessage.RequestRemoveStreamOut]: from({ callId, participantId: userId }),
+  [CallSocketMessage.EndOut]: from({ callId }),
+  [CallSocketMessage.HoldOut]: from({ callId }),
+  [CallSocketMessage.ResumeOut]: from({ callId }),
+  [CallSocketMessage.SwitchOwnerOut]: from({ callId, newOwner: userId }),
+  [CallSocketMessage.RequestMergeOut]: from({ callId, targetCallId: callId }),
+  [CallSocketMessage.DeclineMergeOut]: from({ callId, targetCallId: callId }),
+  [CallSocketMessage.ConfirmMergeOut]: from({ callId, targetCallId: callId }),
+}
+
+export type IncomingType = keyof typeof INCOMING
+export type Incoming<T extends IncomingType> = z.infer<(typeof INCOMING)[T]>

@@ -1,0 +1,310 @@
+import { createHmac, randomBytes, randomUUID } from 'node:crypto'
+import type { Server as HttpServer } from 'node:http'
+import type Database from 'better-sqlite3-multiple-ciphers'
+import { Server, type Socket } from 'socket.io'
+import { CommonSocketMessage, ConnectionSocketMessage } from 'src/api/socket-messages'
+import type { Directory, Signalling } from '../contract'
+import { type CallType, type Device, type Outgoing, createCalls } from './calls'
+import { Handshake, INCOMING, type Incoming, type IncomingType } from './incoming'
+import { createRelations } from './relations'
+import { type Status, type StatusKind, createWatchers } from './watchers'
+
+export type SignallingOptions = {
+  /** Keeps blocks, consents and open requests, in tables of its own. */
+  data: Database.Database
+  /** Shared with the TURN servers. */
+  turnSecret?: string
+  /** How long a device may take to show a sign of life when another instance claims its id. */
+  lifeSignMs?: number
+}
+
+/** One running app. Several users can be registered on it. */
+type Connection = { socket: Socket; instanceId: string; deviceId: string; sessions: Map<string, Session> }
+
+/** A user on a device. `contacted`: whom this session addressed, who may therefore answer it. */
+type Session = { userId: string; connection: Connection; contacted: WeakSet<Session> }
+
+const TURN_CREDENTIALS_MS = 12 * 60 * 60 * 1000
+const MAX_MESSAGE_BYTES = 256 * 1024
+const CALLS_CHECK_MS = 1000
+
+const STATUS_MESSAGES: Record<StatusKind, { type: CommonSocketMessage; field: string }> = {
+  user: { type: CommonSocketMessage.UserStatusIn, field: 'status' },
+  com: { type: CommonSocketMessage.ComStatusIn, field: 'status' },
+  device: { type: CommonSocketMessage.ActiveDeviceStatusIn, field: 'deviceId' },
+}
+
+type OwnType = Exclude<IncomingType, CallType>
+type Handlers = { [T in OwnType]: (session: Session, payload: Incoming<T>) => void }
+
+/** Call it once the HTTP server has its own request listener: from then on, /socket.io is answered here alone. */
+export function createSignalling(httpServer: HttpServer, directory: Directory, options: SignallingOptions): Signalling {
+  const { data, turnSecret = process.env.TURN_SECRET || randomBytes(32).toString('hex'), lifeSignMs = 3000 } = options
+  const relations = createRelations(data)
+  const devices = new Map<string, Connection>()
+  const users = new Map<string, Map<string, Session>>()
+  /** Sockets refused because their device id is taken, counted by device id. */
+  const rivals = new Map<string, number>()
+  const refused = { malformed: 0, foreignChannel: 0, notPermitted: 0 }
+
+  const io = new Server(httpServer, { serveClient: false, maxHttpBufferSize: MAX_MESSAGE_BYTES })
+
+  const onlineDevices = (userId: string) => [...(users.get(userId)?.keys() ?? [])]
+
+  const mayWrite = (fromId: string, toId: string) =>
+    fromId === toId ||
+    (!relations.eitherBlocks(fromId, toId) &&
+      (!directory.wantsToBeAsked(toId) || relations.has(toId, 'accepted', fromId)))
+
+  const emit = (session: Session, type: string, payload: object) =>
+    session.connection.socket.emit(type, { ...payload, channel: session.userId, serverTime: Date.now() })
+
+  const sendToUser = (userId: string, type: string, payload: object = {}, exceptDeviceId?: string) => {
+    for (const [deviceId, session] of users.get(userId) ?? []) {
+      if (deviceId !== exceptDeviceId) emit(session, type, payload)
+    }
+  }
+
+  const statusOf = (kind: StatusKind, { userId }: Session, targetId: string): Status => {
+    if (kind === 'user') return users.has(targetId) && !relations.has(targetId, 'blocked', userId)
+    const isPermitted = mayWrite(userId, targetId)
+    if (kind === 'com') return isPermitted
+    return isPermitted && users.has(targetId) ? directory.activeDevice(targetId, onlineDevices(targetId)) : null
+  }
+  const watchers = createWatchers<Session>(statusOf, (session, kind, userId, status) => {
+    const { type, field } = STATUS_MESSAGES[kind]
+    emit(session, type, { userId, [field]: status })
+  })
+
+  const requestCommunication = (fromUserId: string, userId: string) => {
+    const known = relations.has(userId, 'asked', fromUserId) || relations.eitherBlocks(userId, fromUserId)
+    if (known || mayWrite(fromUserId, userId)) return
+    relations.ask(userId, fromUserId)
+    sendToUser(userId, CommonSocketMessage.RequestComIn, { fromUserId })
+  }
+
+  const calls = createCalls({
+    reaches: (fromId, toId) => users.has(toId) && mayWrite(fromId, toId),
+    newId: randomUUID,
+    now: Date.now,
+  })
+  const deliverCalls = (messages: Outgoing[]) => {
+    for (const { userId, deviceId, exceptDeviceId, type, payload } of messages) {
+      const session = deviceId && users.get(userId)?.get(deviceId)
+      if (session) emit(session, type, payload)
+      else if (!deviceId) sendToUser(userId, type, payload, exceptDeviceId)
+    }
+  }
+  const callsCheck = setInterval(() => deliverCalls(calls.expire()), CALLS_CHECK_MS)
+  callsCheck.unref()
+
+  /** A signed-out user leaves the calls of that device; one whose connection broke may come back to them. */
+  const endSession = (session: Session, isSignedOut: boolean) => {
+    const { userId, connection } = session
+    const device: Device = { userId, deviceId: connection.deviceId }
+    connection.sessions.delete(userId)
+    users.get(userId)?.delete(device.deviceId)
+    if (!users.get(userId)?.size) users.delete(userId)
+    watchers.forget(session)
+    if (isSignedOut) deliverCalls(calls.leaveAll(device))
+    else calls.suspend(device)
+    sendToUser(userId, CommonSocketMessage.IntDeviceStatusIn, { deviceId: device.deviceId, status: false })
+    watchers.refresh(userId)
+  }
+
+  const closeConnection = (connection: Connection) => {
+    if (devices.get(connection.deviceId) === connection) devices.delete(connection.deviceId)
+    for (const session of [...connection.sessions.values()]) endSession(session, false)
+  }
+
+  const registerSession = (userId: string, deviceId: string, instanceId?: string) => {
+    const connection = devices.get(deviceId)
+    if (!connection) return false
+    const isKnown = connection.sessions.has(userId)
+    // Without the instance id nobody can tell which of two claimants the confirmed user sits at.
+    if (instanceId ? instanceId !== connection.instanceId : rivals.has(deviceId) && !isKnown) return false
+    const session = connection.sessions.get(userId) ?? { userId, connection, contacted: new WeakSet<Session>() }
+    connection.sessions.set(userId, session)
+    users.set(userId, (users.get(userId) ?? new Map<string, Session>()).set(deviceId, session))
+    calls.resume({ userId, deviceId })
+    emit(session, CommonSocketMessage.RegisteredSessionIn, {
+      calls: calls.listFor({ userId, deviceId }),
+      intDevices: onlineDevices(userId),
+      requests: relations.list(userId, 'asked'),
+      blocksVersion: relations.blocksVersion(userId),
+    })
+    if (!isKnown) {
+      sendToUser(userId, CommonSocketMessage.IntDeviceStatusIn, { deviceId, status: true }, deviceId)
+      watchers.refresh(userId)
+    }
+    return true
+  }
+
+  /** Between two devices of different users: only where writing is permitted, or as an answer to who was. */
+  const relay = (session: Session, type: string, userId: string, deviceId: string, content: object) => {
+    const target = users.get(userId)?.get(deviceId)
+    if (!target) return
+    if (mayWrite(session.userId, userId)) session.contacted.add(target)
+    else if (relations.eitherBlocks(session.userId, userId) || !target.contacted.has(session)) {
+      refused.notPermitted++
+      return
+    }
+    emit(target, type, { userId: session.userId, deviceId: session.connection.deviceId, ...content })
+  }
+
+  const handlers: Handlers = {
+    [CommonSocketMessage.LogoutOut]: session => endSession(session, true),
+    [CommonSocketMessage.GetBlocksOut]: session => {
+      const { userId } = session
+      const blocks = relations.list(userId, 'blocked')
+      emit(session, CommonSocketMessage.BlocksIn, { version: relations.blocksVersion(userId), blocks })
+    },
+    [CommonSocketMessage.UpdateBlockOut]: ({ userId }, { userId: otherId, status }) => {
+      relations.block(userId, otherId, status)
+      const version = relations.blocksVersion(userId)
+      sendToUser(userId, CommonSocketMessage.UpdatedBlocksIn, { version, blocks: { [otherId]: status } })
+      watchers.refresh(userId)
+      watchers.refresh(otherId)
+    },
+    [CommonSocketMessage.SubscribeUserStatusOut]: (session, { userId }) => watchers.watch(session, 'user', userId),
+    [CommonSocketMessage.UnsubscribeUserStatusOut]: (session, { userId }) => watchers.unwatch(session, 'user', userId),
+    [CommonSocketMessage.SubscribeComStatusOut]: (session, { userId }) => watchers.watch(session, 'com', userId),
+    [CommonSocketMessage.UnsubscribeComStatusOut]: (session, { userId }) => watchers.unwatch(session, 'com', userId),
+    [CommonSocketMessage.SubscribeActiveDeviceStatusOut]: (session, { userId }) =>
+      watchers.watch(session, 'device', userId),
+    [CommonSocketMessage.UnsubscribeActiveDeviceStatusOut]: (session, { userId }) =>
+      watchers.unwatch(session, 'device', userId),
+    [CommonSocketMessage.GetTurnCredentialsOut]: session => {
+      const expireAt = Date.now() + TURN_CREDENTIALS_MS
+      const username = `${Math.floor(expireAt / 1000)}:${session.userId}`
+      const password = createHmac('sha1', turnSecret).update(username).digest('base64')
+      emit(session, CommonSocketMessage.TurnCredentialsUpdatedIn, { username, password, expireAt })
+    },
+    [CommonSocketMessage.RequestComOut]: ({ userId }, { userId: requesterId }) => {
+      relations.accept(userId, requesterId)
+      watchers.refresh(userId)
+    },
+    [ConnectionSocketMessage.DescOut]: (session, { userId, deviceId, description }) =>
+      relay(session, ConnectionSocketMessage.DescIn, userId, deviceId, { description }),
+    [ConnectionSocketMessage.IceOut]: (session, { userId, deviceId, candidate }) =>
+      relay(session, ConnectionSocketMessage.IceIn, userId, deviceId, { candidate }),
+  }
+
+  const isOwnType = (type: IncomingType): type is OwnType => Object.hasOwn(handlers, type)
+
+  const handle = (connection: Connection, type: string, payload: unknown) => {
+    const parsed = Object.hasOwn(INCOMING, type) && INCOMING[type as IncomingType].safeParse(payload)
+    if (!parsed || !parsed.success) {
+      refused.malformed++
+      return
+    }
+    const session = connection.sessions.get(parsed.data.channel)
+    if (!session) {
+      refused.foreignChannel++
+      return
+    }
+    const known = type as IncomingType
+    if (isOwnType(known)) {
+      ;(handlers[known] as (session: Session, payload: unknown) => void)(session, parsed.data)
+      return
+    }
+    const call = parsed.data as Incoming<CallType>
+    // Consent may be missing: then the call doesn't ring, but the other one learns of the wish.
+    if ('participants' in call) for (const userId of call.participants) requestCommunication(session.userId, userId)
+    if ('newParticipant' in call) requestCommunication(session.userId, call.newParticipant)
+    const messages = calls.apply({ userId: session.userId, deviceId: connection.deviceId }, known as CallType, call)
+    if (messages) deliverCalls(messages)
+    else refused.notPermitted++
+  }
+
+  /** A device that lost power or network leaves a socket behind that looks open for a while. */
+  const askForLife = ({ socket: { conn } }: Connection, done: (isAlive: boolean) => void) => {
+    const settle = (isAlive: boolean) => {
+      clearTimeout(timer)
+      conn.off('heartbeat', onHeartbeat)
+      conn.off('close', onClose)
+      done(isAlive)
+    }
+    const onHeartbeat = () => settle(true)
+    const onClose = () => settle(false)
+    const timer = setTimeout(onClose, lifeSignMs)
+    conn.on('heartbeat', onHeartbeat)
+    conn.on('close', onClose)
+    // The library's regular ping, only sooner than its turn; it has no public name.
+    ;(conn as unknown as { sendPacket(type: string): void }).sendPacket('ping')
+  }
+
+  io.use((socket, next) => {
+    const { success, data: identity } = Handshake.safeParse(socket.handshake.auth)
+    const holder = success && devices.get(identity.deviceId)
+    if (!success) next(new Error('Invalid handshake'))
+    else if (!holder || holder.instanceId === identity.instanceId) next()
+    else
+      askForLife(holder, isAlive => {
+        if (!isAlive) holder.socket.disconnect(true)
+        next()
+      })
+  })
+
+  io.on('connection', socket => {
+    const { instanceId, deviceId } = Handshake.parse(socket.handshake.auth)
+    const holder = devices.get(deviceId)
+    if (holder && holder.instanceId !== instanceId) {
+      rivals.set(deviceId, (rivals.get(deviceId) ?? 0) + 1)
+      socket.on('disconnect', () => {
+        const left = (rivals.get(deviceId) ?? 0) - 1
+        if (left > 0) rivals.set(deviceId, left)
+        else rivals.delete(deviceId)
+      })
+      socket.emit(CommonSocketMessage.BusyDevice, { serverTime: Date.now() })
+      return
+    }
+    const connection: Connection = { socket, instanceId, deviceId, sessions: new Map() }
+    devices.set(deviceId, connection)
+    if (holder) {
+      closeConnection(holder)
+      holder.socket.disconnect(true)
+    }
+    socket.on('disconnect', () => closeConnection(connection))
+    socket.onAny((type: string, payload: unknown) => {
+      try {
+        handle(connection, type, payload)
+      } catch (error) {
+        console.error(`Signalling message ${type} failed`, error)
+      }
+    })
+    socket.emit(CommonSocketMessage.AppUpdateIn, { ...directory.versions(), serverTime: Date.now() })
+  })
+
+  return {
+    registerSession,
+    sendToUser,
+    requestCommunication,
+    accountChanged: watchers.refresh,
+    broadcast: (type, payload) => io.emit(type, { ...payload, serverTime: Date.now() }),
+    isOnline: (userId, deviceId) => (deviceId ? !!users.get(userId)?.has(deviceId) : users.has(userId)),
+    logOut(userId, deviceId) {
+      for (const session of [...(users.get(userId)?.values() ?? [])]) {
+        if (deviceId && session.connection.deviceId !== deviceId) continue
+        session.connection.socket.emit(CommonSocketMessage.LogoutIn, { userId, serverTime: Date.now() })
+        endSession(session, true)
+      }
+    },
+    dropSockets(deviceId) {
+      for (const socket of io.sockets.sockets.values())
+        if (!deviceId || socket.handshake.auth.deviceId === deviceId) socket.conn.close()
+    },
+    publicState: () => ({
+      instances: devices.size,
+      users: users.size,
+      watched: watchers.size,
+      calls: calls.size,
+      busyDevices: rivals.size,
+      refused: { ...refused },
+    }),
+    async close() {
+      clearInterval(callsCheck)
+      await io.close()
+    },
+  }
+}
