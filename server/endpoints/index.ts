@@ -1,0 +1,1 @@
+export { type CheckedRequest, checkRequest, type Endpoint, ENDPOINTS, type WireRequest } from './check-request'
