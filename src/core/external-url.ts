@@ -1,8 +1,6 @@
 const PROTOCOLS = new Set(['http:', 'https:', 'mailto:', 'tel:'])
 
-/** The address in its normal form when it may be opened outside the app, else null. */
-export function externalUrl(address: unknown): string | null {
-  if (typeof address !== 'string' || !URL.canParse(address)) return null
-  const url = new URL(address)
-  return PROTOCOLS.has(url.protocol) ? url.href : null
+/** Whether an address from a message, a server or a peer may be opened outside the app. */
+export function isOpenableUrl(address: unknown): address is string {
+  return typeof address === 'string' && URL.canParse(address) && PROTOCOLS.has(new URL(address).protocol)
 }

@@ -1,4 +1,4 @@
-const CONTROL_OR_SEPARATOR = /[\u0000-\u001f\u007f/\\]/
+const CONTROL_OR_SEPARATOR = /[\p{Cc}/\\]/u
 const ONLY_DOTS = /^\.+$/
 /** Windows opens a device under these names, whatever ending follows. */
 const DEVICE = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i
@@ -14,9 +14,10 @@ export function isPathPart(name: unknown): name is string {
   )
 }
 
-/** The name itself, or an error that says which one was refused. */
-export function pathPart(name: string | number): string {
-  const part = String(name)
-  if (!isPathPart(part)) throw new Error(`File name not allowed: ${JSON.stringify(part)}`)
-  return part
+/** The directory's path with the names below it; a name that could leave it is refused with an error. */
+export function joinPath(directory: string, ...names: (string | number)[]): string {
+  for (const name of names) {
+    if (!isPathPart(String(name))) throw new Error(`File name not allowed: ${JSON.stringify(name)}`)
+  }
+  return [directory, ...names].join('/')
 }

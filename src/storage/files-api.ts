@@ -1,3 +1,7 @@
+import { Environment } from 'src/core/environment'
+import { FilesApiCommon } from './files-api-common'
+import { FilesApiDesktop } from './files-api-desktop'
+
 /**
  * The files of one signed-in user: message files by day and content hash, their thumbnails, avatars, call
  * backgrounds, segments of files still arriving, and what the editor works on.
@@ -49,12 +53,7 @@ export interface FilesApi {
     instanceNumber: string,
     blob: Blob,
   ): Promise<string>
-  getEditorDicomFile(
-    patientId: string,
-    studyId: string,
-    seriesId: string,
-    instanceNumber: string,
-  ): Promise<Blob | null>
+  getEditorDicomFile(patientId: string, studyId: string, seriesId: string, instanceNumber: string): Promise<Blob | null>
   deleteEditorDicomDir(patientId: string): Promise<void>
 }
 
@@ -63,3 +62,24 @@ export type DirContentEntry = { name: string; path: string; isDir: boolean; size
 /** A stored message file to hand to the phone's download folder. */
 export type DownloadItem = { dir: string; hash: string; fileName: string; mimeType: string }
 export type NativeDownloadItem = { filePath: string; fileName: string; mimeType: string }
+
+/** What is done before anybody is signed in, or when a session comes and goes. */
+export interface AppFilesApi {
+  createAppDir(): Promise<unknown>
+  createUserDir(userId: string): Promise<unknown>
+  /** Starts removing one guest's files, or those of all guests of earlier runs. */
+  cleanOldGuests(userId?: string): void
+  getDirContent(path?: string): Promise<DirContentEntry[]>
+  getDeviceIdHaystack(): Promise<string | null | undefined>
+  saveDeviceIdHaystack(haystack: string): Promise<void>
+}
+
+const PlatformFiles: AppFilesApi & (new (userId: string) => FilesApi) = Environment.isDesktopApp
+  ? FilesApiDesktop
+  : FilesApiCommon
+
+export const AppFiles: AppFilesApi = PlatformFiles
+
+export function createFilesApi(userId: string): FilesApi {
+  return new PlatformFiles(userId)
+}

@@ -1,0 +1,450 @@
+import { Directory, Encoding, type FileInfo, Filesystem } from '@capacitor/filesystem'
+import { BaseStore } from 'src/core/base-store'
+import { log } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
+import { THUMB_SUFFIX } from 'src/core/file-types'
+import { joinPath } from 'src/core/path-part'
+import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
+import { NativeUtils } from 'src/core/plugins/native-utils'
+import { orderSegments } from 'src/core/segments'
+import { isGuestId } from 'src/core/user-id'
+import { browserFiles } from './browser-files'
+import type { DirContentEntry, DownloadItem, FilesApi, NativeDownloadItem } from './files-api'
+import { getFileUri, phoneFiles } from './phone-files'
+
+const directory = Directory.Library
+const appPath = `QUORL/${Environment.envType}`
+const ignore = () => undefined
+
+type PathParts = [directory: string, ...names: string[]]
+
+async function textOfFailure(work: () => Promise<unknown>): Promise<string> {
+  try {
+    await work()
+    return ''
+  } catch (error) {
+    return (error as Error).message || String(error)
+  }
+}
+
+async function reportFailure(work: () => Promise<unknown>): Promise<string> {
+  const message = await textOfFailure(work)
+  if (message) BaseStore.emitError({ message })
+  return message
+}
+
+async function orNothing<T>(work: () => Promise<T>): Promise<T | undefined> {
+  try {
+    return await work()
+  } catch {
+    return undefined
+  }
+}
+
+async function list(path: string): Promise<FileInfo[]> {
+  return (await Filesystem.readdir({ path, directory })).files
+}
+
+const remove = (path: string) => Filesystem.deleteFile({ path, directory })
+const removeDir = (path: string) => Filesystem.rmdir({ path, directory, recursive: true })
+
+/** The files of one user in a phone app or in the browser. */
+export class FilesApiCommon extends BaseStore implements FilesApi {
+  static readonly appPath = appPath
+  /** The last write queued for each avatar file. */
+  private static readonly avatarPathLocks = new Map<string, Promise<unknown>>()
+
+  readonly userPath: string
+  readonly avatarsPath: string
+  readonly localAvatarsPath: string
+  readonly backgroundsPath: string
+  readonly filesPath: string
+  readonly tempPath: string
+  readonly segmentsPath: string
+  readonly editorFilesPath: string
+  private readonly platform
+
+  constructor(readonly userId: string) {
+    super('FilesApiCommon')
+    this.userPath = FilesApiCommon.getUserPath(userId)
+    this.avatarsPath = FilesApiCommon.getAvatarsPath(userId)
+    this.localAvatarsPath = FilesApiCommon.getLocalAvatarsPath(userId)
+    this.backgroundsPath = FilesApiCommon.getBackgroundsPath(userId)
+    this.filesPath = FilesApiCommon.getFilesPath(userId)
+    this.tempPath = FilesApiCommon.getTempPath(userId)
+    this.segmentsPath = FilesApiCommon.getSegmentsPath(userId)
+    this.editorFilesPath = FilesApiCommon.getEditorFilesPath(userId)
+    this.platform = Environment.isWeb ? browserFiles : phoneFiles(this.tempPath)
+    if (!Environment.isWeb) FileChunkClient.setup().catch(console.error)
+  }
+
+  @log('writeAvatar', ['local', 'avatarUserId'])
+  writeAvatar(local: boolean, avatarUserId: string, data: string) {
+    return reportFailure(() => {
+      const path = this.getAvatarPath(local, avatarUserId)
+      return this.afterAvatarWrites(path, () => this.platform.writeText(path, data))
+    })
+  }
+
+  @log('removeAvatar', ['local', 'avatarUserId'])
+  removeAvatar(local: boolean, avatarUserId: string) {
+    return reportFailure(() => {
+      const path = this.getAvatarPath(local, avatarUserId)
+      return this.afterAvatarWrites(path, async () => {
+        if (await orNothing(() => Filesystem.stat({ path, directory }))) await remove(path)
+      })
+    })
+  }
+
+  @log('getAvatarUrl', ['local', 'avatarUserId'])
+  getAvatarUrl(local: boolean, avatarUserId: string) {
+    return orNothing(async () => {
+      const path = this.getAvatarPath(local, avatarUserId)
+      return (await Filesystem.readFile({ path, directory, encoding: Encoding.UTF8 })).data as string
+    })
+  }
+
+  @log('writeBackground', ['filename'])
+  writeBackground(filename: string, blob: Blob) {
+    return this.writeFileBase([this.backgroundsPath, filename], blob)
+  }
+
+  /** Pictures and the thumbnails of videos; the videos themselves are left out. */
+  @log('getBackgroundsUrls')
+  async getBackgroundsUrls() {
+    const names = (await list(this.backgroundsPath)).map(entry => entry.name)
+    const shown = names.filter(name => !name.includes('video-') && !name.endsWith('-v.mp4'))
+    const urls = await Promise.all(shown.map(name => this.getFileUrlBase([this.backgroundsPath, name])))
+    return urls.filter(url => url !== undefined)
+  }
+
+  @log('deleteBackground', ['filename'])
+  async deleteBackground(filename: string) {
+    await orNothing(() => remove(joinPath(this.backgroundsPath, filename)))
+  }
+
+  @log('writeFile', ['dir', 'hash'])
+  writeFile(dir: string, hash: string, blob: Blob) {
+    return this.writeFileBase([this.filesPath, dir, hash], blob)
+  }
+
+  @log('getFileUrl', ['dir', 'hash'])
+  getFileUrl(dir: string, hash: string) {
+    return this.getFileUrlBase([this.filesPath, dir, hash])
+  }
+
+  @log('getFilePath', ['dir', 'hash'])
+  async getFilePath(dir: string, hash: string) {
+    return (await this.isFileExist(dir, hash)) ? this.getExpectedFilePath(dir, hash) : undefined
+  }
+
+  @log('getExpectedFilePath', ['dir', 'hash'])
+  getExpectedFilePath(dir: string, hash: string) {
+    return orNothing(async () => (Environment.isWeb ? undefined : getFileUri(joinPath(this.filesPath, dir, hash))))
+  }
+
+  @log('deleteFile', ['dir', 'hash'])
+  async deleteFile(dir: string, hash: string) {
+    await orNothing(() => remove(joinPath(this.filesPath, dir, hash)))
+    await orNothing(() => remove(joinPath(this.filesPath, dir, `${hash}${THUMB_SUFFIX}`)))
+    await orNothing(async () => {
+      const path = joinPath(this.filesPath, dir)
+      // Not recursive: a file that arrives meanwhile keeps its directory.
+      if (!(await list(path)).length) await Filesystem.rmdir({ path, directory })
+    })
+  }
+
+  @log('isFileExist', ['dir', 'hash'])
+  async isFileExist(dir: string, hash: string) {
+    return !!(await orNothing(() => Filesystem.stat({ path: joinPath(this.filesPath, dir, hash), directory })))
+  }
+
+  @log('writeSegment', ['hash', 'segment'])
+  writeSegment(hash: string, segment: number, data: ArrayBuffer) {
+    return reportFailure(() => this.platform.writeSegment(joinPath(this.segmentsPath, hash, segment), data))
+  }
+
+  @log('composeSegments', ['hash', 'dir'])
+  composeSegments(hash: string, dir: string, mimeType: string) {
+    return textOfFailure(async () => {
+      const target = joinPath(this.filesPath, dir, hash)
+      const source = joinPath(this.segmentsPath, hash)
+      const names = orderSegments((await list(source)).map(entry => entry.name))
+      await this.platform.join(
+        names.map(name => joinPath(source, name)),
+        target,
+        mimeType,
+      )
+      await this.deleteSegments(hash)
+    })
+  }
+
+  @log('getSegmentsCount', ['hash'])
+  async getSegmentsCount(hash: string) {
+    return (await orNothing(() => list(joinPath(this.segmentsPath, hash))))?.length ?? 0
+  }
+
+  @log('deleteSegments', ['hash'])
+  async deleteSegments(hash: string) {
+    await orNothing(() => removeDir(joinPath(this.segmentsPath, hash)))
+  }
+
+  @log('copyEditorFileToUserFiles', ['name', 'targetDir', 'targetHash'])
+  copyEditorFileToUserFiles(name: string, targetDir: string, targetHash: string) {
+    return reportFailure(() =>
+      this.platform.copy(joinPath(this.editorFilesPath, name), joinPath(this.filesPath, targetDir, targetHash)),
+    )
+  }
+
+  @log('writeEditorFile', ['name', 'blob'])
+  writeEditorFile(name: string, blob: Blob) {
+    return this.writeFileBase([this.editorFilesPath, name], blob)
+  }
+
+  @log('writeDownloadFile', ['name', 'blob'])
+  writeDownloadFile(name: string, blob: Blob) {
+    return this.writeFileBase([this.tempPath, name], blob)
+  }
+
+  @log('writeEditorFileChunk', ['name', 'blob', 'firstChunk'])
+  writeEditorFileChunk(name: string, blob: Blob, firstChunk: boolean) {
+    return reportFailure(() => this.platform.writeChunk(joinPath(this.editorFilesPath, name), blob, firstChunk))
+  }
+
+  @log('writeEditorDicomFile', ['patientId', 'studyId', 'seriesId', 'instanceNumber', 'src'])
+  writeEditorDicomFile(patientId: string, studyId: string, seriesId: string, instanceNumber: string, src: Blob) {
+    return this.writeFileBase([this.editorFilesPath, patientId, studyId, seriesId, instanceNumber], src)
+  }
+
+  @log('getEditorFile', ['name'])
+  getEditorFile(name: string) {
+    return this.getFileBase([this.editorFilesPath, name])
+  }
+
+  @log('getEditorFileNames')
+  async getEditorFileNames() {
+    const entries = (await orNothing(() => list(this.editorFilesPath))) ?? []
+    return entries.filter(entry => entry.type === 'file').map(entry => entry.name.split('/').at(-1) ?? '')
+  }
+
+  @log('getEditorDicomFile', ['patientId', 'studyId', 'seriesId', 'instanceNumber'])
+  getEditorDicomFile(patientId: string, studyId: string, seriesId: string, instanceNumber: string) {
+    return this.getFileBase([this.editorFilesPath, patientId, studyId, seriesId, instanceNumber])
+  }
+
+  @log('deleteEditorFile', ['name'])
+  async deleteEditorFile(name: string) {
+    await orNothing(() => remove(joinPath(this.editorFilesPath, name)))
+  }
+
+  @log('deleteEditorDicomDir', ['patientId'])
+  async deleteEditorDicomDir(patientId: string) {
+    await orNothing(() => removeDir(joinPath(this.editorFilesPath, patientId)))
+  }
+
+  @log('getEditorFileUrl', ['name'])
+  getEditorFileUrl(name: string) {
+    return this.getFileUrlBase([this.editorFilesPath, name])
+  }
+
+  @log('FilesApiCommon.deleteDir', ['path'])
+  deleteUserDir() {
+    return reportFailure(() => removeDir(this.userPath))
+  }
+
+  /** Phone apps only, like the next two. */
+  @log('FilesApiCommon.downloadFiles', ['files'])
+  async downloadFiles(files: DownloadItem[]) {
+    await reportFailure(async () => {
+      const items = files.map(async ({ dir, hash, fileName, mimeType }) => ({
+        filePath: await getFileUri(joinPath(this.filesPath, dir, hash)),
+        fileName,
+        mimeType,
+      }))
+      await this.downloadNativeFiles(await Promise.all(items))
+    })
+  }
+
+  @log('FilesApiCommon.downloadBlob', ['fileName', 'mimeType', 'blob'])
+  async downloadBlob(fileName: string, mimeType: string, blob: Blob) {
+    const path = joinPath(this.tempPath, crypto.randomUUID())
+    try {
+      if (!(await reportFailure(() => this.platform.write(path, blob)))) {
+        await this.downloadNativeFiles([{ filePath: await getFileUri(path), fileName, mimeType }])
+      }
+    } finally {
+      await orNothing(() => remove(path))
+    }
+  }
+
+  async downloadNativeFiles(files: NativeDownloadItem[]) {
+    if (!files.length) return
+    await reportFailure(async () => {
+      const { results, folderName } = await NativeUtils.downloadFiles({ files })
+      results.forEach(({ success, reason }, i) => {
+        if (success) return
+        const message = `${files[i].fileName}: ${reason}`
+        console.log(`Failed to download ${message}`)
+        BaseStore.emitError({ message })
+      })
+      if (!results.some(result => result.success)) return
+      BaseStore.emitInfo({
+        message: files.length > 1 ? 'content.labels.files_downloaded' : 'content.labels.file_downloaded',
+        options: { directory: folderName },
+      })
+    })
+  }
+
+  private writeFileBase(path: PathParts, blob: Blob) {
+    return reportFailure(() => this.platform.write(joinPath(...path), blob))
+  }
+
+  private async getFileBase(path: PathParts) {
+    return (await orNothing(() => this.platform.read(joinPath(...path)))) ?? null
+  }
+
+  private getFileUrlBase(path: PathParts) {
+    return orNothing(() => this.platform.getUrl(joinPath(...path)))
+  }
+
+  private getAvatarPath(local: boolean, avatarUserId: string) {
+    // The trailing blank belongs to the name: stored avatars are found by it.
+    return `${joinPath(local ? this.localAvatarsPath : this.avatarsPath, avatarUserId)} `
+  }
+
+  /** One after another for each file, so that the last one issued wins. */
+  private async afterAvatarWrites(path: string, work: () => Promise<unknown>) {
+    const locks = FilesApiCommon.avatarPathLocks
+    const turn = (locks.get(path) ?? Promise.resolve()).catch(ignore).then(work)
+    locks.set(path, turn)
+    try {
+      await turn
+    } finally {
+      if (locks.get(path) === turn) locks.delete(path)
+    }
+  }
+
+  static getUserPath(userId: string) {
+    return joinPath(appPath, userId)
+  }
+
+  static getAvatarsPath(userId: string) {
+    return joinPath(appPath, userId, 'avatars')
+  }
+
+  static getLocalAvatarsPath(userId: string) {
+    return joinPath(appPath, userId, 'localAvatars')
+  }
+
+  static getBackgroundsPath(userId: string) {
+    return joinPath(appPath, userId, 'backgrounds')
+  }
+
+  static getFilesPath(userId: string) {
+    return joinPath(appPath, userId, 'files')
+  }
+
+  static getTempPath(userId: string) {
+    return joinPath(appPath, userId, 'temp')
+  }
+
+  static getSegmentsPath(userId: string) {
+    return joinPath(appPath, userId, 'temp', 'segments')
+  }
+
+  static getEditorFilesPath(userId: string) {
+    return joinPath(appPath, userId, 'temp', 'editorFiles')
+  }
+
+  static getDeviceIdFilePath() {
+    return joinPath(appPath, 'qdids')
+  }
+
+  static getPublicDbPath() {
+    return joinPath(appPath, 'service')
+  }
+
+  @log('FilesApiCommon.getDirContent', ['path'])
+  static async getDirContent(path: string = appPath): Promise<DirContentEntry[]> {
+    let content: DirContentEntry[] = []
+    await reportFailure(async () => {
+      content = (await list(path)).map(({ name, type, size }) => {
+        const isDir = type === 'directory'
+        return { name, path: `${path}/${name}`, isDir, ...(isDir ? {} : { size }) }
+      })
+    })
+    return content
+  }
+
+  @log('FilesApiCommon.upsertDir', ['path'])
+  static async upsertDir(path: string) {
+    if (await orNothing(() => list(path))) return ''
+    return reportFailure(async () => {
+      try {
+        await Filesystem.mkdir({ path, directory, recursive: true })
+      } catch (error) {
+        // Made by somebody else meanwhile.
+        if (!(await orNothing(() => list(path)))) throw error
+      }
+    })
+  }
+
+  @log('FilesApiCommon.createAppDir')
+  static createAppDir() {
+    return FilesApiCommon.upsertDir(appPath)
+  }
+
+  @log('FilesApiCommon.createUserDir')
+  static async createUserDir(userId: string) {
+    const failure = await reportFailure(async () => FilesApiCommon.getUserPath(userId))
+    if (failure) return
+    const tempPath = FilesApiCommon.getTempPath(userId)
+    const paths = [
+      FilesApiCommon.getUserPath(userId),
+      FilesApiCommon.getAvatarsPath(userId),
+      FilesApiCommon.getLocalAvatarsPath(userId),
+      FilesApiCommon.getBackgroundsPath(userId),
+      FilesApiCommon.getFilesPath(userId),
+      tempPath,
+      FilesApiCommon.getSegmentsPath(userId),
+      FilesApiCommon.getEditorFilesPath(userId),
+    ]
+    for (const path of paths) if (await FilesApiCommon.upsertDir(path)) return
+    // Drafts and downloads of a run that ended in the middle.
+    const left = ((await orNothing(() => list(tempPath))) ?? []).filter(entry => entry.type === 'file')
+    await Promise.all(left.map(entry => orNothing(() => remove(`${tempPath}/${entry.name}`))))
+  }
+
+  @log('FilesApiCommon.cleanOldGuests')
+  static cleanOldGuests(userId?: string) {
+    void reportFailure(async () => {
+      const names =
+        userId === undefined
+          ? (await list(appPath)).filter(entry => entry.type !== 'file').map(entry => entry.name)
+          : [userId]
+      for (const name of names.filter(isGuestId)) {
+        const path = FilesApiCommon.getUserPath(name)
+        void orNothing(() => removeDir(path))
+      }
+    })
+  }
+
+  @log('FilesApiCommon.getDeviceIdHaystack')
+  static async getDeviceIdHaystack() {
+    try {
+      const path = FilesApiCommon.getDeviceIdFilePath()
+      return (await Filesystem.readFile({ path, directory, encoding: Encoding.UTF8 })).data as string
+    } catch (error) {
+      console.log(error)
+      return null
+    }
+  }
+
+  /** A public database of the former id can't be opened any more; the database service makes it anew. */
+  @log('FilesApiCommon.saveDeviceIdHaystack', ['haystack'])
+  static async saveDeviceIdHaystack(haystack: string) {
+    await orNothing(() => remove(FilesApiCommon.getPublicDbPath()))
+    const path = FilesApiCommon.getDeviceIdFilePath()
+    await Filesystem.writeFile({ path, directory, data: haystack, encoding: Encoding.UTF8 }).catch(console.log)
+  }
+}

@@ -1,0 +1,178 @@
+import { BaseStore } from 'src/core/base-store'
+import { desktopApi } from 'src/core/desktop-api'
+import { THUMB_SUFFIX } from 'src/core/file-types'
+import { joinPath } from 'src/core/path-part'
+import type { DirContentEntry, FilesApi } from './files-api'
+
+const files = desktopApi.files
+
+/** Asks the shell only about names that can't leave their directory; a refusal gives the usual failure. */
+async function ask<T, F>(names: (string | number)[], failure: F, request: () => Promise<T>): Promise<T | F> {
+  try {
+    joinPath('', ...names)
+  } catch {
+    return failure
+  }
+  return request()
+}
+
+async function write(names: (string | number)[], request: () => Promise<string | undefined>): Promise<string> {
+  let error: string | undefined
+  try {
+    joinPath('', ...names)
+  } catch (refusal) {
+    error = (refusal as Error).message
+  }
+  error ??= await request()
+  if (error) BaseStore.emitError({ message: error })
+  return error ?? ''
+}
+
+const blobOf = (bytes?: ArrayBuffer | null) => (bytes ? new Blob([bytes]) : null)
+
+/** The files of one user in the desktop shell's own file system. */
+export class FilesApiDesktop implements FilesApi {
+  constructor(readonly userId: string) {}
+
+  writeAvatar(local: boolean, avatarUserId: string, data: string) {
+    return write([avatarUserId], () => files.writeAvatar(this.userId, local, avatarUserId, data))
+  }
+
+  async removeAvatar(local: boolean, avatarUserId: string) {
+    return (await ask([avatarUserId], '', () => files.removeAvatar(this.userId, local, avatarUserId))) ?? ''
+  }
+
+  getAvatarUrl(local: boolean, avatarUserId: string) {
+    return ask([avatarUserId], undefined, () => files.getAvatarUrl(this.userId, local, avatarUserId))
+  }
+
+  writeBackground(filename: string, blob: Blob) {
+    return write([filename], async () => files.writeBackground(this.userId, filename, await blob.arrayBuffer()))
+  }
+
+  getBackgroundsUrls() {
+    return files.getBackgroundsUrls(this.userId)
+  }
+
+  deleteBackground(filename: string) {
+    return ask([filename], undefined, () => files.deleteBackground(this.userId, filename))
+  }
+
+  writeFile(dir: string, hash: string, blob: Blob) {
+    return write([dir, hash], async () => files.writeFile(this.userId, dir, hash, await blob.arrayBuffer()))
+  }
+
+  getFileUrl(dir: string, hash: string) {
+    return ask([dir, hash], undefined, () => files.getFileUrl(this.userId, dir, hash))
+  }
+
+  getFilePath(dir: string, hash: string) {
+    return ask([dir, hash], undefined, () => files.getFilePath(this.userId, dir, hash))
+  }
+
+  getExpectedFilePath(dir: string, hash: string) {
+    return ask([dir, hash], undefined, () => files.getExpectedFilePath(this.userId, dir, hash))
+  }
+
+  deleteFile(dir: string, hash: string) {
+    return ask([dir, hash], undefined, async () => {
+      await files.deleteFile(this.userId, dir, hash)
+      await files.deleteFile(this.userId, dir, `${hash}${THUMB_SUFFIX}`)
+      await files.deleteEmptyDir(this.userId, dir)
+    })
+  }
+
+  async isFileExist(dir: string, hash: string) {
+    return !!(await this.getFileUrl(dir, hash))
+  }
+
+  writeSegment(hash: string, segment: number, data: ArrayBuffer) {
+    return write([hash, segment], () => files.writeSegment(this.userId, hash, segment, data))
+  }
+
+  composeSegments(hash: string, dir: string) {
+    return write([hash, dir], () => files.composeSegments(this.userId, hash, dir))
+  }
+
+  getSegmentsCount(hash: string) {
+    return ask([hash], 0, () => files.getSegmentsCount(this.userId, hash))
+  }
+
+  deleteSegments(hash: string) {
+    return ask([hash], undefined, () => files.deleteSegments(this.userId, hash))
+  }
+
+  copyEditorFileToUserFiles(name: string, targetDir: string, targetHash: string) {
+    return write([name, targetDir, targetHash], () =>
+      files.copyEditorFileToUserFiles(this.userId, name, targetDir, targetHash),
+    )
+  }
+
+  /** Belongs to the browser's road: here the editor writes chunks only. */
+  async writeEditorFile() {
+    return ''
+  }
+
+  writeEditorFileChunk(name: string, blob: Blob, firstChunk: boolean) {
+    return write([name], async () =>
+      files.writeEditorFileChunk(this.userId, name, await blob.arrayBuffer(), firstChunk),
+    )
+  }
+
+  writeEditorDicomFile(patientId: string, studyId: string, seriesId: string, instanceNumber: string, blob: Blob) {
+    return write([patientId, studyId, seriesId, instanceNumber], async () =>
+      files.writeEditorDicomFile(this.userId, patientId, studyId, seriesId, instanceNumber, await blob.arrayBuffer()),
+    )
+  }
+
+  getEditorFileUrl(name: string) {
+    return ask([name], undefined, () => files.getEditorFileUrl(this.userId, name))
+  }
+
+  async getEditorFile(name: string) {
+    return blobOf(await ask([name], null, () => files.getEditorFile(this.userId, name)))
+  }
+
+  getEditorFileNames() {
+    return files.getEditorFileNames(this.userId)
+  }
+
+  async getEditorDicomFile(patientId: string, studyId: string, seriesId: string, instanceNumber: string) {
+    const names = [patientId, studyId, seriesId, instanceNumber]
+    return blobOf(
+      await ask(names, null, () => files.getEditorDicomFile(this.userId, patientId, studyId, seriesId, instanceNumber)),
+    )
+  }
+
+  deleteEditorDicomDir(patientId: string) {
+    return ask([patientId], undefined, () => files.deleteEditorDicomDir(this.userId, patientId))
+  }
+
+  deleteEditorFile(name: string) {
+    return ask([name], undefined, () => files.deleteEditorFile(this.userId, name))
+  }
+
+  static getDirContent(path?: string): Promise<DirContentEntry[]> {
+    return files.getDirContent(path)
+  }
+
+  static createAppDir() {
+    return files.createAppDir()
+  }
+
+  static createUserDir(userId: string) {
+    return files.createUserDir(userId)
+  }
+
+  static cleanOldGuests(userId?: string) {
+    files.cleanOldGuests(userId).catch(() => undefined)
+  }
+
+  static getDeviceIdHaystack() {
+    return desktopApi.getDeviceIdHaystack()
+  }
+
+  static saveDeviceIdHaystack(haystack: string) {
+    return desktopApi.saveDeviceIdHaystack(haystack)
+  }
+}

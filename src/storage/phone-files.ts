@@ -1,0 +1,133 @@
+import { Capacitor } from '@capacitor/core'
+import { Directory, Encoding, Filesystem } from '@capacitor/filesystem'
+import { FILE_CHUNK_SIZE } from 'src/core/file-types'
+import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
+import type { PlatformFiles } from './platform-files'
+
+const directory = Directory.Library
+
+/** So many segments are joined in memory at a time. */
+const SEGMENT_BATCH = 50
+
+/** What crosses the native bridge as one base64 text. */
+const SLICE_SIZE = 25 * 1024 * 1024
+
+const ignore = () => undefined
+
+export async function getFileUri(path: string) {
+  return (await Filesystem.getUri({ path, directory })).uri
+}
+
+async function getNativePath(path: string) {
+  return (await getFileUri(path)).replace(/^file:\/\//, '')
+}
+
+async function getUrl(path: string) {
+  await Filesystem.stat({ path, directory })
+  return Capacitor.convertFileSrc(await getFileUri(path))
+}
+
+async function read(path: string) {
+  const response = await fetch(await getUrl(path))
+  if (!response.ok) throw new Error(`File can't be read: ${response.status}`)
+  return response.blob()
+}
+
+function writeText(path: string, text: string) {
+  return Filesystem.writeFile({ path, directory, data: text, encoding: Encoding.UTF8, recursive: true })
+}
+
+/** Without the parameters of its type: the native side cuts at the first comma, and "codecs=vp8,opus" holds one. */
+function toDataUrl(blob: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(reader.result as string)
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(blob.slice(0, blob.size, blob.type.split(';')[0]))
+  })
+}
+
+async function appendSlices(path: string, blob: Blob) {
+  for (let start = 0; start < blob.size; start += SLICE_SIZE) {
+    const data = await toDataUrl(blob.slice(start, start + SLICE_SIZE, blob.type))
+    await Filesystem.appendFile({ path, directory, data })
+  }
+  return blob.size
+}
+
+/**
+ * The file-system plugin and the local chunk server of the phone apps. Files are built under a draft name in `tempPath`
+ * and take their place only when complete: a half-written one would count as received.
+ */
+export function phoneFiles(tempPath: string): PlatformFiles {
+  async function build(path: string, fill: (draft: string) => Promise<number>) {
+    const draft = `${tempPath}/${crypto.randomUUID()}`
+    try {
+      await writeText(draft, '')
+      const size = await fill(draft)
+      if ((await Filesystem.stat({ path: draft, directory })).size !== size) throw new Error('File was not stored')
+      const parent = path.slice(0, path.lastIndexOf('/'))
+      await Filesystem.mkdir({ path: parent, directory, recursive: true }).catch(ignore)
+      await Filesystem.deleteFile({ path, directory }).catch(ignore)
+      await Filesystem.rename({ from: draft, to: path, directory, toDirectory: directory })
+    } catch (error) {
+      await Filesystem.deleteFile({ path: draft, directory }).catch(ignore)
+      throw error
+    }
+  }
+
+  return {
+    getNativePath,
+    getUrl,
+    read,
+
+    async write(path, blob) {
+      if (blob.size) await build(path, draft => appendSlices(draft, blob))
+      else await Filesystem.deleteFile({ path, directory }).catch(ignore)
+    },
+
+    async writeText(path, text) {
+      await writeText(path, text)
+    },
+
+    async writeSegment(path, data) {
+      await Filesystem.writeFile({ path, directory, data: await toDataUrl(new Blob([data])), recursive: true })
+    },
+
+    async writeChunk(path, blob, isFirst) {
+      if (!blob.size) return
+      if (isFirst) {
+        await Filesystem.deleteFile({ path, directory }).catch(ignore)
+        await writeText(path, '')
+      }
+      await FileChunkClient.appendChunk(await getNativePath(path), blob)
+    },
+
+    join(paths, target, type) {
+      return build(target, async draft => {
+        const nativePath = await getNativePath(draft)
+        let size = 0
+        for (let start = 0; start < paths.length; start += SEGMENT_BATCH) {
+          const batch = new Blob(await Promise.all(paths.slice(start, start + SEGMENT_BATCH).map(read)), { type })
+          await FileChunkClient.appendChunk(nativePath, batch)
+          size += batch.size
+        }
+        return size
+      })
+    },
+
+    copy(from, to) {
+      return build(to, async draft => {
+        const [source, target] = await Promise.all([getNativePath(from), getNativePath(draft)])
+        const { size } = await Filesystem.stat({ path: from, directory })
+        for (let offset = 0; offset < size; ) {
+          const chunk = await FileChunkClient.readChunk(source, offset, Math.min(size - offset, FILE_CHUNK_SIZE))
+          if (!chunk?.size) throw new Error('No blob!')
+          await FileChunkClient.appendChunk(target, chunk)
+          offset += chunk.size
+        }
+        return size
+      })
+    },
+  }
+}
