@@ -1,4 +1,3 @@
-import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
 import type { SQLitePlugin } from 'src/storage/engine/plugin'
 import { linkWorker } from 'src/storage/engine/worker-link'
@@ -9,14 +8,18 @@ export function createNativeEngine({ directory }: { directory: string }): SQLite
   const link = linkWorker(request => worker.postMessage(request))
   worker.on('message', link.receive)
   worker.on('error', error => link.end(new Error(`The databases have stopped: ${error.message}`)))
-  worker.on('exit', () => link.end(new Error('The databases have stopped')))
+  const exited = new Promise<void>(resolve => {
+    worker.once('exit', () => {
+      link.end(new Error('The databases have stopped'))
+      resolve()
+    })
+  })
   return {
     ...link.sqlite,
     /** Ends the thread once every call made so far is done. */
-    async end() {
-      const exit = once(worker, 'exit')
+    end() {
       worker.postMessage('end')
-      await exit
+      return exited
     },
   }
 }

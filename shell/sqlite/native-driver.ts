@@ -1,7 +1,6 @@
 import { mkdirSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
 import Database from 'better-sqlite3-multiple-ciphers'
-import { pathPart } from 'src/core/path-part'
+import { joinPath } from 'src/core/path-part'
 import type { SQLiteDriver } from 'src/storage/engine/engine'
 
 const HEX_KEY = /^[0-9a-f]{64}$/
@@ -9,7 +8,7 @@ const HEX_KEY = /^[0-9a-f]{64}$/
 /** SQLite on files of one directory. */
 export function createNativeDriver(directory: string): SQLiteDriver {
   mkdirSync(directory, { recursive: true })
-  const fileOf = (name: string) => join(directory, `${pathPart(name)}.db`)
+  const fileOf = (name: string) => joinPath(directory, `${name}.db`)
   return {
     open(name, passphrase) {
       if (passphrase !== undefined && !HEX_KEY.test(passphrase)) throw new Error('Passphrase not allowed')

@@ -28,7 +28,7 @@ export class Connections {
     try {
       await sqlite.open(options)
     } catch (error) {
-      release()
+      if (release()) await sqlite.close({ database }).catch(() => {}) // left open by an older holder
       throw error
     }
     return {

@@ -1,0 +1,212 @@
+import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { appDebug } from 'src/core/debug'
+import { LocalEvents, LocalEventType } from 'src/core/local-events'
+import { BaseSQL } from './base-sql'
+import { Connections } from './connections'
+import { TEST_ENGINES } from './engine/test-engines'
+import { JOBS_DB_SCHEMA } from './jobs-schema'
+import { PRIVATE_DB_SCHEMA } from './main-schema'
+import { PUBLIC_DB_SCHEMA, PublicSQL } from './public-sql'
+import type { SQLConnection, UpgradeStep } from './sql-connection'
+
+const NOTES: UpgradeStep[] = [{ toVersion: 1, statements: ['CREATE TABLE Note (id TEXT PRIMARY KEY, text TEXT)'] }]
+
+const addNote = (id: string, text = '') => ({ statement: 'INSERT INTO Note VALUES (?, ?)', values: [id, text] })
+
+const rowsOf = async (db: SQLConnection, statement: string) => (await db.query({ statement })).values!
+
+const noteIds = async (db: SQLConnection) => (await rowsOf(db, 'SELECT id FROM Note ORDER BY id')).map(row => row.id)
+
+const versionOf = async (db: SQLConnection) => (await rowsOf(db, 'PRAGMA user_version'))[0].user_version
+
+/** What people are told while the test runs. */
+function collectNotices() {
+  const notices: string[] = []
+  const subscription = {
+    type: LocalEventType.Error as const,
+    callback: ({ payload }: { payload: { error: { message: string } } }) => void notices.push(payload.error.message),
+  }
+  LocalEvents.subscribe(subscription)
+  const console = vi.spyOn(globalThis.console, 'error').mockImplementation(() => {})
+  onTestFinished(() => {
+    LocalEvents.unsubscribe(subscription)
+    console.mockRestore()
+  })
+  return notices
+}
+
+describe.each(TEST_ENGINES)('databases $name', ({ start }) => {
+  let engine: Awaited<ReturnType<typeof start>>
+  let connections: Connections
+  let count = 0
+
+  beforeAll(async () => {
+    engine = await start()
+    connections = new Connections(engine.sqlite)
+  })
+  afterAll(() => engine.end())
+
+  const open = (upgrade = NOTES, database = `test-${++count}`) => connections.open({ database, upgrade })
+
+  it.each([
+    { schema: PRIVATE_DB_SCHEMA.withSearch, version: 14, columns: { Contact: 37, Message: 17, MessageReceiver: 8 } },
+    { schema: PRIVATE_DB_SCHEMA.withoutSearch, version: 14, columns: { File: 9, DicomMetadata: 16, MessageFts: 1 } },
+    { schema: JOBS_DB_SCHEMA, version: 4, columns: { Job: 11 } },
+    { schema: PUBLIC_DB_SCHEMA, version: 1, columns: { Setting: 2 } },
+  ])('makes a new database of version $version', async ({ schema, version, columns }) => {
+    const db = await open(schema)
+    expect(await versionOf(db)).toBe(version)
+    for (const [table, expected] of Object.entries(columns))
+      expect(await rowsOf(db, `PRAGMA table_info(${table})`), table).toHaveLength(expected)
+    expect(await rowsOf(db, 'PRAGMA auto_vacuum')).toEqual([{ auto_vacuum: 1 }])
+    expect(await rowsOf(db, 'PRAGMA foreign_keys')).toEqual([{ foreign_keys: 0 }])
+  })
+
+  it('runs only the steps above the stored version', async () => {
+    const schema = PRIVATE_DB_SCHEMA.withSearch
+    const old = await open(schema.filter(step => step.toVersion <= 9))
+    await old.runSet([{ statement: `INSERT INTO Block VALUES ('1')` }], false)
+    await old.close()
+    const db = await open(
+      schema.map(step => (step.toVersion <= 9 ? { ...step, statements: ['no statement'] } : step)),
+      old.name,
+    )
+    expect(await versionOf(db)).toBe(14)
+    expect(await rowsOf(db, 'SELECT * FROM Block')).toEqual([{ id: '1' }])
+    expect(await rowsOf(db, 'PRAGMA table_info(Message)')).toHaveLength(17)
+  })
+
+  it('keeps the old version when a step fails', async () => {
+    const old = await open()
+    await old.runSet([addNote('kept')], false)
+    await old.close()
+    const good = { toVersion: 2, statements: ['ALTER TABLE Note ADD COLUMN author TEXT'] }
+    const bad = { toVersion: 3, statements: ['CREATE TABLE Half (id TEXT)', 'ALTER TABLE Missing ADD COLUMN a TEXT'] }
+    await expect(open([...NOTES, good, bad], old.name)).rejects.toThrow('no such table: Missing')
+    const db = await open(NOTES, old.name)
+    expect(await versionOf(db)).toBe(1)
+    expect(await rowsOf(db, 'SELECT * FROM Note')).toEqual([{ id: 'kept', text: '' }])
+    const upgraded = await open([...NOTES, good], old.name)
+    expect(await versionOf(upgraded)).toBe(2)
+  })
+
+  it('runs calls in order, and a failing transaction takes nothing else with it', async () => {
+    const notices = collectNotices()
+    const sql = new BaseSQL(await open())
+    const settled: string[] = []
+    const follow = (name: string, call: Promise<unknown>) =>
+      call.then(
+        () => settled.push(name),
+        () => settled.push(`${name} failed`),
+      )
+    await Promise.all([
+      follow('first', sql.executeTransaction('first', [addNote('a'), addNote('b')])),
+      follow('second', sql.executeTransaction('second', [addNote('c'), addNote('a')])),
+      follow('single', sql.executeStatement('single', addNote('d'))),
+      follow('third', sql.executeTransaction('third', [addNote('e')])),
+      expect(sql.executeQuery('query', { statement: 'SELECT * FROM Missing' })).rejects.toThrow('no such table'),
+    ])
+    expect(settled).toEqual(['first', 'second failed', 'single', 'third'])
+    expect(await noteIds(sql.db)).toEqual(['a', 'b', 'd', 'e'])
+    expect(notices).toEqual([expect.stringContaining('UNIQUE constraint failed: Note.id')])
+    expect(sql.counter).toBe(5)
+  })
+
+  it('gives back values as they were', async () => {
+    const db = await open()
+    const values = ['[1, 2]', `O'Neil "; DROP TABLE Note; --`, 'Grüße 👩‍⚕️', '5.0', '']
+    await db.runSet(values.map((value, i) => addNote(`${i}`, value)).concat(addNote('number', 1.5 as never)), true)
+    await db.runSet([{ statement: 'INSERT INTO Note VALUES (?, ?)', values: [1767225600000, null] }], false)
+    expect(await rowsOf(db, 'SELECT * FROM Note ORDER BY rowid')).toEqual([
+      ...values.map((text, i) => ({ id: `${i}`, text })),
+      { id: 'number', text: '1.5' },
+      { id: '1767225600000', text: null },
+    ])
+  })
+
+  it('keeps what was stored when the disk is full', async () => {
+    const db = await open()
+    await db.runSet([addNote('kept')], true)
+    const [{ page_count: pages }] = await rowsOf(db, 'PRAGMA page_count')
+    await rowsOf(db, `PRAGMA max_page_count = ${pages + 2}`)
+    const large = 'x'.repeat(100_000)
+    await expect(db.runSet([addNote('small'), addNote('large', large)], true)).rejects.toThrow(/full/)
+    await expect(db.runSet([addNote('large', large)], false)).rejects.toThrow(/full/)
+    expect(await noteIds(db)).toEqual(['kept'])
+    await rowsOf(db, 'PRAGMA max_page_count = 100000')
+    await db.runSet([addNote('later', large)], true)
+    expect(await noteIds(db)).toEqual(['kept', 'later'])
+  })
+
+  it('does what was asked before closing, and refuses the rest', async () => {
+    const db = await open()
+    const writes = [addNote('a'), addNote('b')].map(statement => db.runSet([statement], true))
+    const closing = db.close()
+    await expect(db.runSet([addNote('c')], true)).rejects.toThrow('is closed')
+    await Promise.all([...writes, closing, db.close()])
+    expect(await noteIds(await open(NOTES, db.name))).toEqual(['a', 'b'])
+  })
+
+  it('serves the same user while an older session still ends', async () => {
+    const older = await open()
+    await older.runSet([addNote('a')], true)
+    const [newer] = await Promise.all([open(NOTES, older.name), older.delete()])
+    await newer.runSet([addNote('b')], true)
+    expect(await noteIds(newer)).toEqual(['a', 'b'])
+
+    const [, fresh] = await Promise.all([newer.delete(), open(NOTES, older.name)])
+    await fresh.runSet([addNote('c')], true)
+    expect(await noteIds(fresh)).toEqual(['c'])
+    await fresh.close()
+    await older.delete()
+    expect(await noteIds(await open(NOTES, older.name))).toEqual([])
+  })
+
+  it('stores settings', async () => {
+    const { Setting } = new PublicSQL(await open(PUBLIC_DB_SCHEMA))
+    expect(await Setting.read.single('Number')).toBeNull()
+    await Setting.createUpdate('Number', 4)
+    await Setting.createUpdate('Number', 5)
+    await Setting.createUpdate('Nothing', undefined)
+    expect(await Setting.read.single('Number')).toBe(5)
+    expect(await Setting.read.single('Nothing')).toBeUndefined()
+    expect(await Setting.read.all()).toEqual([
+      { id: 'Number', value: '{"value":5}' },
+      { id: 'Nothing', value: '{}' },
+    ])
+  })
+
+  it('names a setting that is damaged and reads the others', async () => {
+    const sql = new PublicSQL(await open(PUBLIC_DB_SCHEMA))
+    await sql.Setting.createUpdate('Good', [1])
+    for (const text of ['{"value":', 'null', null]) {
+      const statement = 'INSERT OR REPLACE INTO Setting VALUES (?, ?)'
+      await sql.executeStatement('damage', { statement, values: ['Bad', text] })
+      await expect(sql.Setting.read.single('Bad')).rejects.toThrow('The stored setting Bad cannot be read')
+    }
+    expect(await sql.Setting.read.single('Good')).toEqual([1])
+    expect(await sql.Setting.read.all()).toHaveLength(2)
+    await sql.Setting.createUpdate('Bad', 'mended')
+    expect(await sql.Setting.read.single('Bad')).toBe('mended')
+  })
+
+  it('tells the debug views of each call while they collect', async () => {
+    collectNotices()
+    const sql = new BaseSQL(await open())
+    await sql.executeStatement('unseen', addNote('a'))
+    const records: { id: string; isQuery: boolean; name: string }[] = []
+    appDebug.SQLStatements = record => void records.push(record)
+    onTestFinished(() => void delete appDebug.SQLStatements)
+    await sql.executeTransaction('write', [addNote('b')])
+    await sql.executeStatement('twice', addNote('b')).catch(() => {})
+    await sql.executeQuery('read', { statement: 'SELECT 1' })
+    const { dbName } = sql
+    expect(records.map(({ id, isQuery, name }) => [id, isQuery, name])).toEqual([
+      [`${dbName}-2⏩`, false, 'write'],
+      [`${dbName}-2✅`, false, 'write'],
+      [`${dbName}-3⏩`, false, 'twice'],
+      [`${dbName}-4➡️`, true, 'read'],
+      [`${dbName}-4🟢`, true, 'read'],
+    ])
+  })
+})

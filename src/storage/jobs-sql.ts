@@ -1,0 +1,71 @@
+import type { JobType } from 'src/core/job-enums'
+import { insertRow } from './adapters/columns'
+import { JobTable } from './adapters/tables'
+import { BaseSQL } from './base-sql'
+import type { Job } from './records'
+import type { SQLStatement, SQLValue } from './sql-connection'
+
+const insertJob = (job: Job) => insertRow('Job', JobTable.objectToRow(job))
+
+const deleteBy = (column: string, value: SQLValue): SQLStatement => ({
+  statement: `DELETE FROM Job WHERE ${column} = ?`,
+  values: [value],
+})
+
+/** What still has to be delivered or synchronised. */
+export class JobsSQL extends BaseSQL {
+  readonly Job = {
+    create: (job: Job) => this.execute('create', insertJob(job)),
+
+    /** Ends jobs and starts the ones that follow from them, all or nothing. */
+    createDeleteMultiple: (jobs: Job[], deleteIds: string[] = []) =>
+      this.executeAll('T JobsSQL.Job.createDeleteMultiple', [
+        ...jobs.map(insertJob),
+        ...deleteIds.map(id => deleteBy('id', id)),
+      ]),
+
+    read: {
+      all: async (): Promise<Job[]> => {
+        const { values } = await this.executeQuery('JobsSQL.Job.read.all', { statement: 'SELECT * FROM Job' })
+        return (values ?? []).map(JobTable.rowToObject)
+      },
+    },
+
+    update: {
+      priority: (id: string, priority: number | null) =>
+        this.execute('update.priority', {
+          statement: 'UPDATE Job SET priority = ? WHERE id = ?',
+          values: [priority, id],
+        }),
+      sentPushes: (ids: string[]) =>
+        this.execute('update.sentPushes', {
+          statement: `UPDATE Job SET sentPush = 1 WHERE id IN (${ids.map(() => '?').join(', ')})`,
+          values: ids,
+        }),
+    },
+
+    delete: {
+      byIds: (ids: string[]) =>
+        this.executeAll(
+          '[JobsSQL.Job.delete.single, ...]',
+          ids.map(id => deleteBy('id', id)),
+        ),
+      byTypes: (types: JobType[]) =>
+        this.executeAll(
+          '[JobsSQL.Job.delete.byType, ...]',
+          types.map(type => deleteBy('type', type)),
+        ),
+      byMessageId: (id: string) => this.execute('delete.byMessageId', deleteBy('messageId', id)),
+      byReceiverId: (id: string) => this.execute('delete.byReceiverId', deleteBy('receiverId', id)),
+      byDeviceId: (id: string) => this.execute('delete.byDeviceId', deleteBy('deviceId', id)),
+    },
+  }
+
+  private async execute(name: string, statement: SQLStatement): Promise<void> {
+    await this.executeStatement(`JobsSQL.Job.${name}`, statement)
+  }
+
+  private async executeAll(name: string, statements: SQLStatement[]): Promise<void> {
+    if (statements.length) await this.executeTransaction(name, statements)
+  }
+}
