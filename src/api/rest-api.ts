@@ -1,0 +1,571 @@
+import { Environment } from 'src/core/environment'
+import type { EconomySector, RemoteDevice, RemoteGuest, RemoteUser, SearchedUser } from 'src/core/remote-records'
+import { ApiEndpoints as E } from './endpoints'
+import {
+  type ApiResult,
+  HttpMethod,
+  isRecord,
+  isText,
+  type RequestConfig,
+  type RestData,
+  RestDataType,
+  sendAnonRlRequest,
+  sendPrivateRequest,
+  sendRequestWithRetry,
+} from './rest-core'
+
+const { GET, POST, PUT, DELETE } = HttpMethod
+
+type Sender = <T>(restData: RestData, config: RequestConfig) => Promise<ApiResult<T>>
+
+/** What a call carries: nothing, the token of a solved captcha, that of a session, or what the caller's data allow. */
+const ACCESS = {
+  open: () => sendRequestWithRetry,
+  rated: () => sendAnonRlRequest,
+  session: () => sendPrivateRequest,
+  sessionOrOpen: type => (type === RestDataType.Private ? sendPrivateRequest : sendRequestWithRetry),
+  sessionOrRated: type => (type === RestDataType.PrivateAnonRl ? sendPrivateRequest : sendAnonRlRequest),
+} satisfies Record<string, (type: RestDataType) => Sender>
+
+type Request = Omit<RequestConfig, 'method'>
+
+/** Tells whether an answer holds what the app reads from it. */
+type Reads<T> = (data: unknown) => data is T
+
+const anything = <T>() => ((_data: unknown) => true) as Reads<T>
+const list = <T>() => (data => Array.isArray(data)) as Reads<T[]>
+const record = <T extends object>(...required: (keyof T & string)[]) =>
+  (data => isRecord(data) && required.every(name => data[name] !== undefined && data[name] !== null)) as Reads<T>
+
+function op<A extends unknown[], T = unknown>(
+  method: HttpMethod,
+  access: keyof typeof ACCESS,
+  build: (...args: A) => Request | ((restData: RestData) => Request),
+  reads: Reads<T> = anything<T>(),
+) {
+  return async (...all: [...args: A, restData: RestData]): Promise<ApiResult<T>> => {
+    const restData = all[all.length - 1] as RestData
+    const request = build(...(all.slice(0, -1) as A))
+    const config = { method, ...(typeof request === 'function' ? request(restData) : request) }
+    const result = await ACCESS[access](restData.type)<T>(restData, config)
+    if (!result.success || reads(result.data)) return result
+    return { success: false, code: result.code, data: result.data, errors: [] }
+  }
+}
+
+/** The values of an account form: field names to {value, private}. */
+type Fields = Record<string, unknown>
+type Filters = Record<string, string>
+type Page<T> = { total: number; items: T[] }
+type SignedIn = {
+  code_required?: false
+  token: string
+  id: string
+  should_remove_device: boolean
+  ask_sync_device: boolean
+  first_login: boolean
+}
+type Receivers = { ids: string[]; emails: string[] }
+
+export type LoginAnswer = SignedIn | { code_required: true }
+
+export type LoginHelp = {
+  action:
+    | 'username_forgotten'
+    | 'password_forgotten'
+    | 'password_reset'
+    | 'reset_confirmation_code'
+    | 'reset_unlock_code'
+    | 'unlock'
+  email?: string
+  username?: string
+  code?: string
+  password?: string
+}
+
+export type Deletion = {
+  smooth: boolean
+  deletion_reason?: string
+  password?: string
+  action_on_delete?: string
+  department_quorl_id?: string
+}
+
+export type PushReceivers = {
+  external: { receiverUserId: string; targetDeviceId?: string; count: number }[]
+  internal: { requesterUserId: string; targetDeviceId: string; count: number }[]
+}
+
+export type EmailMessage = {
+  emailText: string
+  to: Receivers
+  cc: Receivers
+  bcc: Receivers
+  /** `file` is a base64 data address. */
+  attachments: { id: string; name: string; file: string; inline: false; attachment: true }[]
+  linkedMessage?: { email_text: string; sender_id: string; date: string }
+}
+
+const readsLogin = ((data: unknown) =>
+  isRecord(data) && (data.code_required === true || (isText(data.token) && isText(data.id)))) as Reads<LoginAnswer>
+
+const thisDevice = () => ({ device_id: Environment.deviceId })
+const device = () => ({ ...thisDevice(), ...Environment.serverDeviceData })
+
+function registrationDevice() {
+  const { deviceId, kind, brand, model, platform, os, osVersion, browser, browserVersion, osUsername } = Environment
+  return { deviceType: deviceId, kind, brand, model, platform, os, osVersion, browser, browserVersion, osUsername }
+}
+
+/** The body of an account form. */
+const account = (type: string, fields: Fields, uuid: string | null | undefined, consent: boolean, more?: object) => ({
+  [type]: fields,
+  communication_with_consent: consent,
+  uuid: uuid ?? null,
+  ...more,
+})
+
+const VERIFIED = { verified: true }
+
+type Uuid = string | null | undefined
+
+const registerGuest = op(
+  POST,
+  'open',
+  (username: string, uuid?: string) => ({ url: E.GUEST_REGISTER, data: { guest: { username }, uuid } }),
+  record<{ attributes: { uuid: string; image: { id: string; url: string } } }>('attributes'),
+)
+
+/** Every call of the back end. The caller's access comes last; none of them throws. */
+export const RestApi = {
+  registerPrivateUser: op(
+    POST,
+    'rated',
+    (fields: Fields, uuid: Uuid, consent: boolean) => ({
+      url: E.PRIVATE_USERS(),
+      data: account('private_user', fields, uuid, consent, { device: registrationDevice() }),
+    }),
+    record<{ uuid: string }>('uuid'),
+  ),
+  registerCompany: op(
+    POST,
+    'rated',
+    (fields: Fields, uuid: Uuid, consent: boolean) => ({
+      url: E.COMPANIES(),
+      data: account('company', fields, uuid, consent, { device: registrationDevice() }),
+    }),
+    record<{ uuid: string }>('uuid'),
+  ),
+  registerBusinessUser: op(
+    POST,
+    'sessionOrRated',
+    (fields: Fields, uuid: Uuid, consent: boolean) => ({
+      url: E.BUSINESS_USERS(),
+      data: account('business_user', fields, uuid, consent),
+    }),
+    record<{ uuid: string }>('uuid'),
+  ),
+  registerDepartment: op(
+    POST,
+    'sessionOrRated',
+    (fields: Fields, uuid: Uuid, consent: boolean) => ({
+      url: E.DEPARTMENTS(),
+      data: account('department', fields, uuid, consent),
+    }),
+    record<{ uuid: string }>('uuid'),
+  ),
+  /** A confirmed private user or company is signed in by the answer; other accounts get no token. */
+  sendVerificationCode: op(
+    POST,
+    'open',
+    (code: string, email?: string | null, username?: string | null) => {
+      const address = email ? { email } : username ? { username } : null
+      return { url: E.SEND_VERIFICATION_CODE, data: address ? { code, ...address, device: device() } : undefined }
+    },
+    anything<{ token?: string; id?: string } | null>(),
+  ),
+  updatePrivateUser: op(PUT, 'session', (fields: Fields, uuid: string, consent: boolean) => ({
+    url: E.PRIVATE_USERS(uuid),
+    data: account('private_user', fields, uuid, consent),
+  })),
+  updateBusinessUser: op(PUT, 'session', (fields: Fields, uuid: string, consent: boolean) => ({
+    url: E.BUSINESS_USERS(uuid),
+    data: account('business_user', fields, uuid, consent, VERIFIED),
+  })),
+  updateDepartment: op(PUT, 'session', (fields: Fields, uuid: string, consent: boolean) => ({
+    url: E.DEPARTMENTS(uuid),
+    data: account('department', fields, uuid, consent, VERIFIED),
+  })),
+  updateCompany: op(PUT, 'session', (fields: Fields, uuid: string, consent: boolean) => ({
+    url: E.COMPANIES(uuid),
+    data: account('company', fields, uuid, consent),
+  })),
+  confirmBusinessUserRequest: op(PUT, 'session', (uuid: string, fields: Fields, consent: boolean) => ({
+    url: E.BUSINESS_USERS(uuid),
+    data: account('business_user', fields, uuid, consent, VERIFIED),
+  })),
+  confirmDepartmentRequest: op(PUT, 'session', (uuid: string, fields: Fields, consent: boolean) => ({
+    url: E.DEPARTMENTS(uuid),
+    data: account('department', fields, uuid, consent, VERIFIED),
+  })),
+  declineBusiness: op(PUT, 'session', (uuid: string) => ({ url: E.BUSINESS_USERS_DECLINE(uuid), data: { uuid } })),
+  declineDepartment: op(PUT, 'session', (uuid: string) => ({ url: E.DEPARTMENTS_DECLINE(uuid), data: { uuid } })),
+
+  validationsCheckEmailUniqueness: op(
+    GET,
+    'rated',
+    (email: string, uuid: Uuid) => ({ url: E.VALIDATIONS_CHECK_EMAIL_UNIQUENESS, params: { email, uuid: uuid ?? '' } }),
+    record<{ unique: boolean }>('unique'),
+  ),
+  validationsCheckMobilePhoneUniqueness: op(
+    GET,
+    'rated',
+    (phone: string, uuid: Uuid) => ({
+      url: E.VALIDATIONS_CHECK_MOBILE_UNIQUENESS,
+      params: { mobile_phone: phone, uuid: uuid ?? '' },
+    }),
+    record<{ unique: boolean }>('unique'),
+  ),
+  validationsCheckUsernameUniqueness: op(
+    GET,
+    'rated',
+    (username: string, uuid: Uuid) => ({
+      url: E.VALIDATIONS_CHECK_USERNAME_UNIQUENESS,
+      params: { username, uuid: uuid ?? '' },
+    }),
+    record<{ unique: boolean }>('unique'),
+  ),
+  validationsValidateEmailDomain: op(
+    GET,
+    'rated',
+    (email: string) => ({ url: E.VALIDATIONS_VALIDATE_EMAIL_DOMAIN, params: { email } }),
+    record<{ exists: boolean }>('exists'),
+  ),
+  validationsValidateHomepageDomain: op(
+    GET,
+    'rated',
+    (homepage: string) => ({ url: E.VALIDATIONS_VALIDATE_HOMEPAGE_DOMAIN, params: { homepage } }),
+    record<{ exists: boolean }>('exists'),
+  ),
+
+  createAnonRlCaptcha: op(
+    POST,
+    'open',
+    () => ({ url: E.ANON_RL_CREATE_CAPTCHA }),
+    record<{ id: string; captcha_image_url: string }>('id', 'captcha_image_url'),
+  ),
+  confirmAnonRlCaptcha: op(
+    POST,
+    'open',
+    (id: string, answer: number) => ({ url: E.ANON_RL_CONFIRM_CAPTCHA, data: { id, captcha_answer: answer } }),
+    record<{ token: string }>('token'),
+  ),
+  userLogin: op(
+    POST,
+    'rated',
+    (username: string, password: string) =>
+      ({ locale }) => ({ url: E.USER_LOGIN, data: { password, username, locale, device: device() } }),
+    readsLogin,
+  ),
+  verifyTwoFactorAuth: op(
+    POST,
+    'rated',
+    (username: string, password: string, code: string) => ({
+      url: E.VERIFY_2FA,
+      data: { username, password, code, device: device() },
+    }),
+    record<SignedIn>('token', 'id'),
+  ),
+  authHelp: op(
+    POST,
+    'open',
+    (attributes: LoginHelp) => ({
+      url: E.REGISTERED_ACCOUNTS_LOGIN_HELP,
+      data: { data: { attributes }, type: 'login-helps' },
+    }),
+    record<{ success: boolean }>('success'),
+  ),
+  refreshToken: op(
+    POST,
+    'open',
+    () =>
+      ({ locale, access }) => ({ url: E.REFRESH_TOKEN(locale), data: { token: access?.token } }),
+    record<{ token: string }>('token'),
+  ),
+  confirmToken: op(
+    POST,
+    'session',
+    (
+      id: string,
+      token?: string | null,
+      oldToken?: string | null,
+      voipToken?: string | null,
+      oldVoipToken?: string | null,
+    ) => ({
+      url: E.CONFIRM_TOKEN,
+      data: {
+        id,
+        ...thisDevice(),
+        auto_logged_in: !Environment.isWeb,
+        token: token ?? null,
+        old_token: oldToken ?? null,
+        voip_token: voipToken ?? null,
+        old_voip_token: oldVoipToken ?? null,
+      },
+    }),
+  ),
+  confirmGuestToken: op(POST, 'session', (userId: string) => ({
+    url: E.CONFIRM_GUEST_TOKEN,
+    data: { quorl_id: userId, ...thisDevice() },
+  })),
+  userLogout: op(POST, 'session', (userId: string) => ({
+    url: E.USER_LOGOUT,
+    data: { quorl_id: userId, ...thisDevice() },
+    keepAlive: true,
+  })),
+  guestLogout: op(GET, 'session', (userId: string) => ({
+    url: E.GUEST_LOGOUT,
+    params: { quorl_id: userId },
+    keepAlive: true,
+  })),
+  destroyUnconfirmedAccount: op(DELETE, 'open', (email: string) => ({
+    url: E.REGISTERED_ACCOUNTS_DESTROY_UNCONFIRMED,
+    params: { email },
+  })),
+
+  getMyProfile: op(
+    GET,
+    'session',
+    () => ({ url: E.REGISTERED_ACCOUNTS_ME }),
+    record<RemoteUser>('id', 'type', 'attributes'),
+  ),
+  getMyCompanies: op(
+    GET,
+    'session',
+    () => ({ url: E.REGISTERED_ACCOUNTS_COMPANIES }),
+    record<{ companies: RemoteUser[]; own_participation_requests?: number }>('companies'),
+  ),
+  updateInformedNewsVersion: op(PUT, 'session', (version: number) => ({
+    url: E.REGISTERED_ACCOUNTS_INFORMED_NEWS_VERSION,
+    data: { version },
+  })),
+  updateOwnEmail: op(PUT, 'session', (form: { email: string; password: string }) => ({
+    url: E.CHANGE_OWN_EMAIL,
+    data: form,
+  })),
+  updateUserEmail: op(PUT, 'session', (form: { email: string; password: string }, userId: string) => ({
+    url: E.CHANGE_EMAIL(userId),
+    data: form,
+  })),
+  confirmUpdateUserEmail: op(PUT, 'session', (form: { email: string; code: string }) => ({
+    url: E.CONFIRM_CHANGE_EMAIL,
+    data: form,
+  })),
+  resetUnconfirmedUserEmail: op(DELETE, 'session', (form: { email: string }) => ({
+    url: E.RESET_CHANGE_EMAIL,
+    data: form,
+  })),
+  updateUserPassword: op(PUT, 'session', (form: { current_password: string; password: string }) => ({
+    url: E.CHANGE_PASSWORD,
+    data: form,
+  })),
+  deleteUser: op(PUT, 'session', (userId: string, deletion: Deletion) => ({
+    url: E.DELETE_ACCOUNT(userId),
+    data: { deletion },
+  })),
+  updateMyCommunicationWithConsent: op(PUT, 'session', (value: boolean) => ({
+    url: E.REGISTERED_ACCOUNTS_UPDATE_CWC,
+    data: { account: { communication_with_consent: value } },
+  })),
+  update2FA: op(PUT, 'session', (enabled: boolean) => ({
+    url: E.REGISTERED_ACCOUNTS_UPDATE_2FA,
+    data: { type: enabled ? 'email' : null },
+  })),
+  confirmDisable2FA: op(PUT, 'session', (code: string) => ({
+    url: E.REGISTERED_ACCOUNTS_CONFIRM_DISABLE_2FA,
+    data: { code },
+  })),
+  updateLegalAgreement: op(PUT, 'session', (userId: string, termId: string | null, privacyPolicyId: string | null) => ({
+    url: E.UPDATE_LEGAL_AGREEMENT(userId),
+    data: { term_id: termId, privacy_policy_id: privacyPolicyId },
+  })),
+  invite: op(POST, 'session', (to: string) => ({ url: E.INVITE, data: { to } })),
+
+  getUserProfile: op(
+    GET,
+    'sessionOrOpen',
+    (userId: string) => ({ url: E.REGISTERED_ACCOUNTS_PROFILE, params: { quorl_id: userId } }),
+    record<RemoteUser>('id', 'type', 'attributes'),
+  ),
+  isUserExists: op(
+    GET,
+    'sessionOrOpen',
+    (userId: string) => ({ url: E.REGISTERED_ACCOUNTS_EXISTS(userId) }),
+    record<{ exists: boolean }>('exists'),
+  ),
+  checkDeletedUsers: op(
+    POST,
+    'open',
+    (ids: string[]) => ({ url: E.REGISTERED_ACCOUNTS_CHECK_DELETED, data: { quorl_ids: ids } }),
+    list<string>(),
+  ),
+  getGuestProfile: op(
+    GET,
+    'open',
+    (id: string) => ({ url: E.GUEST_ACCOUNTS(id) }),
+    record<RemoteGuest>('id', 'attributes'),
+  ),
+  /** `uuid` names the picture that a new one replaces. */
+  guestRegister: (username: string, restData: RestData, uuid?: string) => registerGuest(username, uuid, restData),
+  guestConfirm: op(
+    POST,
+    'open',
+    (uuid: string, username: string, answer: number, imageId: string) => ({
+      url: E.GUEST_CONFIRM,
+      data: { uuid, ...thisDevice(), username, answer, image_id: imageId },
+    }),
+    record<{ id: string; attributes: { token: string /** Seconds. */; token_expiration: number } }>('id', 'attributes'),
+  ),
+  releaseGuestName: op(PUT, 'open', (uuid: string) => ({ url: E.RELEASE_GUEST, params: { uuid } })),
+
+  departmentAssignUsersCount: op(
+    GET,
+    'session',
+    (departmentId: string) => ({ url: E.DEPARTMENT_ASSIGN_USERS_COUNT(departmentId) }),
+    record<{ business_users_count: number; super_admins: number }>(),
+  ),
+  otherDepartments: op(
+    GET,
+    'session',
+    (departmentId: string) => ({ url: E.OTHER_DEPARTMENTS(departmentId) }),
+    list<{ name: string; quorl_id: string }>(),
+  ),
+  companyInfo: op(
+    GET,
+    'session',
+    (companyId: string) => ({ url: E.COMPANY_INFO, params: { id: companyId } }),
+    record<{ departments_count: number; business_users_count: number; super_admins: number }>(),
+  ),
+  searchUsersByCompany: op(
+    GET,
+    'session',
+    (limit: number, offset: number, query: string, filters: Filters) => ({
+      url: E.USERS_BY_COMPANIES,
+      params: { limit: String(limit), offset: String(offset), query, ...filters },
+    }),
+    record<Page<SearchedUser> & { participation_requests?: number }>('items'),
+  ),
+
+  newQuickInvite: op(
+    POST,
+    'session',
+    (form: { email: string; first_name: string; name: string; notes: string; invite_schemas: { au: object } }) => ({
+      url: E.NEW_QUICK_INVITE,
+      data: form,
+    }),
+    record<{ id: string }>('id'),
+  ),
+  createInviteParams: op(
+    POST,
+    'session',
+    (fields: object) => ({ url: E.CREATE_INVITE_PARAMS, data: fields }),
+    record<{ params: string }>(),
+  ),
+  getInviteParams: op(
+    POST,
+    'open',
+    (params: string) => ({ url: E.GET_INVITE_PARAMS, data: { params } }),
+    record<{ params: Record<string, string> }>('params'),
+  ),
+  searchUsers: op(
+    GET,
+    'sessionOrOpen',
+    (limit: number, offset: number, query: string, place: string, filters: Filters) => ({
+      url: E.SEARCH,
+      params: { limit: String(limit), offset: String(offset), query, place: camelToSnake(place), ...filters },
+    }),
+    record<Page<SearchedUser>>('items'),
+  ),
+
+  newQmail: op(POST, 'session', (receivers: string[]) => ({ url: E.EVENTS_NEW_QMAIL, data: { receivers } })),
+  sendPushes: op(POST, 'session', (receivers: PushReceivers) => ({
+    url: E.EVENTS_SEND_QMAIL_PUSH,
+    data: { receivers },
+  })),
+  sendMessageOnEmail: op(POST, 'session', (message: EmailMessage) => {
+    const { emailText, to, cc, bcc, attachments, linkedMessage } = message
+    return {
+      url: E.SEND_QMAILS,
+      data: { email_text: emailText, to, cc, bcc, attachments, linked_message: linkedMessage },
+    }
+  }),
+  sendFeedbackForm: op(POST, 'session', (form: { feedback: object; device_id?: string }) => ({
+    url: E.FEEDBACKS,
+    data: form,
+  })),
+
+  userCreateDevice: op(POST, 'session', () => ({ locale }) => ({
+    url: E.CREATE_DEVICE,
+    data: { locale, device: device() },
+  })),
+  userCreateBrowserDevice: op(
+    POST,
+    'session',
+    () =>
+      ({ locale }) => ({ url: E.CREATE_BROWSER_DEVICE, data: { locale, device: device() } }),
+    record<{ device: RemoteDevice }>('device'),
+  ),
+  userUpdateDeviceLastOnlineCheck: op(PUT, 'session', () => ({ locale }) => ({
+    url: E.UPDATE_LAST_ONLINE_CHECK,
+    data: { locale, ...thisDevice() },
+  })),
+  getDevices: op(GET, 'session', () => ({ url: E.GET_DEVICES }), list<RemoteDevice>()),
+  removeDevice: op(DELETE, 'session', (deviceId: string) => ({
+    url: E.REMOVE_DEVICE,
+    params: fromThisDevice(deviceId),
+  })),
+  /** `status` is the back end's code. */
+  updateNotificationStatus: op(PUT, 'session', (status: number) => ({
+    url: E.UPDATE_NOTIFICATION_STATUS,
+    data: { status, ...thisDevice() },
+  })),
+  updateDeviceName: op(PUT, 'session', (deviceId: string, name: string) => ({
+    url: E.UPDATE_DEVICE_NAME,
+    data: { device_id: deviceId, name },
+  })),
+  // Each of the three requests makes the back end mail a code to the user.
+  requestDeviceEnableSync: op(POST, 'session', () => ({ url: E.REQUEST_DEVICE_SYNC_ENABLE })),
+  confirmDeviceEnableSync: op(PUT, 'session', (deviceId: string, code: string) => ({
+    url: E.CONFIRM_DEVICE_SYNC_ENABLE,
+    data: { ...fromThisDevice(deviceId), code },
+  })),
+  deviceDisableSync: op(PUT, 'session', (deviceId: string) => ({
+    url: E.DEVICE_SYNC_DISABLE,
+    data: fromThisDevice(deviceId),
+  })),
+  requestDeviceBlock: op(POST, 'session', () => ({ url: E.REQUEST_DEVICE_BLOCK })),
+  confirmDeviceBlock: op(PUT, 'session', (deviceId: string, code: string) => ({
+    url: E.CONFIRM_DEVICE_BLOCK,
+    data: { ...fromThisDevice(deviceId), code },
+  })),
+  deviceUnblock: op(PUT, 'session', (deviceId: string) => ({ url: E.DEVICE_UNBLOCK, data: fromThisDevice(deviceId) })),
+  requestDeviceFavorite: op(POST, 'session', () => ({ url: E.REQUEST_DEVICE_FAVORITE })),
+  confirmDeviceFavorite: op(PUT, 'session', (deviceId: string, code: string) => ({
+    url: E.CONFIRM_DEVICE_FAVORITE,
+    data: { ...fromThisDevice(deviceId), code },
+  })),
+
+  getEconomicSectors: op(GET, 'open', () => ({ url: E.ECONOMY_SECTORS }), list<EconomySector>()),
+}
+
+function fromThisDevice(deviceId: string) {
+  return { from_device_id: Environment.deviceId, device_id: deviceId }
+}
+
+/** "dashboardUser" gives "dashboard_user". */
+export function camelToSnake(text: string): string {
+  return text.replace(/./gsu, (letter, index) => {
+    const lower = letter.toLowerCase()
+    return index && lower !== letter ? `_${lower}` : lower
+  })
+}

@@ -1,0 +1,96 @@
+import type { AccountType } from './account-types'
+import type { Gender } from './record-enums'
+
+// Records as the back end sends them. Anything but the id may be missing.
+
+export type RemoteAttribute<T = string> = { value: T | null; private?: boolean }
+
+type TextAttribute =
+  | 'additional_address'
+  | 'additional_info'
+  | 'avatar'
+  | 'characteristics'
+  | 'city'
+  | 'company_id'
+  | 'company_name'
+  | 'country'
+  | 'court'
+  | 'department_id'
+  | 'email'
+  | 'first_name'
+  | 'homepage'
+  | 'imprint'
+  | 'inviter_id'
+  /** Comma-separated. */
+  | 'keywords'
+  | 'mobile_phone'
+  | 'name'
+  | 'phone'
+  | 'position'
+  | 'postal_code'
+  | 'public_email'
+  | 'region'
+  | 'registration_number'
+  | 'salutation'
+  /** Comma-separated language codes. */
+  | 'spoken_languages'
+  | 'street'
+  | 'title'
+
+type Attributes = { [name in TextAttribute]: RemoteAttribute } & {
+  date_of_birth: RemoteAttribute<string | number>
+  economy_sector_1: RemoteAttribute<{ id: number; name: string }>
+  economy_sector_2: RemoteAttribute<{ id: number; name: string }>
+  economy_sector_3: RemoteAttribute<{ id: number; name: string }>
+  gender: RemoteAttribute<Gender>
+  push_available: RemoteAttribute<boolean>
+  two_factor_auth: RemoteAttribute<unknown>
+  /** The number itself, without a wrapping record. */
+  participation_requests: number
+  // Only in the own account:
+  companies: RemoteAttribute<RemoteUser[]>
+  admins: RemoteAttribute<{ data: { id: string; attributes: { avatar?: RemoteAttribute } } }[]>
+  communication_with_consent: RemoteAttribute<boolean>
+  informed_news_version: RemoteAttribute<number>
+  privacy_policy_id: RemoteAttribute<string>
+  term_id: RemoteAttribute<string>
+}
+
+/** An account: a person, a company, a department or a guest. */
+export type RemoteUser = { id: string; type: AccountType; attributes: Partial<Attributes> }
+
+export type RemoteGuest = { id: string; attributes: { username: string } }
+
+/** One row of a search for accounts. */
+export type SearchedUser = {
+  quorl_id: string
+  account_type: AccountType
+  company_name?: string | null
+  country_code?: string | null
+  city?: string | null
+  avatar?: string | null
+  first_name?: string | null
+  name?: string | null
+  guest_name?: string | null
+  gender?: Gender | null
+  push_available?: boolean | null
+  /** "unverified" while a company hasn't accepted the account. */
+  status?: string | null
+}
+
+export type RemoteDevice = {
+  device_id: string
+  name: string
+  notification_status: number
+  country: string
+  city: string
+  kind: number
+  device_type: number | null
+  browser_name: number | null
+  last_online_check: number
+  is_sync_enabled: boolean
+  is_blocked: boolean
+  os: number
+}
+
+export type EconomySector = { id: number; key: string; level: 1 | 2 | 3; parent_sector_id: number | null }
