@@ -1,0 +1,212 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { setTimeout as pause } from 'node:timers/promises'
+import { Server } from 'socket.io'
+import { io } from 'socket.io-client'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { appDebug } from 'src/core/debug'
+import { SocketApi, type SocketApiOptions, pickReconnectionPeriod } from './socket-api'
+
+const PERIOD = 20
+const ends: (() => unknown)[] = []
+
+afterEach(async () => {
+  for (const end of ends.splice(0).reverse()) await end()
+  delete appDebug.SocketMessages
+  vi.restoreAllMocks()
+})
+
+async function startServer(port = 0) {
+  const http = createServer().listen(port)
+  await once(http, 'listening')
+  const server = new Server(http)
+  const stop = () => server.close()
+  ends.push(stop)
+  return { server, stop, port: (http.address() as AddressInfo).port }
+}
+
+function startClient(port: number, options: SocketApiOptions = {}) {
+  const sleepWorker = new EventTarget()
+  const api = new SocketApi({
+    createSocket: connection => io(`http://localhost:${port}`, connection),
+    createSleepWorker: () => sleepWorker as Worker,
+    pickReconnectionPeriod: () => PERIOD,
+    ...options,
+  })
+  ends.push(() => {
+    api.destroy()
+    if (api.reconnectionInterval) clearInterval(api.reconnectionInterval)
+    api.disconnect()
+  })
+  const wake = (data: string) => sleepWorker.dispatchEvent(new MessageEvent('message', { data }))
+  return { api, wake, connected: () => vi.waitFor(() => expect(api.oIsConnected).toBe(true), 3000) }
+}
+
+describe('the connection', () => {
+  it('comes up when the server does, and again after the server was restarted', async () => {
+    const { port, stop } = await startServer()
+    await stop()
+    const { api, connected } = startClient(port)
+    await pause(5 * PERIOD)
+    expect(api.oIsConnected).toBe(false)
+
+    const first = await startServer(port)
+    await connected()
+    await first.stop()
+    await vi.waitFor(() => expect(api.oIsConnected).toBe(false))
+
+    const { server } = await startServer(port)
+    const handshake = once(server, 'connection')
+    await connected()
+    expect((await handshake)[0].handshake.auth).toMatchObject({ instanceId: api.instanceId, platform: 'Web' })
+  })
+
+  it('stays down while anybody needs the app offline, a wake-up included', async () => {
+    const { port, server } = await startServer()
+    const { api, wake, connected } = startClient(port)
+    await connected()
+    const connections = vi.fn<() => void>()
+    server.on('connection', connections)
+    api.incrementRequestOffline()
+    api.incrementRequestOffline()
+    expect(api.oIsConnected).toBe(false)
+    api.decrementRequestOffline()
+    wake('wakeup')
+    api.connect()
+    await pause(15 * PERIOD)
+    expect(api.oIsConnected).toBe(false)
+    expect(connections).not.toHaveBeenCalled()
+    api.decrementRequestOffline()
+    await connected()
+    api.decrementRequestOffline()
+    expect(api.oOfflineRequired).toBe(0)
+  })
+
+  it('is renewed after the device slept, and left alone otherwise', async () => {
+    const { port, server } = await startServer()
+    const connections = vi.fn<() => void>()
+    server.on('connection', connections)
+    const { api, wake, connected } = startClient(port)
+    await connected()
+    const { id } = api.socket
+    wake('ok')
+    expect(api.oIsConnected).toBe(true)
+    wake('wakeup')
+    expect(api.oIsConnected).toBe(false)
+    await connected()
+    expect(api.socket.id).not.toBe(id)
+    expect(connections).toHaveBeenCalledTimes(2)
+  })
+
+  it('asks once while the server takes its time to let it in', async () => {
+    const { port, server } = await startServer()
+    const joined = vi.fn<() => void>()
+    server.use((_socket, next) => {
+      joined()
+      setTimeout(next, 6 * PERIOD)
+    })
+    await startClient(port).connected()
+    expect(joined).toHaveBeenCalledTimes(1)
+  })
+
+  it('drops what is sent while it is down', async () => {
+    const { port, stop } = await startServer()
+    await stop()
+    const { api, connected } = startClient(port)
+    api.emit({ type: 'cl:ro', payload: { callId: 'old' } })
+    const { server } = await startServer(port)
+    const heard: unknown[] = []
+    server.on('connection', socket => socket.onAny((...message) => heard.push(message)))
+    await connected()
+    api.emit({ type: 'cl:ro', payload: { callId: 'new' } })
+    await vi.waitFor(() => expect(heard).toEqual([['cl:ro', { callId: 'new' }]]))
+  })
+
+  it('is retried every 1 to 5 seconds', () => {
+    expect([0, 0.5, 0.99999].map(value => pickReconnectionPeriod(() => value))).toEqual([1000, 3000, 5000])
+  })
+})
+
+describe('a message', () => {
+  const alice = '1111111111111111'
+  const bob = '2222222222222222'
+
+  it('reaches the subscribers of its own type and channel only', async () => {
+    const { port, server } = await startServer()
+    const { api, connected } = startClient(port)
+    const heard: string[] = []
+    const shared = (payload: { n: number }) => heard.push(`shared ${payload.n}`)
+    for (const channel of [alice, bob, undefined]) {
+      const own = (payload: { n: number }) => heard.push(`${channel ?? 'main'} ${payload.n}`)
+      api.subscribe([{ type: 'c:usi', callback: own }], channel)
+    }
+    api.subscribe([{ type: 'c:usi', callback: shared }], alice)
+    api.subscribe([{ type: 'c:usi', callback: shared }], bob)
+    await connected()
+    server.emit('c:usi', { channel: alice, n: 1 })
+    server.emit('c:usi', { channel: Number(bob), n: 2 })
+    server.emit('cl:usi', { channel: alice, n: 3 })
+    server.emit('c:usi', { n: 4 })
+    api.unsubscribe([{ type: 'c:usi', callback: shared }], bob)
+    server.emit('c:usi', { channel: bob, n: 5 })
+    await vi.waitFor(() => expect(heard).toContain(`${bob} 5`))
+    expect(heard).toEqual([`${alice} 1`, 'shared 1', 'main 2', 'main 4', `${bob} 5`])
+  })
+
+  it('of a wrong shape or with a failing subscriber stops nobody else', () => {
+    const { api } = startClient(1)
+    const failures = vi.spyOn(console, 'error').mockImplementation(() => undefined)
+    const heard: unknown[] = []
+    const failing = ({ userId }: { userId: { length: number } }) => userId.length
+    api.subscribe([
+      { type: 'c:li', callback: failing },
+      { type: 'c:li', callback: payload => heard.push(payload) },
+    ])
+    for (const payload of ['text', ['array'], 7, true]) api.handleAnyMessage('c:li', payload)
+    api.handleAnyMessage('constructor', { channel: '__proto__' })
+    expect(heard).toEqual([])
+    api.handleAnyMessage('c:li', null)
+    api.handleAnyMessage('c:li', { userId: null })
+    expect(heard).toEqual([{}, { userId: null }])
+    expect(failures).toHaveBeenCalledTimes(1)
+  })
+
+  it('tells the server time, and passes its secrets to no debug log', () => {
+    const { api } = startClient(1, { now: () => 10_000 })
+    const records: unknown[] = []
+    appDebug.SocketMessages = record => records.push(record)
+    api.handleAnyMessage('c:tcui', { serverTime: 9050, username: 'u', password: 'p' })
+    expect(api.serverTimeDelta).toBe(-900)
+    api.handleAnyMessage('c:dui', { serverTime: 0 })
+    api.handleAnyMessage('c:dui', { serverTime: 'soon' })
+    expect(api.serverTimeDelta).toBe(-900)
+    expect(records[0]).toEqual({
+      isOut: false,
+      name: 'c:tcui',
+      value: { serverTime: 9050, username: 'u', password: '***' },
+    })
+  })
+
+  it('passes the tests before its subscriber, in order', () => {
+    const seen: string[] = []
+    const heard = vi.fn<(payload: object) => void>()
+    const isCall = ({ callId }: { callId: string }) => (seen.push('call'), callId === 'x')
+    const isOpen = ({ open }: { open: boolean }) => (seen.push('open'), open)
+    const [wrapped] = SocketApi.withMiddlewares([isCall, isOpen], [{ type: 'cl:ai', callback: heard }])
+    for (const payload of [{ callId: 'y' }, { callId: 'x' }, { callId: 'x', open: true }]) wrapped.callback(payload)
+    expect(heard.mock.calls).toEqual([[{ callId: 'x', open: true }]])
+    expect(seen).toEqual(['call', 'call', 'open', 'call', 'open'])
+    expect(SocketApi.withMiddlewares([], [{ type: 'cl:ai', callback: heard }])[0].callback).toBe(heard)
+  })
+})
+
+it('the busy flag survives reconnections', async () => {
+  const { port, server } = await startServer()
+  server.once('connection', socket => socket.emit('c:bd'))
+  const { api, wake, connected } = startClient(port)
+  await vi.waitFor(() => expect(api.oDeviceBlocked).toBe(true))
+  wake('wakeup')
+  await connected()
+  expect(api.oDeviceBlocked).toBe(true)
+})

@@ -1,0 +1,209 @@
+import { actionBound, observable, reaction } from 'mobx'
+import { type ManagerOptions, type Socket, type SocketOptions, io } from 'socket.io-client'
+import { BaseStore, type SocketSubscriber, type SocketSubscription } from 'src/core/base-store'
+import { DebugSection, report } from 'src/core/debug'
+import { bind, log } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
+import { DEFAULT_CHANNEL } from 'src/core/local-events'
+import { CommonSocketMessage } from './socket-messages'
+
+export type SocketMessage = { type: string; payload: object }
+
+type Callback = SocketSubscription['callback']
+type ConnectionOptions = Partial<ManagerOptions & SocketOptions>
+
+export type SocketApiOptions = {
+  createSocket?: (options: ConnectionOptions) => Socket
+  createSleepWorker?: () => Pick<Worker, 'addEventListener'>
+  now?: () => number
+  pickReconnectionPeriod?: () => number
+}
+
+export const SOCKET_RECONNECT_MIN_MS = 1000
+export const SOCKET_RECONNECT_MAX_MS = 5000
+/** One-way delay assumed for a server message. */
+const SERVER_TIME_LATENCY_MS = 50
+
+/** A whole number of milliseconds within the bounds, both included. */
+export function pickReconnectionPeriod(random = Math.random): number {
+  return SOCKET_RECONNECT_MIN_MS + Math.floor(random() * (SOCKET_RECONNECT_MAX_MS - SOCKET_RECONNECT_MIN_MS + 1))
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** The one connection of this app instance to the signalling server, shared by all its sessions. */
+export class SocketApi extends BaseStore implements SocketSubscriber {
+  readonly instanceId = crypto.randomUUID()
+  readonly socket: Socket
+  readonly sleepWorker: Pick<Worker, 'addEventListener'>
+  reconnectionInterval: ReturnType<typeof setInterval> | null = null
+  readonly handlersMap = new Map<string, Map<string, Set<Callback>>>()
+  /** Estimated server time minus local time, in milliseconds. */
+  serverTimeDelta = 0
+
+  @observable accessor oIsConnected = false
+  /** Another app instance uses this device's id; only a reload of the app ends this. */
+  @observable accessor oDeviceBlocked = false
+  /** Outstanding requests to stay offline. */
+  @observable accessor oOfflineRequired = 0
+
+  private isConnecting = true
+  private readonly reportedCallbacks = new WeakSet<Callback>()
+  private readonly now: () => number
+  private readonly pickReconnectionPeriod: () => number
+
+  constructor(options: SocketApiOptions = {}) {
+    super('SocketApi')
+    this.now = options.now ?? Date.now
+    this.pickReconnectionPeriod = options.pickReconnectionPeriod ?? pickReconnectionPeriod
+    const createSocket = options.createSocket ?? (connection => io(Environment.socketUrl, connection))
+    this.socket = createSocket({
+      auth: send =>
+        send({ instanceId: this.instanceId, deviceId: Environment.deviceId, platform: Environment.platform }),
+      reconnection: false,
+      forceNew: true,
+      // Up at once where WebSockets pass; networks that block them still get the slow road.
+      transports: ['websocket', 'polling'],
+      tryAllTransports: true,
+    })
+    this.sleepWorker = options.createSleepWorker?.() ?? new Worker('/sleep-worker.js')
+
+    this.socket.onAny(this.handleAnyMessage)
+    this.socket.on(CommonSocketMessage.BusyDevice, () => this.setDeviceBlocked(true))
+    this.socket.on('connect', this.handleConnectedMessage)
+    this.socket.on('connect_error', () => (this.isConnecting = false))
+    this.socket.on('disconnect', this.handleDisconnectedMessage)
+    this.sleepWorker.addEventListener('message', this.handleSleepWorkerMessage)
+
+    this.setupReactions(
+      reaction(() => this.oIsConnected, this.handleConnectionStateChanged, { fireImmediately: true }),
+      reaction(
+        () => this.oOfflineRequired > 0,
+        isOffline => (isOffline ? this.disconnect() : this.connect()),
+      ),
+    )
+  }
+
+  @actionBound setIsConnected(value: boolean) {
+    this.oIsConnected = value
+  }
+
+  @actionBound setDeviceBlocked(value: boolean) {
+    this.oDeviceBlocked = value
+  }
+
+  @actionBound setOfflineRequired(value: number) {
+    this.oOfflineRequired = value
+  }
+
+  @bind emit({ type, payload }: SocketMessage) {
+    // Dropped while the connection is down: a call request of minutes ago must not ring after the reconnection.
+    if (this.socket.connected) this.socket.emit(type, payload)
+    report(DebugSection.SocketMessages, () => ({ isOut: true, name: type, value: payload }))
+  }
+
+  @bind subscribe(subscriptions: SocketSubscription[], channel = DEFAULT_CHANNEL) {
+    for (const { type, callback } of subscriptions) {
+      const channels = this.handlersMap.get(type) ?? new Map<string, Set<Callback>>()
+      this.handlersMap.set(type, channels.set(channel, (channels.get(channel) ?? new Set()).add(callback)))
+    }
+  }
+
+  @bind unsubscribe(subscriptions: SocketSubscription[], channel = DEFAULT_CHANNEL) {
+    for (const { type, callback } of subscriptions) {
+      const channels = this.handlersMap.get(type)
+      const callbacks = channels?.get(channel)
+      callbacks?.delete(callback)
+      if (!callbacks?.size) channels?.delete(channel)
+      if (!channels?.size) this.handlersMap.delete(type)
+    }
+  }
+
+  /** Does nothing while somebody needs the app offline, or while an attempt is under way. */
+  @bind connect() {
+    if (this.oOfflineRequired > 0 || this.isConnecting || this.socket.connected) return
+    this.isConnecting = true
+    this.socket.connect()
+  }
+
+  @bind disconnect() {
+    this.isConnecting = false
+    this.socket.disconnect()
+  }
+
+  @bind incrementRequestOffline() {
+    this.setOfflineRequired(this.oOfflineRequired + 1)
+  }
+
+  @bind decrementRequestOffline() {
+    this.setOfflineRequired(Math.max(0, this.oOfflineRequired - 1))
+  }
+
+  @bind @log('handleConnectionStateChanged', ['connected']) handleConnectionStateChanged(connected: boolean) {
+    if (this.reconnectionInterval !== null) clearInterval(this.reconnectionInterval)
+    this.reconnectionInterval = connected ? null : setInterval(this.connect, this.pickReconnectionPeriod())
+  }
+
+  @bind handleAnyMessage(type: string, payload: unknown) {
+    const content = payload ?? {}
+    report(DebugSection.SocketMessages, () => ({ isOut: false, name: type, value: payload }))
+    if (!isRecord(content)) return
+    const { serverTime, channel } = content
+    if (typeof serverTime === 'number' && serverTime) {
+      this.serverTimeDelta = serverTime + SERVER_TIME_LATENCY_MS - this.now()
+    }
+    const callbacks = this.handlersMap.get(type)?.get(typeof channel === 'string' ? channel : DEFAULT_CHANNEL)
+    for (const callback of callbacks ?? []) {
+      try {
+        callback(content)
+      } catch (error) {
+        this.reportFailure(type, callback, error)
+      }
+    }
+  }
+
+  @bind handleConnectedMessage() {
+    this.isConnecting = false
+    this.mark('--- CONNECTED ---')
+    this.setIsConnected(true)
+  }
+
+  @bind handleDisconnectedMessage() {
+    this.isConnecting = false
+    // What the library kept at the moment of the loss must not go out later either.
+    this.socket.sendBuffer.length = 0
+    this.setIsConnected(false)
+    this.mark('--- DISCONNECTED ---')
+  }
+
+  @bind handleSleepWorkerMessage({ data }: MessageEvent<unknown>) {
+    if (data !== 'wakeup') return
+    this.disconnect()
+    this.connect()
+    this.mark('--- WAKEUP ---')
+  }
+
+  /** The same subscriptions, heard only when every test passes for the payload. */
+  static withMiddlewares(tests: ((payload: any) => boolean)[], subscriptions: SocketSubscription[]) {
+    if (!tests.length) return [...subscriptions]
+    return subscriptions.map(
+      ({ type, callback }): SocketSubscription => ({
+        type,
+        callback: payload => {
+          if (tests.every(test => test(payload))) callback(payload)
+        },
+      }),
+    )
+  }
+
+  private mark(name: string) {
+    report(DebugSection.SocketMessages, () => ({ isOut: false, name, value: null }))
+  }
+
+  private reportFailure(type: string, callback: Callback, error: unknown) {
+    if (this.reportedCallbacks.has(callback)) return
+    this.reportedCallbacks.add(callback)
+    console.error(`A subscriber of "${type}" failed`, error)
+  }
+}
