@@ -1,0 +1,90 @@
+import { AttachmentType, GIF_MIME } from './file-types'
+import { ViewerAction } from './viewer-tools'
+
+export enum TileName {
+  Tile1 = 'Tile1',
+  Tile2 = 'Tile2',
+  Tile3 = 'Tile3',
+  Tile4 = 'Tile4',
+  Tile5 = 'Tile5',
+  Tile6 = 'Tile6',
+}
+
+export type ViewerLayout =
+  ViewerAction.LayoutOneTile | ViewerAction.LayoutTwoTiles | ViewerAction.LayoutFourTiles | ViewerAction.LayoutSixTiles
+
+export type ViewerLayoutEntry = {
+  count: number
+  rows: number
+  cols: number
+  /** Taken while the panel is at most `maxWidth` pixels wide. */
+  narrow?: { maxWidth: number; rows: number; cols: number }
+}
+
+export const VIEWER_LAYOUTS: Readonly<Record<ViewerLayout, ViewerLayoutEntry>> = {
+  [ViewerAction.LayoutOneTile]: { count: 1, rows: 1, cols: 1 },
+  [ViewerAction.LayoutTwoTiles]: { count: 2, rows: 1, cols: 2 },
+  [ViewerAction.LayoutFourTiles]: { count: 4, rows: 2, cols: 2 },
+  [ViewerAction.LayoutSixTiles]: { count: 6, rows: 2, cols: 3, narrow: { maxWidth: 1280, rows: 3, cols: 2 } },
+}
+
+/** Entries of the viewer's strip of thumbnails. */
+export enum SortedThumbType {
+  /** The head of a study. */
+  Study = 'Study',
+  /** A source that is no DICOM. */
+  Default = 'Default',
+  /** One image of a bi-plane pair. */
+  DicomBiPlane = 'DicomBiPlane',
+  Series = 'Series',
+}
+
+/** How a source is shown. */
+export enum ViewMode {
+  /** A picture through the imaging toolkit, with its tools. */
+  CsImage = 'CsImage',
+  Image = 'Image',
+  Svg = 'Svg',
+  /** Audio and video. */
+  Player = 'Player',
+  Pdf = 'Pdf',
+  /** Taken out of a DICOM object. */
+  DicomPdf = 'DicomPdf',
+  Dicom = 'Dicom',
+  DicomBiPlane = 'DicomBiPlane',
+  /** A structured report as a document. */
+  DicomSr = 'DicomSr',
+  Text = 'Text',
+  Unknown = 'Unknown',
+}
+
+export const VIEW_MODE_BY_ATTACHMENT_TYPE: Readonly<Partial<Record<AttachmentType, ViewMode>>> = {
+  [AttachmentType.Audio]: ViewMode.Player,
+  [AttachmentType.Image]: ViewMode.CsImage,
+  [AttachmentType.MedicalImage]: ViewMode.Dicom,
+  [AttachmentType.PDF]: ViewMode.Pdf,
+  [AttachmentType.Video]: ViewMode.Player,
+  [AttachmentType.Svg]: ViewMode.Svg,
+  [AttachmentType.Text]: ViewMode.Text,
+}
+
+/** Their content serves as thumbnail when they have none. */
+export const IMAGE_VIEW_MODES: readonly ViewMode[] = [ViewMode.CsImage, ViewMode.Image, ViewMode.Svg]
+
+/** Drawn on the ground for transparent pictures. */
+export const TRANSPARENT_IMAGE_MIMES: readonly string[] = [
+  'image/png',
+  GIF_MIME,
+  'image/webp',
+  'image/svg+xml',
+  'image/x-icon',
+  'image/vnd.microsoft.icon',
+]
+
+/** Where the viewer was opened from. */
+export enum ViewerSourceOrigin {
+  Chat = 'Chat',
+  Editor = 'Editor',
+  /** Images of a study source. */
+  Wado = 'Wado',
+}
