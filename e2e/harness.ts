@@ -9,7 +9,7 @@ type Device = { page: Page; problems: string[] }
  * The built app for one test file. A test fails when a page reports an error that it didn't announce; the pages of a
  * failed test are kept as pictures in test-results.
  */
-export function useApp() {
+export function setUpApp() {
   let app: TestApp
   let devices: Device[] = []
   let expected: RegExp[] = []

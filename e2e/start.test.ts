@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { useApp } from './harness.ts'
+import { setUpApp } from './harness.ts'
 
-const app = useApp()
+const app = setUpApp()
 
 test('a German browser is greeted in German, then the app takes over', async () => {
   // Without the app's own script the splash stays.

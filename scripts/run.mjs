@@ -23,10 +23,14 @@ function installPackages() {
 
   console.log('Installing packages …')
   // Install scripts only build the desktop shell's database engine; the commands that need it build it themselves.
-  const { status } = spawnSync('npm', [installed ? 'install' : 'ci', '--ignore-scripts', '--no-audit', '--no-fund'], {
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-  })
+  const { status } = spawnSync(
+    'npm',
+    [installed ? 'install' : 'ci', '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error'],
+    {
+      stdio: 'inherit',
+      shell: process.platform === 'win32',
+    },
+  )
   if (status) process.exit(status)
 }
 

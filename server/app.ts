@@ -94,7 +94,7 @@ export async function serveBuiltApp(folder: string) {
   const files = await readBuiltFiles(folder)
   return async (request: IncomingMessage, response: ServerResponse): Promise<boolean> => {
     if (request.method !== 'GET' && request.method !== 'HEAD') return false
-    const path = pathOf(request)
+    const path = (request.url ?? '/').split('?')[0]
     const file = files.get(path) ?? (isPageAddress(path, request.headers.accept) ? files.get('/index.html') : undefined)
     if (!file) return false
 
@@ -116,14 +116,6 @@ export async function serveBuiltApp(folder: string) {
   }
 }
 
-function pathOf(request: IncomingMessage) {
-  try {
-    return decodeURIComponent(new URL(request.url ?? '/', 'http://localhost').pathname)
-  } catch {
-    return ''
-  }
-}
-
 async function send(request: IncomingMessage, response: ServerResponse, file: BuiltFile) {
   let { body } = file
   if (COMPRESSIBLE.test(file.type)) {
@@ -139,8 +131,8 @@ async function send(request: IncomingMessage, response: ServerResponse, file: Bu
     response.setHeader('Accept-Ranges', 'bytes')
     const range = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '')
     const from = Number(range?.[1])
-    if (range && from < body.length) {
-      const to = Math.min(Number(range[2] || body.length - 1), body.length - 1)
+    const to = Math.min(Number(range?.[2] || body.length - 1), body.length - 1)
+    if (range && from <= to) {
       response.statusCode = 206
       response.setHeader('Content-Range', `bytes ${from}-${to}/${body.length}`)
       body = body.subarray(from, to + 1)

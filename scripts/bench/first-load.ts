@@ -12,13 +12,13 @@ async function openApp(page: Page, url: string): Promise<number> {
   return (await shown.jsonValue()) as number
 }
 
-async function withApp<T>(use: (newPage: () => Promise<Page>, url: string) => Promise<T>): Promise<T> {
+async function withApp<T>(measure: (newPage: () => Promise<Page>, url: string) => Promise<T>): Promise<T> {
   await buildApp()
   const { browser, server, close } = await startTestApp()
   try {
     // gzip is what every server offers.
     const newPage = () => browser.newPage({ extraHTTPHeaders: { 'Accept-Encoding': 'gzip' } })
-    return await use(newPage, server.url)
+    return await measure(newPage, server.url)
   } finally {
     await close()
   }
