@@ -1,0 +1,193 @@
+import { describe, expect, it } from 'vitest'
+import { type CallType, type Device, RECONNECTION_MS, RINGING_MS, createCalls } from './calls'
+
+const [H, T] = ['h', 't']
+const on = (userId: string, deviceId = `${userId}1`): Device => ({ userId, deviceId })
+const [A, B, C, D] = ['A', 'B', 'C', 'D'].map(userId => on(userId))
+
+/** Plays messages and gives what others are told as "receiver type fields", one text each. */
+function createBench(unreachable: string[] = []) {
+  const world = { time: 0, ids: 0 }
+  const calls = createCalls({
+    reaches: (_from, userId) => !unreachable.includes(userId),
+    newId: () => `id${world.ids++}`,
+    now: () => world.time,
+  })
+  const describeAll = (messages: ReturnType<typeof calls.apply>) =>
+    messages &&
+    messages.map(({ userId, deviceId, exceptDeviceId, type, payload }) => {
+      const to = deviceId ?? `${userId}*${exceptDeviceId ? `-${exceptDeviceId}` : ''}`
+      const { callId, ...fields } = payload as { callId: string }
+      const told = Object.values(fields).map(value => (typeof value === 'string' ? value : JSON.stringify(value)))
+      return [to, type, callId, ...told].join(' ')
+    })
+  const play = (from: Device, type: string, callId = H, payload: object = {}) =>
+    describeAll(calls.apply(from, type as CallType, { channel: from.userId, callId, ...payload } as never))
+  /** Everybody after the owner has accepted. */
+  const converse = (callId: string, owner: Device, ...others: Device[]) => {
+    play(owner, 'cl:ro', callId, { participants: others.map(({ userId }) => userId) })
+    for (const other of others) play(other, 'cl:ao', callId)
+  }
+  const later = (ms: number) => {
+    world.time += ms
+    return describeAll(calls.expire())
+  }
+  return { calls, play, converse, later }
+}
+
+describe('answers', () => {
+  it('a request names those who ring, and tells the caller who was not reached', () => {
+    const { calls, play } = createBench(['C'])
+    expect(play(A, 'cl:ro', H, { participants: ['B', 'C', 'B', 'A'] })).toEqual([
+      'B* cl:ri h A id1 [{"quorlId":"A","status":"Speaking"},{"quorlId":"B","status":"Requesting"}]',
+      'A1 cl:nri h C',
+    ])
+    expect(play(B, 'cl:ro', H, { participants: ['A'] })).toBeNull()
+    expect(play(A, 'cl:ro', T, { participants: ['C'] })).toEqual(['A1 cl:nri t C'])
+    expect(calls.size).toBe(1)
+  })
+
+  it('declining ends a call of two, and with "not available" its caller is told so', () => {
+    for (const [notAvailable, told] of [
+      [false, 'A1 cl:di h B'],
+      [true, 'A1 cl:ei h true'],
+    ] as const) {
+      const { calls, play } = createBench()
+      play(A, 'cl:ro', H, { participants: ['B'] })
+      expect(play(B, 'cl:do', H, { notAvailable })).toEqual(['B*-B1 cl:dewi h', told])
+      expect(calls.size).toBe(0)
+    }
+  })
+
+  it('accepting straight into hold is told as both, once', () => {
+    const { play } = createBench()
+    play(A, 'cl:ro', H, { participants: ['B', 'C'] })
+    expect(play(B, 'cl:ho')).toEqual([])
+    expect(play(B, 'cl:ao', H, { hold: true })).toEqual([
+      'A1 cl:ai h B',
+      'C* cl:ai h B',
+      'A1 cl:hi h B',
+      'C* cl:hi h B',
+      'B*-B1 cl:aei h',
+    ])
+    expect(play(B, 'cl:rso')).toEqual(['A1 cl:rsi h B', 'C* cl:rsi h B'])
+  })
+})
+
+it('only the right people on the right device may act', () => {
+  const { play, converse } = createBench()
+  converse(H, A, B)
+  play(A, 'cl:ipo', H, { newParticipant: 'C' })
+  const refused: [Device, string, object?][] = [
+    [D, 'cl:eo'],
+    [on('A', 'A2'), 'cl:eo'],
+    [on('B', 'B2'), 'cl:deo', { participantId: 'A' }],
+    [C, 'cl:deo', { participantId: 'A' }],
+    [C, 'cl:eo'],
+    [B, 'cl:ao'],
+    [B, 'cl:do'],
+    [B, 'cl:ipo', { newParticipant: 'D' }],
+    [B, 'cl:rpo', { participantId: 'A' }],
+    [B, 'cl:rrto', { participantId: 'A' }],
+    [B, 'cl:rrso', { participantId: 'A' }],
+    [B, 'cl:soo', { newOwner: 'B' }],
+    [A, 'cl:soo', { newOwner: 'C' }],
+    [A, 'cl:deo', { participantId: 'D' }],
+    [A, 'cl:ipo', { newParticipant: 'B' }],
+    [B, 'cl:cmo', { targetCallId: T }],
+  ]
+  for (const [from, type, payload] of refused) expect([from, type, play(from, type, H, payload)]).toContain(null)
+  expect(play(A, 'cl:eo', 'unknown')).toBeNull()
+})
+
+it('a conference: invite, mute, stop sharing, remove, hand over, leave', () => {
+  const { calls, play, converse } = createBench(['E'])
+  converse(H, A, B)
+  expect(play(A, 'cl:ipo', H, { newParticipant: 'E' })).toEqual(['A1 cl:nri h E'])
+  expect(play(A, 'cl:ipo', H, { newParticipant: 'C' })?.map(told => told.slice(0, 10))).toEqual([
+    'B1 cl:ipi ',
+    'C* cl:ri h',
+  ])
+  expect(play(A, 'cl:deo', H, { participantId: 'C', description: {} })).toEqual([])
+  play(C, 'cl:ao')
+  play(A, 'cl:ipo', H, { newParticipant: 'D' })
+  expect(play(A, 'cl:rrto', H, { participantId: 'B' })).toEqual(['B1 cl:rrti h'])
+  expect(play(A, 'cl:rrso', H, { participantId: 'C' })).toEqual(['C1 cl:rrsi h'])
+  expect(play(A, 'cl:rpo', H, { participantId: 'D' })).toEqual(['B1 cl:rpi h D', 'C1 cl:rpi h D', 'D* cl:rpi h D'])
+  expect(play(A, 'cl:soo', H, { newOwner: 'C' })).toEqual(['A1 cl:soi h C', 'B1 cl:soi h C', 'C1 cl:soi h C'])
+  expect(play(C, 'cl:eo')).toEqual(['A1 cl:soi h A', 'B1 cl:soi h A', 'A1 cl:rpi h C', 'B1 cl:rpi h C'])
+  expect(play(A, 'cl:eo')).toEqual(['B1 cl:ei h'])
+  expect(calls.size).toBe(0)
+})
+
+describe('a merge', () => {
+  /** A owns T with D, and holds H with B and C; E rings in H. */
+  const prepare = () => {
+    const bench = createBench()
+    bench.converse(H, B, A, C)
+    bench.play(B, 'cl:ipo', H, { newParticipant: 'E' })
+    bench.play(A, 'cl:ho')
+    bench.converse(T, A, D)
+    expect(bench.play(A, 'cl:rmo', H, { targetCallId: T })).toEqual(['B1 cl:rmi h A t ["D"]', 'C1 cl:rmi h A t ["D"]'])
+    return bench
+  }
+
+  it('moves everybody into the other call by the first consent', () => {
+    const { calls, play } = prepare()
+    expect(play(A, 'cl:cmo', H, { targetCallId: T })).toBeNull()
+    const told = play(C, 'cl:cmo', H, { targetCallId: T }) ?? []
+    expect(told.filter(text => !text.includes('cl:mi h {'))).toEqual([
+      'A1 cl:mi h',
+      'E* cl:ei h',
+      'A1 cl:pmi t {"quorlId":"B","status":"Speaking"}',
+      'D1 cl:pmi t {"quorlId":"B","status":"Speaking"}',
+      'A1 cl:pmi t {"quorlId":"C","status":"Speaking"}',
+      'D1 cl:pmi t {"quorlId":"C","status":"Speaking"}',
+    ])
+    expect(told.filter(text => text.includes('cl:mi h {')).map(text => text.slice(0, 2))).toEqual(['B1', 'C1'])
+    expect(calls.listFor(B)).toMatchObject([
+      { callId: T, owner: 'A', users: ['A', 'D', 'B', 'C'].map(quorlId => ({ quorlId, status: 'Speaking' })) },
+    ])
+    expect(play(B, 'cl:cmo', H, { targetCallId: T })).toBeNull()
+  })
+
+  it('is declined by a refusal, and when the other call has ended meanwhile', () => {
+    const first = prepare()
+    expect(first.play(B, 'cl:dmo', H, { targetCallId: T })).toEqual(['A1 cl:dmi h'])
+    expect(first.play(C, 'cl:cmo', H, { targetCallId: T })).toBeNull()
+    const second = prepare()
+    second.play(D, 'cl:eo', T)
+    expect(second.play(C, 'cl:cmo', H, { targetCallId: T })).toEqual(['A1 cl:dmi h'])
+    expect(second.calls.listFor(C)).toHaveLength(1)
+  })
+})
+
+describe('a lost connection', () => {
+  it('keeps the place in the call for a minute, on that device only', () => {
+    const { calls, play, converse, later } = createBench()
+    converse(H, A, B)
+    play(B, 'cl:ho')
+    calls.suspend(on('B', 'B2'))
+    expect(calls.listFor(A)[0].users[1].status).toBe('Holding')
+    calls.suspend(B)
+    calls.suspend(B)
+    expect(calls.listFor(A)[0].users[1].status).toBe('Reconnecting')
+    expect(later(RECONNECTION_MS)).toEqual([])
+    calls.resume(B)
+    expect(calls.listFor(B)[0].users[1].status).toBe('Holding')
+    expect(calls.listFor(on('B', 'B2'))).toEqual([])
+    expect(later(RECONNECTION_MS + 1)).toEqual([])
+    calls.suspend(B)
+    expect(later(RECONNECTION_MS + 1)).toEqual(['A1 cl:ei h'])
+    expect(calls.size).toBe(0)
+  })
+
+  it('lets a call ring on a device that comes late, and not for ever', () => {
+    const { calls, play, later } = createBench()
+    play(A, 'cl:ro', H, { participants: ['B'] })
+    expect(calls.listFor(on('B', 'B2'))).toMatchObject([{ callId: H, requestId: 'id1' }])
+    expect(later(RINGING_MS)).toEqual([])
+    expect(later(1)).toEqual(['B* cl:ei h', 'A1 cl:nri h B'])
+    expect(calls.size).toBe(0)
+  })
+})
