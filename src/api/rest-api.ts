@@ -1,133 +1,74 @@
 import { Environment } from 'src/core/environment'
 import type { EconomySector, RemoteDevice, RemoteGuest, RemoteUser, SearchedUser } from 'src/core/remote-records'
-import { ApiEndpoints as E } from './endpoints'
 import {
-  type ApiResult,
-  HttpMethod,
-  isRecord,
-  isText,
-  type RequestConfig,
-  type RestData,
-  RestDataType,
-  sendAnonRlRequest,
-  sendPrivateRequest,
-  sendRequestWithRetry,
-} from './rest-core'
+  account,
+  type Deletion,
+  device,
+  type EmailMessage,
+  type Fields,
+  type Filters,
+  fromThisDevice,
+  type LoginAnswer,
+  type LoginHelp,
+  type Page,
+  type PushReceivers,
+  type SignedIn,
+  thisDevice,
+  type Uuid,
+  withDevice,
+} from './bodies'
+import { ApiEndpoints as E } from './endpoints'
+import { anything, list, op, type Reads, record } from './operation'
+import { HttpMethod, isRecord, isText, type RestData } from './rest-core'
 
 const { GET, POST, PUT, DELETE } = HttpMethod
-
-type Sender = <T>(restData: RestData, config: RequestConfig) => Promise<ApiResult<T>>
-
-/** What a call carries: nothing, the token of a solved captcha, that of a session, or what the caller's data allow. */
-const ACCESS = {
-  open: () => sendRequestWithRetry,
-  rated: () => sendAnonRlRequest,
-  session: () => sendPrivateRequest,
-  sessionOrOpen: type => (type === RestDataType.Private ? sendPrivateRequest : sendRequestWithRetry),
-  sessionOrRated: type => (type === RestDataType.PrivateAnonRl ? sendPrivateRequest : sendAnonRlRequest),
-} satisfies Record<string, (type: RestDataType) => Sender>
-
-type Request = Omit<RequestConfig, 'method'>
-
-/** Tells whether an answer holds what the app reads from it. */
-type Reads<T> = (data: unknown) => data is T
-
-const anything = <T>() => ((_data: unknown) => true) as Reads<T>
-const list = <T>() => (data => Array.isArray(data)) as Reads<T[]>
-const record = <T extends object>(...required: (keyof T & string)[]) =>
-  (data => isRecord(data) && required.every(name => data[name] !== undefined && data[name] !== null)) as Reads<T>
-
-function op<A extends unknown[], T = unknown>(
-  method: HttpMethod,
-  access: keyof typeof ACCESS,
-  build: (...args: A) => Request | ((restData: RestData) => Request),
-  reads: Reads<T> = anything<T>(),
-) {
-  return async (...all: [...args: A, restData: RestData]): Promise<ApiResult<T>> => {
-    const restData = all[all.length - 1] as RestData
-    const request = build(...(all.slice(0, -1) as A))
-    const config = { method, ...(typeof request === 'function' ? request(restData) : request) }
-    const result = await ACCESS[access](restData.type)<T>(restData, config)
-    if (!result.success || reads(result.data)) return result
-    return { success: false, code: result.code, data: result.data, errors: [] }
-  }
-}
-
-/** The values of an account form: field names to {value, private}. */
-type Fields = Record<string, unknown>
-type Filters = Record<string, string>
-type Page<T> = { total: number; items: T[] }
-type SignedIn = {
-  code_required?: false
-  token: string
-  id: string
-  should_remove_device: boolean
-  ask_sync_device: boolean
-  first_login: boolean
-}
-type Receivers = { ids: string[]; emails: string[] }
-
-export type LoginAnswer = SignedIn | { code_required: true }
-
-export type LoginHelp = {
-  action:
-    | 'username_forgotten'
-    | 'password_forgotten'
-    | 'password_reset'
-    | 'reset_confirmation_code'
-    | 'reset_unlock_code'
-    | 'unlock'
-  email?: string
-  username?: string
-  code?: string
-  password?: string
-}
-
-export type Deletion = {
-  smooth: boolean
-  deletion_reason?: string
-  password?: string
-  action_on_delete?: string
-  department_quorl_id?: string
-}
-
-export type PushReceivers = {
-  external: { receiverUserId: string; targetDeviceId?: string; count: number }[]
-  internal: { requesterUserId: string; targetDeviceId: string; count: number }[]
-}
-
-export type EmailMessage = {
-  emailText: string
-  to: Receivers
-  cc: Receivers
-  bcc: Receivers
-  /** `file` is a base64 data address. */
-  attachments: { id: string; name: string; file: string; inline: false; attachment: true }[]
-  linkedMessage?: { email_text: string; sender_id: string; date: string }
-}
 
 const readsLogin = ((data: unknown) =>
   isRecord(data) && (data.code_required === true || (isText(data.token) && isText(data.id)))) as Reads<LoginAnswer>
 
-const thisDevice = () => ({ device_id: Environment.deviceId })
-const device = () => ({ ...thisDevice(), ...Environment.serverDeviceData })
-
-function registrationDevice() {
-  const { deviceId, kind, brand, model, platform, os, osVersion, browser, browserVersion, osUsername } = Environment
-  return { deviceType: deviceId, kind, brand, model, platform, os, osVersion, browser, browserVersion, osUsername }
-}
-
-/** The body of an account form. */
-const account = (type: string, fields: Fields, uuid: string | null | undefined, consent: boolean, more?: object) => ({
-  [type]: fields,
-  communication_with_consent: consent,
-  uuid: uuid ?? null,
-  ...more,
-})
-
 const VERIFIED = { verified: true }
 
-type Uuid = string | null | undefined
+const register = (type: string, url: string, access: 'rated' | 'sessionOrRated', more?: () => object) =>
+  op(
+    POST,
+    access,
+    (fields: Fields, uuid: Uuid, consent: boolean) => ({ url, data: account(type, fields, uuid, consent, more?.()) }),
+    record<{ uuid: string }>('uuid'),
+  )
+
+const update = (type: string, url: (uuid: string) => string, more?: object) =>
+  op(PUT, 'session', (fields: Fields, uuid: string, consent: boolean) => ({
+    url: url(uuid),
+    data: account(type, fields, uuid, consent, more),
+  }))
+
+/** Accepts an account that asked to belong to the company. */
+const confirmRequest = (type: string, url: (uuid: string) => string) =>
+  op(PUT, 'session', (uuid: string, fields: Fields, consent: boolean) => ({
+    url: url(uuid),
+    data: account(type, fields, uuid, consent, VERIFIED),
+  }))
+
+/** `uuid` is the account being edited, which may keep what it has. */
+const checkUnique = (url: string, name: string) =>
+  op(
+    GET,
+    'rated',
+    (value: string, uuid: Uuid) => ({ url, params: { [name]: value, uuid: uuid ?? '' } }),
+    record<{ unique: boolean }>('unique'),
+  )
+
+const checkDomain = (url: string, name: string) =>
+  op(GET, 'rated', (value: string) => ({ url, params: { [name]: value } }), record<{ exists: boolean }>('exists'))
+
+/** Makes the back end mail a code to the user. */
+const requestDeviceAction = (url: string) => op(POST, 'session', () => ({ url }))
+
+const confirmDeviceAction = (url: string) =>
+  op(PUT, 'session', (deviceId: string, code: string) => ({ url, data: { ...fromThisDevice(deviceId), code } }))
+
+const endDeviceAction = (url: string) =>
+  op(PUT, 'session', (deviceId: string) => ({ url, data: fromThisDevice(deviceId) }))
 
 const registerGuest = op(
   POST,
@@ -138,42 +79,10 @@ const registerGuest = op(
 
 /** Every call of the back end. The caller's access comes last; none of them throws. */
 export const RestApi = {
-  registerPrivateUser: op(
-    POST,
-    'rated',
-    (fields: Fields, uuid: Uuid, consent: boolean) => ({
-      url: E.PRIVATE_USERS(),
-      data: account('private_user', fields, uuid, consent, { device: registrationDevice() }),
-    }),
-    record<{ uuid: string }>('uuid'),
-  ),
-  registerCompany: op(
-    POST,
-    'rated',
-    (fields: Fields, uuid: Uuid, consent: boolean) => ({
-      url: E.COMPANIES(),
-      data: account('company', fields, uuid, consent, { device: registrationDevice() }),
-    }),
-    record<{ uuid: string }>('uuid'),
-  ),
-  registerBusinessUser: op(
-    POST,
-    'sessionOrRated',
-    (fields: Fields, uuid: Uuid, consent: boolean) => ({
-      url: E.BUSINESS_USERS(),
-      data: account('business_user', fields, uuid, consent),
-    }),
-    record<{ uuid: string }>('uuid'),
-  ),
-  registerDepartment: op(
-    POST,
-    'sessionOrRated',
-    (fields: Fields, uuid: Uuid, consent: boolean) => ({
-      url: E.DEPARTMENTS(),
-      data: account('department', fields, uuid, consent),
-    }),
-    record<{ uuid: string }>('uuid'),
-  ),
+  registerPrivateUser: register('private_user', E.PRIVATE_USERS(), 'rated', withDevice),
+  registerCompany: register('company', E.COMPANIES(), 'rated', withDevice),
+  registerBusinessUser: register('business_user', E.BUSINESS_USERS(), 'sessionOrRated'),
+  registerDepartment: register('department', E.DEPARTMENTS(), 'sessionOrRated'),
   /** A confirmed private user or company is signed in by the answer; other accounts get no token. */
   sendVerificationCode: op(
     POST,
@@ -184,69 +93,20 @@ export const RestApi = {
     },
     anything<{ token?: string; id?: string } | null>(),
   ),
-  updatePrivateUser: op(PUT, 'session', (fields: Fields, uuid: string, consent: boolean) => ({
-    url: E.PRIVATE_USERS(uuid),
-    data: account('private_user', fields, uuid, consent),
-  })),
-  updateBusinessUser: op(PUT, 'session', (fields: Fields, uuid: string, consent: boolean) => ({
-    url: E.BUSINESS_USERS(uuid),
-    data: account('business_user', fields, uuid, consent, VERIFIED),
-  })),
-  updateDepartment: op(PUT, 'session', (fields: Fields, uuid: string, consent: boolean) => ({
-    url: E.DEPARTMENTS(uuid),
-    data: account('department', fields, uuid, consent, VERIFIED),
-  })),
-  updateCompany: op(PUT, 'session', (fields: Fields, uuid: string, consent: boolean) => ({
-    url: E.COMPANIES(uuid),
-    data: account('company', fields, uuid, consent),
-  })),
-  confirmBusinessUserRequest: op(PUT, 'session', (uuid: string, fields: Fields, consent: boolean) => ({
-    url: E.BUSINESS_USERS(uuid),
-    data: account('business_user', fields, uuid, consent, VERIFIED),
-  })),
-  confirmDepartmentRequest: op(PUT, 'session', (uuid: string, fields: Fields, consent: boolean) => ({
-    url: E.DEPARTMENTS(uuid),
-    data: account('department', fields, uuid, consent, VERIFIED),
-  })),
+  updatePrivateUser: update('private_user', E.PRIVATE_USERS),
+  updateBusinessUser: update('business_user', E.BUSINESS_USERS, VERIFIED),
+  updateDepartment: update('department', E.DEPARTMENTS, VERIFIED),
+  updateCompany: update('company', E.COMPANIES),
+  confirmBusinessUserRequest: confirmRequest('business_user', E.BUSINESS_USERS),
+  confirmDepartmentRequest: confirmRequest('department', E.DEPARTMENTS),
   declineBusiness: op(PUT, 'session', (uuid: string) => ({ url: E.BUSINESS_USERS_DECLINE(uuid), data: { uuid } })),
   declineDepartment: op(PUT, 'session', (uuid: string) => ({ url: E.DEPARTMENTS_DECLINE(uuid), data: { uuid } })),
 
-  validationsCheckEmailUniqueness: op(
-    GET,
-    'rated',
-    (email: string, uuid: Uuid) => ({ url: E.VALIDATIONS_CHECK_EMAIL_UNIQUENESS, params: { email, uuid: uuid ?? '' } }),
-    record<{ unique: boolean }>('unique'),
-  ),
-  validationsCheckMobilePhoneUniqueness: op(
-    GET,
-    'rated',
-    (phone: string, uuid: Uuid) => ({
-      url: E.VALIDATIONS_CHECK_MOBILE_UNIQUENESS,
-      params: { mobile_phone: phone, uuid: uuid ?? '' },
-    }),
-    record<{ unique: boolean }>('unique'),
-  ),
-  validationsCheckUsernameUniqueness: op(
-    GET,
-    'rated',
-    (username: string, uuid: Uuid) => ({
-      url: E.VALIDATIONS_CHECK_USERNAME_UNIQUENESS,
-      params: { username, uuid: uuid ?? '' },
-    }),
-    record<{ unique: boolean }>('unique'),
-  ),
-  validationsValidateEmailDomain: op(
-    GET,
-    'rated',
-    (email: string) => ({ url: E.VALIDATIONS_VALIDATE_EMAIL_DOMAIN, params: { email } }),
-    record<{ exists: boolean }>('exists'),
-  ),
-  validationsValidateHomepageDomain: op(
-    GET,
-    'rated',
-    (homepage: string) => ({ url: E.VALIDATIONS_VALIDATE_HOMEPAGE_DOMAIN, params: { homepage } }),
-    record<{ exists: boolean }>('exists'),
-  ),
+  validationsCheckEmailUniqueness: checkUnique(E.VALIDATIONS_CHECK_EMAIL_UNIQUENESS, 'email'),
+  validationsCheckMobilePhoneUniqueness: checkUnique(E.VALIDATIONS_CHECK_MOBILE_UNIQUENESS, 'mobile_phone'),
+  validationsCheckUsernameUniqueness: checkUnique(E.VALIDATIONS_CHECK_USERNAME_UNIQUENESS, 'username'),
+  validationsValidateEmailDomain: checkDomain(E.VALIDATIONS_VALIDATE_EMAIL_DOMAIN, 'email'),
+  validationsValidateHomepageDomain: checkDomain(E.VALIDATIONS_VALIDATE_HOMEPAGE_DOMAIN, 'homepage'),
 
   createAnonRlCaptcha: op(
     POST,
@@ -533,33 +393,16 @@ export const RestApi = {
     url: E.UPDATE_DEVICE_NAME,
     data: { device_id: deviceId, name },
   })),
-  // Each of the three requests makes the back end mail a code to the user.
-  requestDeviceEnableSync: op(POST, 'session', () => ({ url: E.REQUEST_DEVICE_SYNC_ENABLE })),
-  confirmDeviceEnableSync: op(PUT, 'session', (deviceId: string, code: string) => ({
-    url: E.CONFIRM_DEVICE_SYNC_ENABLE,
-    data: { ...fromThisDevice(deviceId), code },
-  })),
-  deviceDisableSync: op(PUT, 'session', (deviceId: string) => ({
-    url: E.DEVICE_SYNC_DISABLE,
-    data: fromThisDevice(deviceId),
-  })),
-  requestDeviceBlock: op(POST, 'session', () => ({ url: E.REQUEST_DEVICE_BLOCK })),
-  confirmDeviceBlock: op(PUT, 'session', (deviceId: string, code: string) => ({
-    url: E.CONFIRM_DEVICE_BLOCK,
-    data: { ...fromThisDevice(deviceId), code },
-  })),
-  deviceUnblock: op(PUT, 'session', (deviceId: string) => ({ url: E.DEVICE_UNBLOCK, data: fromThisDevice(deviceId) })),
-  requestDeviceFavorite: op(POST, 'session', () => ({ url: E.REQUEST_DEVICE_FAVORITE })),
-  confirmDeviceFavorite: op(PUT, 'session', (deviceId: string, code: string) => ({
-    url: E.CONFIRM_DEVICE_FAVORITE,
-    data: { ...fromThisDevice(deviceId), code },
-  })),
+  requestDeviceEnableSync: requestDeviceAction(E.REQUEST_DEVICE_SYNC_ENABLE),
+  confirmDeviceEnableSync: confirmDeviceAction(E.CONFIRM_DEVICE_SYNC_ENABLE),
+  deviceDisableSync: endDeviceAction(E.DEVICE_SYNC_DISABLE),
+  requestDeviceBlock: requestDeviceAction(E.REQUEST_DEVICE_BLOCK),
+  confirmDeviceBlock: confirmDeviceAction(E.CONFIRM_DEVICE_BLOCK),
+  deviceUnblock: endDeviceAction(E.DEVICE_UNBLOCK),
+  requestDeviceFavorite: requestDeviceAction(E.REQUEST_DEVICE_FAVORITE),
+  confirmDeviceFavorite: confirmDeviceAction(E.CONFIRM_DEVICE_FAVORITE),
 
   getEconomicSectors: op(GET, 'open', () => ({ url: E.ECONOMY_SECTORS }), list<EconomySector>()),
-}
-
-function fromThisDevice(deviceId: string) {
-  return { from_device_id: Environment.deviceId, device_id: deviceId }
 }
 
 /** "dashboardUser" gives "dashboard_user". */

@@ -92,7 +92,7 @@ function unwrap(body: unknown): unknown {
   const { data, ...rest } = body
   if (!Object.keys(rest).length) return data
   if (Array.isArray(data)) return { ...rest, items: data }
-  return { ...(isRecord(data) ? data : {}), ...rest }
+  return isRecord(data) ? { ...data, ...rest } : body
 }
 
 /** One request. Never throws. */

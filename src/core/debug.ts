@@ -37,16 +37,22 @@ export const RAM = ((globalThis as Registry).RAM ??= { STORES: new Map(), OBJECT
 
 const SECRET_NAME = /pass(word|phrase)|token|haystack|^(code|key|secret|credential)$/i
 
+const isEmpty = (value: unknown) => value === null || value === undefined || value === ''
+
+/** A "code" is a secret of six digits, or the status of an answer. */
+const isStatus = (name: string, value: unknown) => name === 'code' && typeof value === 'number' && value < 600
+
 /** A copy fit for a log: the values of secret names are masked, at any depth. */
 export function redact(value: unknown, depth = 0): unknown {
-  if (value === null || typeof value !== 'object' || depth > 8) return value
+  if (value === null || typeof value !== 'object') return value
+  if (depth > 12) return '…'
   if (Array.isArray(value)) return value.map(item => redact(item, depth + 1))
   const prototype = Object.getPrototypeOf(value)
   if (prototype !== Object.prototype && prototype !== null) return value
   return Object.fromEntries(
     Object.entries(value).map(([name, item]) => [
       name,
-      SECRET_NAME.test(name) && item !== null && item !== undefined && item !== '' ? '***' : redact(item, depth + 1),
+      SECRET_NAME.test(name) && !isEmpty(item) && !isStatus(name, item) ? '***' : redact(item, depth + 1),
     ]),
   )
 }
