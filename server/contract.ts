@@ -2,7 +2,8 @@
 export interface Signalling {
   /**
    * After a confirmed token: ties the user to the socket of that device and answers "c:rsi" there. False while that
-   * device has no socket. Others learn device ids, so a client that also names its secret instance id is bound exactly.
+   * device has no socket, or two instances claim it: the client then has to confirm again (status 425 makes it do so).
+   * Others learn device ids, so a client that also names its secret instance id is bound exactly.
    */
   registerSession(userId: string, deviceId: string, instanceId?: string): boolean
   /** Ends the user's session on one device, or on all of them, telling those devices with "c:li". */
@@ -20,7 +21,7 @@ export interface Signalling {
   dropSockets(deviceId?: string): void
   /** What the debug view of the server's state reads: counts only, since anyone may read it. */
   publicState(): object
-  /** Ends timers and sockets; the HTTP server closes with them. */
+  /** Ends timers and sockets, and the HTTP server with them. The database must stay open until then. */
   close(): Promise<void>
 }
 

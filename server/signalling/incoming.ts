@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { CallSocketMessage, CommonSocketMessage, ConnectionSocketMessage } from 'src/api/socket-messages'
 
 const userId = z.string().regex(/^(\d{16}|\d{20})$/)
-const deviceId = z.string().regex(/^[\w-]{1,64}$/)
+const deviceId = z.string().min(1).max(100)
 const callId = z.uuid()
 const description = z.object({ type: z.enum(['offer', 'answer']), sdp: z.string().max(200_000) })
 const candidate = z.object({

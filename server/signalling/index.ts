@@ -77,8 +77,8 @@ export function createSignalling(httpServer: HttpServer, directory: Directory, o
   })
 
   const requestCommunication = (fromUserId: string, userId: string) => {
-    const known = relations.has(userId, 'asked', fromUserId) || relations.eitherBlocks(userId, fromUserId)
-    if (known || mayWrite(fromUserId, userId)) return
+    const isSettled = relations.has(userId, 'asked', fromUserId) || relations.eitherBlocks(userId, fromUserId)
+    if (isSettled || mayWrite(fromUserId, userId)) return
     relations.ask(userId, fromUserId)
     sendToUser(userId, CommonSocketMessage.RequestComIn, { fromUserId })
   }
