@@ -49,15 +49,18 @@ describe.each(TEST_ENGINES)('databases $name', ({ start }) => {
   const open = (upgrade = NOTES, database = `test-${++count}`) => connections.open({ database, upgrade })
 
   it.each([
-    { schema: PRIVATE_DB_SCHEMA.withSearch, version: 14, columns: { Contact: 37, Message: 17, MessageReceiver: 8 } },
-    { schema: PRIVATE_DB_SCHEMA.withoutSearch, version: 14, columns: { File: 9, DicomMetadata: 16, MessageFts: 1 } },
+    { schema: PRIVATE_DB_SCHEMA.withSearch, version: 15, columns: { Contact: 37, Message: 17, MessageReceiver: 8 } },
+    { schema: PRIVATE_DB_SCHEMA.withoutSearch, version: 15, columns: { File: 9, DicomMetadata: 16, MessageFts: 1 } },
     { schema: JOBS_DB_SCHEMA, version: 4, columns: { Job: 11 } },
     { schema: PUBLIC_DB_SCHEMA, version: 1, columns: { Setting: 2 } },
   ])('makes a new database of version $version', async ({ schema, version, columns }) => {
     const db = await open(schema)
     expect(await versionOf(db)).toBe(version)
-    for (const [table, expected] of Object.entries(columns))
-      expect(await rowsOf(db, `PRAGMA table_info(${table})`), table).toHaveLength(expected)
+    const counts = Object.keys(columns).map(async table => [
+      table,
+      (await rowsOf(db, `PRAGMA table_info(${table})`)).length,
+    ])
+    expect(Object.fromEntries(await Promise.all(counts))).toEqual(columns)
     expect(await rowsOf(db, 'PRAGMA auto_vacuum')).toEqual([{ auto_vacuum: 1 }])
     expect(await rowsOf(db, 'PRAGMA foreign_keys')).toEqual([{ foreign_keys: 0 }])
   })
@@ -71,7 +74,7 @@ describe.each(TEST_ENGINES)('databases $name', ({ start }) => {
       schema.map(step => (step.toVersion <= 9 ? { ...step, statements: ['no statement'] } : step)),
       old.name,
     )
-    expect(await versionOf(db)).toBe(14)
+    expect(await versionOf(db)).toBe(15)
     expect(await rowsOf(db, 'SELECT * FROM Block')).toEqual([{ id: '1' }])
     expect(await rowsOf(db, 'PRAGMA table_info(Message)')).toHaveLength(17)
   })
@@ -196,7 +199,9 @@ describe.each(TEST_ENGINES)('databases $name', ({ start }) => {
     await sql.executeStatement('unseen', addNote('a'))
     const records: { id: string; isQuery: boolean; name: string }[] = []
     appDebug.SQLStatements = record => void records.push(record)
-    onTestFinished(() => void delete appDebug.SQLStatements)
+    onTestFinished(() => {
+      delete appDebug.SQLStatements
+    })
     await sql.executeTransaction('write', [addNote('b')])
     await sql.executeStatement('twice', addNote('b')).catch(() => {})
     await sql.executeQuery('read', { statement: 'SELECT 1' })

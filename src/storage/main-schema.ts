@@ -188,6 +188,14 @@ const steps = (messageFts: string): UpgradeStep[] => [
     toVersion: 14,
     statements: ['CREATE INDEX Message_type_createdAt_index ON Message (type, createdAt DESC)'],
   },
+  {
+    // A message's files and a contact's messages are looked up for every row that a chat shows.
+    toVersion: 15,
+    statements: [
+      index('File', 'messageId'),
+      'CREATE INDEX IF NOT EXISTS MessageReceiver_contactId_index ON MessageReceiver (contactId, messageId)',
+    ],
+  },
 ]
 
 /** The upgrade lists of a user's main database. Only phones and the desktop search the text of qmails. */

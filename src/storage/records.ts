@@ -1,16 +1,12 @@
 import type { AccountType } from 'src/core/account-types'
-import type { BrowserName, DeviceKind, DeviceType, NotificationStatus, OsName } from 'src/core/environment'
+import type { BrowserName, DeviceKind, DeviceType, NotificationStatus, OsName } from 'src/core/device-facts'
 import type { AttachmentType, ThumbKind } from 'src/core/file-types'
-import type {
-  ComAccessStage,
-  DeliverStatus,
-  JobFailReason,
-  JobType,
-  LastEventType,
-  MessageType,
-} from 'src/core/message-enums'
+import type { JobFailReason, JobType } from 'src/core/job-enums'
+import type { ComAccessStage, DeliverStatus, LastEvent, MessageType } from 'src/core/message-enums'
 import type { CallHistoryEventType, ConnectionType, Gender, ListType } from 'src/core/record-enums'
-import type { SopClassType } from 'src/core/viewer-tables'
+import type { SopClassType } from 'src/core/dicom-kinds'
+
+export type { LastEvent }
 
 // What the app holds in memory. A member without a value is absent, never null.
 
@@ -60,7 +56,8 @@ export type FullContact = ShortContact & {
   economySector1Name?: string
   economySector2Name?: string
   economySector3Name?: string
-  twoFactorAuth?: boolean
+  /** As the server tells it; not stored. */
+  twoFactorAuth?: unknown
   homepage?: string
   imprint?: string
   keywords?: string[]
@@ -84,17 +81,6 @@ export type FullContact = ShortContact & {
 }
 
 export type ContactBookData = { id: string; name: string; icon: number; position: number }
-
-/** The preview of a chat's newest message. */
-export type LastEvent =
-  | { type: LastEventType.Text; data: { text: string } }
-  | {
-      type: LastEventType.Image | LastEventType.Audio | LastEventType.Video | LastEventType.File
-      data: { count: number }
-    }
-  | { type: LastEventType.Multimedia | LastEventType.MissedCall; data?: undefined }
-  | { type: LastEventType.InCall | LastEventType.OutCall; data: { duration: number; declined: boolean } }
-  | { type: LastEventType.ComAccess; data: { stage: ComAccessStage } }
 
 export type ChatRecord = {
   /** The partner's user id, which is the chat's id. */

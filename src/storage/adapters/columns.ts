@@ -1,0 +1,73 @@
+import type { SQLRow, SQLStatement, SQLValue } from '../sql-connection'
+
+/** How a value goes into its column and comes back. */
+const KINDS = {
+  /** As it stands, also when empty. */
+  fixed: { toRow: value => value ?? null, toRecord: value => value },
+  /** An empty text and 0 count as no value. */
+  value: { toRow: value => value || null, toRecord: value => value || undefined },
+  bool: { toRow: value => (value ? 1 : 0), toRecord: value => !!value },
+  /** 1 or null. */
+  flag: { toRow: value => (value ? 1 : null), toRecord: value => !!value },
+  boolOrNull: {
+    toRow: value => (value === undefined || value === null ? null : value ? 1 : 0),
+    toRecord: value => (value === null ? undefined : !!value),
+  },
+  csv: { toRow: value => value?.join(',') || null, toRecord: value => (value ? value.split(',') : undefined) },
+  json: {
+    toRow: value => (value === undefined || value === null ? null : JSON.stringify(value)),
+    toRecord: value => (value === null ? undefined : JSON.parse(value)),
+  },
+} satisfies Record<string, { toRow: (value: any) => SQLValue; toRecord: (value: any) => unknown }>
+
+export type ColumnKind = keyof typeof KINDS
+
+/** The columns of a table, in the table's order. A column named apart from its member gives both: [kind, member]. */
+export type Columns = Record<string, ColumnKind | [ColumnKind, string]>
+
+const entries = (columns: Columns) =>
+  Object.entries(columns).map(([column, kind]) =>
+    typeof kind === 'string'
+      ? { column, member: column, ...KINDS[kind] }
+      : { column, member: kind[1], ...KINDS[kind[0]] },
+  )
+
+export function dropUndefinedFields<T extends object>(record: T): T {
+  for (const [name, value] of Object.entries(record)) {
+    if (value === undefined || value === null) delete record[name as keyof T]
+  }
+  return record
+}
+
+export function rowMapper<Record extends object>(columns: Columns) {
+  const list = entries(columns)
+  return {
+    objectToRow: (record: Record): SQLRow =>
+      Object.fromEntries(
+        list.map(({ column, member, toRow }) => [column, toRow((record as { [name: string]: any })[member])]),
+      ),
+    rowToObject: (row: SQLRow): Record =>
+      dropUndefinedFields(
+        Object.fromEntries(
+          list.map(({ column, member, toRecord }) => [member, toRecord(row[column] ?? null) ?? undefined]),
+        ),
+      ) as Record,
+  }
+}
+
+type InsertOptions = { orIgnore?: boolean; onConflict?: { key: string; update: string[] } }
+
+/** Inserts a row by position: its members stand in the order of the table's columns. */
+export function insertRow(table: string, row: SQLRow, { orIgnore, onConflict }: InsertOptions = {}): SQLStatement {
+  const values = Object.values(row) as SQLValue[]
+  const update = onConflict?.update.map(column => `${column} = excluded.${column}`).join(', ')
+  return {
+    statement: [
+      `INSERT ${orIgnore ? 'OR IGNORE ' : ''}INTO ${table} VALUES (${values.map(() => '?').join(', ')})`,
+      onConflict && `ON CONFLICT (${onConflict.key}) DO UPDATE SET ${update}`,
+    ]
+      .filter(Boolean)
+      .join(' '),
+    values,
+  }
+}

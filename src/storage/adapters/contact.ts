@@ -1,0 +1,80 @@
+import { getCountryName, getRegionName } from 'src/core/places'
+import type { FullContact, ShortContact } from '../records'
+import type { SQLRow } from '../sql-connection'
+import { dropUndefinedFields, rowMapper } from './columns'
+
+const contact = rowMapper<FullContact>({
+  id: 'fixed',
+  accountType: 'fixed',
+  deleted: 'bool',
+  additionalAddress: 'value',
+  additionalInfo: 'value',
+  characteristics: 'value',
+  city: 'value',
+  country: 'value',
+  court: 'value',
+  dob: 'value',
+  economySector1: 'value',
+  economySector2: 'value',
+  economySector3: 'value',
+  email: 'value',
+  firstName: 'value',
+  gender: 'value',
+  homepage: 'value',
+  imprint: 'value',
+  keywords: 'csv',
+  mobilePhone: 'value',
+  name: 'value',
+  phone: 'value',
+  position: 'value',
+  postalCode: 'value',
+  publicEmail: 'value',
+  region: 'value',
+  registrationNumber: 'value',
+  salutation: 'value',
+  spokenLanguages: 'csv',
+  street: 'value',
+  title: 'value',
+  parentCompanyId: 'value',
+  parentDepartmentId: 'value',
+  groupOwnerId: 'value',
+  localName: 'value',
+  updatedAt: 'value',
+  pushAvailable: 'bool',
+})
+
+const SHORT_FIELDS = [
+  'id',
+  'updatedAt',
+  'accountType',
+  'deleted',
+  'pushAvailable',
+  'avatar',
+  'name',
+  'firstName',
+  'email',
+  'gender',
+  'companyName',
+  'countryName',
+  'city',
+  'localName',
+  'localAvatar',
+] as const satisfies (keyof ShortContact)[]
+
+const pick = <T extends object, K extends keyof T>(record: T, names: readonly K[]) =>
+  Object.fromEntries(names.filter(name => record[name] !== undefined).map(name => [name, record[name]])) as Pick<T, K>
+
+export const getContactFromFullContact = (full: FullContact): ShortContact => pick(full, SHORT_FIELDS)
+
+/** Pictures go to files; names of companies, countries, regions and sectors are looked up when a row is read. */
+export const Contact = {
+  fullObjectToRow: contact.objectToRow,
+  rowToFullObject: (row: SQLRow): FullContact =>
+    dropUndefinedFields({
+      ...contact.rowToObject(row),
+      countryName: getCountryName(row.country ?? ''),
+      regionName: getRegionName(row.country ?? '', row.region ?? '') || undefined,
+    }),
+  shortRowToObject: (row: SQLRow): ShortContact & { parentCompanyId?: string } =>
+    pick(Contact.rowToFullObject(row), [...SHORT_FIELDS, 'parentCompanyId']),
+}

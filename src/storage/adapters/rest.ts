@@ -1,0 +1,120 @@
+import { AccountType } from 'src/core/account-types'
+import {
+  BROWSER_CODES,
+  BrowserName,
+  DEVICE_TYPE_CODES,
+  DeviceKind,
+  DeviceType,
+  KIND_CODES,
+  NOTIFICATION_STATUS_CODES,
+  NotificationStatus,
+  OS_CODES,
+  OsName,
+} from 'src/core/device-facts'
+import { getCountryName, getRegionName } from 'src/core/places'
+import type { RemoteDevice, RemoteGuest, RemoteUser, SearchedUser } from 'src/core/remote-records'
+import { isGuestId } from 'src/core/user-id'
+import type { Device, FullContact, ShortContact } from '../records'
+import { dropUndefinedFields } from './columns'
+
+type Loose<T> = { [name in keyof T]: T[name] | null | undefined }
+
+const dropEmpty = <T extends object>(record: Loose<T>) => dropUndefinedFields(record) as T
+
+export const getContact = ({ id, type, attributes }: RemoteUser, withStatuses = false): ShortContact =>
+  dropEmpty<ShortContact>({
+    id,
+    updatedAt: Date.now(),
+    accountType: type,
+    avatar: attributes.avatar?.value,
+    name: attributes.name?.value,
+    firstName: attributes.first_name?.value,
+    companyName: attributes.company_name?.value,
+    city: attributes.city?.value,
+    countryName: getCountryName(attributes.country?.value ?? ''),
+    statuses: withStatuses ? { participationRequestsCount: attributes.participation_requests } : undefined,
+  })
+
+export function getFullContact(payload: RemoteUser): FullContact {
+  const { attributes } = payload
+  const sectors = [attributes.economy_sector_1, attributes.economy_sector_2, attributes.economy_sector_3].map(
+    sector => sector?.value,
+  )
+  const country = attributes.country?.value
+  const region = attributes.region?.value
+  return dropEmpty<FullContact>({
+    ...getContact(payload),
+    additionalAddress: attributes.additional_address?.value,
+    additionalInfo: attributes.additional_info?.value,
+    characteristics: attributes.characteristics?.value,
+    country,
+    court: attributes.court?.value,
+    dob: attributes.date_of_birth?.value,
+    economySector1: sectors[0]?.id.toString(),
+    economySector2: sectors[1]?.id.toString(),
+    economySector3: sectors[2]?.id.toString(),
+    economySector1Name: sectors[0]?.name,
+    economySector2Name: sectors[1]?.name,
+    economySector3Name: sectors[2]?.name,
+    twoFactorAuth: attributes.two_factor_auth?.value,
+    email: attributes.email?.value,
+    gender: attributes.gender?.value,
+    homepage: attributes.homepage?.value,
+    imprint: attributes.imprint?.value,
+    keywords: attributes.keywords?.value?.split(',').filter(Boolean) ?? [],
+    mobilePhone: attributes.mobile_phone?.value,
+    phone: attributes.phone?.value,
+    position: attributes.position?.value,
+    postalCode: attributes.postal_code?.value,
+    publicEmail: attributes.public_email?.value,
+    region,
+    regionName: getRegionName(country ?? '', region ?? ''),
+    registrationNumber: attributes.registration_number?.value,
+    salutation: attributes.salutation?.value,
+    spokenLanguages: attributes.spoken_languages?.value?.toUpperCase().split(','),
+    street: attributes.street?.value,
+    title: attributes.title?.value,
+    pushAvailable: attributes.push_available?.value,
+    parentCompanyId: attributes.company_id?.value,
+    parentDepartmentId: attributes.department_id?.value,
+    inviterId: attributes.inviter_id?.value,
+  })
+}
+
+export const getGuestContact = ({ id, attributes }: RemoteGuest): ShortContact => ({
+  id,
+  updatedAt: Date.now(),
+  accountType: AccountType.Guest,
+  name: attributes.username,
+})
+
+export const getSearchedContact = (row: SearchedUser, withStatuses = false): ShortContact =>
+  dropEmpty<ShortContact>({
+    id: row.quorl_id,
+    updatedAt: Date.now(),
+    accountType: isGuestId(row.quorl_id) ? AccountType.Guest : row.account_type,
+    companyName: row.company_name,
+    countryName: getCountryName(row.country_code ?? ''),
+    city: row.city,
+    avatar: row.avatar,
+    firstName: row.first_name,
+    name: row.name || row.guest_name,
+    gender: row.gender,
+    pushAvailable: row.push_available,
+    statuses: withStatuses ? { companyCandidate: row.status === 'unverified' } : undefined,
+  })
+
+export const getAdaptedDevice = (device: RemoteDevice): Device => ({
+  deviceId: device.device_id,
+  name: device.name,
+  notificationStatus: NOTIFICATION_STATUS_CODES[device.notification_status] ?? NotificationStatus.AutoDisabled,
+  country: device.country,
+  city: device.city,
+  kind: KIND_CODES[device.kind] ?? DeviceKind.Unknown,
+  type: device.browser_name ? DeviceType.Web : (DEVICE_TYPE_CODES[device.device_type ?? 0] ?? DeviceType.Normal),
+  lastOnlineCheck: device.last_online_check,
+  isSyncEnabled: device.is_sync_enabled,
+  isBlocked: device.is_blocked,
+  os: OS_CODES[device.os] ?? OsName.Unknown,
+  browserName: device.browser_name ? (BROWSER_CODES[device.browser_name] ?? BrowserName.Unknown) : null,
+})

@@ -1,0 +1,56 @@
+import { AttachmentType } from 'src/core/file-types'
+import { ComAccessStage, type LastEvent, LastEventType, MessageType } from 'src/core/message-enums'
+import type { FileRecord, MessageRecord } from './records'
+
+/** So many characters are collected for a preview; the text that reaches them is kept whole. */
+const SUMMARY_TEXT_LENGTH = 50
+
+type Counted = LastEventType.Image | LastEventType.Audio | LastEventType.Video | LastEventType.File
+
+const FILE_EVENTS: Partial<Record<AttachmentType, Counted>> = {
+  [AttachmentType.Image]: LastEventType.Image,
+  [AttachmentType.Audio]: LastEventType.Audio,
+  [AttachmentType.Video]: LastEventType.Video,
+}
+
+/** The text outside links. The parsed document is inert: nothing in it runs or loads. */
+function getSummaryText(html: string): string {
+  const parsed = new DOMParser().parseFromString(html, 'text/html')
+  const nodes = parsed.createTreeWalker(parsed.body, NodeFilter.SHOW_TEXT)
+  let text = ''
+  while (text.length < SUMMARY_TEXT_LENGTH && nodes.nextNode()) {
+    const { parentElement, nodeValue } = nodes.currentNode
+    if (parentElement?.tagName !== 'A' && nodeValue?.trim()) text += ` ${nodeValue}`
+  }
+  return text
+}
+
+type SummarizedMessage = MessageRecord & { files?: Pick<FileRecord, 'attachmentType'>[] }
+
+export function buildEditorLastEvent({ eHtml = '', files }: SummarizedMessage): LastEvent {
+  const text = getSummaryText(eHtml)
+  if (!files) return { type: LastEventType.Text, data: { text } }
+  const kinds = new Set(files.map(file => FILE_EVENTS[file.attachmentType] ?? LastEventType.File))
+  if (text ? kinds.size > 0 : kinds.size !== 1) return { type: LastEventType.Multimedia }
+  const [type] = kinds
+  return type ? { type, data: { count: files.length } } : { type: LastEventType.Text, data: { text } }
+}
+
+/** What the chat list shows of a message. */
+export function buildLastEvent(message: SummarizedMessage): LastEvent {
+  const { senderId, cDuration = 0, cDeclined = false, caStage = ComAccessStage.New } = message
+  switch (message.type) {
+    case MessageType.Editor:
+      return buildEditorLastEvent(message)
+    case MessageType.Call:
+      if (senderId && !cDuration && !cDeclined) return { type: LastEventType.MissedCall }
+      return {
+        type: senderId ? LastEventType.InCall : LastEventType.OutCall,
+        data: { duration: cDuration, declined: cDeclined },
+      }
+    case MessageType.ComAccess:
+      return { type: LastEventType.ComAccess, data: { stage: caStage } }
+    default:
+      return { type: LastEventType.Text, data: { text: '' } }
+  }
+}

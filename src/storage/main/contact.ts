@@ -1,0 +1,94 @@
+import { AccountType } from 'src/core/account-types'
+import { Adapters } from '../adapters'
+import { insertRow } from '../adapters/columns'
+import type { FilesApi } from '../files-api'
+import type { FullContact, ShortContact } from '../records'
+import type { SQLValue } from '../sql-connection'
+import { readRow, type Sql, write } from './sql'
+
+const { Contact } = Adapters.SQLite
+
+/** What a fetched profile must not undo: a deletion, and the name that this user gave. */
+const KEPT = new Set(['id', 'deleted', 'localName'])
+
+const SHORT_COLUMNS = `id, updatedAt, accountType, deleted, name, firstName, email, parentCompanyId, country, city,
+  localName, pushAvailable, gender`
+
+export function contactTable(sql: Sql & { readonly files: FilesApi }) {
+  const readColumns = (name: string, columns: string, id: string) =>
+    readRow(sql, `PrivateSQL.Contact.${name}`, `SELECT ${columns} FROM Contact WHERE id = ?`, [id])
+
+  const update = (name: string, assignments: string, ...values: SQLValue[]) =>
+    write(sql, `PrivateSQL.Contact.${name}`, `UPDATE Contact SET ${assignments} WHERE id = ?`, values)
+
+  const writeAvatar = (local: boolean, id: string, avatar?: string | false) =>
+    avatar ? sql.files.writeAvatar(local, id, avatar) : sql.files.removeAvatar(local, id)
+
+  async function getContactAvatars(id: string) {
+    const [avatar, localAvatar] = await Promise.all([
+      sql.files.getAvatarUrl(false, id),
+      sql.files.getAvatarUrl(true, id),
+    ])
+    return { ...(avatar && { avatar }), ...(localAvatar && { localAvatar }) }
+  }
+
+  /** `children` are the contacts on the way to this one: parents that lead back to them are left out. */
+  async function readFull(id: string, children: string[] = []): Promise<FullContact | null> {
+    const row = await readColumns('read.full', '*', id)
+    if (!row) return null
+    const contact: FullContact = { ...Contact.rowToFullObject(row), ...(await getContactAvatars(id)) }
+    const readParent = async (parentId?: string) =>
+      parentId && parentId !== id && !children.includes(parentId) ? readFull(parentId, [...children, id]) : null
+    const parentCompany = await readParent(contact.parentCompanyId)
+    const parentDepartment = await readParent(contact.parentDepartmentId)
+    return { ...contact, ...(parentCompany && { parentCompany }), ...(parentDepartment && { parentDepartment }) }
+  }
+
+  const readName = async (id: string): Promise<string | undefined> =>
+    (await readColumns('read.name', 'name', id))?.name || undefined
+
+  return {
+    createUpdate: async (contact: FullContact) => {
+      await writeAvatar(false, contact.id, contact.avatar)
+      const row = Contact.fullObjectToRow(contact)
+      const onConflict = { key: 'id', update: Object.keys(row).filter(column => !KEPT.has(column)) }
+      await sql.executeStatement('PrivateSQL.Contact.createUpdate', insertRow('Contact', row, { onConflict }))
+    },
+
+    read: {
+      short: async (id: string): Promise<ShortContact | null> => {
+        const row = await readColumns('read.short', SHORT_COLUMNS, id)
+        if (!row) return null
+        const { parentCompanyId, ...contact } = Contact.shortRowToObject(row)
+        const companyName = parentCompanyId && (await readName(parentCompanyId))
+        return { ...contact, ...(companyName && { companyName }), ...(await getContactAvatars(id)) }
+      },
+      full: (id: string) => readFull(id),
+      exist: async (id: string): Promise<boolean> => !!(await readColumns('query.existById', 'id', id)),
+      name: readName,
+      isUnknown: async (id: string): Promise<boolean> => {
+        const row = await readColumns('read.accountType', 'accountType', id)
+        return !row || row.accountType === AccountType.Unknown
+      },
+      updatedAt: async (id: string): Promise<number | null> =>
+        (await readColumns('read.updatedAt', 'updatedAt', id))?.updatedAt ?? null,
+      local: async (id: string): Promise<Pick<ShortContact, 'localName' | 'localAvatar'> | null> => {
+        const row = await readColumns('read.localName', 'localName', id)
+        if (!row) return null
+        const localAvatar = await sql.files.getAvatarUrl(true, id)
+        return { ...(row.localName && { localName: row.localName }), ...(localAvatar && { localAvatar }) }
+      },
+    },
+
+    update: {
+      /** For both values: null leaves what is there, anything else empty removes it. */
+      local: async (id: string, localName?: string | false | null, localAvatar?: string | false | null) => {
+        if (localAvatar !== null) await writeAvatar(true, id, localAvatar)
+        if (localName !== null) await update('update.localName', 'localName = ?', localName || null, id)
+      },
+      updatedAt: (id: string, time: number) => update('update.updatedAt', 'updatedAt = ?', time, id),
+      deleted: (id: string) => update('update.deleted', 'deleted = 1, pushAvailable = 0', id),
+      email: (id: string, email: string) => update('update.email', 'email = ?', email, id),
+    },
+  }
+}

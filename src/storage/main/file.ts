@@ -1,0 +1,41 @@
+import { Adapters } from '../adapters'
+import type { FileRecord } from '../records'
+import { readRow, readRows, type Sql, write } from './sql'
+
+const { File } = Adapters.SQLite
+
+const JOINED = 'SELECT * FROM File LEFT JOIN DicomMetadata ON fileId = id'
+
+export function fileTable(sql: Sql) {
+  const readFirst = async (name: string, condition: string, value: string): Promise<FileRecord | null> => {
+    const row = await readRow(sql, `PrivateSQL.File.${name}`, `${JOINED} WHERE ${condition} LIMIT 1`, [value])
+    return row ? File.rowToObject(row) : null
+  }
+
+  return {
+    read: {
+      single: (id: string) => readFirst('read.single', 'id = ?', id),
+      byMessageId: async (messageId: string): Promise<FileRecord[]> =>
+        (await readRows(sql, 'PrivateSQL.File.read.byMessageId', `${JOINED} WHERE messageId = ?`, [messageId])).map(
+          File.rowToObject,
+        ),
+      dirByHash: async (hash: string): Promise<string | null> =>
+        (await readRow(sql, 'PrivateSQL.File.read.dirByHash', 'SELECT dir FROM File WHERE hash = ? LIMIT 1', [hash]))
+          ?.dir ?? null,
+      byHash: (hash: string) => readFirst('read.byHash', 'hash = ?', hash),
+      messagesIdsByHash: async (hash: string): Promise<string[]> => {
+        const rows = await readRows(
+          sql,
+          'PrivateSQL.File.read.messagesIdsByHash',
+          'SELECT messageId FROM File WHERE hash = ?',
+          [hash],
+        )
+        return rows.map(row => row.messageId)
+      },
+    },
+    update: {
+      dirByHash: (hash: string, dir: string) =>
+        write(sql, 'PrivateSQL.File.update.dirByHash', 'UPDATE File SET dir = ? WHERE hash = ?', [dir, hash]),
+    },
+  }
+}

@@ -1,0 +1,96 @@
+import type { DeliverStatus } from 'src/core/message-enums'
+import type { ConnectionType } from 'src/core/record-enums'
+import { Adapters } from '../adapters'
+import type { MessageReceiverRecord } from '../records'
+import type { SQLStatement, SQLValue } from '../sql-connection'
+import { readRow, readRows, type Sql } from './sql'
+
+const { MessageReceiver } = Adapters.SQLite
+
+const ONE = 'WHERE messageId = ? AND contactId = ?'
+
+const statusUpdate = (messageId: string, contactId: string, status: DeliverStatus): SQLStatement => ({
+  statement: `UPDATE MessageReceiver SET status = ? ${ONE}`,
+  values: [status, messageId, contactId],
+})
+
+export function messageReceiverTable(sql: Sql) {
+  const execute = async (name: string, statement: string, ...values: SQLValue[]) => {
+    await sql.executeStatement(`PrivateSQL.MessageReceiver.${name}`, { statement, values })
+  }
+
+  const byMessageId = async (messageId: string): Promise<MessageReceiverRecord[]> =>
+    (
+      await readRows(
+        sql,
+        'PrivateSQL.MessageReceiver.read.byMessageId',
+        'SELECT * FROM MessageReceiver WHERE messageId = ?',
+        [messageId],
+      )
+    ).map(MessageReceiver.rowToObject)
+
+  return {
+    read: {
+      duration: async (messageId: string, contactId: string): Promise<number> =>
+        (
+          await readRow(
+            sql,
+            'PrivateSQL.MessageReceiver.read.duration',
+            `SELECT duration FROM MessageReceiver ${ONE}`,
+            [messageId, contactId],
+          )
+        )?.duration ?? 0,
+      countByMessageId: async (messageId: string): Promise<number> =>
+        (
+          await readRow(
+            sql,
+            'PrivateSQL.MessageReceiver.read.countByMessageId',
+            'SELECT count(contactId) AS count FROM MessageReceiver WHERE messageId = ?',
+            [messageId],
+          )
+        )?.count ?? 0,
+      contactsIdsByMessageId: async (messageId: string): Promise<string[]> =>
+        (await byMessageId(messageId)).flatMap(({ contactId }) => contactId ?? []),
+      byMessageId,
+    },
+    update: {
+      connectionTypeAndDuration: (
+        messageId: string,
+        contactId: string,
+        connectionType: ConnectionType | null,
+        duration: number,
+      ) =>
+        execute(
+          'update.connectionTypeAndDuration',
+          `UPDATE MessageReceiver SET connectionType = ?, duration = ? ${ONE}`,
+          connectionType,
+          duration,
+          messageId,
+          contactId,
+        ),
+      deliverTime: (messageId: string, contactId: string, time: number) =>
+        execute(
+          'update.deliverTime',
+          `UPDATE MessageReceiver SET deliverTime = ?, status = NULL ${ONE}`,
+          time,
+          messageId,
+          contactId,
+        ),
+      status: async (messageId: string, contactId: string, status: DeliverStatus) => {
+        await sql.executeStatement(
+          'PrivateSQL.MessageReceiver.update.status',
+          statusUpdate(messageId, contactId, status),
+        )
+      },
+      statuses: async (list: { messageId: string; receiverId: string; status: DeliverStatus }[]) => {
+        if (!list.length) return
+        await sql.executeTransaction(
+          'T PrivateSQL.MessageReceiver.update.status',
+          list.map(({ messageId, receiverId, status }) => statusUpdate(messageId, receiverId, status)),
+        )
+      },
+    },
+    delete: (messageId: string, contactId: string) =>
+      execute('delete.single', `DELETE FROM MessageReceiver ${ONE}`, messageId, contactId),
+  }
+}

@@ -1,0 +1,217 @@
+import { ComAccessStage, MessageType } from 'src/core/message-enums'
+import { Adapters } from '../adapters'
+import { insertRow } from '../adapters/columns'
+import type { FilesApi } from '../files-api'
+import { getMessagePage, type PageRequest } from '../message-page'
+import type { ChatFilters, ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord, Period } from '../records'
+import { getSearchText } from '../search-text'
+import type { SQLStatement, SQLValue } from '../sql-connection'
+import { upsertChat } from './chat'
+import type { fileTable } from './file'
+import { readRows, type Sql, write } from './sql'
+
+const Tables = Adapters.SQLite
+
+const REINDEX_PAGE = 100
+
+/** Only the columns that others ask for keep their value. */
+const TOMBSTONE = `UPDATE Message SET type = 'Deleted', senderId = NULL, createdAt = '', savedAt = '', draft = 0,
+  read = 1, eHtml = NULL, cDuration = NULL, cDeclined = NULL, cHistory = NULL, caStage = NULL WHERE id = ?`
+
+/** The partner's messages, and the user's own that went to the partner. */
+const OF_CHAT = `(m.senderId = ? OR
+  +m.senderId IS NULL AND m.id IN (SELECT messageId FROM MessageReceiver WHERE contactId = ?))`
+
+const HAS_RECEIVER = 'EXISTS (SELECT 1 FROM MessageReceiver r WHERE r.messageId = m.id AND r.contactId = ?)'
+
+/** The search row bears the number of its message's row: neither writing nor deleting it has to look for it. */
+const indexText = (id: string, text: string): SQLStatement => ({
+  statement: `INSERT OR REPLACE INTO MessageFts (rowid, id, text)
+    SELECT rowid, id, ? FROM Message WHERE id = ? AND type = 'Editor'`,
+  values: [text, id],
+})
+
+const updateRead = (id: string, read: boolean): SQLStatement => ({
+  statement: 'UPDATE Message SET read = ? WHERE id = ?',
+  values: [read ? 1 : 0, id],
+})
+
+type Database = Sql & { readonly files: FilesApi; readonly hasSearch: boolean }
+
+export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) {
+  const readAll = (name: string, statement: string, ...values: SQLValue[]) =>
+    readRows(sql, `PrivateSQL.Message.${name}`, statement, values)
+
+  const readOne = async (name: string, statement: string, ...values: SQLValue[]) =>
+    (await readAll(name, `${statement} LIMIT 1`, ...values))[0]
+
+  const readMessage = async (name: string, condition: string, ...values: SQLValue[]): Promise<MessageRecord | null> => {
+    const row = await readOne(name, `SELECT * FROM Message WHERE ${condition}`, ...values)
+    return row ? Tables.Message.rowToObject(row) : null
+  }
+
+  const readIds = async (name: string, condition: string, ...values: SQLValue[]): Promise<string[]> =>
+    (await readAll(name, `SELECT m.id FROM Message m WHERE ${condition}`, ...values)).map(row => row.id)
+
+  const readPage = async (name: string, request: PageRequest): Promise<MessageRecord[]> => {
+    const phrase = sql.hasSearch ? request.phrase : ''
+    const { statement, values } = getMessagePage({ ...request, phrase })
+    return (await readAll(name, statement, ...(values ?? []))).map(Tables.Message.rowToObject)
+  }
+
+  const update = (name: string, assignments: string, id: string) =>
+    write(sql, `PrivateSQL.Message.update.${name}`, `UPDATE Message SET ${assignments} WHERE id = ?`, [id])
+
+  return {
+    /** Stores a message with everything that belongs to it, or nothing. What is there already stays as it is. */
+    create: async (
+      chats: ChatRecord[],
+      message: MessageRecord,
+      receivers: MessageReceiverRecord[],
+      files: FileRecord[] = [],
+    ) => {
+      const insert = (table: string, row: Record<string, SQLValue>) => insertRow(table, row, { orIgnore: true })
+      const { id, type, eHtml } = message
+      await sql.executeTransaction('[Message, ...]', [
+        ...chats.map(upsertChat),
+        insert('Message', Tables.Message.objectToRow(message)),
+        ...receivers.map(receiver => insert('MessageReceiver', Tables.MessageReceiver.objectToRow(receiver))),
+        ...files.map(file => insert('File', Tables.File.objectToRow(file))),
+        ...files.flatMap(({ id: fileId, dicomMetadata }) =>
+          dicomMetadata ? insert('DicomMetadata', Tables.DicomMetadata.objectToRow(fileId, dicomMetadata)) : [],
+        ),
+        ...(sql.hasSearch && type === MessageType.Editor && eHtml
+          ? [indexText(id, getSearchText(eHtml, files.map(file => file.name).join(' | ')))]
+          : []),
+      ])
+    },
+
+    reindex: {
+      /** Makes the search index anew, a few messages at a time. */
+      fts: async () => {
+        if (!sql.hasSearch) return
+        await write(sql, 'PrivateSQL.Message.reindex.clear', 'DELETE FROM MessageFts', [])
+        let count = 0
+        let last: SQLValue[] = [Number.MAX_SAFE_INTEGER, Number.MAX_SAFE_INTEGER, 0]
+        for (;;) {
+          // Goes on behind the last message rather than at an offset: messages may arrive meanwhile.
+          const page = await readAll(
+            'read.qmailsPage',
+            `SELECT rowid AS number, id, createdAt, eHtml,
+              (SELECT group_concat(name, ' | ') FROM File WHERE messageId = m.id) AS names
+            FROM Message m WHERE type = 'Editor' AND createdAt <= ? AND (createdAt < ? OR rowid > ?)
+            ORDER BY createdAt DESC, rowid LIMIT ${REINDEX_PAGE}`,
+            ...last,
+          )
+          if (!page.length) return
+          count += page.length
+          const { createdAt, number } = page[page.length - 1]
+          last = [createdAt, createdAt, number]
+          await sql.executeTransaction(
+            `T Migrate FTS (${count})`,
+            page.map(({ id, eHtml, names }) => indexText(id, getSearchText(eHtml ?? '', names ?? ''))),
+          )
+        }
+      },
+    },
+
+    read: {
+      comRequest: (senderId: string) =>
+        readMessage('read.comRequest', 'senderId = ? AND caStage = ?', senderId, ComAccessStage.New),
+      single: (id: string) => readMessage('read.single', 'id = ?', id),
+      singleSender: async (id: string): Promise<string | null> =>
+        (await readOne('read.singleSender', 'SELECT senderId FROM Message WHERE id = ?', id))?.senderId ?? null,
+      countByChatId: async (chatId: string, ownId: string): Promise<number> => {
+        const count = `SELECT count(*) AS count FROM Message m WHERE +m.type <> 'Deleted' AND +m.child IS NULL AND`
+        const row =
+          chatId === ownId
+            ? await readOne('read.count', `${count} (m.senderId IS NULL OR ${HAS_RECEIVER})`, ownId)
+            : await readOne(
+                'read.countByChatId',
+                `${count} ${OF_CHAT} AND (m.senderId IS NULL OR ${HAS_RECEIVER})`,
+                chatId,
+                chatId,
+                ownId,
+              )
+        return row?.count ?? 0
+      },
+      lastByChatId: async (chatId: string, ownId: string): Promise<MessageRecord | null> =>
+        (await readPage('read.chatPage', { chatId, ownId, limit: 1, offset: 0 }))[0] ?? null,
+      /** `out` tells the user's own messages. */
+      idsByChat: async (chatId: string): Promise<{ id: string; out: boolean }[]> => {
+        const statement = `SELECT m.id, m.senderId IS NULL AS out FROM Message m WHERE +m.child IS NULL AND ${OF_CHAT}`
+        return (await readAll('read.idsByChatId', statement, chatId, chatId)).map(({ id, out }) => ({ id, out: !!out }))
+      },
+      unreadIdsByChatId: (chatId: string) =>
+        readIds('read.unreadIdsByChatId', `+m.read = 0 AND +m.child IS NULL AND ${OF_CHAT}`, chatId, chatId),
+      countUnreadByChatId: async (chatId: string): Promise<number> => {
+        const statement = 'SELECT count(*) AS count FROM Message WHERE senderId = ? AND +read = 0 AND +child IS NULL'
+        return (await readOne('read.unreadBySenderId', statement, chatId))?.count ?? 0
+      },
+      hasComRequestByChatId: async (chatId: string): Promise<boolean> =>
+        !!(await readOne(
+          'read.unresolvedRequestBySenderId',
+          'SELECT id FROM Message WHERE senderId = ? AND +type = ? AND caStage = ?',
+          chatId,
+          MessageType.ComAccess,
+          ComAccessStage.New,
+        )),
+      allUnreadIds: () => readIds('read.allUnreadIds', 'm.read = 0 AND +m.child IS NULL'),
+      hasParent: async (id: string): Promise<boolean> =>
+        !!(await readOne('read.hasParent', 'SELECT id FROM Message WHERE linkedId = ?', id)),
+      page: (
+        chatId: string,
+        ownId: string,
+        limit: number,
+        offset: number,
+        phrase?: string,
+        period?: Period,
+        filters?: ChatFilters,
+      ) => readPage('read.page', { chatId, ownId, limit, offset, phrase, period, filters }),
+      hasAnyRow: async (): Promise<boolean> => !!(await readOne('read.hasAnyRow', 'SELECT id FROM Message')),
+    },
+
+    update: {
+      read: async (id: string, read: boolean) => {
+        await sql.executeStatement('PrivateSQL.Message.update.read', updateRead(id, read))
+      },
+      readMultiple: async (ids: string[], read: boolean) => {
+        if (!ids.length) return
+        await sql.executeTransaction(
+          'T PrivateSQL.Message.update.read',
+          ids.map(id => updateRead(id, read)),
+        )
+      },
+      /** The message arrived on its own: from now on lists and counts show it. */
+      disableChild: (id: string) => update('disableChild', 'child = NULL', id),
+      caStageAccepted: (id: string) => update('comAccept', "read = 1, caStage = 'Accepted'", id),
+    },
+
+    /**
+     * Deletes a message with its files; `keepRow` leaves an empty one for messages that link to it. The files go last:
+     * a failing transaction must not leave a message without its content.
+     */
+    delete: async (id: string, keepRow: boolean) => {
+      const files = await File.read.byMessageId(id)
+      const statements = [
+        'DELETE FROM DicomMetadata WHERE fileId IN (SELECT id FROM File WHERE messageId = ?)',
+        'DELETE FROM File WHERE messageId = ?',
+        'DELETE FROM MessageReceiver WHERE messageId = ?',
+        sql.hasSearch && 'DELETE FROM MessageFts WHERE rowid = (SELECT rowid FROM Message WHERE id = ?)',
+        keepRow ? TOMBSTONE : 'DELETE FROM Message WHERE id = ?',
+      ].filter(statement => !!statement)
+      await sql.executeTransaction(
+        '[PrivateSQL.Message.delete, ...]',
+        statements.map(statement => ({ statement: statement as string, values: [id] })),
+      )
+      const dirs = new Map(files.map(({ hash, dir }) => [hash, dir]))
+      await Promise.all(
+        Array.from(dirs, async ([hash, dir]) => {
+          if ((await File.read.messagesIdsByHash(hash)).length) return
+          if (dir) await sql.files.deleteFile(dir, hash)
+          await sql.files.deleteSegments(hash)
+        }),
+      )
+    },
+  }
+}

@@ -1,0 +1,17 @@
+import { readRows, type Sql, write } from './sql'
+
+export const settingTable = (sql: Sql) => ({
+  createUpdate: (key: string, value: unknown) =>
+    write(
+      sql,
+      'PrivateSQL.Setting.createUpdate',
+      'INSERT INTO Setting VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET value = excluded.value',
+      [key, JSON.stringify({ value })],
+    ),
+  read: {
+    all: async (): Promise<Map<string, any>> => {
+      const rows = await readRows(sql, 'PrivateSQL.Setting.read.all', 'SELECT * FROM Setting')
+      return new Map(rows.map(({ id, value }) => [id, JSON.parse(value).value]))
+    },
+  },
+})

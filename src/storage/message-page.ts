@@ -1,0 +1,135 @@
+import { MessageType } from 'src/core/message-enums'
+import type { ChatFilters, Period } from './records'
+import { getMatchExpression } from './search-text'
+import type { SQLStatement, SQLValue } from './sql-connection'
+
+export type PageRequest = {
+  /** The partner's id, or the user's own for the messages of all chats. */
+  chatId: string
+  ownId: string
+  limit: number
+  offset: number
+  /** Empty where the database has no search. */
+  phrase?: string
+  period?: Period
+  filters?: ChatFilters
+}
+
+/** A piece of SQL with the values of its placeholders. */
+type Part = [sql: string, ...values: SQLValue[]]
+type Condition = Part | false | 0 | '' | null | undefined
+
+const receiver = (condition: string) =>
+  `EXISTS (SELECT 1 FROM MessageReceiver r WHERE r.messageId = m.id AND ${condition})`
+const HAS_FILES = 'EXISTS (SELECT 1 FROM File f WHERE f.messageId = m.id)'
+const MATCHED = '(SELECT id FROM MatchedMessages)'
+
+function join(operator: 'AND' | 'OR', conditions: Condition[]): Part {
+  const given = conditions.filter(condition => !!condition)
+  return [given.map(([sql]) => `(${sql})`).join(` ${operator} `), ...given.flatMap(([, ...values]) => values)]
+}
+
+const inChat = ({ chatId, ownId }: PageRequest): Part =>
+  chatId === ownId
+    ? [`m.senderId IS NULL OR ${receiver('r.contactId = ?')}`, ownId]
+    : [
+        `CASE WHEN m.senderId IS NULL THEN ${receiver('r.contactId = ?')}
+          ELSE m.senderId = ? AND ${receiver('r.contactId = ?')} END`,
+        chatId,
+        chatId,
+        ownId,
+      ]
+
+function isOpen({ chatId, ownId }: PageRequest): Part {
+  const pending = receiver(`r.deliverTime IS NULL${chatId === ownId ? '' : ' AND r.contactId = ?'}`)
+  return join('OR', [
+    [`m.type = ? AND m.senderId IS NULL AND ${pending}`, MessageType.Editor, ...(chatId === ownId ? [] : [chatId])],
+    ['m.type = ? AND m.cDuration IS NULL', MessageType.Call],
+    ['m.type = ?', MessageType.ComAccess],
+  ])
+}
+
+/** With `allQmails` the two other kinds can only be taken out, without it they are what is left. */
+const isQmail = ({ allQmails, attachments, invitations }: ChatFilters): Part =>
+  join('AND', [
+    ['m.type = ?', MessageType.Editor],
+    allQmails && !attachments && [`NOT ${HAS_FILES}`],
+    allQmails && !invitations && ['m.subtype IS NULL'],
+    !allQmails && join('OR', [attachments && [HAS_FILES], invitations && ['m.subtype = ?', 1]]),
+  ])
+
+function passes(filters: ChatFilters, request: PageRequest): Condition[] {
+  const { incoming, outgoing, read, completed, allQmails, attachments, invitations, calls, system } = filters
+  const kinds: Condition[] = [
+    (allQmails || attachments || invitations) && isQmail(filters),
+    calls && ['m.type = ?', MessageType.Call],
+    system && ['m.type = ?', MessageType.ComAccess],
+  ]
+  return [
+    !incoming && ['m.senderId IS NULL'],
+    !outgoing && ['m.senderId IS NOT NULL'],
+    !read && ['+m.read = 0'],
+    !completed && isOpen(request),
+    kinds.some(Boolean) ? join('OR', kinds) : ['m.type IS NULL'],
+  ]
+}
+
+/** What surely holds the wanted messages and may be far smaller than the table. */
+function getCandidates({ chatId, ownId, phrase, filters }: PageRequest): Part | null {
+  if (phrase) return [`SELECT id FROM MatchedMessages UNION SELECT id FROM Message WHERE linkedId IN ${MATCHED}`]
+  if (filters && !filters.read) return ['SELECT id FROM Message WHERE read = 0']
+  if (chatId === ownId) return null
+  return [
+    'SELECT messageId FROM MessageReceiver WHERE contactId = ? UNION ALL SELECT id FROM Message WHERE senderId = ?',
+    chatId,
+    chatId,
+  ]
+}
+
+/** Up to so many candidates are quicker looked up and sorted than met on a walk through all messages by date. */
+const FEW = 500
+
+/**
+ * One page of a chat's messages, newest first.
+ *
+ * Which of the two roads is short depends on the data: the walk by date finds the page of a busy chat at once, but would
+ * cross the whole table for a chat with a handful of messages. So both stand in the statement, and the number of
+ * candidates opens one. A unary plus keeps the planner from the index of a column that hardly narrows anything.
+ */
+export function getMessagePage(request: PageRequest): SQLStatement {
+  const { phrase, period, filters, limit, offset } = request
+  const [conditions, ...values] = join('AND', [
+    ['+m.type <> ?', MessageType.Deleted],
+    ['+m.child IS NULL'],
+    inChat(request),
+    period?.from && ['m.createdAt >= ?', period.from],
+    period?.to && ['m.createdAt <= ?', period.to],
+    ...(filters ? passes(filters, request) : []),
+    phrase && [`m.id IN ${MATCHED} OR m.linkedId IN ${MATCHED}`],
+  ])
+  const select = `SELECT m.* FROM Message m WHERE ${conditions}`
+  const candidates = getCandidates(request)
+  const tables: Condition[] = [
+    phrase && [
+      'MatchedMessages AS MATERIALIZED (SELECT DISTINCT id FROM MessageFts WHERE MessageFts MATCH ?)',
+      getMatchExpression(phrase),
+    ],
+    candidates && [
+      `Candidates (id) AS MATERIALIZED (SELECT * FROM (${candidates[0]}) LIMIT ${FEW})`,
+      ...(candidates.slice(1) as SQLValue[]),
+    ],
+  ]
+  const given = tables.filter(table => !!table)
+  const count = '(SELECT count(*) FROM Candidates)'
+  const statement = [
+    given.length && `WITH ${given.map(([sql]) => sql).join(', ')}`,
+    candidates && `${select} AND ${count} < ${FEW} AND m.id IN (SELECT id FROM Candidates)`,
+    candidates && `UNION ALL ${select} AND ${count} = ${FEW}`,
+    !candidates && select,
+    'ORDER BY createdAt DESC LIMIT ? OFFSET ?',
+  ]
+  return {
+    statement: statement.filter(Boolean).join('\n'),
+    values: [...given.flatMap(([, ...bound]) => bound), ...values, ...(candidates ? values : []), limit, offset],
+  }
+}

@@ -1,0 +1,79 @@
+import { Environment } from 'src/core/environment'
+import { BaseSQL } from './base-sql'
+import type { FilesApi } from './files-api'
+import { FilesApiCommon } from './files-api-common'
+import { FilesApiDesktop } from './files-api-desktop'
+import { JobsSQL } from './jobs-sql'
+import { blockTable } from './main/block'
+import { chatTable } from './main/chat'
+import { contactTable } from './main/contact'
+import { contactBookMemberTable, contactBookTable } from './main/contact-book'
+import { fileTable } from './main/file'
+import { messageTable } from './main/message'
+import { messageReceiverTable } from './main/message-receiver'
+import { settingTable } from './main/setting'
+import { readRows } from './main/sql'
+import type { SQLConnection } from './sql-connection'
+
+const DUMPED_TABLES = [
+  'Setting',
+  'Contact',
+  'ContactBook',
+  'ContactBookMember',
+  'Chat',
+  'Message',
+  'MessageReceiver',
+  'File',
+  'DicomMetadata',
+] as const
+
+type Options = {
+  files?: FilesApi
+  /** Whether the database was opened with its search index. */
+  hasSearch?: boolean
+}
+
+/** Everything that one signed-in user has stored on this device. */
+export class PrivateSQL extends BaseSQL {
+  readonly jobs: JobsSQL
+  readonly files: FilesApi
+  readonly hasSearch: boolean
+
+  readonly Setting = settingTable(this)
+  readonly Block = blockTable(this)
+  readonly Contact = contactTable(this)
+  readonly ContactBook = contactBookTable(this)
+  readonly ContactBookMember = contactBookMemberTable(this)
+  readonly File = fileTable(this)
+  readonly Message = messageTable(this, this.File)
+  readonly Chat = chatTable(this, this.Message, this.File)
+  readonly MessageReceiver = messageReceiverTable(this)
+
+  constructor(userId: string, db: SQLConnection, jobsDb: SQLConnection, options: Options = {}) {
+    super(db)
+    this.jobs = new JobsSQL(jobsDb)
+    this.files = options.files ?? new (Environment.isDesktopApp ? FilesApiDesktop : FilesApiCommon)(userId)
+    this.hasSearch = options.hasSearch ?? !Environment.isWeb
+  }
+
+  /** For the debug views: every row as it is stored. */
+  async getFullDatabaseData() {
+    const tables = await Promise.all(
+      DUMPED_TABLES.map(async name => [name, await readRows(this, `${name}.query.all`, `SELECT * FROM ${name}`)]),
+    )
+    return { ...Object.fromEntries(tables), Jobs: await this.jobs.Job.read.all() }
+  }
+
+  /** One database that fails to close keeps neither the other one open nor the user's files on the device. */
+  override async destroy(deleteData: boolean) {
+    try {
+      await super.destroy(deleteData)
+    } finally {
+      try {
+        await this.jobs.destroy(deleteData)
+      } finally {
+        if (deleteData && this.files instanceof FilesApiCommon) void this.files.deleteUserDir().catch(() => {})
+      }
+    }
+  }
+}
