@@ -9,5 +9,3 @@ try {
 } catch (error) {
   postMessage({ error: String(error) })
 }
-
-export {}
