@@ -19,7 +19,8 @@ export async function getFileUri(path: string) {
 }
 
 async function getNativePath(path: string) {
-  return (await getFileUri(path)).replace(/^file:\/\//, '')
+  // The chunk client encodes paths itself.
+  return decodeURIComponent((await getFileUri(path)).replace(/^file:\/\//, ''))
 }
 
 async function getUrl(path: string) {

@@ -1,0 +1,100 @@
+import { access, constants, mkdir, readdir } from 'node:fs/promises'
+import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
+import type { ShellEvents } from 'src/core/desktop-channels'
+import { joinPath } from 'src/core/path-part'
+import type { Handlers } from './channels'
+import { type ChosenFolders, isInside } from './chosen-folders'
+import type { Disk } from './disk'
+import { errorText } from './failures'
+import { watchFolder } from './watch-folder'
+
+type Options = {
+  folders: ChosenFolders
+  disk: Disk
+  /** Only the app's own files go to the outbox. */
+  appFiles: string
+  emit: <E extends keyof ShellEvents>(event: E, payload: ShellEvents[E]) => void
+}
+
+const isAllowed = async (path: string, mode: number) => !(await errorText(() => access(path, mode)))
+
+/**
+ * The folders through which the app exchanges files with other medical software: two inboxes and an outbox below a
+ * folder that the person has picked.
+ */
+export function createDicomFolders({ folders, disk, appFiles, emit }: Options) {
+  const watchers = new Map<string, () => void>()
+
+  const stop = (inbox: string, path: string) => {
+    const key = join(resolve(path), inbox)
+    watchers.get(key)?.()
+    watchers.delete(key)
+  }
+
+  const start = async (inbox: 'InboxAuto' | 'InboxManual', path: string) => {
+    const pathExist = await isAllowed(path, constants.F_OK)
+    const hasPermission = pathExist && (await isAllowed(path, constants.R_OK | constants.W_OK))
+    if (!hasPermission) return { pathExist, hasPermission }
+    const folder = join(await folders.check(path), inbox)
+    await mkdir(folder, { recursive: true })
+    stop(inbox, path)
+    watchers.set(
+      folder,
+      watchFolder(
+        folder,
+        (fileName, found) => emit(`AddDicomBridge${inbox}File`, { fileName, path: found }),
+        message => emit(`DicomBridge${inbox}WatcherError`, { message }),
+      ),
+    )
+    return { pathExist, hasPermission }
+  }
+
+  const list = async (inbox: string, location: string) => {
+    const folder = join(await folders.check(location), inbox)
+    await mkdir(folder, { recursive: true })
+    const entries = await readdir(folder, { withFileTypes: true })
+    return entries.map(entry => ({ name: entry.name, path: join(folder, entry.name), isDir: entry.isDirectory() }))
+  }
+
+  /** The path itself when it names a file of an inbox. */
+  const checkInboxFile = async (path: string) => {
+    const folder = dirname(resolve(path))
+    if (!isAbsolute(path) || !['InboxAuto', 'InboxManual'].includes(basename(folder))) {
+      throw new Error('Not a file of an inbox')
+    }
+    await folders.check(dirname(folder))
+    return resolve(path)
+  }
+
+  const handlers = {
+    RequestSelectFolderDialog: async () => {
+      const path = await folders.choose()
+      return path === undefined
+        ? undefined
+        : { path, hasPermission: await isAllowed(path, constants.R_OK | constants.W_OK) }
+    },
+    StartDicomBridgeInboxAutoWatcher: ({ path }) => start('InboxAuto', path),
+    StopDicomBridgeInboxAutoWatcher: ({ path }) => stop('InboxAuto', path),
+    StartDicomBridgeInboxManualWatcher: ({ path }) => start('InboxManual', path),
+    StopDicomBridgeInboxManualWatcher: ({ path }) => stop('InboxManual', path),
+    GetDicomBridgeInboxAutoDirContent: ({ dicomBridgeStorageLocation }) =>
+      list('InboxAuto', dicomBridgeStorageLocation),
+    GetDicomBridgeInboxManualDirContent: ({ dicomBridgeStorageLocation }) =>
+      list('InboxManual', dicomBridgeStorageLocation),
+    DicomBridgeCopyFileToOutboxAuto: ({ filePath, fileName, dicomBridgeStorageLocation }) =>
+      errorText(async () => {
+        const location = await folders.check(dicomBridgeStorageLocation)
+        if (!isInside(appFiles, resolve(filePath))) throw new Error('Not a file of the app')
+        await disk.copy(resolve(filePath), joinPath(join(location, 'OutboxAuto'), fileName), location)
+      }),
+    DeleteFileByAbsolutePath: ({ path }) => errorText(async () => disk.remove(await checkInboxFile(path))),
+  } satisfies Partial<Handlers>
+
+  return {
+    handlers,
+    checkInboxFile,
+    close() {
+      for (const end of watchers.values()) end()
+    },
+  }
+}

@@ -1,0 +1,71 @@
+// Runs in the page before the app's scripts, sent as text after `const shell = {...}`: the app's only way to the shell.
+if (location.origin === shell.origin && window.top === window) {
+  const socket = new WebSocket(shell.origin.replace('http', 'ws') + shell.path, shell.token)
+  socket.binaryType = 'arraybuffer'
+  const opened = new Promise((resolve, reject) => {
+    socket.onopen = resolve
+    socket.onerror = () => reject(new Error('The desktop shell does not answer'))
+  })
+  opened.catch(() => undefined)
+
+  const pending = new Map()
+  const listeners = new Map()
+  let lastId = 0
+
+  // A message is the length of its head, the head as JSON, and the bytes of the one binary member, if there is one.
+  const encoder = new TextEncoder()
+  const decoder = new TextDecoder()
+  const pack = (head, bytes) => {
+    const text = encoder.encode(JSON.stringify(head))
+    return new Blob([new Uint32Array([text.length]), text, bytes ?? new ArrayBuffer(0)])
+  }
+  const unpack = message => {
+    const length = new DataView(message).getUint32(0, true)
+    return [JSON.parse(decoder.decode(new Uint8Array(message, 4, length))), message.slice(4 + length)]
+  }
+
+  socket.onmessage = ({ data }) => {
+    const [{ id, event, answer, error, isBinary }, bytes] = unpack(data)
+    if (event) {
+      for (const listener of listeners.get(event) ?? []) listener(answer)
+      return
+    }
+    const call = pending.get(id)
+    pending.delete(id)
+    if (error === undefined) call?.resolve(isBinary ? bytes : answer)
+    else call?.reject(new Error(error))
+  }
+  socket.onclose = () => {
+    for (const call of pending.values()) call.reject(new Error('The desktop shell has gone'))
+    pending.clear()
+  }
+
+  const invoke = async (channel, payload) => {
+    await opened
+    if (socket.readyState !== WebSocket.OPEN) throw new Error('The desktop shell has gone')
+    const id = ++lastId
+    const binary = payload && Object.keys(payload).find(key => payload[key] instanceof ArrayBuffer)
+    const plain = binary ? { ...payload, [binary]: undefined } : payload
+    return new Promise((resolve, reject) => {
+      pending.set(id, { resolve, reject })
+      socket.send(pack({ id, channel, payload: plain, binary }, binary && payload[binary]))
+    })
+  }
+  const on = (channel, listener) => {
+    listeners.set(channel, [...(listeners.get(channel) ?? []), listener])
+  }
+
+  // The app reads the files of its inboxes under their "file:" addresses, which a page served over http can't open.
+  const fetchAnything = window.fetch.bind(window)
+  window.fetch = (resource, options) => {
+    const local = typeof resource === 'string' && /^file:\/\/(.*)/s.exec(resource)
+    return fetchAnything(
+      local ? shell.localFiles + encodeURIComponent(local[1].replaceAll('%23', '#')) : resource,
+      options,
+    )
+  }
+
+  Object.defineProperty(window, 'quorlDesktop', {
+    value: Object.freeze({ invoke, on, variables: Object.freeze(shell.variables), userName: shell.userName }),
+  })
+}

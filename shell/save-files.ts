@@ -1,0 +1,49 @@
+import { readdir } from 'node:fs/promises'
+import { parse } from 'node:path'
+import { joinPath } from 'src/core/path-part'
+import type { Handlers } from './channels'
+import type { ChosenFolders } from './chosen-folders'
+import type { Disk } from './disk'
+import { errorText } from './failures'
+
+/** The name itself, or "name (2).ending" when another file of the same saving has it. */
+export function freeName(name: string, taken: Set<string>): string {
+  const { name: stem, ext } = parse(name)
+  let free = name
+  for (let count = 2; taken.has(free.toLowerCase()); count++) free = `${stem} (${count})${ext}`
+  taken.add(free.toLowerCase())
+  return free
+}
+
+/** Copies message files into a folder of the person's choice. */
+export function createFileSaving(
+  folders: ChosenFolders,
+  disk: Disk,
+  messageFile: (key: { userId: string; dir: string; hash: string }) => string,
+) {
+  return {
+    PreSaveAllFiles: async ({ files }) => {
+      const savePath = await folders.choose()
+      if (savePath === undefined) return { existingFileIds: [], canceled: true }
+      let existing: string[] = []
+      const error = await errorText(async () => {
+        existing = await readdir(savePath)
+      })
+      const ids = Object.entries(files).flatMap(([name, id]) => (existing.includes(name) ? [id] : []))
+      return { error, existingFileIds: ids, savePath, canceled: false }
+    },
+
+    SaveAllFiles: async ({ savePath, files }) => {
+      const taken = new Set<string>()
+      const errors: string[] = []
+      for (const { name, ...key } of files) {
+        const error = await errorText(async () => {
+          const folder = await folders.check(savePath)
+          await disk.copy(messageFile(key), joinPath(folder, freeName(name, taken)), folder)
+        })
+        if (error) errors.push(`${name}: ${error}`)
+      }
+      return errors
+    },
+  } satisfies Partial<Handlers>
+}

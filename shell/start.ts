@@ -1,0 +1,161 @@
+import { readFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { userInfo } from 'node:os'
+import { join, resolve } from 'node:path'
+import { chromium } from 'playwright-core'
+import { BUILD_CONFIG } from 'src/core/build-config'
+import { callSQLite, type SQLiteCall } from 'src/storage/engine/plugin'
+import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium'
+import { BRIDGE_PATH, createBridge } from './bridge'
+import { createChosenFolders } from './chosen-folders'
+import { createDicomFolders } from './dicom-folders'
+import { createDisk } from './disk'
+import { createFileAddresses } from './file-addresses'
+import { forwardTo } from './forward'
+import { createFileSaving } from './save-files'
+import { createNativeEngine } from './sqlite/index'
+import { createUserFiles } from './user-files'
+import { createWindowHandlers, type ShellCall } from './window'
+
+export type ShellOptions = {
+  /** Where the app is served, over http on this device. */
+  url: string
+  /** Everything that the shell keeps: files, databases, the browser's profile. */
+  dataDir: string
+  headless?: boolean
+  /** Switches the collecting of debug messages on from the start. */
+  isDebug?: boolean
+  /** Stands for the system's folder dialog; nothing means cancelled. */
+  chooseFolder?: () => Promise<string | undefined>
+  openExternal?: (url: string) => void
+}
+
+const PLATFORMS: Partial<Record<NodeJS.Platform, string>> = { win32: 'Windows64', darwin: 'Mac', linux: 'LinuxDEB' }
+
+const hasScreen = process.platform !== 'linux' || !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+
+/**
+ * Stands for the desktop shell: Chromium shows the app in a window of its own, and this process gives it files,
+ * databases and folders. The window opens the app under its usual address, but its connections to it end here first:
+ * so the shell's own addresses have the app's origin, and the app's strict policy needs no exception.
+ */
+export async function startShell(options: ShellOptions) {
+  const { dataDir, headless = !hasScreen, isDebug = false, chooseFolder = async () => undefined } = options
+  const target = new URL(options.url)
+  if (target.protocol !== 'http:') throw new Error(`The shell shows apps served over http only, not ${options.url}`)
+
+  const server = createServer()
+  await new Promise<void>((done, fail) => server.once('error', fail).listen(0, '127.0.0.1', done))
+  const { port } = server.address() as AddressInfo
+  const context = await chromium
+    .launchPersistentContext(resolve(dataDir, 'profile'), {
+      executablePath: provideChromium(),
+      headless,
+      viewport: null,
+      colorScheme: null,
+      ignoreDefaultArgs: ['--enable-automation'],
+      args: [
+        ...CHROMIUM_FLAGS,
+        '--app=data:text/html,<title>Quorl</title>',
+        `--host-resolver-rules=MAP ${target.hostname}:${target.port || 80} 127.0.0.1:${port}`,
+        '--auto-select-desktop-capture-source=Entire screen',
+      ],
+    })
+    .catch(error => {
+      server.close()
+      throw error
+    })
+  const [page] = context.pages()
+  await context.grantPermissions(['camera', 'microphone', 'notifications'], { origin: target.origin })
+
+  const calls: ShellCall[] = []
+  const root = resolve(dataDir, 'QUORL', BUILD_CONFIG.ENV)
+  const disk = createDisk(resolve(dataDir, 'drafts'))
+  // Only now: the browser's profile has let nobody else in, so no other shell is writing here.
+  await disk.clearDrafts()
+  const databases = createNativeEngine({ directory: resolve(dataDir, 'databases') })
+  const addresses = createFileAddresses(target.origin, root)
+  const files = createUserFiles({ root, disk, addresses })
+  const folders = createChosenFolders(resolve(dataDir, 'chosen-folders.json'), disk, chooseFolder)
+  const dicom = createDicomFolders({
+    folders,
+    disk,
+    appFiles: root,
+    emit: (event, payload) => bridge.emit(event, payload),
+  })
+  const bridge = createBridge(target.origin, {
+    ...files.handlers,
+    ...createFileSaving(folders, disk, files.messageFile),
+    ...dicom.handlers,
+    ...createWindowHandlers({
+      page,
+      isDebug,
+      openExternal: options.openExternal ?? (() => undefined),
+      // The answer still reaches the page.
+      quit: () => {
+        setTimeout(() => void close(), 100)
+      },
+      record: call => calls.push(call),
+    }),
+    SQLite: call => callSQLite(databases, call as SQLiteCall),
+  })
+
+  const app = forwardTo(target)
+  server.on('request', (request, response) => {
+    // A foreign page that has made its own name point to this device reaches nothing.
+    if (request.headers.host !== target.host) {
+      response.writeHead(403).end()
+      return
+    }
+    void addresses.handle(request, response, dicom.checkInboxFile).then(isOwn => {
+      if (!isOwn) app.request(request, response)
+    })
+  })
+  server.on('upgrade', (request, socket, head) => {
+    if (request.headers.host !== target.host) socket.destroy()
+    else if (request.url === BRIDGE_PATH) bridge.upgrade(request, socket, head)
+    else app.upgrade(request, socket, head)
+  })
+
+  let closing: Promise<void> | undefined
+  function close(): Promise<void> {
+    closing ??= (async () => {
+      await context.close()
+      dicom.close()
+      await bridge.close()
+      await databases.end()
+      server.close()
+      server.closeAllConnections()
+    })()
+    return closing
+  }
+  const closed = new Promise<void>(done => context.once('close', () => done())).then(close)
+  page.once('close', () => void close())
+
+  const facts = {
+    origin: target.origin,
+    path: BRIDGE_PATH,
+    token: bridge.token,
+    localFiles: addresses.localPrefix,
+    variables: { PLATFORM: PLATFORMS[process.platform] ?? 'LinuxDEB' },
+    userName: userInfo().username,
+  }
+  const script = await readFile(join(import.meta.dirname, 'page-bridge.js'), 'utf8')
+  // Into this page only, over the debugging pipe: the token appears in no address and on no command line.
+  await page.addInitScript({ content: `{ const shell = ${JSON.stringify(facts)}\n${script}\n}` })
+  await page.goto(target.href)
+
+  return {
+    page,
+    /** What the page has asked of window, tray, badge, notifications and updates, in order. */
+    calls,
+    /** Sends the page an event, as the system or an updater would cause it. */
+    emit: bridge.emit,
+    /** Resolves when the window was closed and everything is stored. */
+    closed,
+    close,
+  }
+}
+
+export type Shell = Awaited<ReturnType<typeof startShell>>
