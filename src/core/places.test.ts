@@ -27,7 +27,7 @@ it('regions have names once they are loaded', async () => {
 
 it('every region has a code of its own and a name; choices are sorted by label', () => {
   for (const [country, regions = []] of Object.entries(REGIONS)) {
-    expect(new Set(regions.map(({ code }) => code)).size, country).toBe(regions.length)
+    expect([country, new Set(regions.map(({ code }) => code)).size]).toEqual([country, regions.length])
     expect(regions.filter(({ code, native_name }) => !/^[\dA-Z]{1,3}$/.test(code) || !native_name)).toEqual([])
   }
   expect(REGION_OPTIONS.AT?.slice(0, 2).map(({ label }) => label)).toEqual([
