@@ -106,6 +106,9 @@ export function createPhoneSQLite(
     close: ({ database }) => inOrder(() => native.closeConnection({ database, readonly: false })),
     deleteDatabase: ({ database }) =>
       inOrder(async () => {
+        // It deletes only what it has a connection to.
+        const connection = { database, version: 1, encrypted: false, mode: 'no-encryption', readonly: false }
+        await native.createConnection(connection).catch(ignore)
         await native.deleteDatabase({ database, readonly: false })
         await native.closeConnection({ database, readonly: false })
       }),
