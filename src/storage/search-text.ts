@@ -1,19 +1,18 @@
 const ENTITIES: [RegExp, string][] = [
   [/&nbsp;/gi, ' '],
-  [/&amp;/gi, '&'],
   [/&lt;/gi, '<'],
   [/&gt;/gi, '>'],
+  [/&amp;/gi, '&'],
 ]
 
 /** What the search index holds of a qmail: its text and the names of its files, with " | " where a tag or a name ends. */
 export function getSearchText(html: string, fileNames: string): string {
-  const text = ENTITIES.reduce(
-    (result, [entity, character]) => result.replace(entity, character),
-    `${html} ${fileNames}`,
-  )
+  const source = `${html} ${fileNames}`
   // Behind the last ">" no tag can end: looking for one there from every "<" would take for ever on a text full of them.
-  const end = text.lastIndexOf('>') + 1
-  return (text.slice(0, end).replace(/<[^>]+>/g, '|') + text.slice(end))
+  const end = source.lastIndexOf('>') + 1
+  const text = source.slice(0, end).replace(/<[^>]+>/g, '|') + source.slice(end)
+  // Only now: a decoded "<" is one that somebody wrote ("below < 7.0"), and no tag begins there.
+  return ENTITIES.reduce((result, [entity, character]) => result.replace(entity, character), text)
     .split('|')
     .map(part => part.trim())
     .filter(Boolean)

@@ -16,9 +16,11 @@ export function fileTable(sql: Sql) {
     read: {
       single: (id: string) => readFirst('read.single', 'id = ?', id),
       byMessageId: async (messageId: string): Promise<FileRecord[]> =>
-        (await readRows(sql, 'PrivateSQL.File.read.byMessageId', `${JOINED} WHERE messageId = ?`, [messageId])).map(
-          File.rowToObject,
-        ),
+        (
+          await readRows(sql, 'PrivateSQL.File.read.byMessageId', `${JOINED} WHERE messageId = ? ORDER BY File.rowid`, [
+            messageId,
+          ])
+        ).map(File.rowToObject),
       dirByHash: async (hash: string): Promise<string | null> =>
         (await readRow(sql, 'PrivateSQL.File.read.dirByHash', 'SELECT dir FROM File WHERE hash = ? LIMIT 1', [hash]))
           ?.dir ?? null,

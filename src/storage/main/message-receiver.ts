@@ -24,7 +24,7 @@ export function messageReceiverTable(sql: Sql) {
       await readRows(
         sql,
         'PrivateSQL.MessageReceiver.read.byMessageId',
-        'SELECT * FROM MessageReceiver WHERE messageId = ?',
+        'SELECT * FROM MessageReceiver WHERE messageId = ? ORDER BY rowid',
         [messageId],
       )
     ).map(MessageReceiver.rowToObject)

@@ -51,7 +51,9 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
   }
 
   const readIds = async (name: string, condition: string, ...values: SQLValue[]): Promise<string[]> =>
-    (await readAll(name, `SELECT m.id FROM Message m WHERE ${condition}`, ...values)).map(row => row.id)
+    (await readAll(name, `SELECT m.id FROM Message m WHERE ${condition} ORDER BY m.rowid`, ...values)).map(
+      row => row.id,
+    )
 
   const readPage = async (name: string, request: PageRequest): Promise<MessageRecord[]> => {
     const phrase = sql.hasSearch ? request.phrase : ''

@@ -1,0 +1,42 @@
+import { expect, it } from 'vitest'
+import { AttachmentType } from 'src/core/file-types'
+import { ComAccessStage, LastEventType, MessageType } from 'src/core/message-enums'
+import { buildLastEvent } from './last-event'
+import type { MessageRecord } from './records'
+
+const { Image, Svg, PDF, Spreadsheet, Audio } = AttachmentType
+const text = (value: string) => ({ type: LastEventType.Text, data: { text: value } })
+const multimedia = { type: LastEventType.Multimedia }
+
+it.each([
+  { eHtml: '<p>Hello</p>', files: [], event: text(' Hello') },
+  { eHtml: '<p>Hello</p>', event: text(' Hello') },
+  { eHtml: '<p>M&uuml;ller &amp; <i>Co</i></p>', files: [], event: text(' Müller &  Co') },
+  {
+    eHtml: `<p>${'a'.repeat(30)}</p><p>${'b'.repeat(40)}</p><p>c</p>`,
+    files: [],
+    event: text(` ${'a'.repeat(30)} ${'b'.repeat(40)}`),
+  },
+  { eHtml: '<a href="x">link</a>', files: [], event: multimedia },
+  { eHtml: '<a href="x">link</a><img src="x" onerror="globalThis.ran = true">', files: [], event: multimedia },
+  { files: [Image, Image], event: { type: LastEventType.Image, data: { count: 2 } } },
+  { files: [Audio], event: { type: LastEventType.Audio, data: { count: 1 } } },
+  { files: [PDF, Spreadsheet, Svg], event: { type: LastEventType.File, data: { count: 3 } } },
+  { files: [Image, Image, PDF], event: multimedia },
+  { eHtml: 'Hello', files: [Image], event: multimedia },
+  { type: MessageType.Call, senderId: '1', event: { type: LastEventType.MissedCall } },
+  {
+    type: MessageType.Call,
+    senderId: '1',
+    cDeclined: true,
+    event: { type: LastEventType.InCall, data: { duration: 0, declined: true } },
+  },
+  { type: MessageType.Call, event: { type: LastEventType.OutCall, data: { duration: 0, declined: false } } },
+  { type: MessageType.ComAccess, event: { type: LastEventType.ComAccess, data: { stage: ComAccessStage.New } } },
+  { type: MessageType.Deleted, event: text('') },
+])('sums up $type $eHtml $files', ({ event, files, ...message }) => {
+  const record = { type: MessageType.Editor, ...message } as MessageRecord
+  const attachments = files?.map(attachmentType => ({ attachmentType }))
+  expect(buildLastEvent({ ...record, files: attachments })).toEqual(event)
+  expect(globalThis).not.toHaveProperty('ran')
+})
