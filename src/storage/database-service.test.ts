@@ -62,3 +62,19 @@ it('opens a user again whose older session still ends', async () => {
   await newer.destroy(false)
   await expect(newer.Block.read.all()).rejects.toThrow('is closed')
 })
+
+it('starts a browser without SQLite, and tries again after it could not be loaded', async () => {
+  let attempts = 0
+  const load = async () => {
+    attempts++
+    throw new Error('offline')
+  }
+  const failing = DatabaseService.connect(load)
+  const { Setting } = await DatabaseService.openPublicDb('device', Platform.Web)
+  await Setting.createUpdate('Language', 'de')
+  expect(await Setting.read.single('Language')).toBe('de')
+  await expect(failing).rejects.toThrow('offline')
+  await DatabaseService.connect(async () => engine)
+  await (await DatabaseService.openPrivateDb('1')).destroy(false)
+  expect(attempts).toBe(1)
+})

@@ -5,6 +5,7 @@ import { Connections } from './connections'
 import { type SQLitePlugin, remoteSQLite } from './engine/plugin'
 import { JOBS_DB_SCHEMA } from './jobs-schema'
 import { PRIVATE_DB_SCHEMA } from './main-schema'
+import { createMemorySettings } from './memory-settings'
 import { PrivateSQL } from './private-sql'
 import { PUBLIC_DB_SCHEMA, PublicSQL } from './public-sql'
 import type { SQLConnection, UpgradeStep } from './sql-connection'
@@ -15,13 +16,6 @@ async function startSQLite(): Promise<SQLitePlugin> {
   if (Environment.isMobileApp) return (await import('./engine/phone')).createPhoneSQLite()
   return (await import('./engine/browser')).createBrowserSQLite()
 }
-
-/** Resolves once something is on the screen; a page in the background shows nothing and doesn't wait. */
-const firstFrame = () =>
-  new Promise(resolve => {
-    requestAnimationFrame(() => setTimeout(resolve))
-    setTimeout(resolve, 200)
-  })
 
 async function passphraseOf(deviceId: string): Promise<string> {
   const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(deviceId))
@@ -34,23 +28,29 @@ export class DatabaseService {
 
   /** Takes the databases from `start`; without it from where this platform has them. */
   static connect(start: () => Promise<SQLitePlugin> = startSQLite): Promise<Connections> {
-    DatabaseService.connections = start().then(sqlite => new Connections(sqlite))
-    return DatabaseService.connections
+    const connections = start().then(sqlite => new Connections(sqlite))
+    DatabaseService.connections = connections
+    connections.catch(() => {
+      if (DatabaseService.connections === connections) DatabaseService.connections = undefined // the next call tries again
+    })
+    return connections
   }
 
-  /** The browser loads its SQLite, which is large, beside the start screen. */
+  /**
+   * The browser's SQLite is large, and nothing needs it before somebody signs in: it is fetched while the sign-in form
+   * is filled in, never while the app starts.
+   */
   static async initializeWeb(): Promise<void> {
-    await firstFrame()
-    await DatabaseService.connect()
+    const prepare = () => void DatabaseService.getConnections().catch(() => {})
+    addEventListener('pointerdown', prepare, { once: true })
+    addEventListener('keydown', prepare, { once: true })
   }
 
   static async openPublicDb(deviceId: string, platform: Platform): Promise<PublicSQL> {
     const name = `${Environment.envType}-service`
-    return new PublicSQL(
-      platform === Platform.Web
-        ? await DatabaseService.openDatabase(name, PUBLIC_DB_SCHEMA)
-        : await DatabaseService.openSecretDatabase(name, await passphraseOf(deviceId), PUBLIC_DB_SCHEMA),
-    )
+    if (platform === Platform.Web) return new PublicSQL(createMemorySettings(name))
+    const passphrase = await passphraseOf(deviceId)
+    return new PublicSQL(await DatabaseService.openSecretDatabase(name, passphrase, PUBLIC_DB_SCHEMA))
   }
 
   static async openPrivateDb(userId: string): Promise<PrivateSQL> {

@@ -6,6 +6,7 @@ import { Connections } from './connections'
 import { TEST_ENGINES } from './engine/test-engines'
 import { JOBS_DB_SCHEMA } from './jobs-schema'
 import { PRIVATE_DB_SCHEMA } from './main-schema'
+import { createMemorySettings } from './memory-settings'
 import { PUBLIC_DB_SCHEMA, PublicSQL } from './public-sql'
 import type { SQLConnection, UpgradeStep } from './sql-connection'
 
@@ -35,6 +36,27 @@ function collectNotices() {
   return notices
 }
 
+describe.each([...TEST_ENGINES, { name: 'without SQLite', start: null }])('the public database $name', ({ start }) => {
+  it('stores settings', async () => {
+    const engine = await start?.()
+    onTestFinished(() => engine?.end())
+    const db = engine
+      ? await new Connections(engine.sqlite).open({ database: 'public', upgrade: PUBLIC_DB_SCHEMA })
+      : createMemorySettings('public')
+    const { Setting } = new PublicSQL(db)
+    expect(await Setting.read.single('Number')).toBeNull()
+    await Setting.createUpdate('Number', 4)
+    await Setting.createUpdate('Number', 5)
+    await Setting.createUpdate('Nothing', undefined)
+    expect(await Setting.read.single('Number')).toBe(5)
+    expect(await Setting.read.single('Nothing')).toBeUndefined()
+    expect(await Setting.read.all()).toEqual([
+      { id: 'Number', value: '{"value":5}' },
+      { id: 'Nothing', value: '{}' },
+    ])
+  })
+})
+
 describe.each(TEST_ENGINES)('databases $name', ({ start }) => {
   let engine: Awaited<ReturnType<typeof start>>
   let connections: Connections
@@ -49,8 +71,8 @@ describe.each(TEST_ENGINES)('databases $name', ({ start }) => {
   const open = (upgrade = NOTES, database = `test-${++count}`) => connections.open({ database, upgrade })
 
   it.each([
-    { schema: PRIVATE_DB_SCHEMA.withSearch, version: 15, columns: { Contact: 37, Message: 17, MessageReceiver: 8 } },
-    { schema: PRIVATE_DB_SCHEMA.withoutSearch, version: 15, columns: { File: 9, DicomMetadata: 16, MessageFts: 1 } },
+    { schema: PRIVATE_DB_SCHEMA.withSearch, version: 14, columns: { Contact: 37, Message: 17, MessageReceiver: 8 } },
+    { schema: PRIVATE_DB_SCHEMA.withoutSearch, version: 14, columns: { File: 9, DicomMetadata: 16, MessageFts: 1 } },
     { schema: JOBS_DB_SCHEMA, version: 4, columns: { Job: 11 } },
     { schema: PUBLIC_DB_SCHEMA, version: 1, columns: { Setting: 2 } },
   ])('makes a new database of version $version', async ({ schema, version, columns }) => {
@@ -74,7 +96,7 @@ describe.each(TEST_ENGINES)('databases $name', ({ start }) => {
       schema.map(step => (step.toVersion <= 9 ? { ...step, statements: ['no statement'] } : step)),
       old.name,
     )
-    expect(await versionOf(db)).toBe(15)
+    expect(await versionOf(db)).toBe(14)
     expect(await rowsOf(db, 'SELECT * FROM Block')).toEqual([{ id: '1' }])
     expect(await rowsOf(db, 'PRAGMA table_info(Message)')).toHaveLength(17)
   })
@@ -163,20 +185,6 @@ describe.each(TEST_ENGINES)('databases $name', ({ start }) => {
     await fresh.close()
     await older.delete()
     expect(await noteIds(await open(NOTES, older.name))).toEqual([])
-  })
-
-  it('stores settings', async () => {
-    const { Setting } = new PublicSQL(await open(PUBLIC_DB_SCHEMA))
-    expect(await Setting.read.single('Number')).toBeNull()
-    await Setting.createUpdate('Number', 4)
-    await Setting.createUpdate('Number', 5)
-    await Setting.createUpdate('Nothing', undefined)
-    expect(await Setting.read.single('Number')).toBe(5)
-    expect(await Setting.read.single('Nothing')).toBeUndefined()
-    expect(await Setting.read.all()).toEqual([
-      { id: 'Number', value: '{"value":5}' },
-      { id: 'Nothing', value: '{}' },
-    ])
   })
 
   it('names a setting that is damaged and reads the others', async () => {

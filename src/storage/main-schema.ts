@@ -150,6 +150,7 @@ const steps = (messageFts: string): UpgradeStep[] => [
       index('File', 'name'),
       index('File', 'size'),
       index('File', 'hash'),
+      index('File', 'messageId'), // read for every message that a chat shows
       MESSAGE,
       index('Message', 'createdAt'),
       index('Message', 'draft'),
@@ -159,6 +160,8 @@ const steps = (messageFts: string): UpgradeStep[] => [
       // One of the two is always null, and SQLite takes nulls for different from each other.
       `CREATE UNIQUE INDEX IF NOT EXISTS MessageReceiver_uniq_index
         ON MessageReceiver (messageId, ifnull(contactId, ''), ifnull(email, ''))`,
+      // A chat is made of the messages that its contact has received.
+      'CREATE INDEX IF NOT EXISTS MessageReceiver_contactId_index ON MessageReceiver (contactId, messageId)',
       index('MessageReceiver', 'email'),
       index('MessageReceiver', 'deliverTime'),
       index('MessageReceiver', 'status'),
@@ -187,14 +190,6 @@ const steps = (messageFts: string): UpgradeStep[] => [
   {
     toVersion: 14,
     statements: ['CREATE INDEX Message_type_createdAt_index ON Message (type, createdAt DESC)'],
-  },
-  {
-    // A message's files and a contact's messages are looked up for every row that a chat shows.
-    toVersion: 15,
-    statements: [
-      index('File', 'messageId'),
-      'CREATE INDEX IF NOT EXISTS MessageReceiver_contactId_index ON MessageReceiver (contactId, messageId)',
-    ],
   },
 ]
 

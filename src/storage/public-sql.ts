@@ -11,12 +11,18 @@ export const PUBLIC_DB_SCHEMA: UpgradeStep[] = [
   },
 ]
 
+export const SETTING_STATEMENTS = {
+  write: 'INSERT INTO Setting VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET value = excluded.value',
+  readOne: 'SELECT value FROM Setting WHERE id = ?',
+  readAll: 'SELECT * FROM Setting',
+}
+
 /** The device's own database: what is known before anybody signs in. */
 export class PublicSQL extends BaseSQL {
   readonly Setting = {
     createUpdate: async (id: string, value: unknown): Promise<void> => {
       await this.executeStatement('PublicSQL.Setting.createUpdate', {
-        statement: 'INSERT INTO Setting VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET value = excluded.value',
+        statement: SETTING_STATEMENTS.write,
         values: [id, JSON.stringify({ value })],
       })
     },
@@ -24,7 +30,7 @@ export class PublicSQL extends BaseSQL {
       /** The stored value; null when the key was never written. Fails when the stored text is no valid JSON. */
       single: async (id: string): Promise<any> => {
         const { values } = await this.executeQuery('PublicSQL.Setting.read.single', {
-          statement: 'SELECT value FROM Setting WHERE id = ?',
+          statement: SETTING_STATEMENTS.readOne,
           values: [id],
         })
         if (!values?.length) return null
@@ -32,7 +38,7 @@ export class PublicSQL extends BaseSQL {
       },
       /** The rows as stored: one that cannot be decoded keeps none of the others back. */
       all: async (): Promise<SQLRow[]> =>
-        (await this.executeQuery('Setting.query.all', { statement: 'SELECT * FROM Setting' })).values ?? [],
+        (await this.executeQuery('Setting.query.all', { statement: SETTING_STATEMENTS.readAll })).values ?? [],
     },
   }
 }
