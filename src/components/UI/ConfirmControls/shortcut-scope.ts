@@ -1,0 +1,23 @@
+const ACTS_ON_ENTER = 'button,a[href],summary,[role="button"],[role="menuitem"],[role="tab"]'
+
+// Several dialogs may answer one press; a press that something else has dealt with is over.
+const answered = new WeakSet<Event>()
+
+/**
+ * Whether a key press is meant for a dialog: not one that presses a button, composes a character or repeats from an
+ * earlier press, and not one in another panel than the dialog's.
+ */
+export function isForDialog(event: KeyboardEvent, dialog: Element): boolean {
+  if (event.repeat || event.isComposing || (event.defaultPrevented && !answered.has(event))) return false
+  if (dialog.closest('[inert]')) return false
+  const target = event.target instanceof Element ? event.target : null
+  if (event.key === 'Enter' && target?.closest(ACTS_ON_ENTER)) return false
+  const panel = target?.closest('[data-panel]')
+  return !panel || panel === dialog.closest('[data-panel]')
+}
+
+/** Keeps the press from submitting a form as well. */
+export function markAnswered(event: KeyboardEvent) {
+  answered.add(event)
+  event.preventDefault()
+}

@@ -1,0 +1,27 @@
+import { classNames } from '../class-names'
+import { GLYPHS } from './glyphs'
+import styles from './Icon.module.css'
+
+export type IconName = keyof typeof GLYPHS
+
+type Props = {
+  name: IconName
+  /** Pixels: 26 alone, 20 beside text, 16 inside a line of text. A style sheet may set another size. */
+  size?: number
+  className?: string
+}
+
+/** One glyph. It says nothing to screen readers: the control around it has the name. */
+export function Icon({ name, size = 26, className }: Props) {
+  return (
+    <svg
+      className={classNames(styles.icon, className)}
+      viewBox="0 0 24 24"
+      width={size}
+      height={size}
+      aria-hidden="true"
+    >
+      <path d={GLYPHS[name]} />
+    </svg>
+  )
+}

@@ -1,0 +1,114 @@
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useContext,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { PanelModalPortalContext } from '../../contexts'
+import { classNames } from '../class-names'
+import { Portal, PortalTarget } from '../Portal/Portal'
+import styles from './Modal.module.css'
+
+export type ModalProps = {
+  children: ReactNode
+  /** Called when the overlay is clicked; without it the overlay does nothing. */
+  onClose?: () => void
+  transparentOverlay?: boolean
+  /** As high as the container, but 320 to 720 pixels. */
+  fullHeight?: boolean
+  /** 90 % of the width, at least 320 pixels. */
+  fullWidth?: boolean
+  /** Render in place: the overlay then covers the nearest positioned ancestor. */
+  disablePortal?: boolean
+  className?: string
+  boxClassName?: string
+  /** The id of the element that names the dialog, or the name itself. */
+  labelledBy?: string
+  label?: string
+}
+
+const FOCUSABLE = 'a[href],button:not([disabled]),input:not([disabled],[tabindex="-1"]),select,textarea,[tabindex="0"]'
+
+/** A window-wide dialog covers everything else, so Tab goes round inside it. */
+function keepFocusInside(event: KeyboardEvent<HTMLElement>) {
+  if (event.key !== 'Tab') return
+  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>(FOCUSABLE)]
+  const [first, last] = event.shiftKey ? [stops.at(-1), stops[0]] : [stops[0], stops.at(-1)]
+  if (!first || (document.activeElement !== last && stops.includes(document.activeElement as HTMLElement))) return
+  event.preventDefault()
+  first.focus()
+}
+
+/** Takes the focus while it is shown and gives it back. */
+function useBorrowedFocus() {
+  const box = useRef<HTMLDivElement>(null)
+  const [before] = useState(() => document.activeElement)
+  useLayoutEffect(() => {
+    const element = box.current
+    if (!element?.contains(document.activeElement)) element?.focus({ preventScroll: true })
+    return () => {
+      if (element?.contains(document.activeElement) && before instanceof HTMLElement)
+        before.focus({ preventScroll: true })
+    }
+  }, [before])
+  return box
+}
+
+export function Modal(props: ModalProps) {
+  const { onClose, disablePortal } = props
+  const panelContainer = useContext(PanelModalPortalContext)
+  const pressedInside = useRef(false)
+  const box = useBorrowedFocus()
+  const coversWindow = !disablePortal && !panelContainer
+
+  const handleClick = (event: MouseEvent) => {
+    // Dialogs sit inside rows and forms of the component tree: their clicks are nobody else's.
+    event.stopPropagation()
+    const stays = pressedInside.current || event.target !== event.currentTarget
+    pressedInside.current = false
+    if (!stays) onClose?.()
+  }
+
+  const overlay = (
+    <div
+      className={classNames(
+        styles.overlay,
+        coversWindow && styles.coversWindow,
+        props.transparentOverlay && styles.transparent,
+        onClose && styles.clickable,
+        props.className,
+      )}
+      onMouseDown={event => {
+        pressedInside.current = event.target !== event.currentTarget
+      }}
+      onClick={handleClick}
+    >
+      <div
+        ref={box}
+        role="dialog"
+        aria-modal={coversWindow || undefined}
+        aria-labelledby={props.labelledBy}
+        aria-label={props.label}
+        tabIndex={-1}
+        className={classNames(
+          styles.box,
+          props.fullHeight && styles.fullHeight,
+          props.fullWidth && styles.fullWidth,
+          props.boxClassName,
+        )}
+        onKeyDown={coversWindow ? keepFocusInside : undefined}
+      >
+        {props.children}
+      </div>
+    </div>
+  )
+  if (disablePortal) return overlay
+  return (
+    <Portal target={PortalTarget.Modal} element={panelContainer}>
+      {overlay}
+    </Portal>
+  )
+}

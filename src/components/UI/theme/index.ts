@@ -1,0 +1,16 @@
+import '@fontsource-variable/ibm-plex-sans/wght.css'
+import type { Palette } from 'src/core/theme/palettes'
+import './roles.css'
+import './base.css'
+
+export const DARK_THEME_CLASS = 'darkTheme'
+export const LIGHT_THEME_CLASS = 'lightTheme'
+
+/** Puts the colours in force on the page. Variables are set one by one: a style text would need the page policy's leave. */
+export function applyTheme(palettes: Palette, dark: boolean) {
+  const { style } = document.documentElement
+  for (const [name, value] of Object.entries(palettes)) style.setProperty(`--${name}`, value)
+  style.colorScheme = dark ? 'dark' : 'light'
+  document.body.classList.toggle(DARK_THEME_CLASS, dark)
+  document.body.classList.toggle(LIGHT_THEME_CLASS, !dark)
+}

@@ -1,0 +1,18 @@
+import { createContext } from 'react'
+import type { PanelId } from 'src/core/panel-id'
+import type { RootStore } from 'src/stores/root-store'
+import type { SessionStore } from 'src/stores/session/session-store'
+
+export const RootContext = createContext<RootStore | null>(null)
+
+/** The session that this part of the window belongs to; absent where nobody is signed in. */
+export const SessionContext = createContext<SessionStore | null>(null)
+
+/** The panel around a component; absent outside panels. */
+export const PanelContext = createContext<PanelId | null>(null)
+
+/**
+ * The element that takes the dialogs of the panel around a component; absent outside panels. Keep the element in state
+ * (a callback ref): a dialog that is open from the panel's first render on moves into it then.
+ */
+export const PanelModalPortalContext = createContext<HTMLElement | null>(null)
