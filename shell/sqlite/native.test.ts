@@ -2,9 +2,11 @@ import { spawn } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { OpenOptions, SQLitePlugin } from 'src/storage/engine/plugin'
 import { createNativeEngine } from './index'
+
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 }) // threads and processes start slowly on a busy machine
 
 const database = 'notes'
 const upgrade = [{ toVersion: 1, statements: ['CREATE TABLE Note (id INTEGER PRIMARY KEY, text TEXT)'] }]

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { appDebug } from 'src/core/debug'
+import { LastEventType } from 'src/core/message-enums'
 import { LocalEvents, LocalEventType } from 'src/core/local-events'
 import { BaseSQL } from './base-sql'
 import { Connections } from './connections'
@@ -9,6 +10,7 @@ import { PRIVATE_DB_SCHEMA } from './main-schema'
 import { createMemorySettings } from './memory-settings'
 import { PUBLIC_DB_SCHEMA, PublicSQL } from './public-sql'
 import type { SQLConnection, UpgradeStep } from './sql-connection'
+import { openTestDatabase } from './test-database'
 
 const NOTES: UpgradeStep[] = [{ toVersion: 1, statements: ['CREATE TABLE Note (id TEXT PRIMARY KEY, text TEXT)'] }]
 
@@ -199,6 +201,24 @@ describe.each(TEST_ENGINES)('databases $name', ({ start }) => {
     expect(await sql.Setting.read.all()).toHaveLength(2)
     await sql.Setting.createUpdate('Bad', 'mended')
     expect(await sql.Setting.read.single('Bad')).toBe('mended')
+  })
+
+  it('reads everything around a damaged value', async () => {
+    const { db } = await openTestDatabase(engine.sqlite, '1')
+    const damaged = vi.spyOn(console, 'error').mockImplementation(() => {})
+    onTestFinished(() => damaged.mockRestore())
+    await db.Setting.createUpdate('Good', 1)
+    const lastEvent = { type: LastEventType.Text as const, data: { text: 'Hello' } }
+    for (const contactId of ['good', 'bad']) await db.Chat.createUpdate({ contactId, updatedAt: 1, lastEvent })
+    await db.executeTransaction('damage', [
+      { statement: `INSERT INTO Setting VALUES ('Bad', '{"value"')` },
+      { statement: `UPDATE Chat SET lastEvent = '{' WHERE contactId = 'bad'` },
+    ])
+    const settings = await db.Setting.read.all()
+    expect([settings.get('Good'), settings.get('Bad')]).toEqual([1, undefined])
+    expect(await db.Chat.read.single('good')).toEqual({ contactId: 'good', updatedAt: 1, lastEvent })
+    expect(await db.Chat.read.single('bad')).toEqual({ contactId: 'bad', updatedAt: 1 })
+    expect(damaged).toHaveBeenCalledTimes(2)
   })
 
   it('tells the debug views of each call while they collect', async () => {

@@ -1,3 +1,4 @@
+import { readJson } from '../read-json'
 import type { SQLRow, SQLStatement, SQLValue } from '../sql-connection'
 
 /** How a value goes into its column and comes back. */
@@ -16,7 +17,7 @@ const KINDS = {
   csv: { toRow: value => value?.join(',') || null, toRecord: value => (value ? value.split(',') : undefined) },
   json: {
     toRow: value => (value === undefined || value === null ? null : JSON.stringify(value)),
-    toRecord: value => (value === null ? undefined : JSON.parse(value)),
+    toRecord: value => (value === null ? undefined : readJson(value)),
   },
 } satisfies Record<string, { toRow: (value: any) => SQLValue; toRecord: (value: any) => unknown }>
 

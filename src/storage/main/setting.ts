@@ -1,3 +1,4 @@
+import { readJson } from '../read-json'
 import { readRows, type Sql, write } from './sql'
 
 export const settingTable = (sql: Sql) => ({
@@ -11,7 +12,7 @@ export const settingTable = (sql: Sql) => ({
   read: {
     all: async (): Promise<Map<string, any>> => {
       const rows = await readRows(sql, 'PrivateSQL.Setting.read.all', 'SELECT * FROM Setting')
-      return new Map(rows.map(({ id, value }) => [id, JSON.parse(value).value]))
+      return new Map(rows.map(({ id, value }) => [id, readJson(value)?.value]))
     },
   },
 })
