@@ -1,0 +1,132 @@
+import { AccountType } from 'src/core/account-types'
+import { getCountryName } from 'src/core/places'
+import { type Account, administers, COMPANY_DATA_FLAGS, PROFILE_FIELDS, type ProfileField } from './accounts'
+import { getSectorName } from './economy-sectors'
+
+/** Where records look things up, and for whom they are made. */
+export type RecordSource = {
+  actor: Account | null
+  find(id: string): Account | null
+  listAdministered(id: string): Account[]
+  listDocuments(id: string): { id: string; name: string }[]
+  countRequests(companyId: string): number
+  isPushAvailable(id: string): boolean
+  getFileUrl(fileId: string): string
+}
+type Attribute = { value: unknown; private: boolean }
+
+const NAMES = new Set<string>(['name', 'first_name'])
+
+const companyOf = ({ id, type, companyId }: Account) => (type === AccountType.Company ? id : companyId)
+
+/** The account itself and its administrators see everything. */
+export const seesAll = (actor: Account | null, account: Account, find: RecordSource['find']) =>
+  !!actor && (actor.id === account.id || administers(actor, account, find))
+
+/** What the account chose under "privacy". */
+export function isOpenTo(actor: Account | null, account: Account): boolean {
+  switch (account.details.fields.privacy) {
+    case 'hidden':
+      return false
+    case 'company_members':
+      return !!actor && !!companyOf(account) && companyOf(actor) === companyOf(account)
+    case 'department_members':
+      return !!actor && !!account.departmentId && actor.departmentId === account.departmentId
+    default:
+      return true
+  }
+}
+
+/** The fields that the actor may read; nothing else of a profile may be shown or searched. */
+export function getVisibleFields(account: Account, { actor, find }: Pick<RecordSource, 'actor' | 'find'>) {
+  const isInsider = seesAll(actor, account, find)
+  const isOpen = isInsider || isOpenTo(actor, account)
+  const { fields, privateFields } = account.details
+  return Object.fromEntries(
+    Object.entries(fields).filter(
+      ([name]) => NAMES.has(name) || isInsider || (isOpen && !privateFields.includes(name)),
+    ),
+  ) as Partial<Record<ProfileField, string>>
+}
+
+const getSector = (field: string, id: string | undefined) =>
+  id ? { id: Number(id), name: getSectorName(Number(id)), connection_id: field.at(-1) } : null
+
+export function getRecord(account: Account, source: RecordSource, isNested = false) {
+  const { actor, find, getFileUrl } = source
+  const { id, type, companyId, departmentId, details } = account
+  const isInsider = seesAll(actor, account, find)
+  const fields = getVisibleFields(account, source)
+  const isPrivate = (name: string) => details.privateFields.includes(name)
+  const open = (value: unknown): Attribute => ({ value, private: false })
+  const closed = (value: unknown): Attribute => ({ value, private: true })
+
+  const attributes: Record<string, unknown> = Object.fromEntries(
+    PROFILE_FIELDS.map(name => {
+      const value = name.startsWith('economy_sector') ? getSector(name, fields[name]) : fields[name]
+      return [name, { value: value ?? null, private: isPrivate(name) }]
+    }),
+  )
+  const showsEmail = isInsider || (isOpenTo(actor, account) && !isPrivate('email'))
+  Object.assign(attributes, {
+    avatar: open(details.avatar ? getFileUrl(details.avatar) : null),
+    email: { value: showsEmail ? account.email : null, private: isPrivate('email') },
+    country_name: { value: getCountryName(fields.country ?? '') ?? null, private: isPrivate('country') },
+    company_name: open((companyId && find(companyId)?.details.fields.name) ?? null),
+    company_id: open(companyId),
+    department_id: open(departmentId),
+    push_available: open(source.isPushAvailable(id)),
+  })
+  if (!isInsider) return { id, type, attributes }
+
+  const nested = (other: Account) => getRecord(other, source, true)
+  Object.assign(attributes, {
+    uuid: account.uuid,
+    username: closed(account.username),
+    inviter_id: closed(details.inviterId ?? null),
+    communication_with_consent: closed(details.asksForConsent),
+    term_id: closed(details.termId ?? null),
+    privacy_policy_id: closed(details.policyId ?? null),
+    attachments: {
+      value: source
+        .listDocuments(id)
+        .map(file => ({ id: file.id, file: getFileUrl(file.id), original_filename: file.name })),
+      private: isPrivate('attachments'),
+    },
+    ...Object.fromEntries(COMPANY_DATA_FLAGS.map(flag => [flag, closed(details.usedCompanyData.includes(flag))])),
+  })
+  if (type === AccountType.Company) attributes.participation_requests = source.countRequests(id)
+  if (isNested) return { id, type, attributes }
+
+  const admins = details.admins.flatMap(adminId => find(adminId) ?? [])
+  attributes.admins = closed(admins.map(admin => ({ connection_id: admin.id, data: nested(admin) })))
+  if (actor?.id === id)
+    Object.assign(attributes, {
+      two_factor_auth: closed(details.twoFactor),
+      informed_news_version: closed(details.newsVersion),
+      unconfirmed_email: closed(details.unconfirmedEmail ?? null),
+      locked_for_pass_email_change_at: closed(details.lockedAt ? new Date(details.lockedAt).toISOString() : null),
+      companies: closed(source.listAdministered(id).map(nested)),
+    })
+  return { id, type, attributes }
+}
+
+export function getSearchRow(account: Account, source: RecordSource) {
+  const { id, type, companyId, details } = account
+  const fields = getVisibleFields(account, source)
+  const isGuest = type === AccountType.Guest
+  return {
+    quorl_id: id,
+    account_type: type,
+    company_name: (companyId && source.find(companyId)?.details.fields.name) ?? null,
+    country_code: fields.country ?? null,
+    city: fields.city ?? null,
+    avatar: details.avatar ? source.getFileUrl(details.avatar) : null,
+    first_name: fields.first_name ?? null,
+    name: isGuest ? null : (fields.name ?? null),
+    guest_name: isGuest ? (fields.name ?? null) : null,
+    gender: fields.gender ?? null,
+    push_available: source.isPushAvailable(id),
+    status: companyId && !details.isMember ? 'unverified' : 'verified',
+  }
+}

@@ -1,0 +1,206 @@
+import { randomInt, randomUUID } from 'node:crypto'
+import type Database from 'better-sqlite3-multiple-ciphers'
+import { AccountType } from 'src/core/account-types'
+import { appendCheckDigit, GUEST_ID_LENGTH, USER_ID_LENGTH } from 'src/core/user-id'
+
+/**
+ * invited: an id reserved for somebody who was written to by e-mail. pending: the mailed code is missing.
+ * requested: a company must agree first. deleted: only the id is left, so that others learn of it.
+ */
+export type AccountStatus = 'invited' | 'pending' | 'requested' | 'active' | 'deleted'
+
+/** The texts of a profile. What stands elsewhere (e-mail, user name, company …) is not among them. */
+export const PROFILE_FIELDS = [
+  'name',
+  'first_name',
+  'date_of_birth',
+  'title',
+  'salutation',
+  'position',
+  'phone',
+  'mobile_phone',
+  'gender',
+  'homepage',
+  'characteristics',
+  'spoken_languages',
+  'keywords',
+  'street',
+  'additional_address',
+  'postal_code',
+  'city',
+  'country',
+  'region',
+  'additional_info',
+  'public_email',
+  'imprint',
+  'court',
+  'registration_number',
+  'privacy',
+  'economy_sector_1',
+  'economy_sector_2',
+  'economy_sector_3',
+] as const
+export type ProfileField = (typeof PROFILE_FIELDS)[number]
+
+export const COMPANY_DATA_FLAGS = [
+  'used_company_address',
+  'used_company_additional_information',
+  'used_company_economy_sectors',
+] as const
+
+export type Details = {
+  fields: Partial<Record<ProfileField, string>>
+  /** Names of fields, "email" and "attachments" among them, that only the account and its administrators see. */
+  privateFields: string[]
+  avatar?: string
+  /** Whoever administers this company or department, besides itself. */
+  admins: string[]
+  /** The company has accepted this account. */
+  isMember: boolean
+  usedCompanyData: string[]
+  asksForConsent: boolean
+  twoFactor: boolean
+  wasSignedIn: boolean
+  newsVersion: number
+  termId?: string
+  policyId?: string
+  inviterId?: string
+  unconfirmedEmail?: string
+  wrongPasswords: number
+  /** E-mail and password can't be changed for a while after this moment. */
+  lockedAt?: number
+  maxDevices: number
+}
+
+export type Account = {
+  id: string
+  uuid: string
+  type: AccountType
+  status: AccountStatus
+  username: string | null
+  email: string | null
+  password: string | null
+  companyId: string | null
+  departmentId: string | null
+  createdAt: number
+  details: Details
+}
+
+type NewAccount = Partial<Omit<Account, 'details'>> & { details?: Partial<Details> }
+type Row = Omit<Account, 'details'> & { details: string }
+
+const DEFAULT_DETAILS: Details = {
+  fields: {},
+  privateFields: [],
+  admins: [],
+  isMember: false,
+  usedCompanyData: [],
+  asksForConsent: false,
+  twoFactor: false,
+  wasSignedIn: false,
+  newsVersion: 0,
+  wrongPasswords: 0,
+  maxDevices: 10,
+}
+
+const createId = (length: number) =>
+  appendCheckDigit(String(randomInt(1, 10)) + Array.from({ length: length - 2 }, () => String(randomInt(10))).join(''))
+
+const read = (row: Row | undefined): Account | null => (row ? { ...row, details: JSON.parse(row.details) } : null)
+
+export class Accounts {
+  constructor(
+    private db: Database.Database,
+    private now: () => number,
+  ) {}
+
+  create(type: AccountType, status: AccountStatus, account: NewAccount = {}): Account {
+    const created: Account = {
+      id: createId(type === AccountType.Guest ? GUEST_ID_LENGTH : USER_ID_LENGTH),
+      uuid: randomUUID(),
+      type,
+      status,
+      username: null,
+      email: null,
+      password: null,
+      companyId: null,
+      departmentId: null,
+      createdAt: this.now(),
+      ...account,
+      details: { ...DEFAULT_DETAILS, ...account.details },
+    }
+    this.db
+      .prepare(
+        `INSERT INTO accounts VALUES
+          (@id, @uuid, @type, @status, @username, @email, @password, @companyId, @departmentId, @createdAt, @details)`,
+      )
+      .run({ ...created, details: JSON.stringify(created.details) })
+    return created
+  }
+
+  private findBy(column: 'id' | 'uuid' | 'username' | 'email', value: string) {
+    return read(this.db.prepare<[string], Row>(`SELECT * FROM accounts WHERE ${column} = ?`).get(value))
+  }
+  find = (id: string) => this.findBy('id', id)
+  findByUuid = (uuid: string) => this.findBy('uuid', uuid)
+  findByUsername = (username: string) => this.findBy('username', username.trim())
+  findByEmail = (email: string) => this.findBy('email', email.trim())
+
+  hasMobilePhone(phone: string, exceptUuid: string) {
+    const find = this.db.prepare(
+      `SELECT 1 FROM accounts WHERE json_extract(details, '$.fields.mobile_phone') = ? AND uuid <> ?`,
+    )
+    return find.get(phone, exceptUuid) !== undefined
+  }
+
+  list(where: AccountStatus | { companyId: string } | { type: AccountType }): Account[] {
+    const [column, value] = typeof where === 'string' ? ['status', where] : Object.entries(where)[0]
+    const rows = this.db.prepare<[string], Row>(`SELECT * FROM accounts WHERE ${column} = ?`).all(value)
+    return rows.map(row => read(row)!).filter(({ status }) => status !== 'deleted')
+  }
+
+  /** Changes the account as it stands now, not as it was before the caller waited for something. */
+  update(id: string, change: (account: Account) => void): Account {
+    return this.db.transaction(() => {
+      const account = this.find(id)
+      if (!account) throw new Error(`No account ${id}`)
+      change(account)
+      this.db
+        .prepare(
+          `UPDATE accounts SET type = @type, status = @status, username = @username, email = @email,
+            password = @password, companyId = @companyId, departmentId = @departmentId, createdAt = @createdAt,
+            details = @details
+          WHERE id = @id`,
+        )
+        .run({ ...account, details: JSON.stringify(account.details) })
+      return account
+    })()
+  }
+
+  /** Forgets the person; the id stays known as deleted. */
+  erase(id: string) {
+    this.db.transaction(() => {
+      this.update(id, account => {
+        account.status = 'deleted'
+        account.username = account.email = account.password = account.companyId = account.departmentId = null
+        account.details = DEFAULT_DETAILS
+      })
+      for (const table of ['devices', 'codes', 'files', 'feedbacks'])
+        this.db.prepare(`DELETE FROM ${table} WHERE accountId = ?`).run(id)
+    })()
+  }
+
+  /** A registration that ended before it began leaves nothing behind. */
+  drop(id: string) {
+    this.erase(id)
+    this.db.prepare('DELETE FROM accounts WHERE id = ?').run(id)
+  }
+}
+
+/** The company itself, and whom it named, look after the company and everybody who belongs or asks to belong to it. */
+export function administers(actor: Account, target: Account, find: (id: string) => Account | null): boolean {
+  if (actor.id === target.id) return false
+  if (target.details.admins.includes(actor.id)) return true
+  const company = target.companyId ? find(target.companyId) : null
+  return !!company && (company.id === actor.id || company.details.admins.includes(actor.id))
+}

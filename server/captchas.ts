@@ -1,0 +1,74 @@
+import { randomInt, randomUUID } from 'node:crypto'
+import { drawCaptcha } from './captcha-picture'
+import { createToken } from './secrets'
+
+const MINUTE = 60_000
+const STEP = 5
+const TOLERANCE = 10
+const MAX_TRIES = 3
+const CAPTCHA_MS = 10 * MINUTE
+const RATE_TOKEN_MS = 60 * MINUTE
+const RATE_TOKEN_USES = 300
+
+type Captcha = { id: string; answer: number; seed: number; tries: number; expiresAt: number }
+export type CaptchaResult = 'right' | 'wrong' | 'gone'
+
+const getDistance = (a: number, b: number) => Math.min((a - b + 360) % 360, (b - a + 360) % 360)
+
+/** Pictures to turn upright, and the tokens won with them. They don't outlive the process. */
+export class Captchas {
+  private captchas = new Map<string, Captcha>()
+  private tokens = new Map<string, { uses: number; expiresAt: number }>()
+  /** What a test or a person trying the app may look up. */
+  newestAnswer: number | null = null
+
+  constructor(private now: () => number) {}
+
+  create(): string {
+    this.sweep()
+    const answer = randomInt(360 / STEP) * STEP
+    const captcha = { id: randomUUID(), answer, seed: randomInt(2 ** 32), tries: 0, expiresAt: this.now() + CAPTCHA_MS }
+    this.captchas.set(captcha.id, captcha)
+    this.newestAnswer = answer
+    return captcha.id
+  }
+
+  private sweep() {
+    const now = this.now()
+    for (const map of [this.captchas, this.tokens])
+      for (const [key, { expiresAt }] of map) if (expiresAt <= now) map.delete(key)
+  }
+
+  draw(id: string): string | null {
+    const captcha = this.captchas.get(id)
+    return captcha ? drawCaptcha(captcha.seed, captcha.answer) : null
+  }
+
+  /** A picture is gone once solved, and after a few wrong answers: it must not be found by trying. */
+  solve(id: string, answer: number): CaptchaResult {
+    this.sweep()
+    const captcha = this.captchas.get(id)
+    if (!captcha) return 'gone'
+    const isRight = getDistance(answer, captcha.answer) <= TOLERANCE
+    if (isRight || ++captcha.tries >= MAX_TRIES) this.captchas.delete(id)
+    if (isRight) return 'right'
+    return captcha.tries >= MAX_TRIES ? 'gone' : 'wrong'
+  }
+
+  createRateToken(): string {
+    const token = createToken(64)
+    this.tokens.set(token, { uses: 0, expiresAt: this.now() + RATE_TOKEN_MS })
+    return token
+  }
+
+  /** Counts one request. False asks the caller for a new captcha. */
+  useRateToken(token: string): boolean {
+    this.sweep()
+    const entry = this.tokens.get(token)
+    return !!entry && ++entry.uses <= RATE_TOKEN_USES
+  }
+
+  expireRateTokens() {
+    this.tokens.clear()
+  }
+}

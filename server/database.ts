@@ -1,0 +1,44 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import Database from 'better-sqlite3-multiple-ciphers'
+
+const SCHEMA = `
+  CREATE TABLE IF NOT EXISTS accounts (
+    id TEXT PRIMARY KEY, uuid TEXT NOT NULL UNIQUE, type TEXT NOT NULL, status TEXT NOT NULL,
+    username TEXT COLLATE NOCASE UNIQUE, email TEXT COLLATE NOCASE UNIQUE, password TEXT,
+    companyId TEXT, departmentId TEXT, createdAt INTEGER NOT NULL, details TEXT NOT NULL
+  );
+  CREATE INDEX IF NOT EXISTS accountsByCompany ON accounts (companyId);
+  CREATE TABLE IF NOT EXISTS tokens (
+    hash TEXT PRIMARY KEY, accountId TEXT NOT NULL, deviceId TEXT NOT NULL, device TEXT,
+    expiresAt INTEGER NOT NULL, refreshUntil INTEGER NOT NULL
+  ) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS tokensByAccount ON tokens (accountId, deviceId);
+  CREATE TABLE IF NOT EXISTS codes (
+    accountId TEXT NOT NULL, purpose TEXT NOT NULL, hash TEXT, address TEXT NOT NULL,
+    expiresAt INTEGER NOT NULL, tries INTEGER NOT NULL, issued INTEGER NOT NULL, issuedSince INTEGER NOT NULL,
+    PRIMARY KEY (accountId, purpose)
+  ) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS failures (username TEXT PRIMARY KEY, count INTEGER NOT NULL) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS devices (
+    accountId TEXT NOT NULL, deviceId TEXT NOT NULL, name TEXT NOT NULL, kind INTEGER NOT NULL, os INTEGER NOT NULL,
+    browserName INTEGER, type INTEGER, notificationStatus INTEGER NOT NULL, isSyncEnabled INTEGER NOT NULL,
+    isBlocked INTEGER NOT NULL, hasPush INTEGER NOT NULL, lastOnlineCheck INTEGER NOT NULL, seenAt INTEGER NOT NULL,
+    PRIMARY KEY (accountId, deviceId)
+  );
+  CREATE TABLE IF NOT EXISTS files (
+    id TEXT PRIMARY KEY, accountId TEXT NOT NULL, kind TEXT NOT NULL, name TEXT NOT NULL, type TEXT NOT NULL,
+    content BLOB NOT NULL
+  );
+  CREATE INDEX IF NOT EXISTS filesByAccount ON files (accountId, kind);
+  CREATE TABLE IF NOT EXISTS invitations (token TEXT PRIMARY KEY, params TEXT NOT NULL) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS feedbacks (accountId TEXT NOT NULL, createdAt INTEGER NOT NULL, content TEXT NOT NULL);
+`
+
+export function openDatabase(folder: string): Database.Database {
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  const db = new Database(join(folder, 'server.sqlite'))
+  db.pragma('journal_mode = WAL')
+  db.exec(SCHEMA)
+  return db
+}

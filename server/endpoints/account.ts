@@ -1,0 +1,185 @@
+import { AccountType } from 'src/core/account-types'
+import { getRecord } from '../account-record'
+import type { Account } from '../accounts'
+import { forbid, refuse, refuseFields } from '../refusal'
+import { hashPassword, verifyPassword } from '../secrets'
+import type { Services } from '../services'
+import { sendCode, spendCode } from './devices'
+import { defineHandlers, SUCCESS } from './handler'
+import { checkEmail, checkPassword } from './registration'
+
+const MAX_WRONG_PASSWORDS = 3
+const LOCK_MS = 5 * 60_000
+
+/** Asks for the password again before something that can't be undone. Wrong ones lock these changes for a while. */
+async function demandPassword({ accounts, now }: Services, { id }: Account, password: string) {
+  const account = accounts.update(id, ({ details }) => {
+    if (details.lockedAt && now() - details.lockedAt >= LOCK_MS) delete details.lockedAt
+    // Counted before the slow part: parallel tries count too.
+    if (!details.lockedAt) details.wrongPasswords++
+  })
+  const { lockedAt, wrongPasswords } = account.details
+  if (lockedAt || wrongPasswords > MAX_WRONG_PASSWORDS) refuse('Too many wrong passwords. Please wait.', 'locked')
+  const isRight = await verifyPassword(password, account.password)
+  if (!isRight && wrongPasswords < MAX_WRONG_PASSWORDS) refuse('The password is not correct.')
+  accounts.update(id, ({ details }) => {
+    details.wrongPasswords = 0
+    if (!isRight) details.lockedAt = now()
+  })
+  if (!isRight) refuse('Too many wrong passwords. Please wait.', 'locked')
+}
+
+const demandFreeEmail = (services: Services, email: string) => {
+  const problem = checkEmail(services, email)
+  if (problem) refuseFields({ email: problem })
+}
+
+/** The old address learns of it: the change may not be its owner's wish. */
+function changeEmail({ accounts, mailbox }: Services, { id, email: oldEmail }: Account, email: string) {
+  const invited = accounts.findByEmail(email)
+  if (invited?.status === 'invited') accounts.drop(invited.id)
+  accounts.update(id, changed => {
+    changed.email = email
+    delete changed.details.unconfirmedEmail
+  })
+  mailbox.send({
+    to: oldEmail!,
+    subject: 'Your e-mail address was changed',
+    text: `Your Quorl account now uses ${email}.`,
+  })
+}
+
+export const accountHandlers = defineHandlers({
+  'GET registered_accounts/me': ({ account, origin }, services) => ({
+    data: getRecord(account, services.getSource(account, origin)),
+  }),
+
+  'GET registered_accounts/companies': ({ account, origin }, services) => {
+    const source = services.getSource(account, origin)
+    return {
+      data: {
+        companies: source.listAdministered(account.id).map(company => getRecord(company, source, true)),
+        own_participation_requests: account.type === AccountType.Company ? source.countRequests(account.id) : 0,
+      },
+    }
+  },
+
+  'PUT registered_accounts/informed_news_version': ({ account, body }, { accounts }) => {
+    accounts.update(account.id, ({ details }) => (details.newsVersion = body.version))
+    return SUCCESS
+  },
+
+  'PUT registered_accounts/change_own_email': async ({ account, body }, services) => {
+    await demandPassword(services, account, body.password)
+    demandFreeEmail(services, body.email)
+    if (!services.codes.send(account.id, 'email', body.email))
+      refuse('Too many codes were sent. Please try again later.')
+    services.accounts.update(account.id, ({ details }) => (details.unconfirmedEmail = body.email))
+    return SUCCESS
+  },
+
+  'PUT registered_accounts/:id/change_email': async ({ account, params, body }, services) => {
+    const target = services.accounts.find(params.id)
+    if (!target || !services.administers(account, target)) return forbid()
+    if (body.password) await demandPassword(services, account, body.password)
+    demandFreeEmail(services, body.email)
+    changeEmail(services, target, body.email)
+    return SUCCESS
+  },
+
+  'PUT registered_accounts/confirm_email_change': ({ account, body }, services) => {
+    if (account.details.unconfirmedEmail !== body.email) refuse('forms.errors.wrong_email')
+    spendCode(services, account, 'email', body.code)
+    demandFreeEmail(services, body.email)
+    changeEmail(services, account, body.email)
+    return SUCCESS
+  },
+
+  'DELETE registered_accounts/delete_unconfirmed_email': ({ account }, { accounts, codes }) => {
+    codes.forget(account.id, 'email')
+    accounts.update(account.id, ({ details }) => delete details.unconfirmedEmail)
+    return SUCCESS
+  },
+
+  'PUT registered_accounts/change_password': async ({ account, session, body }, services) => {
+    await demandPassword(services, account, body.current_password)
+    const problem = checkPassword(body.password)
+    if (problem) refuseFields({ password: problem })
+    const password = await hashPassword(body.password)
+    services.accounts.update(account.id, changed => (changed.password = password))
+    // Whoever knew the old password is out; this device stays.
+    for (const { deviceId } of services.devices.list(account.id))
+      if (deviceId !== session.deviceId) services.signalling.logOut(account.id, deviceId)
+    services.tokens.endAll(account.id, { exceptDeviceId: session.deviceId })
+    return SUCCESS
+  },
+
+  'PUT registered_accounts/:id/nullify': async ({ account, params, body: { deletion } }, services) => {
+    const target = services.accounts.find(params.id)
+    const isOwn = params.id === account.id
+    if (!target || target.status === 'deleted' || !(isOwn || services.administers(account, target))) return forbid()
+    if (isOwn) await demandPassword(services, account, deletion.password ?? '')
+    if (target.type === AccountType.Department) releaseMembers(services, target, deletion)
+    if (target.type === AccountType.Company) releaseCompany(services, target)
+    if (!isOwn)
+      services.mailbox.send({
+        to: target.email!,
+        subject: 'Your Quorl account was deleted',
+        text: deletion.deletion_reason || 'An administrator of your company deleted it.',
+      })
+    services.deleteAccount(target)
+    return SUCCESS
+  },
+
+  'PUT registered_accounts/update_field': ({ account, body }, { accounts, signalling }) => {
+    accounts.update(account.id, ({ details }) => {
+      details.asksForConsent = body.account.communication_with_consent
+    })
+    signalling.accountChanged(account.id)
+    return SUCCESS
+  },
+
+  'PUT registered_accounts/update_2fa': ({ account, body }, services) => {
+    if (!body.type) return sendCode(services, account, 'disableTwoFactor')
+    services.accounts.update(account.id, ({ details }) => (details.twoFactor = true))
+    return SUCCESS
+  },
+
+  'PUT registered_accounts/confirm_disable_2fa': ({ account, body }, services) => {
+    spendCode(services, account, 'disableTwoFactor', body.code)
+    services.accounts.update(account.id, ({ details }) => (details.twoFactor = false))
+    return SUCCESS
+  },
+
+  'PUT registered_accounts/:id/update_legal_agreements': ({ account, params, body }, { accounts }) => {
+    if (params.id !== account.id) forbid()
+    accounts.update(account.id, ({ details }) => {
+      details.termId = body.term_id === null ? undefined : String(body.term_id)
+      details.policyId = body.privacy_policy_id === null ? undefined : String(body.privacy_policy_id)
+    })
+    return SUCCESS
+  },
+})
+
+type Deletion = { action_on_delete?: 'company_reassign' | 'reassign' | 'delete'; department_quorl_id?: string }
+
+/** What becomes of a department's people. Without an answer they stay with the company. */
+function releaseMembers(services: Services, { id, companyId }: Account, deletion: Deletion) {
+  const { action_on_delete = 'company_reassign', department_quorl_id } = deletion
+  const members = services.listMembers(companyId!).filter(({ departmentId }) => departmentId === id)
+  const heir = action_on_delete === 'reassign' ? services.accounts.find(department_quorl_id ?? '') : null
+  if (action_on_delete === 'reassign' && (heir?.companyId !== companyId || heir?.id === id))
+    refuse('forms.errors.department_id_blank')
+  for (const member of members) {
+    if (action_on_delete === 'delete') services.deleteAccount(member)
+    else services.accounts.update(member.id, changed => (changed.departmentId = heir?.id ?? null))
+  }
+}
+
+/** Departments and open requests end with their company. People keep their accounts. */
+function releaseCompany(services: Services, { id }: Account) {
+  for (const member of services.listMembers(id)) {
+    if (member.type === AccountType.Department || member.status === 'requested') services.deleteAccount(member)
+    else services.accounts.update(member.id, changed => (changed.companyId = changed.departmentId = null))
+  }
+}

@@ -1,0 +1,114 @@
+import { randomUUID } from 'node:crypto'
+import { AccountType } from 'src/core/account-types'
+import { refuse } from '../refusal'
+import type { Services } from '../services'
+import { defineHandlers, SUCCESS } from './handler'
+import { checkEmail } from './registration'
+
+const MAX_PUSHES = 500
+
+/** The address of a link that opens the app with the parameters kept here. */
+function createInvitation({ db }: Services, params: object): string {
+  const token = randomUUID().replaceAll('-', '')
+  db.prepare('INSERT INTO invitations VALUES (?, ?)').run(token, JSON.stringify(params))
+  return token
+}
+
+/** Mails are shown as text: what stands in a message is not ours to run. */
+const getPlainText = (html: string) =>
+  html
+    .replace(/<(br|\/p|\/div|\/li|\/tr|\/h\d)\b[^>]*>/gi, '\n')
+    .replace(/<[^>]*>/g, '')
+    .replace(/&nbsp;/g, ' ')
+    .replace(/&lt;/g, '<')
+    .replace(/&gt;/g, '>')
+    .replace(/&quot;/g, '"')
+    .replace(/&#39;/g, "'")
+    .replace(/&amp;/g, '&')
+    .trim()
+
+export const messageHandlers = defineHandlers({
+  'POST invites/create_invite_params': ({ account, body }, services) => ({
+    data: { params: createInvitation(services, { ...body, i: account.id }) },
+  }),
+
+  'POST invites/get_invite_params': ({ body }, { db }) => {
+    const find = db.prepare<[string], { params: string }>('SELECT params FROM invitations WHERE token = ?')
+    const found = find.get(body.params)
+    return found ? { data: { params: JSON.parse(found.params) } } : refuse('headers.content.link_invalid')
+  },
+
+  'POST invites/new_quick_invite': ({ account, body, origin }, services) => {
+    const { accounts, mailbox } = services
+    const known = accounts.findByEmail(body.email)
+    if (known && known.status !== 'invited') return { data: { id: known.id } }
+    if (checkEmail(services, body.email)) refuse('forms.errors.invalid_email')
+    const invited =
+      known ??
+      accounts.create(AccountType.Private, 'invited', {
+        email: body.email,
+        details: { fields: { first_name: body.first_name, name: body.name }, inviterId: account.id },
+      })
+    const token = createInvitation(services, { ...body.invite_schemas.au, i: account.id })
+    const { first_name = '', name = '' } = account.details.fields
+    mailbox.send({
+      to: body.email,
+      subject: `${first_name} ${name} invites you to Quorl`.trim(),
+      text: body.notes || 'Open the link to create your account.',
+      link: `${origin}/?params=${token}`,
+    })
+    return { data: { id: invited.id } }
+  },
+
+  'POST registered_accounts/invite': ({ account, body, origin }, services) => {
+    if (checkEmail(services, body.to) === 'forms.errors.invalid_email') refuse('forms.errors.invalid_email')
+    const token = createInvitation(services, { t: 'au', a: 'register', i: account.id })
+    services.mailbox.send({
+      to: body.to,
+      subject: 'An invitation to Quorl',
+      text: 'Open the link to create your account.',
+      link: `${origin}/?params=${token}`,
+    })
+    return SUCCESS
+  },
+
+  'POST v2/events/new_qmail': ({ account, body }, { signalling }) => {
+    for (const id of new Set(body.receivers)) if (id !== account.id) signalling.requestCommunication(account.id, id)
+    return SUCCESS
+  },
+
+  'POST v2/events/send_qmail_push': ({ account, body: { receivers } }, services) => {
+    const pushes = [
+      ...receivers.external.map(push => ({
+        userId: push.receiverUserId,
+        deviceId: push.targetDeviceId,
+        count: push.count,
+      })),
+      ...receivers.internal.map(push => ({ userId: account.id, deviceId: push.targetDeviceId, count: push.count })),
+    ]
+    services.pushes = [...pushes, ...services.pushes].slice(0, MAX_PUSHES)
+    return SUCCESS
+  },
+
+  'POST v2/qmails/bulk_send': ({ account, body }, { accounts, mailbox }) => {
+    const getAddressees = ({ ids, emails }: { ids: string[]; emails: string[] }) =>
+      [...ids.map(id => accounts.find(id)?.details.fields.name ?? id), ...emails].join(', ')
+    const heads = [`To: ${getAddressees(body.to)}`, ...(body.cc.emails.length ? [`Cc: ${getAddressees(body.cc)}`] : [])]
+    const text = [body.email_text, body.linked_message?.email_text ?? ''].map(getPlainText).filter(Boolean)
+    const { first_name = '', name = '' } = account.details.fields
+    // One mail for each address: nobody learns who got a blind copy.
+    for (const to of new Set([body.to, body.cc, body.bcc].flatMap(({ emails }) => emails)))
+      mailbox.send({
+        to,
+        subject: `A message from ${first_name} ${name}`.trim(),
+        text: [heads.join('\n'), ...text].join('\n\n'),
+        attachments: body.attachments.map(file => file.name),
+      })
+    return SUCCESS
+  },
+
+  'POST feedbacks': ({ account, body }, { db, now }) => {
+    db.prepare('INSERT INTO feedbacks VALUES (?, ?, ?)').run(account.id, now(), JSON.stringify(body))
+    return SUCCESS
+  },
+})

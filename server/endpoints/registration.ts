@@ -1,0 +1,244 @@
+import { AccountType } from 'src/core/account-types'
+import type { Account } from '../accounts'
+import { ECONOMY_SECTORS } from '../economy-sectors'
+import { applyProfileForm, getRawText, getText, type ProfileForm } from '../profile-form'
+import { forbid, refuse, refuseFields, Refusal } from '../refusal'
+import { hashPassword } from '../secrets'
+import type { Services } from '../services'
+import { spendCode } from './devices'
+import { defineHandlers, SUCCESS } from './handler'
+import { signIn } from './sign-in'
+
+const EMAIL = /^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/
+const MIN_PASSWORD_LENGTH = 8
+
+type Consent = { communication_with_consent: boolean }
+
+/** An account that only waits for its owner, or for the one who registers now, keeps nobody out. */
+const isTaken = (found: Account | null, uuid?: string | null) =>
+  found !== null && found.status !== 'invited' && found.uuid !== uuid
+
+export function checkEmail({ accounts }: Services, email: string, uuid?: string): string | null {
+  if (!EMAIL.test(email)) return 'forms.errors.invalid_email'
+  return isTaken(accounts.findByEmail(email), uuid) ? 'forms.errors.email_taken' : null
+}
+
+export const checkPassword = (password: string): string | null =>
+  password.length < MIN_PASSWORD_LENGTH ? `A password needs at least ${MIN_PASSWORD_LENGTH} characters.` : null
+
+function checkUsername({ accounts }: Services, username: string, uuid?: string): string | null {
+  if (!username) return 'forms.errors.username_blank'
+  return isTaken(accounts.findByUsername(username), uuid) ? 'forms.errors.username_taken' : null
+}
+
+const isOfCompany = (type: AccountType) => type === AccountType.BusinessUser || type === AccountType.Department
+
+function checkCompany({ accounts }: Services, type: AccountType, companyId: string): string | null {
+  if (!isOfCompany(type)) return null
+  const company = accounts.find(companyId)
+  return company?.type === AccountType.Company && company.status === 'active'
+    ? null
+    : 'forms.errors.company_must_be_selected'
+}
+
+function checkDepartment({ accounts }: Services, companyId: string, departmentId: string): string | null {
+  if (!departmentId) return null
+  const department = accounts.find(departmentId)
+  return department?.type === AccountType.Department && department.companyId === companyId
+    ? null
+    : 'forms.errors.department_id_blank'
+}
+
+const refuseProblems = (problems: Record<string, string | null>) => {
+  const found = Object.entries(problems).filter((problem): problem is [string, string] => problem[1] !== null)
+  if (found.length) refuseFields(Object.fromEntries(found))
+}
+
+async function register(
+  services: Services,
+  type: AccountType,
+  form: ProfileForm,
+  uuid: string | null,
+  consent: Consent,
+) {
+  const { accounts, codes, files } = services
+  services.dropExpiredRegistrations()
+  const pending = uuid ? accounts.findByUuid(uuid) : null
+  const earlier = pending?.status === 'pending' ? pending : null
+  const [email, username, companyId, departmentId] = ['email', 'username', 'company_id', 'department_id'].map(name =>
+    getText(form, name),
+  )
+  // Not trimmed: blanks belong to a password.
+  const password = getRawText(form, 'password')
+  refuseProblems({
+    email: checkEmail(services, email, earlier?.uuid),
+    username: checkUsername(services, username, earlier?.uuid),
+    password: checkPassword(password),
+    company_id: checkCompany(services, type, companyId),
+    department_id: checkDepartment(services, companyId, departmentId),
+  })
+
+  const hash = await hashPassword(password)
+  return services.db.transaction(() => {
+    // Somebody else may have taken the names while the password was being hashed.
+    refuseProblems({
+      email: checkEmail(services, email, earlier?.uuid),
+      username: checkUsername(services, username, earlier?.uuid),
+    })
+    const invited = accounts.findByEmail(email)
+    const { id } = earlier ?? invited ?? accounts.create(type, 'pending')
+    if (earlier && invited && invited.id !== earlier.id) accounts.drop(invited.id)
+    const account = accounts.update(id, changed => {
+      Object.assign(changed, { type, status: 'pending', email, username, password: hash, createdAt: services.now() })
+      changed.companyId = isOfCompany(type) ? companyId : null
+      changed.departmentId = (isOfCompany(type) && departmentId) || null
+      applyProfileForm(changed, form, files)
+      Object.assign(changed.details, {
+        asksForConsent: consent.communication_with_consent,
+        termId: getText(form, 'term_id') || undefined,
+        policyId: getText(form, 'privacy_policy_id') || undefined,
+        inviterId: getText(form, 'inviter_id') || changed.details.inviterId,
+      })
+    })
+    codes.send(account.id, 'registration', email)
+    return { data: { uuid: account.uuid } }
+  })()
+}
+
+function update(
+  services: Services,
+  type: AccountType,
+  actor: Account,
+  uuid: string,
+  form: ProfileForm,
+  consent: Consent,
+) {
+  const { accounts, files, mailbox } = services
+  const target = accounts.findByUuid(uuid)
+  if (target?.type !== type || target.status === 'deleted') return refuse('forms.errors.user_not_found')
+  const isAdministrator = services.administers(actor, target)
+  if (!isAdministrator && actor.id !== target.id) forbid()
+
+  const username = getText(form, 'username') || target.username!
+  const companyId = isOfCompany(type) ? getText(form, 'company_id') || target.companyId! : null
+  const departmentId = form.department_id === undefined ? target.departmentId : getText(form, 'department_id') || null
+  refuseProblems({
+    username: username === target.username ? null : checkUsername(services, username, target.uuid),
+    company_id: companyId === target.companyId ? null : checkCompany(services, type, companyId!),
+    department_id: checkDepartment(services, companyId ?? '', departmentId ?? ''),
+  })
+
+  const account = accounts.update(target.id, changed => {
+    Object.assign(changed, { username, companyId, departmentId })
+    applyProfileForm(changed, form, files)
+    changed.details.asksForConsent = consent.communication_with_consent
+    // Only the company decides who belongs to it; its administrator accepts by saving.
+    if (companyId !== target.companyId) changed.details.isMember = false
+    const company = companyId && accounts.find(companyId)
+    if (company && (company.id === actor.id || company.details.admins.includes(actor.id))) {
+      changed.details.isMember = true
+      changed.status = 'active'
+    }
+  })
+  if (target.status === 'requested' && account.status === 'active')
+    mailbox.send({
+      to: account.email!,
+      subject: 'Welcome to Quorl',
+      text: `Your company has accepted your account. You can now sign in as ${account.username}.`,
+    })
+  services.signalling.accountChanged(account.id)
+  for (const id of new Set([target.companyId, companyId, type === AccountType.Company ? account.id : null]))
+    services.tellAdministrators(id)
+  return SUCCESS
+}
+
+function decline(services: Services, type: AccountType, actor: Account, uuid: string) {
+  const { accounts, mailbox } = services
+  const target = accounts.findByUuid(uuid)
+  if (target?.type !== type || target.status === 'deleted') return refuse('forms.errors.user_not_found')
+  if (!services.administers(actor, target)) forbid()
+  if (target.details.isMember) refuse('This account has already been accepted.')
+  const { companyId } = target
+  mailbox.send({
+    to: target.email!,
+    subject: 'Your request was declined',
+    text: 'The company you named does not know your account. Please ask its administrator.',
+  })
+  if (target.status === 'requested') services.deleteAccount(target)
+  else {
+    accounts.update(target.id, changed => (changed.companyId = changed.departmentId = null))
+    services.tellAdministrators(companyId)
+  }
+  return SUCCESS
+}
+
+export const registrationHandlers = defineHandlers({
+  'POST private_users': ({ body }, services) =>
+    register(services, AccountType.Private, body.private_user, body.uuid, body),
+  'POST companies': ({ body }, services) => register(services, AccountType.Company, body.company, body.uuid, body),
+  'POST business_users': ({ body }, services) =>
+    register(services, AccountType.BusinessUser, body.business_user, body.uuid, body),
+  'POST departments': ({ body }, services) =>
+    register(services, AccountType.Department, body.department, body.uuid, body),
+
+  'POST registered_accounts/confirm': ({ body }, services) => {
+    if (!body) return refuse('forms.errors.v_code_required')
+    const { accounts } = services
+    services.dropExpiredRegistrations()
+    const pending = 'email' in body ? accounts.findByEmail(body.email) : accounts.findByUsername(body.username)
+    if (pending?.status !== 'pending') throw new Refusal(410, { message: 'This registration has expired.' })
+    spendCode(services, pending, 'registration', body.code)
+
+    const status = isOfCompany(pending.type) ? 'requested' : 'active'
+    const account = accounts.update(pending.id, changed => {
+      changed.status = status
+      changed.details.newsVersion = services.newsVersion()
+    })
+    services.failures.clear(account.username!)
+    if (status === 'active') return signIn(services, account, body.device)
+    services.tellAdministrators(account.companyId)
+    return SUCCESS
+  },
+
+  'DELETE registered_accounts/destroy_unconfirmed': ({ query }, { accounts }) => {
+    const account = accounts.findByEmail(query.email)
+    if (account?.status === 'pending') accounts.drop(account.id)
+    return SUCCESS
+  },
+
+  'GET economy_sectors': () => ({ data: ECONOMY_SECTORS }),
+
+  'PUT private_users/:uuid': ({ account, params, body }, services) =>
+    update(services, AccountType.Private, account, params.uuid, body.private_user, body),
+  'PUT business_users/:uuid': ({ account, params, body }, services) =>
+    update(services, AccountType.BusinessUser, account, params.uuid, body.business_user, body),
+  'PUT departments/:uuid': ({ account, params, body }, services) =>
+    update(services, AccountType.Department, account, params.uuid, body.department, body),
+  'PUT companies/:uuid': ({ account, params, body }, services) =>
+    update(services, AccountType.Company, account, params.uuid, body.company, body),
+  'PUT business_users/:uuid/decline': ({ account, params }, services) =>
+    decline(services, AccountType.BusinessUser, account, params.uuid),
+  'PUT departments/:uuid/decline': ({ account, params }, services) =>
+    decline(services, AccountType.Department, account, params.uuid),
+
+  'GET validations/check_email_uniqueness': ({ query }, { accounts }) => ({
+    data: { unique: !isTaken(accounts.findByEmail(query.email), query.uuid) },
+  }),
+  'GET validations/check_mobile_uniqueness': ({ query }, { accounts }) => ({
+    data: { unique: !accounts.hasMobilePhone(query.mobile_phone, query.uuid) },
+  }),
+  'GET validations/check_username_uniqueness': ({ query }, { accounts }) => ({
+    data: { unique: !isTaken(accounts.findByUsername(query.username), query.uuid) },
+  }),
+  'GET validations/validate_email_domain': ({ query }) => ({ data: { exists: domainExists(query.email) } }),
+  'GET validations/validate_homepage_domain': ({ query }) => ({ data: { exists: domainExists(query.homepage) } }),
+})
+
+/** Asks no name server: every sound name counts, except those under ".invalid", which are set aside for this. */
+const domainExists = (address: string) => {
+  const domain = address
+    .trim()
+    .replace(/^https?:\/\/|^.*@/i, '')
+    .split(/[/?#:]/)[0]
+  return /^([\p{L}\p{N}-]+\.)+\p{L}[\p{L}\p{N}-]+$/u.test(domain) && !/\.invalid$/i.test(domain)
+}

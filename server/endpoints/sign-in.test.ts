@@ -1,0 +1,220 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { describeDevice, PASSWORD, startTestServer, type TestServer } from '../test-client'
+
+const MINUTE = 60_000
+const DAY = 24 * 60 * MINUTE
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.stop())
+
+describe('captcha', () => {
+  it('a picture is turned by what it wants to hear, give or take ten degrees', async () => {
+    const { data } = (await server.call('POST anon_rl/create_captcha')).body
+    const picture = await server.send('GET', new URL(data.captcha_image_url).pathname)
+    expect(picture.body).toContain('<svg')
+    const { answer } = await server.control('GET captcha')
+    const confirm = (captcha_answer: number) =>
+      server.call('POST anon_rl/confirm_captcha', { body: { id: data.id, captcha_answer } })
+    expect((await confirm((answer + 15) % 360)).status).toBe(400)
+    expect((await confirm((answer + 350) % 360)).body.data.token).toMatch(/^.{64}$/)
+    expect((await confirm(answer)).status).toBe(410)
+  })
+
+  it('it can not be found by trying', async () => {
+    const { data } = (await server.call('POST anon_rl/create_captcha')).body
+    const { answer } = await server.control('GET captcha')
+    const confirm = (captcha_answer: number) =>
+      server.call('POST anon_rl/confirm_captcha', { body: { id: data.id, captcha_answer } })
+    const wrong = (answer + 90) % 360
+    expect([await confirm(wrong), await confirm(wrong), await confirm(wrong)].map(({ status }) => status)).toEqual([
+      400, 400, 410,
+    ])
+    expect((await confirm(answer)).status).toBe(410)
+  })
+
+  it('its token ends by itself and on demand; only then is the answer 404', async () => {
+    const rate = await server.solveCaptcha()
+    expect((await server.logIn('nobody', { rate })).status).toBe(422)
+    server.wait(61 * MINUTE)
+    expect((await server.logIn('anna', { rate })).status).toBe(404)
+    const other = await server.solveCaptcha()
+    await server.control('POST expire-rate-limits')
+    expect((await server.logIn('anna', { rate: other })).status).toBe(404)
+  })
+})
+
+describe('login', () => {
+  it('opens a session once the captcha is solved', async () => {
+    const device = describeDevice()
+    const first = await server.logIn('clara', { device })
+    expect(first.body.data).toMatchObject({
+      id: server.idOf('clara'),
+      should_remove_device: false,
+      ask_sync_device: false,
+      first_login: true,
+    })
+    expect(first.body.data.token).toHaveLength(487)
+    const me = await server.call('GET registered_accounts/me', { token: first.body.data.token })
+    expect(me.body.data.attributes.username.value).toBe('clara')
+    expect((await server.logIn('clara')).body.data.first_login).toBe(false)
+  })
+
+  it('tells neither by words nor by a lock whether a name exists', async () => {
+    for (const username of ['ben', 'nobody-at-all']) {
+      for (let i = 0; i < 6; i++) {
+        const { status, body } = await server.logIn(username, { password: 'wrong' })
+        expect([status, body.errors.details]).toEqual([422, 'wrong_credentials'])
+      }
+      expect((await server.logIn(username.toUpperCase())).body.errors.details).toBe('locked')
+    }
+    const code = await server.newestCode()
+    const unlock = (username: string, code: string) =>
+      server.call('POST registered_accounts/login_help', {
+        body: { data: { attributes: { action: 'unlock', username, code } }, type: 'login-helps' },
+      })
+    expect((await unlock('nobody-at-all', code)).body).toEqual({ success: false })
+    expect((await unlock('ben', code === '000000' ? '000001' : '000000')).body).toEqual({ success: false })
+    expect((await unlock('ben', code)).body).toEqual({ success: true })
+    expect((await server.logIn('ben')).status).toBe(200)
+  })
+
+  it('waits for the mailed code where two factors are asked for', async () => {
+    const login = await server.logIn('twofactor')
+    expect(login.body).toEqual({ data: { code_required: true } })
+    const code = await server.newestCode()
+    const rate = await server.solveCaptcha()
+    const verify = (code: string, password = PASSWORD) =>
+      server.call('POST verify_2fa', {
+        rate,
+        body: { username: 'twofactor', password, code, device: describeDevice() },
+      })
+    expect((await verify(code, 'wrong')).status).toBe(422)
+    expect((await verify(code === '000000' ? '000001' : '000000')).status).toBe(422)
+    expect((await verify(code)).body.data.id).toBe(server.idOf('twofactor'))
+    expect((await verify(code)).status).toBe(422)
+  })
+
+  it('sends a pending account to its confirmation, which signs it in', async () => {
+    expect((await server.logIn('pending')).body.errors.details).toBe('pending')
+    const confirm = (code: string) =>
+      server.call('POST registered_accounts/confirm', { body: { code, username: 'pending', device: describeDevice() } })
+    const confirmed = await confirm(await server.newestCode())
+    expect(confirmed.body.data.token).toHaveLength(487)
+    expect((await confirm('123456')).status).toBe(410)
+  })
+
+  it('a full account signs in, but joins only after another device has left', async () => {
+    const device = describeDevice()
+    const { data } = (await server.logIn('devices', { device })).body
+    expect(data.should_remove_device).toBe(true)
+    const { token } = data
+    const create = () => server.call('POST devices', { token, body: { locale: 'en', device } })
+    expect((await create()).status).toBe(422)
+    const devices = (await server.call('GET devices', { token })).body.data
+    const remove = (device_id: string) =>
+      server.call('DELETE devices', { token, query: { from_device_id: device.device_id, device_id } })
+    expect((await remove(devices.find((other: any) => other.device_type === 3).device_id)).status).toBe(422)
+    expect((await remove(devices.find((other: any) => !other.device_type).device_id)).status).toBe(200)
+    expect((await create()).status).toBe(200)
+  })
+})
+
+describe('session token', () => {
+  it('is refreshed when expired, and the old one opens nothing any more', async () => {
+    const token = await server.getToken('anna')
+    await server.control('POST expire-session', { account: 'anna' })
+    const expired = await server.call('GET registered_accounts/me', { token })
+    expect(expired).toMatchObject({ status: 401, body: { errors: { details: 'token_expired' } } })
+    const refresh = () => server.call('POST de/sessions/refresh_token', { body: { token } })
+    const renewed = (await refresh()).body.data.token
+    expect((await server.call('GET registered_accounts/me', { token: renewed })).status).toBe(200)
+    expect((await refresh()).status).toBe(200)
+    server.wait(6 * MINUTE)
+    expect((await refresh()).status).toBe(401)
+    expect((await server.call('GET registered_accounts/me', { token })).body.errors.details).toBeUndefined()
+  })
+
+  it('ends with the logout, for good after a long absence, and with the account', async () => {
+    const device = describeDevice()
+    const token = await server.getToken('anna', device)
+    const foreign = { quorl_id: server.idOf('ben'), device_id: device.device_id }
+    expect((await server.call('POST registered_accounts/logout', { token, body: foreign })).status).toBe(403)
+    const own = { ...foreign, quorl_id: server.idOf('anna') }
+    expect((await server.call('POST registered_accounts/logout', { token, body: own })).status).toBe(200)
+    expect((await server.call('GET devices', { token })).status).toBe(401)
+
+    const old = await server.getToken('anna')
+    server.wait(61 * DAY)
+    expect((await server.call('POST en/sessions/refresh_token', { body: { token: old } })).status).toBe(401)
+
+    const last = await server.getToken('terms')
+    await server.control('POST delete-account', { account: 'terms' })
+    expect((await server.call('GET registered_accounts/me', { token: last })).status).toBe(410)
+  })
+})
+
+describe('forgotten password', () => {
+  const help = (attributes: object) =>
+    server.call('POST registered_accounts/login_help', { body: { data: { attributes }, type: 'login-helps' } })
+  const reset = (email: string, code: string) =>
+    help({ action: 'password_reset', email, code, password: 'A-new-password' })
+
+  it('the same answer for an address that nobody has', async () => {
+    const known = await help({ action: 'password_forgotten', email: 'clara@example.org' })
+    const before = (await server.control('GET mails')).length
+    expect(await help({ action: 'password_forgotten', email: 'nobody@example.org' })).toEqual(known)
+    expect((await server.control('GET mails')).length).toBe(before)
+    expect((await reset('nobody@example.org', '123456')).body).toEqual({ success: false })
+  })
+
+  it('after five wrong codes a new one is on its way, and the old one is void', async () => {
+    await help({ action: 'password_forgotten', email: 'clara@example.org' })
+    const code = await server.newestCode()
+    const wrong = code === '000000' ? '000001' : '000000'
+    for (let i = 0; i < 5; i++) expect((await reset('clara@example.org', wrong)).body).toEqual({ success: false })
+    const newCode = await server.newestCode()
+    expect(newCode).not.toBe(code)
+    expect((await reset('clara@example.org', code)).body).toEqual({ success: false })
+  })
+
+  it('a code works once and not for ever; the new password ends the old sessions', async () => {
+    const token = await server.getToken('clara')
+    await help({ action: 'password_forgotten', email: 'clara@example.org' })
+    server.wait(61 * MINUTE)
+    expect((await reset('clara@example.org', await server.newestCode())).body).toEqual({ success: false })
+    await help({ action: 'password_forgotten', email: 'clara@example.org' })
+    const code = await server.newestCode()
+    expect((await reset('clara@example.org', code)).body).toEqual({ success: true })
+    expect((await reset('clara@example.org', code)).body).toEqual({ success: false })
+    expect((await server.call('GET devices', { token })).status).toBe(401)
+    expect((await server.logIn('clara')).status).toBe(422)
+    expect((await server.logIn('clara', { password: 'A-new-password' })).status).toBe(200)
+  })
+})
+
+it('a guest gets the reserved name, a session for a day, and leaves nothing behind', async () => {
+  const register = (username: string, uuid?: string) =>
+    server.call('POST guest_accounts', { body: { guest: { username }, uuid } })
+  const first = (await register('Max')).body.data.attributes
+  expect((await register('max')).status).toBe(422)
+  const { uuid, image } = (await register('Max', first.uuid)).body.data.attributes
+  expect(uuid).toBe(first.uuid)
+  const { answer } = await server.control('GET captcha')
+  const confirm = (answer: number, image_id = image.id) =>
+    server.call('POST guest_accounts/confirm', { body: { uuid, device_id: 'd', username: 'Max', answer, image_id } })
+  expect((await confirm(answer, first.image.id)).status).toBe(422)
+  expect((await confirm((answer + 90) % 360)).status).toBe(422)
+  const { id, attributes } = (await confirm(answer)).body.data
+  expect(id).toMatch(/^\d{20}$/)
+  expect(attributes.token_expiration).toBe(86_400)
+  expect((await server.call(`GET guest_accounts/${id}`)).body.data.attributes.username).toBe('Max')
+
+  const { token } = attributes
+  expect((await server.call('GET devices', { token })).status).toBe(403)
+  expect((await server.call('GET guest_accounts/logout', { token, query: { quorl_id: id } })).status).toBe(200)
+  expect((await server.call(`GET guest_accounts/${id}`)).status).toBe(410)
+  expect((await register('Max')).status).toBe(200)
+})

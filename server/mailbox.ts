@@ -1,0 +1,26 @@
+export type Mail = {
+  to: string
+  subject: string
+  text: string
+  code?: string
+  link?: string
+  attachments?: string[]
+}
+export type SentMail = Mail & { sentAt: number }
+
+const MAX_MAILS = 500
+
+/** Keeps what a real back end would send, newest first. Nothing of it reaches the disk. */
+export class Mailbox {
+  mails: SentMail[] = []
+
+  constructor(
+    private now: () => number,
+    private isReadable: boolean,
+  ) {}
+
+  send(mail: Mail) {
+    if (!this.isReadable) return
+    this.mails = [{ ...mail, sentAt: this.now() }, ...this.mails].slice(0, MAX_MAILS)
+  }
+}

@@ -1,0 +1,150 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { AccountType } from 'src/core/account-types'
+import { seesAll } from './account-record'
+import type { Account } from './accounts'
+import { Control } from './control'
+import { checkRequest, type Endpoint } from './endpoints/check-request'
+import type { Call, Handler } from './endpoints/handler'
+import { HANDLERS } from './endpoints/handlers'
+import type { EndpointKey } from './endpoints/requests'
+import { Refusal } from './refusal'
+import { BodyTooLarge, INERT, readBody, reply, replyJson } from './reply'
+import type { Services } from './services'
+import { createSite } from './site'
+import type { Session } from './tokens'
+import type { Versions } from './versions'
+
+export type RequestHandler = (request: IncomingMessage, response: ServerResponse) => boolean | Promise<boolean>
+
+type Options = { services: Services; versions: Versions; development: boolean }
+type SignedIn = { account: Account; session: Session }
+
+/** Guests have neither devices nor an account to look after. */
+const NOT_FOR_GUESTS = /^\w+ devices|^PUT registered_accounts/
+
+const getHeader = ({ headers }: IncomingMessage, name: string) => String(headers[name] ?? '')
+
+/** Whoever sends a session token must be who it says. */
+function identify({ tokens, accounts }: Services, request: IncomingMessage): SignedIn | null {
+  const token = getHeader(request, 'authentication-token')
+  if (!token) return null
+  const session = tokens.find(token)
+  const account = session && accounts.find(session.accountId)
+  if (!session || !account) throw new Refusal(401, { message: 'This session has ended.' })
+  if (account.status === 'deleted') throw new Refusal(410, { message: 'This account was deleted.' })
+  if (tokens.isExpired(session)) throw new Refusal(401, { details: 'token_expired' })
+  return { account, session }
+}
+
+function authorize(services: Services, request: IncomingMessage, { access, key }: Endpoint) {
+  const isSessionNeeded = access === 'session' || access === 'rateLimitedSession'
+  const signedIn = access === 'public' || access === 'rateLimited' ? null : identify(services, request)
+  if (isSessionNeeded && !signedIn) throw new Refusal(401, { message: 'This call needs a session.' })
+  if (signedIn?.account.type === AccountType.Guest && NOT_FOR_GUESTS.test(key))
+    throw new Refusal(403, { message: 'Guests cannot do that.' })
+  if (access.startsWith('rateLimited') && !services.captchas.useRateToken(getHeader(request, 'anon-rl-token')))
+    throw new Refusal(404, { message: 'forms.errors.solve_captcha' })
+  return signedIn ?? { account: null, session: null }
+}
+
+async function readJson(request: IncomingMessage): Promise<unknown> {
+  const text = (await readBody(request)).toString()
+  if (!text) return undefined
+  try {
+    return JSON.parse(text)
+  } catch {
+    throw new Refusal(422, { message: 'The body is not valid JSON.' })
+  }
+}
+
+export function createRest({ services, versions, development }: Options): RequestHandler {
+  const control = development ? new Control(services, versions) : null
+  const site = createSite({ services, versions })
+
+  const answerCall = async (request: IncomingMessage, url: URL, origin: string): Promise<object> => {
+    const checked = checkRequest({
+      method: request.method!,
+      path: url.pathname,
+      headers: request.headers,
+      query: Object.fromEntries(url.searchParams),
+      body: await readJson(request),
+    })
+    const { endpoint, problems, params, query, body } = checked
+    if (!endpoint) throw new Refusal(404, { message: problems[0] })
+    const signedIn = authorize(services, request, endpoint)
+    if (problems.length)
+      throw new Refusal(
+        422,
+        problems.map(message => ({ message })),
+      )
+    const call = { params, query, body, locale: url.searchParams.get('locale'), origin, ...signedIn }
+    return (HANDLERS[endpoint.key] as Handler<EndpointKey>)(call as unknown as Call<EndpointKey>, services)
+  }
+
+  /** Logos of companies are for everybody: people choose theirs before they have an account. */
+  const sendFile = (request: IncomingMessage, response: ServerResponse, id: string) => {
+    const { files, accounts } = services
+    const file = files.find(id)
+    const owner = file && accounts.find(file.accountId)
+    const isLogo = file?.kind === 'avatar' && [AccountType.Company, AccountType.Department].includes(owner!.type)
+    const actor = isLogo ? null : identify(services, request)?.account
+    if (!isLogo && !actor) throw new Refusal(401, { message: 'This file needs a session.' })
+    if (!file || !owner) throw new Refusal(404, { message: 'There is no such file.' })
+    if (file.kind === 'document' && !seesAll(actor!, owner, accounts.find))
+      throw new Refusal(403, { message: 'This account may not do that.' })
+    reply(response, 200, file.type, file.content, {
+      ...INERT,
+      ...(file.kind === 'document' && { 'Content-Disposition': 'attachment' }),
+    })
+  }
+
+  const answer = async (request: IncomingMessage, response: ServerResponse, url: URL): Promise<boolean> => {
+    const path = url.pathname
+    const protocol = getHeader(request, 'x-forwarded-proto') === 'https' ? 'https' : 'http'
+    if (path.startsWith('/api/')) {
+      replyJson(response, 200, await answerCall(request, url, `${protocol}://${request.headers.host}`))
+      return true
+    }
+    if (path.startsWith('/avatars/')) {
+      sendFile(request, response, path.slice('/avatars/'.length))
+      return true
+    }
+    return site(request, response, path)
+  }
+
+  return async (request, response) => {
+    const start = performance.now()
+    const url = URL.canParse(request.url!, 'http://localhost') ? new URL(request.url!, 'http://localhost') : null
+    if (!url) {
+      replyJson(response, 400, { errors: { message: 'This is no address.' } })
+      return true
+    }
+    if (await control?.handle(request, response, url.pathname)) return true
+    const log = () =>
+      control?.log({
+        at: services.now(),
+        method: request.method!,
+        path: url.pathname,
+        status: response.statusCode,
+        ms: Math.round(performance.now() - start),
+      })
+    if (await control?.force(request, response, url.pathname)) {
+      log()
+      return true
+    }
+    try {
+      if (!(await answer(request, response, url))) return false
+    } catch (error) {
+      if (error instanceof Refusal) replyJson(response, error.status, { errors: error.errors })
+      else if (error instanceof BodyTooLarge) {
+        response.setHeader('Connection', 'close')
+        replyJson(response, 413, { errors: { message: 'This is too large.' } })
+      } else if (!response.headersSent && !request.errored) {
+        console.error(`${request.method} ${url.pathname} failed`, error)
+        replyJson(response, 500, { errors: { message: 'flash.errors.something_went_wrong' } })
+      }
+    }
+    log()
+    return true
+  }
+}

@@ -1,0 +1,56 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { createPage, reply, replyJson, replyPage } from './reply'
+import type { Services } from './services'
+import type { Versions } from './versions'
+
+type Site = { services: Services; versions: Versions }
+type Context = Site & { request: IncomingMessage; response: ServerResponse; match: string[] }
+
+const page = (title: string, text: string) => createPage(title, `<p>${text}</p>`)
+
+/** What the app fetches besides the calls: settings, news, help pages, captchas. All of it is public. */
+const ROUTES: [pattern: RegExp, answer: (context: Context) => void][] = [
+  [
+    /^\/settings\/([\w.]+)$/,
+    ({ versions, response, match: [, name] }) => {
+      const file = versions.getSettingsFile(name)
+      replyJson(response, file ? 200 : 404, file ?? { errors: { message: 'There is no such file.' } })
+    },
+  ],
+  [/^\/news\.json$/, ({ versions, response }) => replyJson(response, 200, { news: versions.get().news })],
+  [
+    /^\/int\/(\d+)\.html$/,
+    ({ response, match: [, number] }) =>
+      replyPage(response, 200, page(`News ${number}`, 'This installation has no news of its own yet.')),
+  ],
+  [
+    /^\/[a-z]{2}\/files\/10-first-steps\.mp4$/,
+    ({ response }) =>
+      replyPage(response, 200, page('First steps', 'The introduction video is not part of this installation.')),
+  ],
+  [
+    /^\/[a-z]{2}\/videos\.html$/,
+    ({ response }) =>
+      replyPage(response, 200, page('Tutorials', 'The tutorial videos are not part of this installation.')),
+  ],
+  [
+    /^\/captcha\/([\w-]+)\.svg$/,
+    ({ services, response, match: [, id] }) => {
+      const picture = services.captchas.draw(id)
+      if (picture) reply(response, 200, 'image/svg+xml', picture)
+      else replyJson(response, 404, { errors: { message: 'This picture is no longer there.' } })
+    },
+  ],
+  [/^\/ws\/public\/state$/, ({ services, response }) => replyJson(response, 200, services.signalling.publicState())],
+]
+
+export const createSite = (site: Site) => (request: IncomingMessage, response: ServerResponse, path: string) => {
+  if (request.method !== 'GET' && request.method !== 'HEAD') return false
+  for (const [pattern, answer] of ROUTES) {
+    const match = pattern.exec(path)
+    if (!match) continue
+    answer({ ...site, request, response, match })
+    return true
+  }
+  return false
+}

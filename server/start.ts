@@ -1,0 +1,94 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { Directory, Signalling } from './contract'
+import { openDatabase } from './database'
+import { DeviceRole, isFavorite } from './devices'
+import { replyJson } from './reply'
+import { createRest, type RequestHandler } from './rest'
+import { seed } from './seed'
+import { Services } from './services'
+import { createSignalling } from './signalling'
+import { type AnnouncedVersions, Versions } from './versions'
+
+export type ServerOptions = {
+  /** 0 takes a free one. */
+  port: number
+  host?: string
+  /** Holds the accounts. */
+  dataDir: string
+  /** For the demo accounts of a new data folder; without it, one is made. */
+  demoPassword?: string
+  /** Adds the mailbox and the controls, for this computer only. */
+  development: boolean
+  versions?: Partial<AnnouncedVersions>
+  /** Asked in turn for what the back end itself doesn't serve. */
+  handlers?: RequestHandler[]
+  now?: () => number
+}
+
+const SWEEP_MS = 10_000
+
+const createDirectory = (getServices: () => Services, versions: Versions): Directory => ({
+  wantsToBeAsked: userId => !!getServices().accounts.find(userId)?.details.asksForConsent,
+  versions: () => {
+    const { news: _, ...announced } = versions.get()
+    return announced
+  },
+  activeDevice: (userId, onlineDeviceIds) => {
+    const online = getServices()
+      .devices.list(userId)
+      .filter(({ deviceId }) => onlineDeviceIds.includes(deviceId))
+    const server = online.find(({ type }) => type === DeviceRole.ExchangeServer)
+    if (server) return `EX_${JSON.stringify({ deviceId: server.deviceId })}`
+    const chosen = online.find(({ type }) => type === DeviceRole.ChosenFavorite) ?? online.find(isFavorite)
+    return chosen?.deviceId ?? onlineDeviceIds.at(-1) ?? null
+  },
+})
+
+export async function startServer(options: ServerOptions) {
+  const { port, host = '127.0.0.1', dataDir, demoPassword, development, handlers = [], now = Date.now } = options
+  const db = openDatabase(dataDir)
+  const versions = new Versions(options.versions)
+  let chain: RequestHandler[] = []
+  const answer: RequestHandler = async (request, response) => {
+    for (const handle of chain) if (await handle(request, response)) return true
+    replyJson(response, 404, { errors: { message: 'There is nothing here.' } })
+    return true
+  }
+  const server = createServer((request, response) => {
+    Promise.resolve(answer(request, response)).catch(error => {
+      console.error(`${request.method} ${request.url} failed`, error)
+      if (response.headersSent) response.destroy()
+      else replyJson(response, 500, { errors: { message: 'flash.errors.something_went_wrong' } })
+    })
+  })
+
+  const signalling: Signalling = createSignalling(
+    server,
+    createDirectory(() => services, versions),
+    { data: db },
+  )
+  const services = new Services({ db, signalling, now, development, newsVersion: () => versions.get().news })
+  const sweep = setInterval(() => services.sweep(), SWEEP_MS)
+  sweep.unref()
+  const close = async () => {
+    clearInterval(sweep)
+    const closed = signalling.close()
+    server.closeAllConnections()
+    await closed
+    db.close()
+  }
+
+  try {
+    const demo = await seed(services, development, demoPassword)
+    chain = [createRest({ services, versions, development }), ...handlers]
+    server.listen(port, host)
+    await once(server, 'listening')
+    const { port: actualPort } = server.address() as AddressInfo
+    return { url: `http://${host}:${actualPort}`, port: actualPort, http: server, close, ...demo }
+  } catch (error) {
+    await close()
+    throw error
+  }
+}
