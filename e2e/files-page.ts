@@ -1,0 +1,11 @@
+import { desktopApi } from 'src/core/desktop-api'
+import { LocalEvents, LocalEventType } from 'src/core/local-events'
+import { AppFiles, createFilesApi } from 'src/storage/files-api'
+
+const reported: string[] = []
+LocalEvents.subscribe({ type: LocalEventType.Error, callback: ({ payload }) => reported.push(payload.error.message) })
+
+const storage = { AppFiles, createFilesApi, desktopApi, reported }
+export type Storage = typeof storage
+
+Object.assign(globalThis, { storage })

@@ -1,0 +1,322 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium.ts'
+import { startShell } from '../shell/start.ts'
+import type { Storage } from './files-page.ts'
+import { servePageModule } from './page-module.ts'
+import { createPhone } from './phone-bridge.ts'
+
+declare const storage: Storage
+
+const USER = '1000000000000001'
+const GUEST = '20000000000000000001'
+const DAY = '2026-12-31'
+
+type Device = { page: Page; close(): Promise<unknown> }
+
+let phone: Awaited<ReturnType<typeof createPhone>>
+let site: Awaited<ReturnType<typeof servePageModule>>
+beforeAll(async () => {
+  phone = await createPhone()
+  site = await servePageModule('e2e/files-page.ts', phone.serve)
+})
+afterAll(() => {
+  site?.close()
+  phone?.close()
+})
+
+async function openBrowser(prepare?: (page: Page) => Promise<void>): Promise<Device> {
+  const browser = await chromium.launch({ executablePath: provideChromium(), args: CHROMIUM_FLAGS })
+  const page = await browser.newPage()
+  await prepare?.(page)
+  await page.goto(site.url)
+  return { page, close: () => browser.close() }
+}
+
+async function openShell(): Promise<Device> {
+  const dataDir = await mkdtemp(join(tmpdir(), 'quorl-shell-'))
+  const shell = await startShell({ url: site.url, dataDir, headless: true })
+  return { page: shell.page, close: () => shell.close().then(() => rm(dataDir, { recursive: true })) }
+}
+
+const PLATFORMS: Record<string, () => Promise<Device>> = {
+  browser: () => openBrowser(),
+  shell: openShell,
+  phone: () => openBrowser(phone.attach),
+}
+
+describe.each(Object.keys(PLATFORMS))('files in the %s', platform => {
+  let device: Device
+  let page: Page
+  beforeAll(async () => {
+    device = await PLATFORMS[platform]()
+    page = device.page
+    await page.waitForFunction(() => 'storage' in globalThis)
+  })
+  afterAll(() => device?.close())
+
+  beforeEach(() =>
+    page.evaluate(async user => {
+      await storage.AppFiles.createAppDir()
+      await storage.AppFiles.createUserDir(user)
+      storage.reported.length = 0
+    }, USER),
+  )
+
+  test('a stored file is found, shown in parts, and leaves nothing when deleted', async () => {
+    const seen = await page.evaluate(
+      async ([user, day]) => {
+        const files = storage.createFilesApi(user)
+        const read = async () => {
+          const url = await files.getFileUrl(day, 'abc')
+          return url && (await fetch(url)).text()
+        }
+        const errors = [
+          await files.writeFile(day, 'abc', new Blob(['first'])),
+          await files.writeFile(day, 'abc', new Blob(['second text'])),
+          await files.writeFile(day, 'abc-thumb', new Blob(['small'])),
+        ]
+        const before = { text: await read(), exists: await files.isFileExist(day, 'abc') }
+        await files.deleteFile(day, 'abc')
+        return {
+          errors,
+          before,
+          after: [await read(), await files.isFileExist(day, 'abc'), await files.isFileExist(day, 'abc-thumb')],
+        }
+      },
+      [USER, DAY],
+    )
+    expect(seen).toEqual({
+      errors: ['', '', ''],
+      before: { text: 'second text', exists: true },
+      after: [undefined, false, false],
+    })
+  })
+
+  test.each(['', '.', '..', 'a/b', '../../x', 'a\\b', 'a\u0000b', 'NUL'])('the name %j is refused', async name => {
+    const seen = await page.evaluate(
+      async ([user, day, name]) => {
+        const files = storage.createFilesApi(user)
+        const blob = new Blob(['x'])
+        await files.writeEditorFileChunk('note', blob, true)
+        const bytes = new ArrayBuffer(1)
+        const errors = [
+          await files.writeFile(name, 'hash', blob),
+          await files.writeFile(day, name, blob),
+          await files.writeAvatar(true, name, 'x'),
+          await files.writeBackground(name, blob),
+          await files.writeSegment(name, 0, bytes),
+          await files.composeSegments(name, day, ''),
+          await files.writeEditorFileChunk(name, blob, true),
+          await files.writeEditorDicomFile('patient', name, 'series', '1', blob),
+          await files.copyEditorFileToUserFiles('note', day, name),
+        ]
+        await files.deleteFile(day, name)
+        await files.deleteSegments(name)
+        await files.deleteEditorDicomDir(name)
+        await files.deleteEditorFile(name)
+        return {
+          accepted: errors.flatMap((error, index) => (error ? [] : [index])),
+          read: [
+            await files.getFileUrl(day, name),
+            await files.getExpectedFilePath(day, name),
+            await files.getAvatarUrl(false, name),
+            await files.getEditorFile(name),
+            await files.getSegmentsCount(name),
+          ],
+          // Nothing that was there is gone.
+          kept: await files.getEditorFileNames(),
+        }
+      },
+      [USER, DAY, name],
+    )
+    expect(seen).toEqual({ accepted: [], read: [undefined, undefined, undefined, null, 0], kept: ['note'] })
+  })
+
+  test('120 segments compose to the file once all are there', async () => {
+    const seen = await page.evaluate(
+      async ([user, day]) => {
+        const files = storage.createFilesApi(user)
+        const digest = async (blob: Blob) => {
+          const bytes = new Uint8Array(await crypto.subtle.digest('SHA-256', await blob.arrayBuffer()))
+          return bytes.join()
+        }
+        const segments = Array.from({ length: 120 }, () => crypto.getRandomValues(new Uint8Array(5000)).buffer)
+        const write = (number: number) => files.writeSegment('big', number, segments[number])
+        const order = segments.map((_, number) => (number * 77) % 120).filter(number => number !== 63)
+        const errors = (await Promise.all(order.map(write))).filter(Boolean)
+        const early = await files.composeSegments('big', day, 'application/dicom')
+        const between = [await files.isFileExist(day, 'big'), await files.getSegmentsCount('big')]
+        errors.push(await write(63), await files.composeSegments('big', day, 'application/dicom'))
+        const composed = await (await fetch((await files.getFileUrl(day, 'big'))!)).blob()
+        return {
+          errors: errors.filter(Boolean),
+          early,
+          between,
+          isSame: (await digest(composed)) === (await digest(new Blob(segments))),
+          left: await files.getSegmentsCount('big'),
+        }
+      },
+      [USER, DAY],
+    )
+    expect(seen).toEqual({ errors: [], early: 'Segment 63 is missing', between: [false, 119], isSame: true, left: 0 })
+  })
+
+  test('of two avatars written at once the second stays', async () => {
+    const seen = await page.evaluate(async user => {
+      const files = storage.createFilesApi(user)
+      const picture = (letter: string) => `data:image/png;base64,${letter.repeat(200_000)}`
+      const errors = await Promise.all([
+        files.writeAvatar(false, 'ab12', picture('A')),
+        files.writeAvatar(false, 'ab12', 'data:,Zoë'),
+      ])
+      const stored = await files.getAvatarUrl(false, 'ab12')
+      const other = await files.getAvatarUrl(true, 'ab12')
+      errors.push(await files.removeAvatar(false, 'ab12'), await files.removeAvatar(false, 'ab12'))
+      return { errors, stored, other, removed: await files.getAvatarUrl(false, 'ab12') }
+    }, USER)
+    expect(seen).toEqual({ errors: ['', '', '', ''], stored: 'data:,Zoë', other: undefined, removed: undefined })
+  })
+
+  test('many files written at once into a new folder are all there', async () => {
+    const missing = await page.evaluate(async user => {
+      const files = storage.createFilesApi(user)
+      const hashes = Array.from({ length: 150 }, (_, number) => `hash${number}`)
+      const write = (hash: string) => files.writeFile('2027-01-01', hash, new Blob([hash]))
+      const errors = (await Promise.all(hashes.map(write))).filter(Boolean)
+      const found = await Promise.all(hashes.map(hash => files.isFileExist('2027-01-01', hash)))
+      return [...errors, ...hashes.filter((_, i) => !found[i])]
+    }, USER)
+    expect(missing).toEqual([])
+  })
+
+  test('backgrounds are listed without the videos', async () => {
+    const texts = await page.evaluate(async user => {
+      const files = storage.createFilesApi(user)
+      for (const name of ['picture', 'video-1', 'thumb-1', 'sea-v.mp4']) {
+        await files.writeBackground(name, new Blob([name]))
+      }
+      const texts = async () =>
+        Promise.all((await files.getBackgroundsUrls()).map(async url => (await fetch(url)).text()))
+      const before = await texts()
+      await files.deleteBackground('picture')
+      return { before: before.sort(), after: await texts() }
+    }, USER)
+    expect(texts).toEqual({ before: ['picture', 'thumb-1'], after: ['thumb-1'] })
+  })
+
+  test('a study in the editor is kept by patient', async () => {
+    const seen = await page.evaluate(async user => {
+      const files = storage.createFilesApi(user)
+      const error = await files.writeEditorDicomFile('p', '1.2.840', '1.3', '7', new Blob(['dicom']))
+      const read = async () => (await files.getEditorDicomFile('p', '1.2.840', '1.3', '7'))?.text()
+      const text = await read()
+      const names = await files.getEditorFileNames()
+      await files.deleteEditorDicomDir('p')
+      return { error, text, names: names.includes('p'), deleted: await read() }
+    }, USER)
+    expect(seen).toEqual({ error: '', text: 'dicom', names: false, deleted: undefined })
+  })
+
+  test('guests of earlier runs go, users stay', async () => {
+    await page.evaluate(async guest => {
+      await storage.AppFiles.createUserDir(guest)
+      await storage.createFilesApi(guest).writeFile('2026-12-31', 'x', new Blob(['x']))
+      storage.AppFiles.cleanOldGuests()
+    }, GUEST)
+    const namesOf = () => page.evaluate(async () => (await storage.AppFiles.getDirContent()).map(entry => entry.name))
+    await expect.poll(namesOf).not.toContain(GUEST)
+    expect(await namesOf()).toContain(USER)
+  })
+})
+
+describe('in the browser', () => {
+  let device: Device
+  beforeAll(async () => {
+    device = await PLATFORMS.browser()
+  })
+  afterAll(() => device?.close())
+
+  test('a file that finds no room is an error, and what was stored stays readable', async () => {
+    const { page } = device
+    const write = (size: number, letter: string) =>
+      page.evaluate(
+        async ([user, day, size, letter]) => {
+          await storage.AppFiles.createUserDir(user)
+          return storage.createFilesApi(user).writeFile(day, 'same', new Blob([letter.repeat(size)]))
+        },
+        [USER, DAY, size, letter] as const,
+      )
+    // Before the first write: the browser remembers for a while how much room there was.
+    const session = await page.context().newCDPSession(page)
+    await session.send('Storage.overrideQuotaForOrigin', { origin: site.url, quotaSize: 7_000_000 })
+    expect(await write(5_000_000, 'a')).toBe('')
+    expect(await write(5_000_000, 'b')).not.toBe('')
+    const text = await page.evaluate(
+      async ([user, day]) => (await fetch((await storage.createFilesApi(user).getFileUrl(day, 'same'))!)).text(),
+      [USER, DAY],
+    )
+    expect(text).toBe('a'.repeat(5_000_000))
+  })
+})
+
+describe('on a phone', () => {
+  let device: Device
+  beforeAll(async () => {
+    device = await PLATFORMS.phone()
+  })
+  afterAll(() => device?.close())
+
+  test('a file composed only in part does not count as received', async () => {
+    const compose = () =>
+      device.page.evaluate(
+        async ([user, day]) => {
+          await storage.AppFiles.createUserDir(user)
+          const files = storage.createFilesApi(user)
+          if (!(await files.getSegmentsCount('part'))) {
+            for (let number = 0; number < 120; number++) {
+              await files.writeSegment('part', number, new Uint8Array(10).fill(number).buffer)
+            }
+          }
+          const error = await files.composeSegments('part', day, 'image/png')
+          return [error, await files.isFileExist(day, 'part'), await files.getSegmentsCount('part')]
+        },
+        [USER, DAY],
+      )
+    phone.transfers.length = 0
+    phone.setFull(true)
+    expect(await compose()).toEqual([expect.stringContaining('No space left'), false, 120])
+    phone.setFull(false)
+    phone.transfers.length = 0
+    expect(await compose()).toEqual(['', true, 0])
+    expect(phone.transfers).toEqual([50, 50, 20].map(segments => ({ method: 'PUT', bytes: segments * 10 })))
+  })
+
+  test('a recorded video and a file of the editor arrive byte for byte', async () => {
+    const seen = await device.page.evaluate(
+      async ([user, day]) => {
+        await storage.AppFiles.createUserDir(user)
+        const files = storage.createFilesApi(user)
+        const errors = [
+          await files.writeFile(day, 'video', new Blob(['moving'], { type: 'video/webm;codecs=vp8,opus' })),
+          await files.writeFile(day, 'empty', new Blob([])),
+          await files.writeEditorFileChunk('draft', new Blob(['old']), true),
+          await files.writeEditorFileChunk('draft', new Blob(['one ']), true),
+          await files.writeEditorFileChunk('draft', new Blob(['two']), false),
+          await files.copyEditorFileToUserFiles('draft', day, 'copy'),
+        ]
+        const read = async (hash: string) => (await fetch((await files.getFileUrl(day, hash))!)).text()
+        return {
+          errors: errors.filter(Boolean),
+          texts: [await read('video'), await read('copy')],
+          empty: await files.isFileExist(day, 'empty'),
+        }
+      },
+      [USER, DAY],
+    )
+    expect(seen).toEqual({ errors: [], texts: ['moving', 'one two'], empty: false })
+  })
+})

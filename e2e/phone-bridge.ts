@@ -1,0 +1,199 @@
+import { randomUUID } from 'node:crypto'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { posix } from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import type { Page } from 'playwright-core'
+
+const LIBRARY = '/data/user/0/app/files'
+const FILE_MARKER = '/_capacitor_file_'
+
+/** `null` is a directory. */
+type Files = Map<string, Buffer | null>
+type Options = Record<string, any>
+
+function decode(data: string, encoding?: string) {
+  return encoding ? Buffer.from(data) : Buffer.from(data.includes(',') ? data.split(',')[1] : data, 'base64')
+}
+
+/** The file-system plugin as phones have it: it fails where the native one fails. */
+function createFilesystem(files: Files) {
+  const at = (path: string) => posix.join(LIBRARY, path)
+  const find = (path: string) => {
+    if (!files.has(path)) throw new Error('File does not exist.')
+    return files.get(path) ?? null
+  }
+  const entriesOf = (path: string) => [...files.keys()].filter(key => posix.dirname(key) === path)
+  const infoOf = (path: string) => {
+    const content = find(path)
+    return { name: posix.basename(path), type: content ? 'file' : 'directory', size: content?.length ?? 4096 }
+  }
+  const makeDirectory = (path: string) => {
+    for (let parent = path; parent.length > LIBRARY.length; parent = posix.dirname(parent)) {
+      if (files.get(parent)) throw new Error('Parent is a file')
+      files.set(parent, null)
+    }
+  }
+  const write = (path: string, content: Buffer, recursive?: boolean) => {
+    if (recursive) makeDirectory(posix.dirname(path))
+    if (files.get(posix.dirname(path)) !== null) throw new Error('Parent folder does not exist.')
+    if (files.get(path) === null) throw new Error('Is a directory')
+    files.set(path, content)
+    return { uri: `file://${path}` }
+  }
+  files.set(LIBRARY, null)
+
+  return {
+    writeFile: ({ path, data, encoding, recursive }: Options) => write(at(path), decode(data, encoding), recursive),
+    appendFile({ path, data, encoding }: Options) {
+      const before = files.get(at(path)) ?? Buffer.alloc(0)
+      write(at(path), Buffer.concat([before, decode(data, encoding)]))
+    },
+    readFile({ path, encoding }: Options) {
+      const content = find(at(path))
+      if (!content) throw new Error('Is a directory')
+      return { data: content.toString(encoding ? 'utf8' : 'base64') }
+    },
+    readdir({ path }: Options) {
+      if (find(at(path))) throw new Error('Is a file')
+      return { files: entriesOf(at(path)).map(infoOf) }
+    },
+    mkdir({ path }: Options) {
+      if (files.has(at(path))) throw new Error('Directory exists')
+      makeDirectory(at(path))
+    },
+    rmdir({ path, recursive }: Options) {
+      if (find(at(path))) throw new Error('Is a file')
+      if (!recursive && entriesOf(at(path)).length) throw new Error('Folder is not empty')
+      for (const key of files.keys()) if (key === at(path) || key.startsWith(`${at(path)}/`)) files.delete(key)
+    },
+    deleteFile({ path }: Options) {
+      find(at(path))
+      files.delete(at(path))
+    },
+    stat: ({ path }: Options) => infoOf(at(path)),
+    getUri: ({ path }: Options) => ({ uri: `file://${encodeURI(at(path))}` }),
+    rename({ from, to }: Options) {
+      if (files.has(at(to))) throw new Error('Target exists')
+      write(at(to), find(at(from))!)
+      files.delete(at(from))
+    },
+  }
+}
+
+/** The app's own local server for large files, on a port of its own. */
+async function startChunkServer(files: Files, log: { method: string; bytes: number }[]) {
+  const authToken = randomUUID()
+  const state = { isFull: false }
+  const server = createServer((request, response) => {
+    void (async () => {
+      response.setHeader('Access-Control-Allow-Origin', '*')
+      response.setHeader('Access-Control-Allow-Headers', 'authorization, content-type')
+      response.setHeader('Access-Control-Allow-Methods', 'GET, PUT')
+      if (request.method === 'OPTIONS') return response.writeHead(204).end()
+      const { pathname, searchParams } = new URL(request.url ?? '', 'http://localhost')
+      const path = decodeURIComponent(pathname)
+      const content = files.get(path)
+      if (request.headers.authorization !== authToken) return response.writeHead(401).end()
+      if (!content) return response.writeHead(404).end('No such file')
+      if (request.method === 'PUT') {
+        const added = await buffer(request)
+        log.push({ method: 'PUT', bytes: added.length })
+        if (state.isFull) return response.writeHead(507).end('No space left on device')
+        files.set(path, Buffer.concat([files.get(path) ?? Buffer.alloc(0), added]))
+        return response.writeHead(204).end()
+      }
+      const offset = Number(searchParams.get('o'))
+      const piece = content.subarray(offset, offset + Number(searchParams.get('l')))
+      log.push({ method: 'GET', bytes: piece.length })
+      return response.writeHead(200).end(piece)
+    })()
+  })
+  await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
+  const info = {
+    version: 2,
+    platform: 'android',
+    baseUrl: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    authToken,
+    chunkSize: 104857600,
+    encryptionType: 'none',
+    ready: true,
+  }
+  return { info, state, server }
+}
+
+/**
+ * A phone around a page: the native bridge with files in memory and a real chunk server. It shows that the app's side
+ * of the bridge works, not that a phone does.
+ */
+export async function createPhone() {
+  const files: Files = new Map()
+  const transfers: { method: string; bytes: number }[] = []
+  const chunks = await startChunkServer(files, transfers)
+  const plugins: Record<string, Record<string, (options: Options) => unknown>> = {
+    Filesystem: createFilesystem(files),
+    FileChunk: { startServer: () => chunks.info },
+    App: { getState: () => ({ isActive: true }) },
+    NativeUtils: {
+      downloadFiles: ({ files: items }) => ({
+        results: items.map(({ filePath }: Options) => ({
+          success: files.has(decodeURI(filePath.replace('file://', ''))),
+          reason: 'No such file',
+        })),
+        folderName: 'Download',
+      }),
+    },
+  }
+
+  return {
+    files,
+    /** What went through the chunk server, in order. */
+    transfers,
+    /** The disk takes nothing more from the chunk server. */
+    setFull: (isFull: boolean) => (chunks.state.isFull = isFull),
+
+    /** Before the page opens. */
+    async attach(page: Page) {
+      await page.exposeFunction('callNative', async (plugin: string, method: string, options: Options) => {
+        try {
+          return { result: (await plugins[plugin][method](options ?? {})) ?? {} }
+        } catch (error) {
+          return { message: (error as Error).message }
+        }
+      })
+      const headers = Object.entries(plugins).map(([name, methods]) => ({
+        name,
+        methods: Object.keys(methods).map(method => ({ name: method, rtype: 'promise' })),
+      }))
+      await page.addInitScript(
+        ({ headers, marker }) => {
+          const page = globalThis as any
+          page.androidBridge = {}
+          page.Capacitor = {
+            PluginHeaders: headers,
+            convertFileSrc: (uri: string) => location.origin + marker + uri.replace('file://', ''),
+            async nativePromise(plugin: string, method: string, options: object) {
+              const { result, message } = await page.callNative(plugin, method, options)
+              if (message !== undefined) throw new Error(message)
+              return result
+            },
+          }
+        },
+        { headers, marker: FILE_MARKER },
+      )
+    },
+
+    /** Serves the files under the web view's own addresses. */
+    serve(request: IncomingMessage, response: ServerResponse): boolean {
+      if (!request.url?.startsWith(FILE_MARKER)) return false
+      const content = files.get(decodeURI(request.url.slice(FILE_MARKER.length)))
+      response.writeHead(content ? 200 : 404).end(content)
+      return true
+    },
+
+    close() {
+      chunks.server.closeAllConnections()
+      chunks.server.close()
+    },
+  }
+}
