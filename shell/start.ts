@@ -148,6 +148,8 @@ export async function startShell(options: ShellOptions) {
 
   return {
     page,
+    /** Where the window's connections arrive. */
+    address: `http://127.0.0.1:${port}`,
     /** What the page has asked of window, tray, badge, notifications and updates, in order. */
     calls,
     /** Sends the page an event, as the system or an updater would cause it. */
