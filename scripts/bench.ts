@@ -1,4 +1,5 @@
 import { readdir } from 'node:fs/promises'
+import { provideNativeModule } from './native-module.ts'
 
 export type Measurements = Record<string, () => Promise<{ value: number; unit: string }>>
 
@@ -14,9 +15,10 @@ if (unknown.length) {
   process.exit(1)
 }
 
+provideNativeModule()
+
 // One after the other: side by side they would measure each other.
 for (const name of names.length ? names : Object.keys(measurements)) {
   const { value, unit } = await measurements[name]()
   console.log(`${name} = ${Number(value.toFixed(2))} ${unit}`)
 }
-process.exit(0)

@@ -22,7 +22,7 @@ function installPackages() {
   if (installed && Object.entries(wanted).every(isInstalled)) return
 
   console.log('Installing packages …')
-  // Install scripts only build the desktop shell's database engine; the commands that need it build it themselves.
+  // The one install script that matters builds the database engine; the commands that need it see to that, tools included.
   const { status } = spawnSync(
     'npm',
     [installed ? 'install' : 'ci', '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error'],

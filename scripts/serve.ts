@@ -1,22 +1,40 @@
 import { startServer } from '../server/start.ts'
+import { provideNativeModule } from './native-module.ts'
 
 type ServerOptions = Parameters<typeof startServer>[0]
 
-/** Starts the back end with the settings of the environment, and stops it with this process. */
+/** Starts the back end with the settings of the environment, says what is where, and stops it with this process. */
 export async function serve(options: Pick<ServerOptions, 'development' | 'handlers'>) {
   const { PORT = '4510', DATA_DIR = '.data', DEMO_PASSWORD } = process.env
+  provideNativeModule()
   const server = await startServer({
     port: Number(PORT),
-    host: '127.0.0.1',
     dataDir: DATA_DIR,
     demoPassword: DEMO_PASSWORD,
     ...options,
   }).catch(error => {
     if (error.code !== 'EADDRINUSE') throw error
-    console.error(`Port ${PORT} is in use. Choose another one: PORT=${Number(PORT) + 1} npm start`)
+    console.error(`Port ${PORT} is in use. Choose another one with the setting PORT.`)
     process.exit(1)
   })
-  for (const signal of ['SIGINT', 'SIGTERM'] as const)
-    process.once(signal, () => void server.close().finally(() => process.exit(0)))
-  return server
+  // No exit here: whatever else runs in this process ends in its own time.
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void server.close())
+
+  // Browsers give pages on "localhost" the rights of a secure address, like those on 127.0.0.1, and it reads better.
+  const url = `http://localhost:${server.port}`
+  const width = Math.max(...server.demoAccounts.map(({ username }) => username.length))
+  console.log(`
+Quorl      ${url}
+Mailbox    ${url}/_mail
+
+Demo accounts
+${server.demoAccounts.map(({ username, name, hint }) => `  ${username.padEnd(width)}  ${name} (${hint})`).join('\n')}
+
+${
+  server.firstPassword
+    ? `Their password: ${server.firstPassword}   (shown only now; DEMO_PASSWORD sets another one)`
+    : 'Their password is the one shown at the first start, or your DEMO_PASSWORD.'
+}
+`)
+  return { ...server, url }
 }

@@ -2,8 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { z } from 'zod'
 import { CommonSocketMessage } from 'src/api/socket-messages'
 import type { Account } from './accounts'
-import { getMailboxPage } from './mailbox-page'
-import { replyJson, replyPage, readBody } from './reply'
+import { replyJson, readBody } from './reply'
 import type { Services } from './services'
 import type { Versions } from './versions'
 
@@ -91,7 +90,7 @@ const CONTROLS = {
 } satisfies Record<string, ReturnType<typeof control>>
 
 /** Only this computer, and only under its own name: no page of the internet can reach in through a visitor's browser. */
-function isLocal({ headers, socket }: IncomingMessage): boolean {
+export function isLocal({ headers, socket }: IncomingMessage): boolean {
   const { host = '', origin } = headers
   return (
     /^(::1|(::ffff:)?127\.[\d.]+)$/.test(socket.remoteAddress ?? '') &&
@@ -128,11 +127,7 @@ export class Control {
   }
 
   async handle(request: IncomingMessage, response: ServerResponse, path: string): Promise<boolean> {
-    if (!/^\/(_mail|_control)(\/|$)/.test(path) || !isLocal(request)) return false
-    if (path === '/_mail') {
-      replyPage(response, 200, getMailboxPage(this.services.mailbox.mails))
-      return true
-    }
+    if (!/^\/_control(\/|$)/.test(path) || !isLocal(request)) return false
     const key = `${request.method} ${path.replace(/^\/_control\//, '')}`
     if (!Object.hasOwn(CONTROLS, key)) {
       replyJson(response, 404, { controls: Object.keys(CONTROLS) })

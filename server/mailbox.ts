@@ -14,13 +14,9 @@ const MAX_MAILS = 500
 export class Mailbox {
   mails: SentMail[] = []
 
-  constructor(
-    private now: () => number,
-    private isReadable: boolean,
-  ) {}
+  constructor(private now: () => number) {}
 
   send(mail: Mail) {
-    if (!this.isReadable) return
     this.mails = [{ ...mail, sentAt: this.now() }, ...this.mails].slice(0, MAX_MAILS)
   }
 }

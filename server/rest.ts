@@ -2,13 +2,14 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { AccountType } from 'src/core/account-types'
 import { seesAll } from './account-record'
 import type { Account } from './accounts'
-import { Control } from './control'
+import { Control, isLocal } from './control'
 import { checkRequest, type Endpoint } from './endpoints/check-request'
 import type { Call, Handler } from './endpoints/handler'
 import { HANDLERS } from './endpoints/handlers'
 import type { EndpointKey } from './endpoints/requests'
+import { getMailboxPage } from './mailbox-page'
 import { Refusal } from './refusal'
-import { BodyTooLarge, INERT, readBody, reply, replyJson } from './reply'
+import { BodyTooLarge, INERT, readBody, reply, replyJson, replyPage } from './reply'
 import type { Services } from './services'
 import { createSite } from './site'
 import type { Session } from './tokens'
@@ -117,6 +118,10 @@ export function createRest({ services, versions, development }: Options): Reques
     const url = URL.canParse(request.url!, 'http://localhost') ? new URL(request.url!, 'http://localhost') : null
     if (!url) {
       replyJson(response, 400, { errors: { message: 'This is no address.' } })
+      return true
+    }
+    if (url.pathname === '/_mail' && isLocal(request)) {
+      replyPage(response, 200, getMailboxPage(services.mailbox.mails))
       return true
     }
     if (await control?.handle(request, response, url.pathname)) return true

@@ -22,7 +22,6 @@ type Options = {
   db: Database.Database
   signalling: Signalling
   now: () => number
-  development: boolean
   newsVersion(): number
 }
 
@@ -44,12 +43,12 @@ export class Services {
   /** What a push service would have been asked to deliver, newest first. */
   pushes: Push[] = []
 
-  constructor({ db, signalling, now, development, newsVersion }: Options) {
+  constructor({ db, signalling, now, newsVersion }: Options) {
     this.db = db
     this.signalling = signalling
     this.now = now
     this.newsVersion = newsVersion
-    this.mailbox = new Mailbox(now, development)
+    this.mailbox = new Mailbox(now)
     this.accounts = new Accounts(db, now)
     this.codes = new Codes(db, this.mailbox, now)
     this.tokens = new Tokens(db, now)

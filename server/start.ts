@@ -19,7 +19,7 @@ export type ServerOptions = {
   dataDir: string
   /** For the demo accounts of a new data folder; without it, one is made. */
   demoPassword?: string
-  /** Adds the mailbox and the controls, for this computer only. */
+  /** Adds the controls, for this computer only, and an account for each thing that can stand in the way of a sign-in. */
   development: boolean
   versions?: Partial<AnnouncedVersions>
   /** Asked in turn for what the back end itself doesn't serve. */
@@ -69,11 +69,12 @@ export async function startServer(options: ServerOptions) {
     createDirectory(() => services, versions),
     { data: db },
   )
-  const services = new Services({ db, signalling, now, development, newsVersion: () => versions.get().news })
-  const sweep = setInterval(() => services.sweep(), SWEEP_MS)
-  sweep.unref()
+  const services = new Services({ db, signalling, now, newsVersion: () => versions.get().news })
+  const sweep = () => services.sweep()
+  const sweeping = setInterval(sweep, SWEEP_MS)
+  sweeping.unref()
   const close = async () => {
-    clearInterval(sweep)
+    clearInterval(sweeping)
     const closed = signalling.close()
     server.closeAllConnections()
     await closed
@@ -86,7 +87,7 @@ export async function startServer(options: ServerOptions) {
     server.listen(port, host)
     await once(server, 'listening')
     const { port: actualPort } = server.address() as AddressInfo
-    return { url: `http://${host}:${actualPort}`, port: actualPort, http: server, close, ...demo }
+    return { url: `http://${host}:${actualPort}`, port: actualPort, http: server, sweep, close, ...demo }
   } catch (error) {
     await close()
     throw error

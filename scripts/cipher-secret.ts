@@ -1,0 +1,14 @@
+import { randomUUID } from 'node:crypto'
+import { appendFileSync } from 'node:fs'
+import { loadEnv } from 'vite'
+
+const NAME = 'VITE_CIPHER_SECRET'
+
+/**
+ * Apps encipher their saved logins with it. It belongs to an installation and never to the repository, so the first
+ * build makes one. With another secret, users of the apps have to sign in again.
+ */
+export function provideCipherSecret(folder = '.') {
+  if (loadEnv('production', folder)[NAME]) return
+  appendFileSync(`${folder}/.env.local`, `${NAME}=${randomUUID()}\n`, { mode: 0o600 })
+}

@@ -1,0 +1,9 @@
+import { serveSources } from '../server/sources.ts'
+import { serve } from './serve.ts'
+
+const server = await serve({
+  development: true,
+  handlers: [async (request, response) => (await sources).handle(request, response)],
+})
+const sources = serveSources(server.http)
+server.http.once('close', () => void sources.then(({ close }) => close()))
