@@ -1,5 +1,8 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
+import { provideCipherSecret } from './scripts/cipher-secret.ts'
+
+provideCipherSecret()
 
 export default defineConfig({
   plugins: [react()],

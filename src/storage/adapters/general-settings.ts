@@ -36,8 +36,8 @@ const FIELDS = {
 type Field = keyof typeof FIELDS
 type Values = { [name in Field]: (typeof FIELDS)[name][1] }
 
-/** For each profile field of an account type whether it may be hidden. */
-export type UserFields = Record<string, { private: boolean }>
+/** For each profile field of an account type: must it be filled, may its privacy be changed, is it private at first. */
+export type UserFields = Record<string, { required: boolean; editable: boolean; private: boolean }>
 
 export type GeneralSettings = Values & {
   id: string

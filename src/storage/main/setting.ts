@@ -16,3 +16,11 @@ export const settingTable = (sql: Sql) => ({
     },
   },
 })
+
+function decode(id: string, text: string): [string, unknown][] {
+  try {
+    return [[id, JSON.parse(text).value]]
+  } catch {
+    return []
+  }
+}

@@ -1,0 +1,59 @@
+import { Environment } from './environment'
+
+const SALT_LENGTH = 16
+const IV_LENGTH = 12
+const ITERATIONS = 100_000
+
+export async function sha256(text: string): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
+  return Array.from(new Uint8Array(digest), byte => byte.toString(16).padStart(2, '0')).join('')
+}
+
+function toBase64(bytes: Uint8Array): string {
+  let text = ''
+  for (const byte of bytes) text += String.fromCharCode(byte)
+  return btoa(text)
+}
+
+const fromBase64 = (text: string) => Uint8Array.from(atob(text), character => character.charCodeAt(0))
+
+/** Enciphers what this device stores about its users, so that another device can't read it. */
+export class LocalCryptoService {
+  static async encrypt(text: string): Promise<string> {
+    const salt = crypto.getRandomValues(new Uint8Array(SALT_LENGTH))
+    const iv = crypto.getRandomValues(new Uint8Array(IV_LENGTH))
+    const key = await LocalCryptoService.deriveKey(await LocalCryptoService.getPassword(), salt)
+    const cipher = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, new TextEncoder().encode(text))
+    return toBase64(new Uint8Array([...salt, ...iv, ...new Uint8Array(cipher)]))
+  }
+
+  /** Fails when the text is damaged or belongs to another device. */
+  static async decrypt(text: string): Promise<string> {
+    const bytes = fromBase64(text.slice(text.lastIndexOf(',') + 1))
+    const iv = bytes.subarray(SALT_LENGTH, SALT_LENGTH + IV_LENGTH)
+    const key = await LocalCryptoService.deriveKey(
+      await LocalCryptoService.getPassword(),
+      bytes.subarray(0, SALT_LENGTH),
+    )
+    const plain = await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, key, bytes.subarray(SALT_LENGTH + IV_LENGTH))
+    return new TextDecoder().decode(plain)
+  }
+
+  static async deriveKey(password: string, salt: Uint8Array<ArrayBuffer>): Promise<CryptoKey> {
+    const material = await crypto.subtle.importKey('raw', new TextEncoder().encode(password), 'PBKDF2', false, [
+      'deriveKey',
+    ])
+    const derivation = { name: 'PBKDF2', hash: 'SHA-256', salt, iterations: ITERATIONS }
+    return crypto.subtle.deriveKey(derivation, material, { name: 'AES-GCM', length: 256 }, false, [
+      'encrypt',
+      'decrypt',
+    ])
+  }
+
+  /** Made for each call and never kept. */
+  static getPassword(): Promise<string> {
+    const secret: string | undefined = import.meta.env.VITE_CIPHER_SECRET
+    if (!secret || !Environment.deviceId) throw new Error('There is no cipher secret or no device id')
+    return sha256(secret + Environment.deviceId)
+  }
+}

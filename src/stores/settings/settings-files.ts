@@ -1,0 +1,83 @@
+import { isRecord } from 'src/api/rest-core'
+import { Environment } from 'src/core/environment'
+import { Language } from 'src/core/languages'
+import {
+  GENERAL_SETTINGS_DEFAULTS,
+  type GeneralSettingsDocument,
+  getGeneralSettings,
+} from 'src/storage/adapters/general-settings'
+import { PublicSettingKey } from './public-settings'
+
+export type LegalDocument = { id: string; url: string }
+export type TermsAndPolicies = Partial<Record<Language, { term: LegalDocument; policy: LegalDocument }>>
+export type Translations = Partial<Record<Language, Record<string, unknown>>>
+
+export type SettingsDocument<Data = unknown> = { version: number; data: Data }
+
+export type SettingsFile<D extends SettingsDocument> = {
+  name: string
+  /** Its row in the device's database. */
+  key: PublicSettingKey
+  isValid(document: SettingsDocument<Record<string, unknown>>): boolean
+  /** Only the type of its documents. */
+  document?: D
+}
+
+/** Every member that the app reads has the type of its default. */
+function isGeneralSettings(document: SettingsDocument<Record<string, unknown>>): boolean {
+  const { attributes } = document.data
+  if (!isRecord(attributes) || !isRecord(attributes.general_settings)) return false
+  const settings = getGeneralSettings(document as GeneralSettingsDocument)
+  const { id: _, ...defaults } = GENERAL_SETTINGS_DEFAULTS
+  return (
+    Object.entries(defaults).every(
+      ([name, value]) => typeof settings[name as keyof typeof defaults] === typeof value,
+    ) && Object.values(settings.usersFields).every(isRecord)
+  )
+}
+
+const isLegalDocument = (value: unknown) =>
+  isRecord(value) &&
+  Boolean(value.id) &&
+  typeof value.url === 'string' &&
+  URL.canParse(value.url, Environment.webAppUrl)
+
+const hasLanguages = (data: Record<string, unknown>, isSection: (section: unknown) => boolean) => {
+  const sections = Object.values(Language).flatMap(language => (language in data ? [data[language]] : []))
+  return sections.length > 0 && sections.every(isSection)
+}
+
+/** Each ships with the app and is replaced by the settings folder's copy when a newer one is announced. */
+export const SETTINGS_FILES = {
+  generalSettings: {
+    name: 'general_settings.json',
+    key: PublicSettingKey.GeneralSettings,
+    isValid: isGeneralSettings,
+  } as SettingsFile<GeneralSettingsDocument>,
+  termsAndPolicies: {
+    name: 'terms_and_policies.json',
+    key: PublicSettingKey.TermsAndPolicies,
+    isValid: ({ data }) =>
+      hasLanguages(data, section => isRecord(section) && [section.term, section.policy].every(isLegalDocument)),
+  } as SettingsFile<SettingsDocument<TermsAndPolicies>>,
+  translations: {
+    name: 'vtranslate.json',
+    key: PublicSettingKey.Translations,
+    isValid: ({ data }) => hasLanguages(data, isRecord),
+  } as SettingsFile<SettingsDocument<Translations>>,
+}
+
+/** Takes whatever a server or a database gave for a settings file. Fails unless it is one. */
+export function checkSettingsFile<D extends SettingsDocument>(file: SettingsFile<D>, value: unknown): D {
+  const isDocument = isRecord(value) && typeof value.version === 'number' && isRecord(value.data)
+  if (!isDocument || !file.isValid(value as SettingsDocument<Record<string, unknown>>)) {
+    throw new Error(`${file.name} holds something else`)
+  }
+  return value as D
+}
+
+export async function fetchSettingsFile<D extends SettingsDocument>(file: SettingsFile<D>, url: string): Promise<D> {
+  const response = await fetch(url)
+  if (!response.ok) throw new Error(`${file.name}: status ${response.status}`)
+  return checkSettingsFile(file, await response.json())
+}

@@ -1,0 +1,349 @@
+import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
+import type { RestData } from 'src/api/rest-core'
+import type { AppUpdatePayload } from 'src/api/socket-messages'
+import { CommonSocketMessage } from 'src/api/socket-messages'
+import type { ColorThemeSetting, TextSize } from 'src/core/appearance'
+import { BaseStore } from 'src/core/base-store'
+import { setDateLocale } from 'src/core/date-locale'
+import { bind, log } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
+import { i18n } from 'src/core/i18n'
+import { detectLanguage, Language } from 'src/core/languages'
+import { PushNotifications } from 'src/core/plugins/push-notifications'
+import { getLocalTimezone } from 'src/core/time-zones'
+import {
+  GENERAL_SETTINGS_DEFAULTS,
+  type GeneralSettings,
+  type GeneralSettingsDocument,
+  getGeneralSettings,
+} from 'src/storage/adapters/general-settings'
+import type { RootStore } from '../root-store'
+import { updateBars } from './bar-colors'
+import { PublicSettingKey, readPublicSetting } from './public-settings'
+import { collectPushTexts } from './push-texts'
+import {
+  type LegalDocument,
+  SETTINGS_FILES,
+  type SettingsDocument,
+  type SettingsFile,
+  type TermsAndPolicies,
+  type Translations,
+  checkSettingsFile,
+  fetchSettingsFile,
+} from './settings-files'
+import { USER_SETTINGS_DEFAULTS } from './user-settings'
+
+export { PublicSettingKey }
+
+/** `local`: the edition in use; `remote`: a newer one that the server has announced. */
+export type FileVersions = { local: number | null; remote: number | null }
+
+type FileInUse<D extends SettingsDocument> = {
+  file: SettingsFile<D>
+  apply(document: D): void
+  versions: { get(): FileVersions; set(value: FileVersions): void }
+}
+
+const NO_VERSIONS: FileVersions = { local: null, remote: null }
+
+/** The public settings that outlive a restart. */
+export const PUBLIC_SETTINGS_BINDINGS = [
+  [PublicSettingKey.PublicInterfaceLanguage, 'PublicInterfaceLanguage'],
+  [PublicSettingKey.PublicColorTheme, 'PublicColorTheme'],
+  [PublicSettingKey.PublicDarkTheme, 'PublicDarkTheme'],
+  [PublicSettingKey.PublicInterfaceTextSize, 'PublicInterfaceTextSize'],
+  [PublicSettingKey.PublicLastActiveUser, 'PublicLastActiveUser'],
+  [PublicSettingKey.PublicUpdateInformedVersion, 'UpdateInformedVersion'],
+] as const
+
+/** What applies to the whole device: before anybody signs in, and to every session alike. */
+export class SettingsStore extends BaseStore {
+  static readonly getLocalTimezone = getLocalTimezone
+
+  initialized = false
+
+  private readonly files = {
+    generalSettings: {
+      file: SETTINGS_FILES.generalSettings,
+      apply: document => this.setGeneralSettings(getGeneralSettings(document)),
+      versions: { get: () => this.oGeneralSettingsVersions, set: value => this.setGeneralSettingsVersions(value) },
+    } as FileInUse<GeneralSettingsDocument>,
+    termsAndPolicies: {
+      file: SETTINGS_FILES.termsAndPolicies,
+      apply: ({ data }) => this.setTermsAndPolicies(completeAddresses(data)),
+      versions: { get: () => this.oTermsAndPoliciesVersions, set: value => this.setTermsAndPoliciesVersions(value) },
+    } as FileInUse<SettingsDocument<TermsAndPolicies>>,
+    translations: {
+      file: SETTINGS_FILES.translations,
+      apply: ({ data }) => addTexts(data),
+      versions: { get: () => this.oVTranslateVersions, set: value => this.setVTranslateVersions(value) },
+    } as FileInUse<SettingsDocument<Translations>>,
+  }
+
+  @observableRef accessor oGeneralSettings: GeneralSettings = GENERAL_SETTINGS_DEFAULTS
+  @observableRef accessor oTermsAndPolicies: TermsAndPolicies = {}
+  @observable accessor oPublicInterfaceLanguage: Language =
+    SettingsStore.getLocalInterfaceLanguage() ?? USER_SETTINGS_DEFAULTS.interfaceLanguage
+  @observableRef accessor oPublicColorTheme: ColorThemeSetting = USER_SETTINGS_DEFAULTS.colorTheme
+  @observable accessor oPublicDarkTheme: boolean = USER_SETTINGS_DEFAULTS.darkTheme
+  @observable accessor oPublicInterfaceTextSize: TextSize = USER_SETTINGS_DEFAULTS.interfaceTextSize
+  @observable accessor oPublicLastActiveUser: string | null = null
+  /** The version of the last update offer that an Android user has confirmed. */
+  @observable accessor oUpdateInformedVersion: string | null = null
+  @observableRef accessor oGeneralSettingsVersions = NO_VERSIONS
+  @observableRef accessor oTermsAndPoliciesVersions = NO_VERSIONS
+  @observableRef accessor oVTranslateVersions = NO_VERSIONS
+
+  constructor(readonly _root: RootStore) {
+    super('Settings')
+    const { themeStore } = _root
+    this.setupReactions(
+      ...PUBLIC_SETTINGS_BINDINGS.map(([key, name]) =>
+        reaction(
+          () => this[`o${name}`],
+          value => {
+            if (this.initialized) this.save(key, value)
+          },
+        ),
+      ),
+      reaction(
+        () => this.cInterfaceLanguage,
+        () => void this.setupUILanguage(),
+      ),
+      reaction(
+        () => [this.cColorTheme, this.cDarkTheme] as const,
+        ([colorTheme, darkTheme]) => {
+          themeStore.setColorTheme(colorTheme)
+          themeStore.setDarkTheme(darkTheme)
+        },
+        { fireImmediately: true },
+      ),
+      this.onNewerVersion(this.files.generalSettings, this.updateGeneralSettings),
+      this.onNewerVersion(this.files.termsAndPolicies, this.updateTermsAndPolicies),
+      this.onNewerVersion(this.files.translations, this.updateTranslations),
+    )
+    if (Environment.isMobileApp) {
+      const update = (entry: string) => void updateBars(entry).catch(error => console.error('Bar colours:', error))
+      this.setupReactions(reaction(() => themeStore.cPalettes['static-main6'], update))
+    }
+    this.setupSocketMessages(_root.socketApi, undefined, {
+      type: CommonSocketMessage.AppUpdateIn,
+      callback: this.handleMessageAppUpdateIn,
+    })
+  }
+
+  private onNewerVersion({ versions }: Pick<FileInUse<never>, 'versions'>, update: () => Promise<void>) {
+    return reaction(
+      () => {
+        const { local, remote } = versions.get()
+        return local && remote && local < remote ? remote : null
+      },
+      announced => {
+        if (announced) void update()
+      },
+    )
+  }
+
+  private get activeSettings() {
+    return this._root.sessionsStore.cActiveSession?.userSettingsStore
+  }
+
+  @computed get cPublicRestData(): RestData {
+    return { type: 'Public', locale: this.cInterfaceLanguage }
+  }
+  @computed get cInterfaceLanguage(): Language {
+    return this.activeSettings?.oInterfaceLanguage || this.oPublicInterfaceLanguage
+  }
+  @computed get cColorTheme(): ColorThemeSetting {
+    return this.activeSettings?.oColorTheme ?? this.oPublicColorTheme
+  }
+  @computed get cDarkTheme(): boolean {
+    return this.activeSettings?.oDarkTheme ?? this.oPublicDarkTheme
+  }
+  @computed get cInterfaceTextSize(): TextSize {
+    return this.activeSettings?.oInterfaceTextSize || this.oPublicInterfaceTextSize
+  }
+  @computed get cTermsAndConditionsDocument(): LegalDocument | null {
+    return this.oTermsAndPolicies[this.cInterfaceLanguage]?.term ?? null
+  }
+  @computed get cPrivacyPolicyDocument(): LegalDocument | null {
+    return this.oTermsAndPolicies[this.cInterfaceLanguage]?.policy ?? null
+  }
+
+  @bind @log('initialize') async initialize() {
+    const dates = setDateLocale(this.oPublicInterfaceLanguage).catch(() => undefined) // fetched beside the files
+    await Promise.all([
+      dates,
+      this.initLocalGeneralSettings(),
+      this.initLocalTranslations(),
+      this.initLocalTermsAndPolicies(),
+      this.initSettingsFromDatabase(),
+    ])
+    await this.setupUILanguage()
+    this.initialized = true
+    if (Environment.isAndroidApp && !this.oUpdateInformedVersion) this.setUpdateInformedVersion(Environment.appVersion)
+  }
+
+  @bind @log('handleMessageAppUpdateIn', ['payload']) handleMessageAppUpdateIn(payload: AppUpdatePayload) {
+    this.setGeneralSettingsVersions({ ...this.oGeneralSettingsVersions, remote: payload.gsVersion })
+    this.setTermsAndPoliciesVersions({ ...this.oTermsAndPoliciesVersions, remote: payload.tpVersion })
+    this.setVTranslateVersions({ ...this.oVTranslateVersions, remote: payload.vtVersion })
+  }
+
+  @bind @log('initLocalGeneralSettings') initLocalGeneralSettings() {
+    return this.load(this.files.generalSettings)
+  }
+  @bind @log('initLocalTermsAndPolicies') initLocalTermsAndPolicies() {
+    return this.load(this.files.termsAndPolicies)
+  }
+  @bind @log('initLocalTranslations') async initLocalTranslations() {
+    const file = await this.load(this.files.translations)
+    this.initPushNotificationsTranslations(file).catch(() => undefined)
+  }
+
+  @bind @log('updateGeneralSettings') updateGeneralSettings() {
+    return this.download(this.files.generalSettings)
+  }
+  @bind @log('updateTermsAndPolicies') updateTermsAndPolicies() {
+    return this.download(this.files.termsAndPolicies)
+  }
+  @bind @log('updateTranslations') updateTranslations() {
+    return this.download(this.files.translations)
+  }
+
+  /** The stored copy, or at the first start the one that ships with the app. */
+  private async load<D extends SettingsDocument>({ file, apply, versions }: FileInUse<D>): Promise<D> {
+    let document = await this.readStored(file)
+    if (!document) {
+      document = await fetchSettingsFile(file, `/localSettings/${file.name}`)
+      this.save(file.key, document)
+    }
+    apply(document)
+    versions.set({ ...versions.get(), local: document.version })
+    return document
+  }
+
+  private async readStored<D extends SettingsDocument>(file: SettingsFile<D>): Promise<D | null> {
+    const stored = await readPublicSetting(this._root.publicDb, file.key)
+    try {
+      return stored ? checkSettingsFile(file, stored) : null
+    } catch {
+      return null
+    }
+  }
+
+  /** Without a good answer everything stays as it is, and the next announcement tries again. */
+  private async download<D extends SettingsDocument>({ file, apply, versions }: FileInUse<D>): Promise<void> {
+    const announced = versions.get().remote
+    let { local } = versions.get()
+    try {
+      const url = SettingsStore.getRemotePath(Environment.settingsFolderUrl + file.name)
+      const document = await fetchSettingsFile(file, url)
+      if (document.version >= (versions.get().local ?? 0)) {
+        this.save(file.key, document)
+        apply(document)
+        local = document.version
+      }
+    } catch (error) {
+      console.error('Settings folder:', error)
+    }
+    const { remote } = versions.get()
+    versions.set({ local, remote: remote === announced ? null : remote })
+  }
+
+  private save(key: PublicSettingKey, value: unknown) {
+    this._root.publicDb.Setting.createUpdate(key, value).catch(() => undefined)
+  }
+
+  @bind async initPushNotificationsTranslations({ data }: { data: Translations }) {
+    if (Environment.isMobileApp) await PushNotifications.updateTranslations(collectPushTexts(data))
+  }
+
+  @bind @log('initSettingsFromDatabase') async initSettingsFromDatabase() {
+    await Promise.all(
+      PUBLIC_SETTINGS_BINDINGS.map(async ([key, name]) => {
+        const value = await readPublicSetting(this._root.publicDb, key)
+        if (value !== null && value !== undefined) (this[`set${name}`] as (value: unknown) => void)(value)
+      }),
+    )
+  }
+
+  @bind @log('setupUILanguage') async setupUILanguage() {
+    const language = this.cInterfaceLanguage
+    if (Environment.isMobileOs && document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    document.documentElement.lang = language
+    await Promise.all([setDateLocale(language).catch(() => undefined), i18n.changeLanguage(language)])
+    this._root.desktopApi?.updateTranslations().catch(() => undefined)
+  }
+
+  static getLocalInterfaceLanguage(): Language | null {
+    return detectLanguage(globalThis.navigator?.language ?? '', null)
+  }
+
+  /** No cache answers for this address. */
+  static getRemotePath(url: string): string {
+    return `${url}?v=${crypto.randomUUID()}`
+  }
+
+  /** A palette entry as a colour. */
+  static getFormattedPaletteColor(entry: string): string {
+    return `hsl(${entry})`
+  }
+
+  @actionBound @log('setGeneralSettings', ['value']) setGeneralSettings(value: GeneralSettings) {
+    this.oGeneralSettings = value
+  }
+  @actionBound @log('setTermsAndPolicies', ['value']) setTermsAndPolicies(value: TermsAndPolicies) {
+    this.oTermsAndPolicies = value
+  }
+  @actionBound @log('setPublicInterfaceLanguage', ['value']) setPublicInterfaceLanguage(value: Language) {
+    this.oPublicInterfaceLanguage = value
+  }
+  @actionBound @log('setPublicColorTheme', ['value']) setPublicColorTheme(value: ColorThemeSetting) {
+    this.oPublicColorTheme = value
+  }
+  @actionBound @log('setPublicDarkTheme', ['value']) setPublicDarkTheme(value: boolean) {
+    this.oPublicDarkTheme = value
+  }
+  @actionBound @log('setPublicInterfaceTextSize', ['value']) setPublicInterfaceTextSize(value: TextSize) {
+    this.oPublicInterfaceTextSize = value
+  }
+  @actionBound @log('setPublicLastActiveUser', ['value']) setPublicLastActiveUser(value: string | null) {
+    this.oPublicLastActiveUser = value
+  }
+  @actionBound @log('setUpdateInformedVersion', ['value']) setUpdateInformedVersion(value: string | null) {
+    this.oUpdateInformedVersion = value
+  }
+  @actionBound @log('setGeneralSettingsVersions', ['value']) setGeneralSettingsVersions(value: FileVersions) {
+    this.oGeneralSettingsVersions = value
+  }
+  @actionBound @log('setTermsAndPoliciesVersions', ['value']) setTermsAndPoliciesVersions(value: FileVersions) {
+    this.oTermsAndPoliciesVersions = value
+  }
+  @actionBound @log('setVTranslateVersions', ['value']) setVTranslateVersions(value: FileVersions) {
+    this.oVTranslateVersions = value
+  }
+}
+
+/** Documents that ship with the app are named by their path; they open outside of it. */
+function completeAddresses(documents: TermsAndPolicies): TermsAndPolicies {
+  const complete = ({ id, url }: LegalDocument) => ({ id, url: new URL(url, Environment.webAppUrl).href })
+  return Object.fromEntries(
+    Object.entries(documents).map(([language, { term, policy }]) => [
+      language,
+      { term: complete(term), policy: complete(policy) },
+    ]),
+  )
+}
+
+function addTexts(translations: Translations) {
+  const languages = Object.values(Language).filter(language => translations[language])
+  for (const language of languages) {
+    // Whoever shows texts is told once, with the last language.
+    const silent = language !== languages.at(-1)
+    i18n.addResourceBundle(language, 'translation', translations[language], false, true, {
+      silent,
+      skipCopy: true,
+    })
+  }
+}

@@ -1,0 +1,98 @@
+import { reaction, runInAction } from 'mobx'
+import { Environment } from 'src/core/environment'
+import type { PrivateSQL } from 'src/storage/private-sql'
+import type { MediaDevices } from '../media/input-devices-store'
+import { getDeviceIdByLabel, getDeviceLabelById } from './device-labels'
+import type { UserSettingsFieldsStore } from './user-setting-fields'
+import {
+  DEFAULT_MEDIA_DEVICE_ID,
+  type DeviceSetting,
+  type SettingBinding,
+  USER_SETTINGS_BINDINGS,
+  type UserSetting,
+  WEB_USER_SETTINGS_BINDINGS,
+} from './user-settings'
+
+/** The devices that are there now, for each setting that names one. */
+export type KnownDevices = () => Record<DeviceSetting, MediaDevices>
+
+type Storage = {
+  bindings: readonly SettingBinding[]
+  /** Setting ids with their values; one that was never stored or can't be read is missing. */
+  read(): Promise<ReadonlyMap<string, unknown>>
+  write(settingId: string, value: unknown): Promise<void>
+}
+
+function readWebValue(key: string): unknown {
+  try {
+    return JSON.parse(localStorage.getItem(key) ?? '{}')?.value
+  } catch {
+    return undefined
+  }
+}
+
+const webStorage: Storage = {
+  bindings: WEB_USER_SETTINGS_BINDINGS,
+  read: async () => new Map(WEB_USER_SETTINGS_BINDINGS.map(({ settingId }) => [settingId, readWebValue(settingId)])),
+  write: async (settingId, value) => localStorage.setItem(settingId, JSON.stringify({ value })),
+}
+
+const databaseStorage = (db: PrivateSQL): Storage => ({
+  bindings: USER_SETTINGS_BINDINGS,
+  read: () => db.Setting.read.all(),
+  write: (settingId, value) => db.Setting.createUpdate(settingId, value),
+})
+
+const isDeviceSetting = (name: UserSetting, devices: object): name is DeviceSetting => name in devices
+
+/** The value to set for a stored one, or undefined to leave the default. */
+export function fromStored(name: UserSetting, value: unknown, devices: Record<DeviceSetting, MediaDevices>): unknown {
+  if (!isDeviceSetting(name, devices) || value === undefined) return value
+  if (name === 'SelectedCamera' && String(value).includes(DEFAULT_MEDIA_DEVICE_ID)) return undefined
+  if (value === DEFAULT_MEDIA_DEVICE_ID) return value
+  return getDeviceIdByLabel(devices[name], value as string) ?? undefined
+}
+
+/** The value to store, or undefined to keep what is stored. */
+export function toStored(name: UserSetting, value: unknown, devices: Record<DeviceSetting, MediaDevices>): unknown {
+  if (!isDeviceSetting(name, devices) || value === DEFAULT_MEDIA_DEVICE_ID) return value
+  return getDeviceLabelById(devices[name], value as string | null) ?? undefined
+}
+
+/** Brings a user's settings back at the start, and stores each change from then on. */
+export class UserSettingsStorage {
+  private readonly storage: Storage
+
+  constructor(
+    private readonly store: UserSettingsFieldsStore,
+    private readonly devices: KnownDevices,
+    db: PrivateSQL,
+  ) {
+    this.storage = Environment.isWeb ? webStorage : databaseStorage(db)
+  }
+
+  async load() {
+    const values = await this.storage.read()
+    const devices = this.devices()
+    runInAction(() => {
+      for (const { settingId, name } of this.storage.bindings) {
+        const value = fromStored(name, values.get(settingId), devices)
+        if (value !== undefined) (this.store[`set${name}`] as (value: unknown) => void)(value)
+      }
+    })
+  }
+
+  /** One reaction for each setting; all silent until the stored values are loaded. */
+  keepChanges(): (() => void)[] {
+    return this.storage.bindings.map(({ settingId, name }) =>
+      reaction(
+        () => this.store[`o${name}`] as unknown,
+        current => {
+          if (!this.store.oInitialized) return
+          const value = toStored(name, current, this.devices())
+          if (value !== undefined) this.storage.write(settingId, value).catch(() => undefined)
+        },
+      ),
+    )
+  }
+}

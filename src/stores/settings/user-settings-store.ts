@@ -1,0 +1,278 @@
+import { actionBound, computed, reaction } from 'mobx'
+import { RestApi } from 'src/api/rest-api'
+import { type ApiResult, describeFailure } from 'src/api/rest-core'
+import { PRESET_THEMES, THEME_COLORS } from 'src/core/appearance'
+import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
+import type { Language } from 'src/core/languages'
+import { CameraFacing, type CameraFramerate, type CameraResolution } from 'src/core/media-enums'
+import { PushNotifications } from 'src/core/plugins/push-notifications'
+import { ListType } from 'src/core/record-enums'
+import { type SoundConfig, SoundOutputType } from 'src/core/sound-config'
+import { getLocalTimezone } from 'src/core/time-zones'
+import { InputDevicesStore } from '../media/input-devices-store'
+import { warmUpWebRTC } from '../media/warm-up-webrtc'
+import type { RootStore } from '../root-store'
+import type { SessionStore } from '../session/session-store'
+import { getDeviceIdByLabel, getDeviceLabelById } from './device-labels'
+import { UserSettingsFieldsStore } from './user-setting-fields'
+import {
+  type CameraSettings,
+  DEFAULT_MEDIA_DEVICE_ID,
+  USER_SETTINGS_DEFAULTS,
+  type UserSetting,
+  type UserSettingValues,
+  getInitialUserSettings,
+} from './user-settings'
+import { UserSettingsStorage } from './user-settings-storage'
+
+const LIST_ORDER = Object.values(ListType)
+
+/** Choosing a region without its country would find nothing. */
+export function toggleFilter(filters: readonly string[], filter: string): string[] {
+  if (!filters.includes(filter)) {
+    const added = filter === 'region' && !filters.includes('country') ? [filter, 'country'] : [filter]
+    return [...filters, ...added]
+  }
+  const removed = filter === 'country' ? [filter, 'region'] : [filter]
+  return filters.filter(name => !removed.includes(name))
+}
+
+function reportFailure(result: ApiResult) {
+  for (const error of describeFailure(result)) BaseStore.emitError(error)
+}
+
+/** One signed-in user's preferences, and what follows from them for sound and video. */
+export class UserSettingsStore extends UserSettingsFieldsStore {
+  static readonly getDeviceLabelById = getDeviceLabelById
+  static readonly getDeviceIdByLabel = getDeviceIdByLabel
+
+  readonly _root: RootStore
+  readonly _session: SessionStore
+  private readonly storage: UserSettingsStorage
+
+  constructor(session: SessionStore) {
+    const root = session._root
+    super('UserSettings', {
+      ...getInitialUserSettings(Environment),
+      InterfaceLanguage: root.settingsStore.oPublicInterfaceLanguage,
+    })
+    this._root = root
+    this._session = session
+    const devices = () => ({
+      SelectedMicrophone: root.inputDevicesStore.oMicrophones,
+      SelectedCamera: root.inputDevicesStore.oCameras,
+      SelectedSpeaker: root.soundsStore.oSpeakers,
+    })
+    this.storage = new UserSettingsStorage(this, devices, session.db)
+    this.setupReactions(
+      ...this.storage.keepChanges(),
+      reaction(
+        () => this.oDicomBridgeInboxManualForwardUserIds,
+        ids => ids.some(Boolean) || this.setDicomBridgeInboxManualForwardEnabled(false),
+      ),
+      reaction(
+        () => this.oTurnCredentials,
+        credentials => {
+          if (!credentials || root.rtcWarmUp) return
+          root.rtcWarmUp = true
+          void warmUpWebRTC(credentials.username, credentials.password)
+        },
+      ),
+    )
+  }
+
+  protected override assign<K extends UserSetting>(name: K, value: UserSettingValues[K]) {
+    if (name === 'SelectedListTypes') {
+      const chosen = value as readonly ListType[]
+      return super.assign(
+        'SelectedListTypes',
+        LIST_ORDER.filter(type => chosen.includes(type)),
+      )
+    }
+    super.assign(name, value)
+    if (name === 'AutoSetTimezone' && value) this.setTimezone(getLocalTimezone())
+  }
+
+  @bind @log('initSettingsFromStorage') async initSettingsFromStorage() {
+    // Somebody whose settings can't be read works with the defaults.
+    await this.storage.load().catch(error => console.error('User settings:', error))
+    if (this.oAutoSetTimezone) this.setTimezone(getLocalTimezone())
+    this.setInitialized(true)
+  }
+
+  @computed get cActiveCameraSettings(): CameraSettings {
+    const id = this.oSelectedCamera
+    const { cameraResolution, cameraFramerate } = USER_SETTINGS_DEFAULTS
+    if (!id || id === DEFAULT_MEDIA_DEVICE_ID) return { resolution: cameraResolution, framerate: cameraFramerate }
+    const { resolution = cameraResolution, framerate = cameraFramerate } = this.oCamerasSettings[id] ?? {}
+    const known = this._root.inputDevicesStore.oCamerasCapabilities[id]
+    return {
+      resolution: pickSupported(resolution, known?.resolutions),
+      framerate: pickSupported(framerate, known?.framerates),
+    }
+  }
+
+  @computed get cActiveAudioConstraints(): MediaTrackConstraints | true {
+    const id = this.oSelectedMicrophone
+    return InputDevicesStore.getAudioConstraints(id && id !== DEFAULT_MEDIA_DEVICE_ID ? id : undefined)
+  }
+
+  /** Null: there is no camera. */
+  @computed get cActiveVideoConstraints(): MediaTrackConstraints | null {
+    const { resolution, framerate } = this.cActiveCameraSettings
+    if (Environment.isMobileOs) {
+      const facing = (this.oSelectedCamera || CameraFacing.Front) as CameraFacing
+      return InputDevicesStore.getVideoConstraints(undefined, facing, resolution, framerate)
+    }
+    const id = this.oSelectedCamera || this.firstCamera
+    return id ? InputDevicesStore.getVideoConstraints(id, undefined, resolution, framerate) : null
+  }
+
+  private get firstCamera(): string | undefined {
+    return Object.values(this._root.inputDevicesStore.oCameras)[0]?.deviceId
+  }
+
+  @computed get cSingleDeviceSoundConfig(): SoundConfig {
+    const id = this.oSelectedSpeaker
+    return Environment.isAudioSinkSupported && id && id !== DEFAULT_MEDIA_DEVICE_ID
+      ? { type: SoundOutputType.Device, deviceId: id }
+      : { type: SoundOutputType.Default }
+  }
+
+  @computed get cMultiDeviceSoundConfig(): SoundConfig {
+    return Environment.isAudioSinkSupported && this.oUseAllSpeakers
+      ? { type: SoundOutputType.AllDevices }
+      : this.cSingleDeviceSoundConfig
+  }
+
+  @computed get cShouldAcceptNewTerms(): boolean {
+    return isNewer(this.documents?.term?.id, this.oTermsAndConditionsId)
+  }
+
+  @computed get cShouldAcceptNewPrivacyPolicy(): boolean {
+    return isNewer(this.documents?.policy?.id, this.oPrivacyPolicyId)
+  }
+
+  private get documents() {
+    return this._root.settingsStore.oTermsAndPolicies[this.oInterfaceLanguage]
+  }
+
+  @bind @log('toggleFavoriteContactsFilter', ['filter']) toggleFavoriteContactsFilter(filter: string) {
+    this.setFavoriteContactsFilters(toggleFilter(this.oFavoriteContactsFilters, filter))
+  }
+
+  @actionBound @log('updateCameraResolution', ['resolution']) updateCameraResolution(resolution: CameraResolution) {
+    this.updateCameraSettings({ resolution })
+  }
+
+  @actionBound @log('updateCameraFramerate', ['framerate']) updateCameraFramerate(framerate: CameraFramerate) {
+    this.updateCameraSettings({ framerate })
+  }
+
+  private updateCameraSettings(change: Partial<CameraSettings>) {
+    const id = this.oSelectedCamera
+    if (!id || id === DEFAULT_MEDIA_DEVICE_ID) return
+    const current = this.oCamerasSettings[id]
+    const [[name, value]] = Object.entries(change)
+    if (current?.[name as keyof CameraSettings] === value) return
+    this.setCamerasSettings({ ...this.oCamerasSettings, [id]: { ...current, ...change } })
+  }
+
+  /** Tells the users of one device apart from the first moment. */
+  @actionBound @log('assignDefaultTheme') assignDefaultTheme() {
+    const theme = PRESET_THEMES[this._root.sessionsStore.oSessions.size % PRESET_THEMES.length]
+    this.setColorTheme({ color: THEME_COLORS[theme], theme })
+  }
+
+  @bind @log('updateInterfaceLanguage', ['value']) updateInterfaceLanguage(value: Language) {
+    this.setInterfaceLanguage(value)
+    if (Environment.isMobileApp) PushNotifications.updateLanguage({ language: value }).catch(() => undefined)
+  }
+
+  @bind
+  @log('userSetCommunicationWithConsent', ['value'])
+  async userSetCommunicationWithConsent(value: boolean) {
+    const previous = this.oCommunicationWithConsent
+    this.setCommunicationWithConsent(value)
+    const result = await RestApi.updateMyCommunicationWithConsent(value, this._session.cPrivateRestData)
+    if (result.success) return
+    this.setCommunicationWithConsent(previous)
+    reportFailure(result)
+  }
+
+  @bind @log('updateTwoFactorAuth', ['value']) async updateTwoFactorAuth(value: boolean) {
+    const previous = this.oTwoFactorAuth
+    const isSwitchingOff = previous && !value
+    if (!isSwitchingOff) this.setTwoFactorAuth(value)
+    const result = await RestApi.update2FA(value, this._session.cPrivateRestData)
+    if (result.success) {
+      // It stays on until the code that the server has mailed is confirmed.
+      if (isSwitchingOff) this.setShowTwoFactorAuthDisableModal(true)
+      return
+    }
+    if (!isSwitchingOff) this.setTwoFactorAuth(previous)
+    reportFailure(result)
+  }
+
+  @bind @log('confirmDisableTwoFactorAuth') async confirmDisableTwoFactorAuth(code: string) {
+    if (this.oTwoFactorAuthConfirmationBusy) return
+    this.setTwoFactorAuthConfirmationBusy(true)
+    const result = await RestApi.confirmDisable2FA(code, this._session.cPrivateRestData)
+    if (result.success) {
+      this.setTwoFactorAuth(false)
+      this.setShowTwoFactorAuthDisableModal(false)
+    } else reportFailure(result)
+    this.setTwoFactorAuthConfirmationBusy(false)
+  }
+
+  @actionBound @log('cancelDisableTwoFactorAuth') cancelDisableTwoFactorAuth() {
+    this.setShowTwoFactorAuthDisableModal(false)
+    this.setTwoFactorAuthConfirmationBusy(false)
+  }
+
+  /** Accepts the current terms or the current privacy policy; the other one stays as it was accepted. */
+  @bind @log('updateTermsAgreement', ['isTerms']) async updateTermsAgreement(isTerms: boolean): Promise<boolean> {
+    const { cTermsAndConditionsDocument: terms, cPrivacyPolicyDocument: policy } = this._root.settingsStore
+    if (!terms) return false
+    const accepted = this._session.oUserRemoteData?.attributes
+    const termId = isTerms ? terms.id : accepted?.term_id?.value
+    const policyId = isTerms ? accepted?.privacy_policy_id?.value : policy?.id
+    if (!termId || !policyId) return false
+    const { userId, cPrivateRestData } = this._session
+    const result = await RestApi.updateLegalAgreement(userId, termId, policyId, cPrivateRestData)
+    if (result.success) await this._session.updateUserData()
+    else reportFailure(result)
+    return result.success
+  }
+
+  /** Otherwise a call begins with the choice of devices. */
+  @bind @log('areDevicesReadyForCom') areDevicesReadyForCom(): boolean {
+    if (Environment.isMobileOs) return true
+    const { oCameras } = this._root.inputDevicesStore
+    const isCameraReady = !this.firstCamera || Boolean(this.oSelectedCamera && oCameras[this.oSelectedCamera])
+    return isCameraReady && Boolean(this.oSelectedMicrophone && this.oSelectedSpeaker)
+  }
+
+  @actionBound @log('selectDefaultDevices') selectDefaultDevices() {
+    if (Environment.isMobileOs) return
+    if (!this.oSelectedCamera && this.firstCamera) this.setSelectedCamera(this.firstCamera)
+    if (!this.oSelectedMicrophone) this.setSelectedMicrophone(DEFAULT_MEDIA_DEVICE_ID)
+    if (!this.oSelectedSpeaker) this.setSelectedSpeaker(DEFAULT_MEDIA_DEVICE_ID)
+  }
+
+  getCameraLabelById = (id: string | null) => getDeviceLabelById(this._root.inputDevicesStore.oCameras, id)
+  getMicrophoneLabelById = (id: string | null) => getDeviceLabelById(this._root.inputDevicesStore.oMicrophones, id)
+  getSpeakerLabelById = (id: string | null) => getDeviceLabelById(this._root.soundsStore.oSpeakers, id)
+  getCameraIdByLabel = (label: string | null) => getDeviceIdByLabel(this._root.inputDevicesStore.oCameras, label)
+  getMicrophoneIdByLabel = (label: string | null) =>
+    getDeviceIdByLabel(this._root.inputDevicesStore.oMicrophones, label)
+  getSpeakerIdByLabel = (label: string | null) => getDeviceIdByLabel(this._root.soundsStore.oSpeakers, label)
+}
+
+const pickSupported = <T>(value: T, supported: readonly T[] = []): T =>
+  !supported.length || supported.includes(value) ? value : supported[0]
+
+const isNewer = (current: string | number | undefined, accepted: string | null) =>
+  Boolean(current && accepted) && String(current) !== String(accepted)

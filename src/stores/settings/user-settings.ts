@@ -1,0 +1,192 @@
+import type { TurnCredentials } from 'src/api/socket-messages'
+import { ColorTheme, type ColorThemeSetting, TextSize, THEME_COLORS } from 'src/core/appearance'
+import type { Modality } from 'src/core/dicom-kinds'
+import type { EnvironmentFacts } from 'src/core/environment'
+import { GridLayout, GridSize } from 'src/core/file-types'
+import { Language } from 'src/core/languages'
+import { CameraFacing, CameraFramerate, CameraResolution, SharingFramerate, SharingQuality } from 'src/core/media-enums'
+import type { PanelId } from 'src/core/panel-id'
+import { ListType } from 'src/core/record-enums'
+import { SearchEngine } from 'src/core/search-engines'
+import { DAY_PERIODS } from 'src/core/setting-options'
+import { getLocalTimezone } from 'src/core/time-zones'
+import { type ViewerAction, ViewerMouseTool, type ViewerToolGroup } from 'src/core/viewer-tools'
+
+export type VideoModificator =
+  { type: 'BackgroundBlur' } | { type: 'BackgroundReplace'; sourceId: string; sourceUrl: string; isVideo: boolean }
+
+export type CameraSettings = { resolution: CameraResolution; framerate: CameraFramerate }
+
+type MouseToolGroup =
+  ViewerToolGroup.Zoom | ViewerToolGroup.Contrast | ViewerToolGroup.Move | ViewerToolGroup.Annotation
+
+/** What the viewer's tools do for one kind of image. */
+export type ModalityBinds = { selectedGroup: MouseToolGroup } & Record<MouseToolGroup, ViewerMouseTool> &
+  Record<Exclude<ViewerToolGroup, MouseToolGroup>, Partial<Record<ViewerAction, boolean>>>
+
+export type Bookmark = { id: string; name: string; url: string }
+
+/** Kept by label: browsers give a device another id after each start. */
+export type DeviceSetting = 'SelectedMicrophone' | 'SelectedCamera' | 'SelectedSpeaker'
+
+export const DEFAULT_MEDIA_DEVICE_ID = 'default'
+
+/** What holds where no user's settings are at hand. */
+export const USER_SETTINGS_DEFAULTS = {
+  interfaceLanguage: Language.En,
+  colorTheme: { theme: ColorTheme.Theme1, color: THEME_COLORS[ColorTheme.Theme1] } as ColorThemeSetting,
+  darkTheme: false,
+  interfaceTextSize: TextSize.Original,
+  ringToneVolume: 0.6,
+  allowCropCallVideo: false,
+  cameraResolution: CameraResolution.Medium,
+  cameraFramerate: CameraFramerate.F15,
+}
+
+type Row<T> = {
+  initial: T
+  /** The row of the user's settings table; none: held in memory only. */
+  id?: string
+  /** The key of the browser's storage; none: the browser starts from the default each time. */
+  webId?: string
+}
+
+const stored = <T>(initial: T, id = ''): Row<T> => ({ initial, id })
+const inMemory = <T>(initial: T): Row<T> => ({ initial })
+
+const MINUTE = 60_000
+
+/**
+ * Every setting of a user, in the order in which stored values are applied. `DarkTheme` is read as `oDarkTheme`,
+ * changed with `setDarkTheme`, and stored as "UserDarkTheme" unless the row names another id.
+ */
+const ROWS = {
+  InterfaceLanguage: stored(USER_SETTINGS_DEFAULTS.interfaceLanguage),
+  ColorTheme: stored(USER_SETTINGS_DEFAULTS.colorTheme),
+  DarkTheme: stored(USER_SETTINGS_DEFAULTS.darkTheme),
+  InterfaceTextSize: stored(USER_SETTINGS_DEFAULTS.interfaceTextSize),
+  Use24HourTime: stored(true),
+  /** The time zone follows the device. */
+  AutoSetTimezone: stored(true),
+  Timezone: stored(getLocalTimezone()),
+  QmailUseAllSpeakers: stored(true),
+  /** Lines of a message shown before it is expanded; -1: all. */
+  QmailVisibleLines: stored(-1),
+  ChatGridLayout: stored(GridLayout.Square),
+  ChatGridSize: stored(GridSize.Medium),
+  RejectCalls: stored(false),
+  GenerateLinkPreview: stored(true),
+  GenerateThumb: stored(true),
+  AskGeneratePreview: stored(true),
+  RejectQmails: stored(false),
+  SendImagesInOriginalResolution: stored(false),
+  /** Megabytes; -1: no limit. */
+  AcceptQmailSize: stored(100),
+  /** Milliseconds after which a shown message counts as read; 0: never. */
+  AutoreadMessagePeriod: stored(20_000),
+  InvertChat: stored(true),
+  LastNameIsFirst: stored(true),
+  AllowCropCallVideo: stored(USER_SETTINGS_DEFAULTS.allowCropCallVideo),
+  ShareAudioDesktop: stored(false),
+  FavoriteContactsFilters: stored<readonly string[]>(['country', 'region', 'city', 'language']),
+  DisplayMeetingFullscreen: stored(false),
+  ShowAppOnIncomingCall: stored(true),
+  ShowCallStreamsStatistic: stored(false),
+  RingDuringActiveCall: stored(false),
+  /** 0 to 1. */
+  RingToneVolume: stored(USER_SETTINGS_DEFAULTS.ringToneVolume),
+  BusyToneOnActiveCall: stored(false),
+  VideoConferenceSpotlightMode: stored(false),
+  TerminateHeldCallAfter: stored(15 * MINUTE),
+  TerminateIncomingCallAfter: stored(2 * MINUTE),
+  SelectedMicrophone: { ...stored<string | null>(null), webId: 'WebMicrophone' },
+  SelectedSpeaker: { ...stored<string | null>(null), webId: 'WebSpeaker' },
+  UseAllSpeakers: stored(true),
+  SelectedCamera: { ...stored<string | null>(null), webId: 'WebCamera' },
+  CamerasSettings: stored<Readonly<Record<string, Partial<CameraSettings>>>>({}),
+  VideoModificator: stored<VideoModificator | null>(null),
+  DisabledCallFeedback: stored(false),
+  ViewerOpenFullscreen: stored(true),
+  /** Only what the user changed. */
+  ViewerModalityBinds: stored<Readonly<Partial<Record<Modality, Partial<ModalityBinds>>>>>(
+    {},
+    'UserViewerModalityConfig',
+  ),
+  ViewerRightClickBind: stored(ViewerMouseTool.CtrstWindowLevel),
+  ViewerMiddleClickBind: stored(ViewerMouseTool.MovePanImg),
+  ViewerThumbPreview: stored(true),
+  ViewerAutoSaveScreenshot: stored(true),
+  ViewerShowNotDiagnosticMsg: stored(true),
+  ShowCompanyAccountApprovalGuide: stored(true),
+  /** Pixels, "1" to "10". */
+  ViewerCsLineThickness: stored('3'),
+  SharingQuality: stored(SharingQuality.Medium),
+  SharingFramerate: stored(SharingFramerate.F3),
+  NavigatorBookmarks: stored<readonly Bookmark[]>([]),
+  NavigatorTabs: stored<readonly (string | Bookmark)[]>([]),
+  SearchEngine: stored(SearchEngine.DuckDuckGo),
+  /** Widths in pixels. */
+  PanelsState: stored<Readonly<Partial<Record<PanelId, number>>>>({}),
+  SelectedListTypes: stored<readonly ListType[]>([ListType.To]),
+  ExternalJobTimeout: stored(DAY_PERIODS[3]),
+  InternalJobTimeout: stored(DAY_PERIODS[3]),
+  ExternalJobAutodeletion: stored(DAY_PERIODS[8]),
+  InternalJobAutodeletion: stored(DAY_PERIODS[8]),
+  CallerPanelIconVisible: stored(false),
+  BlocksVersion: stored(0),
+  LinksInWebApps: stored(true),
+  DicomBridgeStoragePath: stored<string | null>(null),
+  DicomBridgeAutoExport: stored(false),
+  DicomBridgeMarkReadOnExport: stored(false),
+  DicomBridgeInboxAutoImport: stored(false),
+  DicomBridgeInboxManualSelfImport: stored(false),
+  DicomBridgeInboxManualForwardEnabled: stored(false),
+  DicomBridgeInboxManualForwardUserIds: stored<readonly string[]>(['', '', '', '', '']),
+  DicomBridgeMessageNotificationsUserId: stored<string | null>(null, 'UserDicomBridgeNotificationsReceiverUserId'),
+  NotificationsReceiverUserId: stored<string | null>(null),
+  TwoFactorAuth: stored(false),
+  IndexedText: stored(false),
+
+  NotProcessZipFiles: inMemory(false),
+  CommunicationWithConsent: inMemory(true),
+  TermsAndConditionsId: inMemory<string | null>(null),
+  PrivacyPolicyId: inMemory<string | null>(null),
+  TurnCredentials: inMemory<TurnCredentials | null>(null),
+  /** The stored settings are loaded; changes are stored from now on. */
+  Initialized: inMemory(false),
+  ShowTwoFactorAuthDisableModal: inMemory(false),
+  TwoFactorAuthConfirmationBusy: inMemory(false),
+}
+
+export type UserSetting = keyof typeof ROWS
+export type UserSettingValues = { [K in UserSetting]: (typeof ROWS)[K]['initial'] }
+
+export const USER_SETTING_NAMES = Object.keys(ROWS) as UserSetting[]
+
+export type SettingBinding = { settingId: string; name: UserSetting }
+
+/** Where the apps keep each setting. */
+export const USER_SETTINGS_BINDINGS: readonly SettingBinding[] = USER_SETTING_NAMES.flatMap(name => {
+  const { id }: Row<unknown> = ROWS[name]
+  return id === undefined ? [] : [{ settingId: id || `User${name}`, name }]
+})
+
+/** The little that a browser keeps, for all its users. */
+export const WEB_USER_SETTINGS_BINDINGS: readonly SettingBinding[] = USER_SETTING_NAMES.flatMap(name => {
+  const { webId }: Row<unknown> = ROWS[name]
+  return webId ? [{ settingId: webId, name }] : []
+})
+
+/** The values that a new user starts with on this kind of device. */
+export function getInitialUserSettings({
+  isApp,
+  isMobileOs,
+}: Pick<EnvironmentFacts, 'isApp' | 'isMobileOs'>): UserSettingValues {
+  const values = Object.fromEntries(USER_SETTING_NAMES.map(name => [name, ROWS[name].initial])) as UserSettingValues
+  return {
+    ...values,
+    AutoreadMessagePeriod: isApp ? 0 : values.AutoreadMessagePeriod,
+    AcceptQmailSize: isMobileOs ? 10 : values.AcceptQmailSize,
+    SelectedCamera: isMobileOs ? CameraFacing.Front : values.SelectedCamera,
+  }
+}
