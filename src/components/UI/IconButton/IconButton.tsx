@@ -5,8 +5,6 @@ import styles from './IconButton.module.css'
 
 type Props = Omit<ButtonProps, 'children' | 'theme' | 'icon'> & {
   icon: IconName
-  /** Name for screen readers and tooltip. */
-  tooltipText: string
   /** Width and height in pixels: 28 or 32 in rows of text, 34 in fields. */
   box?: 28 | 32 | 34
   /** Grey until the pointer is over it. */

@@ -1,15 +1,8 @@
-import {
-  type KeyboardEvent,
-  type MouseEvent,
-  type ReactNode,
-  useContext,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useContext, useRef } from 'react'
 import { PanelModalPortalContext } from '../../contexts'
 import { classNames } from '../class-names'
 import { Portal, PortalTarget } from '../Portal/Portal'
+import { useBorrowedFocus } from '../use-borrowed-focus'
 import styles from './Modal.module.css'
 
 export type ModalProps = {
@@ -42,26 +35,12 @@ function keepFocusInside(event: KeyboardEvent<HTMLElement>) {
   first.focus()
 }
 
-/** Takes the focus while it is shown and gives it back. */
-function useBorrowedFocus() {
-  const box = useRef<HTMLDivElement>(null)
-  const [before] = useState(() => document.activeElement)
-  useLayoutEffect(() => {
-    const element = box.current
-    if (!element?.contains(document.activeElement)) element?.focus({ preventScroll: true })
-    return () => {
-      if (element?.contains(document.activeElement) && before instanceof HTMLElement)
-        before.focus({ preventScroll: true })
-    }
-  }, [before])
-  return box
-}
-
 export function Modal(props: ModalProps) {
   const { onClose, disablePortal } = props
   const panelContainer = useContext(PanelModalPortalContext)
   const pressedInside = useRef(false)
-  const box = useBorrowedFocus()
+  const box = useRef<HTMLDivElement>(null)
+  useBorrowedFocus(box)
   const coversWindow = !disablePortal && !panelContainer
 
   const handleClick = (event: MouseEvent) => {

@@ -1,0 +1,30 @@
+import type { ReactNode } from 'react'
+import { classNames } from '../class-names'
+import { Icon, type IconName } from '../Icon/Icon'
+import text from '../theme/text.module.css'
+import styles from './ActionButton.module.css'
+
+type Props = {
+  children?: ReactNode
+  icon?: IconName
+  /** The glyph in the highlight colour: this action's state is on. */
+  activeIcon?: boolean
+  disabled?: boolean
+  onClick?: () => void
+  className?: string
+}
+
+/** One row of a popup with actions. */
+export function ActionButton({ children, icon, activeIcon, disabled, onClick, className }: Props) {
+  return (
+    <button
+      type="button"
+      disabled={disabled}
+      className={classNames(styles.row, activeIcon && styles.activeIcon, className)}
+      onClick={() => onClick?.()}
+    >
+      {icon && <Icon name={icon} size={20} />}
+      <span className={text.cut}>{children}</span>
+    </button>
+  )
+}

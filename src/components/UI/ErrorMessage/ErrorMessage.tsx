@@ -1,0 +1,28 @@
+import { i18n } from 'src/core/i18n'
+import { MESSAGE_SEPARATOR, parseMessage } from 'src/core/message-text'
+import { classNames } from '../class-names'
+import { type Translate, useTranslation } from '../use-translation'
+import styles from './ErrorMessage.module.css'
+
+export { composeMessage, MESSAGE_SEPARATOR, parseMessage } from 'src/core/message-text'
+
+/** Forms look for the first of these to bring it into view. */
+export const ERROR_MESSAGE_SELECTOR = '[data-error-message]'
+
+function translateParts(text: string, t: Translate): string {
+  const parts = text.split(MESSAGE_SEPARATOR).map(part => {
+    const { message, options } = parseMessage(part)
+    return i18n.exists(message) ? t(message, options) : part
+  })
+  return parts.join(' ')
+}
+
+/** The red text under a field or a form. */
+export function ErrorMessage({ message, className }: { message: string; className?: string }) {
+  const t = useTranslation()
+  return (
+    <span data-error-message role="alert" className={classNames(styles.message, className)}>
+      {translateParts(message, t)}
+    </span>
+  )
+}

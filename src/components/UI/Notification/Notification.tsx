@@ -1,0 +1,56 @@
+import type { ReactNode } from 'react'
+import { NotificationType } from 'src/core/base-store'
+import { Button } from '../Button/Button'
+import { classNames } from '../class-names'
+import { ConfirmModal } from '../ConfirmModal/ConfirmModal'
+import { Icon } from '../Icon/Icon'
+import { Portal, PortalTarget } from '../Portal/Portal'
+import { useTranslation } from '../use-translation'
+import styles from './Notification.module.css'
+
+type Props = {
+  type?: NotificationType
+  /** A bar across the top of the window in place of a dialog. */
+  isFlash?: boolean
+  /** The message, translated. */
+  children?: ReactNode
+  onClose?: () => void
+}
+
+const LOOK = {
+  [NotificationType.Error]: styles.error,
+  [NotificationType.Warning]: styles.warning,
+  [NotificationType.Info]: styles.info,
+}
+
+export function Notification({ type = NotificationType.Error, isFlash, children, onClose }: Props) {
+  const t = useTranslation()
+  if (!isFlash)
+    return (
+      <ConfirmModal
+        className={styles.dialog}
+        error={type === NotificationType.Error}
+        warning={type === NotificationType.Warning}
+        info={type === NotificationType.Info}
+        description={children}
+        onCancel={onClose}
+        onConfirm={onClose}
+      />
+    )
+  return (
+    <Portal target={PortalTarget.Notification}>
+      {/* The close button has no action of its own: its click closes the bar like any other. */}
+      <div role="alert" className={classNames(styles.bar, LOOK[type])} onClick={() => onClose?.()}>
+        <span className={styles.disc}>
+          {type === NotificationType.Info ? (
+            <Icon name="information" size={20} />
+          ) : (
+            <Icon name="exclamationMark" size={16} />
+          )}
+        </span>
+        <div className={styles.message}>{children}</div>
+        <Button icon="times" iconSize={20} label={t('buttons.close')} className={styles.close} />
+      </div>
+    </Portal>
+  )
+}
