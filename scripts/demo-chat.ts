@@ -4,6 +4,7 @@ import { ListType } from '../src/core/record-enums.ts'
 import { createEngine } from '../src/storage/engine/engine.ts'
 import { createWasmDriver } from '../src/storage/engine/wasm-driver.ts'
 import type { ChatFilters, FileRecord, MessageRecord } from '../src/storage/records.ts'
+import { getSearchText } from '../src/storage/search-text.ts'
 import { openTestDatabase } from '../src/storage/test-database.ts'
 
 // Stores a small chat between a doctor and a clinic, and prints what the chat shows with some filters and searches.
@@ -80,9 +81,9 @@ for (const { title, phrase, filters, limit = 30, offset = 0 } of PAGES) {
   console.log(`\n${title}`)
   const chosen = { ...all, ...filters }
   for (const message of await db.Message.read.page(CLINIC, DOCTOR, limit, offset, phrase, undefined, chosen)) {
-    const files = (await db.File.read.byMessageId(message.id)).map(file => `[${file.name}]`)
-    const text = message.eHtml?.replace(/<[^>]+>/g, '').replace('&lt;', '<') ?? message.type
+    const names = (await db.File.read.byMessageId(message.id)).map(file => file.name)
+    const text = getSearchText(message.eHtml ?? message.type, names.join(' | '))
     const time = new Date(message.createdAt).toISOString().slice(11, 16)
-    console.log(`  ${time} ${message.senderId ? 'Clinic' : 'Doctor'}: ${[text, ...files].join(' ')}`)
+    console.log(`  ${time} ${message.senderId ? 'Clinic' : 'Doctor'}: ${text}`)
   }
 }

@@ -162,6 +162,7 @@ const steps = (messageFts: string): UpgradeStep[] => [
         ON MessageReceiver (messageId, ifnull(contactId, ''), ifnull(email, ''))`,
       // A chat is made of the messages that its contact has received.
       'CREATE INDEX IF NOT EXISTS MessageReceiver_contactId_index ON MessageReceiver (contactId, messageId)',
+      'CREATE INDEX IF NOT EXISTS Message_senderId_read_index ON Message (senderId, read)',
       index('MessageReceiver', 'email'),
       index('MessageReceiver', 'deliverTime'),
       index('MessageReceiver', 'status'),

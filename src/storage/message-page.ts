@@ -58,20 +58,14 @@ const isQmail = ({ allQmails, attachments, invitations }: ChatFilters): Part =>
     !allQmails && join('OR', [attachments && [HAS_FILES], invitations && ['m.subtype = ?', 1]]),
   ])
 
-function passes(filters: ChatFilters, request: PageRequest): Condition[] {
-  const { incoming, outgoing, read, completed, allQmails, attachments, invitations, calls, system } = filters
+function getKinds(filters: ChatFilters): Part[] {
+  const { allQmails, attachments, invitations, calls, system } = filters
   const kinds: Condition[] = [
     (allQmails || attachments || invitations) && isQmail(filters),
     calls && ['m.type = ?', MessageType.Call],
     system && ['m.type = ?', MessageType.ComAccess],
   ]
-  return [
-    !incoming && ['m.senderId IS NULL'],
-    !outgoing && ['m.senderId IS NOT NULL'],
-    !read && ['+m.read = 0'],
-    !completed && isOpen(request),
-    kinds.some(Boolean) ? join('OR', kinds) : ['m.type IS NULL'],
-  ]
+  return kinds.filter(kind => !!kind)
 }
 
 /** What surely holds the wanted messages and may be far smaller than the table. */
@@ -92,44 +86,40 @@ const FEW = 500
 /**
  * One page of a chat's messages, newest first.
  *
- * Which of the two roads is short depends on the data: the walk by date finds the page of a busy chat at once, but would
- * cross the whole table for a chat with a handful of messages. So both stand in the statement, and the number of
- * candidates opens one. A unary plus keeps the planner from the index of a column that hardly narrows anything.
+ * Which road is short depends on the data: the walk by date finds the page of a busy chat at once, but would cross the
+ * whole table for a chat with a handful of messages. So both stand in the statement, and the number of candidates opens
+ * one of them. The indexes are named because the planner, which knows nothing of the data, takes others and sorts.
  */
 export function getMessagePage(request: PageRequest): SQLStatement {
   const { phrase, period, filters, limit, offset } = request
+  const kinds = filters && getKinds(filters)
   const [conditions, ...values] = join('AND', [
-    ['+m.type <> ?', MessageType.Deleted],
-    ['+m.child IS NULL'],
+    ['m.type <> ?', MessageType.Deleted],
+    ['m.child IS NULL'],
     inChat(request),
     period?.from && ['m.createdAt >= ?', period.from],
     period?.to && ['m.createdAt <= ?', period.to],
-    ...(filters ? passes(filters, request) : []),
+    filters && !filters.incoming && ['m.senderId IS NULL'],
+    filters && !filters.outgoing && ['m.senderId IS NOT NULL'],
+    filters && !filters.read && ['m.read = 0'],
+    filters && !filters.completed && isOpen(request),
+    kinds && (kinds.length ? join('OR', kinds) : ['m.type IS NULL']),
     phrase && [`m.id IN ${MATCHED} OR m.linkedId IN ${MATCHED}`],
   ])
-  const select = `SELECT m.* FROM Message m WHERE ${conditions}`
+  const select = (index: string, condition?: string) =>
+    `SELECT m.* FROM Message m INDEXED BY ${index} WHERE ${conditions}${condition ? ` AND ${condition}` : ''}`
+  const byDate = kinds?.length === 1 ? 'Message_type_createdAt_index' : 'Message_createdAt_index'
+  const order = 'ORDER BY createdAt DESC LIMIT ? OFFSET ?'
+
   const candidates = getCandidates(request)
-  const tables: Condition[] = [
-    phrase && [
-      'MatchedMessages AS MATERIALIZED (SELECT DISTINCT id FROM MessageFts WHERE MessageFts MATCH ?)',
-      getMatchExpression(phrase),
-    ],
-    candidates && [
-      `Candidates (id) AS MATERIALIZED (SELECT * FROM (${candidates[0]}) LIMIT ${FEW})`,
-      ...(candidates.slice(1) as SQLValue[]),
-    ],
-  ]
-  const given = tables.filter(table => !!table)
+  if (!candidates) return { statement: `${select(byDate)} ${order}`, values: [...values, limit, offset] }
+  const [source, ...sourceValues] = candidates
   const count = '(SELECT count(*) FROM Candidates)'
-  const statement = [
-    given.length && `WITH ${given.map(([sql]) => sql).join(', ')}`,
-    candidates && `${select} AND ${count} < ${FEW} AND m.id IN (SELECT id FROM Candidates)`,
-    candidates && `UNION ALL ${select} AND ${count} = ${FEW}`,
-    !candidates && select,
-    'ORDER BY createdAt DESC LIMIT ? OFFSET ?',
-  ]
   return {
-    statement: statement.filter(Boolean).join('\n'),
-    values: [...given.flatMap(([, ...bound]) => bound), ...values, ...(candidates ? values : []), limit, offset],
+    statement: `WITH ${phrase ? 'MatchedMessages AS MATERIALIZED (SELECT DISTINCT id FROM MessageFts WHERE MessageFts MATCH ?),' : ''}
+      Candidates (id) AS MATERIALIZED (SELECT * FROM (${source}) LIMIT ${FEW})
+      ${select('sqlite_autoindex_Message_1', `${count} < ${FEW} AND m.id IN (SELECT id FROM Candidates)`)}
+      UNION ALL ${select(byDate, `${count} = ${FEW}`)} ${order}`,
+    values: [...(phrase ? [getMatchExpression(phrase)] : []), ...sourceValues, ...values, ...values, limit, offset],
   }
 }

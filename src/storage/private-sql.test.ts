@@ -6,7 +6,7 @@ import { loadRegions } from 'src/core/places'
 import { CallHistoryEventType, ConnectionType, Gender, ListType } from 'src/core/record-enums'
 import { SopClassType } from 'src/core/dicom-kinds'
 import { TEST_ENGINES } from './engine/test-engines'
-import type { PrivateSQL } from './private-sql'
+import { PrivateSQL } from './private-sql'
 import type { FileRecord, FullContact, MessageReceiverRecord, MessageRecord } from './records'
 import { openTestDatabase } from './test-database'
 
@@ -276,6 +276,14 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
     expect(await count('MessageFts')).toBe(250)
     expect(await search('text of m249')).toEqual(['m249'])
     expect(await search('knee.dcm')).toEqual(['m0'])
+  })
+
+  it('ignores a phrase where there is no search', async () => {
+    const plain = new PrivateSQL(ME, db.db, db.jobs.db, { files: db.files, hasSearch: false })
+    await plain.Message.create([], qmail('a'), [to('a')])
+    await plain.Message.reindex.fts()
+    expect(await count('MessageFts')).toBe(0)
+    expect(await plain.Message.read.page(ANNA, ME, 30, 0, 'nothing like it')).toHaveLength(1)
   })
 
   describe('deleting a message', () => {

@@ -22,6 +22,9 @@ const TOMBSTONE = `UPDATE Message SET type = 'Deleted', senderId = NULL, created
 const OF_CHAT = `(m.senderId = ? OR
   +m.senderId IS NULL AND m.id IN (SELECT messageId FROM MessageReceiver WHERE contactId = ?))`
 
+/** There are few requests, while one sender may have written thousands of messages. */
+const IS_REQUEST = 'type = ? AND +senderId = ? AND caStage = ?'
+
 const HAS_RECEIVER = 'EXISTS (SELECT 1 FROM MessageReceiver r WHERE r.messageId = m.id AND r.contactId = ?)'
 
 /** The search row bears the number of its message's row: neither writing nor deleting it has to look for it. */
@@ -119,7 +122,7 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
 
     read: {
       comRequest: (senderId: string) =>
-        readMessage('read.comRequest', 'senderId = ? AND caStage = ?', senderId, ComAccessStage.New),
+        readMessage('read.comRequest', IS_REQUEST, MessageType.ComAccess, senderId, ComAccessStage.New),
       single: (id: string) => readMessage('read.single', 'id = ?', id),
       singleSender: async (id: string): Promise<string | null> =>
         (await readOne('read.singleSender', 'SELECT senderId FROM Message WHERE id = ?', id))?.senderId ?? null,
@@ -147,15 +150,15 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
       unreadIdsByChatId: (chatId: string) =>
         readIds('read.unreadIdsByChatId', `+m.read = 0 AND +m.child IS NULL AND ${OF_CHAT}`, chatId, chatId),
       countUnreadByChatId: async (chatId: string): Promise<number> => {
-        const statement = 'SELECT count(*) AS count FROM Message WHERE senderId = ? AND +read = 0 AND +child IS NULL'
+        const statement = 'SELECT count(*) AS count FROM Message WHERE senderId = ? AND read = 0 AND +child IS NULL'
         return (await readOne('read.unreadBySenderId', statement, chatId))?.count ?? 0
       },
       hasComRequestByChatId: async (chatId: string): Promise<boolean> =>
         !!(await readOne(
           'read.unresolvedRequestBySenderId',
-          'SELECT id FROM Message WHERE senderId = ? AND +type = ? AND caStage = ?',
-          chatId,
+          `SELECT id FROM Message WHERE ${IS_REQUEST}`,
           MessageType.ComAccess,
+          chatId,
           ComAccessStage.New,
         )),
       allUnreadIds: () => readIds('read.allUnreadIds', 'm.read = 0 AND +m.child IS NULL'),

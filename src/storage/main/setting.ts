@@ -16,11 +16,3 @@ export const settingTable = (sql: Sql) => ({
     },
   },
 })
-
-function decode(id: string, text: string): [string, unknown][] {
-  try {
-    return [[id, JSON.parse(text).value]]
-  } catch {
-    return []
-  }
-}
