@@ -1,6 +1,7 @@
 import type { Account, Details } from './accounts'
 import { COMPANY_DATA_FLAGS, PROFILE_FIELDS } from './accounts'
 import type { Files } from './files'
+import { refuseFields } from './refusal'
 
 type Entry = { value?: unknown; private?: unknown }
 type Document = { id?: string | number; base64?: string; name?: string; _destroy?: boolean }
@@ -67,7 +68,7 @@ function applyAvatar(id: string, details: Details, entry: Entry | undefined, fil
   // An address is the picture that is already here.
   if (!entry || (typeof entry.value === 'string' && /^https?:/.test(entry.value))) return
   const added = typeof entry.value === 'string' && entry.value ? files.add(id, 'avatar', entry.value) : null
-  if (entry.value && !added) return
+  if (entry.value && !added) refuseFields({ avatar: 'This picture cannot be used.' })
   if (details.avatar) files.remove(id, details.avatar)
   details.avatar = added?.id
 }

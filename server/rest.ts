@@ -120,7 +120,8 @@ export function createRest({ services, versions, development }: Options): Reques
       replyJson(response, 400, { errors: { message: 'This is no address.' } })
       return true
     }
-    if (url.pathname === '/_mail' && isLocal(request)) {
+    // It shows the codes that open every account.
+    if (development && url.pathname === '/_mail' && isLocal(request)) {
       replyPage(response, 200, getMailboxPage(services.mailbox.mails))
       return true
     }

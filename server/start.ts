@@ -19,7 +19,10 @@ export type ServerOptions = {
   dataDir: string
   /** For the demo accounts of a new data folder; without it, one is made. */
   demoPassword?: string
-  /** Adds the controls, for this computer only, and an account for each thing that can stand in the way of a sign-in. */
+  /**
+   * Adds the mailbox and the controls, for this computer only, and an account for each thing that can stand in the way
+   * of a sign-in.
+   */
   development: boolean
   versions?: Partial<AnnouncedVersions>
   /** Asked in turn for what the back end itself doesn't serve. */

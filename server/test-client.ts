@@ -84,6 +84,7 @@ export async function startTestServer(options: Partial<ServerOptions> = {}) {
       return (await this.logIn(username, { device })).body.data.token
     },
 
+    sweep: () => server.sweep(),
     async restart() {
       await server.close()
       server = await start()

@@ -23,7 +23,7 @@ describe('captcha', () => {
     expect((await confirm(answer)).status).toBe(410)
   })
 
-  it('it can not be found by trying', async () => {
+  it('a picture can not be solved by trying', async () => {
     const { data } = (await server.call('POST anon_rl/create_captcha')).body
     const { answer } = await server.control('GET captcha')
     const confirm = (captcha_answer: number) =>
