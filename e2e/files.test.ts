@@ -230,6 +230,19 @@ describe.each(Object.keys(PLATFORMS))('files in the %s', platform => {
     const namesOf = () => page.evaluate(async () => (await storage.AppFiles.getDirContent()).map(entry => entry.name))
     await expect.poll(namesOf).not.toContain(GUEST)
     expect(await namesOf()).toContain(USER)
+
+    const exist = await page.evaluate(async guest => {
+      const files = storage.createFilesApi(guest)
+      await storage.AppFiles.createUserDir(guest)
+      for (let i = 0; i < 30; i++) await files.writeFile('2026-12-31', `old${i}`, new Blob(['x']))
+      // The same guest comes back while the former files are still going.
+      storage.AppFiles.cleanOldGuests(guest)
+      await storage.AppFiles.createUserDir(guest)
+      await files.writeFile('2026-12-31', 'new', new Blob(['x']))
+      await new Promise(resolve => setTimeout(resolve, 300))
+      return [await files.isFileExist('2026-12-31', 'old29'), await files.isFileExist('2026-12-31', 'new')]
+    }, GUEST)
+    expect(exist).toEqual([false, true])
   })
 })
 

@@ -4,7 +4,7 @@ import { joinPath } from 'src/core/path-part'
 import { orderSegments } from 'src/core/segments'
 import { isGuestId } from 'src/core/user-id'
 import type { Handlers } from './channels'
-import type { Disk } from './disk'
+import { type Disk, inTurn } from './disk'
 import { errorText, orNothing } from './failures'
 import type { FileAddresses } from './file-addresses'
 
@@ -44,7 +44,11 @@ export function createUserFiles({ root, disk, addresses }: { root: string; disk:
       await mkdir(root, { recursive: true, mode: 0o700 })
     },
     CreateUserDir: async ({ userId }) => {
-      for (const name of USER_DIRS) await mkdir(join(joinPath(root, userId), name), { recursive: true })
+      const path = joinPath(root, userId)
+      // After a removal that may still be going on.
+      await inTurn(path, async () => {
+        for (const name of USER_DIRS) await mkdir(join(path, name), { recursive: true })
+      })
     },
     CleanOldGuests: async ({ userId }) => {
       const names = userId === undefined ? await readdir(root) : [userId]

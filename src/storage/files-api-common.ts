@@ -53,6 +53,8 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   static readonly appPath = appPath
   /** The last write queued for each avatar file. */
   private static readonly avatarPathLocks = new Map<string, Promise<unknown>>()
+  /** User directories that are being removed; a user who signs in again waits for the end. */
+  private static readonly removals = new Map<string, Promise<unknown>>()
 
   readonly userPath: string
   readonly avatarsPath: string
@@ -249,7 +251,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @log('FilesApiCommon.deleteDir', ['path'])
   deleteUserDir() {
-    return reportFailure(() => removeDir(this.userPath))
+    return reportFailure(() => FilesApiCommon.removeUserDir(this.userPath))
   }
 
   /** Phone apps only, like the next two. */
@@ -398,6 +400,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   static async createUserDir(userId: string) {
     const failure = await reportFailure(async () => FilesApiCommon.getUserPath(userId))
     if (failure) return
+    await orNothing(async () => FilesApiCommon.removals.get(FilesApiCommon.getUserPath(userId)))
     const tempPath = FilesApiCommon.getTempPath(userId)
     const paths = [
       FilesApiCommon.getUserPath(userId),
@@ -415,6 +418,12 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     await Promise.all(left.map(entry => orNothing(() => remove(`${tempPath}/${entry.name}`))))
   }
 
+  private static removeUserDir(path: string) {
+    const removal = removeDir(path).finally(() => FilesApiCommon.removals.delete(path))
+    FilesApiCommon.removals.set(path, removal)
+    return removal
+  }
+
   @log('FilesApiCommon.cleanOldGuests')
   static cleanOldGuests(userId?: string) {
     void reportFailure(async () => {
@@ -424,7 +433,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
           : [userId]
       for (const name of names.filter(isGuestId)) {
         const path = FilesApiCommon.getUserPath(name)
-        void orNothing(() => removeDir(path))
+        void orNothing(() => FilesApiCommon.removeUserDir(path))
       }
     })
   }

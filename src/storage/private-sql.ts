@@ -72,7 +72,10 @@ export class PrivateSQL extends BaseSQL {
       try {
         await this.jobs.destroy(deleteData)
       } finally {
-        if (deleteData && this.files instanceof FilesApiCommon) void this.files.deleteUserDir().catch(() => {})
+        if (this.files instanceof FilesApiCommon) {
+          this.files.destroy()
+          if (deleteData) void this.files.deleteUserDir().catch(() => {})
+        }
       }
     }
   }
