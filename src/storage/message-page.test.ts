@@ -133,6 +133,7 @@ const CASES: Case[] = [
   { title: 'a phrase and filters', phrase: 'pressure', filters: { incoming: false }, ids: 'out' },
   { title: 'a quotation mark', phrase: 'said "high pressure"', ids: 'unread' },
   { title: 'a lone quotation mark', phrase: '"', ids: '' },
+  { title: 'a null character', phrase: 'high\0press', ids: 'unread' },
   { title: 'search operators', phrase: 'high OR low', ids: '' },
   { title: 'SQL', phrase: `"); DROP TABLE Message; --`, ids: '' },
   { title: 'SQL as a chat', chat: `' OR 1 = 1 --`, ids: '' },

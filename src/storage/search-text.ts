@@ -19,5 +19,9 @@ export function getSearchText(html: string, fileNames: string): string {
     .join(' | ')
 }
 
-/** The words of the phrase in this order, side by side; the last may be the beginning of a longer one. */
-export const getMatchExpression = (phrase: string) => `"${phrase.toLowerCase().replaceAll('"', '""')}"*`
+/**
+ * The words of the phrase in this order, side by side; the last may be the beginning of a longer one. A null character
+ * would end the expression before its closing quotation mark.
+ */
+export const getMatchExpression = (phrase: string) =>
+  `"${phrase.toLowerCase().replaceAll('\0', ' ').replaceAll('"', '""')}"*`
