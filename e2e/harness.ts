@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises'
 import type { BrowserContextOptions, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
+import type { SentMail } from '../server/mailbox.ts'
 import { startTestApp, type TestApp } from '../scripts/test-app.ts'
 
 type Device = { page: Page; problems: string[] }
@@ -57,6 +58,24 @@ export function setUpApp() {
       })
       await page.goto(path)
       return page
+    },
+
+    /** Looks something up or brings it about in the back end: `control('GET captcha')`, `control('POST lock', { account })`. */
+    async control<T = unknown>(request: string, body?: object): Promise<T> {
+      const [method, path] = request.split(' ')
+      const response = await fetch(`${app.server.url}/_control/${path}`, { method, body: body && JSON.stringify(body) })
+      if (!response.ok) throw new Error(`${request}: ${await response.text()}`)
+      return response.json() as Promise<T>
+    },
+
+    /** The degrees that the newest picture has to be turned by. */
+    async readCaptcha(): Promise<number> {
+      return (await this.control<{ answer: number }>('GET captcha')).answer
+    },
+
+    /** What the back end has mailed to an address, newest first. */
+    async readMails(to: string): Promise<SentMail[]> {
+      return (await this.control<SentMail[]>('GET mails')).filter(mail => mail.to === to)
     },
 
     /** Announces an error that pages of this test will report. */

@@ -31,3 +31,19 @@ test('the page runs no script that the app did not ship', async () => {
   })
   expect(await page.evaluate(() => 'intruder' in window)).toBe(false)
 })
+
+test('a mailed code and the answer to the picture can be read', async () => {
+  const fetchJson = (path: string, body?: object) =>
+    fetch(`${app.url}/api/${path}?locale=en`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: body && JSON.stringify(body),
+    }).then(response => response.json())
+  const { data: picture } = await fetchJson('anon_rl/create_captcha')
+  const answer = { id: picture.id, captcha_answer: await app.readCaptcha() }
+  expect((await fetchJson('anon_rl/confirm_captcha', answer)).data.token).toBeTruthy()
+
+  const data = { attributes: { action: 'username_forgotten', email: 'anna@example.org' } }
+  await fetchJson('registered_accounts/login_help', { type: 'login-helps', data })
+  expect(await app.readMails('anna@example.org')).toHaveLength(1)
+})

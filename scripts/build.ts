@@ -3,18 +3,21 @@ import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { loadEnv } from 'vite'
+import { provideCipherSecret } from './cipher-secret.ts'
 
 export const DIST = 'dist'
 const SOURCES = ['index.html', 'public', 'src', 'package-lock.json', 'tsconfig.json', 'vite.config.ts']
 
-/** Changes with every source file that is edited, added or taken away. */
+/** Changes with every source file that is edited, added or taken away, and with the settings that are built in. */
 function fingerprint(): string {
   const files = SOURCES.flatMap(source =>
     statSync(source).isDirectory()
       ? (readdirSync(source, { recursive: true }) as string[]).map(name => join(source, name))
       : source,
   ).filter(file => !/\.test\.tsx?$/.test(file))
-  const hash = createHash('sha256')
+  provideCipherSecret()
+  const hash = createHash('sha256').update(JSON.stringify(loadEnv('production', '.')))
   for (const file of files.sort()) {
     const stat = statSync(file, { throwIfNoEntry: false })
     hash.update(`${file} ${stat?.mtimeMs} ${stat?.size}\n`)
