@@ -1,4 +1,4 @@
-import { createContext } from 'react'
+import { createContext, useContext } from 'react'
 import type { PanelId } from 'src/core/panel-id'
 import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
@@ -16,3 +16,13 @@ export const PanelContext = createContext<PanelId | null>(null)
  * (a callback ref): a dialog that is open from the panel's first render on moves into it then.
  */
 export const PanelModalPortalContext = createContext<HTMLElement | null>(null)
+
+/** The root store; the page renders nothing that could ask before it is there. */
+export function useRoot(): RootStore {
+  return useContext(RootContext)!
+}
+
+/** The session around a component; only for what stands inside one. */
+export function useSession(): SessionStore {
+  return useContext(SessionContext)!
+}

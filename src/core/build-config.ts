@@ -21,7 +21,7 @@ export const BUILD_CONFIG: BuildConfig = {
   ENV: env.VITE_ENV || 'prod',
   SERVICE_CONTACTS:
     env.VITE_SERVICE_CONTACTS ||
-    '1000000000000001,1000000000000002,1000000000000003,1000000000000004,1000000000000005,1000000000000006',
+    '1000000000000014,1000000000000022,1000000000000033,1000000000000046,1000000000000051,1000000000000067',
   SETTINGS_FOLDER: env.VITE_SETTINGS_FOLDER || `${origin}/settings/`,
   SOCKET_IO_ENDPOINT: env.VITE_SOCKET_IO_ENDPOINT || origin,
   STUN_TURN_PORTS: env.VITE_STUN_TURN_PORTS || '3478,443',
@@ -30,3 +30,6 @@ export const BUILD_CONFIG: BuildConfig = {
   VERSION: env.VITE_VERSION || '1.171.0',
   WEB_URL: env.VITE_WEB_URL || origin,
 }
+
+/** The sites with news for users, and with the introduction video and the tutorials. */
+export const SITES = { news: env.VITE_NEWS_URL || origin, tutorials: env.VITE_TUTORIALS_URL || origin }

@@ -5,7 +5,7 @@ import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { TimerRegistry } from 'src/core/timer-registry'
 import { DatabaseService } from 'src/storage/database-service'
-import { createFilesApi } from 'src/storage/files-api'
+import { AppFiles } from 'src/storage/files-api'
 import type { RootStore } from './root-store'
 import type { GuestData } from './session/session-server'
 import { SessionStore } from './session/session-store'
@@ -117,7 +117,7 @@ export class SessionsStore extends BaseStore {
       return true
     }
     const step = (name: string) => globalThis.INIT_LOGGER?.log(`USER-${userId}-${name}`)
-    await createFilesApi(userId).createUserDir()
+    await AppFiles.createUserDir(userId)
     step('createUserDir')
     const db = await DatabaseService.openPrivateDb(userId)
     step('openPrivateDb')

@@ -4,12 +4,14 @@ import type { RetryOptions, RestData } from 'src/api/rest-core'
 import { describeFailure } from 'src/api/rest-core'
 import { fetchRemotePicture } from 'src/api/remote-picture'
 import { RestApi } from 'src/api/rest-api'
+import { AccountType } from 'src/core/account-types'
 import { BaseStore, type SocketSubscription } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { TimerRegistry } from 'src/core/timer-registry'
 import { Adapters } from 'src/storage/adapters'
 import type { PrivateSQL } from 'src/storage/private-sql'
-import type { RemoteUser, ShortContact } from 'src/storage/records'
+import type { RemoteUser } from 'src/core/remote-records'
+import type { ShortContact } from 'src/storage/records'
 import type { RootStore } from '../root-store'
 import { HaystackService } from '../settings/haystack-service'
 import type { SessionStores } from './session-stores'
@@ -108,7 +110,8 @@ export abstract class SessionServer extends BaseStore {
 
   @computed get cFormattedUserData(): ShortContact | null {
     if (this.isGuest) {
-      return Adapters.Guest.getContact(this.userId, this.guestData?.name ?? '')
+      const name = this.guestData?.name ?? ''
+      return { id: this.userId, updatedAt: Date.now(), accountType: AccountType.Guest, name }
     }
     return this.oUserRemoteData ? Adapters.Rest.getContact(this.oUserRemoteData) : null
   }

@@ -1,6 +1,7 @@
 import { actionBound, observable, observableRef } from 'mobx'
 import { RestApi } from 'src/api/rest-api'
 import { BaseStore } from 'src/core/base-store'
+import { SITES } from 'src/core/build-config'
 import { CommonSocketMessage } from 'src/api/socket-messages'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
@@ -8,7 +9,7 @@ import { type LocalEvent, LocalEvents } from 'src/core/local-events'
 import { PanelId } from 'src/core/panel-id'
 import { PushNotifications } from 'src/core/plugins/push-notifications'
 import { isGuestId } from 'src/core/user-id'
-import { createFilesApi } from 'src/storage/files-api'
+import { AppFiles } from 'src/storage/files-api'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import { getComInvitationUrl } from '../links/com-invitation'
 import type { RootStore } from '../root-store'
@@ -128,10 +129,10 @@ export class SessionStore extends SessionServer {
     const informed = this.oUserRemoteData?.attributes.informed_news_version?.value
     if (typeof informed !== 'number') return
     try {
-      const response = await fetch(`${Environment.newsSiteUrl}/${NEWS_FEED_FILE}?v=${crypto.randomUUID()}`)
+      const response = await fetch(`${SITES.news}/${NEWS_FEED_FILE}?v=${crypto.randomUUID()}`)
       const { news } = (await response.json()) as { news?: number }
       if (typeof news !== 'number' || news <= informed || this.destroyed) return
-      this.setNewsPrompt({ url: `${Environment.newsSiteUrl}/int/${news}.html`, version: news })
+      this.setNewsPrompt({ url: `${SITES.news}/int/${news}.html`, version: news })
     } catch {
       // No news is no reason to bother anybody.
     }
@@ -160,7 +161,7 @@ export class SessionStore extends SessionServer {
 
   private get tutorialSite() {
     const language = this.userSettingsStore.oInterfaceLanguage
-    return `${Environment.webSiteUrl}/${TUTORIAL_LANGUAGES.includes(language) ? language : 'en'}`
+    return `${SITES.tutorials}/${TUTORIAL_LANGUAGES.includes(language) ? language : 'en'}`
   }
 
   @bind @log('openIntroVideo') async openIntroVideo() {
@@ -235,7 +236,7 @@ export class SessionStore extends SessionServer {
         this.startInBackground(logout(this.userId, restData))
       },
       () => this.db.destroy(Environment.isWeb),
-      () => this.isGuest && createFilesApi(this.userId).cleanOldGuests(this.userId),
+      () => this.isGuest && AppFiles.cleanOldGuests(this.userId),
     ]
     for (const step of steps) {
       try {

@@ -1,0 +1,64 @@
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { SessionContext, useRoot } from 'src/components/contexts'
+import { DeviceBusyModal } from 'src/components/StartScreens/DeviceBusyModal'
+import { Notification } from 'src/components/UI/Notification/Notification'
+import { useTranslation } from 'src/components/UI/use-translation'
+import { Environment } from 'src/core/environment'
+import { PanelId } from 'src/core/panel-id'
+import { Header } from '../Header/Header'
+import { PanelRenderer } from '../PanelRenderer/PanelRenderer'
+import { Private } from '../Private/Private'
+import { AndroidUpdateScreen } from './AndroidUpdateScreen'
+import { announcesUpdate, chooseScreen } from './choose-screen'
+import { UpdateScreen } from './UpdateScreen'
+
+/** What fills the window. */
+export const App = observer(function App() {
+  const { isWeb, isAndroidApp } = Environment
+  const { updatesStore, socketApi, oUrlParserManagerStore } = useRoot()
+  const [continuedInBrowser] = useState(false)
+  const screen = chooseScreen({
+    isWeb,
+    isAndroidApp,
+    invited: Boolean(oUrlParserManagerStore.oUrlComParserStore),
+    continuedInBrowser,
+    deviceBlocked: socketApi.oDeviceBlocked,
+    update: updatesStore.oUpdate,
+    updateAccepted: updatesStore.oUpdateAccepted,
+  })
+  if (screen === 'continueInBrowser') return null // no invitation is read yet, so none can be open
+  if (screen === 'deviceBusy') return <DeviceBusyModal />
+  return screen === 'update' ? <UpdateScreen /> : <Frame />
+})
+
+const Frame = observer(function Frame() {
+  const { sessionsStore, settingsStore, updatesStore, oAuthStore } = useRoot()
+  const session = sessionsStore.cActiveSession
+  return (
+    <>
+      <FirstNotification />
+      <Header />
+      {announcesUpdate(Environment.isAndroidApp, updatesStore.oUpdate, settingsStore.oUpdateInformedVersion) && (
+        <AndroidUpdateScreen />
+      )}
+      {!session && oAuthStore && <PanelRenderer panel={PanelId.Auth} />}
+      {session && (
+        <SessionContext value={session}>
+          <Private key={session.userId} />
+        </SessionContext>
+      )}
+    </>
+  )
+})
+
+const FirstNotification = observer(function FirstNotification() {
+  const t = useTranslation()
+  const { firstError, firstErrorNotificationType, shiftError } = useRoot().notificationsStore
+  if (!firstError) return null
+  return (
+    <Notification type={firstErrorNotificationType} isFlash={firstError.flash} onClose={shiftError}>
+      {t(firstError.message, firstError.options)}
+    </Notification>
+  )
+})

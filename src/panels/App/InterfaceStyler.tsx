@@ -1,0 +1,17 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect } from 'react'
+import { useRoot } from 'src/components/contexts'
+import { applyTheme } from 'src/components/UI/theme'
+import { TEXT_SIZES } from 'src/core/appearance'
+
+/** Puts colours and text size on the page; every measure of text is relative to the root's. */
+export const InterfaceStyler = observer(function InterfaceStyler() {
+  const { themeStore, settingsStore } = useRoot()
+  const { cPalettes, oDarkTheme } = themeStore
+  const { size } = TEXT_SIZES[settingsStore.cInterfaceTextSize]
+  useEffect(() => applyTheme(cPalettes, oDarkTheme), [cPalettes, oDarkTheme])
+  useEffect(() => {
+    document.documentElement.style.fontSize = `${size}px`
+  }, [size])
+  return null
+})

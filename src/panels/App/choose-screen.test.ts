@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest'
+import { AppUpdateType } from 'src/stores/updates-store'
+import { type FrameState, type Screen, announcesUpdate, chooseScreen } from './choose-screen'
+
+const plain: FrameState = {
+  isWeb: true,
+  isAndroidApp: false,
+  invited: false,
+  continuedInBrowser: false,
+  deviceBlocked: false,
+  update: null,
+  updateAccepted: false,
+}
+const optional = { type: AppUpdateType.Optional, version: '2.0.0' }
+const mandatory = { type: AppUpdateType.Mandatory, version: '2.0.0' }
+const silent = { type: AppUpdateType.Silent, version: '2.0.0' }
+
+it.each<[string, Partial<FrameState>, Screen]>([
+  ['nothing special', {}, 'frame'],
+  ['an invitation comes first', { invited: true, deviceBlocked: true, update: mandatory }, 'continueInBrowser'],
+  [
+    'once continued, the rest counts again',
+    { invited: true, continuedInBrowser: true, deviceBlocked: true },
+    'deviceBusy',
+  ],
+  ['the apps have no browser to continue in', { isWeb: false, invited: true }, 'frame'],
+  ['a busy device before an update', { deviceBlocked: true, update: mandatory }, 'deviceBusy'],
+  ['an offer may wait', { update: optional }, 'frame'],
+  ['an accepted offer is carried out', { update: optional, updateAccepted: true }, 'update'],
+  ['a mandatory update', { update: mandatory }, 'update'],
+  ['a silent update', { update: silent }, 'update'],
+  ['Android updates by its store', { isWeb: false, isAndroidApp: true, update: mandatory }, 'frame'],
+])('%s', (_, state, screen) => {
+  expect(chooseScreen({ ...plain, ...state })).toBe(screen)
+})
+
+it('tells Android users of a version once', () => {
+  expect(announcesUpdate(true, mandatory, '1.0.0')).toBe(true)
+  expect(announcesUpdate(true, mandatory, '2.0.0')).toBe(false)
+  expect(announcesUpdate(true, mandatory, null)).toBe(false)
+  expect(announcesUpdate(true, silent, '1.0.0')).toBe(false)
+  expect(announcesUpdate(false, mandatory, '1.0.0')).toBe(false)
+})
