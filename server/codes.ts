@@ -61,7 +61,7 @@ export class Codes {
     this.db
       .prepare('INSERT OR REPLACE INTO codes VALUES (?, ?, ?, ?, ?, 0, ?, ?)')
       .run(accountId, purpose, hashSecret(accountId, purpose, code), address, now + validFor, issued + 1, issuedSince)
-    const duration = validFor < HOUR ? `${validFor / MINUTE} minutes` : `${validFor / HOUR} hours`
+    const duration = validFor <= HOUR ? `${validFor / MINUTE} minutes` : `${validFor / HOUR} hours`
     this.mailbox.send({ to: address, subject, code, text: `Your code is ${code}. It is valid for ${duration}.` })
     return true
   }

@@ -62,7 +62,7 @@ const CONTROLS = {
   'DELETE answers': control(nothing, (_, { forcedAnswers }) => void forcedAnswers.splice(0)),
   'POST versions': control(versions, (raised, { services, versions }) => {
     versions.raise(raised)
-    services.signalling.broadcast(CommonSocketMessage.AppUpdateIn, versions.get())
+    services.signalling.broadcast(CommonSocketMessage.AppUpdateIn, versions.getAnnouncement())
   }),
   'POST emit': control(
     z.strictObject({ type: z.string(), payload: z.record(z.string(), z.unknown()).default({}) }),

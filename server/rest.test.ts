@@ -120,8 +120,11 @@ it('accounts, sessions, picture and the demo password outlive a restart', async 
   expect((await server.logIn('ben')).status).toBe(422)
 })
 
-it('raised versions are announced and served', async () => {
-  await server.control('POST versions', { news: 7 })
+it('settings and news are served under their raised versions', async () => {
+  const getSettings = async () => (await server.send('GET', '/settings/general_settings.json?v=1')).body
+  const shipped = await getSettings()
+  await server.control('POST versions', { news: 7, gsVersion: shipped.version + 1 })
+  expect(await getSettings()).toEqual({ ...shipped, version: shipped.version + 1 })
   expect((await server.send('GET', '/news.json')).body).toEqual({ news: 7 })
   expect((await server.send('GET', '/int/7.html')).status).toBe(200)
   expect((await server.send('GET', '/settings/..%2F..%2Fpackage.json')).status).toBe(404)

@@ -1,4 +1,5 @@
 import { AccountType } from 'src/core/account-types'
+import { Gender } from 'src/core/record-enums'
 import { validateUserId } from 'src/core/user-id'
 import type { Account, Details } from './accounts'
 import { drawPortrait, type Portrait } from './portrait'
@@ -23,19 +24,19 @@ const PEOPLE: Person[] = [
   {
     username: 'anna',
     hint: 'private user',
-    fields: { first_name: 'Anna', name: 'Lindner', gender: 'female', city: 'Berlin', country: 'DE', region: 'BE' },
+    fields: { first_name: 'Anna', name: 'Lindner', gender: Gender.Female, city: 'Berlin', country: 'DE', region: 'BE' },
     portrait: { back: '#cfdfd5', skin: '#f0c8a4', hair: '#6b3f24', coat: '#ffffff', style: 'long' },
   },
   {
     username: 'ben',
     hint: 'private user',
-    fields: { first_name: 'Ben', name: 'Adler', gender: 'male', city: 'Wien', country: 'AT', region: '9' },
+    fields: { first_name: 'Ben', name: 'Adler', gender: Gender.Male, city: 'Wien', country: 'AT', region: '9' },
     portrait: { back: '#d3dbe6', skin: '#c98f66', hair: '#221d1b', coat: '#3f6b8a', style: 'short' },
   },
   {
     username: 'clara',
     hint: 'private user',
-    fields: { first_name: 'Clara', name: 'Moreau', gender: 'female', city: 'Lyon', country: 'FR' },
+    fields: { first_name: 'Clara', name: 'Moreau', gender: Gender.Female, city: 'Lyon', country: 'FR' },
     portrait: { back: '#ecd9cf', skin: '#f6d6bd', hair: '#b9783c', coat: '#8a5a72', style: 'bun' },
   },
 ]

@@ -34,10 +34,7 @@ const SWEEP_MS = 10_000
 
 const createDirectory = (getServices: () => Services, versions: Versions): Directory => ({
   wantsToBeAsked: userId => !!getServices().accounts.find(userId)?.details.asksForConsent,
-  versions: () => {
-    const { news: _, ...announced } = versions.get()
-    return announced
-  },
+  versions: () => versions.getAnnouncement(),
   activeDevice: (userId, onlineDeviceIds) => {
     const online = getServices()
       .devices.list(userId)

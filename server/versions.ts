@@ -23,7 +23,7 @@ const readJson = (path: string) => {
 
 export const readShippedSettings = (name: SettingsFile) => readJson(`public/localSettings/${name}`)
 
-/** Versions of the app, the settings files and the news, as announced to every app instance. */
+/** Versions of the app, the settings files and the news. */
 export class Versions {
   private raised: Partial<AnnouncedVersions>
 
@@ -38,6 +38,12 @@ export class Versions {
     ])
     const { version } = readJson('package.json')
     return { min: '1.0.0', minSilent: '1.0.0', max: version, news: 1, ...Object.fromEntries(files), ...this.raised }
+  }
+
+  /** What "c:aui" carries. */
+  getAnnouncement(): ReturnType<Directory['versions']> {
+    const { news: _, ...announcement } = this.get()
+    return announcement
   }
 
   raise(versions: Partial<AnnouncedVersions>) {

@@ -196,6 +196,7 @@ describe('privacy', () => {
     for (const name of ['uuid', 'username', 'attachments', 'term_id', 'two_factor_auth', 'informed_news_version'])
       expect(foreign).not.toHaveProperty(name)
     expect(await search('4915112345678', ben)).toEqual([])
+    expect((await save(ben, { mobile_phone: text('4915112345678') })).answer.body.errors).toHaveProperty('mobile_phone')
     expect(await search('lung lind', ben)).toEqual(['Anna'])
     expect(await search('', ben, { country: 'Germany', region: 'Berlin' })).toEqual(['Anna'])
   })

@@ -31,6 +31,11 @@ function checkUsername({ accounts }: Services, username: string, uuid?: string):
   return isTaken(accounts.findByUsername(username), uuid) ? 'forms.errors.username_taken' : null
 }
 
+function checkMobilePhone({ accounts }: Services, form: ProfileForm, uuid = ''): string | null {
+  const phone = getText(form, 'mobile_phone')
+  return phone && accounts.hasMobilePhone(phone, uuid) ? 'forms.errors.mobile_phone_taken' : null
+}
+
 const isOfCompany = (type: AccountType) => type === AccountType.BusinessUser || type === AccountType.Department
 
 function checkCompany({ accounts }: Services, type: AccountType, companyId: string): string | null {
@@ -74,6 +79,7 @@ async function register(
     email: checkEmail(services, email, earlier?.uuid),
     username: checkUsername(services, username, earlier?.uuid),
     password: checkPassword(password),
+    mobile_phone: checkMobilePhone(services, form, earlier?.uuid),
     company_id: checkCompany(services, type, companyId),
     department_id: checkDepartment(services, companyId, departmentId),
   })
@@ -124,6 +130,7 @@ function update(
   const departmentId = form.department_id === undefined ? target.departmentId : getText(form, 'department_id') || null
   refuseProblems({
     username: username === target.username ? null : checkUsername(services, username, target.uuid),
+    mobile_phone: checkMobilePhone(services, form, target.uuid),
     company_id: companyId === target.companyId ? null : checkCompany(services, type, companyId!),
     department_id: checkDepartment(services, companyId ?? '', departmentId ?? ''),
   })
