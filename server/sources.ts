@@ -3,10 +3,14 @@ import { createServer } from 'vite'
 
 /** Serves the app from its sources; pages follow each change by a socket on the back end's own server. */
 export async function serveSources(server: Server) {
-  const vite = await createServer({ server: { middlewareMode: true, hmr: { server } } })
+  const vite = await createServer({
+    server: { middlewareMode: true, hmr: { server }, watch: { ignored: ['**/.build/**', '**/.data/**'] } },
+  })
   return {
     handle: (request: IncomingMessage, response: ServerResponse) =>
       new Promise<boolean>(resolve => {
+        // The interface kit's own page, for people who work on the app.
+        request.url = request.url?.replace(/^\/gallery(?=\?|$)/, '/gallery/')
         response.once('close', () => resolve(true))
         vite.middlewares(request, response, () => resolve(false))
       }),

@@ -1,0 +1,80 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { createRoot } from 'react-dom/client'
+import { PRESET_THEMES, TEXT_SIZES, THEME_COLORS } from 'src/core/appearance'
+import { i18n } from 'src/core/i18n'
+import { buildAllPalettes } from 'src/core/theme/palettes'
+import { Button, ButtonTheme } from 'src/components/UI/Button/Button'
+import { SquareButton } from 'src/components/UI/SquareButton/SquareButton'
+import { applyTheme } from 'src/components/UI/theme'
+import styles from './gallery.module.css'
+
+/** A file of this folder shows one column: its default export lists what stands in it. */
+export type Section = { title: string; content: ReactNode }
+
+const files = import.meta.glob<{ default: Section[] }>(['./*.tsx', '!./main.tsx'], { eager: true })
+const columns = Object.entries(files).map(([file, { default: sections }]) => ({ file, sections }))
+
+i18n.addResourceBundle('en', 'translation', {
+  buttons: { cancel: 'Cancel', ok: 'OK', close: 'Close', delete: 'Remove' },
+  content: {
+    descriptions: {
+      thank_you_for_visiting_quorl: 'Thank you for visiting Quorl',
+      we_are_working_on_a_new_quorl_version: 'We are working on a new version.',
+    },
+  },
+  forms: { errors: { username_too_short: 'At least %{count} characters' } },
+})
+
+// The address keeps the look, so that a reload and a picture of each look are one step.
+const asked = new URLSearchParams(location.search)
+
+function Gallery() {
+  const [dark, setDark] = useState(asked.has('dark'))
+  const [theme, setTheme] = useState(PRESET_THEMES.find(name => name === asked.get('theme')) ?? PRESET_THEMES[0])
+  const [size, setSize] = useState(Number(asked.get('size')) || 16)
+
+  useEffect(() => {
+    applyTheme(buildAllPalettes(dark, THEME_COLORS[theme]), dark)
+    document.documentElement.style.fontSize = `${size}px`
+    history.replaceState(null, '', `${location.pathname}?theme=${theme}&size=${size}${dark ? '&dark' : ''}`)
+  }, [dark, theme, size])
+
+  return (
+    <>
+      <header className={styles.bar}>
+        <Button theme={ButtonTheme.Secondary} pressed={dark} active={dark} onClick={() => setDark(!dark)}>
+          Dark mode
+        </Button>
+        {PRESET_THEMES.map(name => (
+          <SquareButton
+            key={name}
+            color={THEME_COLORS[name]}
+            selected={name === theme}
+            label={name}
+            onClick={() => setTheme(name)}
+          />
+        ))}
+        {Object.values(TEXT_SIZES).map(({ size: pixels }) => (
+          <button key={pixels} type="button" aria-pressed={pixels === size} onClick={() => setSize(pixels)}>
+            {pixels}
+          </button>
+        ))}
+      </header>
+      <main className={styles.sheet}>
+        {columns.map(({ file, sections }) => (
+          <div key={file}>
+            {sections.map(({ title, content }) => (
+              <section key={title} className={styles.section}>
+                <h2>{title}</h2>
+                {content}
+              </section>
+            ))}
+          </div>
+        ))}
+      </main>
+    </>
+  )
+}
+
+const root = document.getElementById('root')
+if (root) createRoot(root).render(<Gallery />)

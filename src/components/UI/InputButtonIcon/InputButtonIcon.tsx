@@ -1,0 +1,34 @@
+import { memo } from 'react'
+import { Button } from '../Button/Button'
+import { classNames } from '../class-names'
+import type { IconName } from '../Icon/Icon'
+import styles from './InputButtonIcon.module.css'
+
+export type InputButtonIconProps = {
+  iconName: IconName
+  /** In the theme colour. */
+  active?: boolean
+  disabled?: boolean
+  tooltip?: string
+  /** The name for screen readers, where there is no tooltip. */
+  label?: string
+  className?: string
+  onClick?: () => void
+}
+
+/** The glyph button at the right end of a field. */
+export const InputButtonIcon = memo(function InputButtonIcon(props: InputButtonIconProps) {
+  const { iconName, active, disabled, tooltip, label, className, onClick } = props
+  return (
+    <Button
+      icon={iconName}
+      iconSize={20}
+      disabled={disabled}
+      label={label}
+      tooltipText={tooltip}
+      tooltipClass={className}
+      className={classNames(styles.button, active && styles.active, !tooltip && className)}
+      onClick={() => onClick?.()}
+    />
+  )
+})

@@ -1,0 +1,30 @@
+import { useDeferredValue, useEffect, useRef, useState } from 'react'
+import { getPasswordStrengthScore } from '../../forms/password-strength'
+
+/** The score of the latest password; without a password to score, the last one stays. */
+export function useStrengthScore(password: string | null): number {
+  const latest = useDeferredValue(password)
+  const [score, setScore] = useState(0)
+  const wanted = useRef<string | null>(null)
+  const busy = useRef(false)
+
+  useEffect(() => {
+    wanted.current = latest
+    // One question at a time: what was typed meanwhile is asked for as a whole afterwards.
+    const ask = async () => {
+      busy.current = true
+      let asked: string | null = null
+      while (wanted.current !== null && wanted.current !== asked) {
+        asked = wanted.current
+        const answer = await getPasswordStrengthScore(asked)
+        if (wanted.current === asked) setScore(answer)
+      }
+    }
+    if (busy.current || latest === null) return
+    ask()
+      .catch(error => console.warn(error))
+      .finally(() => (busy.current = false))
+  }, [latest])
+
+  return score
+}
