@@ -11,6 +11,7 @@ export async function serve(options: Pick<ServerOptions, 'development' | 'handle
     port: Number(PORT),
     dataDir: DATA_DIR,
     demoPassword: DEMO_PASSWORD,
+    mailbox: true,
     ...options,
   }).catch(error => {
     if (error.code !== 'EADDRINUSE') throw error

@@ -35,6 +35,10 @@ describe('mailbox and controls', () => {
     expect((await plain.send('GET', '/_control/captcha')).status).toBe(404)
     expect((await plain.send('POST', '/_control/delete-account', { body: '{"account":"anna"}' })).status).toBe(404)
     await plain.stop()
+    const withMailbox = await startTestServer({ development: false, mailbox: true })
+    expect((await withMailbox.send('GET', '/_mail')).status).toBe(200)
+    expect((await withMailbox.send('GET', '/_control/captcha')).status).toBe(404)
+    await withMailbox.stop()
   })
 
   it('show mails as text', async () => {
