@@ -1,0 +1,3 @@
+export function Private() {
+  return null
+}
