@@ -216,7 +216,7 @@ export class SettingsStore extends BaseStore {
     let document = await this.readStored(file)
     if (!document) {
       document = await fetchSettingsFile(file, `/localSettings/${file.name}`)
-      this.save(file.key, document)
+      if (!Environment.isWeb) this.save(file.key, document) // a browser's database is gone with the page
     }
     apply(document)
     versions.set({ ...versions.get(), local: document.version })

@@ -9,31 +9,25 @@ export type UserSettingFields = {
   readonly [K in UserSetting as `set${K}`]: (value: UserSettingValues[K]) => void
 }
 
-type Assign = (this: UserSettingsFieldsStore, value: never) => void
-
 /** Credentials stay out of every log, whatever their members are called. */
 const UNLOGGED: readonly UserSetting[] = ['TurnCredentials']
 
+/** One action for each setting, shared by all stores and bound by each. */
 const SETTERS = USER_SETTING_NAMES.map(name => {
   const key = `set${name}`
-  function assign(this: UserSettingsFieldsStore, value: never) {
+  const trace = log(key, UNLOGGED.includes(name) ? undefined : ['value'])
+  function set(this: FieldsStore, value: never) {
     this.assign(name, value)
   }
-  const trace = log(key, UNLOGGED.includes(name) ? undefined : ['value'])
-  return {
-    key,
-    assign: trace(assign as Assign, { kind: 'method', name: key } as unknown as ClassMethodDecoratorContext),
-  }
+  return { key, set: action(key, trace(set, { kind: 'method' } as ClassMethodDecoratorContext)) }
 })
 
-export interface UserSettingsFieldsStore extends UserSettingFields {}
-
 /** Gives a store an observable `oName` and a bound action `setName` for each row of the settings table. */
-export abstract class UserSettingsFieldsStore extends BaseStore {
+abstract class FieldsStore extends BaseStore {
   static {
     for (const name of USER_SETTING_NAMES) {
       Object.defineProperty(this.prototype, `o${name}`, {
-        get(this: UserSettingsFieldsStore) {
+        get(this: FieldsStore) {
           return this.values[name].get()
         },
       })
@@ -47,9 +41,7 @@ export abstract class UserSettingsFieldsStore extends BaseStore {
     // Values are plain data and replaced as a whole: only the reference is observed.
     const boxes = USER_SETTING_NAMES.map(name => [name, observable.box(initial[name], { deep: false })])
     this.values = Object.fromEntries(boxes)
-    for (const { key, assign } of SETTERS) {
-      Object.defineProperty(this, key, { value: action(key, assign.bind(this)) })
-    }
+    Object.assign(this, Object.fromEntries(SETTERS.map(({ key, set }) => [key, set.bind(this)])))
   }
 
   /** What every setter does; the place for a setting that changes another one with it. */
@@ -57,3 +49,10 @@ export abstract class UserSettingsFieldsStore extends BaseStore {
     this.values[name].set(value)
   }
 }
+
+export type UserSettingsFieldsStore = FieldsStore & UserSettingFields
+
+/** The members that come from the table are declared here, as no class can. */
+export const UserSettingsFieldsStore = FieldsStore as unknown as abstract new (
+  ...options: ConstructorParameters<typeof FieldsStore>
+) => UserSettingsFieldsStore

@@ -47,10 +47,11 @@ const isDeviceSetting = (name: UserSetting, devices: object): name is DeviceSett
 
 /** The value to set for a stored one, or undefined to leave the default. */
 export function fromStored(name: UserSetting, value: unknown, devices: Record<DeviceSetting, MediaDevices>): unknown {
-  if (!isDeviceSetting(name, devices) || value === undefined) return value
-  if (name === 'SelectedCamera' && String(value).includes(DEFAULT_MEDIA_DEVICE_ID)) return undefined
+  if (!isDeviceSetting(name, devices)) return value
+  if (typeof value !== 'string') return undefined
+  if (name === 'SelectedCamera' && value.includes(DEFAULT_MEDIA_DEVICE_ID)) return undefined
   if (value === DEFAULT_MEDIA_DEVICE_ID) return value
-  return getDeviceIdByLabel(devices[name], value as string) ?? undefined
+  return getDeviceIdByLabel(devices[name], value) ?? undefined
 }
 
 /** The value to store, or undefined to keep what is stored. */

@@ -1,0 +1,199 @@
+import { readFileSync } from 'node:fs'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { ColorTheme } from 'src/core/appearance'
+import { translate } from 'src/core/i18n'
+import { Language } from 'src/core/languages'
+import { createMemorySettings } from 'src/storage/memory-settings'
+import { PublicSQL, SETTING_STATEMENTS } from 'src/storage/public-sql'
+import { hslToHex } from './bar-colors'
+import { collectPushTexts } from './push-texts'
+import { checkSettingsFile, SETTINGS_FILES } from './settings-files'
+import { SettingsStore } from './settings-store'
+import { createTestRoot, createTestSession, runOn } from './test-settings'
+
+const readShipped = (name: string) => JSON.parse(readFileSync(`public/localSettings/${name}`, 'utf8'))
+const answer = (body: unknown, status = 200) => new Response(JSON.stringify(body), { status })
+
+/** What the settings folder answers; the shipped copies come from disk. */
+const folder = new Map<string, () => Response>()
+const requests: string[] = []
+const fetchFile = async (address: string) => {
+  const [, place, name] = /(\w+)\/(\w+\.json)/.exec(address)!
+  if (place === 'localSettings') return answer(readShipped(name))
+  requests.push(address)
+  return folder.get(name)?.() ?? answer('', 404)
+}
+
+const announce = (versions: object) => ['c:aui', { gsVersion: 1, tpVersion: 1, vtVersion: 1, ...versions }] as const
+const settle = () => new Promise(resolve => setTimeout(resolve, 20))
+const generalSettings = (version: number, settings: object) => {
+  const document = readShipped('general_settings.json')
+  Object.assign(document.data.attributes.general_settings, settings)
+  return { ...document, version }
+}
+
+let publicDb: PublicSQL
+beforeEach(() => {
+  runOn('shell')
+  folder.clear()
+  requests.length = 0
+  vi.stubGlobal('fetch', fetchFile)
+  vi.spyOn(console, 'error').mockReturnValue()
+  publicDb = new PublicSQL(createMemorySettings('service'))
+})
+
+async function start() {
+  const test = createTestRoot(publicDb)
+  await test.settingsStore.initialize()
+  return test
+}
+
+describe('the settings files', () => {
+  it('ship in a form that the app takes, with fields for all who can register', () => {
+    for (const file of Object.values(SETTINGS_FILES)) checkSettingsFile<never>(file as never, readShipped(file.name))
+    for (const language of Object.values(Language)) {
+      const { term, policy } = readShipped('terms_and_policies.json').data[language]
+      for (const { url } of [term, policy]) {
+        const [path, section] = url.split('#')
+        expect(readFileSync(`public${path}`, 'utf8')).toContain(`id="${section}"`)
+      }
+    }
+  })
+
+  it('come from the app at the first start and from the database afterwards', async () => {
+    const { settingsStore } = await start()
+    expect(settingsStore.oGeneralSettings).toMatchObject({ id: '1', version: 1, maxLoginAttempts: 5 })
+    expect(settingsStore.oGeneralSettings.usersFields).toMatchObject({
+      private_user: { email: { required: true } },
+      business_user: { position: { required: false } },
+      company: { court: { editable: true } },
+      department: { additional_info: { private: false } },
+    })
+    expect(settingsStore.cTermsAndConditionsDocument?.url).toMatch(/^https?:\/\/.+\/legal\/en\.html#terms$/)
+    expect(settingsStore.oVTranslateVersions).toEqual({ local: 1, remote: null })
+    settingsStore.destroy()
+
+    vi.stubGlobal('fetch', () => Promise.reject(new Error('offline')))
+    expect((await start()).settingsStore.oGeneralSettings.id).toBe('1')
+  })
+
+  it('start from the shipped copy when the stored one is damaged', async () => {
+    const values = ['{"value":', '{"value":{"version":9,"data":{"id":"x"}}}']
+    for (const value of values) {
+      await publicDb.executeStatement('t', { statement: SETTING_STATEMENTS.write, values: ['GeneralSettings', value] })
+      expect((await start()).settingsStore.oGeneralSettings.version).toBe(1)
+    }
+  })
+
+  it('are fetched once for each newer version, also after a failure', async () => {
+    const { settingsStore, receive } = await start()
+    receive(...announce({}))
+    receive(...announce({ gsVersion: 5 }))
+    await settle()
+    expect(requests).toHaveLength(1)
+    expect(settingsStore.oGeneralSettingsVersions).toEqual({ local: 1, remote: null })
+
+    folder.set('general_settings.json', () =>
+      answer(generalSettings(5, { max_login_attempts: 9, max_hold_duration: 0 })),
+    )
+    for (const _ of ['connected', 'connected again']) {
+      receive(...announce({ gsVersion: 5 }))
+      await settle()
+    }
+    expect(requests).toHaveLength(2)
+    expect(new Set(requests).size).toBe(2)
+    expect(requests[1]).toMatch(/\/settings\/general_settings\.json\?v=[0-9a-f-]{36}$/)
+    expect(settingsStore.oGeneralSettings).toMatchObject({ version: 5, maxLoginAttempts: 9, maxHoldDuration: 600_000 })
+    settingsStore.destroy()
+    expect((await start()).settingsStore.oGeneralSettings.maxLoginAttempts).toBe(9)
+  })
+
+  it.each<[string, () => Response]>([
+    ['a page', () => new Response('<!doctype html>')],
+    ['nothing', () => new Response('')],
+    ['an error', () => answer(generalSettings(5, {}), 500)],
+    ['a wrong type', () => answer(generalSettings(5, { max_login_attempts: 'many' }))],
+    ['an older edition', () => answer(generalSettings(0, {}))],
+    ['no version', () => answer({ data: readShipped('general_settings.json').data })],
+  ])('stay in force when the settings folder answers %s', async (_, respond) => {
+    folder.set('general_settings.json', respond)
+    const { settingsStore, receive } = await start()
+    const before = settingsStore.oGeneralSettings
+    receive(...announce({ gsVersion: 5 }))
+    await settle()
+    expect(requests).toHaveLength(1)
+    expect(settingsStore.oGeneralSettings).toBe(before)
+    expect((await publicDb.Setting.read.single('GeneralSettings')).version).toBe(1)
+  })
+
+  it('change the texts on the spot', async () => {
+    const { receive } = await start()
+    expect(translate('buttons.quit')).toBe('Quit')
+    const texts = readShipped('vtranslate.json')
+    texts.data.en.buttons.quit = 'Leave %{name}'
+    folder.set('vtranslate.json', () => answer({ ...texts, version: 2 }))
+    receive(...announce({ vtVersion: 2 }))
+    await settle()
+    expect(translate('buttons.quit', { name: '<Quorl>' })).toBe('Leave <Quorl>')
+  })
+
+  it('hold what phones show while the app sleeps', () => {
+    const { data } = readShipped('vtranslate.json')
+    delete data.de.content.labels.notification_missed_call_body
+    expect(collectPushTexts(data).missedCallBody).toMatchObject({ en: 'Missed call', de: 'Missed call body' })
+    expect(() => collectPushTexts({ en: data.en })).toThrow('no texts for de')
+  })
+})
+
+describe('the public settings', () => {
+  it('outlive a restart and are not written back by it', async () => {
+    const { settingsStore } = await start()
+    const custom = { theme: ColorTheme.Custom, color: { hue: 200, saturation: 25 } }
+    settingsStore.setPublicInterfaceLanguage(Language.De)
+    settingsStore.setPublicColorTheme(custom)
+    settingsStore.setPublicDarkTheme(true)
+    settingsStore.setPublicLastActiveUser('7')
+    settingsStore.destroy()
+
+    const write = vi.spyOn(publicDb.Setting, 'createUpdate')
+    const { settingsStore: next, root } = await start()
+    expect(next).toMatchObject({ oPublicColorTheme: custom, oPublicDarkTheme: true, oPublicLastActiveUser: '7' })
+    expect(next.cPublicRestData).toEqual({ type: 'Public', locale: 'de' })
+    expect(document.documentElement.lang).toBe('de')
+    expect(translate('buttons.quit')).toBe('Beenden')
+    expect(root.themeStore).toMatchObject({ oColorTheme: custom, oDarkTheme: true })
+    expect(write).not.toHaveBeenCalled()
+  })
+
+  it('give way to those of the active session', async () => {
+    const { settingsStore, activate, root } = await start()
+    settingsStore.setPublicDarkTheme(true)
+    const session = createTestSession(root)
+    session.userSettingsStore.setInterfaceLanguage(Language.Fr)
+    session.userSettingsStore.assignDefaultTheme()
+    activate(session)
+    expect(settingsStore).toMatchObject({ cInterfaceLanguage: 'fr', cDarkTheme: false })
+    expect(root.themeStore.oDarkTheme).toBe(false)
+    await vi.waitFor(() => expect(document.documentElement.lang).toBe('fr'))
+    session.userSettingsStore.setInterfaceLanguage('' as Language)
+    session.userSettingsStore.setDarkTheme(true)
+    expect(settingsStore.cInterfaceLanguage).toBe('en')
+    activate(null)
+    settingsStore.setPublicDarkTheme(false)
+    expect(root.themeStore.oDarkTheme).toBe(false)
+  })
+
+  it('remember in the Android app which version its user knows', async () => {
+    runOn('phone', { isAndroidApp: true })
+    vi.spyOn(console, 'log').mockReturnValue()
+    const { settingsStore } = await start()
+    expect(settingsStore.oUpdateInformedVersion).toMatch(/^\d+\.\d+/)
+    expect(await publicDb.Setting.read.single('PublicUpdateInformedVersion')).toBe(settingsStore.oUpdateInformedVersion)
+  })
+})
+
+it('writes palette entries as colours', () => {
+  expect(hslToHex('0,0%,50%')).toBe('#808080')
+  expect(hslToHex('140,25%,50%')).toBe('#609f75')
+  expect(SettingsStore.getFormattedPaletteColor('140,25%,50%')).toBe('hsl(140,25%,50%)')
+})
