@@ -1,0 +1,13 @@
+import { Button } from '../UI/Button/Button'
+import { StartMessage } from './StartMessage'
+import { textInBrowserLanguage } from './text-in-browser-language'
+import { DUPLICATED_INSTANCE } from './texts'
+
+export function BrowserDuplicatedInstance() {
+  const { title, text } = textInBrowserLanguage(DUPLICATED_INSTANCE)
+  return (
+    <StartMessage title={title} text={text}>
+      <Button icon="refresh" label="↻" onClick={() => location.reload()} />
+    </StartMessage>
+  )
+}
