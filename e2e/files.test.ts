@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
+import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium.ts'
 import { startShell } from '../shell/start.ts'
@@ -19,21 +19,23 @@ type Device = { page: Page; close(): Promise<unknown> }
 
 let phone: Awaited<ReturnType<typeof createPhone>>
 let site: Awaited<ReturnType<typeof servePageModule>>
+let browser: Browser
 beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: provideChromium(), args: CHROMIUM_FLAGS })
   phone = await createPhone()
   site = await servePageModule('e2e/files-page.ts', phone.serve)
 })
-afterAll(() => {
+afterAll(async () => {
+  await browser?.close()
   site?.close()
   phone?.close()
 })
 
 async function openBrowser(prepare?: (page: Page) => Promise<void>): Promise<Device> {
-  const browser = await chromium.launch({ executablePath: provideChromium(), args: CHROMIUM_FLAGS })
   const page = await browser.newPage()
   await prepare?.(page)
   await page.goto(site.url)
-  return { page, close: () => browser.close() }
+  return { page, close: () => page.close() }
 }
 
 async function openShell(): Promise<Device> {
