@@ -11,7 +11,12 @@ import { checkSettingsFile, SETTINGS_FILES } from './settings-files'
 import { SettingsStore } from './settings-store'
 import { createTestRoot, createTestSession, runOn } from './test-settings'
 
-const readShipped = (name: string) => JSON.parse(readFileSync(`public/localSettings/${name}`, 'utf8'))
+/** As if it were the first edition, whatever edition it is. */
+const readShipped = (name: string) => ({
+  ...JSON.parse(readFileSync(`public/localSettings/${name}`, 'utf8')),
+  version: 1,
+})
+const textsOf = (language: Language) => readShipped('vtranslate.json').data[language]
 const answer = (body: unknown, status = 200) => new Response(JSON.stringify(body), { status })
 
 /** What the settings folder answers; the shipped copies come from disk. */
@@ -128,7 +133,7 @@ describe('the settings files', () => {
 
   it('change the texts on the spot', async () => {
     const { receive } = await start()
-    expect(translate('buttons.quit')).toBe('Quit')
+    expect(translate('buttons.quit')).toBe(textsOf(Language.En).buttons.quit)
     const texts = readShipped('vtranslate.json')
     texts.data.en.buttons.quit = 'Leave %{name}'
     folder.set('vtranslate.json', () => answer({ ...texts, version: 2 }))
@@ -139,6 +144,7 @@ describe('the settings files', () => {
 
   it('hold what phones show while the app sleeps', () => {
     const { data } = readShipped('vtranslate.json')
+    data.en.content.labels.notification_missed_call_body = 'Missed call'
     delete data.de.content.labels.notification_missed_call_body
     expect(collectPushTexts(data).missedCallBody).toMatchObject({ en: 'Missed call', de: 'Missed call body' })
     expect(() => collectPushTexts({ en: data.en })).toThrow('no texts for de')
@@ -160,7 +166,7 @@ describe('the public settings', () => {
     expect(next).toMatchObject({ oPublicColorTheme: custom, oPublicDarkTheme: true, oPublicLastActiveUser: '7' })
     expect(next.cPublicRestData).toEqual({ type: 'Public', locale: 'de' })
     expect(document.documentElement.lang).toBe('de')
-    expect(translate('buttons.quit')).toBe('Beenden')
+    expect(translate('buttons.quit')).toBe(textsOf(Language.De).buttons.quit)
     expect(root.themeStore).toMatchObject({ oColorTheme: custom, oDarkTheme: true })
     expect(write).not.toHaveBeenCalled()
   })
