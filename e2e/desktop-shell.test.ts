@@ -27,6 +27,7 @@ const start = async () => {
     headless: true,
     chooseFolder: async () => chosen,
     openExternal: url => opened.push(url),
+    downloadsDir: join(dataDir, 'downloads'),
   })
   await shell.page.waitForFunction(() => 'storage' in globalThis)
 }
@@ -164,6 +165,19 @@ test('window calls are recorded, links go to the system, events reach the page',
   })
   const { metrics } = await shell.page.evaluate(() => storage.desktopApi.getMetrics())
   expect(metrics.map(process => process.type)).toEqual(expect.arrayContaining(['Shell', 'renderer']))
+})
+
+test('a download lands in the downloads folder, beside an older one of its name', async () => {
+  for (const text of ['old', 'new']) {
+    await shell.page.evaluate(text => {
+      const link = document.createElement('a')
+      link.href = URL.createObjectURL(new Blob([text]))
+      link.download = 'picture.jpg'
+      link.click()
+    }, text)
+    const name = text === 'old' ? 'picture.jpg' : 'picture (2).jpg'
+    await expect.poll(() => readFile(join(dataDir, 'downloads', name), 'utf8').catch(() => '')).toBe(text)
+  }
 })
 
 test('files go to the chosen folder, none over another', async () => {

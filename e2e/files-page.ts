@@ -1,11 +1,12 @@
 import { desktopApi } from 'src/core/desktop-api'
+import { Environment } from 'src/core/environment'
 import { LocalEvents, LocalEventType } from 'src/core/local-events'
 import { AppFiles, createFilesApi } from 'src/storage/files-api'
 
 const reported: string[] = []
 LocalEvents.subscribe({ type: LocalEventType.Error, callback: ({ payload }) => reported.push(payload.error.message) })
 
-const storage = { AppFiles, createFilesApi, desktopApi, reported }
+const storage = { isWeb: Environment.isWeb, AppFiles, createFilesApi, desktopApi, reported }
 export type Storage = typeof storage
 
 Object.assign(globalThis, { storage })

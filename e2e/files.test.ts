@@ -210,6 +210,27 @@ describe.each(Object.keys(PLATFORMS))('files in the %s', platform => {
     expect(texts).toEqual({ before: ['picture', 'thumb-1'], after: ['thumb-1'] })
   })
 
+  test('a file that the editor wrote in pieces is taken over whole', async () => {
+    const seen = await page.evaluate(
+      async ([user, day]) => {
+        const files = storage.createFilesApi(user)
+        // The browser keeps whole files only.
+        const pieces = storage.isWeb ? ['one two'] : ['one ', 'two']
+        const errors = [await files.writeEditorFileChunk('draft', new Blob(['a former draft']), true)]
+        for (const [number, piece] of pieces.entries()) {
+          errors.push(await files.writeEditorFileChunk('draft', new Blob([piece]), !number))
+        }
+        errors.push(await files.copyEditorFileToUserFiles('draft', day, 'copy'))
+        const draft = await (await files.getEditorFile('draft'))?.text()
+        await files.deleteEditorFile('draft')
+        const copy = await (await fetch((await files.getFileUrl(day, 'copy'))!)).text()
+        return { errors: errors.filter(Boolean), draft, copy, left: await files.getEditorFile('draft') }
+      },
+      [USER, DAY],
+    )
+    expect(seen).toEqual({ errors: [], draft: 'one two', copy: 'one two', left: null })
+  })
+
   test('a study in the editor is kept by patient', async () => {
     const seen = await page.evaluate(async user => {
       const files = storage.createFilesApi(user)
@@ -310,28 +331,18 @@ describe('on a phone', () => {
     expect(phone.transfers).toEqual([50, 50, 20].map(segments => ({ method: 'PUT', bytes: segments * 10 })))
   })
 
-  test('a recorded video and a file of the editor arrive byte for byte', async () => {
+  test('a recorded video arrives byte for byte, an empty file not at all', async () => {
     const seen = await device.page.evaluate(
       async ([user, day]) => {
         await storage.AppFiles.createUserDir(user)
         const files = storage.createFilesApi(user)
-        const errors = [
-          await files.writeFile(day, 'video', new Blob(['moving'], { type: 'video/webm;codecs=vp8,opus' })),
-          await files.writeFile(day, 'empty', new Blob([])),
-          await files.writeEditorFileChunk('draft', new Blob(['old']), true),
-          await files.writeEditorFileChunk('draft', new Blob(['one ']), true),
-          await files.writeEditorFileChunk('draft', new Blob(['two']), false),
-          await files.copyEditorFileToUserFiles('draft', day, 'copy'),
-        ]
-        const read = async (hash: string) => (await fetch((await files.getFileUrl(day, hash))!)).text()
-        return {
-          errors: errors.filter(Boolean),
-          texts: [await read('video'), await read('copy')],
-          empty: await files.isFileExist(day, 'empty'),
-        }
+        const error = await files.writeFile(day, 'video', new Blob(['moving'], { type: 'video/webm;codecs=vp8,opus' }))
+        await files.writeFile(day, 'empty', new Blob([]))
+        const text = await (await fetch((await files.getFileUrl(day, 'video'))!)).text()
+        return { error, text, empty: await files.isFileExist(day, 'empty') }
       },
       [USER, DAY],
     )
-    expect(seen).toEqual({ errors: [], texts: ['moving', 'one two'], empty: false })
+    expect(seen).toEqual({ error: '', text: 'moving', empty: false })
   })
 })

@@ -1,18 +1,26 @@
-import { readdir } from 'node:fs/promises'
-import { parse } from 'node:path'
+import { mkdir, readdir } from 'node:fs/promises'
+import { join, parse } from 'node:path'
+import type { Download } from 'playwright-core'
 import { joinPath } from 'src/core/path-part'
 import type { Handlers } from './channels'
 import type { ChosenFolders } from './chosen-folders'
 import type { Disk } from './disk'
 import { errorText } from './failures'
 
-/** The name itself, or "name (2).ending" when another file of the same saving has it. */
+/** The name itself, or "name (2).ending" when it is taken. */
 export function freeName(name: string, taken: Set<string>): string {
   const { name: stem, ext } = parse(name)
   let free = name
   for (let count = 2; taken.has(free.toLowerCase()); count++) free = `${stem} (${count})${ext}`
   taken.add(free.toLowerCase())
   return free
+}
+
+/** Keeps what the page offers as a download; without this the browser would drop it at its end. */
+export async function saveDownload(download: Download, folder: string) {
+  await mkdir(folder, { recursive: true })
+  const taken = new Set((await readdir(folder)).map(name => name.toLowerCase()))
+  await download.saveAs(join(folder, freeName(download.suggestedFilename(), taken)))
 }
 
 /** Copies message files into a folder of the person's choice. */

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { userInfo } from 'node:os'
+import { homedir, userInfo } from 'node:os'
 import { join, resolve } from 'node:path'
 import { chromium } from 'playwright-core'
 import { BUILD_CONFIG } from 'src/core/build-config'
@@ -13,7 +13,7 @@ import { createDicomFolders } from './dicom-folders'
 import { createDisk } from './disk'
 import { createFileAddresses } from './file-addresses'
 import { forwardTo } from './forward'
-import { createFileSaving } from './save-files'
+import { createFileSaving, saveDownload } from './save-files'
 import { createNativeEngine } from './sqlite/index'
 import { createUserFiles } from './user-files'
 import { createWindowHandlers, type ShellCall } from './window'
@@ -29,6 +29,7 @@ export type ShellOptions = {
   /** Stands for the system's folder dialog; nothing means cancelled. */
   chooseFolder?: () => Promise<string | undefined>
   openExternal?: (url: string) => void
+  downloadsDir?: string
 }
 
 const PLATFORMS: Partial<Record<NodeJS.Platform, string>> = { win32: 'Windows64', darwin: 'Mac', linux: 'LinuxDEB' }
@@ -132,6 +133,9 @@ export async function startShell(options: ShellOptions) {
   }
   const closed = new Promise<void>(done => context.once('close', () => done())).then(close)
   page.once('close', () => void close())
+  page.on('download', download => {
+    saveDownload(download, options.downloadsDir ?? join(homedir(), 'Downloads')).catch(console.error)
+  })
 
   const facts = {
     origin: target.origin,
