@@ -10,6 +10,7 @@ import { Header } from '../Header/Header'
 import { PanelRenderer } from '../PanelRenderer/PanelRenderer'
 import { Private } from '../Private/Private'
 import { AndroidUpdateScreen } from './AndroidUpdateScreen'
+import styles from './App.module.css'
 import { announcesUpdate, chooseScreen } from './choose-screen'
 import { UpdateScreen } from './UpdateScreen'
 
@@ -42,12 +43,14 @@ const Frame = observer(function Frame() {
       {announcesUpdate(Environment.isAndroidApp, updatesStore.oUpdate, settingsStore.oUpdateInformedVersion) && (
         <AndroidUpdateScreen />
       )}
-      {!session && oAuthStore && <PanelRenderer panel={PanelId.Auth} />}
-      {session && (
-        <SessionContext value={session}>
-          <Private key={session.userId} />
-        </SessionContext>
-      )}
+      <main className={styles.window}>
+        {!session && oAuthStore && <PanelRenderer panel={PanelId.Auth} />}
+        {session && (
+          <SessionContext value={session}>
+            <Private key={session.userId} />
+          </SessionContext>
+        )}
+      </main>
     </>
   )
 })

@@ -1,5 +1,4 @@
-import type { ErrorEntry } from 'src/core/base-store'
-import type { PanelId } from 'src/core/panel-id'
+import { PanelsStore } from '../panels/panels-store'
 import { StatusesStore } from '../statuses-store'
 import { UserSettingsStore } from '../settings/user-settings-store'
 import type { SessionStore } from './session-store'
@@ -15,6 +14,7 @@ export interface SessionStores {
   usersStatusesStore: StatusesStore
   comStatusesStore: StatusesStore
   activeDeviceStatusesStore: StatusesStore
+  panelsStore: PanelsStore
   contactsStore?: Destroyable & {
     getRemoteContact(profile: object): Promise<unknown>
     initBlocks(): Promise<void>
@@ -53,12 +53,6 @@ export interface SessionStores {
   jobsManagerStore?: Destroyable & {
     initializeFromDb(): Promise<void>
     connectionsManager: { handleMessageDescIn(payload: object): void; handleMessageIceIn(payload: object): void }
-  }
-  panelsStore?: Destroyable & {
-    showPanel(panel: PanelId): void
-    restorePanelsState(state: Partial<Record<PanelId, number>>): void
-    readonly oVisiblePanels: ReadonlySet<PanelId>
-    addError?(entry: ErrorEntry): void
   }
   chatStore?: Destroyable & {
     updateUnreadMessages(): Promise<void>
@@ -102,6 +96,8 @@ export const SESSION_STORES: Entry[] = [
         s.handleUnsubscribeActiveDeviceStatus,
       ),
   },
+  // Last: it watches what the others have to show.
+  { field: 'panelsStore', make: session => new PanelsStore(session) },
 ]
 
 /** The order in which a session lets go of what it holds. */

@@ -1,0 +1,68 @@
+import { observer } from 'mobx-react-lite'
+import { type KeyboardEvent, useCallback, useLayoutEffect } from 'react'
+import { useSession } from 'src/components/contexts'
+import { Icon } from 'src/components/UI/Icon/Icon'
+import { useTranslation } from 'src/components/UI/use-translation'
+import type { PanelId } from 'src/core/panel-id'
+import type { PanelsStore } from 'src/stores/panels/panels-store'
+import { PanelRenderer } from '../PanelRenderer/PanelRenderer'
+import styles from './ResizablePanels.module.css'
+
+/** The row of panels. The store writes the cells' widths itself. */
+export const ResizablePanels = observer(function ResizablePanels() {
+  const { panelsStore } = useSession()
+  const { cAvailablePanels, cAvailableSlots, oFullscreenPanel, applyPanelsWidth } = panelsStore
+  useLayoutEffect(applyPanelsWidth, [applyPanelsWidth, cAvailablePanels, cAvailableSlots, oFullscreenPanel])
+  return (
+    <div className={styles.row}>
+      {cAvailablePanels.map(panel => (
+        <Cell key={panel} panel={panel} panelsStore={panelsStore} />
+      ))}
+    </div>
+  )
+})
+
+type CellProps = { panel: PanelId; panelsStore: PanelsStore }
+
+const Cell = observer(function Cell({ panel, panelsStore }: CellProps) {
+  const register = useCallback(
+    (element: HTMLElement | null) => {
+      panelsStore.panelsState[panel].element = element
+    },
+    [panelsStore, panel],
+  )
+  return (
+    <section ref={register} className={styles.cell} data-panel={panel}>
+      <div className={styles.content}>
+        <PanelRenderer panel={panel} />
+      </div>
+      <Handle panel={panel} panelsStore={panelsStore} />
+    </section>
+  )
+})
+
+const KEY_STEPS: Record<string, number | undefined> = { ArrowLeft: -16, ArrowRight: 16 }
+
+const Handle = observer(function Handle({ panel, panelsStore }: CellProps) {
+  const t = useTranslation()
+  const start = (x: number | undefined) => x && panelsStore.startResizing(panel, x)
+  const handleKeyDown = (event: KeyboardEvent) => {
+    const step = KEY_STEPS[event.key]
+    if (step) panelsStore.nudgeBorder(panel, step)
+  }
+  return (
+    <button
+      type="button"
+      className={styles.handle}
+      aria-label={t('buttons.resize_panel')}
+      onMouseDown={event => start(event.clientX)}
+      onTouchStart={event => start(event.touches[0]?.clientX)}
+      onKeyDown={handleKeyDown}
+    >
+      <span className={styles.plate}>
+        <Icon name="arrowLeft" />
+        <Icon name="arrowRight" />
+      </span>
+    </button>
+  )
+})
