@@ -24,7 +24,9 @@ test('requests and sockets reach the server of the app as they were sent', async
     request.pipe(response)
   })
   const sockets = new WebSocketServer({ server: target.server })
-  sockets.on('connection', (socket, { url }) => socket.on('message', text => socket.send(`${url} ${text}`)))
+  sockets.on('connection', (socket, { url }) =>
+    socket.on('message', (text: Buffer) => socket.send(`${url} ${text.toString()}`)),
+  )
   const app = forwardTo(new URL(`http://127.0.0.1:${target.port}`))
   const front = await listen(app.request)
   front.server.on('upgrade', app.upgrade)

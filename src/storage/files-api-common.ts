@@ -9,11 +9,11 @@ import { NativeUtils } from 'src/core/plugins/native-utils'
 import { orderSegments } from 'src/core/segments'
 import { isGuestId } from 'src/core/user-id'
 import { browserFiles } from './browser-files'
+import { appPath, deviceIdFilePath, getUserPaths, publicDbPath, type UserPaths } from './file-paths'
 import type { DirContentEntry, DownloadItem, FilesApi, NativeDownloadItem } from './files-api'
 import { getFileUri, phoneFiles } from './phone-files'
 
 const directory = Directory.Library
-const appPath = `QUORL/${Environment.envType}`
 const ignore = () => undefined
 
 type PathParts = [directory: string, ...names: string[]]
@@ -50,33 +50,18 @@ const removeDir = (path: string) => Filesystem.rmdir({ path, directory, recursiv
 
 /** The files of one user in a phone app or in the browser. */
 export class FilesApiCommon extends BaseStore implements FilesApi {
-  static readonly appPath = appPath
   /** The last write queued for each avatar file. */
   private static readonly avatarPathLocks = new Map<string, Promise<unknown>>()
   /** User directories that are being removed; a user who signs in again waits for the end. */
   private static readonly removals = new Map<string, Promise<unknown>>()
 
-  readonly userPath: string
-  readonly avatarsPath: string
-  readonly localAvatarsPath: string
-  readonly backgroundsPath: string
-  readonly filesPath: string
-  readonly tempPath: string
-  readonly segmentsPath: string
-  readonly editorFilesPath: string
+  readonly paths: UserPaths
   private readonly platform
 
   constructor(readonly userId: string) {
     super('FilesApiCommon')
-    this.userPath = FilesApiCommon.getUserPath(userId)
-    this.avatarsPath = FilesApiCommon.getAvatarsPath(userId)
-    this.localAvatarsPath = FilesApiCommon.getLocalAvatarsPath(userId)
-    this.backgroundsPath = FilesApiCommon.getBackgroundsPath(userId)
-    this.filesPath = FilesApiCommon.getFilesPath(userId)
-    this.tempPath = FilesApiCommon.getTempPath(userId)
-    this.segmentsPath = FilesApiCommon.getSegmentsPath(userId)
-    this.editorFilesPath = FilesApiCommon.getEditorFilesPath(userId)
-    this.platform = Environment.isWeb ? browserFiles : phoneFiles(this.tempPath)
+    this.paths = getUserPaths(userId)
+    this.platform = Environment.isWeb ? browserFiles : phoneFiles(this.paths.tempPath)
     if (!Environment.isWeb) FileChunkClient.setup().catch(console.error)
   }
 
@@ -108,31 +93,31 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @log('writeBackground', ['filename'])
   writeBackground(filename: string, blob: Blob) {
-    return this.writeFileBase([this.backgroundsPath, filename], blob)
+    return this.writeFileBase([this.paths.backgroundsPath, filename], blob)
   }
 
   /** Pictures and the thumbnails of videos; the videos themselves are left out. */
   @log('getBackgroundsUrls')
   async getBackgroundsUrls() {
-    const names = (await list(this.backgroundsPath)).map(entry => entry.name)
+    const names = (await list(this.paths.backgroundsPath)).map(entry => entry.name)
     const shown = names.filter(name => !name.includes('video-') && !name.endsWith('-v.mp4'))
-    const urls = await Promise.all(shown.map(name => this.getFileUrlBase([this.backgroundsPath, name])))
+    const urls = await Promise.all(shown.map(name => this.getFileUrlBase([this.paths.backgroundsPath, name])))
     return urls.filter(url => url !== undefined)
   }
 
   @log('deleteBackground', ['filename'])
   async deleteBackground(filename: string) {
-    await orNothing(() => remove(joinPath(this.backgroundsPath, filename)))
+    await orNothing(() => remove(joinPath(this.paths.backgroundsPath, filename)))
   }
 
   @log('writeFile', ['dir', 'hash'])
   writeFile(dir: string, hash: string, blob: Blob) {
-    return this.writeFileBase([this.filesPath, dir, hash], blob)
+    return this.writeFileBase([this.paths.filesPath, dir, hash], blob)
   }
 
   @log('getFileUrl', ['dir', 'hash'])
   getFileUrl(dir: string, hash: string) {
-    return this.getFileUrlBase([this.filesPath, dir, hash])
+    return this.getFileUrlBase([this.paths.filesPath, dir, hash])
   }
 
   @log('getFilePath', ['dir', 'hash'])
@@ -142,15 +127,17 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @log('getExpectedFilePath', ['dir', 'hash'])
   getExpectedFilePath(dir: string, hash: string) {
-    return orNothing(async () => (Environment.isWeb ? undefined : getFileUri(joinPath(this.filesPath, dir, hash))))
+    return orNothing(async () =>
+      Environment.isWeb ? undefined : getFileUri(joinPath(this.paths.filesPath, dir, hash)),
+    )
   }
 
   @log('deleteFile', ['dir', 'hash'])
   async deleteFile(dir: string, hash: string) {
-    await orNothing(() => remove(joinPath(this.filesPath, dir, hash)))
-    await orNothing(() => remove(joinPath(this.filesPath, dir, `${hash}${THUMB_SUFFIX}`)))
+    await orNothing(() => remove(joinPath(this.paths.filesPath, dir, hash)))
+    await orNothing(() => remove(joinPath(this.paths.filesPath, dir, `${hash}${THUMB_SUFFIX}`)))
     await orNothing(async () => {
-      const path = joinPath(this.filesPath, dir)
+      const path = joinPath(this.paths.filesPath, dir)
       // Not recursive: a file that arrives meanwhile keeps its directory.
       if (!(await list(path)).length) await Filesystem.rmdir({ path, directory })
     })
@@ -158,19 +145,19 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @log('isFileExist', ['dir', 'hash'])
   async isFileExist(dir: string, hash: string) {
-    return !!(await orNothing(() => Filesystem.stat({ path: joinPath(this.filesPath, dir, hash), directory })))
+    return !!(await orNothing(() => Filesystem.stat({ path: joinPath(this.paths.filesPath, dir, hash), directory })))
   }
 
   @log('writeSegment', ['hash', 'segment'])
   writeSegment(hash: string, segment: number, data: ArrayBuffer) {
-    return reportFailure(() => this.platform.writeSegment(joinPath(this.segmentsPath, hash, segment), data))
+    return reportFailure(() => this.platform.writeSegment(joinPath(this.paths.segmentsPath, hash, segment), data))
   }
 
   @log('composeSegments', ['hash', 'dir'])
   composeSegments(hash: string, dir: string, mimeType: string) {
     return textOfFailure(async () => {
-      const target = joinPath(this.filesPath, dir, hash)
-      const source = joinPath(this.segmentsPath, hash)
+      const target = joinPath(this.paths.filesPath, dir, hash)
+      const source = joinPath(this.paths.segmentsPath, hash)
       const names = orderSegments((await list(source)).map(entry => entry.name))
       await this.platform.join(
         names.map(name => joinPath(source, name)),
@@ -183,75 +170,78 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @log('getSegmentsCount', ['hash'])
   async getSegmentsCount(hash: string) {
-    return (await orNothing(() => list(joinPath(this.segmentsPath, hash))))?.length ?? 0
+    return (await orNothing(() => list(joinPath(this.paths.segmentsPath, hash))))?.length ?? 0
   }
 
   @log('deleteSegments', ['hash'])
   async deleteSegments(hash: string) {
-    await orNothing(() => removeDir(joinPath(this.segmentsPath, hash)))
+    await orNothing(() => removeDir(joinPath(this.paths.segmentsPath, hash)))
   }
 
   @log('copyEditorFileToUserFiles', ['name', 'targetDir', 'targetHash'])
   copyEditorFileToUserFiles(name: string, targetDir: string, targetHash: string) {
     return reportFailure(() =>
-      this.platform.copy(joinPath(this.editorFilesPath, name), joinPath(this.filesPath, targetDir, targetHash)),
+      this.platform.copy(
+        joinPath(this.paths.editorFilesPath, name),
+        joinPath(this.paths.filesPath, targetDir, targetHash),
+      ),
     )
   }
 
   @log('writeEditorFile', ['name', 'blob'])
   writeEditorFile(name: string, blob: Blob) {
-    return this.writeFileBase([this.editorFilesPath, name], blob)
+    return this.writeFileBase([this.paths.editorFilesPath, name], blob)
   }
 
   @log('writeDownloadFile', ['name', 'blob'])
   writeDownloadFile(name: string, blob: Blob) {
-    return this.writeFileBase([this.tempPath, name], blob)
+    return this.writeFileBase([this.paths.tempPath, name], blob)
   }
 
   @log('writeEditorFileChunk', ['name', 'blob', 'firstChunk'])
   writeEditorFileChunk(name: string, blob: Blob, firstChunk: boolean) {
-    return reportFailure(() => this.platform.writeChunk(joinPath(this.editorFilesPath, name), blob, firstChunk))
+    return reportFailure(() => this.platform.writeChunk(joinPath(this.paths.editorFilesPath, name), blob, firstChunk))
   }
 
   @log('writeEditorDicomFile', ['patientId', 'studyId', 'seriesId', 'instanceNumber', 'src'])
   writeEditorDicomFile(patientId: string, studyId: string, seriesId: string, instanceNumber: string, src: Blob) {
-    return this.writeFileBase([this.editorFilesPath, patientId, studyId, seriesId, instanceNumber], src)
+    return this.writeFileBase([this.paths.editorFilesPath, patientId, studyId, seriesId, instanceNumber], src)
   }
 
   @log('getEditorFile', ['name'])
   getEditorFile(name: string) {
-    return this.getFileBase([this.editorFilesPath, name])
+    return this.getFileBase([this.paths.editorFilesPath, name])
   }
 
   @log('getEditorFileNames')
   async getEditorFileNames() {
-    const entries = (await orNothing(() => list(this.editorFilesPath))) ?? []
+    const entries = (await orNothing(() => list(this.paths.editorFilesPath))) ?? []
     return entries.filter(entry => entry.type === 'file').map(entry => entry.name.split('/').at(-1) ?? '')
   }
 
   @log('getEditorDicomFile', ['patientId', 'studyId', 'seriesId', 'instanceNumber'])
   getEditorDicomFile(patientId: string, studyId: string, seriesId: string, instanceNumber: string) {
-    return this.getFileBase([this.editorFilesPath, patientId, studyId, seriesId, instanceNumber])
+    return this.getFileBase([this.paths.editorFilesPath, patientId, studyId, seriesId, instanceNumber])
   }
 
   @log('deleteEditorFile', ['name'])
   async deleteEditorFile(name: string) {
-    await orNothing(() => remove(joinPath(this.editorFilesPath, name)))
+    await orNothing(() => remove(joinPath(this.paths.editorFilesPath, name)))
   }
 
   @log('deleteEditorDicomDir', ['patientId'])
   async deleteEditorDicomDir(patientId: string) {
-    await orNothing(() => removeDir(joinPath(this.editorFilesPath, patientId)))
+    await orNothing(() => removeDir(joinPath(this.paths.editorFilesPath, patientId)))
   }
 
   @log('getEditorFileUrl', ['name'])
   getEditorFileUrl(name: string) {
-    return this.getFileUrlBase([this.editorFilesPath, name])
+    return this.getFileUrlBase([this.paths.editorFilesPath, name])
   }
 
   @log('FilesApiCommon.deleteDir', ['path'])
   deleteUserDir() {
-    return reportFailure(() => FilesApiCommon.removeUserDir(this.userPath))
+    return reportFailure(() => FilesApiCommon.removeUserDir(this.paths.userPath))
   }
 
   /** Phone apps only, like the next two. */
@@ -259,7 +249,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   async downloadFiles(files: DownloadItem[]) {
     await reportFailure(async () => {
       const items = files.map(async ({ dir, hash, fileName, mimeType }) => ({
-        filePath: await getFileUri(joinPath(this.filesPath, dir, hash)),
+        filePath: await getFileUri(joinPath(this.paths.filesPath, dir, hash)),
         fileName,
         mimeType,
       }))
@@ -269,7 +259,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @log('FilesApiCommon.downloadBlob', ['fileName', 'mimeType', 'blob'])
   async downloadBlob(fileName: string, mimeType: string, blob: Blob) {
-    const path = joinPath(this.tempPath, crypto.randomUUID())
+    const path = joinPath(this.paths.tempPath, crypto.randomUUID())
     try {
       if (!(await reportFailure(() => this.platform.write(path, blob)))) {
         await this.downloadNativeFiles([{ filePath: await getFileUri(path), fileName, mimeType }])
@@ -311,7 +301,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   private getAvatarPath(local: boolean, avatarUserId: string) {
     // The trailing blank belongs to the name: stored avatars are found by it.
-    return `${joinPath(local ? this.localAvatarsPath : this.avatarsPath, avatarUserId)} `
+    return `${joinPath(local ? this.paths.localAvatarsPath : this.paths.avatarsPath, avatarUserId)} `
   }
 
   /** One after another for each file, so that the last one issued wins. */
@@ -326,48 +316,9 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     }
   }
 
-  static getUserPath(userId: string) {
-    return joinPath(appPath, userId)
-  }
-
-  static getAvatarsPath(userId: string) {
-    return joinPath(appPath, userId, 'avatars')
-  }
-
-  static getLocalAvatarsPath(userId: string) {
-    return joinPath(appPath, userId, 'localAvatars')
-  }
-
-  static getBackgroundsPath(userId: string) {
-    return joinPath(appPath, userId, 'backgrounds')
-  }
-
-  static getFilesPath(userId: string) {
-    return joinPath(appPath, userId, 'files')
-  }
-
-  static getTempPath(userId: string) {
-    return joinPath(appPath, userId, 'temp')
-  }
-
-  static getSegmentsPath(userId: string) {
-    return joinPath(appPath, userId, 'temp', 'segments')
-  }
-
-  static getEditorFilesPath(userId: string) {
-    return joinPath(appPath, userId, 'temp', 'editorFiles')
-  }
-
-  static getDeviceIdFilePath() {
-    return joinPath(appPath, 'qdids')
-  }
-
-  static getPublicDbPath() {
-    return joinPath(appPath, 'service')
-  }
-
   @log('FilesApiCommon.getDirContent', ['path'])
-  static async getDirContent(path: string = appPath): Promise<DirContentEntry[]> {
+  static async getDirContent(directoryPath?: string): Promise<DirContentEntry[]> {
+    const path = directoryPath || appPath
     let content: DirContentEntry[] = []
     await reportFailure(async () => {
       content = (await list(path)).map(({ name, type, size }) => {
@@ -398,24 +349,14 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @log('FilesApiCommon.createUserDir')
   static async createUserDir(userId: string) {
-    const failure = await reportFailure(async () => FilesApiCommon.getUserPath(userId))
-    if (failure) return
-    await orNothing(async () => FilesApiCommon.removals.get(FilesApiCommon.getUserPath(userId)))
-    const tempPath = FilesApiCommon.getTempPath(userId)
-    const paths = [
-      FilesApiCommon.getUserPath(userId),
-      FilesApiCommon.getAvatarsPath(userId),
-      FilesApiCommon.getLocalAvatarsPath(userId),
-      FilesApiCommon.getBackgroundsPath(userId),
-      FilesApiCommon.getFilesPath(userId),
-      tempPath,
-      FilesApiCommon.getSegmentsPath(userId),
-      FilesApiCommon.getEditorFilesPath(userId),
-    ]
-    for (const path of paths) if (await FilesApiCommon.upsertDir(path)) return
-    // Drafts and downloads of a run that ended in the middle.
-    const left = ((await orNothing(() => list(tempPath))) ?? []).filter(entry => entry.type === 'file')
-    await Promise.all(left.map(entry => orNothing(() => remove(`${tempPath}/${entry.name}`))))
+    await reportFailure(async () => {
+      const paths = getUserPaths(userId)
+      await orNothing(async () => FilesApiCommon.removals.get(paths.userPath))
+      for (const path of Object.values(paths)) if (await FilesApiCommon.upsertDir(path)) return
+      // Drafts and downloads of a run that ended in the middle.
+      const left = (await list(paths.tempPath)).filter(entry => entry.type === 'file')
+      await Promise.all(left.map(entry => orNothing(() => remove(`${paths.tempPath}/${entry.name}`))))
+    })
   }
 
   private static removeUserDir(path: string) {
@@ -432,7 +373,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
           ? (await list(appPath)).filter(entry => entry.type !== 'file').map(entry => entry.name)
           : [userId]
       for (const name of names.filter(isGuestId)) {
-        const path = FilesApiCommon.getUserPath(name)
+        const path = getUserPaths(name).userPath
         void orNothing(() => FilesApiCommon.removeUserDir(path))
       }
     })
@@ -441,8 +382,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   @log('FilesApiCommon.getDeviceIdHaystack')
   static async getDeviceIdHaystack() {
     try {
-      const path = FilesApiCommon.getDeviceIdFilePath()
-      return (await Filesystem.readFile({ path, directory, encoding: Encoding.UTF8 })).data as string
+      return (await Filesystem.readFile({ path: deviceIdFilePath, directory, encoding: Encoding.UTF8 })).data as string
     } catch (error) {
       console.log(error)
       return null
@@ -452,8 +392,9 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   /** A public database of the former id can't be opened any more; the database service makes it anew. */
   @log('FilesApiCommon.saveDeviceIdHaystack', ['haystack'])
   static async saveDeviceIdHaystack(haystack: string) {
-    await orNothing(() => remove(FilesApiCommon.getPublicDbPath()))
-    const path = FilesApiCommon.getDeviceIdFilePath()
-    await Filesystem.writeFile({ path, directory, data: haystack, encoding: Encoding.UTF8 }).catch(console.log)
+    await orNothing(() => remove(publicDbPath))
+    await Filesystem.writeFile({ path: deviceIdFilePath, directory, data: haystack, encoding: Encoding.UTF8 }).catch(
+      console.log,
+    )
   }
 }
