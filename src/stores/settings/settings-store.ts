@@ -1,4 +1,4 @@
-import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
+import { actionBound, compareStructural, computed, observable, observableRef, reaction } from 'mobx'
 import type { RestData } from 'src/api/rest-core'
 import type { AppUpdatePayload } from 'src/api/socket-messages'
 import { CommonSocketMessage } from 'src/api/socket-messages'
@@ -116,7 +116,7 @@ export class SettingsStore extends BaseStore {
           themeStore.setColorTheme(colorTheme)
           themeStore.setDarkTheme(darkTheme)
         },
-        { fireImmediately: true },
+        { fireImmediately: true, equals: compareStructural },
       ),
       this.onNewerVersion(this.files.generalSettings, this.updateGeneralSettings),
       this.onNewerVersion(this.files.termsAndPolicies, this.updateTermsAndPolicies),
