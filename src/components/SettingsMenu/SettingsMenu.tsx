@@ -1,0 +1,110 @@
+import { observer } from 'mobx-react-lite'
+import { type KeyboardEvent, useRef, useState } from 'react'
+import { BUILD_CONFIG } from 'src/core/build-config'
+import { Environment } from 'src/core/environment'
+import { SessionContext, useRoot } from '../contexts'
+import { classNames } from '../UI/class-names'
+import { ExternalLink } from '../UI/ExternalLink/ExternalLink'
+import { Icon } from '../UI/Icon/Icon'
+import { PanelTitle, SubHeader } from '../UI/SubHeader/SubHeader'
+import { useBorrowedFocus } from '../UI/use-borrowed-focus'
+import { useTranslation } from '../UI/use-translation'
+import { SETTINGS_MENU_GROUPS, type SettingsMenuItem } from './menu-items'
+import { Sessions } from './Sessions'
+import styles from './SettingsMenu.module.css'
+import { SettingsMenuButton } from './SettingsMenuButton'
+
+/** On the scrolling area of a settings page; pages look it up to scroll it. */
+export const SCROLLABLE_MENU_PANEL = 'scrollableMenuPanel'
+
+const capitalize = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
+
+/** The main menu: accounts, settings, and the page of the chosen item beside the list. */
+export const SettingsMenu = observer(function SettingsMenu() {
+  const t = useTranslation()
+  const root = useRoot()
+  const session = root.sessionsStore.cActiveSession
+  const menu = useRef<HTMLDivElement>(null)
+  useBorrowedFocus(menu)
+  const [openItem, setOpenItem] = useState<SettingsMenuItem | null>(null)
+  // Another account has other settings.
+  const [shownFor, setShownFor] = useState(session)
+  if (shownFor !== session) {
+    setShownFor(session)
+    setOpenItem(null)
+  }
+  const place = { root, session }
+  const { Page, Dialog } = openItem ?? {}
+
+  const choose = (item: SettingsMenuItem) => {
+    if (!item.action) return setOpenItem(item === openItem ? null : item)
+    item.action(place)
+    root.closeMainMenu()
+  }
+  const handleKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    // Presses in a dialog of the menu arrive here too.
+    if (event.key !== 'Escape' || !event.currentTarget.contains(event.target as Node)) return
+    if (openItem) setOpenItem(null)
+    else root.closeMainMenu()
+  }
+
+  return (
+    <>
+      <div className={styles.overlay} onClick={root.closeMainMenu} />
+      <div
+        ref={menu}
+        role="dialog"
+        aria-label={t('buttons.menu')}
+        tabIndex={-1}
+        className={classNames(styles.menu, Page && styles.withPage)}
+        onKeyDown={handleKeyDown}
+      >
+        <div className={styles.list}>
+          <Sessions />
+          <nav className={styles.items}>
+            {SETTINGS_MENU_GROUPS.map(({ title, items }) => {
+              const shown = items.filter(item => item.isShown?.(place) ?? true)
+              return (
+                shown.length > 0 && (
+                  <section key={title}>
+                    <h3 className={styles.group}>{t(title)}</h3>
+                    {shown.map(item => (
+                      <SettingsMenuButton
+                        key={item.text}
+                        icon={item.icon}
+                        text={t(item.text)}
+                        active={item === openItem}
+                        indicator={item.hasIndicator?.(place)}
+                        onClick={() => choose(item)}
+                      />
+                    ))}
+                  </section>
+                )
+              )
+            })}
+          </nav>
+          <footer className={styles.footer}>
+            <span>
+              version: {Environment.appVersion} {capitalize(Environment.envType)}
+            </span>
+            <ExternalLink url={BUILD_CONFIG.WEB_URL}>© {new Date().getFullYear()} Quorl</ExternalLink>
+          </footer>
+        </div>
+        {openItem && Page && (
+          <div className={styles.page}>
+            <SubHeader onClose={() => setOpenItem(null)}>
+              <Icon name={openItem.icon} size={20} className={styles.pageIcon} />
+              <PanelTitle>{t(openItem.text)}</PanelTitle>
+            </SubHeader>
+            <div className={classNames(SCROLLABLE_MENU_PANEL, styles.content)}>
+              <SessionContext value={session}>
+                <Page />
+              </SessionContext>
+            </div>
+          </div>
+        )}
+      </div>
+      {Dialog && <Dialog onClose={() => setOpenItem(null)} />}
+    </>
+  )
+})

@@ -1,0 +1,51 @@
+import { observer } from 'mobx-react-lite'
+import { useRoot } from '../contexts'
+import { Button, ButtonTheme } from '../UI/Button/Button'
+import { ExternalLink } from '../UI/ExternalLink/ExternalLink'
+import { useTranslation } from '../UI/use-translation'
+import styles from './SettingsPages.module.css'
+import { Title } from './Title'
+
+export const FeedbackSettings = observer(function FeedbackSettings() {
+  const t = useTranslation()
+  const { sessionsStore, settingsStore } = useRoot()
+  const { cTermsAndConditionsDocument: terms, cPrivacyPolicyDocument: policy, oGeneralSettings } = settingsStore
+  const session = sessionsStore.cActiveSession
+  const member = session && !session.isGuest ? session : null
+  // Reports are messages to the accounts that the settings name.
+  const canWrite = Boolean(member?.selectionStore)
+  const reports = [
+    ['buttons.report_improvement', oGeneralSettings.reportImprovementQuorlId, sessionsStore.reportImprovement],
+    ['buttons.report_problem', oGeneralSettings.reportProblemQuorlId, sessionsStore.reportProblem],
+    ['buttons.misuse_account', oGeneralSettings.reportAbuseQuorlId, sessionsStore.reportAbuse],
+  ] as const
+  return (
+    <>
+      <Title first>{t('headers.content.report')}</Title>
+      <div className={styles.buttons}>
+        <Button disabled={!member} onClick={() => void member?.openTutorials()}>
+          {t('buttons.first_steps')}
+        </Button>
+        {reports.map(([label, receiver, report]) => (
+          <Button
+            key={label}
+            theme={ButtonTheme.Secondary}
+            disabled={!canWrite || !receiver}
+            onClick={() => void report()}
+          >
+            {t(label)}
+          </Button>
+        ))}
+      </div>
+      <Title>{t('headers.content.other_information')}</Title>
+      <ul className={styles.links}>
+        <li>
+          <ExternalLink url={terms?.url ?? ''}>{t('buttons.terms')}</ExternalLink>
+        </li>
+        <li>
+          <ExternalLink url={policy?.url ?? ''}>{t('buttons.privacy_policy')}</ExternalLink>
+        </li>
+      </ul>
+    </>
+  )
+})

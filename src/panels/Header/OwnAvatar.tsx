@@ -1,0 +1,31 @@
+import { observer } from 'mobx-react-lite'
+import { Avatar } from 'src/components/UI/Avatar/Avatar'
+import { Icon, type IconName } from 'src/components/UI/Icon/Icon'
+import type { SessionStore } from 'src/stores/session/session-store'
+import styles from './Header.module.css'
+
+function refusalIcon(rejectsCalls: boolean, rejectsMessages: boolean): IconName | null {
+  if (rejectsCalls && rejectsMessages) return 'blocked'
+  if (rejectsCalls) return 'dialog'
+  return rejectsMessages ? 'paperPlane' : null
+}
+
+/** The signed-in user: whether the server knows this device, and what the user doesn't accept now. */
+export const OwnAvatar = observer(function OwnAvatar({ session }: { session: SessionStore }) {
+  const { cFormattedUserData: user, oRegisteredToSocket, userSettingsStore } = session
+  if (!user) return null
+  const refusal = refusalIcon(userSettingsStore.oRejectCalls, userSettingsStore.oRejectQmails)
+  return (
+    <Avatar
+      size={24}
+      firstName={user.firstName}
+      lastName={user.name}
+      imageSrc={user.avatar}
+      accountType={user.accountType}
+      gender={user.gender}
+      forcedOnlineStatus={oRegisteredToSocket}
+      overlay={refusal && <Icon name={refusal} size={16} />}
+      className={styles.me}
+    />
+  )
+})

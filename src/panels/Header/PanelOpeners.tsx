@@ -1,0 +1,48 @@
+import { observer } from 'mobx-react-lite'
+import type { RefObject } from 'react'
+import { Button } from 'src/components/UI/Button/Button'
+import { Indicator } from 'src/components/UI/Indicator/Indicator'
+import { formatBadgeCount } from 'src/components/UI/Indicator/format-badge-count'
+import { useTranslation } from 'src/components/UI/use-translation'
+import { PanelId } from 'src/core/panel-id'
+import { PANELS } from 'src/stores/panels/panels'
+import type { SessionStore } from 'src/stores/session/session-store'
+import styles from './Header.module.css'
+import { OPENER_BADGES } from './opener-badges'
+
+type Props = { session: SessionStore; ref: RefObject<HTMLElement | null> }
+
+export const PanelOpeners = observer(function PanelOpeners({ session, ref }: Props) {
+  const t = useTranslation()
+  const { cAvailablePanels, oVisiblePanels, togglePanel } = session.panelsStore
+  return (
+    <div className={styles.openers}>
+      <nav ref={ref} className={styles.strip}>
+        {cAvailablePanels
+          .filter(panel => panel !== PanelId.Placeholder)
+          .map(panel => {
+            const isVisible = oVisiblePanels.has(panel)
+            const badge = OPENER_BADGES[panel]?.(session)
+            return (
+              <Button
+                key={panel}
+                icon={PANELS[panel].icon}
+                tooltipText={t(PANELS[panel].name)}
+                active={isVisible}
+                pressed={isVisible}
+                className={styles.opener}
+                indicator={
+                  badge && (
+                    <Indicator communication blinking={badge.blinking}>
+                      {badge.count && formatBadgeCount(badge.count)}
+                    </Indicator>
+                  )
+                }
+                onClick={() => togglePanel(panel)}
+              />
+            )
+          })}
+      </nav>
+    </div>
+  )
+})
