@@ -22,19 +22,19 @@ type Person = Pick<DemoAccount, 'username' | 'hint'> & {
 
 const PEOPLE: Person[] = [
   {
-    username: 'anna',
+    username: 'anna.lindner',
     hint: 'private user',
     fields: { first_name: 'Anna', name: 'Lindner', gender: Gender.Female, city: 'Berlin', country: 'DE', region: 'BE' },
     portrait: { back: '#cfdfd5', skin: '#f0c8a4', hair: '#6b3f24', coat: '#ffffff', style: 'long' },
   },
   {
-    username: 'ben',
+    username: 'ben.adler',
     hint: 'private user',
     fields: { first_name: 'Ben', name: 'Adler', gender: Gender.Male, city: 'Wien', country: 'AT', region: '9' },
     portrait: { back: '#d3dbe6', skin: '#c98f66', hair: '#221d1b', coat: '#3f6b8a', style: 'short' },
   },
   {
-    username: 'clara',
+    username: 'clara.moreau',
     hint: 'private user',
     fields: { first_name: 'Clara', name: 'Moreau', gender: Gender.Female, city: 'Lyon', country: 'FR' },
     portrait: { back: '#ecd9cf', skin: '#f6d6bd', hair: '#b9783c', coat: '#8a5a72', style: 'bun' },
@@ -60,7 +60,7 @@ const SPECIAL_PEOPLE: Person[] = [
     details: { isMember: true },
   },
   {
-    username: 'dora',
+    username: 'dora.winter',
     hint: 'business user who administers the company',
     type: AccountType.BusinessUser,
     company: 'clinic',
@@ -69,7 +69,7 @@ const SPECIAL_PEOPLE: Person[] = [
     details: { isMember: true },
   },
   {
-    username: 'emil',
+    username: 'emil.brandt',
     hint: 'business user whom the company has not accepted yet',
     type: AccountType.BusinessUser,
     status: 'requested',
@@ -96,7 +96,7 @@ const SPECIAL_PEOPLE: Person[] = [
     details: { maxDevices: 3 },
   },
   {
-    username: 'terms',
+    username: 'new.terms',
     hint: 'has not agreed to the newest terms',
     fields: { first_name: 'Tom', name: 'Alt', city: 'Basel', country: 'CH' },
     details: { termId: 'outdated' },
@@ -147,7 +147,7 @@ function createPerson(services: Services, person: Person, password: string) {
   const company = person.company ? accounts.findByUsername(person.company) : null
   const account = accounts.create(type, status, {
     username,
-    email: `${username}@example.org`,
+    email: `${username.split('.')[0]}@example.org`,
     password,
     companyId: company?.id ?? null,
     departmentId: person.department ? accounts.findByUsername(person.department)!.id : null,
@@ -177,7 +177,7 @@ function createPerson(services: Services, person: Person, password: string) {
 
 function finishSpecialPeople({ accounts, db, devices, failures }: Services) {
   const idOf = (username: string) => accounts.findByUsername(username)!.id
-  accounts.update(idOf('clinic'), ({ details }) => details.admins.push(idOf('dora')))
+  accounts.update(idOf('clinic'), ({ details }) => details.admins.push(idOf('dora.winter')))
   failures.lock('locked')
   for (const [name, kind, os] of [
     ['Office computer', 1, 1],
@@ -187,7 +187,7 @@ function finishSpecialPeople({ accounts, db, devices, failures }: Services) {
     devices.register(idOf('devices'), { device_id: `demo-${os}`, name, kind, os, browserName: null })
   const insert = db.prepare('INSERT INTO invitations VALUES (?, ?)')
   for (const [token, params] of Object.entries(INVITATIONS))
-    insert.run(token, JSON.stringify(params).replace('"i":"anna"', `"i":"${idOf('anna')}"`))
+    insert.run(token, JSON.stringify(params).replace('"i":"anna"', `"i":"${idOf('anna.lindner')}"`))
 }
 
 /** How far a database has been filled: what somebody deleted later must not come back. */
