@@ -9,7 +9,13 @@ export default defineConfig({
   resolve: { tsconfigPaths: true },
   assetsInclude: ['**/*.wasm'],
   worker: { format: 'es' },
-  build: { target: ['chrome103', 'safari15', 'firefox123'], sourcemap: false, reportCompressedSize: false },
+  build: {
+    target: ['chrome103', 'safari15', 'firefox123'],
+    sourcemap: false,
+    reportCompressedSize: false,
+    // What loads before the sign-in is measured ("npm run bench first-load-scripts"); the rest may be large.
+    chunkSizeWarningLimit: 5000,
+  },
   // Bundled ahead of time, the engine would look for its .wasm file in the wrong folder.
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   test: {

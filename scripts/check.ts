@@ -11,7 +11,8 @@ function run([program, ...args]: string[]): Promise<{ code: number | null; outpu
   return new Promise((resolve, reject) => {
     let output = ''
     const child = spawn(`node_modules/.bin/${program}`, args, {
-      env: { ...process.env, ...(process.stdout.isTTY ? { FORCE_COLOR: '1' } : { NO_COLOR: '1' }) },
+      // With CI set, the linter colours even a log file.
+      env: { ...process.env, CI: undefined, ...(process.stdout.isTTY && { FORCE_COLOR: '1' }) },
       shell: process.platform === 'win32',
     })
     for (const stream of [child.stdout, child.stderr]) stream.setEncoding('utf8').on('data', text => (output += text))

@@ -34,6 +34,8 @@ function installPackages() {
   if (status) process.exit(status)
 }
 
+if (!process.stdout.isTTY) process.env.NO_COLOR ??= '1'
+
 const [command, ...args] = process.argv.slice(2)
 installPackages()
 const { register } = await import('tsx/esm/api')
