@@ -5,21 +5,49 @@ import { Button, ButtonTheme } from 'src/components/UI/Button/Button'
 import { ConfirmModal, type ConfirmModalProps } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { Notification } from 'src/components/UI/Notification/Notification'
 import { OverlayLoader, Overlay, Preloader } from 'src/components/UI/Preloader/Preloader'
+import { TextInputModal } from 'src/components/UI/TextInputModal/TextInputModal'
 import styles from './gallery.module.css'
 import type { Section } from './main'
 
 const nothing = () => undefined
 
 function Opener({ name, ...dialog }: ConfirmModalProps & { name: string }) {
-  const [answer, setAnswer] = useState<string | null>()
+  const [answers, setAnswers] = useState<string[]>([])
+  const [isOpen, setOpen] = useState(false)
+  const close = (answer: string) => () => {
+    setAnswers(earlier => [...earlier, answer])
+    setOpen(false)
+  }
   return (
     <>
-      <Button theme={ButtonTheme.Secondary} onClick={() => setAnswer(null)}>
+      <Button theme={ButtonTheme.Secondary} onClick={() => setOpen(true)}>
         {name}
       </Button>
-      <output>{answer}</output>
-      {answer === null && (
-        <ConfirmModal onCancel={() => setAnswer('Cancelled')} onConfirm={() => setAnswer('Confirmed')} {...dialog} />
+      <output aria-label={name}>{answers.join(', ')}</output>
+      {isOpen && <ConfirmModal onCancel={close('cancelled')} onConfirm={close('confirmed')} {...dialog} />}
+    </>
+  )
+}
+
+function AskForText() {
+  const [text, setText] = useState('Nodule ')
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <Button theme={ButtonTheme.Secondary} onClick={() => setOpen(true)}>
+        Ask for a text
+      </Button>
+      <output aria-label="Text">{text}</output>
+      {isOpen && (
+        <TextInputModal
+          title="Text of the annotation"
+          defaultValue={text}
+          onCancel={() => setOpen(false)}
+          onConfirm={typed => {
+            setText(typed)
+            setOpen(false)
+          }}
+        />
       )}
     </>
   )
@@ -83,9 +111,7 @@ const sections: Section[] = [
     content: (
       <div className={styles.row}>
         <Opener name="Question" warning title="Delete this message?" description="It disappears from this device." />
-        <Opener name="With a field" title="Label">
-          <input aria-label="Label" autoFocus />
-        </Opener>
+        <AskForText />
         <Opener name="Long" title="Terms and conditions" alignLeft fullWidth fullHeight>
           <div className={styles.tall}>Long text</div>
         </Opener>

@@ -14,16 +14,11 @@ export type Section = { title: string; content: ReactNode }
 const files = import.meta.glob<{ default: Section[] }>(['./*.tsx', '!./main.tsx'], { eager: true })
 const columns = Object.entries(files).map(([file, { default: sections }]) => ({ file, sections }))
 
-i18n.addResourceBundle('en', 'translation', {
-  buttons: { cancel: 'Cancel', ok: 'OK', close: 'Close', delete: 'Remove' },
-  content: {
-    descriptions: {
-      thank_you_for_visiting_quorl: 'Thank you for visiting Quorl',
-      we_are_working_on_a_new_quorl_version: 'We are working on a new version.',
-    },
-  },
-  forms: { errors: { username_too_short: 'At least %{count} characters' } },
-})
+async function loadTexts() {
+  const { data } = await (await fetch('/localSettings/vtranslate.json')).json()
+  for (const language of Object.keys(data)) i18n.addResourceBundle(language, 'translation', data[language])
+}
+loadTexts().catch(console.error)
 
 // The address keeps the look, so that a reload and a picture of each look are one step.
 const asked = new URLSearchParams(location.search)

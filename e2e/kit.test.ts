@@ -1,0 +1,180 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, type Page, chromium } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { build } from 'vite'
+import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium.ts'
+import { serveBuiltApp } from '../server/app.ts'
+
+let folder: string
+let server: Server
+let browser: Browser
+let page: Page
+let problems: string[]
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quorl-gallery-'))
+  await build({
+    logLevel: 'warn',
+    build: { outDir: folder, emptyOutDir: true, rolldownOptions: { input: 'gallery/index.html' } },
+  })
+  // Served like the app, strict page policy included.
+  const serve = await serveBuiltApp(folder)
+  server = createServer((request, response) => {
+    request.url = request.url?.replace(/^\/(?=\?|$)/, '/gallery/index.html')
+    serve(request, response).then(
+      found => found || response.writeHead(404).end(),
+      error => response.destroy(error),
+    )
+  })
+  await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
+  browser = await chromium.launch({ executablePath: provideChromium(), args: CHROMIUM_FLAGS })
+})
+afterAll(async () => {
+  await browser?.close()
+  server?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+beforeEach(async () => {
+  page = await browser.newPage({ viewport: { width: 1440, height: 700 } })
+  problems = []
+  page.on('pageerror', error => problems.push(String(error)))
+  page.on('console', message => message.type() === 'error' && problems.push(message.text()))
+  await open()
+})
+afterEach(async () => {
+  await page.close()
+  if (problems.length) throw new Error(problems.join('\n'))
+})
+
+async function open(query = '') {
+  await page.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}/${query}`)
+  await page.waitForSelector('main')
+}
+
+const opener = (name: string) => page.getByRole('button', { name, exact: true })
+const answers = (name: string) => page.locator(`output[aria-label="${name}"]`).textContent()
+
+test('a dialog leaves by a press on the overlay, not by one that began inside', async () => {
+  await opener('Question').click()
+  const dialog = page.getByRole('dialog', { name: 'Delete this message?' }).last()
+  const box = (await dialog.boundingBox())!
+  await page.mouse.move(box.x + 40, box.y + 40)
+  await page.mouse.down()
+  await page.mouse.move(20, 400)
+  await page.mouse.up()
+  expect(await answers('Question')).toBe('')
+  await page.mouse.click(20, 400)
+  expect(await answers('Question')).toBe('cancelled')
+})
+
+test('the keys answer a dialog once, and the focus returns to what opened it', async () => {
+  await opener('Question').focus()
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Tab')
+  expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Cancel')
+  await page.keyboard.press('Enter')
+  expect(await answers('Question')).toBe('cancelled')
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Question')
+
+  await opener('Ask for a text').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type('8 mm ')
+  await page.keyboard.press('Enter')
+  expect(await answers('Text')).toBe('Nodule 8 mm ')
+})
+
+test('a dialog of a panel covers only that panel and ignores keys pressed in another', async () => {
+  await opener('Over its panel').click()
+  const panel = (await page.locator('[data-panel="Example"]').boundingBox())!
+  const overlay = (await page.locator('[data-panel="Example"] [role=dialog]').locator('..').boundingBox())!
+  expect(overlay.width).toBeLessThanOrEqual(panel.width)
+
+  await page.evaluate(() => {
+    const other = document.createElement('div')
+    other.dataset.panel = 'Other'
+    other.append(document.createElement('input'))
+    document.body.prepend(other)
+  })
+  await page.locator('[data-panel="Other"] input').focus()
+  await page.keyboard.press('Enter')
+  expect(await answers('Over its panel')).toBe('')
+  await page.locator('[data-panel="Example"] input[aria-label]').focus()
+  await page.keyboard.press('Enter')
+  expect(await answers('Over its panel')).toBe('confirmed')
+})
+
+test('a popup stays inside the window, scrolls when it is too tall, and closes with its opener', async () => {
+  await opener('Too tall').click()
+  const popup = page.locator('#actions > div', { hasText: 'Entry 60' })
+  const { y, height } = (await popup.boundingBox())!
+  expect(y).toBeGreaterThanOrEqual(8)
+  expect(y + height).toBeLessThanOrEqual(700 - 8)
+  expect(await popup.evaluate(element => element.scrollHeight > element.clientHeight)).toBe(true)
+  await popup.getByText('Entry 60').scrollIntoViewIfNeeded()
+  expect(await popup.count()).toBe(1)
+  await opener('Too tall').click()
+  expect(await popup.count()).toBe(0)
+})
+
+test('neither a link nor a markup runs a script', async () => {
+  await page.getByText('Harmful').click()
+  await page.getByText('Markup').hover()
+  await page.getByRole('tooltip').locator('b').waitFor()
+  expect(await page.getByRole('tooltip').innerHTML()).not.toContain('onerror')
+  expect(await page.title()).toBe('Quorl: interface kit')
+  expect(page.context().pages()).toHaveLength(1)
+  // The picture of the harmful markup has no file, and the page policy refuses its script once more.
+  problems = problems.filter(problem => !/404|inline event handler/.test(problem))
+})
+
+const TEXTS = [
+  ...['--ink', '--ink-soft', '--ink-faint', '--accent-ink', '--danger', '--warning', '--success'].flatMap(ink => [
+    [ink, '--surface'],
+    [ink, '--surface-raised'],
+  ]),
+  ['--ink', '--fill'],
+  ['--ink-soft', '--fill'],
+  ['--ink', '--track'],
+  ['--on-fill', '--accent-fill'],
+  ['--on-fill', '--accent-fill-hover'],
+  ['--on-fill', '--badge'],
+  ['--tip-ink', '--tip'],
+  ['--film-ink-soft', '--film'],
+]
+
+/** The pairs of text and ground that are too alike on the page as it stands. */
+const findWeakTexts = () =>
+  page.evaluate(texts => {
+    const probe = document.body.appendChild(document.createElement('i'))
+    const luminance = (name: string) => {
+      probe.style.color = `var(${name})`
+      const [r, g, b] = getComputedStyle(probe)
+        .color.match(/[\d.]+/g)!
+        .map(value => Number(value) / 255)
+        .map(value => (value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4))
+      return 0.2126 * r + 0.7152 * g + 0.0722 * b
+    }
+    const contrast = (pair: string[]) => {
+      const [dark, light] = pair.map(luminance).sort((a, b) => a - b)
+      return (light + 0.05) / (dark + 0.05)
+    }
+    return texts.filter(pair => contrast(pair) < 4.5).map(pair => `${pair.join(' on ')} ${location.search}`)
+  }, TEXTS)
+
+test.each(['Theme1', 'Theme2', 'Theme3', 'Theme4'])('text is readable in %s, light and dark', async theme => {
+  await opener(theme).click()
+  expect(await findWeakTexts()).toEqual([])
+  await opener('Dark mode').click()
+  expect(await findWeakTexts()).toEqual([])
+})
+
+test.each([12, 20])('nothing is wider than a phone at a text size of %d', async size => {
+  await page.setViewportSize({ width: 360, height: 700 })
+  await open(`?size=${size}`)
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
+})

@@ -1,0 +1,64 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { ConfirmModal, type ConfirmModalProps } from './ConfirmModal'
+
+const onCancel = vi.fn()
+const onConfirm = vi.fn()
+beforeEach(() => vi.clearAllMocks())
+afterEach(cleanup)
+
+const press = (key: string, target: Element = document.body) => fireEvent.keyDown(target, { key })
+const clickOverlay = () => fireEvent.click(screen.getByRole('dialog').parentElement!)
+
+type Case = [string, ConfirmModalProps, () => unknown, { cancelled?: number; confirmed?: number }]
+
+it.each<Case>([
+  ['Enter confirms', { onCancel, onConfirm }, () => press('Enter'), { confirmed: 1 }],
+  ['Escape cancels', { onCancel, onConfirm }, () => press('Escape'), { cancelled: 1 }],
+  ['Enter does not confirm what is disabled', { onCancel, onConfirm, disabled: true }, () => press('Enter'), {}],
+  ['Escape leaves what is disabled', { onCancel, onConfirm, disabled: true }, () => press('Escape'), { cancelled: 1 }],
+  ['Enter leaves a notice that can only be cancelled', { onCancel }, () => press('Enter'), { cancelled: 1 }],
+  [
+    'keys do nothing without buttons',
+    { onCancel, onConfirm, hideCancelButton: true, hideSubmitButton: true },
+    () => [press('Enter'), press('Escape')],
+    {},
+  ],
+  [
+    'Enter on a button is only that button',
+    { onCancel, onConfirm },
+    () => press('Enter', screen.getAllByRole('button')[0]),
+    {},
+  ],
+  ['the overlay cancels', { onCancel, onConfirm }, clickOverlay, { cancelled: 1 }],
+  ['the overlay confirms where nothing can be cancelled', { onConfirm }, clickOverlay, { confirmed: 1 }],
+  ['the overlay may be dead', { onCancel, nonClickableOverlay: true }, clickOverlay, {}],
+])('%s', (_, props, act, { cancelled = 0, confirmed = 0 }) => {
+  render(<ConfirmModal title="Delete?" {...props} />)
+  act()
+  expect([onCancel.mock.calls.length, onConfirm.mock.calls.length]).toEqual([cancelled, confirmed])
+})
+
+it('one press answers every open dialog, but not a press that a field has dealt with', () => {
+  render(<input aria-label="list" onKeyDown={event => event.preventDefault()} />)
+  render(<ConfirmModal title="First" onCancel={onCancel} />)
+  render(<ConfirmModal title="Second" onCancel={onCancel} />)
+  press('Escape', screen.getByLabelText('list'))
+  expect(onCancel).not.toHaveBeenCalled()
+  press('Escape')
+  expect(onCancel).toHaveBeenCalledTimes(2)
+})
+
+it('confirms by itself when the time is over, unless it has gone', () => {
+  vi.useFakeTimers()
+  const { unmount } = render(<ConfirmModal title="Copied" autoCloseTimeout={2000} onConfirm={onConfirm} />)
+  vi.advanceTimersByTime(1999)
+  expect(onConfirm).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(1)
+  expect(onConfirm).toHaveBeenCalledTimes(1)
+  unmount()
+  render(<ConfirmModal title="Copied" autoCloseTimeout={2000} onConfirm={onConfirm} />).unmount()
+  vi.advanceTimersByTime(5000)
+  expect(onConfirm).toHaveBeenCalledTimes(1)
+  vi.useRealTimers()
+})
