@@ -4,7 +4,8 @@ import type { RootStore } from '../root-store'
 
 /** Holds what the link that opened the app asks for. */
 export class UrlParserManagerStore extends BaseStore {
-  readonly oUrlComParserStore: { destroy(): void } | null = null
+  /** `cRequestName`: guests of this invitation choose their name. */
+  readonly oUrlComParserStore: { readonly cRequestName: boolean; destroy(): void } | null = null
   readonly oUrlAuthParserStore: { destroy(): void } | null = null
 
   constructor(

@@ -1,0 +1,7 @@
+/** What the sign-in panel shows. */
+export enum AuthMode {
+  Login = 'Login',
+  Register = 'Register',
+  Support = 'Support',
+  Confirm = 'Confirm',
+}

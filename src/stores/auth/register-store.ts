@@ -1,0 +1,63 @@
+import { actionBound, computed, observable } from 'mobx'
+import { RestApi } from 'src/api/rest-api'
+import { describeFailure } from 'src/api/rest-core'
+import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import type { RootStore } from '../root-store'
+import { AuthMode } from './auth-mode'
+import type { AuthStore } from './auth-store'
+
+const REGISTRATION_GONE_CODE = 410
+
+/** The confirmation of an account that was registered earlier. */
+export class RegisterStore extends BaseStore {
+  /** One of both names the account whose code is waited for. */
+  @observable accessor activeEmail = ''
+  @observable accessor activeUsername = ''
+  @observable accessor processing = false
+
+  constructor(
+    readonly _root: RootStore,
+    readonly _authStore: AuthStore,
+  ) {
+    super('Register')
+  }
+
+  @computed get delayedConfirmationMode(): boolean {
+    return Boolean(this.activeUsername || this.activeEmail)
+  }
+
+  /** Whether the server accepted the code. */
+  @bind @log('sendVerificationCode') async sendVerificationCode(code: string): Promise<boolean> {
+    if (!this.delayedConfirmationMode) return false
+    this.setErrors(new Map())
+    this.setProcessing(true)
+    const { cPublicRestData } = this._root.settingsStore
+    const result = await RestApi.sendVerificationCode(code, this.activeEmail, this.activeUsername, cPublicRestData)
+    if (result.success) this.reset()
+    else {
+      if (result.code === REGISTRATION_GONE_CODE) {
+        this._authStore.setAuthMode(AuthMode.Login)
+        this.reset()
+      }
+      for (const error of describeFailure(result)) BaseStore.emitError(error)
+    }
+    this.setProcessing(false)
+    return result.success
+  }
+
+  @actionBound @log('reset') reset() {
+    this.activeEmail = ''
+    this.activeUsername = ''
+  }
+
+  @actionBound @log('setActiveEmail', ['value']) setActiveEmail(value: string) {
+    this.activeEmail = value
+  }
+  @actionBound @log('setActiveUsername', ['value']) setActiveUsername(value: string) {
+    this.activeUsername = value
+  }
+  @actionBound @log('setProcessing', ['value']) setProcessing(value: boolean) {
+    this.processing = value
+  }
+}

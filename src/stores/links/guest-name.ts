@@ -1,0 +1,2 @@
+/** Several guests of one invitation may choose the same name. */
+export const generateSuffix = () => `-${crypto.randomUUID().split('-')[0]}`
