@@ -1,4 +1,5 @@
 import { readdir } from 'node:fs/promises'
+import { Advice } from './advice.ts'
 import { provideNativeModule } from './native-module.ts'
 
 export type Measurements = Record<string, () => Promise<{ value: number; unit: string }>>
@@ -10,10 +11,8 @@ const measurements: Measurements = Object.assign({}, ...modules.map(module => mo
 
 const names = process.argv.slice(2)
 const unknown = names.filter(name => !Object.hasOwn(measurements, name))
-if (unknown.length) {
-  console.error(`Unknown: ${unknown.join(', ')}. There are: ${Object.keys(measurements).join(', ')}`)
-  process.exit(1)
-}
+if (unknown.length)
+  throw new Advice(`Unknown: ${unknown.join(', ')}. There are: ${Object.keys(measurements).join(', ')}`)
 
 provideNativeModule()
 

@@ -4,6 +4,7 @@ import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { loadEnv } from 'vite'
+import { Advice } from './advice.ts'
 import { provideCipherSecret } from './cipher-secret.ts'
 
 export const DIST = 'dist'
@@ -49,7 +50,7 @@ export async function buildApp() {
     { stdio: 'inherit', env: { ...process.env, NODE_ENV: 'production' } },
   )
   const code = await new Promise((resolve, reject) => vite.on('error', reject).on('close', resolve))
-  if (code !== 0) throw new Error('The app could not be built.')
+  if (code !== 0) throw new Advice('The app could not be built.')
   await writeFile(join(fresh, '.sources'), sources)
   await rename(DIST, stale).catch(() => undefined)
   await rename(fresh, DIST)

@@ -1,3 +1,4 @@
+import { Advice } from './advice.ts'
 import { findProgram, installSystemPackages } from './system-packages.ts'
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
@@ -11,10 +12,10 @@ export function provideChromium(): string {
   try {
     installSystemPackages(['chromium'], 'A browser')
   } catch (error) {
-    throw new Error(`${(error as Error).message}\nOr name an installed one in CHROMIUM_PATH.`)
+    throw new Advice(`${(error as Error).message}\nOr name an installed one in CHROMIUM_PATH.`)
   }
   const installed = findChromium()
-  if (!installed) throw new Error('Chromium was installed but is not on the PATH. Name it in CHROMIUM_PATH.')
+  if (!installed) throw new Advice('Chromium was installed but is not on the PATH. Name it in CHROMIUM_PATH.')
   return installed
 }
 

@@ -2,6 +2,7 @@ import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
+import { Advice } from './advice.ts'
 import { installSystemPackages } from './system-packages.ts'
 
 const NAME = 'better-sqlite3-multiple-ciphers'
@@ -32,5 +33,5 @@ export function provideNativeModule() {
   // Whether the compilers are complete shows only in a build: some systems have half a Python.
   installSystemPackages(['python3', 'make', 'g++'], 'Building the database engine')
   const problem = build()
-  if (problem) throw new Error(`The database engine could not be built.\n${problem}`)
+  if (problem) throw new Advice(`The database engine could not be built.\n${problem}`)
 }

@@ -41,4 +41,8 @@ installPackages()
 const { register } = await import('tsx/esm/api')
 register()
 process.argv.splice(1, Infinity, fileURLToPath(new URL(`${command}.ts`, import.meta.url)), ...args)
-await import(`./${command}.ts`)
+await import(`./${command}.ts`).catch(error => {
+  if (error.name !== 'Advice') throw error
+  console.error(error.message)
+  process.exit(1)
+})

@@ -1,4 +1,5 @@
 import { startServer } from '../server/start.ts'
+import { Advice } from './advice.ts'
 import { provideNativeModule } from './native-module.ts'
 
 type ServerOptions = Parameters<typeof startServer>[0]
@@ -15,8 +16,7 @@ export async function serve(options: Pick<ServerOptions, 'development' | 'handle
     ...options,
   }).catch(error => {
     if (error.code !== 'EADDRINUSE') throw error
-    console.error(`Port ${PORT} is in use. Choose another one with the setting PORT.`)
-    process.exit(1)
+    throw new Advice(`Port ${PORT} is in use. Choose another one with the setting PORT.`)
   })
   // No exit here: whatever else runs in this process ends in its own time.
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void server.close())

@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { Advice } from './advice.ts'
 
 /** The full path of the first of these programs that the system has. */
 export function findProgram(...names: string[]): string | undefined {
@@ -22,11 +23,11 @@ export function findProgram(...names: string[]): string | undefined {
 /** Installs packages of a Debian-like system where this process may; else, or if that fails, says what to install. */
 export function installSystemPackages(names: string[], purpose: string) {
   const advice = `${purpose} needs ${names.join(', ')}. On Debian: sudo apt-get install ${names.join(' ')}`
-  if (process.getuid?.() !== 0 || !findProgram('apt-get')) throw new Error(advice)
+  if (process.getuid?.() !== 0 || !findProgram('apt-get')) throw new Advice(advice)
   console.log(`Installing ${names.join(', ')} …`)
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
   const run = (...args: string[]) =>
     spawnSync('apt-get', ['-qq', ...args], { stdio: ['ignore', 'ignore', 'inherit'], env })
   run('update')
-  if (run('install', '--yes', '--no-install-recommends', ...names).status !== 0) throw new Error(advice)
+  if (run('install', '--yes', '--no-install-recommends', ...names).status !== 0) throw new Advice(advice)
 }

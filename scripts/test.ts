@@ -17,13 +17,8 @@ function count(vitest: Vitest) {
   }
 }
 
-try {
-  provideChromium()
-  provideNativeModule()
-} catch (error) {
-  console.error((error as Error).message)
-  process.exit(1)
-}
+provideChromium()
+provideNativeModule()
 
 const { filter, options } = parseCLI(['vitest', 'run', ...process.argv.slice(2)])
 const vitest = await startVitest('test', filter, { ...options, watch: false })
