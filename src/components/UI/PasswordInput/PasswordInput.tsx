@@ -2,10 +2,9 @@ import { memo, useState } from 'react'
 import { PASSWORD_MIN_LENGTH, PASSWORD_STRENGTH_LABELS } from '../../forms/password-strength'
 import { classNames } from '../class-names'
 import type { FieldProps } from '../Field/field-props'
-import { Icon } from '../Icon/Icon'
+import { WithEditButton } from '../Field/WithEditButton'
 import { IconInput } from '../IconInput/IconInput'
 import { Input, type InputProps } from '../Input/Input'
-import { TransparentButton } from '../TransparentButton/TransparentButton'
 import { useTranslation } from '../use-translation'
 import styles from './PasswordInput.module.css'
 import { StrengthBar } from './StrengthBar'
@@ -57,29 +56,21 @@ export const PasswordInput = memo(function PasswordInput(props: PasswordInputPro
     : t(PASSWORD_STRENGTH_LABELS[score] ?? '')
 
   return (
-    <div className={classNames(onEditButtonClick && styles.withEdit)}>
-      {hideVisibilityIcon ? (
-        <Input {...field} />
-      ) : (
-        <IconInput
-          component={Input}
-          {...field}
-          iconName={shown ? 'showPassActive' : 'showPassInactive'}
-          iconLabel={t(shown ? 'buttons.hide' : 'buttons.show')}
-          iconClicked={shown}
-          onIconClick={() => setShown(!shown && value !== '')}
-        />
-      )}
-      {onEditButtonClick && (
-        <TransparentButton
-          className={styles.edit}
-          disabled={disableEditing}
-          label={t('buttons.edit')}
-          onClick={onEditButtonClick}
-        >
-          <Icon name="edit" size={20} />
-        </TransparentButton>
-      )}
+    <div>
+      <WithEditButton onClick={onEditButtonClick} disabled={disableEditing}>
+        {hideVisibilityIcon ? (
+          <Input {...field} />
+        ) : (
+          <IconInput
+            component={Input}
+            {...field}
+            iconName={shown ? 'showPassActive' : 'showPassInactive'}
+            iconLabel={t(shown ? 'buttons.hide' : 'buttons.show')}
+            iconClicked={shown}
+            onIconClick={() => setShown(!shown && value !== '')}
+          />
+        )}
+      </WithEditButton>
       {withMeter && (
         <>
           <StrengthBar

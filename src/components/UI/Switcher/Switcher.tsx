@@ -19,7 +19,9 @@ type Props = {
 export const Switcher = memo(function Switcher(props: Props) {
   const { value = false, label, name, disabled, switchFirst, onChange, onBlur } = props
   return (
-    <label className={classNames(styles.row, switchFirst && styles.first, disabled && styles.disabled, props.className)}>
+    <label
+      className={classNames(styles.row, switchFirst && styles.first, disabled && styles.disabled, props.className)}
+    >
       {label && <span className={props.labelClassName}>{label}</span>}
       <input
         type="checkbox"

@@ -18,11 +18,13 @@ type Props = {
 }
 
 /** A switch of the settings pages. */
-export const Toggle = memo(function Toggle({ labelFirst, description, tooltip, ...rest }: Props) {
+export const Toggle = memo(function Toggle({ labelFirst, description, tooltip, className, ...rest }: Props) {
   return (
-    <Tooltip text={tooltip}>
-      <Switcher {...rest} switchFirst={!labelFirst} />
-      {description && <div className={styles.description}>{description}</div>}
-    </Tooltip>
+    <div className={className}>
+      <Tooltip text={tooltip} className={styles.wide}>
+        <Switcher {...rest} switchFirst={!labelFirst} />
+      </Tooltip>
+      {description && <p className={styles.description}>{description}</p>}
+    </div>
   )
 })

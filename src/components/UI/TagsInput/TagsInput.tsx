@@ -1,4 +1,12 @@
-import { type ChangeEvent, type KeyboardEvent, memo, type ReactNode, useImperativeHandle, useRef, useState } from 'react'
+import {
+  type ChangeEvent,
+  type KeyboardEvent,
+  memo,
+  type ReactNode,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from 'react'
 import { Field } from '../Field/Field'
 import field from '../Field/Field.module.css'
 import { fieldAria, type FieldProps } from '../Field/field-props'

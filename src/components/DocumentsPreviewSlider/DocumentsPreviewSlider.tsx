@@ -1,0 +1,84 @@
+import { useEffect, useRef, useState } from 'react'
+import type { UploadedFile } from 'src/core/uploaded-file'
+import { IconButton } from '../UI/IconButton/IconButton'
+import { PageSelector } from '../UI/PageSelector/PageSelector'
+import { Portal, PortalTarget } from '../UI/Portal/Portal'
+import { useBorrowedFocus } from '../UI/use-borrowed-focus'
+import { useTranslation } from '../UI/use-translation'
+import styles from './DocumentsPreviewSlider.module.css'
+import { getRecommendedZoom, ZOOM } from './recommended-zoom'
+
+type Props = { selectedFileId: string; files: readonly UploadedFile[]; onClose: () => void }
+
+const readWindowSize = () => ({ width: window.innerWidth, height: window.innerHeight })
+
+/** Shows documents over the whole window, one at a time with all its pages. */
+// oxlint-disable-next-line mobx/missing-observer -- shows what it is given
+export function DocumentsPreviewSlider({ selectedFileId, files, onClose }: Props) {
+  const t = useTranslation()
+  const layer = useRef<HTMLDivElement>(null)
+  useBorrowedFocus(layer)
+  const [page, setPage] = useState(files.findIndex(({ id }) => id === selectedFileId) + 1)
+  const [size, setSize] = useState(readWindowSize)
+  const [chosenZoom, setChosenZoom] = useState<number | null>(null)
+
+  useEffect(() => {
+    const handleResize = () => {
+      setSize(readWindowSize())
+      setChosenZoom(null)
+    }
+    window.addEventListener('resize', handleResize)
+    return () => window.removeEventListener('resize', handleResize)
+  }, [])
+
+  const file = files[page - 1]
+  const zoom = chosenZoom ?? getRecommendedZoom(file?.previewImages ?? [], size.height, size.width)
+
+  return (
+    <Portal target={PortalTarget.DocumentsSlider}>
+      <div
+        ref={layer}
+        role="dialog"
+        aria-modal="true"
+        aria-label={file?.name}
+        tabIndex={-1}
+        className={styles.slider}
+        onKeyDown={event => {
+          if (event.key === 'Escape') onClose()
+        }}
+      >
+        <div className={styles.pages}>
+          {file?.previewImages.map(({ id, src, width, height }) => (
+            <img key={id} src={src} alt={file.name} width={width * zoom} height={height * zoom} />
+          ))}
+        </div>
+        <div className={styles.toolbar}>
+          <div className={styles.zoom}>
+            <IconButton
+              icon="zoomOut"
+              tooltipText={t('buttons.zoom_out')}
+              disabled={zoom - ZOOM.step < ZOOM.min}
+              onClick={() => setChosenZoom(zoom - ZOOM.step)}
+            />
+            <output>{Math.round(zoom * 100)}%</output>
+            <IconButton
+              icon="zoomIn"
+              tooltipText={t('buttons.zoom_in')}
+              disabled={zoom + ZOOM.step > ZOOM.max}
+              onClick={() => setChosenZoom(zoom + ZOOM.step)}
+            />
+          </div>
+          <PageSelector
+            current={page}
+            total={files.length}
+            onChange={next => {
+              setPage(next)
+              setChosenZoom(null)
+            }}
+          />
+          <IconButton icon="times" tooltipText={t('buttons.close')} onClick={onClose} />
+        </div>
+      </div>
+    </Portal>
+  )
+}

@@ -1,0 +1,46 @@
+import { memo } from 'react'
+import { formatFileSize } from 'src/core/formatters'
+import { COMPRESSIBLE_IMAGE_TYPES, type UploadedFile } from 'src/core/uploaded-file'
+import { Button, ButtonTheme } from '../Button/Button'
+import { classNames } from '../class-names'
+import { Icon } from '../Icon/Icon'
+import text from '../theme/text.module.css'
+import { useTranslation } from '../use-translation'
+import styles from './Upload.module.css'
+
+type Props = {
+  uploadedFile: UploadedFile
+  /** Bytes from which the size is marked. */
+  maxSize?: number
+  hideMetadata?: boolean
+  onClick?: () => void
+  onRemoveClick?: () => void
+}
+
+export const CertificatePreview = memo(function CertificatePreview(props: Props) {
+  const { uploadedFile, maxSize, hideMetadata, onClick, onRemoveClick } = props
+  const { name, size, type, base64 } = uploadedFile
+  const t = useTranslation()
+  const { value, key: unit } = formatFileSize(size)
+  return (
+    <div className={styles.document}>
+      <button type="button" className={styles.picture} aria-label={`${t('buttons.view')}: ${name}`} onClick={onClick}>
+        {COMPRESSIBLE_IMAGE_TYPES.includes(type) ? <img src={base64} alt="" /> : <Icon name="file" />}
+      </button>
+      <div className={text.cut} title={name}>
+        {name}
+      </div>
+      {!hideMetadata && (
+        <div className={classNames(text.note, maxSize !== undefined && size > maxSize && styles.tooLarge)}>
+          {value} {unit}
+        </div>
+      )}
+      <Button theme={ButtonTheme.Secondary} icon="viewerPanel" className={styles.action} onClick={onClick}>
+        {t('buttons.view')}
+      </Button>
+      <Button icon="trashcan" className={styles.action} onClick={onRemoveClick}>
+        {t('buttons.delete')}
+      </Button>
+    </div>
+  )
+})

@@ -1,0 +1,101 @@
+import { memo, useRef, useState } from 'react'
+import { COMPRESSIBLE_IMAGE_TYPES, type UploadedFile, UploadMimeType } from 'src/core/uploaded-file'
+import { DocumentsPreviewSlider } from '../../DocumentsPreviewSlider/DocumentsPreviewSlider'
+import { Button } from '../Button/Button'
+import { classNames } from '../class-names'
+import { ErrorMessage } from '../ErrorMessage/ErrorMessage'
+import type { FieldProps } from '../Field/field-props'
+import { Icon } from '../Icon/Icon'
+import { LockButton, type LockProps } from '../Lockable/LockButton'
+import { TransparentButton } from '../TransparentButton/TransparentButton'
+import { useTranslation } from '../use-translation'
+import { CertificatePreview } from './CertificatePreview'
+import { FileUploadInput } from './FileUploadInput'
+import styles from './Upload.module.css'
+
+const CERTIFICATE_COMPRESSION_QUALITY = 0.8
+const COMPRESSOR_OPTIONS = { checkOrientation: true, quality: CERTIFICATE_COMPRESSION_QUALITY }
+const ACCEPTED_TYPES = [...COMPRESSIBLE_IMAGE_TYPES, UploadMimeType.ApplicationPdf]
+const NO_FILES: UploadedFile[] = []
+
+type Props = Omit<FieldProps<UploadedFile[]>, 'label' | 'ref'> &
+  LockProps & {
+    maxCertificationDocuments?: number
+    /** Bytes from which a document's size is marked. */
+    maxSize?: number
+    hideMetadata?: boolean
+  }
+
+export const CertificatesUploadInput = memo(function CertificatesUploadInput(props: Props) {
+  const { name, value = NO_FILES, error, required, disabled, maxCertificationDocuments = Infinity, maxSize } = props
+  const { onChange, onBlur, hideMetadata, locked, editable, onLockButtonClick } = props
+  const t = useTranslation()
+  const [selectedId, setSelectedId] = useState<string | null>(null)
+  const [uploadError, setUploadError] = useState('')
+  const open = useRef<() => void>(undefined)
+  const chooseFiles = () => open.current?.()
+  const message = uploadError || error
+
+  return (
+    <div>
+      <div className={classNames(styles.header, message && styles.invalid)}>
+        <span>
+          {t('headers.certification_documents')}
+          {required && <sup>*</sup>}
+        </span>
+        <LockButton locked={locked} editable={editable} onClick={onLockButtonClick} />
+      </div>
+      {message && <ErrorMessage message={message} className={styles.error} />}
+      <FileUploadInput
+        multiple
+        name={name}
+        disabled={disabled}
+        acceptedTypes={ACCEPTED_TYPES}
+        compressorOptions={COMPRESSOR_OPTIONS}
+        onAddFilesSet={next => {
+          open.current = next
+        }}
+        onError={setUploadError}
+        onBlur={onBlur}
+        onChange={files => {
+          setUploadError('')
+          onChange?.([...value, ...files])
+        }}
+      />
+      {value.length === 0 ? (
+        <Button className={styles.attach} disabled={disabled} onClick={chooseFiles}>
+          {t('buttons.attach_file_button')}
+        </Button>
+      ) : (
+        <div className={styles.documents}>
+          {value.map(file => (
+            <CertificatePreview
+              key={file.id}
+              uploadedFile={file}
+              maxSize={maxSize}
+              hideMetadata={hideMetadata}
+              onClick={() => setSelectedId(file.id)}
+              onRemoveClick={() => {
+                onChange?.(value.filter(({ id }) => id !== file.id))
+                onBlur?.()
+              }}
+            />
+          ))}
+          {value.length < maxCertificationDocuments && (
+            <TransparentButton
+              className={styles.more}
+              label={t('buttons.attach_file_button')}
+              disabled={disabled}
+              onClick={chooseFiles}
+            >
+              <Icon name="plus" />
+            </TransparentButton>
+          )}
+        </div>
+      )}
+      {selectedId !== null && (
+        <DocumentsPreviewSlider selectedFileId={selectedId} files={value} onClose={() => setSelectedId(null)} />
+      )}
+    </div>
+  )
+})

@@ -1,0 +1,29 @@
+import { createContext, useContext } from 'react'
+
+/** What the server's form configuration says about a field. */
+export type FieldAccess = {
+  required: boolean
+  /** The user may switch the field's privacy. */
+  editable: boolean
+}
+
+/** What fields read of the store. */
+type UserDataStore = {
+  readonly accountTypeFields: Readonly<Record<string, Partial<FieldAccess> | undefined>> | null
+}
+
+/** The store behind the account form around a field; absent in other forms. */
+export const UserDataStoreContext = createContext<UserDataStore | null>(null)
+
+const NO_ACCESS: FieldAccess = { required: false, editable: false }
+
+/** Reads an observable: call it where changes are observed. */
+export function useAccountTypeField() {
+  const store = useContext(UserDataStoreContext)
+  return (name: string): FieldAccess => ({ ...NO_ACCESS, ...store?.accountTypeFields?.[name] })
+}
+
+export function useFieldAccess(name: string): FieldAccess {
+  const { required, editable } = useAccountTypeField()(name)
+  return { required, editable }
+}
