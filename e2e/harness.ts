@@ -2,7 +2,7 @@ import { mkdir } from 'node:fs/promises'
 import type { BrowserContextOptions, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import type { SentMail } from '../server/mailbox.ts'
-import { startTestApp, type TestApp } from '../scripts/test-app.ts'
+import { DEMO_PASSWORD, startTestApp, type TestApp } from '../scripts/test-app.ts'
 
 type Device = { page: Page; problems: string[] }
 
@@ -71,6 +71,31 @@ export function setUpApp() {
     /** The degrees that the newest picture has to be turned by. */
     async readCaptcha(): Promise<number> {
       return (await this.control<{ answer: number }>('GET captcha')).answer
+    },
+
+    /** Turns the picture on the page upright, as a person does with the arrow keys, and confirms it. */
+    async solveCaptcha(page: Page) {
+      const slider = page.getByRole('slider', { name: 'Angle of the picture' })
+      await slider.waitFor()
+      const answer = await this.readCaptcha()
+      const steps = (answer <= 180 ? answer : 360 - answer) / 5
+      for (let step = 0; step < steps; step++) await slider.press(answer <= 180 ? 'ArrowLeft' : 'ArrowRight')
+      await slider.press('Enter')
+    },
+
+    /** Fills in the sign-in form and sends it. `user` is a demo account: its user name, or the part before the dot. */
+    async sendLogin(page: Page, user: string, password = DEMO_PASSWORD) {
+      const account = app.server.demoAccounts.find(({ username }) => [username, username.split('.')[0]].includes(user))
+      await page.getByLabel('Username').fill(account?.username ?? user)
+      await page.getByLabel('Password', { exact: false }).first().fill(password)
+      await page.keyboard.press('Enter')
+    },
+
+    /** Signs a demo account in, on a page that shows the sign-in form: `signIn(page, 'anna')`. */
+    async signIn(page: Page, user: string) {
+      await this.sendLogin(page, user)
+      await this.solveCaptcha(page)
+      await page.getByLabel('Username').waitFor({ state: 'hidden' })
     },
 
     /** What the back end has mailed to an address, newest first. */

@@ -1,5 +1,6 @@
 import { createContext, useContext } from 'react'
 import type { PanelId } from 'src/core/panel-id'
+import type { AuthStore } from 'src/stores/auth/auth-store'
 import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
 
@@ -17,6 +18,9 @@ export const PanelContext = createContext<PanelId | null>(null)
  */
 export const PanelModalPortalContext = createContext<HTMLElement | null>(null)
 
+/** The state of the sign-in forms around a component. */
+export const AuthStoreContext = createContext<AuthStore | null>(null)
+
 /** The root store; the page renders nothing that could ask before it is there. */
 export function useRoot(): RootStore {
   return useContext(RootContext)!
@@ -25,4 +29,9 @@ export function useRoot(): RootStore {
 /** The session around a component; only for what stands inside one. */
 export function useSession(): SessionStore {
   return useContext(SessionContext)!
+}
+
+/** The state of the sign-in forms around a component; only for what stands inside them. */
+export function useAuth(): AuthStore {
+  return useContext(AuthStoreContext)!
 }

@@ -1,8 +1,10 @@
 import type { ComponentType } from 'react'
 import { PanelId } from 'src/core/panel-id'
+import { AuthUiPanel } from './AuthUiPanel/AuthUiPanel'
 import { PlaceholderUiPanel } from './PlaceholderUiPanel/PlaceholderUiPanel'
 
 /** What each panel shows. A feature adds its own panel here. */
 export const PANEL_COMPONENTS: Partial<Record<PanelId, ComponentType>> = {
+  [PanelId.Auth]: AuthUiPanel,
   [PanelId.Placeholder]: PlaceholderUiPanel,
 }

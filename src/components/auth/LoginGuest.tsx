@@ -1,0 +1,96 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
+import { useController, useForm } from 'react-hook-form'
+import { Environment } from 'src/core/environment'
+import { useAuth, useRoot } from '../contexts'
+import { FORM_RULES } from '../forms/form-rules'
+import { Button, ButtonTheme } from '../UI/Button/Button'
+import { Checkbox } from '../UI/Checkbox/Checkbox'
+import { ExternalLink } from '../UI/ExternalLink/ExternalLink'
+import { Form } from '../UI/Form/Form'
+import { Input } from '../UI/Input/Input'
+import { Modal } from '../UI/Modal/Modal'
+import { useTranslation } from '../UI/use-translation'
+import styles from './auth.module.css'
+import { Captcha } from './Captcha'
+
+const GUEST_NAME_KEY = 'WebGuestName'
+
+export const LoginGuest = observer(function LoginGuest() {
+  const t = useTranslation()
+  const { settingsStore, oUrlParserManagerStore } = useRoot()
+  const { loginStore } = useAuth()
+  const { cBusy, oGuestCaptcha: captcha } = loginStore
+  const invitation = oUrlParserManagerStore.oUrlComParserStore
+  const [knownName] = useState(() => (Environment.isWeb && localStorage.getItem(GUEST_NAME_KEY)) || '')
+
+  const { control, handleSubmit, setValue, formState } = useForm({
+    defaultValues: { guestName: knownName, termsAccepted: knownName !== '' },
+    mode: 'onChange',
+  })
+  const name = useController({ name: 'guestName', control, rules: FORM_RULES.guestName })
+  const terms = useController({ name: 'termsAccepted', control, rules: FORM_RULES.terms })
+
+  const reservedName = captcha?.name
+  useEffect(() => {
+    if (reservedName) setValue('guestName', reservedName, { shouldValidate: true })
+  }, [reservedName, setValue])
+
+  const enter = handleSubmit(({ guestName }) => {
+    if (Environment.isWeb) localStorage.setItem(GUEST_NAME_KEY, guestName)
+    return loginStore.openGuestCaptcha(guestName)
+  })
+  const picture = captcha && (
+    <Captcha
+      processing={cBusy}
+      image={captcha.imageUrl}
+      onNextImage={loginStore.updateGuestCaptchaImage}
+      onConfirm={loginStore.confirmGuestCaptcha}
+      onCancel={loginStore.closeGuestCaptcha}
+    />
+  )
+  return (
+    <>
+      <Form className={styles.form} onSubmit={enter}>
+        <Input
+          {...name.field}
+          label={t('forms.labels.guest_name')}
+          required
+          autoComplete="nickname"
+          error={name.fieldState.error?.message}
+          disabled={Boolean(captcha || (invitation && !invitation.cRequestName))}
+        />
+        {!knownName && (
+          <Checkbox
+            {...terms.field}
+            error={terms.fieldState.error?.message}
+            disabled={Boolean(captcha)}
+            label={
+              <>
+                {t('content.i_agree_to_the')}{' '}
+                <ExternalLink url={settingsStore.cTermsAndConditionsDocument?.url ?? ''}>
+                  {t('buttons.terms_agreement')}
+                </ExternalLink>{' '}
+                {t('content.and')}{' '}
+                <ExternalLink url={settingsStore.cPrivacyPolicyDocument?.url ?? ''}>
+                  {t('buttons.privacy_policy_agreement')}
+                </ExternalLink>
+              </>
+            }
+          />
+        )}
+        <Button
+          type="submit"
+          theme={ButtonTheme.Secondary}
+          className={styles.submit}
+          disabled={cBusy || !formState.isValid || Boolean(captcha)}
+        >
+          {t('buttons.enter')}
+        </Button>
+      </Form>
+      {/* Inside the dialog that asks for the name, a second dialog would cover the first. */}
+      {picture &&
+        (invitation?.cRequestName ? picture : <Modal label={t('headers.content.captcha_header')}>{picture}</Modal>)}
+    </>
+  )
+})

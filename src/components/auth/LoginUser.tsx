@@ -1,0 +1,99 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect, useEffectEvent } from 'react'
+import { useController, useForm } from 'react-hook-form'
+import { useAuth } from '../contexts'
+import { FORM_RULES } from '../forms/form-rules'
+import { VerificationCodeForm } from '../forms/VerificationCodeForm'
+import { Button } from '../UI/Button/Button'
+import { ConfirmModal } from '../UI/ConfirmModal/ConfirmModal'
+import { Form } from '../UI/Form/Form'
+import { Input } from '../UI/Input/Input'
+import { Modal } from '../UI/Modal/Modal'
+import { PasswordInput } from '../UI/PasswordInput/PasswordInput'
+import { useTranslation } from '../UI/use-translation'
+import styles from './auth.module.css'
+import { Captcha } from './Captcha'
+import { ERROR_DELAY_MS } from './error-delay'
+
+export const LoginUser = observer(function LoginUser() {
+  const t = useTranslation()
+  const { loginStore } = useAuth()
+  const { cBusy, oCodeRequired, oShouldRetryLogin, loginUser } = loginStore
+  const { oRlToken, oRlCaptcha, requestCaptcha, confirmCaptcha, cancelCaptchaRequest } = loginStore._anonRlStore
+
+  const { control, handleSubmit, trigger, getValues } = useForm({
+    defaultValues: { name: '', password: '' },
+    mode: 'onBlur',
+    reValidateMode: 'onSubmit',
+    delayError: ERROR_DELAY_MS,
+  })
+  const name = useController({ name: 'name', control, rules: FORM_RULES.loginUsername })
+  const password = useController({ name: 'password', control, rules: FORM_RULES.password })
+
+  const logIn = useEffectEvent(() => loginUser(getValues('name'), getValues('password')))
+  const submitAgain = useEffectEvent(async () => {
+    // The person is at the code by now: another login would make the code in their hand worthless.
+    if (!oCodeRequired && (await trigger())) await logIn()
+  })
+  useEffect(() => {
+    if (oRlToken) void submitAgain()
+  }, [oRlToken])
+  useEffect(() => {
+    if (!oShouldRetryLogin) return
+    loginStore.setShouldRetryLogin(false)
+    void logIn()
+  }, [oShouldRetryLogin, loginStore])
+
+  return (
+    <>
+      <Form className={styles.form} onSubmit={handleSubmit(values => loginUser(values.name, values.password))}>
+        <Input
+          {...name.field}
+          label={t('forms.labels.username')}
+          required
+          autoComplete="username"
+          error={name.fieldState.error?.message}
+        />
+        <PasswordInput
+          {...password.field}
+          label={t('forms.labels.password')}
+          required
+          error={password.fieldState.error?.message}
+        />
+        <Button type="submit" className={styles.submit} disabled={cBusy}>
+          {t('buttons.login')}
+        </Button>
+      </Form>
+      {oRlCaptcha && (
+        <Modal label={t('headers.content.captcha_header')} onClose={cancelCaptchaRequest}>
+          <Captcha
+            processing={cBusy}
+            image={oRlCaptcha.captchaImageUrl}
+            showIncorrectAnswerMsg={oRlCaptcha.showIncorrectAnswerMsg}
+            onNextImage={requestCaptcha}
+            onConfirm={confirmCaptcha}
+            onCancel={cancelCaptchaRequest}
+            hideCancelButton
+          />
+        </Modal>
+      )}
+      {oCodeRequired && <TwoFactorCode />}
+    </>
+  )
+})
+
+const TwoFactorCode = observer(function TwoFactorCode() {
+  const t = useTranslation()
+  const { oUsername, cBusy, resetTwoFactorAuth, verifyTwoFactorAuth } = useAuth().loginStore
+  return (
+    <ConfirmModal
+      title={t('headers.content.two_factor_auth')}
+      description={t('content.descriptions.two_factor_auth_code_sent', { username: oUsername })}
+      hideCancelButton
+      hideSubmitButton
+      onCancel={resetTwoFactorAuth}
+    >
+      <VerificationCodeForm processing={cBusy} onCancel={resetTwoFactorAuth} onSubmit={verifyTwoFactorAuth} />
+    </ConfirmModal>
+  )
+})

@@ -1,0 +1,56 @@
+import { observer } from 'mobx-react-lite'
+import { useController, useForm } from 'react-hook-form'
+import { FORM_RULES } from '../forms/form-rules'
+import { ConfirmControls } from '../UI/ConfirmControls/ConfirmControls'
+import { Form } from '../UI/Form/Form'
+import { PasswordInput } from '../UI/PasswordInput/PasswordInput'
+import text from '../UI/theme/text.module.css'
+import { useTranslation } from '../UI/use-translation'
+import { VerificationCodeInput } from '../UI/VerificationCodeInput/VerificationCodeInput'
+import styles from './auth.module.css'
+import { ERROR_DELAY_MS } from './error-delay'
+
+type Values = { code: string; newPassword: string }
+type Props = { onCancel: () => void; onSubmit: (values: Values) => unknown }
+
+const CODE_LENGTH = 6
+
+/** A mailed code and the password that it allows to set. */
+export const PasswordChangeWithVerificationForm = observer(function PasswordChangeWithVerificationForm(props: Props) {
+  const { onCancel, onSubmit } = props
+  const t = useTranslation()
+  const { control, handleSubmit } = useForm<Values>({
+    defaultValues: { code: '', newPassword: '' },
+    mode: 'onBlur',
+    delayError: ERROR_DELAY_MS,
+  })
+  const code = useController({ name: 'code', control, rules: FORM_RULES.verificationCode(CODE_LENGTH) })
+  const password = useController({ name: 'newPassword', control, rules: FORM_RULES.password })
+  return (
+    <Form className={styles.form} onSubmit={handleSubmit(values => void onSubmit(values))}>
+      <VerificationCodeInput
+        {...code.field}
+        codeLength={CODE_LENGTH}
+        autoFocus
+        error={code.fieldState.error?.message}
+      />
+      {/* Takes the address that browsers would else write into the code. */}
+      <input
+        type="email"
+        id="prevent_autofill"
+        name="prevent_autofill"
+        className={text.spoken}
+        tabIndex={-1}
+        aria-hidden="true"
+      />
+      <PasswordInput
+        {...password.field}
+        label={t('forms.labels.new_password_2')}
+        required
+        withMeter
+        error={password.fieldState.error?.message}
+      />
+      <ConfirmControls onCancel={onCancel} />
+    </Form>
+  )
+})

@@ -1,0 +1,60 @@
+import { observer } from 'mobx-react-lite'
+import type { ComponentType } from 'react'
+import { Login } from 'src/components/auth/Login'
+import { SignUpConfirm } from 'src/components/auth/SignUpConfirm'
+import { Support } from 'src/components/auth/Support'
+import { AuthStoreContext, useRoot } from 'src/components/contexts'
+import { Button } from 'src/components/UI/Button/Button'
+import type { IconName } from 'src/components/UI/Icon/Icon'
+import { PanelTitle, SubHeader } from 'src/components/UI/SubHeader/SubHeader'
+import { Tabs } from 'src/components/UI/Tabs/Tabs'
+import { useTranslation } from 'src/components/UI/use-translation'
+import { AuthMode } from 'src/stores/auth/auth-mode'
+import { PanelContent } from '../PanelContent/PanelContent'
+import styles from './AuthUiPanel.module.css'
+
+const VIEWS: Partial<Record<AuthMode, ComponentType>> = {
+  [AuthMode.Login]: Login,
+  [AuthMode.Support]: Support,
+  [AuthMode.Confirm]: SignUpConfirm,
+}
+
+export const AUTH_TABS: { id: AuthMode; icon: IconName; text: string }[] = [
+  { id: AuthMode.Login, icon: 'login', text: 'headers.sections.log_in_section' },
+  { id: AuthMode.Register, icon: 'registration', text: 'headers.sections.registration_section' },
+]
+const tabs = AUTH_TABS.filter(({ id }) => VIEWS[id])
+
+export const AuthUiPanel = observer(function AuthUiPanel() {
+  const t = useTranslation()
+  const { oAuthStore, sessionsStore, closeAuth } = useRoot()
+  if (!oAuthStore) return null
+  const { oAuthMode, setAuthMode } = oAuthStore
+  const View = VIEWS[oAuthMode]
+  const onClose = sessionsStore.cActiveSession ? closeAuth : undefined
+  return (
+    <AuthStoreContext value={oAuthStore}>
+      <div className={styles.window}>
+        {oAuthMode === AuthMode.Support ? (
+          <SubHeader className={styles.head} onClose={onClose}>
+            <Button
+              icon="arrowLeft"
+              lightShadow
+              label={t('buttons.back')}
+              onClick={() => setAuthMode(AuthMode.Login)}
+            />
+            <PanelTitle>{t('headers.sections.problems_logging_in')}</PanelTitle>
+          </SubHeader>
+        ) : (
+          <SubHeader className={styles.tabbed} onClose={onClose}>
+            <Tabs className={styles.tabs} tabs={tabs} active={oAuthMode} onClick={setAuthMode} />
+          </SubHeader>
+        )}
+        {/* A new store is a new sign-in: nothing typed before stays. */}
+        <PanelContent key={oAuthStore._id} useColumn>
+          <div className={styles.column}>{View && <View />}</div>
+        </PanelContent>
+      </div>
+    </AuthStoreContext>
+  )
+})
