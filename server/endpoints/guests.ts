@@ -16,7 +16,7 @@ export const guestHandlers = defineHandlers({
     return { data: { attributes: { uuid, image: { id: captchaId, url: `${origin}/captcha/${captchaId}.svg` } } } }
   },
 
-  'POST guest_accounts/confirm': ({ body }, { accounts, captchas, guests, tokens }) => {
+  'POST guest_accounts/confirm': ({ body }, { accounts, captchas, guests, tokens, now }) => {
     const reservation = guests.find(body.uuid)
     if (!reservation || reservation.username !== body.username.trim() || reservation.captchaId !== body.image_id)
       return refuse('Please ask for another picture.')
@@ -27,7 +27,8 @@ export const guestHandlers = defineHandlers({
     guests.release(reservation.uuid)
     const { id } = accounts.create(AccountType.Guest, 'active', { details: { fields: { name: reservation.username } } })
     const token = tokens.createForGuest(id, body.device_id)
-    return { data: { id, attributes: { token, token_expiration: GUEST_SESSION_MS / 1000 } } }
+    const expiration = Math.floor((now() + GUEST_SESSION_MS) / 1000)
+    return { data: { id, attributes: { token, token_expiration: expiration } } }
   },
 
   'PUT guest_accounts/release_name': ({ query }, { guests }) => {

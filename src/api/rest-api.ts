@@ -284,7 +284,10 @@ export const RestApi = {
       url: E.GUEST_CONFIRM,
       data: { uuid, ...thisDevice(), username, answer, image_id: imageId },
     }),
-    record<{ id: string; attributes: { token: string /** Seconds. */; token_expiration: number } }>('id', 'attributes'),
+    record<{ id: string; attributes: { token: string /** Time in seconds. */; token_expiration: number } }>(
+      'id',
+      'attributes',
+    ),
   ),
   releaseGuestName: op(PUT, 'open', (uuid: string) => ({ url: E.RELEASE_GUEST, params: { uuid } })),
 
