@@ -28,7 +28,8 @@ export type SettingsMenuItem = {
 const isSignedIn = ({ session }: Place) => session !== null
 const isWebInvitation = ({ root }: Place) =>
   Environment.isWeb && Boolean(root.oUrlParserManagerStore.oUrlComParserStore)
-const isApp = Environment.isApp || Environment.isDev
+/** Only these can end themselves. */
+const canQuit = () => Environment.isDesktopApp || Environment.isAndroidApp
 
 /** The main menu. A feature adds its items here. */
 export const SETTINGS_MENU_GROUPS: readonly { title: string; items: readonly SettingsMenuItem[] }[] = [
@@ -42,7 +43,7 @@ export const SETTINGS_MENU_GROUPS: readonly { title: string; items: readonly Set
         action: ({ root }) => root.openAuth(),
       },
       { text: 'buttons.logout', icon: 'logout', isShown: isSignedIn, Dialog: LogoutDialog },
-      { text: 'buttons.quit', icon: 'exit', isShown: () => isApp && !Environment.isIosApp, Dialog: QuitDialog },
+      { text: 'buttons.quit', icon: 'exit', isShown: canQuit, Dialog: QuitDialog },
       { text: 'buttons.help_and_feedback', icon: 'information', Page: FeedbackSettings },
     ],
   },

@@ -39,7 +39,6 @@ export const ThemeModal = observer(function ThemeModal(props: Props) {
       <CustomSlider
         label={t('forms.labels.color')}
         max={CUSTOM_THEME_MAX_HUE}
-        hideMarksLine
         value={hue}
         handle={<span className={styles.handle} style={{ background: `hsl(${hue}, 39%, 48%)` }} />}
         onChange={setHue}

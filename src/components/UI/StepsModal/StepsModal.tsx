@@ -1,0 +1,35 @@
+import { type ReactNode, useState } from 'react'
+import { ConfirmModal } from '../ConfirmModal/ConfirmModal'
+import styles from './StepsModal.module.css'
+
+export type Step = { key: string; title: string; content: ReactNode }
+
+type Props = {
+  steps: readonly Step[]
+  /** Calls `next` to go on; a step that drops out of the list makes room for the following one by itself. */
+  onConfirm: (next: () => void, index: number) => void
+  onCancel: () => void
+}
+
+/** Walks through a list of steps. Only its buttons answer: a press beside it or a key is too easily made. */
+export function StepsModal({ steps, onConfirm, onCancel }: Props) {
+  const [index, setIndex] = useState(0)
+  const step = steps.at(index)
+  if (!step) return null
+  return (
+    <ConfirmModal
+      title={step.title}
+      submitKeys={false}
+      nonClickableOverlay
+      onCancel={onCancel}
+      onConfirm={() => onConfirm(() => setIndex(index + 1), index)}
+    >
+      {step.content}
+      {steps.length > 1 && (
+        <p className={styles.progress}>
+          ({index + 1} / {steps.length})
+        </p>
+      )}
+    </ConfirmModal>
+  )
+}

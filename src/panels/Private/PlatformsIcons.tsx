@@ -1,0 +1,25 @@
+import { Icon, type IconName } from 'src/components/UI/Icon/Icon'
+import { Environment, OsName } from 'src/core/environment'
+import styles from './PlatformsIcons.module.css'
+
+const OS_ICONS: Record<Exclude<OsName, OsName.Unknown>, IconName> = {
+  [OsName.Windows]: 'osWindows',
+  [OsName.Mac]: 'osMac',
+  [OsName.Linux]: 'osLinux',
+  [OsName.Android]: 'osAndroid',
+  [OsName.Ios]: 'osIos',
+}
+
+/** Where the app runs: this device's system, or all of them where it is unknown. */
+// oxlint-disable-next-line mobx/missing-observer -- reads no store
+export function PlatformsIcons() {
+  const { os } = Environment
+  const icons = os === OsName.Unknown ? Object.values(OS_ICONS) : [OS_ICONS[os]]
+  return (
+    <div className={styles.icons}>
+      {icons.map(icon => (
+        <Icon key={icon} name={icon} size={40} />
+      ))}
+    </div>
+  )
+}
