@@ -1,46 +1,18 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { type Browser, type Page, chromium } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { build } from 'vite'
-import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium.ts'
-import { serveBuiltApp } from '../server/app.ts'
+import { startTestGallery } from '../scripts/test-gallery.ts'
 
-let folder: string
-let server: Server
-let browser: Browser
+let gallery: Awaited<ReturnType<typeof startTestGallery>>
 let page: Page
 let problems: string[]
 
 beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'quorl-gallery-'))
-  await build({
-    logLevel: 'warn',
-    build: { outDir: folder, emptyOutDir: true, rolldownOptions: { input: 'gallery/index.html' } },
-  })
-  // Served like the app, strict page policy included.
-  const serve = await serveBuiltApp(folder)
-  server = createServer((request, response) => {
-    request.url = request.url?.replace(/^\/(?=\?|$)/, '/gallery/index.html')
-    serve(request, response).then(
-      found => found || response.writeHead(404).end(),
-      error => response.destroy(error),
-    )
-  })
-  await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
-  browser = await chromium.launch({ executablePath: provideChromium(), args: CHROMIUM_FLAGS })
+  gallery = await startTestGallery()
 })
-afterAll(async () => {
-  await browser?.close()
-  server?.close()
-  await rm(folder, { recursive: true, force: true })
-})
+afterAll(() => gallery?.close())
 
 beforeEach(async () => {
-  page = await browser.newPage({ viewport: { width: 1440, height: 700 } })
+  page = await gallery.browser.newPage({ viewport: { width: 1440, height: 700 } })
   problems = []
   page.on('pageerror', error => problems.push(String(error)))
   page.on('console', message => message.type() === 'error' && problems.push(message.text()))
@@ -52,7 +24,7 @@ afterEach(async () => {
 })
 
 async function open(query = '') {
-  await page.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}/${query}`)
+  await page.goto(gallery.url + query)
   await page.waitForSelector('main')
 }
 
@@ -166,11 +138,15 @@ const findWeakTexts = () =>
     return texts.filter(pair => contrast(pair) < 4.5).map(pair => `${pair.join(' on ')} ${location.search}`)
   }, TEXTS)
 
-test.each(['Theme1', 'Theme2', 'Theme3', 'Theme4'])('text is readable in %s, light and dark', async theme => {
-  await opener(theme).click()
-  expect(await findWeakTexts()).toEqual([])
-  await opener('Dark mode').click()
-  expect(await findWeakTexts()).toEqual([])
+test('text is readable in every colour theme, light and dark', async () => {
+  const weak: string[] = []
+  for (const theme of ['Theme1', 'Theme2', 'Theme3', 'Theme4']) {
+    await opener(theme).click()
+    weak.push(...(await findWeakTexts()))
+    await opener('Dark mode').click()
+    weak.push(...(await findWeakTexts()))
+  }
+  expect(weak).toEqual([])
 })
 
 test.each([12, 20])('nothing is wider than a phone at a text size of %d', async size => {

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { PRESET_THEMES, TEXT_SIZES, THEME_COLORS } from 'src/core/appearance'
 import { i18n } from 'src/core/i18n'
+import { Language } from 'src/core/languages'
 import { buildAllPalettes } from 'src/core/theme/palettes'
 import { Button, ButtonTheme } from 'src/components/UI/Button/Button'
 import { SquareButton } from 'src/components/UI/SquareButton/SquareButton'
@@ -26,13 +27,16 @@ const asked = new URLSearchParams(location.search)
 function Gallery() {
   const [dark, setDark] = useState(asked.has('dark'))
   const [theme, setTheme] = useState(PRESET_THEMES.find(name => name === asked.get('theme')) ?? PRESET_THEMES[0])
+  const [language, setLanguage] = useState(asked.get('lang') ?? Language.En)
   const [size, setSize] = useState(Number(asked.get('size')) || 16)
 
   useEffect(() => {
     applyTheme(buildAllPalettes(dark, THEME_COLORS[theme]), dark)
     document.documentElement.style.fontSize = `${size}px`
-    history.replaceState(null, '', `${location.pathname}?theme=${theme}&size=${size}${dark ? '&dark' : ''}`)
-  }, [dark, theme, size])
+    void i18n.changeLanguage(language)
+    const query = `theme=${theme}&size=${size}&lang=${language}${dark ? '&dark' : ''}`
+    history.replaceState(null, '', `${location.pathname}?${query}`)
+  }, [dark, theme, size, language])
 
   return (
     <>
@@ -52,6 +56,11 @@ function Gallery() {
         {Object.values(TEXT_SIZES).map(({ size: pixels }) => (
           <button key={pixels} type="button" aria-pressed={pixels === size} onClick={() => setSize(pixels)}>
             {pixels}
+          </button>
+        ))}
+        {Object.values(Language).map(name => (
+          <button key={name} type="button" aria-pressed={name === language} onClick={() => setLanguage(name)}>
+            {name}
           </button>
         ))}
       </header>

@@ -7,7 +7,7 @@ import styles from './ActionButton.module.css'
 type Props = {
   children?: ReactNode
   icon?: IconName
-  /** The glyph in the highlight colour: this action's state is on. */
+  /** What the action switches is on. */
   activeIcon?: boolean
   disabled?: boolean
   onClick?: () => void

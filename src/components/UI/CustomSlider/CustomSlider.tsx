@@ -118,6 +118,7 @@ export function CustomSlider(props: Props) {
         isVertical && styles.vertical,
         disabled && styles.disabled,
         props.hideMarksLine && styles.lineless,
+        props.marks && styles.labelled,
         props.className,
       )}
       onPointerDown={handlePress}

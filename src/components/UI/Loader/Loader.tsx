@@ -1,4 +1,5 @@
 import { classNames } from '../class-names'
+import { useTranslation } from '../use-translation'
 import styles from './Loader.module.css'
 
 export enum LoaderTheme {
@@ -21,11 +22,12 @@ type Props = {
 }
 
 export function Loader({ theme = LoaderTheme.Primary, size = 'medium', transparent, className }: Props) {
+  const t = useTranslation()
   const look = [styles.black, styles.primary, styles.white][theme]
   return (
     <svg
       role="progressbar"
-      aria-label="…"
+      aria-label={t('content.labels.loading')}
       viewBox="0 0 100 100"
       className={classNames(styles.loader, styles[size], look, transparent && styles.transparent, className)}
     >

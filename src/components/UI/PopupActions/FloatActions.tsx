@@ -26,11 +26,11 @@ type Props = {
 
 /** A popup that fits has no limits, and doesn't clip what opens from inside it. */
 function limitTo(room: { width: number; height: number }, popup: HTMLElement) {
-  popup.style.maxHeight = popup.style.maxWidth = ''
+  popup.style.maxHeight = popup.style.maxWidth = popup.style.minWidth = ''
   popup.classList.remove(styles.scrolls)
   const { width, height } = popup.getBoundingClientRect()
   if (height > room.height) popup.style.maxHeight = `${room.height}px`
-  if (width > room.width) popup.style.maxWidth = `${room.width}px`
+  if (width > room.width) Object.assign(popup.style, { maxWidth: `${room.width}px`, minWidth: '0' })
   popup.classList.toggle(styles.scrolls, height > room.height || width > room.width)
 }
 

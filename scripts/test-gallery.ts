@@ -1,0 +1,39 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium } from 'playwright-core'
+import { build } from 'vite'
+import { serveBuiltApp } from '../server/app.ts'
+import { CHROMIUM_FLAGS, provideChromium } from './chromium.ts'
+
+/** The built gallery of the interface kit and a browser. It is served like the app, strict page policy included. */
+export async function startTestGallery() {
+  const folder = await mkdtemp(join(tmpdir(), 'quorl-gallery-'))
+  // The test runner's own value would build in React's slow half.
+  process.env.NODE_ENV = 'production'
+  await build({
+    logLevel: 'warn',
+    build: { outDir: folder, emptyOutDir: true, rolldownOptions: { input: 'gallery/index.html' } },
+  })
+  const serve = await serveBuiltApp(folder)
+  const server = createServer((request, response) => {
+    request.url = request.url?.replace(/^\/(?=\?|$)/, '/gallery/index.html')
+    serve(request, response).then(
+      found => found || response.writeHead(404).end(),
+      error => response.destroy(error),
+    )
+  })
+  await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
+  const browser = await chromium.launch({ executablePath: provideChromium(), args: CHROMIUM_FLAGS })
+  return {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`,
+    browser,
+    async close() {
+      await browser.close()
+      server.close()
+      await rm(folder, { recursive: true, force: true })
+    },
+  }
+}
