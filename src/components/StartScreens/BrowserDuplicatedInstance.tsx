@@ -4,10 +4,10 @@ import { textInBrowserLanguage } from './text-in-browser-language'
 import { DUPLICATED_INSTANCE } from './texts'
 
 export function BrowserDuplicatedInstance() {
-  const { title, text } = textInBrowserLanguage(DUPLICATED_INSTANCE)
+  const { title, text, button } = textInBrowserLanguage(DUPLICATED_INSTANCE)
   return (
     <StartMessage title={title} text={text}>
-      <Button icon="refresh" label="↻" onClick={() => location.reload()} />
+      <Button icon="refresh" label={button} onClick={() => location.reload()} />
     </StartMessage>
   )
 }

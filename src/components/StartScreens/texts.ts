@@ -46,42 +46,52 @@ export const DUPLICATED_INSTANCE = {
   en: {
     title: 'The device is already in use',
     text: 'This device is already used by another QUORL application. To continue please close the instance already in use!',
+    button: 'Try again',
   },
   de: {
     title: 'Das Gerät wird bereits verwendet',
     text: 'Dieses Gerät wird bereits von einer anderen QUORL-Anwendung verwendet. Bitte schließen Sie diese, um fortzufahren!',
+    button: 'Erneut versuchen',
   },
   ru: {
     title: 'Устройство уже используется',
     text: 'Это устройство уже используется другим приложением QUORL. Чтобы продолжить, закройте уже запущенное приложение!',
+    button: 'Повторить',
   },
   fr: {
     title: 'L’appareil est déjà utilisé',
     text: 'Cet appareil est déjà utilisé par une autre application QUORL. Pour continuer, veuillez fermer celle qui est ouverte !',
+    button: 'Réessayer',
   },
   es: {
     title: 'El dispositivo ya está en uso',
     text: 'Otra aplicación de QUORL ya utiliza este dispositivo. Para continuar, cierre la que está en uso.',
+    button: 'Reintentar',
   },
   it: {
     title: 'Il dispositivo è già in uso',
     text: 'Questo dispositivo è già usato da un’altra applicazione QUORL. Per continuare, chiuda quella già aperta!',
+    button: 'Riprova',
   },
   ja: {
     title: 'このデバイスはすでに使用中です',
     text: 'このデバイスは別の QUORL アプリですでに使用されています。続けるには、使用中のアプリを閉じてください。',
+    button: '再試行',
   },
   pt: {
     title: 'O dispositivo já está em uso',
     text: 'Este dispositivo já está sendo usado por outro aplicativo QUORL. Para continuar, feche o que já está aberto!',
+    button: 'Tentar de novo',
   },
   tr: {
     title: 'Cihaz zaten kullanımda',
     text: 'Bu cihaz başka bir QUORL uygulaması tarafından kullanılıyor. Devam etmek için lütfen açık olan uygulamayı kapatın!',
+    button: 'Tekrar dene',
   },
   ar: {
     title: 'الجهاز قيد الاستخدام بالفعل',
     text: 'يستخدم تطبيق QUORL آخر هذا الجهاز بالفعل. للمتابعة، يرجى إغلاق التطبيق المفتوح!',
+    button: 'إعادة المحاولة',
   },
 }
 
