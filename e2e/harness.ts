@@ -60,6 +60,8 @@ export function setUpApp() {
       return page
     },
 
+    restartServer: (meanwhile?: () => Promise<unknown>) => app.restartServer(meanwhile),
+
     /** Looks something up or brings it about in the back end: `control('GET captcha')`, `control('POST lock', { account })`. */
     async control<T = unknown>(request: string, body?: object): Promise<T> {
       const [method, path] = request.split(' ')
@@ -93,9 +95,18 @@ export function setUpApp() {
 
     /** Signs a demo account in, on a page that shows the sign-in form: `signIn(page, 'anna')`. */
     async signIn(page: Page, user: string) {
+      await page.evaluate(() => localStorage.setItem('SkipIntro', '1'))
       await this.sendLogin(page, user)
       await this.solveCaptcha(page)
+      await this.closePrompt(page)
+    },
+
+    /** Closes the offer of the apps that greets each session in a browser; what is more urgent stays open. */
+    async closePrompt(page: Page) {
       await page.getByLabel('Username').waitFor({ state: 'hidden' })
+      await page.getByRole('dialog').first().waitFor()
+      const offer = page.getByRole('dialog', { name: 'Get the Quorl app' })
+      if (await offer.isVisible()) await offer.getByRole('button', { name: 'OK' }).click()
     },
 
     /** What the back end has mailed to an address, newest first. */

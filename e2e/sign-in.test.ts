@@ -1,17 +1,178 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { DEMO_PASSWORD } from '../scripts/test-app.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
 
-const readSession = (page: Page) =>
-  page.evaluate(() => {
-    const session = globalThis.root!.sessionsStore.cActiveSession
-    return session && { id: session.userId, guest: session.guestData?.name }
-  })
+const idOf = (user: string) => app.demoAccounts.find(({ username }) => username.startsWith(user))!.id
 
-test('a person turns the picture upright and is signed in', async () => {
+const readUser = (page: Page) => page.evaluate(() => globalThis.root!.sessionsStore.cActiveSession?.userId ?? null)
+
+const countLogins = async () => {
+  const requests = await app.control<{ path: string }[]>('GET requests')
+  return requests.filter(({ path }) => path === '/api/login').length
+}
+
+const readCode = async (to: string) => {
+  const { code } = (await app.readMails(to)).find(mail => mail.code)!
+  return code!
+}
+
+const wrong = (code: string) => (code === '000000' ? '000001' : '000000')
+
+/** The browser itself reports each refusal of the server. */
+const REFUSED = /status of 4\d\d/
+
+const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
+
+test('the first sign-in, with the keyboard alone: one captcha, no second click, no trace of the password', async () => {
+  app.expectError(REFUSED)
+  const page = await app.open()
+  const before = await countLogins()
+  await page.getByLabel('Username').focus()
+  await page.keyboard.type('anna.lindner')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type(DEMO_PASSWORD)
+  await page.keyboard.press('Enter')
+
+  const captcha = dialog(page, 'Turn the picture upright')
+  await captcha.waitFor()
+  const answer = await app.readCaptcha()
+  await page.keyboard.press(answer > 90 && answer < 270 ? 'ArrowRight' : 'End')
+  await page.keyboard.press('Enter')
+  await captcha.getByText('The picture was not upright. Please try again.').waitFor()
+  expect(await countLogins()).toBe(before)
+  await page.keyboard.press('Escape')
+  await captcha.waitFor({ state: 'hidden' })
+
+  await page.getByRole('button', { name: 'Log in' }).press('Enter')
+  await app.solveCaptcha(page)
+  await app.closePrompt(page)
+  expect([await readUser(page), await countLogins()]).toEqual([idOf('anna'), before + 1])
+
+  const stored = await page.evaluate(() =>
+    JSON.stringify([{ ...localStorage }, { ...sessionStorage }, document.cookie]),
+  )
+  const token = await page.evaluate(() => globalThis.root!.sessionsStore.cActiveSession!.oToken)
+  for (const secret of [DEMO_PASSWORD, token]) expect(stored).not.toContain(secret)
+})
+
+test('a mailed code as second factor', async () => {
+  app.expectError(REFUSED)
+  const page = await app.open()
+  await app.sendLogin(page, 'twofactor')
+  await app.solveCaptcha(page)
+  const step = dialog(page, 'Two-factor authentication')
+  await step.getByText('e-mail address of twofactor').waitFor()
+  const code = await readCode('twofactor@example.org')
+  await page.keyboard.type(wrong(code))
+  await page.keyboard.press('Enter')
+  const error = page.getByRole('dialog', { name: 'not correct' })
+  await error.waitFor()
+  await page.keyboard.press('Enter')
+  await error.waitFor({ state: 'hidden' })
+
+  await step.getByLabel('Code').fill(code)
+  await page.keyboard.press('Enter')
+  await app.closePrompt(page)
+  expect(await readUser(page)).toBe(idOf('twofactor'))
+})
+
+test('a guest enters, and is known by name the next time', async () => {
+  const page = await app.open()
+  const enter = page.getByRole('button', { name: 'Enter' })
+  await page.getByLabel('Guest name').fill('Nora')
+  expect(await enter.isDisabled()).toBe(true)
+  await page.getByText('I agree to the').click({ position: { x: 2, y: 8 } })
+  await enter.click()
+
+  const captcha = dialog(page, 'Turn the picture upright')
+  const picture = captcha.getByRole('img', { name: 'Picture to turn upright' })
+  const first = await picture.getAttribute('src')
+  await captcha.getByRole('button', { name: 'Try another picture' }).click()
+  await expect.poll(() => picture.getAttribute('src')).not.toBe(first)
+  await captcha.getByRole('button', { name: 'Cancel' }).click()
+  await captcha.waitFor({ state: 'hidden' })
+
+  await page.reload()
+  expect(await page.getByLabel('Guest name').inputValue()).toBe('Nora')
+  expect(await page.getByText('I agree to the').count()).toBe(0)
+  await enter.click()
+  await app.solveCaptcha(page)
+  await app.closePrompt(page)
+  expect(await readUser(page)).toMatch(/^\d{20}$/)
+})
+
+test('a forgotten password is replaced with the mailed code', async () => {
+  const page = await app.open()
+  // The name left empty is complained about only after this click has arrived.
+  await page.getByLabel('Username').focus()
+  await page.getByRole('button', { name: 'Problems logging in?' }).click({ delay: 120 })
+  await page.getByLabel('I forgot my password').check({ force: true })
+  await page.getByLabel('E-mail address of the account').fill('clara@example.org')
+  await page.getByRole('button', { name: 'Send' }).click()
+
+  const step = dialog(page, 'Choose a new password')
+  await step.getByText('clara@example.org').waitFor()
+  await step.getByLabel('Code').fill(await readCode('clara@example.org'))
+  await step.getByRole('textbox', { name: 'New password *' }).fill('Quiet-River-2208')
+  await page.keyboard.press('Enter')
+  await step.waitFor({ state: 'hidden' })
+
+  await app.sendLogin(page, 'clara', 'Quiet-River-2208')
+  await app.solveCaptcha(page)
+  await app.closePrompt(page)
+  expect(await readUser(page)).toBe(idOf('clara'))
+})
+
+test('a locked account is unlocked on the way', async () => {
+  app.expectError(REFUSED)
+  const page = await app.open()
+  await app.sendLogin(page, 'locked')
+  await app.solveCaptcha(page)
+  const step = dialog(page, 'Your account is locked')
+  await step.waitFor()
+  await page.keyboard.type(await readCode('locked@example.org'))
+  await page.keyboard.press('Enter')
+  await dialog(page, 'Unlock the account').waitFor()
+  await page.keyboard.press('Enter')
+  await app.closePrompt(page)
+  expect(await readUser(page)).toBe(idOf('locked'))
+})
+
+test('two accounts side by side', async () => {
   const page = await app.open()
   await app.signIn(page, 'anna')
-  expect(await readSession(page)).toMatchObject({ id: app.demoAccounts[0]!.id })
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await page.getByRole('button', { name: 'Log in' }).first().click()
+  await app.signIn(page, 'ben')
+  expect(await readUser(page)).toBe(idOf('ben'))
+  expect(await page.evaluate(() => [...globalThis.root!.sessionsStore.oSessions.keys()])).toEqual([
+    idOf('anna'),
+    idOf('ben'),
+  ])
+})
+
+test('the server restarts during a sign-in: nothing has to be typed again', async () => {
+  app.expectError(/ERR_CONNECTION|Failed to load resource|WebSocket/)
+  const page = await app.open()
+  await page.getByLabel('Username').waitFor()
+  await app.restartServer(async () => {
+    await app.sendLogin(page, 'dora')
+    await dialog(page, 'There is no connection to the server.').waitFor()
+    await page.keyboard.press('Enter')
+  })
+  await page.getByRole('button', { name: 'Log in' }).click()
+  const captcha = dialog(page, 'Turn the picture upright')
+  await captcha.waitFor()
+
+  // The server has forgotten this picture: another one comes by itself.
+  await app.restartServer()
+  const first = await captcha.getByRole('img').first().getAttribute('src')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => captcha.getByRole('img').first().getAttribute('src')).not.toBe(first)
+  await app.solveCaptcha(page)
+  await app.closePrompt(page)
+  expect(await readUser(page)).toBe(idOf('dora'))
 })

@@ -7,24 +7,31 @@ import { startServer } from '../server/start.ts'
 import { DIST } from './build.ts'
 import { CHROMIUM_FLAGS, provideChromium } from './chromium.ts'
 
-export type TestApp = { server: Awaited<ReturnType<typeof startServer>>; browser: Browser; close(): Promise<void> }
+export type TestApp = {
+  readonly server: Awaited<ReturnType<typeof startServer>>
+  browser: Browser
+  /** Stops the back end, and starts it again once `meanwhile` is over. */
+  restartServer(meanwhile?: () => Promise<unknown>): Promise<void>
+  close(): Promise<void>
+}
 
 export const DEMO_PASSWORD = 'Correct-Horse-4711'
 
 /** The built app with a back end, accounts and a browser of its own, on a free port; nothing of it stays behind. */
 export async function startTestApp(): Promise<TestApp> {
   const dataDir = await mkdtemp(join(tmpdir(), 'quorl-test-'))
-  const [server, browser] = await Promise.all([
-    serveBuiltApp(DIST).then(app =>
-      startServer({
-        port: 0,
-        host: '127.0.0.1',
-        dataDir,
-        demoPassword: DEMO_PASSWORD,
-        development: true,
-        handlers: [app],
-      }),
-    ),
+  const app = await serveBuiltApp(DIST)
+  const start = (port = 0) =>
+    startServer({
+      port,
+      host: '127.0.0.1',
+      dataDir,
+      demoPassword: DEMO_PASSWORD,
+      development: true,
+      handlers: [app],
+    })
+  const [firstServer, browser] = await Promise.all([
+    start(),
     chromium.launch({
       executablePath: provideChromium(),
       args: [
@@ -36,9 +43,18 @@ export async function startTestApp(): Promise<TestApp> {
       ],
     }),
   ])
+  let server = firstServer
   return {
-    server,
+    get server() {
+      return server
+    },
     browser,
+    async restartServer(meanwhile) {
+      const { port } = server
+      await server.close()
+      await meanwhile?.()
+      server = await start(port)
+    },
     async close() {
       await browser.close()
       await server.close()
