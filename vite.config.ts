@@ -15,6 +15,7 @@ export default defineConfig({
     reportCompressedSize: false,
     // What loads before the sign-in is measured ("npm run bench first-load-scripts"); the rest may be large.
     chunkSizeWarningLimit: 5000,
+    rolldownOptions: { checks: { bundlerTimings: false } },
   },
   // Bundled ahead of time, the engine would look for its .wasm file in the wrong folder.
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
