@@ -104,8 +104,8 @@ const fields: Section[] = [
             {...state}
           />
         ))}
-        {live('quiet harbour 7', state => (
-          <PasswordInput name="new2" label="New password" withMeter {...state} />
+        {live('', state => (
+          <PasswordInput name="new2" label="Another password" withMeter {...state} />
         ))}
         <PasswordInput name="old" label="Password" disabled hideVisibilityIcon onEditButtonClick={() => {}} />
       </>

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import type { ComponentProps, ElementType, ReactNode } from 'react'
+import { type ComponentProps, type ElementType, type ReactNode, useEffect } from 'react'
 import { type Control, type FieldPath, type FieldValues, useController } from 'react-hook-form'
 import { useFieldAccess } from './field-access'
 import type { FieldRules } from './form-rules'
@@ -27,6 +27,8 @@ export function getAppliedRules(rules: FieldRules, { disabled, isCompanyInfoUsed
   return required && requiredRule ? rules : others
 }
 
+const KEEP_VALUE = { keepValue: true, keepDefaultValue: true, keepDirty: true, keepTouched: true }
+
 type BoundProps = ConnectedControllerProps<ElementType, FieldValues>
 
 const Bound = observer(function Bound(props: BoundProps) {
@@ -43,6 +45,12 @@ const Bound = observer(function Bound(props: BoundProps) {
   const { required, editable } = useFieldAccess(name)
   const applied = getAppliedRules(rules, { disabled, isCompanyInfoUsed, required })
   const { field, fieldState } = useController({ name, control, rules: applied })
+
+  useEffect(() => {
+    // The form keeps a message while a field is bound anew; the next drawing registers the field again.
+    if (control.getFieldState(name).error) control.unregister(name, KEEP_VALUE)
+  }, [control, name])
+
   return (
     <Component
       {...componentProps}

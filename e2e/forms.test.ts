@@ -1,0 +1,100 @@
+import { deflateSync } from 'node:zlib'
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { startTestGallery } from '../scripts/test-gallery.ts'
+
+let gallery: Awaited<ReturnType<typeof startTestGallery>>
+let page: Page
+
+beforeAll(async () => {
+  gallery = await startTestGallery()
+})
+afterAll(() => gallery?.close())
+
+beforeEach(async () => {
+  page = await gallery.browser.newPage({ viewport: { width: 1440, height: 900 } })
+  await page.goto(gallery.url)
+})
+afterEach(() => page.close())
+
+/** A white picture of 8 × 8 points. */
+function createPng(): Buffer {
+  const crcTable = Array.from({ length: 256 }, (_, n) => {
+    let crc = n
+    for (let bit = 0; bit < 8; bit++) crc = crc & 1 ? (crc >>> 1) ^ 0xedb88320 : crc >>> 1
+    return crc
+  })
+  const chunk = (type: string, data: Buffer) => {
+    const body = Buffer.concat([Buffer.from(type), data])
+    const crc = ~body.reduce((sum, byte) => (sum >>> 8) ^ crcTable[(sum ^ byte) & 255], -1)
+    const [length, check] = [Buffer.alloc(4), Buffer.alloc(4)]
+    length.writeUInt32BE(data.length)
+    check.writeInt32BE(crc)
+    return Buffer.concat([length, body, check])
+  }
+  const rows = Buffer.alloc(8 * 9, 255)
+  for (let row = 0; row < 8; row++) rows[row * 9] = 0
+  return Buffer.concat([
+    Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'),
+    chunk('IHDR', Buffer.from([0, 0, 0, 8, 0, 0, 0, 8, 8, 0, 0, 0, 0])),
+    chunk('IDAT', deflateSync(rows)),
+    chunk('IEND', Buffer.alloc(0)),
+  ])
+}
+
+const PICTURE = { name: 'licence.png', mimeType: 'image/png', buffer: createPng() }
+const DOCUMENT = { name: 'diploma.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') }
+const TEXT = { name: 'notes.txt', mimeType: 'text/plain', buffer: Buffer.from('notes') }
+const BROKEN = { name: 'broken.png', mimeType: 'image/png', buffer: Buffer.from('no picture') }
+
+test('documents: other types are left out, a removed one can be chosen again, a broken one is reported', async () => {
+  const chooser = page.locator('input[type=file]')
+  const removers = page.getByRole('button', { name: 'Delete', exact: true })
+  const section = page.locator('section', { has: chooser })
+  const readNames = () => section.locator('[title]').allTextContents()
+
+  await chooser.setInputFiles([PICTURE, TEXT, DOCUMENT])
+  await section.getByText('diploma.pdf').waitFor()
+  expect(await readNames()).toEqual(['licence.png', 'diploma.pdf'])
+
+  await section.locator(removers).first().click()
+  expect(await readNames()).toEqual(['diploma.pdf'])
+  await chooser.setInputFiles(PICTURE)
+  await section.getByText('licence.png').waitFor()
+
+  await chooser.setInputFiles([BROKEN, DOCUMENT])
+  await section.getByRole('alert').waitFor()
+  expect(await readNames()).toEqual(['diploma.pdf', 'licence.png'])
+
+  await section.getByRole('button', { name: 'licence.png' }).click()
+  const viewer = page.getByRole('dialog', { name: 'licence.png' })
+  expect(await viewer.locator('img').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(8)
+  await page.keyboard.press('Escape')
+  await viewer.waitFor({ state: 'detached' })
+})
+
+test('the password estimator is fetched for the first password of eight characters, and rates it', async () => {
+  const workers: string[] = []
+  page.on('worker', worker => workers.push(worker.url()))
+  const field = page.getByLabel('Another password')
+  await field.fill('1234567')
+  await page.waitForTimeout(300)
+  expect(workers).toEqual([])
+  await field.fill('Krankenschwester-4711-Hafen')
+  await page.getByText('Very strong').waitFor({ timeout: 30_000 })
+  expect(workers).toHaveLength(1)
+})
+
+test('an open list shows the chosen one of thousands, and takes another by its name', async () => {
+  const clinic = page.getByLabel('5,000 clinics')
+  await clinic.click()
+  await page.keyboard.type('clinic 4321')
+  await page.keyboard.press('Enter')
+  expect(await clinic.inputValue()).toBe('Clinic 4321 (Ward 2)')
+  await clinic.click()
+  await page.getByRole('option', { selected: true }).waitFor()
+  expect(await page.getByRole('option').count()).toBeLessThan(30)
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  expect(await clinic.inputValue()).toBe('Clinic 4322 (Ward 3)')
+})
