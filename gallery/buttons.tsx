@@ -8,6 +8,7 @@ import { ExternalLink } from 'src/components/UI/ExternalLink/ExternalLink'
 import { IconButton } from 'src/components/UI/IconButton/IconButton'
 import { Indicator } from 'src/components/UI/Indicator/Indicator'
 import { Separator } from 'src/components/UI/Label/Label'
+import { ListOpener } from 'src/components/UI/ListOpener/ListOpener'
 import { LinkButton } from 'src/components/UI/LinkButton/LinkButton'
 import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
 import { SquareButton } from 'src/components/UI/SquareButton/SquareButton'
@@ -45,6 +46,34 @@ function ExampleChoice() {
         { value: 'none', label: 'No tool' },
       ]}
     />
+  )
+}
+
+function Filters() {
+  const [period, setPeriod] = useState<string | null>('Week')
+  return (
+    <PopupActions
+      renderOpener={(isOpen, toggle) => (
+        <ListOpener active={period !== null} isOpen={isOpen} onClick={toggle} onReset={() => setPeriod(null)}>
+          {period ?? 'Period'}
+        </ListOpener>
+      )}
+    >
+      {close =>
+        ['Day', 'Week'].map(name => (
+          <ActionButton
+            key={name}
+            activeIcon={name === period}
+            onClick={() => {
+              setPeriod(name)
+              close()
+            }}
+          >
+            {name}
+          </ActionButton>
+        ))
+      }
+    </PopupActions>
   )
 }
 
@@ -153,6 +182,7 @@ const sections: Section[] = [
       </div>
     ),
   },
+  { title: 'Opener of a list', content: <Filters /> },
   { title: 'One of several', content: <ExampleChoice /> },
   {
     title: 'Colour squares',

@@ -11,11 +11,13 @@ type Props = {
   /** Asks for a glance: a call is held. */
   blinking?: boolean
   onClick?: () => void
+  /** The name for screen readers, where it can be pressed and holds no text. */
+  label?: string
   className?: string
 }
 
 /** The small counter on buttons, avatars and rows. */
-export function Indicator({ children, communication, blinking, onClick, className }: Props) {
+export function Indicator({ children, communication, blinking, onClick, label, className }: Props) {
   const look = classNames(
     styles.indicator,
     communication && styles.communication,
@@ -33,6 +35,7 @@ export function Indicator({ children, communication, blinking, onClick, classNam
   return (
     <span
       role="button"
+      aria-label={label}
       tabIndex={0}
       className={look}
       onClick={press}
