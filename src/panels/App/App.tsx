@@ -2,16 +2,17 @@ import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { SessionContext, useRoot } from 'src/components/contexts'
 import { DeviceBusyModal } from 'src/components/StartScreens/DeviceBusyModal'
+import { Guard } from 'src/components/UI/Guard/Guard'
 import { Notification } from 'src/components/UI/Notification/Notification'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { Environment } from 'src/core/environment'
 import { PanelId } from 'src/core/panel-id'
 import { Header } from '../Header/Header'
 import { PanelRenderer } from '../PanelRenderer/PanelRenderer'
-import { Private } from '../Private/Private'
 import { AndroidUpdateScreen } from './AndroidUpdateScreen'
 import styles from './App.module.css'
 import { announcesUpdate, chooseScreen } from './choose-screen'
+import { privateWindow } from './private-window'
 import { UpdateScreen } from './UpdateScreen'
 
 /** What fills the window. */
@@ -36,6 +37,7 @@ export const App = observer(function App() {
 const Frame = observer(function Frame() {
   const { sessionsStore, settingsStore, updatesStore, oAuthStore } = useRoot()
   const session = sessionsStore.cActiveSession
+  const { Private } = privateWindow
   return (
     <>
       <FirstNotification />
@@ -44,12 +46,14 @@ const Frame = observer(function Frame() {
         <AndroidUpdateScreen />
       )}
       <main className={styles.window}>
-        {!session && oAuthStore && <PanelRenderer panel={PanelId.Auth} />}
-        {session && (
-          <SessionContext value={session}>
-            <Private key={session.userId} />
-          </SessionContext>
-        )}
+        <Guard key={session?.userId}>
+          {!session && oAuthStore && <PanelRenderer panel={PanelId.Auth} />}
+          {session && Private && (
+            <SessionContext value={session}>
+              <Private />
+            </SessionContext>
+          )}
+        </Guard>
       </main>
     </>
   )

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect } from 'react'
+import { useLayoutEffect } from 'react'
 import { useRoot } from 'src/components/contexts'
 import { applyTheme } from 'src/components/UI/theme'
 import { TEXT_SIZES } from 'src/core/appearance'
@@ -9,8 +9,8 @@ export const InterfaceStyler = observer(function InterfaceStyler() {
   const { themeStore, settingsStore } = useRoot()
   const { cPalettes, oDarkTheme } = themeStore
   const { size } = TEXT_SIZES[settingsStore.cInterfaceTextSize]
-  useEffect(() => applyTheme(cPalettes, oDarkTheme), [cPalettes, oDarkTheme])
-  useEffect(() => {
+  useLayoutEffect(() => applyTheme(cPalettes, oDarkTheme), [cPalettes, oDarkTheme])
+  useLayoutEffect(() => {
     document.documentElement.style.fontSize = `${size}px`
   }, [size])
   return null

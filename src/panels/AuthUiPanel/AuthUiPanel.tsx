@@ -5,6 +5,7 @@ import { SignUpConfirm } from 'src/components/auth/SignUpConfirm'
 import { Support } from 'src/components/auth/Support'
 import { AuthStoreContext, useRoot } from 'src/components/contexts'
 import { Button } from 'src/components/UI/Button/Button'
+import { classNames } from 'src/components/UI/class-names'
 import type { IconName } from 'src/components/UI/Icon/Icon'
 import { PanelTitle, SubHeader } from 'src/components/UI/SubHeader/SubHeader'
 import { Tabs } from 'src/components/UI/Tabs/Tabs'
@@ -46,7 +47,7 @@ export const AuthUiPanel = observer(function AuthUiPanel() {
             <PanelTitle>{t('headers.sections.problems_logging_in')}</PanelTitle>
           </SubHeader>
         ) : (
-          <SubHeader className={styles.tabbed} onClose={onClose}>
+          <SubHeader className={classNames(styles.tabbed, onClose && styles.closable)} onClose={onClose}>
             <Tabs className={styles.tabs} tabs={tabs} active={oAuthMode} onClick={setAuthMode} />
           </SubHeader>
         )}

@@ -1,10 +1,17 @@
 import { observer } from 'mobx-react-lite'
+import { lazy, Suspense } from 'react'
 import { useRoot } from 'src/components/contexts'
-import { SettingsMenu } from 'src/components/SettingsMenu/SettingsMenu'
 import { Button } from 'src/components/UI/Button/Button'
+import { Guard } from 'src/components/UI/Guard/Guard'
 import { Indicator } from 'src/components/UI/Indicator/Indicator'
 import { Portal, PortalTarget } from 'src/components/UI/Portal/Portal'
 import { useTranslation } from 'src/components/UI/use-translation'
+import { fetchPart } from 'src/core/program-parts'
+
+const SettingsMenu = lazy(async () => {
+  const { SettingsMenu } = await fetchPart(() => import('src/components/SettingsMenu/SettingsMenu'))
+  return { default: SettingsMenu }
+})
 
 export const BurgerMenu = observer(function BurgerMenu() {
   const t = useTranslation()
@@ -28,7 +35,11 @@ export const BurgerMenu = observer(function BurgerMenu() {
       />
       {oMainMenu && (
         <Portal target={PortalTarget.Menu}>
-          <SettingsMenu />
+          <Guard>
+            <Suspense>
+              <SettingsMenu />
+            </Suspense>
+          </Guard>
         </Portal>
       )}
     </>

@@ -1,14 +1,19 @@
 import { observer } from 'mobx-react-lite'
 import type { RefObject } from 'react'
 import { Button } from 'src/components/UI/Button/Button'
+import type { IconName } from 'src/components/UI/Icon/Icon'
 import { Indicator } from 'src/components/UI/Indicator/Indicator'
 import { formatBadgeCount } from 'src/components/UI/Indicator/format-badge-count'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { PanelId } from 'src/core/panel-id'
+import { AuthMode } from 'src/stores/auth/auth-mode'
 import { PANELS } from 'src/stores/panels/panels'
 import type { SessionStore } from 'src/stores/session/session-store'
 import styles from './Header.module.css'
 import { OPENER_BADGES } from './opener-badges'
+
+const iconOf = (panel: PanelId, { _root }: SessionStore): IconName =>
+  panel === PanelId.Auth && _root.oAuthStore?.oAuthMode === AuthMode.Register ? 'registration' : PANELS[panel].icon
 
 type Props = { session: SessionStore; ref: RefObject<HTMLElement | null> }
 
@@ -26,7 +31,7 @@ export const PanelOpeners = observer(function PanelOpeners({ session, ref }: Pro
             return (
               <Button
                 key={panel}
-                icon={PANELS[panel].icon}
+                icon={iconOf(panel, session)}
                 tooltipText={t(PANELS[panel].name)}
                 active={isVisible}
                 pressed={isVisible}

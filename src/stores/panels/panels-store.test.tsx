@@ -19,7 +19,7 @@ const resizeWindow = (width: number) => {
 const readCells = () =>
   Object.fromEntries(
     Object.entries(store.panelsState).flatMap(([panel, { element }]) =>
-      element?.style.width && !element.inert ? [[panel, element.style.width]] : [],
+      element?.style.width && !element.hasAttribute('inert') ? [[panel, element.style.width]] : [],
     ),
   )
 

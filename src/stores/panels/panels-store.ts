@@ -236,7 +236,7 @@ export class PanelsStore extends BaseStore {
       if (!element) continue
       const isShown = alone ? panel === alone : fillsWindow ? oVisiblePanels.has(panel) : width > 0
       element.style.width = !isShown ? '0' : fillsWindow ? '100%' : `${width}px`
-      element.inert = !isShown // nobody should tab into what can't be seen
+      element.toggleAttribute('inert', !isShown) // nobody should tab into what can't be seen
       element.classList.toggle(HANDLE_VISIBLE_CLASS, resizable && panel !== alone)
     }
   }

@@ -1,0 +1,88 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { setUpApp } from './harness.ts'
+
+const app = setUpApp()
+
+const cell = (page: Page, panel: string) => page.locator(`[data-panel=${panel}]`)
+const opener = (page: Page, name: string) => page.getByRole('navigation').getByRole('button', { name })
+
+/** The widths of the panels that are on the screen. */
+const readWidths = (page: Page) =>
+  page
+    .locator('[data-panel]:not([inert])')
+    .evaluateAll((cells: HTMLElement[]) =>
+      Object.fromEntries(cells.map(({ dataset, offsetWidth }) => [dataset.panel, offsetWidth])),
+    )
+
+test('panels: drag a border, hide and show one, and one at a time in a narrow window', async () => {
+  const page = await app.open('/', { viewport: { width: 1400, height: 800 } })
+  await app.signIn(page, 'anna')
+  expect(await readWidths(page)).toEqual({ Home: 320, Dialog: 1080 })
+
+  await opener(page, 'Web apps').click()
+  const border = cell(page, 'Dialog').getByRole('button', { name: 'Change the width of the panel' })
+  const { x, width } = (await border.boundingBox())!
+  const before = await readWidths(page)
+  await page.mouse.move(x + width / 2, 400)
+  await page.mouse.down()
+  await page.mouse.move(x + width / 2 - 60, 420, { steps: 4 })
+  await page.mouse.up()
+  await page.mouse.move(900, 400)
+  const dragged = { Home: before.Home, Dialog: before.Dialog - 60, WebApps: before.WebApps + 60 }
+  expect(await readWidths(page)).toEqual(dragged)
+
+  await opener(page, 'Dialog').click()
+  expect(Object.keys(await readWidths(page))).toEqual(['Home', 'WebApps'])
+  await opener(page, 'Dialog').click()
+  expect(await readWidths(page)).toEqual(dragged)
+
+  await border.press('ArrowRight')
+  const nudged = { ...dragged, Dialog: dragged.Dialog + 16, WebApps: dragged.WebApps - 16 }
+  expect(await readWidths(page)).toEqual(nudged)
+
+  await page.setViewportSize({ width: 390, height: 800 })
+  await expect.poll(() => readWidths(page)).toEqual({ Dialog: 390 })
+  await opener(page, 'Home').click()
+  expect(await readWidths(page)).toEqual({ Home: 390 })
+})
+
+test('an error of one panel leaves the others usable', async () => {
+  const page = await app.open('/', { viewport: { width: 1400, height: 800 } })
+  await app.signIn(page, 'anna')
+  await page.evaluate(() => {
+    for (const message of ['First error', 'Second error']) {
+      globalThis.root!.notificationsStore.addError({ message, panel: 'Dialog' as never })
+    }
+  })
+  for (const name of ['First error', 'Second error']) {
+    const error = cell(page, 'Dialog').getByRole('dialog', { name })
+    await error.waitFor()
+    await opener(page, 'Web apps').click()
+    await error.getByRole('button', { name: 'Cancel' }).click()
+  }
+  expect(await page.getByRole('dialog').count()).toBe(0)
+})
+
+test('language and look belong to the account; signed out, the device has its own', async () => {
+  const page = await app.open()
+  const menu = page.getByRole('button', { name: 'Menu' })
+  await menu.click()
+  await page.getByRole('button', { name: 'Appearance' }).click()
+  await page.getByText('Dark mode').click()
+  const isDark = () => page.evaluate(() => document.body.classList.contains('darkTheme'))
+  await expect.poll(isDark).toBe(true)
+  await menu.click()
+
+  await app.signIn(page, 'anna')
+  await expect.poll(isDark).toBe(false)
+  await menu.click()
+  await page.getByText('Connected').waitFor()
+  await page.getByRole('button', { name: 'Language and time zone' }).click()
+  await page.getByLabel('Interface language').click()
+  await page.getByRole('option', { name: 'Deutsch' }).click()
+  await page.getByRole('button', { name: 'Abmelden' }).click()
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Username').waitFor()
+  await expect.poll(isDark).toBe(true)
+})
