@@ -1,4 +1,5 @@
 import { App as NativeApp } from '@capacitor/app'
+import { flushSync } from 'react-dom'
 import { type Root, createRoot } from 'react-dom/client'
 import { RootContext } from './components/contexts'
 import { BrowserDuplicatedInstance } from './components/StartScreens/BrowserDuplicatedInstance'
@@ -8,11 +9,17 @@ import { desktopApi } from './core/desktop-api'
 import { Environment } from './core/environment'
 import { App } from './panels/App/App'
 import { InterfaceStyler } from './panels/App/InterfaceStyler'
+import { loadPrivateWindow } from './panels/App/private-window'
 import { DatabaseService } from './storage/database-service'
 import { DuplicateInstanceProbe } from './storage/duplicate-instance-probe'
 import { AppFiles } from './storage/files-api'
 import { INVITE_LINK_CHANNEL, getComInvitationUrl } from './stores/links/com-invitation'
 import { RootStore } from './stores/root-store'
+
+declare global {
+  /** For a look from the developer console. */
+  var root: RootStore | undefined
+}
 
 const step = (name: string) => globalThis.INIT_LOGGER?.log(name)
 
@@ -42,15 +49,12 @@ async function settleInBrowser(page: Root): Promise<boolean> {
 /** iOS may start the app in the background, where it can't reach its files yet. */
 async function waitUntilActive() {
   try {
-    if ((await NativeApp.getState()).isActive) return
-    await new Promise<void>((resolve, reject) => {
-      const listener = NativeApp.addListener('appStateChange', ({ isActive }) => {
-        if (!isActive) return
-        listener.then(handle => handle.remove()).catch(console.error)
-        resolve()
-      })
-      listener.catch(reject)
-    })
+    let activate = () => {}
+    const activated = new Promise<void>(resolve => (activate = resolve))
+    // Listening comes first, or the change could fall between the question and the wait for it.
+    const listener = await NativeApp.addListener('appStateChange', ({ isActive }) => isActive && activate())
+    if (!(await NativeApp.getState()).isActive) await activated
+    await listener.remove()
   } catch (error) {
     console.error('App state:', error)
   }
@@ -77,15 +81,19 @@ async function start() {
   const publicDb = await DatabaseService.openPublicDb(Environment.deviceId, Environment.platform)
   step('openPublicDb')
   const root = new RootStore(publicDb, debugState)
-  Object.assign(globalThis, { root })
+  globalThis.root = root
+  root.sessionsStore.prepareWindow = loadPrivateWindow
   await root.initialize()
-  removeSplash()
-  page.render(
-    <RootContext value={root}>
-      <InterfaceStyler />
-      <App />
-    </RootContext>,
+  // At once, so that nobody sees an empty window between the splash and the app.
+  flushSync(() =>
+    page.render(
+      <RootContext value={root}>
+        <InterfaceStyler />
+        <App />
+      </RootContext>,
+    ),
   )
+  removeSplash()
   step('root.render')
 }
 

@@ -1,12 +1,12 @@
 import { desktopBridge } from 'src/core/desktop-bridge'
 import { Environment, Platform } from 'src/core/environment'
 import { loadRegions } from 'src/core/places'
+import { fetchPart, onFirstTouch } from 'src/core/program-parts'
+import { sha256 } from 'src/core/sha256'
 import { Connections } from './connections'
 import { type SQLitePlugin, remoteSQLite } from './engine/plugin'
-import { JOBS_DB_SCHEMA } from './jobs-schema'
-import { PRIVATE_DB_SCHEMA } from './main-schema'
 import { createMemorySettings } from './memory-settings'
-import { PrivateSQL } from './private-sql'
+import type { PrivateSQL } from './private-sql'
 import { PUBLIC_DB_SCHEMA, PublicSQL } from './public-sql'
 import type { SQLConnection, UpgradeStep } from './sql-connection'
 
@@ -17,10 +17,7 @@ async function startSQLite(): Promise<SQLitePlugin> {
   return (await import('./engine/browser')).createBrowserSQLite()
 }
 
-async function passphraseOf(deviceId: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(deviceId))
-  return Array.from(new Uint8Array(digest), byte => byte.toString(16).padStart(2, '0')).join('')
-}
+const loadPrivateDatabases = () => fetchPart(() => import('./private-databases'))
 
 /** The one place that opens databases. */
 export class DatabaseService {
@@ -41,20 +38,21 @@ export class DatabaseService {
    * is filled in, never while the app starts.
    */
   static async initializeWeb(): Promise<void> {
-    const prepare = () => void DatabaseService.getConnections().catch(() => {})
-    addEventListener('pointerdown', prepare, { once: true })
-    addEventListener('keydown', prepare, { once: true })
+    onFirstTouch(() => Promise.all([DatabaseService.getConnections(), loadPrivateDatabases()]))
   }
 
   static async openPublicDb(deviceId: string, platform: Platform): Promise<PublicSQL> {
     const name = `${Environment.envType}-service`
     if (platform === Platform.Web) return new PublicSQL(createMemorySettings(name))
-    const passphrase = await passphraseOf(deviceId)
+    const passphrase = await sha256(deviceId)
     return new PublicSQL(await DatabaseService.openSecretDatabase(name, passphrase, PUBLIC_DB_SCHEMA))
   }
 
   static async openPrivateDb(userId: string): Promise<PrivateSQL> {
-    await loadRegions() // contacts are read with the names of their regions
+    const [{ PrivateSQL, PRIVATE_DB_SCHEMA, JOBS_DB_SCHEMA }] = await Promise.all([
+      loadPrivateDatabases(),
+      loadRegions(), // contacts are read with the names of their regions
+    ])
     const name = `${Environment.envType}-${userId}`
     const schema = PRIVATE_DB_SCHEMA[Environment.isWeb ? 'withoutSearch' : 'withSearch']
     const main = await DatabaseService.openDatabase(`${name}-main`, schema)

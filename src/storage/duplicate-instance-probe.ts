@@ -1,28 +1,29 @@
 const PROBE_TIMEOUT_MS = 5000
+/** A page that is just being reloaded may let go a moment later. */
+const LOCK_WAIT_MS = 1000
 const LOCK_NAME = 'quorl-instance'
-/** Where the file plugin keeps its files in a browser. */
+/** Where the file plugin keeps its files in a browser. The databases live in memory there. */
 const FILES_DATABASE = 'Disc'
 
 /** Finds out whether this browser already runs the app in another tab. */
 export class DuplicateInstanceProbe {
   /**
-   * True when this tab may run: it holds the one lock, and the files of the last run are gone. The lock comes first, so
-   * that a second tab deletes nothing.
+   * True when this tab may run: it holds the one lock until the page goes, and the files of the last run are gone. The
+   * lock comes first, so that a second tab deletes nothing.
    */
-  static async isOnlyInstance(): Promise<boolean> {
-    return (await DuplicateInstanceProbe.takeLock()) && (await DuplicateInstanceProbe.deleteDb())
-  }
-
-  /** Held until the page goes. */
-  private static takeLock(): Promise<boolean> {
-    if (!navigator.locks) return Promise.resolve(true)
+  static isOnlyInstance(): Promise<boolean> {
+    if (!navigator.locks) return DuplicateInstanceProbe.deleteDb()
     return new Promise(resolve => {
+      const controller = new AbortController()
+      const timer = setTimeout(() => controller.abort(), LOCK_WAIT_MS)
       navigator.locks
-        .request(LOCK_NAME, { ifAvailable: true }, lock => {
-          resolve(lock !== null)
-          return lock ? new Promise(() => undefined) : undefined
+        .request(LOCK_NAME, { signal: controller.signal }, async () => {
+          clearTimeout(timer)
+          const isAlone = await DuplicateInstanceProbe.deleteDb()
+          resolve(isAlone)
+          if (isAlone) await new Promise(() => undefined)
         })
-        .catch(() => resolve(true))
+        .catch(() => resolve(false))
     })
   }
 

@@ -9,6 +9,7 @@ import { isOpenableUrl } from 'src/core/external-url'
 import { PanelId } from 'src/core/panel-id'
 import { NativeUtils } from 'src/core/plugins/native-utils'
 import { PushNotifications } from 'src/core/plugins/push-notifications'
+import { ThemeStore } from 'src/core/theme/theme-store'
 import type { PublicSQL } from 'src/storage/public-sql'
 import { AuthStore } from './auth/auth-store'
 import { BackgroundModeService } from './background-mode-service'
@@ -18,7 +19,6 @@ import { SoundsStore } from './media/sounds-store'
 import { NotificationsStore } from './notifications-store'
 import { type SavedLogins, SessionsStore } from './sessions-store'
 import { SettingsStore } from './settings/settings-store'
-import { ThemeStore } from 'src/core/theme/theme-store'
 import { UpdatesStore } from './updates-store'
 
 /** The whole state of a running app. Built once; later stores read earlier ones while they are built. */
@@ -63,7 +63,9 @@ export class RootStore extends BaseStore {
     window.addEventListener('focus', () => this.setWindowIsFocused(true))
     window.addEventListener('blur', () => this.setWindowIsFocused(false))
     if (Environment.isWeb) window.addEventListener('beforeunload', this.askBeforeUnload)
-    App.addListener('appUrlOpen', ({ url }) => this.oUrlParserManagerStore.restart(url)).catch(() => undefined)
+    if (Environment.isMobileApp) {
+      App.addListener('appUrlOpen', ({ url }) => this.oUrlParserManagerStore.restart(url)).catch(() => undefined)
+    }
     if (Environment.isIosApp) NativeUtils.addListener('iosBackGesture', this.handleBack).catch(() => undefined)
     if (Environment.isAndroidApp) App.addListener('backButton', this.handleBack).catch(() => undefined)
     if (Environment.isMobileApp) {
@@ -103,6 +105,7 @@ export class RootStore extends BaseStore {
 
   @bind private askBeforeUnload(event: BeforeUnloadEvent) {
     event.preventDefault()
+    event.returnValue = true // what older browsers go by
   }
 
   /** Before the app itself reloads the page. */
@@ -120,7 +123,7 @@ export class RootStore extends BaseStore {
       }
     }
     const clear = () => PushNotifications.clearNotifications().catch((error: Error) => console.error('Push:', error))
-    App.addListener('resume', clear).catch(() => undefined)
+    App.addListener('resume', () => void clear()).catch(() => undefined)
     await clear()
     await Promise.all([
       PushNotifications.updateApiUrl({ url: Environment.apiUrl }).catch(fail),

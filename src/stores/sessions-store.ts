@@ -3,17 +3,21 @@ import { CommonSocketMessage } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
+import { fetchPart, onFirstTouch } from 'src/core/program-parts'
 import { TimerRegistry } from 'src/core/timer-registry'
 import { DatabaseService } from 'src/storage/database-service'
 import { AppFiles } from 'src/storage/files-api'
 import type { RootStore } from './root-store'
-import type { GuestData } from './session/session-server'
-import { SessionStore } from './session/session-store'
+import type { GuestData } from './session/session-account'
+import type { SessionStore } from './session/session-store'
 import { HaystackService } from './settings/haystack-service'
+import { SettingsStore } from './settings/settings-store'
 
 const SESSION_EXPIRATION_CHECK_MS = 600_000
 const UNREAD_BADGE_DELAY_MS = 300
 const MIGRATED_KEY = 'HaystacksMigrated'
+
+const loadSessionStore = () => fetchPart(() => import('./session/session-store'))
 
 /** The saved logins of this device: user id to enciphered text. */
 export type SavedLogins = Record<string, string>
@@ -38,6 +42,8 @@ export type NewSession = {
 export class SessionsStore extends BaseStore {
   @observableRef accessor oSessions: ReadonlyMap<string, SessionStore> = new Map()
   @observable accessor oActiveSessionId: string | null = null
+  /** Fetches what shows a session; nobody gets in before it is there. */
+  prepareWindow: () => Promise<unknown> = async () => undefined
   /** Work on one user's session runs one after the other, so that no two ever hold the same databases. */
   private readonly queues = new Map<string, Promise<unknown>>()
 
@@ -49,6 +55,7 @@ export class SessionsStore extends BaseStore {
       this.setupReactions(debounced(() => this.cUnreadMessagesCount, update, UNREAD_BADGE_DELAY_MS))
       this.listenToShell(desktopApi)
     }
+    onFirstTouch(() => Promise.all([loadSessionStore(), this.prepareWindow()]))
     if (!Environment.isWeb) this.setupReactions(reaction(() => this.cActiveSession, this.handleLastActiveUserChanged))
     TimerRegistry.interval(
       'SESSION_EXPIRATION_CHECKING_INTERVAL',
@@ -76,15 +83,14 @@ export class SessionsStore extends BaseStore {
   }
 
   private listenToShell({ on }: NonNullable<RootStore['desktopApi']>) {
-    on.openChat(async ({ channel, chatId }) => {
+    on.openChat(({ channel, chatId }) => {
       const session = this.oSessions.get(channel)
       if (!session) return
       this.setActiveSessionId(channel)
-      const contact = await session.contactsStore?.getShortContact(chatId)
       session.dashboardSearch?.setActiveScope('Chats')
-      if (contact) session.selectionStore?.activateContactMode(contact).catch(() => undefined)
+      this.openChat(session, chatId).catch(() => undefined)
     })
-    on.externalUrl(({ url }) => void this.cActiveSession?.openExternalUrl(url))
+    on.externalUrl(({ url }) => void this.cActiveSession?.openExternalUrl(url).catch(() => undefined))
     const addFile = (type: string) => (file: { fileName: string; path: string }) =>
       this.cActiveSession?.dicomBridgeStore?.addToMessageQueue(file.fileName, { type, ...file })
     const addError = ({ message }: { message: string }) => {
@@ -112,11 +118,18 @@ export class SessionsStore extends BaseStore {
 
   private async startSession(options: NewSession): Promise<boolean> {
     const { userId, token, username, password, guestData = null, restoration = false } = options
+    const join = () => {
+      // Signing in, or waiting at the sign-in form because everybody else is gone: this user is next.
+      if (restoration && (this.cActiveSession || !this._root.oAuthStore)) return
+      this.setActiveSessionId(userId)
+      this._root.closeAuth()
+    }
     if (this.oSessions.has(userId)) {
-      if (!restoration) this.activate(userId)
+      join()
       return true
     }
     const step = (name: string) => globalThis.INIT_LOGGER?.log(`USER-${userId}-${name}`)
+    const [{ SessionStore }] = await Promise.all([loadSessionStore(), this.prepareWindow()])
     await AppFiles.createUserDir(userId)
     step('createUserDir')
     const db = await DatabaseService.openPrivateDb(userId)
@@ -137,7 +150,8 @@ export class SessionsStore extends BaseStore {
       return false
     })
     if (!ready) {
-      await session.destroy(session.accessLost)
+      // An older saved login of somebody who has just typed a password is still good, the new login is of no use.
+      await session.destroy(restoration && session.accessLost, !restoration)
       return false
     }
     if (username && password) {
@@ -148,14 +162,8 @@ export class SessionsStore extends BaseStore {
       }
     }
     this.setSessions(new Map(this.oSessions).set(userId, session))
-    if (restoration) this._root.closeAuth()
-    else this.activate(userId)
+    join()
     return true
-  }
-
-  private activate(userId: string) {
-    this.setActiveSessionId(userId)
-    this._root.closeAuth()
   }
 
   /** `forUpdate` keeps the saved login good, so that the session is back after the restart. */
@@ -167,14 +175,15 @@ export class SessionsStore extends BaseStore {
       sessions.delete(id)
       this.setSessions(sessions)
       if (id === this.oActiveSessionId) this.chooseActiveSession()
+      if (!sessions.size) this._root.openAuth() // nobody has to look at an empty window until the databases are closed
       await session.destroy(!forUpdate)
-      if (!this.oSessions.size) this._root.openAuth()
       this._root.oUrlParserManagerStore.oUrlComParserStore?.destroy()
     })
   }
 
   @bind @log('removeAllSessions') async removeAllSessions(forUpdate = false) {
-    for (const id of this.oSessions.keys()) await this.removeSession(id, forUpdate)
+    // Those that are still starting end as soon as they are there.
+    for (const id of new Set([...this.oSessions.keys(), ...this.queues.keys()])) await this.removeSession(id, forUpdate)
   }
 
   @bind private removeExpiredGuests() {
@@ -196,8 +205,12 @@ export class SessionsStore extends BaseStore {
   @bind @log('restoreSessions') async restoreSessions(savedLogins: SavedLogins | null) {
     let logins = savedLogins
     if (!localStorage.getItem(MIGRATED_KEY)) {
-      if (logins) logins = await HaystackService.migrate(this._root.publicDb, logins)
-      localStorage.setItem(MIGRATED_KEY, '1')
+      try {
+        if (logins) logins = await HaystackService.migrate(this._root.publicDb, logins)
+        localStorage.setItem(MIGRATED_KEY, '1')
+      } catch (error) {
+        console.error('Saved logins:', error) // the next start tries again
+      }
       globalThis.INIT_LOGGER?.log('HaystackService.migrate')
     }
     if (!logins) return
@@ -218,9 +231,11 @@ export class SessionsStore extends BaseStore {
   }
 
   /** A saved login that can't be read is left out; it must not keep the others from coming back. */
-  @bind @log('restoreSessionFromHaystack', ['userId']) async restoreSessionFromHaystack(userId: string, text: string) {
+  @bind
+  @log('restoreSessionFromHaystack', ['userId', 'haystackString'])
+  async restoreSessionFromHaystack(userId: string, haystackString: string) {
     try {
-      const login = await HaystackService.parseHaystack(text, false)
+      const login = await HaystackService.parseHaystack(haystackString, false)
       globalThis.INIT_LOGGER?.log(`USER-${userId}-parseHaystack`)
       if (!login.Token) return
       await this.createSession({ userId, token: login.Token, loginTime: login.LoginTime, restoration: true })
@@ -238,7 +253,7 @@ export class SessionsStore extends BaseStore {
   private async drawBadge(count: number): Promise<string | null> {
     const { MediaService } = await import('src/storage/media-service')
     const { themeStore } = this._root
-    const color = (entry: string) => `hsl(${themeStore.cPalettes[entry]})`
+    const color = (entry: string) => SettingsStore.getFormattedPaletteColor(themeStore.cPalettes[entry])
     return MediaService.createIconWithBadge(count, color('danger8'), color('text18'))
   }
 
@@ -261,8 +276,12 @@ export class SessionsStore extends BaseStore {
     const session = this.cActiveSession
     if (!session || !userId) return
     this._root.closeMainMenu()
-    const contact = await session.contactsStore?.getShortContact(userId)
-    if (contact) await session.selectionStore?.activateContactMode(contact)
+    await this.openChat(session, userId)
+  }
+
+  private async openChat({ contactsStore, selectionStore }: SessionStore, userId: string) {
+    const contact = await contactsStore?.getShortContact(userId)
+    if (contact) await selectionStore?.activateContactMode(contact)
   }
 
   @actionBound @log('setActiveSessionId', ['value']) setActiveSessionId(value: string | null) {

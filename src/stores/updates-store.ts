@@ -1,5 +1,5 @@
 import { actionBound, observable, observableRef } from 'mobx'
-import { CommonSocketMessage } from 'src/api/socket-messages'
+import { type AppUpdatePayload, CommonSocketMessage } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
@@ -15,7 +15,7 @@ export enum AppUpdateType {
 export type AppUpdate = { type: AppUpdateType; version: string }
 
 const UPDATE_PREINSTALL_DELAY_MS = 5000
-const RELOADED_FOR_KEY = 'ReloadedForVersion'
+const TRIED_VERSION_KEY = 'TriedVersion'
 
 /** The offer that follows from the versions the server announces, or none. */
 export function chooseUpdate(
@@ -44,6 +44,8 @@ export class UpdatesStore extends BaseStore {
   @observable accessor oShowPreinstallMessage = false
   @observable accessor oError = false
   isDownloading = false
+  /** Until the shell installs: the sessions have ended for the update. */
+  private isOffline = false
 
   constructor(readonly _root: RootStore) {
     super('Updates')
@@ -57,42 +59,42 @@ export class UpdatesStore extends BaseStore {
     })
   }
 
-  @bind @log('handleSocketAppUpdateIn', ['payload']) handleSocketAppUpdateIn(payload: {
-    min: string
-    minSilent: string
-    max: string
-  }) {
+  /** Comes with every connection, so an offer that is known already must not bring the window to the front again. */
+  @bind @log('handleSocketAppUpdateIn', ['payload']) handleSocketAppUpdateIn(payload: AppUpdatePayload) {
     const update = chooseUpdate(Environment.appVersion, payload)
     if (!update) return
-    void this._root.desktopApi?.restoreWindow()
+    // Tried without success, as where an old page is still served: again by itself would never end.
+    if (update.type === AppUpdateType.Silent && sessionStorage.getItem(TRIED_VERSION_KEY) === update.version) {
+      update.type = AppUpdateType.Mandatory
+    }
+    const isKnown = this.oUpdate?.type === update.type && this.oUpdate.version === update.version
+    if (!isKnown) this._root.desktopApi?.restoreWindow().catch(() => undefined)
     this.setUpdate(update)
-    if (update.type === AppUpdateType.Silent) void this.acceptUpdate(true)
+    if (update.type === AppUpdateType.Silent) void this.acceptUpdate()
   }
 
-  @bind @log('acceptUpdate') async acceptUpdate(automatic = false) {
+  @bind @log('acceptUpdate') async acceptUpdate() {
     if (!this.oUpdate || this.isDownloading) return
     if (Environment.isDesktopApp) await this.downloadUpdate(this.oUpdate)
-    else if (Environment.isWeb) this.reloadPage(this.oUpdate.version, automatic)
+    else if (Environment.isWeb) this.reloadPage(this.oUpdate.version)
   }
 
-  private reloadPage(version: string, automatic: boolean) {
-    // An old page may still be served after the announcement: reloading again by itself would never end.
-    if (automatic && sessionStorage.getItem(RELOADED_FOR_KEY) === version) return
-    sessionStorage.setItem(RELOADED_FOR_KEY, version)
+  private reloadPage(version: string) {
+    sessionStorage.setItem(TRIED_VERSION_KEY, version)
     this._root.stopAskingBeforeUnload()
     location.replace(reloadAddress(location.href, Date.now()))
   }
 
   private async downloadUpdate({ type }: AppUpdate) {
-    const isRetry = this.oUpdateAccepted
     this.setError(false)
     this.setUpdateAccepted(true)
     this.setDownloadProgress(null)
     this.isDownloading = true
     this._root.desktopApi?.downloadUpdate(type === AppUpdateType.Silent).catch(this.handleDesktopUpdateError)
-    if (type !== AppUpdateType.Optional || isRetry) return
-    this._root.socketApi.incrementRequestOffline()
+    if (type !== AppUpdateType.Optional || this.isOffline) return
+    this.isOffline = true
     await this._root.sessionsStore.removeAllSessions(true)
+    this._root.socketApi.incrementRequestOffline()
   }
 
   @bind handleDesktopDownloadProgress(progress: { percent: number }) {
@@ -101,7 +103,7 @@ export class UpdatesStore extends BaseStore {
 
   @bind @log('handleDesktopUpdateDownloaded') handleDesktopUpdateDownloaded() {
     this.isDownloading = false
-    const install = () => void this._root.desktopApi?.quitAndInstall()
+    const install = () => void this._root.desktopApi?.quitAndInstall().catch(this.handleDesktopUpdateError)
     if (this.oUpdate?.type === AppUpdateType.Silent) return install()
     this.setShowPreinstallMessage(true)
     setTimeout(install, UPDATE_PREINSTALL_DELAY_MS)
@@ -109,7 +111,12 @@ export class UpdatesStore extends BaseStore {
 
   @bind @log('handleDesktopUpdateError') handleDesktopUpdateError() {
     this.isDownloading = false
+    this.setShowPreinstallMessage(false)
     this.setError(true)
+    if (this.oUpdate?.type !== AppUpdateType.Silent) return
+    // Nothing is shown of a silent update: people would sit in front of an empty window.
+    sessionStorage.setItem(TRIED_VERSION_KEY, this.oUpdate.version)
+    this.setUpdate({ ...this.oUpdate, type: AppUpdateType.Mandatory })
   }
 
   @actionBound @log('setUpdate', ['value']) setUpdate(value: AppUpdate | null) {

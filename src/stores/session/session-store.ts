@@ -15,7 +15,8 @@ import { getComInvitationUrl } from '../links/com-invitation'
 import type { RootStore } from '../root-store'
 import { HaystackService } from '../settings/haystack-service'
 import { addressToOpen } from './external-address'
-import { type GuestData, SessionServer } from './session-server'
+import type { GuestData } from './session-account'
+import { SessionServer } from './session-server'
 import { DESTROY_ORDER, SESSION_STORES } from './session-stores'
 
 const NEWS_CHECK_INTERVAL_MS = 21_600_000
@@ -100,7 +101,10 @@ export class SessionStore extends SessionServer {
       this.panelsStore?.showPanel(PanelId.Dialog)
       if (!invited) this.panelsStore?.showPanel(PanelId.Home)
     }
-    if (!this.userSettingsStore.oIndexedText) await this.communicationStore?.reindexMessages()
+    if (!this.userSettingsStore.oIndexedText) {
+      // Without its index the search finds less; the next start tries again.
+      await this.communicationStore?.reindexMessages().catch(error => console.error('Search index:', error))
+    }
     if (this._root.socketApi.oIsConnected) {
       this.startInBackground(this.registerOnSocket())
       this.step('registerOnSocket')
@@ -197,7 +201,7 @@ export class SessionStore extends SessionServer {
     const check = () => {
       if (!this.guestData) return
       const left = this.guestData.expiration - Date.now()
-      if (left <= 0) void this._root.sessionsStore.removeSession(this.userId)
+      if (left <= 0) this.removeItself()
       else if (left <= GUEST_SESSION_WARNING_MS) {
         const options = { guestName: this.guestData.name }
         BaseStore.emitWarning({ id: this.userId, message: 'flash.guest_session_will_end', options, timeout: left })
@@ -207,11 +211,11 @@ export class SessionStore extends SessionServer {
   }
 
   /**
-   * `forget`: the login ends here and on the server. Without it (a restart for an update, a failed start) the
-   * saved login stays good.
+   * `forget`: this device no longer remembers the login. `logOut`: it ends on the server too. After a restart for an
+   * update or a failed start, a saved login must still be good; browsers and guests have none that could come back.
    */
-  async destroy(forget = false): Promise<void> {
-    const wasRegistered = this.oRegisteredToSocket
+  // oxlint-disable-next-line typescript/no-misused-promises -- who ends a session waits until its databases are closed
+  async destroy(forget = false, logOut = forget || this.isGuest || Environment.isWeb): Promise<void> {
     const restData = this.cPrivateRestData
     const { publicDb } = this._root
     super.destroy()
@@ -226,14 +230,11 @@ export class SessionStore extends SessionServer {
         !Environment.isWeb &&
         HaystackService.update(publicDb, this.userId, null, { Token: null }),
       ...DESTROY_ORDER.map(field => () => this[field]?.destroy()),
-      () =>
-        wasRegistered &&
-        this.emitSocketMessage({ type: CommonSocketMessage.LogoutOut, payload: { channel: this.userId } }),
+      () => this.oRegisteredToSocket && this.send(CommonSocketMessage.LogoutOut),
       () => clearInterval(this.guestSessionTimer ?? undefined),
       () => {
-        if (!forget && !this.isGuest && !Environment.isWeb) return
-        const logout = this.isGuest ? RestApi.guestLogout : RestApi.userLogout
-        this.startInBackground(logout(this.userId, restData))
+        const endLogin = this.isGuest ? RestApi.guestLogout : RestApi.userLogout
+        if (logOut) this.startInBackground(endLogin(this.userId, restData))
       },
       () => this.db.destroy(Environment.isWeb),
       () => this.isGuest && AppFiles.cleanOldGuests(this.userId),

@@ -1,0 +1,21 @@
+import { Component, type ReactNode } from 'react'
+import { Button } from '../Button/Button'
+import { Placeholder } from '../Placeholder/Placeholder'
+import { useTranslation } from '../use-translation'
+
+/** Keeps a part that fails from taking the whole window down with it. */
+export class Guard extends Component<{ children: ReactNode }, { failed: boolean }> {
+  override state = { failed: false }
+
+  static getDerivedStateFromError = () => ({ failed: true })
+
+  override render() {
+    return this.state.failed ? <Failure onRetry={() => this.setState({ failed: false })} /> : this.props.children
+  }
+}
+
+function Failure({ onRetry }: { onRetry: () => void }) {
+  const t = useTranslation()
+  const retry = <Button icon="refresh" label={t('buttons.try_again')} onClick={onRetry} />
+  return <Placeholder icon="exclamationMark" description={t('flash.errors.something_went_wrong')} after={retry} />
+}

@@ -1,0 +1,27 @@
+const ATTEMPTS = 5
+const PAUSE_MS = 1000
+
+/** Fetches a part of the program that isn't there from the start; a connection that breaks meanwhile gets a chance. */
+export async function fetchPart<T>(load: () => Promise<T>): Promise<T> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await load()
+    } catch (error) {
+      if (attempt === ATTEMPTS) throw new Error('flash.errors.no_connection', { cause: error })
+      await new Promise(resolve => setTimeout(resolve, PAUSE_MS))
+    }
+  }
+}
+
+/**
+ * Fetches what is large and not needed for the first look while somebody begins to use the page. A failure doesn't
+ * matter: whoever needs it asks for it again.
+ */
+export function onFirstTouch(prepare: () => Promise<unknown>) {
+  const events = ['pointerdown', 'keydown']
+  const start = () => {
+    for (const event of events) removeEventListener(event, start)
+    prepare().catch(() => undefined)
+  }
+  for (const event of events) addEventListener(event, start)
+}
