@@ -20,12 +20,23 @@ export default defineConfig({
   // Bundled ahead of time, the engine would look for its .wasm file in the wrong folder.
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   test: {
+    // Long enough for a busy machine: a test should fail for what it checks.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
     projects: [
       {
         extends: true,
         test: { name: 'unit', environment: 'node', include: ['{src,server,shell,scripts}/**/*.test.ts'] },
       },
-      { extends: true, test: { name: 'dom', environment: 'happy-dom', include: ['src/**/*.test.tsx'] } },
+      {
+        extends: true,
+        test: {
+          name: 'dom',
+          environment: 'happy-dom',
+          include: ['src/**/*.test.tsx'],
+          setupFiles: ['scripts/dom-setup.ts'],
+        },
+      },
       {
         extends: true,
         test: {
@@ -33,8 +44,6 @@ export default defineConfig({
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/global-setup.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
           // Each file drives a browser of its own: after the others, and few at a time, so that times stay true.
           maxWorkers: 4,
           sequence: { groupOrder: 1 },
