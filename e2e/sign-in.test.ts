@@ -52,7 +52,7 @@ test('the first sign-in, with the keyboard alone: one captcha, no second click, 
   expect([await readUser(page), await countLogins()]).toEqual([idOf('anna'), before + 1])
 
   const stored = await page.evaluate(() =>
-    JSON.stringify([{ ...localStorage }, { ...sessionStorage }, document.cookie]),
+    JSON.stringify([Object.entries(localStorage), Object.entries(sessionStorage), document.cookie]),
   )
   const token = await page.evaluate(() => globalThis.root!.sessionsStore.cActiveSession!.oToken)
   for (const secret of [DEMO_PASSWORD, token]) expect(stored).not.toContain(secret)
@@ -73,7 +73,12 @@ test('a mailed code as second factor', async () => {
   await page.keyboard.press('Enter')
   await error.waitFor({ state: 'hidden' })
 
+  // The solved captcha has lost its value meanwhile: the code stays where it was typed.
+  await app.control('POST expire-rate-limits', {})
   await step.getByLabel('Code').fill(code)
+  await page.keyboard.press('Enter')
+  await app.solveCaptcha(page)
+  await dialog(page, 'Turn the picture upright').waitFor({ state: 'hidden' })
   await page.keyboard.press('Enter')
   await app.closePrompt(page)
   expect(await readUser(page)).toBe(idOf('twofactor'))
@@ -139,6 +144,19 @@ test('a locked account is unlocked on the way', async () => {
   await page.keyboard.press('Enter')
   await app.closePrompt(page)
   expect(await readUser(page)).toBe(idOf('locked'))
+})
+
+test('a registration that is not confirmed yet asks for its code first', async () => {
+  app.expectError(REFUSED)
+  const page = await app.open()
+  await app.sendLogin(page, 'pending')
+  await app.solveCaptcha(page)
+  await page.getByRole('heading', { name: 'Enter the confirmation code' }).waitFor()
+  await page.keyboard.type(await readCode('pending@example.org'))
+  await page.keyboard.press('Enter')
+  await app.sendLogin(page, 'pending')
+  await app.closePrompt(page)
+  expect(await readUser(page)).toBe(idOf('pending'))
 })
 
 test('two accounts side by side', async () => {

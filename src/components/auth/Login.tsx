@@ -27,7 +27,7 @@ export const Login = observer(function Login() {
         </Notification>
       )}
       {asksOnlyForName ? (
-        <ConfirmModal title={t('headers.content.guest')} hideCancelButton hideSubmitButton>
+        <ConfirmModal title={t('headers.content.guest')}>
           <LoginGuest />
         </ConfirmModal>
       ) : (
@@ -80,9 +80,6 @@ const UnlockAccount = observer(function UnlockAccount() {
     <ConfirmModal
       title={t('headers.content.account_blocked')}
       description={t('content.descriptions.registration_check_email')}
-      hideCancelButton
-      hideSubmitButton
-      nonClickableOverlay
     >
       <VerificationCodeForm
         processing={processing}
