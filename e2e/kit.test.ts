@@ -16,15 +16,14 @@ beforeEach(async () => {
   problems = []
   page.on('pageerror', error => problems.push(String(error)))
   page.on('console', message => message.type() === 'error' && problems.push(message.text()))
-  await open()
 })
 afterEach(async () => {
   await page.close()
   if (problems.length) throw new Error(problems.join('\n'))
 })
 
-async function open(query = '') {
-  await page.goto(gallery.url + query)
+async function open(query: string) {
+  await page.goto(`${gallery.url}?${query}`)
   await page.waitForSelector('main')
 }
 
@@ -32,6 +31,7 @@ const opener = (name: string) => page.getByRole('button', { name, exact: true })
 const answers = (name: string) => page.locator(`output[aria-label="${name}"]`).textContent()
 
 test('a dialog leaves by a press on the overlay, not by one that began inside', async () => {
+  await open('only=dialogs')
   await opener('Question').click()
   const dialog = page.getByRole('dialog', { name: 'Delete this message?' }).last()
   const box = (await dialog.boundingBox())!
@@ -45,6 +45,7 @@ test('a dialog leaves by a press on the overlay, not by one that began inside', 
 })
 
 test('the keys answer a dialog once, and the focus returns to what opened it', async () => {
+  await open('only=dialogs')
   await opener('Question').focus()
   await page.keyboard.press('Enter')
   await page.keyboard.press('Tab')
@@ -61,6 +62,7 @@ test('the keys answer a dialog once, and the focus returns to what opened it', a
 })
 
 test('a dialog of a panel covers only that panel and ignores keys pressed in another', async () => {
+  await open('only=dialogs')
   await opener('Over its panel').click()
   const panel = (await page.locator('[data-panel="Example"]').boundingBox())!
   const overlay = (await page.locator('[data-panel="Example"] [role=dialog]').locator('..').boundingBox())!
@@ -81,6 +83,7 @@ test('a dialog of a panel covers only that panel and ignores keys pressed in ano
 })
 
 test('a popup stays inside the window, scrolls when it is too tall, and closes with its opener', async () => {
+  await open('only=buttons')
   await opener('Too tall').click()
   const popup = page.locator('#actions > div', { hasText: 'Entry 60' })
   const { y, height } = (await popup.boundingBox())!
@@ -94,12 +97,15 @@ test('a popup stays inside the window, scrolls when it is too tall, and closes w
 })
 
 test('neither a link nor a markup runs a script', async () => {
+  await open('only=buttons')
   await page.getByText('Harmful').click()
+  expect(await page.title()).toBe('Quorl: interface kit')
+  expect(page.context().pages()).toHaveLength(1)
+
+  await open('only=display')
   await page.getByText('Markup').hover()
   await page.getByRole('tooltip').locator('b').waitFor()
   expect(await page.getByRole('tooltip').innerHTML()).not.toContain('onerror')
-  expect(await page.title()).toBe('Quorl: interface kit')
-  expect(page.context().pages()).toHaveLength(1)
   // The picture of the harmful markup has no file, and the page policy refuses its script once more.
   problems = problems.filter(problem => !/404|inline event handler/.test(problem))
 })
@@ -139,6 +145,7 @@ const findWeakTexts = () =>
   }, TEXTS)
 
 test('text is readable in every colour theme, light and dark', async () => {
+  await open('only=buttons')
   const weak: string[] = []
   for (const theme of ['Theme1', 'Theme2', 'Theme3', 'Theme4']) {
     await opener(theme).click()
@@ -151,6 +158,6 @@ test('text is readable in every colour theme, light and dark', async () => {
 
 test.each([12, 20])('nothing is wider than a phone at a text size of %d', async size => {
   await page.setViewportSize({ width: 360, height: 700 })
-  await open(`?size=${size}`)
+  await open(`size=${size}`)
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
 })

@@ -13,7 +13,6 @@ import styles from './gallery.module.css'
 export type Section = { title: string; content: ReactNode }
 
 const files = import.meta.glob<{ default: Section[] }>(['./*.tsx', '!./main.tsx'], { eager: true })
-const columns = Object.entries(files).map(([file, { default: sections }]) => ({ file, sections }))
 
 async function loadTexts() {
   const { data } = await (await fetch('/localSettings/vtranslate.json')).json()
@@ -23,6 +22,11 @@ loadTexts().catch(console.error)
 
 // The address keeps the look, so that a reload and a picture of each look are one step.
 const asked = new URLSearchParams(location.search)
+/** The name of one file, to see it without the others. */
+const only = asked.get('only')
+const columns = Object.entries(files)
+  .map(([file, { default: sections }]) => ({ name: file.slice('./'.length, -'.tsx'.length), sections }))
+  .filter(({ name }) => !only || name === only)
 
 function Gallery() {
   const [dark, setDark] = useState(asked.has('dark'))
@@ -34,7 +38,7 @@ function Gallery() {
     applyTheme(buildAllPalettes(dark, THEME_COLORS[theme]), dark)
     document.documentElement.style.fontSize = `${size}px`
     void i18n.changeLanguage(language)
-    const query = `theme=${theme}&size=${size}&lang=${language}${dark ? '&dark' : ''}`
+    const query = `theme=${theme}&size=${size}&lang=${language}${dark ? '&dark' : ''}${only ? `&only=${only}` : ''}`
     history.replaceState(null, '', `${location.pathname}?${query}`)
   }, [dark, theme, size, language])
 
@@ -65,8 +69,8 @@ function Gallery() {
         ))}
       </header>
       <main className={styles.sheet}>
-        {columns.map(({ file, sections }) => (
-          <div key={file}>
+        {columns.map(({ name, sections }) => (
+          <div key={name}>
             {sections.map(({ title, content }) => (
               <section key={title} className={styles.section}>
                 <h2>{title}</h2>
