@@ -4,18 +4,21 @@ import { provideCipherSecret } from './scripts/cipher-secret.ts'
 
 provideCipherSecret()
 
+/** How long its own steps took is of no use to whoever starts the app. */
+const quiet = { checks: { bundlerTimings: false } }
+
 export default defineConfig({
   plugins: [react()],
   resolve: { tsconfigPaths: true },
   assetsInclude: ['**/*.wasm'],
-  worker: { format: 'es' },
+  worker: { format: 'es', rolldownOptions: quiet },
   build: {
     target: ['chrome103', 'safari15', 'firefox123'],
     sourcemap: false,
     reportCompressedSize: false,
     // What loads before the sign-in is measured ("npm run bench first-load-scripts"); the rest may be large.
     chunkSizeWarningLimit: 5000,
-    rolldownOptions: { checks: { bundlerTimings: false } },
+    rolldownOptions: quiet,
   },
   // Bundled ahead of time, the engine would look for its .wasm file in the wrong folder.
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { loadEnv } from 'vite'
@@ -41,18 +41,33 @@ export async function buildApp() {
 
   console.log('Building the app …')
   // Built aside and put in place whole, so that a server never starts with half a build.
-  const fresh = join('.build', `${process.pid}-new`)
-  const stale = join('.build', `${process.pid}-old`)
-  // A process of its own: the caller's NODE_ENV would decide which React is built in.
-  const vite = spawn(
-    process.execPath,
-    ['node_modules/vite/bin/vite.js', 'build', '--outDir', fresh, '--emptyOutDir', '--logLevel', 'warn'],
-    { stdio: 'inherit', env: { ...process.env, NODE_ENV: 'production' } },
-  )
-  const code = await new Promise((resolve, reject) => vite.on('error', reject).on('close', resolve))
-  if (code !== 0) throw new Advice('The app could not be built.')
-  await writeFile(join(fresh, '.sources'), sources)
-  await rename(DIST, stale).catch(() => undefined)
-  await rename(fresh, DIST)
-  await rm(stale, { recursive: true, force: true })
+  const folder = join('.build', String(process.pid))
+  const fresh = join(folder, 'fresh')
+  try {
+    // A process of its own: the caller's NODE_ENV would decide which React is built in. Its lock keeps two builds from
+    // writing to one folder, which these don't.
+    const vite = spawn(
+      process.execPath,
+      [
+        'node_modules/vite/bin/vite.js',
+        'build',
+        '--outDir',
+        fresh,
+        '--emptyOutDir',
+        '--logLevel=warn',
+        '--bypass-lock',
+      ],
+      { stdio: 'inherit', env: { ...process.env, NODE_ENV: 'production' } },
+    )
+    const code = await new Promise((resolve, reject) => vite.on('error', reject).on('close', resolve))
+    if (code !== 0) throw new Advice('The app could not be built.')
+    await writeFile(join(fresh, '.sources'), sources)
+    await rename(DIST, join(folder, 'stale')).catch(() => undefined)
+    await rename(fresh, DIST).catch(error => {
+      // Another command has put its build there in this very moment.
+      if (!existsSync(join(DIST, '.sources'))) throw error
+    })
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
 }
