@@ -64,6 +64,23 @@ test('an error of one panel leaves the others usable', async () => {
   expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
+test('new terms come before everything else, and who declines them is signed out', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'new.terms')
+  const terms = page.getByRole('dialog', { name: 'Terms of use' })
+  const [document] = await Promise.all([
+    page.context().waitForEvent('page'),
+    terms.getByRole('link', { name: 'Terms of use' }).click(),
+  ])
+  expect(document.url()).toContain('/legal/en.html')
+  await terms.getByRole('button', { name: 'Cancel' }).click()
+
+  await app.signIn(page, 'new.terms')
+  await terms.getByRole('button', { name: 'OK' }).click()
+  await page.getByRole('dialog', { name: 'Get the Quorl app' }).getByRole('button').click()
+  expect(await page.getByRole('dialog').count()).toBe(0)
+})
+
 test('language and look belong to the account; signed out, the device has its own', async () => {
   const page = await app.open()
   const menu = page.getByRole('button', { name: 'Menu' })

@@ -3,7 +3,10 @@ import { PanelId } from 'src/core/panel-id'
 import { AuthUiPanel } from './AuthUiPanel/AuthUiPanel'
 import { PlaceholderUiPanel } from './PlaceholderUiPanel/PlaceholderUiPanel'
 
-/** What each panel shows. A feature adds its own panel here. */
+/**
+ * What each panel shows. A feature adds its own panel here; one with heavy libraries as `lazy(() => import(…))`. All of
+ * this loads with the first session.
+ */
 export const PANEL_COMPONENTS: Partial<Record<PanelId, ComponentType>> = {
   [PanelId.Auth]: AuthUiPanel,
   [PanelId.Placeholder]: PlaceholderUiPanel,

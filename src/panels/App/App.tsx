@@ -7,6 +7,7 @@ import { Notification } from 'src/components/UI/Notification/Notification'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { Environment } from 'src/core/environment'
 import { PanelId } from 'src/core/panel-id'
+import { AuthUiPanel } from '../AuthUiPanel/AuthUiPanel'
 import { Header } from '../Header/Header'
 import { PanelRenderer } from '../PanelRenderer/PanelRenderer'
 import { AndroidUpdateScreen } from './AndroidUpdateScreen'
@@ -47,7 +48,11 @@ const Frame = observer(function Frame() {
       )}
       <main className={styles.window}>
         <Guard key={session?.userId}>
-          {!session && oAuthStore && <PanelRenderer panel={PanelId.Auth} />}
+          {!session && oAuthStore && (
+            <PanelRenderer panel={PanelId.Auth}>
+              <AuthUiPanel />
+            </PanelRenderer>
+          )}
           {session && Private && (
             <SessionContext value={session}>
               <Private />

@@ -6,7 +6,9 @@ import { useTranslation } from 'src/components/UI/use-translation'
 import type { PanelId } from 'src/core/panel-id'
 import type { PanelsStore } from 'src/stores/panels/panels-store'
 import { PanelRenderer } from '../PanelRenderer/PanelRenderer'
+import { PANEL_COMPONENTS } from '../registry'
 import styles from './ResizablePanels.module.css'
+import { UnfinishedPanel } from './UnfinishedPanel'
 
 /** The row of panels. The store writes the cells' widths itself. */
 export const ResizablePanels = observer(function ResizablePanels() {
@@ -25,6 +27,7 @@ export const ResizablePanels = observer(function ResizablePanels() {
 type CellProps = { panel: PanelId; panelsStore: PanelsStore }
 
 const Cell = observer(function Cell({ panel, panelsStore }: CellProps) {
+  const Panel = PANEL_COMPONENTS[panel]
   const register = useCallback(
     (element: HTMLElement | null) => {
       panelsStore.panelsState[panel].element = element
@@ -34,7 +37,7 @@ const Cell = observer(function Cell({ panel, panelsStore }: CellProps) {
   return (
     <section ref={register} className={styles.cell} data-panel={panel}>
       <div className={styles.content}>
-        <PanelRenderer panel={panel} />
+        <PanelRenderer panel={panel}>{Panel ? <Panel /> : <UnfinishedPanel panel={panel} />}</PanelRenderer>
       </div>
       <Handle panel={panel} panelsStore={panelsStore} />
     </section>
