@@ -31,7 +31,7 @@ test('the first sign-in, with the keyboard alone: one captcha, no second click, 
   const page = await app.open()
   const before = await countLogins()
   await page.getByLabel('Username').focus()
-  await page.keyboard.type('anna.lindner')
+  await page.keyboard.type('anna')
   await page.keyboard.press('Tab')
   await page.keyboard.type(DEMO_PASSWORD)
   await page.keyboard.press('Enter')

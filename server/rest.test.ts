@@ -42,7 +42,7 @@ describe('mailbox and controls', () => {
   })
 
   it('show mails as text', async () => {
-    const token = await server.getToken('anna.lindner')
+    const token = await server.getToken('anna')
     const none = { ids: [], emails: [] }
     const body = {
       email_text: '<p>Fine &lt;b&gt;</p><script>alert(1)</script>',
@@ -72,7 +72,7 @@ describe('mailbox and controls', () => {
   })
 
   it('log requests without what they carried', async () => {
-    await server.logIn('anna.lindner', { password: 'my-secret-password' })
+    await server.logIn('anna', { password: 'my-secret-password' })
     const log = await server.control('GET requests')
     expect(log[0]).toMatchObject({ method: 'POST', path: '/api/login', status: 422 })
     expect(JSON.stringify(log)).not.toContain('my-secret-password')
@@ -103,7 +103,7 @@ describe('malformed requests', () => {
   })
 
   it('a message of 25 MB arrives', async () => {
-    const token = await server.getToken('anna.lindner')
+    const token = await server.getToken('anna')
     const file = 'x'.repeat(25 * 2 ** 20)
     const none = { ids: [], emails: [] }
     const attachments = [{ id: '1', name: 'scan.zip', file, inline: false, attachment: true }]
@@ -113,15 +113,15 @@ describe('malformed requests', () => {
 })
 
 it('accounts, sessions, picture and the demo password outlive a restart', async () => {
-  const token = await server.getToken('anna.lindner')
+  const token = await server.getToken('anna')
   const read = async () => (await server.call('GET registered_accounts/me', { token })).body.data
   const withoutPort = (record: object) => JSON.stringify(record).replace(/127\.0\.0\.1:\d+/g, '')
   const before = await read()
-  await server.control('POST delete-account', { account: 'ben.adler' })
+  await server.control('POST delete-account', { account: 'ben' })
   await server.restart()
   expect(withoutPort(await read())).toBe(withoutPort(before))
-  expect((await server.logIn('clara.moreau')).status).toBe(200)
-  expect((await server.logIn('ben.adler')).status).toBe(422)
+  expect((await server.logIn('clara')).status).toBe(200)
+  expect((await server.logIn('ben')).status).toBe(422)
 })
 
 it('settings and news are served under their raised versions', async () => {

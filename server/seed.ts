@@ -22,19 +22,19 @@ type Person = Pick<DemoAccount, 'username' | 'hint'> & {
 
 const PEOPLE: Person[] = [
   {
-    username: 'anna.lindner',
+    username: 'anna',
     hint: 'private user',
     fields: { first_name: 'Anna', name: 'Lindner', gender: Gender.Female, city: 'Berlin', country: 'DE', region: 'BE' },
     portrait: { back: '#cfdfd5', skin: '#f0c8a4', hair: '#6b3f24', coat: '#ffffff', style: 'long' },
   },
   {
-    username: 'ben.adler',
+    username: 'ben',
     hint: 'private user',
     fields: { first_name: 'Ben', name: 'Adler', gender: Gender.Male, city: 'Wien', country: 'AT', region: '9' },
     portrait: { back: '#d3dbe6', skin: '#c98f66', hair: '#221d1b', coat: '#3f6b8a', style: 'short' },
   },
   {
-    username: 'clara.moreau',
+    username: 'clara',
     hint: 'private user',
     fields: { first_name: 'Clara', name: 'Moreau', gender: Gender.Female, city: 'Lyon', country: 'FR' },
     portrait: { back: '#ecd9cf', skin: '#f6d6bd', hair: '#b9783c', coat: '#8a5a72', style: 'bun' },
@@ -187,7 +187,7 @@ function finishSpecialPeople({ accounts, db, devices, failures }: Services) {
     devices.register(idOf('devices'), { device_id: `demo-${os}`, name, kind, os, browserName: null })
   const insert = db.prepare('INSERT INTO invitations VALUES (?, ?)')
   for (const [token, params] of Object.entries(INVITATIONS))
-    insert.run(token, JSON.stringify(params).replace('"i":"anna"', `"i":"${idOf('anna.lindner')}"`))
+    insert.run(token, JSON.stringify(params).replace('"i":"anna"', `"i":"${idOf('anna')}"`))
 }
 
 /** How far a database has been filled: what somebody deleted later must not come back. */

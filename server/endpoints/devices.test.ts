@@ -41,15 +41,15 @@ async function connect(username: string, changes: object = {}) {
 const listDevices = async (token: string) => (await server.call('GET devices', { token })).body.data
 
 it('a confirmed token registers the session, but only for its own account and device', async () => {
-  const { confirm, heard } = await connect('anna.lindner')
-  expect(heard.find(([type]) => type === 'c:rsi')?.[1].channel).toBe(server.idOf('anna.lindner'))
-  expect((await confirm({ id: server.idOf('ben.adler') })).status).toBe(403)
+  const { confirm, heard } = await connect('anna')
+  expect(heard.find(([type]) => type === 'c:rsi')?.[1].channel).toBe(server.idOf('anna'))
+  expect((await confirm({ id: server.idOf('ben') })).status).toBe(403)
   expect((await confirm({ device_id: randomUUID() })).status).toBe(403)
 })
 
 it('a favourite is chosen with a code, and every session hears of each change', async () => {
-  const first = await connect('ben.adler', { browserName: null, name: 'Phone' })
-  const second = await connect('ben.adler', { browserName: null, name: 'Desk' })
+  const first = await connect('ben', { browserName: null, name: 'Phone' })
+  const second = await connect('ben', { browserName: null, name: 'Desk' })
   const { token } = first
   const getTypes = async () => (await listDevices(token)).map((device: any) => device.device_type)
   expect(await getTypes()).toEqual([3, null])
@@ -63,7 +63,7 @@ it('a favourite is chosen with a code, and every session hears of each change', 
   await heard
   expect(await getTypes()).toEqual([null, 2])
   expect((await server.call('PUT devices/confirm_favorite', { token, body })).status).toBe(422)
-  const foreign = { ...body, device_id: (await listDevices(await server.getToken('clara.moreau')))[0].device_id }
+  const foreign = { ...body, device_id: (await listDevices(await server.getToken('clara')))[0].device_id }
   expect(
     (await server.call('PUT devices/rename_device', { token, body: { device_id: foreign.device_id, name: 'Mine' } }))
       .status,
@@ -71,20 +71,20 @@ it('a favourite is chosen with a code, and every session hears of each change', 
 })
 
 it('a blocked device is signed out and stays out until it is unblocked', async () => {
-  const own = await connect('clara.moreau', { browserName: null })
+  const own = await connect('clara', { browserName: null })
   const device = describeDevice({ browserName: null })
-  const lost = await connect('clara.moreau', device)
+  const lost = await connect('clara', device)
   const { token } = own
   await server.call('POST devices/request_block', { token })
   const ids = { from_device_id: own.deviceId, device_id: lost.deviceId }
   const loggedOut = once(lost.socket as any, 'c:li')
   const block = { token, body: { ...ids, code: await server.newestCode() } }
   expect((await server.call('PUT devices/confirm_block', block)).status).toBe(200)
-  expect((await loggedOut)[0].userId).toBe(server.idOf('clara.moreau'))
+  expect((await loggedOut)[0].userId).toBe(server.idOf('clara'))
   expect((await server.call('GET devices', { token: lost.token })).status).toBe(401)
-  expect((await server.logIn('clara.moreau', { device })).status).toBe(422)
+  expect((await server.logIn('clara', { device })).status).toBe(422)
   await server.call('PUT devices/unblock', { token, body: ids })
-  expect((await server.logIn('clara.moreau', { device })).status).toBe(200)
+  expect((await server.logIn('clara', { device })).status).toBe(200)
 })
 
 it('a message to somebody who wants to be asked becomes a request', async () => {
@@ -92,9 +92,9 @@ it('a message to somebody who wants to be asked becomes a request', async () => 
   const body = { account: { communication_with_consent: true } }
   await server.call('PUT registered_accounts/update_field', { token: asked.token, body })
   const request = once(asked.socket as any, 'c:rci')
-  const token = await server.getToken('anna.lindner')
+  const token = await server.getToken('anna')
   await server.call('POST v2/events/new_qmail', { token, body: { receivers: [server.idOf('dora.winter')] } })
-  expect((await request)[0].fromUserId).toBe(server.idOf('anna.lindner'))
+  expect((await request)[0].fromUserId).toBe(server.idOf('anna'))
 })
 
 it('a browser that went away leaves the list, one that is there stays', async () => {

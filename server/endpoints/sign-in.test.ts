@@ -39,31 +39,31 @@ describe('captcha', () => {
     const rate = await server.solveCaptcha()
     expect((await server.logIn('nobody', { rate })).status).toBe(422)
     server.wait(61 * MINUTE)
-    expect((await server.logIn('anna.lindner', { rate })).status).toBe(404)
+    expect((await server.logIn('anna', { rate })).status).toBe(404)
     const other = await server.solveCaptcha()
     await server.control('POST expire-rate-limits')
-    expect((await server.logIn('anna.lindner', { rate: other })).status).toBe(404)
+    expect((await server.logIn('anna', { rate: other })).status).toBe(404)
   })
 })
 
 describe('login', () => {
   it('opens a session once the captcha is solved', async () => {
     const device = describeDevice()
-    const first = await server.logIn('clara.moreau', { device })
+    const first = await server.logIn('clara', { device })
     expect(first.body.data).toMatchObject({
-      id: server.idOf('clara.moreau'),
+      id: server.idOf('clara'),
       should_remove_device: false,
       ask_sync_device: false,
       first_login: true,
     })
     expect(first.body.data.token).toHaveLength(487)
     const me = await server.call('GET registered_accounts/me', { token: first.body.data.token })
-    expect(me.body.data.attributes.username.value).toBe('clara.moreau')
-    expect((await server.logIn('clara.moreau')).body.data.first_login).toBe(false)
+    expect(me.body.data.attributes.username.value).toBe('clara')
+    expect((await server.logIn('clara')).body.data.first_login).toBe(false)
   })
 
   it('tells neither by words nor by a lock whether a name exists', async () => {
-    for (const username of ['ben.adler', 'nobody-at-all']) {
+    for (const username of ['ben', 'nobody-at-all']) {
       for (let i = 0; i < 6; i++) {
         const { status, body } = await server.logIn(username, { password: 'wrong' })
         expect([status, body.errors.details]).toEqual([422, 'wrong_credentials'])
@@ -76,9 +76,9 @@ describe('login', () => {
         body: { data: { attributes: { action: 'unlock', username, code } }, type: 'login-helps' },
       })
     expect((await unlock('nobody-at-all', code)).body).toEqual({ success: false })
-    expect((await unlock('ben.adler', code === '000000' ? '000001' : '000000')).body).toEqual({ success: false })
-    expect((await unlock('ben.adler', code)).body).toEqual({ success: true })
-    expect((await server.logIn('ben.adler')).status).toBe(200)
+    expect((await unlock('ben', code === '000000' ? '000001' : '000000')).body).toEqual({ success: false })
+    expect((await unlock('ben', code)).body).toEqual({ success: true })
+    expect((await server.logIn('ben')).status).toBe(200)
   })
 
   it('waits for the mailed code where two factors are asked for', async () => {
@@ -124,8 +124,8 @@ describe('login', () => {
 
 describe('session token', () => {
   it('is refreshed when expired, and the old one opens nothing any more', async () => {
-    const token = await server.getToken('anna.lindner')
-    await server.control('POST expire-session', { account: 'anna.lindner' })
+    const token = await server.getToken('anna')
+    await server.control('POST expire-session', { account: 'anna' })
     const expired = await server.call('GET registered_accounts/me', { token })
     expect(expired).toMatchObject({ status: 401, body: { errors: { details: 'token_expired' } } })
     const refresh = () => server.call('POST de/sessions/refresh_token', { body: { token } })
@@ -139,14 +139,14 @@ describe('session token', () => {
 
   it('ends with the logout, for good after a long absence, and with the account', async () => {
     const device = describeDevice()
-    const token = await server.getToken('anna.lindner', device)
-    const foreign = { quorl_id: server.idOf('ben.adler'), device_id: device.device_id }
+    const token = await server.getToken('anna', device)
+    const foreign = { quorl_id: server.idOf('ben'), device_id: device.device_id }
     expect((await server.call('POST registered_accounts/logout', { token, body: foreign })).status).toBe(403)
-    const own = { ...foreign, quorl_id: server.idOf('anna.lindner') }
+    const own = { ...foreign, quorl_id: server.idOf('anna') }
     expect((await server.call('POST registered_accounts/logout', { token, body: own })).status).toBe(200)
     expect((await server.call('GET devices', { token })).status).toBe(401)
 
-    const old = await server.getToken('anna.lindner')
+    const old = await server.getToken('anna')
     server.wait(61 * DAY)
     expect((await server.call('POST en/sessions/refresh_token', { body: { token: old } })).status).toBe(401)
 
@@ -181,7 +181,7 @@ describe('forgotten password', () => {
   })
 
   it('a code works once and not for ever; the new password ends the old sessions', async () => {
-    const token = await server.getToken('clara.moreau')
+    const token = await server.getToken('clara')
     await help({ action: 'password_forgotten', email: 'clara@example.org' })
     server.wait(61 * MINUTE)
     expect((await reset('clara@example.org', await server.newestCode())).body).toEqual({ success: false })
@@ -190,8 +190,8 @@ describe('forgotten password', () => {
     expect((await reset('clara@example.org', code)).body).toEqual({ success: true })
     expect((await reset('clara@example.org', code)).body).toEqual({ success: false })
     expect((await server.call('GET devices', { token })).status).toBe(401)
-    expect((await server.logIn('clara.moreau')).status).toBe(422)
-    expect((await server.logIn('clara.moreau', { password: 'A-new-password' })).status).toBe(200)
+    expect((await server.logIn('clara')).status).toBe(422)
+    expect((await server.logIn('clara', { password: 'A-new-password' })).status).toBe(200)
   })
 })
 

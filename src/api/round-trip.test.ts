@@ -46,10 +46,10 @@ async function signIn(username: string) {
 it('signs in with captcha and password, and says why not', async () => {
   const { wrong, token } = await solveCaptcha()
   expect(wrong).toMatchObject({ success: false, code: 400 })
-  expect(await api.userLogin('anna.lindner', PASSWORD, { ...open, token: 'unknown' })).toMatchObject({ code: 404 })
+  expect(await api.userLogin('anna', PASSWORD, { ...open, token: 'unknown' })).toMatchObject({ code: 404 })
 
   const rated = { ...open, token }
-  const refused = await api.userLogin('anna.lindner', 'falsch', rated)
+  const refused = await api.userLogin('anna', 'falsch', rated)
   expect(refused).toMatchObject({ success: false, errors: [{ details: 'wrong_credentials' }] })
   expect(await api.userLogin('twofactor', PASSWORD, rated)).toMatchObject({ data: { code_required: true } })
   expect(await api.verifyTwoFactorAuth('twofactor', PASSWORD, await server.newestCode(), rated)).toMatchObject({
@@ -59,7 +59,7 @@ it('signs in with captcha and password, and says why not', async () => {
 })
 
 it('carries a session through an expired token to its end', async () => {
-  const { id, token: firstToken } = await signIn('anna.lindner')
+  const { id, token: firstToken } = await signIn('anna')
   let token = firstToken
   const handleNoAccess = vi.fn<() => void>()
   const getNewToken = vi.fn<() => Promise<string>>(async () => {
@@ -76,7 +76,7 @@ it('carries a session through an expired token to its end', async () => {
     data: { total: 1, items: [{ name: 'Adler' }] },
   })
 
-  await server.control('POST expire-session', { account: 'anna.lindner' })
+  await server.control('POST expire-session', { account: 'anna' })
   const results = await Promise.all(Array.from({ length: 5 }, () => api.getMyProfile(session())))
   expect(results.map(({ success }) => success)).toEqual(Array(5).fill(true))
   expect(getNewToken).toHaveBeenCalledTimes(1)

@@ -66,7 +66,7 @@ const CASES: [name: string, rules: FieldRules, value: unknown, message: string |
     'types_allowed?allowed_types=pdf, jpeg, png, webp',
   ],
 
-  ['user name at sign-in', FORM_RULES.loginUsername, 'ruth1', 'username_too_short?count=6'],
+  ['user name at sign-in', FORM_RULES.loginUsername, 'ben', null],
   ['new user name', FORM_RULES.username, 'ruth123', 'username_too_short?count=8'],
   ['password', FORM_RULES.password, '1234567', 'password_too_short?count=8'],
   ['terms', FORM_RULES.terms, false, 'terms_required'],

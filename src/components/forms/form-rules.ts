@@ -59,9 +59,9 @@ export const FORM_RULES = {
     minLength: limit(2, 'salutation_short'),
     maxLength: limit(64, 'salutation_long'),
   },
+  // No least length: an account with a shorter name exists, and must not be kept out by its own sign-in form.
   loginUsername: {
     required: key('username_blank'),
-    minLength: counted(6, 'username_too_short'),
     maxLength: counted(128, 'username_long'),
   },
   username: {

@@ -70,21 +70,21 @@ async function solveCaptcha() {
 it('asks for a captcha before anything is sent to the login', async () => {
   const { loginStore } = auth
   const before = await countRequests('login')
-  await loginStore.loginUser('anna.lindner', PASSWORD)
+  await loginStore.loginUser('anna', PASSWORD)
   expect(await countRequests('login')).toBe(before)
   expect(loginStore._anonRlStore.oRlCaptcha).toMatchObject({ showIncorrectAnswerMsg: false })
 
   await loginStore._anonRlStore.confirmCaptcha(await readAnswer())
   expect(loginStore._anonRlStore.oRlCaptcha).toBeNull()
-  await Promise.all([1, 2].map(() => loginStore.loginUser('anna.lindner', PASSWORD)))
+  await Promise.all([1, 2].map(() => loginStore.loginUser('anna', PASSWORD)))
   expect(createSession.mock.calls).toEqual([
     [
       {
-        userId: server.idOf('anna.lindner'),
+        userId: server.idOf('anna'),
         token: expect.any(String),
         shouldRemoveDevice: false,
         askSyncDevice: false,
-        username: 'anna.lindner',
+        username: 'anna',
         password: PASSWORD,
         firstLogin: true,
       },
@@ -124,7 +124,7 @@ it('opens exactly one new captcha for a refused token, which stays until it is r
   const token = captcha.oRlToken
   await server.control('POST expire-rate-limits', {})
   const before = await countRequests('anon_rl/create_captcha')
-  await loginStore.loginUser('anna.lindner', PASSWORD)
+  await loginStore.loginUser('anna', PASSWORD)
   expect(captcha.validateRlResponse({ success: false, code: 404, errors: [] })).toBe(false)
   await vi.waitFor(() => expect(captcha.oRlCaptcha).not.toBeNull())
   expect(captcha.validateRlResponse({ success: false, code: 404, errors: [] })).toBe(false)
@@ -135,11 +135,11 @@ it('opens exactly one new captcha for a refused token, which stays until it is r
 it('says what is wrong when the server is away', async () => {
   const { loginStore } = auth
   await server.control('POST answer', { path: '/api/anon_rl/create_captcha', cut: true })
-  await loginStore.loginUser('anna.lindner', PASSWORD)
+  await loginStore.loginUser('anna', PASSWORD)
   expect(loginStore.firstError).toMatchObject({ message: 'flash.errors.no_connection' })
   await solveCaptcha()
   await server.control('POST answer', { path: '/api/login', status: 503 })
-  await loginStore.loginUser('anna.lindner', PASSWORD)
+  await loginStore.loginUser('anna', PASSWORD)
   expect(loginStore.errors.get('Modal' as never)).toEqual([{ message: 'flash.errors.server_error' }])
   expect(loginStore.cBusy).toBe(false)
 })
@@ -171,9 +171,9 @@ it('warns at the fifth wrong password, and at each further one', async () => {
     return result
   }
   const message = 'The user name or the password is not correct.'
-  for (let count = 1; count < 5; count++) expect(await fail('ben.adler')).toEqual([message, false])
-  expect(await fail('ben.adler')).toEqual([null, true])
-  expect(await fail('BEN.Adler')).toEqual([null, true])
+  for (let count = 1; count < 5; count++) expect(await fail('ben')).toEqual([message, false])
+  expect(await fail('ben')).toEqual([null, true])
+  expect(await fail('BEN')).toEqual([null, true])
   expect(loginStore.oFailedAttemptsCount).toBe(6)
   expect(await fail('somebody.else')).toEqual([message, false])
   expect(loginStore.oFailedAttemptsCount).toBe(1)
