@@ -98,3 +98,24 @@ test('an open list shows the chosen one of thousands, and takes another by its n
   await page.keyboard.press('Enter')
   expect(await clinic.inputValue()).toBe('Clinic 4322 (Ward 3)')
 })
+
+test('a list reaches over whatever would cut it off, and follows its field', async () => {
+  const field = page.getByLabel('Account type')
+  const dialog = page.locator('section', { has: field })
+  await dialog.evaluate(section => {
+    section.style.height = '120px'
+    section.style.overflow = 'auto'
+  })
+  await field.click()
+  const isHanging = () =>
+    page.getByRole('listbox').evaluate(list => {
+      const { left, top, bottom } = list.getBoundingClientRect()
+      const line = list.parentElement!.getBoundingClientRect()
+      const isSeen = list.contains(document.elementFromPoint(left + 20, bottom - 10))
+      return isSeen && Math.abs(top - line.bottom) < 1 && Math.abs(left - line.left) < 1
+    })
+  expect(await isHanging()).toBe(true)
+  await dialog.evaluate(section => section.scrollBy(0, 20))
+  await page.waitForTimeout(100)
+  expect(await isHanging()).toBe(true)
+})

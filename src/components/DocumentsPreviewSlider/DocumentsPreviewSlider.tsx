@@ -44,6 +44,8 @@ export function DocumentsPreviewSlider({ selectedFileId, files, onClose }: Props
         tabIndex={-1}
         className={styles.slider}
         onKeyDown={event => {
+          // The form behind may stand in a dialog of its own.
+          event.stopPropagation()
           if (event.key === 'Escape') onClose()
         }}
       >

@@ -1,3 +1,4 @@
+// oxlint-disable mobx/missing-observer -- the forms of this test read no store
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { useState } from 'react'
 import { type Control, useForm } from 'react-hook-form'

@@ -7,6 +7,7 @@ import { startOfMonth } from 'date-fns/startOfMonth'
 import { startOfWeek } from 'date-fns/startOfWeek'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { classNames } from '../class-names'
+import { useHangingLayer } from '../Field/use-hanging-layer'
 import { IconButton } from '../IconButton/IconButton'
 import { useTranslation } from '../use-translation'
 import styles from './Calendar.module.css'
@@ -38,7 +39,7 @@ export default function Calendar({ date, min, max, label, onChoose }: Props) {
   const [today] = useState(() => new Date())
   const [day, setDay] = useState(date ?? today)
   const grid = useRef<HTMLDivElement>(null)
-  const layer = useRef<HTMLDivElement>(null)
+  const layer = useHangingLayer()
 
   // What is typed into the field is shown here.
   const [known, setKnown] = useState(date?.getTime())
@@ -47,9 +48,6 @@ export default function Calendar({ date, min, max, label, onChoose }: Props) {
     setDay(date)
   }
 
-  useEffect(() => {
-    layer.current?.scrollIntoView({ block: 'nearest' })
-  }, [])
   useEffect(() => {
     if (grid.current?.contains(document.activeElement))
       grid.current.querySelector<HTMLElement>('[tabindex="0"]')?.focus()

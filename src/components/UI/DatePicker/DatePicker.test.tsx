@@ -1,9 +1,10 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { DatePicker, type DatePickerProps } from './DatePicker'
 
 const reports = vi.fn()
+beforeAll(() => import('./Calendar'))
 beforeEach(() => reports.mockClear())
 afterEach(cleanup)
 

@@ -13,17 +13,18 @@ export function useStrengthScore(password: string | null): number {
     // One question at a time: what was typed meanwhile is asked for as a whole afterwards.
     const ask = async () => {
       busy.current = true
-      let asked: string | null = null
-      while (wanted.current !== null && wanted.current !== asked) {
-        asked = wanted.current
-        const answer = await getPasswordStrengthScore(asked)
-        if (wanted.current === asked) setScore(answer)
+      try {
+        let asked: string | null = null
+        while (wanted.current !== null && wanted.current !== asked) {
+          asked = wanted.current
+          const answer = await getPasswordStrengthScore(asked)
+          if (wanted.current === asked) setScore(answer)
+        }
+      } finally {
+        busy.current = false
       }
     }
-    if (busy.current || latest === null) return
-    ask()
-      .catch(error => console.warn(error))
-      .finally(() => (busy.current = false))
+    if (!busy.current && latest !== null) ask().catch(error => console.warn(error))
   }, [latest])
 
   return score

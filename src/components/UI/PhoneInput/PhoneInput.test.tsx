@@ -1,9 +1,10 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { useController, useForm } from 'react-hook-form'
 import { FORM_RULES } from 'src/components/forms/form-rules'
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { PhoneInput } from './PhoneInput'
 
+beforeAll(() => import('./PhoneField'))
 afterEach(cleanup)
 
 const submit = vi.fn()

@@ -1,6 +1,7 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { useLayoutEffect, useRef } from 'react'
 import { classNames } from '../class-names'
+import { useHangingLayer } from '../Field/use-hanging-layer'
 import { useTranslation } from '../use-translation'
 import { Option } from './Option'
 import styles from './Select.module.css'
@@ -27,7 +28,7 @@ type Props = {
 export function OptionsList(props: Props) {
   const { id, options, index, byKey, isChosen, maxHeight = 330, label, className, onPoint, onChoose } = props
   const t = useTranslation()
-  const scroller = useRef<HTMLDivElement>(null)
+  const scroller = useHangingLayer()
   // oxlint-disable-next-line react/incompatible-library -- its functions are called in each render and passed nowhere
   const { getVirtualItems, getTotalSize, measureElement, scrollToIndex } = useVirtualizer<
     HTMLDivElement,
@@ -52,9 +53,6 @@ export function OptionsList(props: Props) {
     if (byKey && index >= 0) scrollToIndex(index, { align: isNew.current ? 'center' : 'auto' })
     isNew.current = false
   }, [byKey, index, scrollToIndex])
-  useLayoutEffect(() => {
-    scroller.current?.scrollIntoView({ block: 'nearest' })
-  }, [])
 
   const rows = getVirtualItems()
   return (
@@ -65,7 +63,7 @@ export function OptionsList(props: Props) {
       aria-label={label}
       tabIndex={-1}
       className={classNames('dropdown__menu', styles.list, className)}
-      style={{ maxHeight }}
+      style={{ maxHeight: `min(${maxHeight}px, var(--room))` }}
       // The focus stays on the control.
       onMouseDown={event => {
         event.preventDefault()

@@ -10,8 +10,16 @@ let tags: string[] = []
 
 function Form({ start, limit }: { start: string[]; limit?: number }) {
   const [value, setValue] = useState(start)
-  tags = value
-  return <TagsInput name="tags" label="Tags" value={value} limit={limit} onChange={setValue} onBlur={submit} />
+  const handleChange = (next: string[]) => {
+    tags = next
+    setValue(next)
+  }
+  return <TagsInput name="tags" label="Tags" value={value} limit={limit} onChange={handleChange} onBlur={submit} />
+}
+
+function show(start: string[], limit?: number) {
+  tags = start
+  render(<Form start={start} limit={limit} />)
 }
 
 const box = () => screen.getByLabelText<HTMLInputElement>('Tags')
@@ -26,7 +34,7 @@ it.each([
   [',,,', [], [], ',,,'],
   ['', ['a'], ['a'], ''],
 ])('%j and Enter after %j gives %j', (text, start, expected, left) => {
-  render(<Form start={start} />)
+  show(start)
   type(text)
   const isKept = press('Enter')
   expect([tags, box().value]).toEqual([expected, left])
@@ -34,7 +42,7 @@ it.each([
 })
 
 it('Backspace removes the last tag only where nothing is typed', () => {
-  render(<Form start={['a', 'b']} />)
+  show(['a', 'b'])
   type('c')
   press('Backspace')
   expect(tags).toEqual(['a', 'b'])
@@ -44,7 +52,7 @@ it('Backspace removes the last tag only where nothing is typed', () => {
 })
 
 it('leaving the field adds what is typed and then reports', () => {
-  render(<Form start={['a']} />)
+  show(['a'])
   type('b')
   fireEvent.blur(box())
   expect([tags, box().value]).toEqual([['a', 'b'], ''])
@@ -55,13 +63,13 @@ it('leaving the field adds what is typed and then reports', () => {
 })
 
 it('a tag goes by its button', () => {
-  render(<Form start={['a', 'b', 'c']} />)
+  show(['a', 'b', 'c'])
   fireEvent.click(screen.getAllByRole('button')[1])
   expect(tags).toEqual(['a', 'c'])
 })
 
 it('nothing is typed beyond the budget', () => {
-  render(<Form start={['abc', 'de']} limit={10} />)
+  show(['abc', 'de'], 10)
   type('123456')
   expect(box().value).toBe('1234')
 })
