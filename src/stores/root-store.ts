@@ -75,8 +75,11 @@ export class RootStore extends BaseStore {
     // Sound and devices may fail: people can still read and write.
     await this.soundsStore.initialize().catch(error => console.error('Sounds:', error))
     step('soundsStore.initialize')
-    await this.inputDevicesStore.initialize().catch(error => console.error('Input devices:', error))
-    step('inputDevicesStore.initialize')
+    // Some systems take seconds to name their devices. Only a session asks for them, never the sign-in form.
+    const devices = this.inputDevicesStore
+      .initialize()
+      .catch(error => console.error('Input devices:', error))
+      .then(() => step('inputDevicesStore.initialize'))
     if (Environment.isAndroidApp) {
       await BackgroundModeService.initialize().catch(error => console.error('Background mode:', error))
       step('BackgroundModeService.initialize')
@@ -85,7 +88,7 @@ export class RootStore extends BaseStore {
       await this.settingsStore.initialize()
       step('settingsStore.initialize')
     } else {
-      const [savedLogins] = await Promise.all([this.readSavedLogins(), this.settingsStore.initialize()])
+      const [savedLogins] = await Promise.all([this.readSavedLogins(), this.settingsStore.initialize(), devices])
       step('read Haystacks and settingsStore.initialize')
       await this.sessionsStore.restoreSessions(savedLogins)
     }

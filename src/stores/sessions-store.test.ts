@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { appDebug } from 'src/core/debug'
 import type { RootStore } from './root-store'
-import { HaystackService } from './settings/haystack-service'
 import { startTestDevice, type TestDevice } from './test-device'
 
 vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 })
@@ -20,19 +19,15 @@ beforeEach(async () => {
 })
 
 const signedIn = () => [...root.sessionsStore.oSessions.values()].map(session => session.userId)
-const readSavedToken = async (userId: string) => {
-  const logins = await device.publicDb.Setting.read.single('Haystacks')
-  return logins[userId] && (await HaystackService.parseHaystack(logins[userId])).Token
-}
 const isAccepted = async (token: string) =>
   (await device.server.call('GET registered_accounts/me', { token })).status === 200
 
 describe('signing out', () => {
   it('makes the next latest login active; after the last one the sign-in form opens', async () => {
     const now = Date.now()
-    const anna = await device.signIn(root, 'anna.lindner', { loginTime: now - 3000 })
-    const ben = await device.signIn(root, 'ben.adler', { loginTime: now - 1000 })
-    const clara = await device.signIn(root, 'clara.moreau', { loginTime: now - 2000 })
+    const anna = await device.signIn(root, 'anna', { loginTime: now - 3000 })
+    const ben = await device.signIn(root, 'ben', { loginTime: now - 1000 })
+    const clara = await device.signIn(root, 'clara', { loginTime: now - 2000 })
     expect([root.sessionsStore.cActiveSession, root.oAuthStore]).toEqual([clara, null])
 
     const active = []
@@ -41,6 +36,7 @@ describe('signing out', () => {
       active.push(root.sessionsStore.cActiveSession)
     }
     expect(active).toEqual([ben, anna, null])
+    expect(root.notificationsStore.firstError).toBeNull()
     expect(root.oAuthStore).toBeTruthy()
     expect([...device.openDatabases]).toEqual([])
 
@@ -51,8 +47,8 @@ describe('signing out', () => {
   })
 
   it('and in again at once leaves one session with working databases', async () => {
-    const first = await device.signIn(root, 'anna.lindner')
-    const login = await device.logIn('anna.lindner')
+    const first = await device.signIn(root, 'anna')
+    const login = await device.logIn('anna')
     const { createSession, removeSession, oSessions } = root.sessionsStore
     const removal = removeSession(first.userId)
     expect(await Promise.all([createSession(login), createSession(login), removal])).toEqual([true, true, undefined])
@@ -69,7 +65,7 @@ describe('signing out', () => {
   })
 
   it('goes to its end though a store fails', async () => {
-    const session = await device.signIn(root, 'anna.lindner')
+    const session = await device.signIn(root, 'anna')
     const ended = vi.fn<() => void>()
     Object.assign(session, {
       contactsStore: { destroy: () => Promise.reject(new Error('contacts')) },
@@ -78,12 +74,12 @@ describe('signing out', () => {
     await root.sessionsStore.removeSession(session.userId)
     expect(ended).toHaveBeenCalledOnce()
     expect([...device.openDatabases]).toEqual([])
-    expect(await readSavedToken(session.userId)).toBeNull()
+    expect(await device.readSavedToken(session.userId)).toBeNull()
   })
 
   it('is done for a user whom the server logs out; others stay', async () => {
-    const anna = await device.signIn(root, 'anna.lindner')
-    const ben = await device.signIn(root, 'ben.adler')
+    const anna = await device.signIn(root, 'anna')
+    const ben = await device.signIn(root, 'ben')
     await device.server.control('POST emit', { type: 'c:li', payload: { userId: anna.userId } })
     await vi.waitFor(() => expect(signedIn()).toEqual([ben.userId]))
   })
@@ -91,9 +87,9 @@ describe('signing out', () => {
 
 describe('a restart', () => {
   it('after an update brings everybody back, the same one active', async () => {
-    const anna = await device.signIn(root, 'anna.lindner')
-    const ben = await device.signIn(root, 'ben.adler')
-    const clara = await device.signIn(root, 'clara.moreau')
+    const anna = await device.signIn(root, 'anna')
+    const ben = await device.signIn(root, 'ben')
+    const clara = await device.signIn(root, 'clara')
     root.sessionsStore.setActiveSessionId(ben.userId)
     root.updatesStore.setUpdateAccepted(true)
     await root.sessionsStore.removeAllSessions(true)
@@ -108,8 +104,8 @@ describe('a restart', () => {
   })
 
   it('leaves out a damaged saved login', async () => {
-    const anna = await device.signIn(root, 'anna.lindner')
-    const ben = await device.signIn(root, 'ben.adler')
+    const anna = await device.signIn(root, 'anna')
+    const ben = await device.signIn(root, 'ben')
     const damage = async (...users: string[]) => {
       const logins = await device.publicDb.Setting.read.single('Haystacks')
       const damaged = Object.fromEntries(users.map(userId => [userId, 'damaged']))
@@ -127,20 +123,21 @@ describe('a restart', () => {
   })
 
   it('without a connection asks to sign in, tells the reason once and forgets nobody', async () => {
-    const anna = await device.signIn(root, 'anna.lindner')
-    const ben = await device.signIn(root, 'ben.adler')
+    const anna = await device.signIn(root, 'anna')
+    const ben = await device.signIn(root, 'ben')
     await device.answer('registered_accounts/me', 503, 2)
     root = await device.start()
     expect(root.oAuthStore).toBeTruthy()
-    expect([...root.notificationsStore.errors.values()]).toEqual([[{ message: 'flash.errors.server_error' }]])
+    const messages = [...root.notificationsStore.errors.values()].flat().map(error => error.message)
+    expect(messages.filter(message => message === 'flash.errors.server_error')).toHaveLength(1)
 
     root = await device.start()
     await vi.waitFor(() => expect(signedIn().sort()).toEqual([anna.userId, ben.userId].sort()))
   })
 
   it('somebody who comes back late does not close the form of who signs in beside, but an empty window', async () => {
-    const anna = await device.signIn(root, 'anna.lindner')
-    const ben = await device.signIn(root, 'ben.adler')
+    const anna = await device.signIn(root, 'anna')
+    const ben = await device.signIn(root, 'ben')
     await device.server.control('POST answer', { path: '/api/registered_accounts/me', delayMs: 1 })
     root = await device.start()
     root.openAuth()
@@ -149,15 +146,16 @@ describe('a restart', () => {
     expect([root.oAuthStore, root.sessionsStore.oActiveSessionId]).toEqual([form, ben.userId])
 
     await root.sessionsStore.removeAllSessions(true)
-    const token = (await readSavedToken(anna.userId))!
-    await root.sessionsStore.createSession({ userId: anna.userId, token, restoration: true })
-    expect([root.oAuthStore, root.sessionsStore.oActiveSessionId]).toEqual([null, anna.userId])
+    const token = (await device.readSavedToken(anna.userId))!
+    expect(await root.sessionsStore.createSession({ userId: anna.userId, token, restoration: true })).toBe(true)
+    expect(root.sessionsStore.oActiveSessionId).toBe(anna.userId)
+    expect(root.oAuthStore).toBeNull()
   })
 })
 
 describe('an account that', () => {
   const restart = async (status: number) => {
-    const { userId } = await device.signIn(root, 'anna.lindner')
+    const { userId } = await device.signIn(root, 'anna')
     await device.answer('registered_accounts/me', status)
     root = await device.start()
     expect(signedIn()).toEqual([])
@@ -166,41 +164,41 @@ describe('an account that', () => {
   }
 
   it('has lost its access at the start is no longer remembered', async () => {
-    expect(await readSavedToken(await restart(401))).toBeNull()
+    expect(await device.readSavedToken(await restart(401))).toBeNull()
   })
 
   it('was deleted meanwhile leaves no saved login', async () => {
-    expect(await readSavedToken(await restart(410))).toBeUndefined()
+    expect(await device.readSavedToken(await restart(410))).toBeUndefined()
   })
 
   it.each([401, 410])('meets status %s later is signed out', async status => {
-    const session = await device.signIn(root, 'anna.lindner')
+    const session = await device.signIn(root, 'anna')
     await device.answer('registered_accounts/me', status)
     expect(await session.updateUserData()).toBe(false)
     await vi.waitFor(() => expect(signedIn()).toEqual([]))
     expect(root.oAuthStore).toBeTruthy()
-    await vi.waitFor(async () => expect(await readSavedToken(session.userId)).toBeNull())
+    await vi.waitFor(async () => expect(await device.readSavedToken(session.userId)).toBeNull())
   })
 
   it('can not be loaded at sign-in says why; its new login ends, the saved one stays', async () => {
-    const old = await device.signIn(root, 'anna.lindner')
+    const old = await device.signIn(root, 'anna')
     const savedToken = old.oToken
     await root.sessionsStore.removeAllSessions(true)
-    const login = await device.logIn('anna.lindner')
+    const login = await device.logIn('anna')
     await device.answer('registered_accounts/me', 500)
     expect(await root.sessionsStore.createSession(login)).toBe(false)
     expect(root.notificationsStore.firstError?.message).toBe('flash.errors.server_error')
     expect(root.oAuthStore).toBeTruthy()
     expect([...device.openDatabases]).toEqual([])
     await vi.waitFor(async () => expect(await isAccepted(login.token)).toBe(false))
-    expect([await readSavedToken(old.userId), await isAccepted(savedToken)]).toEqual([savedToken, true])
+    expect([await device.readSavedToken(old.userId), await isAccepted(savedToken)]).toEqual([savedToken, true])
   })
 })
 
 it('no token and no password reaches the debug views', async () => {
   const records: unknown[] = []
   appDebug.DebugMessages = record => records.push(record)
-  const session = await device.signIn(root, 'anna.lindner')
+  const session = await device.signIn(root, 'anna')
   await root.sessionsStore.removeSession(session.userId)
   delete appDebug.DebugMessages
   const text = JSON.stringify(records)

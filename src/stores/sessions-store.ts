@@ -118,14 +118,8 @@ export class SessionsStore extends BaseStore {
 
   private async startSession(options: NewSession): Promise<boolean> {
     const { userId, token, username, password, guestData = null, restoration = false } = options
-    const join = () => {
-      // Signing in, or waiting at the sign-in form because everybody else is gone: this user is next.
-      if (restoration && (this.cActiveSession || !this._root.oAuthStore)) return
-      this.setActiveSessionId(userId)
-      this._root.closeAuth()
-    }
     if (this.oSessions.has(userId)) {
-      join()
+      if (!restoration) this.activate(userId)
       return true
     }
     const step = (name: string) => globalThis.INIT_LOGGER?.log(`USER-${userId}-${name}`)
@@ -161,9 +155,16 @@ export class SessionsStore extends BaseStore {
         HaystackService.update(this._root.publicDb, userId, login).catch(() => undefined)
       }
     }
+    // Who comes back by a saved login joins in silence, unless everybody else has gone and the sign-in form is open.
+    const isNext = !restoration || (!this.cActiveSession && this._root.oAuthStore)
     this.setSessions(new Map(this.oSessions).set(userId, session))
-    join()
+    if (isNext) this.activate(userId)
     return true
+  }
+
+  private activate(userId: string) {
+    this.setActiveSessionId(userId)
+    this._root.closeAuth()
   }
 
   /** `forUpdate` keeps the saved login good, so that the session is back after the restart. */

@@ -1,0 +1,128 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { RestApi } from 'src/api/rest-api'
+import { appDebug } from 'src/core/debug'
+import type { RootStore } from '../root-store'
+import { startTestDevice, type TestDevice } from '../test-device'
+import type { SessionStore } from './session-store'
+
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 })
+
+const CONFIRMATION = 'registered_accounts/confirm_token'
+
+let device: TestDevice
+let root: RootStore
+let sent: { type: string; channel: string; userId?: string }[]
+beforeAll(async () => {
+  device = await startTestDevice('browser')
+})
+afterAll(() => device.stop())
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  sent = []
+  appDebug.SocketMessages = ({ isOut, name, value }) => {
+    if (isOut) sent.push({ type: name, ...(value as { channel: string }) })
+  }
+  root = await device.start()
+})
+
+const sentBy = (session: SessionStore, type: string) =>
+  sent.filter(message => message.type === type && message.channel === session.userId)
+
+/** What a session hears about somebody's presence. */
+function watch(session: SessionStore, { userId }: SessionStore) {
+  const heard: boolean[] = []
+  session.usersStatusesStore.subscribe(userId, (_userId: string, status: boolean) => void heard.push(status))
+  return heard
+}
+
+it('two people on one device hear each of the other, and nothing that is not for them', async () => {
+  const anna = await device.signIn(root, 'anna')
+  const ben = await device.signIn(root, 'ben')
+  const [annaHears, benHears] = [watch(anna, ben), watch(ben, anna)]
+  const annaHearsOfClara = watch(anna, { userId: device.server.idOf('clara') } as SessionStore)
+  await vi.waitFor(() => expect([annaHears, benHears, annaHearsOfClara]).toEqual([[true], [true], [false]]))
+
+  const clara = await device.signIn(root, 'clara')
+  await vi.waitFor(() => expect(annaHearsOfClara).toEqual([false, true]))
+  await root.sessionsStore.removeSession(clara.userId)
+  await root.sessionsStore.removeSession(ben.userId)
+  await vi.waitFor(() => expect([annaHears, annaHearsOfClara]).toEqual([[true, false], [false, true, false]]))
+  expect(benHears).toEqual([true])
+})
+
+it('while the connection keeps breaking one confirmation runs; presence is off, then asked for again', async () => {
+  const anna = await device.signIn(root, 'anna')
+  const ben = await device.signIn(root, 'ben')
+  const heard = watch(anna, ben)
+  await vi.waitFor(() => expect(heard).toEqual([true]))
+  const turnRequests = sentBy(anna, 'c:gtco').length
+
+  await device.answer(CONFIRMATION, 503, 100)
+  for (let count = 0; count < 5; count++) await device.dropConnection(root)
+  expect(heard).toEqual([true, false])
+  expect(anna.oRegisteredToSocket).toBe(false)
+  sent = []
+  anna.usersStatusesStore.subscribe('1000000000000001', () => undefined)
+  expect(sent).toEqual([])
+  await vi.waitFor(async () => expect(await device.countRequests(CONFIRMATION)).toBeGreaterThanOrEqual(12))
+  const before = await device.countRequests(CONFIRMATION)
+  await device.server.control('DELETE answers')
+  await vi.waitUntil(() => anna.oRegisteredToSocket && ben.oRegisteredToSocket, 10_000)
+  await vi.waitFor(() => expect(heard).toEqual([true, false, true]))
+  expect(await device.countRequests(CONFIRMATION)).toBe(before + 2)
+  expect(sentBy(anna, 'c:suso').map(({ userId }) => userId)).toEqual([ben.userId, '1000000000000001'])
+  expect([turnRequests, sentBy(anna, 'c:gtco').length]).toEqual([1, 0])
+})
+
+it('asks for TURN credentials once in ten seconds, and not while the old ones are good', async () => {
+  const anna = await device.signIn(root, 'anna')
+  await vi.waitUntil(() => anna.userSettingsStore.oTurnCredentials)
+  sent = []
+  anna.actualizeTurnCredentials()
+  expect(sent).toEqual([])
+
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  root.socketApi.disconnect() // so that no answer comes
+  anna.userSettingsStore.setTurnCredentials({ username: '', password: '', expireAt: Date.now() - 1 })
+  anna.actualizeTurnCredentials()
+  vi.advanceTimersByTime(9999)
+  anna.actualizeTurnCredentials()
+  expect(sentBy(anna, 'c:gtco')).toHaveLength(1)
+  vi.advanceTimersByTime(1)
+  anna.actualizeTurnCredentials()
+  expect(sentBy(anna, 'c:gtco')).toHaveLength(2)
+  vi.useRealTimers()
+})
+
+it('confirms nothing while another device has to be removed first', async () => {
+  const before = await device.countRequests(CONFIRMATION)
+  const anna = await device.signIn(root, 'anna', { shouldRemoveDevice: true })
+  await device.dropConnection(root)
+  expect(await device.countRequests(CONFIRMATION)).toBe(before)
+  anna.setShouldRemoveDevice(false)
+  await vi.waitUntil(() => anna.oRegisteredToSocket, 5000)
+})
+
+it('renews an expired token once for ten calls that meet it together', async () => {
+  const anna = await device.signIn(root, 'anna')
+  const old = anna.oToken
+  await device.server.control('POST expire-session', { account: 'anna' })
+  const answers = await Promise.all(Array.from({ length: 10 }, () => RestApi.getMyProfile(anna.cPrivateRestData)))
+  expect(answers.map(({ success }) => success)).toEqual(Array.from({ length: 10 }, () => true))
+  expect(await device.countRequests('en/sessions/refresh_token')).toBe(1)
+  expect(anna.oToken).not.toBe(old)
+  expect([...root.sessionsStore.oSessions.values()]).toEqual([anna])
+})
+
+it('a server that restarts while somebody signs in keeps nobody out for good', async () => {
+  const login = await device.logIn('anna')
+  await device.server.control('POST answer', { path: '/api/registered_accounts/me', delayMs: 300 })
+  const signingIn = root.sessionsStore.createSession(login)
+  await new Promise(resolve => setTimeout(resolve, 100))
+  await device.server.restart()
+  expect(await signingIn).toBe(false)
+  expect(root.notificationsStore.firstError).toEqual({ message: 'flash.errors.no_connection' })
+  expect([root.sessionsStore.oSessions.size, device.openDatabases.size, !!root.oAuthStore]).toEqual([0, 0, true])
+  const anna = await device.signIn(root, 'anna')
+  expect([...root.sessionsStore.oSessions.values()]).toEqual([anna])
+})

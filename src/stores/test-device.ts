@@ -1,0 +1,157 @@
+import { once } from 'node:events'
+import { readFile } from 'node:fs/promises'
+import { createServer } from 'node:net'
+import type { AddressInfo } from 'node:net'
+import { Window } from 'happy-dom'
+import { vi } from 'vitest'
+import { describeDevice, startTestServer } from '../../server/test-client'
+import { Environment } from 'src/core/environment'
+import { DatabaseService } from 'src/storage/database-service'
+import type { SQLitePlugin } from 'src/storage/engine/plugin'
+import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import { AppFiles } from 'src/storage/files-api'
+import { createMemorySettings } from 'src/storage/memory-settings'
+import { PublicSQL } from 'src/storage/public-sql'
+import { RootStore } from './root-store'
+import type { SessionStore } from './session/session-store'
+import type { NewSession } from './sessions-store'
+import { HaystackService } from './settings/haystack-service'
+import { runOn } from './settings/test-settings'
+
+async function findFreePort() {
+  const server = createServer().listen(0)
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  server.close()
+  await once(server, 'close')
+  return port
+}
+
+/** Keeps the names of the databases that are open. */
+function watchDatabases(sqlite: SQLitePlugin) {
+  const names = new Set<string>()
+  const watched: SQLitePlugin = {
+    ...sqlite,
+    open: async options => {
+      await sqlite.open(options)
+      names.add(options.database)
+    },
+    close: async options => {
+      await sqlite.close(options)
+      names.delete(options.database)
+    },
+    deleteDatabase: async options => {
+      await sqlite.deleteDatabase(options)
+      names.delete(options.database)
+    },
+  }
+  return { watched, names }
+}
+
+/** The app's whole state on one device, with a back end of its own. Only the page around it is a stand-in. */
+export async function startTestDevice(device: 'browser' | 'shell') {
+  const server = await startTestServer({ port: await findFreePort() })
+  const page = new Window({ url: server.url })
+  const { document, location, localStorage, sessionStorage, navigator } = page
+  const addEventListener = page.addEventListener.bind(page)
+  const globals = { window: page, document, location, localStorage, sessionStorage, navigator, addEventListener }
+  for (const [name, value] of Object.entries(globals)) vi.stubGlobal(name, value)
+  vi.stubGlobal('Worker', EventTarget)
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', async (address: string, init?: RequestInit) => {
+    if (address.startsWith('/localSettings/')) return new Response(await readFile(`public${address}`))
+    return fetch(address.replace(/^http:\/\/localhost\//, `${server.url}/`), init)
+  })
+  runOn(device, { socketUrl: server.url })
+  await Environment.setDeviceId(
+    async () => null,
+    async () => undefined,
+  )
+  vi.spyOn(AppFiles, 'createUserDir').mockResolvedValue(undefined)
+  vi.spyOn(AppFiles, 'cleanOldGuests').mockReturnValue()
+  const engine = await TEST_ENGINES[device === 'browser' ? 0 : 1].start()
+  const databases = watchDatabases(engine.sqlite)
+  const publicDb = new PublicSQL(createMemorySettings('service'))
+  let running: RootStore | undefined
+
+  /** The process ends without a farewell; only what is stored is left. */
+  async function kill() {
+    if (!running) return
+    const { socketApi, sessionsStore, updatesStore, settingsStore } = running
+    for (const store of [sessionsStore, updatesStore, settingsStore, socketApi]) store.destroy()
+    for (const session of sessionsStore.oSessions.values()) session.destroyed = true // nothing is retried any more
+    if (socketApi.reconnectionInterval) clearInterval(socketApi.reconnectionInterval)
+    socketApi.disconnect()
+    running = undefined
+    for (const database of databases.names) await databases.watched.close({ database })
+  }
+
+  /** Null once the user has signed out; undefined when nothing of the login is left. */
+  async function readSavedToken(userId: string): Promise<string | null | undefined> {
+    const logins = await publicDb.Setting.read.single('Haystacks')
+    return logins?.[userId] && (await HaystackService.parseHaystack(logins[userId])).Token
+  }
+
+  return {
+    server,
+    publicDb,
+    openDatabases: databases.names,
+    readSavedToken,
+
+    /** A new start of the app; what the device has stored is as the last one left it. */
+    async start(): Promise<RootStore> {
+      await kill()
+      await DatabaseService.connect(async () => databases.watched)
+      const root = new RootStore(publicDb, false)
+      root.rtcWarmUp = true
+      running = root
+      await root.initialize()
+      await vi.waitUntil(() => root.socketApi.oIsConnected, 5000)
+      return root
+    },
+
+    /** What the sign-in form hands over when the back end has let somebody in. */
+    async logIn(username: string, changes: Partial<NewSession> = {}): Promise<NewSession> {
+      const { body } = await server.logIn(username, { device: describeDevice({ device_id: Environment.deviceId }) })
+      if (!body.data) throw new Error(`${username}: ${JSON.stringify(body)}`)
+      const { id: userId, token } = body.data
+      return { userId, token, username, password: 'typed-password', ...changes }
+    },
+
+    async signIn(root: RootStore, username: string, changes: Partial<NewSession> = {}): Promise<SessionStore> {
+      const login = await this.logIn(username, changes)
+      if (!(await root.sessionsStore.createSession(login))) throw new Error(`${username} is not signed in`)
+      const session = root.sessionsStore.oSessions.get(login.userId)!
+      if (!login.shouldRemoveDevice) await vi.waitUntil(() => session.oRegisteredToSocket, 5000)
+      if (device === 'shell') await vi.waitUntil(() => readSavedToken(login.userId), 5000)
+      return session
+    },
+
+    /** Breaks the connection and waits until it is back. */
+    async dropConnection({ socketApi }: RootStore) {
+      await server.control('POST drop-sockets', {})
+      await vi.waitUntil(() => !socketApi.oIsConnected, 5000)
+      socketApi.connect()
+      await vi.waitUntil(() => socketApi.oIsConnected, 5000)
+    },
+
+    async countRequests(path: string): Promise<number> {
+      const requests: { path: string }[] = await server.control('GET requests')
+      return requests.filter(request => request.path === `/api/${path}`).length
+    },
+
+    /** Plays an answer instead of the real one. */
+    answer: (path: string, status: number, times = 1) =>
+      server.control('POST answer', { path: `/api/${path}`, status, times }),
+
+    async stop() {
+      await kill()
+      await server.stop()
+      await engine.end()
+      vi.unstubAllGlobals()
+      vi.restoreAllMocks()
+    },
+  }
+}
+
+export type TestDevice = Awaited<ReturnType<typeof startTestDevice>>
