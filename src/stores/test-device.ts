@@ -127,6 +127,17 @@ export async function startTestDevice(device: 'browser' | 'shell') {
       return session
     },
 
+    async signInGuest(root: RootStore, name: string): Promise<SessionStore> {
+      root.openAuth()
+      const { loginStore } = root.oAuthStore!
+      await loginStore.openGuestCaptcha(name)
+      await loginStore.confirmGuestCaptcha((await server.control('GET captcha')).answer)
+      const session = root.sessionsStore.cActiveSession
+      if (session?.guestData?.name !== name) throw new Error(`${name}: ${loginStore.firstError?.message}`)
+      await vi.waitUntil(() => session.oRegisteredToSocket, 5000)
+      return session
+    },
+
     /** Breaks the connection and waits until it is back. */
     async dropConnection({ socketApi }: RootStore) {
       await server.control('POST drop-sockets', {})

@@ -46,7 +46,12 @@ it('two people on one device hear each of the other, and nothing that is not for
   await vi.waitFor(() => expect(annaHearsOfClara).toEqual([false, true]))
   await root.sessionsStore.removeSession(clara.userId)
   await root.sessionsStore.removeSession(ben.userId)
-  await vi.waitFor(() => expect([annaHears, annaHearsOfClara]).toEqual([[true, false], [false, true, false]]))
+  await vi.waitFor(() =>
+    expect([annaHears, annaHearsOfClara]).toEqual([
+      [true, false],
+      [false, true, false],
+    ]),
+  )
   expect(benHears).toEqual([true])
 })
 

@@ -1,0 +1,125 @@
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { DesktopApi } from 'src/core/desktop-api'
+import type { RootStore } from '../root-store'
+import { runOn } from '../settings/test-settings'
+import { startTestDevice, type TestDevice } from '../test-device'
+import { addressToOpen } from './external-address'
+
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 })
+
+const MINUTE = 60_000
+
+it.each([
+  ['https://example.org/a?b#c', 'https://example.org/a?b#c'],
+  ['anna@example.org', 'mailto:anna@example.org'],
+  ['mailto:anna@example.org?subject=x', 'mailto:anna@example.org?subject=x'],
+  ['MAILTO:anna@example.org', 'mailto:anna@example.org'],
+  ['https://maps.example.org/@48.1,11.5,15z', 'https://maps.example.org/@48.1,11.5,15z'],
+  ['https://user@example.org', 'https://user@example.org'],
+  ['tel:+4930123', 'tel:+4930123'],
+  ['javascript:alert(1)', undefined],
+  ['javascript:alert(1)//@x.y', undefined],
+  [' javascript:alert(1)', undefined],
+  ['file:///etc/passwd', undefined],
+  ['data:text/html,x', undefined],
+  ['quorl://x', undefined],
+  ['no address', undefined],
+  ['', undefined],
+])('%j opens %j', (text, href) => {
+  expect(addressToOpen(text)?.href).toBe(href)
+})
+
+describe('a session', () => {
+  let device: TestDevice
+  let root: RootStore
+  beforeAll(async () => {
+    device = await startTestDevice('browser')
+  })
+  afterAll(() => device.stop())
+  beforeEach(async () => {
+    vi.spyOn(console, 'error').mockReturnValue()
+    root = await device.start()
+  })
+  afterEach(() => {
+    vi.useRealTimers()
+    runOn('browser', { isDesktopApp: false })
+  })
+
+  it('opens harmless links only: in a new window, or outside the desktop app', async () => {
+    const open = vi.spyOn(window, 'open').mockReturnValue(null)
+    const anna = await device.signIn(root, 'anna')
+    for (const address of ['javascript:alert(1)', 'file:///etc/passwd', 'https://example.org/']) {
+      await anna.openExternalUrl(address)
+      root.openExternalUrlInBrowser(address)
+    }
+    expect(open.mock.calls).toEqual(Array(2).fill(['https://example.org/', '_blank', 'noopener,noreferrer']))
+
+    const openURL = vi.fn<DesktopApi['openURL']>(async () => undefined)
+    const createTab = vi.fn<(url: string) => void>()
+    Object.assign(root, { desktopApi: { openURL } })
+    Object.assign(anna, { navigatorsStore: { createTab, destroy: () => undefined } })
+    runOn('shell', { isDesktopApp: true })
+    anna.userSettingsStore.setLinksInWebApps(true)
+    for (const address of ['anna@example.org', 'https://example.org/', 'file:///x']) await anna.openExternalUrl(address)
+    expect([openURL.mock.calls, createTab.mock.calls]).toEqual([
+      [['mailto:anna@example.org']],
+      [['https://example.org/', false, false]],
+    ])
+  })
+
+  it('of a guest ends after two minutes without registration, for each guest', async () => {
+    const guests = [await device.signInGuest(root, 'Max'), await device.signInGuest(root, 'Eva')]
+    const anna = await device.signIn(root, 'anna')
+    vi.useFakeTimers({ toFake: ['Date'] })
+    await device.dropConnection(root)
+    await vi.waitUntil(() => guests.every(guest => guest.oRegisteredToSocket), 5000)
+    vi.setSystemTime(Date.now() + 3 * MINUTE)
+    await new Promise(resolve => setTimeout(resolve, 1500))
+    expect(root.sessionsStore.oSessions.size).toBe(3)
+
+    root.socketApi.incrementRequestOffline()
+    await vi.waitUntil(() => guests.every(guest => !guest.oRegisteredToSocket), 5000)
+    vi.setSystemTime(Date.now() + 2 * MINUTE - 5000)
+    await new Promise(resolve => setTimeout(resolve, 1500))
+    expect(root.sessionsStore.oSessions.size).toBe(3)
+    vi.setSystemTime(Date.now() + 5000)
+    await vi.waitFor(() => expect([...root.sessionsStore.oSessions.values()]).toEqual([anna]), 3000)
+  })
+
+  it('of a guest warns before its time is over, then ends and takes the warning along', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+    const guest = await device.signInGuest(root, 'Max')
+    const warning = () =>
+      [...root.notificationsStore.errors.values()].flat().find(entry => entry.message.endsWith('session_will_end'))
+    const left = guest.guestData!.expiration - Date.now()
+    vi.advanceTimersByTime(left - 40 * MINUTE)
+    expect(warning()).toBeUndefined()
+    vi.advanceTimersByTime(15 * MINUTE)
+    expect(warning()).toMatchObject({ warning: true, options: { guestName: 'Max' } })
+    expect(warning()!.timeout! / MINUTE).toBeGreaterThan(20)
+    expect(warning()!.timeout! / MINUTE).toBeLessThanOrEqual(30)
+    vi.advanceTimersByTime(35 * MINUTE)
+    await vi.waitUntil(() => guest.destroyed && root.oAuthStore, 5000)
+    expect(warning()).toBeUndefined()
+  })
+
+  it('shows news that its user has not seen, once', async () => {
+    const anna = await device.signIn(root, 'anna')
+    const seen = anna.oUserRemoteData!.attributes.informed_news_version!.value!
+    const { fetch } = globalThis
+    let news: unknown
+    vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, init) =>
+      String(address).includes('news.json') ? new Response(JSON.stringify({ news })) : fetch(address, init),
+    )
+    for (news of [undefined, 0, seen, 'x']) {
+      await anna.getNews()
+      expect(anna.oNewsPrompt).toBeNull()
+    }
+    news = seen + 1
+    await anna.getNews()
+    expect(anna.oNewsPrompt).toEqual({ version: seen + 1, url: expect.stringMatching(`/int/${seen + 1}.html$`) })
+    await anna.resolveNewsPrompt(false)
+    await anna.getNews()
+    expect(anna.oNewsPrompt).toBeNull()
+  })
+})

@@ -1,0 +1,129 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { desktopApi } from 'src/core/desktop-api'
+import { createTestRoot, runOn } from './settings/test-settings'
+import { AppUpdateType, chooseUpdate, reloadAddress, UpdatesStore } from './updates-store'
+
+const { Silent, Mandatory, Optional } = AppUpdateType
+
+it.each([
+  ['1.1.9', '1.2.0', '1.2.0', '1.3.0', { type: Silent, version: '1.3.0' }],
+  ['1.1.9', '1.2.0', '1.1.0', '1.2.0', { type: Mandatory, version: '1.2.0' }],
+  ['1.2.0', '1.0.0', '1.0.0', '1.3.0', { type: Optional, version: '1.3.0' }],
+  ['1.2.0-beta', '1.0.0', '1.0.0', '1.2.0', { type: Optional, version: '1.2.0' }],
+  ['1.2.0', '1.2.0', '1.2.0', '1.2.0', null],
+  ['1.10.0', '1.9.0', '1.9.0', '1.9.9', null],
+  ['1.2.0', undefined, undefined, undefined, null],
+])('app %s, min %s, minSilent %s, max %s', (app, min, minSilent, max, update) => {
+  expect(chooseUpdate(app, { min, minSilent, max } as Parameters<typeof chooseUpdate>[1])).toEqual(update)
+})
+
+it('the reload keeps query and fragment of the address', () => {
+  expect(reloadAddress('https://q.example/?invite=a%20b&t=1#x', 7)).toBe('https://q.example/?invite=a+b&t=7#x')
+})
+
+describe('an announced version', () => {
+  const replace = vi.fn<(address: string) => void>()
+  const stopAskingBeforeUnload = vi.fn<() => void>()
+
+  function start(extra: object = {}) {
+    const { root, receive } = createTestRoot()
+    Object.assign(root, { stopAskingBeforeUnload }, extra)
+    const store = new UpdatesStore(root)
+    return {
+      store,
+      announce: (min: string, minSilent: string, max: string) => receive('c:aui', { min, minSilent, max }),
+    }
+  }
+
+  beforeEach(() => {
+    runOn('browser', { appVersion: '1.0.0', isDesktopApp: false })
+    sessionStorage.clear()
+    replace.mockClear()
+    stopAskingBeforeUnload.mockClear()
+    vi.stubGlobal('location', { href: 'https://q.example/?a=1', replace })
+  })
+
+  it('reloads the page by itself once; an old page that is still served then asks', () => {
+    start().announce('2.0.0', '2.0.0', '2.0.0')
+    expect(replace).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^https:\/\/q\.example\/\?a=1&t=\d+$/))
+    expect(stopAskingBeforeUnload).toHaveBeenCalledOnce()
+
+    const { store, announce } = start()
+    announce('2.0.0', '2.0.0', '2.0.0')
+    expect(replace).toHaveBeenCalledOnce()
+    expect(store.oUpdate).toEqual({ type: Mandatory, version: '2.0.0' })
+    void store.acceptUpdate()
+    expect(replace).toHaveBeenCalledTimes(2)
+    announce('2.1.0', '2.1.0', '2.1.0')
+    expect(replace).toHaveBeenCalledTimes(3)
+  })
+
+  it('waits to be accepted when it is optional or mandatory', () => {
+    const { store, announce } = start()
+    announce('1.0.0', '1.0.0', '1.1.0')
+    announce('2.0.0', '1.0.0', '2.0.0')
+    announce('1.0.0', '1.0.0', '1.0.0')
+    expect([store.oUpdate?.type, replace.mock.calls]).toEqual([Mandatory, []])
+  })
+
+  describe('in the desktop app', () => {
+    const shell = {
+      on: desktopApi.on,
+      downloadUpdate: vi.fn<(silent: boolean) => Promise<void>>(async () => undefined),
+      restoreWindow: vi.fn<() => Promise<void>>(async () => undefined),
+      quitAndInstall: vi.fn<() => Promise<void>>(async () => undefined),
+    }
+    const removeAllSessions = vi.fn<(forUpdate: boolean) => Promise<void>>(async () => undefined)
+    const incrementRequestOffline = vi.fn<() => void>()
+
+    function startInShell() {
+      runOn('shell', { isDesktopApp: true })
+      const started = start({ desktopApi: shell })
+      const { _root } = started.store
+      Object.assign(_root.sessionsStore, { removeAllSessions })
+      Object.assign(_root.socketApi, { incrementRequestOffline })
+      return started
+    }
+    beforeEach(() => {
+      vi.clearAllMocks()
+      vi.useFakeTimers()
+      return () => vi.useRealTimers()
+    })
+
+    it('optional: sessions end for it, once; a failed download is tried again; a notice comes before the end', async () => {
+      const { store, announce } = startInShell()
+      announce('1.0.0', '1.0.0', '1.1.0')
+      announce('1.0.0', '1.0.0', '1.1.0') // comes with every connection
+      expect(shell.restoreWindow).toHaveBeenCalledOnce()
+      await Promise.all([store.acceptUpdate(), store.acceptUpdate()])
+      expect(shell.downloadUpdate).toHaveBeenCalledExactlyOnceWith(false)
+      store.handleDesktopDownloadProgress({ percent: 40 })
+      store.handleDesktopUpdateError()
+      expect([store.oError, store.oUpdateAccepted]).toEqual([true, true])
+      await store.acceptUpdate()
+      expect([store.oError, store.oDownloadProgress]).toEqual([false, null])
+      expect(removeAllSessions).toHaveBeenCalledExactlyOnceWith(true)
+      expect(incrementRequestOffline).toHaveBeenCalledOnce()
+
+      store.handleDesktopUpdateDownloaded()
+      vi.advanceTimersByTime(4999)
+      expect([store.oShowPreinstallMessage, shell.quitAndInstall.mock.calls]).toEqual([true, []])
+      vi.advanceTimersByTime(1)
+      expect(shell.quitAndInstall).toHaveBeenCalledOnce()
+    })
+
+    it('silent: installs at once; one that fails shows itself, so that nobody sits in front of an empty window', () => {
+      const { store, announce } = startInShell()
+      announce('2.0.0', '2.0.0', '2.0.0')
+      expect(shell.downloadUpdate).toHaveBeenCalledExactlyOnceWith(true)
+      store.handleDesktopUpdateDownloaded()
+      expect([store.oShowPreinstallMessage, shell.quitAndInstall.mock.calls.length]).toEqual([false, 1])
+      expect(removeAllSessions).not.toHaveBeenCalled()
+
+      store.handleDesktopUpdateError()
+      announce('2.0.0', '2.0.0', '2.0.0')
+      expect([store.oUpdate?.type, store.oError]).toEqual([Mandatory, true])
+      expect(shell.downloadUpdate).toHaveBeenCalledOnce()
+    })
+  })
+})
