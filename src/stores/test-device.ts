@@ -80,6 +80,7 @@ export async function startTestDevice(device: 'browser' | 'shell') {
     const { socketApi, sessionsStore, updatesStore, settingsStore } = running
     for (const store of [sessionsStore, updatesStore, settingsStore, socketApi]) store.destroy()
     for (const session of sessionsStore.oSessions.values()) session.destroyed = true // nothing is retried any more
+    running.stopAskingBeforeUnload()
     if (socketApi.reconnectionInterval) clearInterval(socketApi.reconnectionInterval)
     socketApi.disconnect()
     running = undefined

@@ -109,7 +109,7 @@ describe('a session', () => {
     const { fetch } = globalThis
     let news: unknown
     vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, init) =>
-      String(address).includes('news.json') ? new Response(JSON.stringify({ news })) : fetch(address, init),
+      (address as string).includes('news.json') ? new Response(JSON.stringify({ news })) : fetch(address, init),
     )
     for (news of [undefined, 0, seen, 'x']) {
       await anna.getNews()

@@ -1,0 +1,90 @@
+import { runInAction } from 'mobx'
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { PanelId } from 'src/core/panel-id'
+import type { RootStore } from './root-store'
+import { runOn } from './settings/test-settings'
+import { startTestDevice, type TestDevice } from './test-device'
+
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 })
+
+const push = vi.hoisted(() => ({
+  requestPermissions: vi.fn<() => Promise<{ receive: string }>>(),
+  clearNotifications: vi.fn<() => Promise<void>>(),
+  updateApiUrl: vi.fn<(value: object) => Promise<void>>(),
+  updateSocketUrl: vi.fn<(value: object) => Promise<void>>(),
+  updateDeviceId: vi.fn<(value: object) => Promise<void>>(),
+}))
+vi.mock('src/core/plugins/push-notifications', () => ({ PushNotifications: push }))
+vi.mock('@capacitor/app', () => ({ App: { addListener: async () => undefined } }))
+
+let device: TestDevice
+let root: RootStore
+beforeAll(async () => {
+  device = await startTestDevice('browser')
+})
+afterAll(() => device.stop())
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  runOn('browser')
+  root = await device.start()
+})
+
+it('the way back closes the menu, then leads from a single panel home', async () => {
+  const { panelsStore } = await device.signIn(root, 'anna')
+  const show = vi.spyOn(panelsStore, 'showPanel').mockReturnValue()
+  const goBack = (...panels: PanelId[]) => {
+    runInAction(() => (panelsStore.oVisiblePanels = new Set(panels)))
+    root.handleBack()
+  }
+  root.openMainMenu()
+  goBack(PanelId.Dialog)
+  expect([root.oMainMenu, show.mock.calls]).toEqual([false, []])
+  goBack(PanelId.Home)
+  goBack(PanelId.Home, PanelId.Dialog)
+  expect(show).not.toHaveBeenCalled()
+  goBack(PanelId.Dialog)
+  expect(show).toHaveBeenCalledExactlyOnceWith(PanelId.Home)
+})
+
+it('a tab with the app in it asks before it is left, until the app itself reloads', () => {
+  const leave = () => {
+    const event = new window.Event('beforeunload', { cancelable: true })
+    window.dispatchEvent(event)
+    return event.defaultPrevented
+  }
+  expect(leave()).toBe(true)
+  root.stopAskingBeforeUnload()
+  expect(leave()).toBe(false)
+})
+
+it('starts though the devices can not be listed', async () => {
+  vi.stubGlobal('navigator', {
+    language: 'en',
+    mediaDevices: { addEventListener: () => undefined, enumerateDevices: () => Promise.reject(new Error('busy')) },
+  })
+  root = await device.start()
+  expect(root.oAuthStore).toBeTruthy()
+})
+
+describe('push messages on phones', () => {
+  beforeEach(() => {
+    for (const call of Object.values(push)) call.mockReset().mockResolvedValue(undefined as never)
+  })
+  const errors = () => root.notificationsStore.errors.get('Modal' as never) ?? []
+
+  it('one address that is not taken is reported and keeps none of the others back', async () => {
+    runOn('phone', { isAndroidApp: true, isIosApp: false })
+    push.updateSocketUrl.mockRejectedValue(new Error('no socket'))
+    await root.initPushNotifications()
+    expect(errors()).toEqual([{ message: 'no socket' }])
+    expect(push.updateDeviceId).toHaveBeenCalledOnce()
+    expect(push.requestPermissions).not.toHaveBeenCalled()
+  })
+
+  it('without permission nothing is set up', async () => {
+    runOn('phone', { isIosApp: true })
+    push.requestPermissions.mockResolvedValue({ receive: 'denied' })
+    await root.initPushNotifications()
+    expect([push.clearNotifications.mock.calls, push.updateApiUrl.mock.calls, errors()]).toEqual([[], [], []])
+  })
+})
