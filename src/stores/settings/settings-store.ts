@@ -10,6 +10,7 @@ import { Environment } from 'src/core/environment'
 import { i18n } from 'src/core/i18n'
 import { detectLanguage, Language } from 'src/core/languages'
 import { PushNotifications } from 'src/core/plugins/push-notifications'
+import { fetchPart } from 'src/core/program-parts'
 import { getLocalTimezone } from 'src/core/time-zones'
 import {
   GENERAL_SETTINGS_DEFAULTS,
@@ -215,7 +216,7 @@ export class SettingsStore extends BaseStore {
   private async load<D extends SettingsDocument>({ file, apply, versions }: FileInUse<D>): Promise<D> {
     let document = await this.readStored(file)
     if (!document) {
-      document = await fetchSettingsFile(file, `/localSettings/${file.name}`)
+      document = await fetchPart(() => fetchSettingsFile(file, `/localSettings/${file.name}`))
       if (!Environment.isWeb) this.save(file.key, document) // a browser's database is gone with the page
     }
     apply(document)
