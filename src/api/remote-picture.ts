@@ -1,12 +1,18 @@
+import { within } from 'src/core/plugins/http'
 import { isOwnOrigin } from './own-origin'
+
+/** A sign-in waits for the pictures of its account. */
+const TIMEOUT_MS = 5000
 
 /** A picture of the back end as a data address, or null. The token goes to the back end's own origin only. */
 export async function fetchRemotePicture(url: string, id: string, token?: string): Promise<string | null> {
   try {
     const headers: Record<string, string> = { 'Quorl-Id': id }
     if (token && isOwnOrigin(url)) headers['Authentication-Token'] = token
-    const response = await fetch(url, { headers })
-    const blob = response.ok ? await response.blob() : null
+    const blob = await within(TIMEOUT_MS, async signal => {
+      const response = await fetch(url, { headers, signal })
+      return response.ok ? response.blob() : null
+    })
     if (!blob?.type.startsWith('image/')) return null
     return await new Promise((resolve, reject) => {
       const reader = new FileReader()

@@ -17,8 +17,11 @@ it.each([
   expect(chooseUpdate(app, { min, minSilent, max } as Parameters<typeof chooseUpdate>[1])).toEqual(update)
 })
 
-it('the reload keeps query and fragment of the address', () => {
-  expect(reloadAddress('https://q.example/?invite=a%20b&t=1#x', 7)).toBe('https://q.example/?invite=a+b&t=7#x')
+it.each([
+  ['https://q.example/', 'https://q.example/?t=7'],
+  ['https://q.example/?params=a%20b%2B+=&t=1#x', 'https://q.example/?params=a%20b%2B+=&t=7#x'],
+])('the reload keeps query and fragment of %s', (address, reloaded) => {
+  expect(reloadAddress(address, 7)).toBe(reloaded)
 })
 
 describe('an announced version', () => {

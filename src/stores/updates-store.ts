@@ -31,7 +31,11 @@ export function chooseUpdate(
 /** The address that makes the browser fetch the page anew; everything else in it stays. */
 export function reloadAddress(href: string, now: number): string {
   const url = new URL(href)
-  url.searchParams.set('t', String(now))
+  const others = url.search
+    .slice(1)
+    .split('&')
+    .filter(part => part && !/^t(=|$)/.test(part))
+  url.search = [...others, `t=${now}`].join('&')
   return url.href
 }
 
