@@ -128,17 +128,23 @@ export class SessionsStore extends BaseStore {
     step('createUserDir')
     const db = await DatabaseService.openPrivateDb(userId)
     step('openPrivateDb')
-    const session = new SessionStore({
-      loginTime: options.loginTime || Date.now(),
-      userId,
-      token,
-      shouldRemoveDevice: options.shouldRemoveDevice ?? false,
-      askSyncDevice: options.askSyncDevice ?? false,
-      root: this._root,
-      db,
-      guestData,
-      firstLogin: options.firstLogin ?? false,
-    })
+    let session: SessionStore
+    try {
+      session = new SessionStore({
+        loginTime: options.loginTime || Date.now(),
+        userId,
+        token,
+        shouldRemoveDevice: options.shouldRemoveDevice ?? false,
+        askSyncDevice: options.askSyncDevice ?? false,
+        root: this._root,
+        db,
+        guestData,
+        firstLogin: options.firstLogin ?? false,
+      })
+    } catch (error) {
+      await db.destroy(Environment.isWeb) // nobody else could
+      throw error
+    }
     const ready = await session.initialize().catch((error: Error) => {
       BaseStore.emitError({ message: error.message })
       return false
