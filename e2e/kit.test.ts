@@ -78,8 +78,13 @@ test('a dialog of a panel covers only that panel and ignores keys pressed in ano
   await page.keyboard.press('Enter')
   expect(await answers('Over its panel')).toBe('')
   await page.locator('[data-panel="Example"] input[aria-label]').focus()
+  expect(await page.evaluate(() => document.activeElement?.closest('[data-panel]')?.getAttribute('data-panel'))).toBe(
+    'Other',
+  )
+  await page.locator('[data-panel="Example"] [role=dialog]').focus()
   await page.keyboard.press('Enter')
   expect(await answers('Over its panel')).toBe('confirmed')
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Over its panel')
 })
 
 test('a popup stays inside the window, scrolls when it is too tall, and closes with its opener', async () => {

@@ -46,7 +46,14 @@ test('the first sign-in, with the keyboard alone: one captcha, no second click, 
   await page.keyboard.press('Escape')
   await captcha.waitFor({ state: 'hidden' })
 
-  await page.getByRole('button', { name: 'Log in' }).press('Enter')
+  // The button can't be pressed while it asks for the picture, yet the keyboard goes on there.
+  const login = page.getByRole('button', { name: 'Log in' })
+  await login.press('Enter')
+  await captcha.waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(() => login.evaluate(button => button === document.activeElement)).toBe(true)
+
+  await login.press('Enter')
   await app.solveCaptcha(page)
   await app.closePrompt(page)
   expect([await readUser(page), await countLogins()]).toEqual([idOf('anna'), before + 1])

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
 import { BUILD_CONFIG } from 'src/core/build-config'
 import { Environment } from 'src/core/environment'
 import { SessionContext, useRoot } from '../contexts'
@@ -91,7 +91,7 @@ export const SettingsMenu = observer(function SettingsMenu() {
           </footer>
         </div>
         {openItem && Page && (
-          <div className={styles.page}>
+          <PageFrame key={openItem.text} label={t(openItem.text)}>
             <SubHeader onClose={() => setOpenItem(null)}>
               <Icon name={openItem.icon} size={20} className={styles.pageIcon} />
               <PanelTitle>{t(openItem.text)}</PanelTitle>
@@ -101,10 +101,22 @@ export const SettingsMenu = observer(function SettingsMenu() {
                 <Page />
               </SessionContext>
             </div>
-          </div>
+          </PageFrame>
         )}
       </div>
       {Dialog && <Dialog onClose={() => setOpenItem(null)} />}
     </>
   )
 })
+
+/** The keyboard goes on in the page, and back to its item in the list afterwards. */
+// oxlint-disable-next-line mobx/missing-observer -- reads no store
+function PageFrame({ label, children }: { label: string; children: ReactNode }) {
+  const page = useRef<HTMLDivElement>(null)
+  useBorrowedFocus(page)
+  return (
+    <div ref={page} role="region" aria-label={label} tabIndex={-1} className={styles.page}>
+      {children}
+    </div>
+  )
+}

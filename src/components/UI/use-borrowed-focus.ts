@@ -2,29 +2,59 @@ import { type RefObject, useLayoutEffect, useState } from 'react'
 
 const BORROWER = 'data-borrows-focus'
 
-/** Where the focus was before a dialog or popup took it. */
-const lenders = new WeakMap<Element, Element | null>()
+/** Where the focus was before a dialog or popup took it, and the borrower around that place. */
+type Loan = { lender: Element | null; scope: Element | null }
+const loans = new WeakMap<Element, Loan>()
+
+let lastFocused: Element | null = null
+document.addEventListener('focusin', event => {
+  lastFocused = event.target as Element
+})
+
+const isNowhere = () => !document.activeElement || document.activeElement === document.body
+
+/** Whether the focused element got disabled or removed: nobody meant to leave that. */
+const isLost = () =>
+  isNowhere() && lastFocused !== null && (!lastFocused.isConnected || lastFocused.matches(':disabled'))
+
+const findFocus = () => (isLost() ? lastFocused : document.activeElement)
+
+/** The ref of what takes the place of other content: whoever pressed a button there goes on here. */
+export function catchFocus(element: HTMLElement | null) {
+  if (isLost()) element?.focus({ preventScroll: true })
+}
+
+/** A popup's action opened a dialog, and the popup is gone: the popup's own opener is meant. */
+function findLender(borrower: Element): Element | null {
+  let loan = loans.get(borrower)
+  while (loan?.scope && !loan.lender?.isConnected) loan = loans.get(loan.scope)
+  return loan?.lender ?? null
+}
 
 /** Takes the focus while the element is shown, and gives it back when the element goes with it. */
 export function useBorrowedFocus<T extends HTMLElement>(
   element: RefObject<T | null>,
   wants: (before: Element | null) => boolean = () => true,
 ) {
-  const [before] = useState(() => document.activeElement)
-  const [takes] = useState(() => wants(before))
-  const [scope] = useState(() => before?.closest(`[${BORROWER}]`))
+  const [loan] = useState<Loan>(() => {
+    const lender = findFocus()
+    return { lender, scope: lender?.closest(`[${BORROWER}]`) ?? null }
+  })
+  const [takes] = useState(() => wants(loan.lender))
 
   useLayoutEffect(() => {
     const box = element.current
     if (!box) return
     box.setAttribute(BORROWER, '')
-    lenders.set(box, before)
+    loans.set(box, loan)
     if (takes && !box.contains(document.activeElement)) box.focus({ preventScroll: true })
     return () => {
-      if (!box.contains(document.activeElement)) return
-      // A popup's action opened this dialog, and the popup is gone: the popup's own opener gets the focus.
-      const lender = before?.isConnected || !scope ? before : lenders.get(scope)
-      if (lender instanceof HTMLElement) lender.focus({ preventScroll: true })
+      if (!box.contains(findFocus())) return
+      // The lender may be disabled or covered until this change of the page is complete.
+      queueMicrotask(() => {
+        const lender = findLender(box)
+        if (isNowhere() && lender instanceof HTMLElement) lender.focus({ preventScroll: true })
+      })
     }
-  }, [element, before, takes, scope])
+  }, [element, loan, takes])
 }

@@ -9,6 +9,7 @@ import { classNames } from 'src/components/UI/class-names'
 import type { IconName } from 'src/components/UI/Icon/Icon'
 import { PanelTitle, SubHeader } from 'src/components/UI/SubHeader/SubHeader'
 import { Tabs } from 'src/components/UI/Tabs/Tabs'
+import { catchFocus } from 'src/components/UI/use-borrowed-focus'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { AuthMode } from 'src/stores/auth/auth-mode'
 import { PanelContent } from '../PanelContent/PanelContent'
@@ -53,7 +54,9 @@ export const AuthUiPanel = observer(function AuthUiPanel() {
         )}
         {/* A new store is a new sign-in: nothing typed before stays. */}
         <PanelContent key={oAuthStore._id} useColumn>
-          <div className={styles.column}>{View && <View />}</div>
+          <div key={oAuthMode} ref={catchFocus} tabIndex={-1} className={styles.column}>
+            {View && <View />}
+          </div>
         </PanelContent>
       </div>
     </AuthStoreContext>

@@ -46,7 +46,8 @@ export function ConfirmModal(props: ConfirmModalProps) {
   const id = useId()
   const glyph = glyphOf(props)
   const hasControls = Boolean(onCancel || onConfirm) && !(props.hideCancelButton && props.hideSubmitButton)
-  const labelledBy = hasContent(title) ? id : hasContent(description) ? `${id}-text` : undefined
+  const textId = hasContent(description) ? `${id}-text` : undefined
+  const labelledBy = hasContent(title) ? id : textId
 
   useEffect(() => {
     if (autoCloseTimeout === undefined || !onConfirm) return
@@ -66,7 +67,14 @@ export function ConfirmModal(props: ConfirmModalProps) {
       onClose={props.nonClickableOverlay ? undefined : (onCancel ?? onConfirm)}
     >
       {/* Takes the keys away from whatever had the focus, without raising a phone's keyboard. */}
-      <input className={styles.focusTaker} readOnly autoFocus tabIndex={-1} aria-labelledby={labelledBy} />
+      <input
+        className={styles.focusTaker}
+        readOnly
+        autoFocus
+        tabIndex={-1}
+        aria-labelledby={labelledBy}
+        aria-describedby={labelledBy === textId ? undefined : textId}
+      />
       {glyph && <Icon name={glyph} size={40} className={classNames(styles.glyph, glyph === 'error' && styles.error)} />}
       {hasContent(title) && (
         <h2 id={id} className={styles.title}>
@@ -74,7 +82,7 @@ export function ConfirmModal(props: ConfirmModalProps) {
         </h2>
       )}
       {hasContent(description) && (
-        <div id={`${id}-text`} className={classNames(styles.description, props.alignLeft && styles.alignLeft)}>
+        <div id={textId} className={classNames(styles.description, props.alignLeft && styles.alignLeft)}>
           {description}
         </div>
       )}

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, type ReactNode, useContext, useRef } from 'react'
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useContext, useLayoutEffect, useRef } from 'react'
 import { PanelModalPortalContext } from '../../contexts'
 import { classNames } from '../class-names'
 import { Portal, PortalTarget } from '../Portal/Portal'
@@ -35,12 +35,26 @@ function keepFocusInside(event: KeyboardEvent<HTMLElement>) {
   first.focus()
 }
 
+/** What a panel's dialog covers is out of reach for Tab and screen readers too; the panel's other dialogs are not. */
+function useCoveredPanel(container: HTMLElement | null) {
+  useLayoutEffect(() => {
+    if (!container) return
+    const setCovered = (isCovered: boolean) => {
+      let covered = container.previousElementSibling
+      for (; covered; covered = covered.previousElementSibling) covered.toggleAttribute('inert', isCovered)
+    }
+    setCovered(true)
+    return () => setCovered(container.childElementCount > 1) // this dialog is still there
+  }, [container])
+}
+
 export function Modal(props: ModalProps) {
   const { onClose, disablePortal } = props
   const panelContainer = useContext(PanelModalPortalContext)
   const pressedInside = useRef(false)
   const box = useRef<HTMLDivElement>(null)
   useBorrowedFocus(box)
+  useCoveredPanel(disablePortal ? null : panelContainer)
   const coversWindow = !disablePortal && !panelContainer
 
   const handleClick = (event: MouseEvent) => {
