@@ -67,6 +67,7 @@ const CASES: [name: string, rules: FieldRules, value: unknown, message: string |
   ],
 
   ['user name at sign-in', FORM_RULES.loginUsername, 'ben', null],
+  ['only blanks as user name', FORM_RULES.loginUsername, '   ', 'username_blank'],
   ['new user name', FORM_RULES.username, 'ruth123', 'username_too_short?count=8'],
   ['password', FORM_RULES.password, '1234567', 'password_too_short?count=8'],
   ['terms', FORM_RULES.terms, false, 'terms_required'],

@@ -37,6 +37,7 @@ const counted = (value: number, name: string): Limit => ({
 })
 
 const mustBeTrue = (name: string) => (value: unknown) => value === true || key(name)
+const mustHaveText = (name: string) => (value: string) => value.trim() !== '' || key(name)
 const isEmail = (value: string) => EMAIL_PATTERN.test(value) || key('invalid_email')
 
 /** Every field of every form. */
@@ -63,6 +64,7 @@ export const FORM_RULES = {
   loginUsername: {
     required: key('username_blank'),
     maxLength: counted(128, 'username_long'),
+    validate: mustHaveText('username_blank'),
   },
   username: {
     required: key('username_blank'),
@@ -73,6 +75,7 @@ export const FORM_RULES = {
     required: key('guest_name_required'),
     minLength: limit(3, 'guest_short'),
     maxLength: limit(30, 'guest_long'),
+    validate: mustHaveText('guest_name_required'),
   },
   password: { required: key('password_blank'), minLength: counted(PASSWORD_MIN_LENGTH, 'password_too_short') },
   terms: { required: key('terms_required'), validate: mustBeTrue('accept_terms') },
