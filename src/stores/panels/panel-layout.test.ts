@@ -78,6 +78,14 @@ it.each<Layout>([
     [],
     { Home: 320, Auth: 360, Dialog: 320 },
   ],
+  [
+    'a window that was narrow gives all their share',
+    [Home, Dialog, WebApps],
+    1440,
+    { Dialog: 1 },
+    [],
+    { Home: 400, Dialog: 520, WebApps: 520 },
+  ],
   ['one slot needs no widths', [Home], 500, { Home: 320 }, [], { Home: 1 }],
 ])('widths: %s', (_, panels, windowWidth, current, minified, widths) => {
   const warn = vi.spyOn(console, 'warn')

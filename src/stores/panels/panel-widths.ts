@@ -36,12 +36,17 @@ export function calculatePanelWidths(
   // With one slot the panel fills the window, whatever its width.
   if (getSlots(windowWidth) === 1 && shown.length === 1) return { [shown[0]]: 1 }
 
-  const flexible = shown.filter(panel => !hasMaxWidth(panel) && current[panel])
-  const average = flexible.reduce((total, panel) => total + (current[panel] ?? 0), 0) / (flexible.length || 1)
+  // The width that a panel had alone in a window of one slot says nothing.
+  const widthOf = (panel: PanelId) => {
+    const width = current[panel] ?? 0
+    return width < PANEL_MIN_WIDTH ? 0 : width
+  }
+  const flexible = shown.filter(panel => !hasMaxWidth(panel) && widthOf(panel))
+  const average = flexible.reduce((total, panel) => total + widthOf(panel), 0) / (flexible.length || 1)
   const fixed = shown.filter(panel => minified.has(panel))
   const start = shown
     .filter(panel => !minified.has(panel))
-    .map(panel => [panel, current[panel] || Math.max(hasMaxWidth(panel) ? 0 : average, PANEL_MIN_WIDTH)])
+    .map(panel => [panel, widthOf(panel) || Math.max(hasMaxWidth(panel) ? 0 : average, PANEL_MIN_WIDTH)])
   const scaled = resizePanelsToWidth(Object.fromEntries(start), windowWidth - fixed.length * PANEL_MIN_WIDTH)
   const widths: PanelWidths = { ...scaled, ...Object.fromEntries(fixed.map(panel => [panel, PANEL_MIN_WIDTH])) }
   const tail = resolveTail(widths, windowWidth - sum(widths), minified)
