@@ -18,8 +18,8 @@ import { ERROR_DELAY_MS } from './error-delay'
 export const LoginUser = observer(function LoginUser() {
   const t = useTranslation()
   const { loginStore } = useAuth()
-  const { cBusy, oCodeRequired, oShouldRetryLogin, loginUser } = loginStore
-  const { oRlToken, oRlCaptcha, requestCaptcha, confirmCaptcha, cancelCaptchaRequest } = loginStore._anonRlStore
+  const { cBusy, oCodeRequired, oShouldRetryLogin, loginUser, askForCaptcha } = loginStore
+  const { oRlToken, oRlCaptcha, confirmCaptcha, cancelCaptchaRequest } = loginStore._anonRlStore
 
   const { control, handleSubmit, trigger, getValues } = useForm({
     defaultValues: { name: '', password: '' },
@@ -70,7 +70,7 @@ export const LoginUser = observer(function LoginUser() {
             processing={cBusy}
             image={oRlCaptcha.captchaImageUrl}
             showIncorrectAnswerMsg={oRlCaptcha.showIncorrectAnswerMsg}
-            onNextImage={requestCaptcha}
+            onNextImage={askForCaptcha}
             onConfirm={confirmCaptcha}
             onCancel={cancelCaptchaRequest}
             hideCancelButton

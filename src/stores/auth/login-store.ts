@@ -86,7 +86,8 @@ export class LoginStore extends BaseStore {
     })
   }
 
-  private async askForCaptcha() {
+  /** Also for another picture. */
+  @bind @log('askForCaptcha') async askForCaptcha() {
     this.setErrors(new Map())
     this.addErrors(describeFailure(await this._anonRlStore.requestCaptcha()))
   }

@@ -29,7 +29,7 @@ export class RegisterStore extends BaseStore {
 
   /** Whether the server accepted the code. */
   @bind @log('sendVerificationCode') async sendVerificationCode(code: string): Promise<boolean> {
-    if (!this.delayedConfirmationMode) return false
+    if (this.processing || !this.delayedConfirmationMode) return false
     this.setErrors(new Map())
     this.setProcessing(true)
     const { cPublicRestData } = this._root.settingsStore

@@ -262,7 +262,9 @@ it('counts wrong codes of a password reset: the fifth in a row brings a new code
   await server.control('POST answer', { path: '/api/registered_accounts/login_help', cut: true })
   expect(await supportStore.sendChangePasswordRequest(renewed, 'New-Password-1')).toBe(false)
   expect(told.at(-1)).toBe('flash.errors.no_connection')
-  expect(await supportStore.sendChangePasswordRequest(renewed, 'New-Password-1')).toBe(true)
+  const doubleClick = [1, 2].map(() => supportStore.sendChangePasswordRequest(renewed, 'New-Password-1'))
+  expect(await Promise.all(doubleClick)).toEqual([true, false])
+  expect(told).toHaveLength(7)
 })
 
 it('leaving a view empties what it held', () => {

@@ -65,6 +65,7 @@ export class SupportStore extends BaseStore {
   @bind
   @log('sendRequest', ['action', 'email', 'username', 'code'])
   async sendRequest(action: LoginHelpAction, email = '', username = '', code = '') {
+    if (this.processing) return // a second click would mail a second code, and the first be worthless
     this.setProcessing(true)
     const result = await this.ask({
       ...(email && { email }),
@@ -89,6 +90,7 @@ export class SupportStore extends BaseStore {
   @bind
   @log('sendChangePasswordRequest', ['code', 'password'])
   async sendChangePasswordRequest(code: string, password: string): Promise<boolean> {
+    if (this.processing) return false
     this.setProcessing(true)
     const result = await this.ask({ code, email: this.email, password, action: LoginHelpAction.PasswordReset })
     const isAccepted = result.success && result.data.success
