@@ -1,13 +1,9 @@
 import { Environment } from './environment'
+import { sha256 } from './sha256'
 
 const SALT_LENGTH = 16
 const IV_LENGTH = 12
 const ITERATIONS = 100_000
-
-export async function sha256(text: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
-  return Array.from(new Uint8Array(digest), byte => byte.toString(16).padStart(2, '0')).join('')
-}
 
 function toBase64(bytes: Uint8Array): string {
   let text = ''
