@@ -1,0 +1,5 @@
+/** The largest size of the same proportions inside the box, in whole pixels; a small picture grows to it. */
+export function fitSize(width: number, height: number, maxWidth: number, maxHeight: number) {
+  const scale = Math.min(maxWidth / width, maxHeight / height)
+  return { width: Math.trunc(width * scale), height: Math.trunc(height * scale) }
+}

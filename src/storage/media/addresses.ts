@@ -1,0 +1,53 @@
+import { Environment } from 'src/core/environment'
+import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
+
+/** The path segment by which the native bridge marks converted addresses; the file's path follows. */
+export const NATIVE_FILE_URL_MARKER = '_capacitor_file_'
+
+async function orNull<T>(task: () => Promise<T>): Promise<T | null> {
+  try {
+    return await task()
+  } catch {
+    return null
+  }
+}
+
+/** Anything but a success is a failure: the text of an error page is no file. */
+async function request(url: string, init?: RequestInit): Promise<Response> {
+  const response = await fetch(url, init)
+  if (!response.ok) throw new Error(`Status ${response.status}`)
+  return response
+}
+
+async function readHttpRange(url: string, offset: number, length: number): Promise<Blob> {
+  const last = offset + length - 1
+  const response = await request(url, { headers: { Range: `bytes=${offset}-${last}` } })
+  const blob = await response.blob()
+  if (response.status === 206) return blob
+  // The server doesn't know ranges and has sent everything.
+  return blob.slice(offset, offset + length, blob.type)
+}
+
+/** The bytes from `offset` on, fewer at the end of the file; null when they can't be read. */
+export function fetchRange(url: string, offset: number, length: number): Promise<Blob | null> {
+  return orNull(() => {
+    const [, nativePath] = Environment.isMobileOs ? url.split(NATIVE_FILE_URL_MARKER) : []
+    if (nativePath === undefined) return readHttpRange(url, offset, length)
+    return FileChunkClient.readChunk(decodeURIComponent(nativePath), offset, length)
+  })
+}
+
+export function getBlobFromUrl(url: string, headers?: HeadersInit, signal?: AbortSignal): Promise<Blob | null> {
+  return orNull(async () => (await request(url, { headers, signal })).blob())
+}
+
+export function getReadableStreamFromUrl(url: string): Promise<ReadableStream<Uint8Array<ArrayBuffer>> | null> {
+  return orNull(async () => (await request(url)).body)
+}
+
+export function getFileSizeFromUrl(url: string): Promise<number | null> {
+  return orNull(async () => {
+    const length = (await request(url, { method: 'HEAD' })).headers.get('Content-Length')
+    return length ? Number.parseInt(length, 10) : null
+  })
+}

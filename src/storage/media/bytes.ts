@@ -1,0 +1,37 @@
+const BLOB_SLICE_SIZE = 25 * 1024 * 1024
+const GROUP_SIZE = 5
+
+export function getBase64FromBlob(blob: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(reader.result as string)
+    reader.onerror = () => reject(new Error('getBase64FromBlob onerror'))
+    reader.onabort = () => reject(new Error('getBase64FromBlob onabort'))
+    reader.readAsDataURL(blob)
+  })
+}
+
+export const getBase64FromArrayBufferFile = (buffer: ArrayBuffer) => getBase64FromBlob(new Blob([buffer]))
+
+/** Of a base64 text or a data URL. */
+export function getArrayBufferFromBase64(text: string): ArrayBuffer {
+  return Uint8Array.from(atob(text.slice(text.lastIndexOf(',') + 1)), letter => letter.charCodeAt(0)).buffer
+}
+
+export const getChunkFromBlob = (blob: Blob, offset: number, length: number) => blob.slice(offset, offset + length)
+
+export function sliceBlobToChunks(blob: Blob, size = BLOB_SLICE_SIZE): Blob[] {
+  return Array.from({ length: Math.ceil(blob.size / size) }, (_, i) => getChunkFromBlob(blob, i * size, size))
+}
+
+export function sliceArrayToChunks<T>(list: readonly T[], size = GROUP_SIZE): T[][] {
+  return Array.from({ length: Math.ceil(list.length / size) }, (_, i) => list.slice(i * size, (i + 1) * size))
+}
+
+/** By name: a file may come from another window. */
+const constructorName = (value: unknown) => (value as object | null | undefined)?.constructor?.name
+
+export const isFile = (value: unknown): value is File => constructorName(value) === 'File'
+
+export const isBlob = (value: unknown): value is Blob =>
+  value instanceof Blob || isFile(value) || constructorName(value) === 'Blob'

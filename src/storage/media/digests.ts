@@ -1,0 +1,39 @@
+import { Environment } from 'src/core/environment'
+import { sha256 } from 'src/core/sha256'
+import { MediaWorker } from './media-worker'
+
+const HASH_TIMEOUT_MS = 30_000
+
+/** Each holds one piece in memory. With three, reading costs no time of its own; a phone has no room for them. */
+const idle = Array.from({ length: Environment.isMobileOs ? 1 : 3 }, () => new MediaWorker())
+const queue: ((worker: MediaWorker) => void)[] = []
+
+/**
+ * Null when the digest takes too long. Large files are hashed in pieces of `FILE_CHUNK_SIZE`, see `mergeSha256Hashes`.
+ * All pieces may be handed over at once: each waits for its turn, from which its time runs.
+ */
+export async function getSha256FromBlob(blob: Blob): Promise<string | null> {
+  const worker = idle.pop() ?? (await new Promise<MediaWorker>(resolve => queue.push(resolve)))
+  let isLate = false
+  const timer = setTimeout(() => {
+    isLate = true
+    worker.stop('getSha256FromBlob TIMEOUT')
+  }, HASH_TIMEOUT_MS)
+  try {
+    return await worker.run('hashBlob', blob)
+  } catch (error) {
+    if (!isLate) throw error
+    console.info('getSha256FromBlob TIMEOUT')
+    return null
+  } finally {
+    clearTimeout(timer)
+    const next = queue.shift()
+    if (next) next(worker)
+    else idle.push(worker)
+  }
+}
+
+export const getSha256FromString = (text: string): Promise<string> => sha256(text)
+
+/** The name of a file's content: the digest of the joined digests of its pieces, also when there is only one. */
+export const mergeSha256Hashes = (hashes: string[]): Promise<string> => sha256(hashes.join(''))

@@ -1,0 +1,41 @@
+import { CFB_MIME } from 'src/core/file-types'
+
+const SVG_MIME = 'image/svg+xml'
+const SNIFF_TIMEOUT_MS = 10_000
+
+/** The type that the content shows; the declared one where the content says nothing or no more than a container. */
+export async function getMimeTypeFromBlob(blob: Blob): Promise<string> {
+  if (blob.type === SVG_MIME) return blob.type
+  const stop = new AbortController()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const timeout = new Promise<undefined>(resolve => {
+    timer = setTimeout(() => {
+      resolve(undefined)
+      stop.abort()
+    }, SNIFF_TIMEOUT_MS)
+  })
+  const sniff = async () => {
+    const { FileTypeParser } = await import('file-type/core')
+    return new FileTypeParser({ signal: stop.signal }).fromBlob(blob)
+  }
+  try {
+    const sniffed = await Promise.race([sniff(), timeout])
+    return sniffed && sniffed.mime !== CFB_MIME ? sniffed.mime : blob.type
+  } catch (error) {
+    console.error('The type of a file was not recognised', error)
+    return blob.type
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+/** Reads only the start of the stream, and ends it. */
+export async function getMimeTypeFromReadableStream(stream: ReadableStream<Uint8Array>): Promise<string> {
+  try {
+    const { fileTypeFromStream } = await import('file-type/core')
+    return (await fileTypeFromStream(stream))?.mime ?? ''
+  } catch (error) {
+    console.error('The type of a stream was not recognised', error)
+    return ''
+  }
+}

@@ -1,0 +1,119 @@
+import { createDrawing, JPEG, toBlob } from './canvas'
+import { type Crop, ICON_SIZE, layOutBadge, placeCrop, placeFrame, scaleToMegapixels } from './picture-layout'
+
+export const COMPRESS_TO_MEGAPIXEL_SCALE = 1
+export const THUMBNAIL_QUALITY = 0.6
+
+/** The loaded picture; fails when it can't be loaded. */
+export function createImageElement(url: string): Promise<HTMLImageElement> {
+  return new Promise((resolve, reject) => {
+    const image = new Image()
+    image.crossOrigin = 'anonymous'
+    image.onload = () => resolve(image)
+    image.onerror = image.onabort = () => reject(new Error('The picture could not be loaded'))
+    image.src = url
+  })
+}
+
+export const createImageElementWithErrorHandling = (url: string) => createImageElement(url).catch(() => null)
+
+const naturalSizeOf = ({ naturalWidth, naturalHeight }: HTMLImageElement) => ({ naturalWidth, naturalHeight })
+
+export async function getNaturalSizeFromImageFile(file: Blob) {
+  const url = URL.createObjectURL(file)
+  try {
+    return naturalSizeOf(await createImageElement(url))
+  } finally {
+    URL.revokeObjectURL(url)
+  }
+}
+
+export async function getNaturalSizeFromUrlImage(url: string) {
+  const image = await createImageElementWithErrorHandling(url)
+  return image && naturalSizeOf(image)
+}
+
+export const getBlobFromCanvas = (canvas: HTMLCanvasElement) => toBlob(canvas, JPEG, 1)
+
+export async function convertImageToJPGByUrl(url: string, background = 'white'): Promise<Blob | null> {
+  const image = await createImageElementWithErrorHandling(url)
+  const drawing = image && createDrawing(image.naturalWidth, image.naturalHeight, background)
+  if (!drawing) return null
+  drawing.context.drawImage(image, 0, 0)
+  return getBlobFromCanvas(drawing.canvas)
+}
+
+export async function getScreenshotFromVideo(
+  video: HTMLVideoElement,
+  square = false,
+  quality = THUMBNAIL_QUALITY,
+  useClientSize?: boolean,
+): Promise<Blob | null> {
+  const width = useClientSize ? video.clientWidth : video.videoWidth
+  const height = useClientSize ? video.clientHeight : video.videoHeight
+  const frame = placeFrame(width, height, square)
+  const drawing = createDrawing(frame.width, frame.height)
+  drawing?.context.drawImage(video, frame.x, frame.y, width, height)
+  return drawing && toBlob(drawing.canvas, JPEG, quality)
+}
+
+export async function createCompressedImageWithCanvasFromUrl(url: string): Promise<HTMLCanvasElement | null> {
+  const image = await createImageElementWithErrorHandling(url)
+  if (!image) return null
+  const { width, height } = scaleToMegapixels(image.width, image.height, COMPRESS_TO_MEGAPIXEL_SCALE)
+  const drawing = createDrawing(width, height)
+  drawing?.context.drawImage(image, 0, 0, width, height)
+  return drawing && drawing.canvas
+}
+
+export async function createCompressedImageBlobFromUrl(url: string, mimeType: string): Promise<Blob | null> {
+  const canvas = await createCompressedImageWithCanvasFromUrl(url)
+  return canvas && toBlob(canvas, mimeType)
+}
+
+/** The app's icon with the number of unread messages, as a PNG data URL. */
+export async function createIconWithBadge(count: number, color: string, textColor: string): Promise<string | null> {
+  try {
+    const icon = await createImageElement('/icon.png')
+    const drawing = createDrawing(ICON_SIZE, ICON_SIZE)
+    if (!drawing) return null
+    const { canvas, context } = drawing
+    const { circle, text, font, textX, textY } = layOutBadge(count)
+    context.drawImage(icon, 0, 0, ICON_SIZE, ICON_SIZE)
+    context.fillStyle = color
+    context.beginPath()
+    context.arc(circle.x, circle.y, circle.radius, 0, 2 * Math.PI)
+    context.fill()
+    Object.assign(context, { font, fillStyle: textColor, textAlign: 'center', textBaseline: 'middle' })
+    context.fillText(text, textX, textY)
+    return canvas.toDataURL()
+  } catch (error) {
+    console.error('The icon could not be drawn', error)
+    return null
+  }
+}
+
+async function drawSquare(
+  url: string,
+  size: number,
+  mimeType: string,
+  quality: number,
+  draw: (context: CanvasRenderingContext2D, image: HTMLImageElement) => void,
+): Promise<string> {
+  const image = await createImageElementWithErrorHandling(url)
+  const drawing = image && createDrawing(size, size, '#ffffff')
+  if (!drawing) return ''
+  draw(drawing.context, image)
+  return drawing.canvas.toDataURL(mimeType, quality)
+}
+
+export function getCroppedImage(url: string, crop: Crop, size: number, mimeType: string, quality: number) {
+  return drawSquare(url, size, mimeType, quality, (context, image) => {
+    const { source, target } = placeCrop(crop, size)
+    context.drawImage(image, ...source, ...target)
+  })
+}
+
+export function getResizedImage(url: string, size: number, mimeType: string, quality: number) {
+  return drawSquare(url, size, mimeType, quality, (context, image) => context.drawImage(image, 0, 0, size, size))
+}

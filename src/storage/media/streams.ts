@@ -1,0 +1,83 @@
+import { DebugSection, report } from 'src/core/debug'
+import type { SharingFramerate, SharingQuality } from 'src/core/media-enums'
+import { getPixelLimit, getScreenConstraints, limitPixels } from './screen-limits'
+
+export type MediaDevice = { type: MediaDeviceKind; deviceId: string; label: string }
+export type MediaDeviceLists = { audioInput: MediaDevice[]; audioOutput: MediaDevice[]; videoInput: MediaDevice[] }
+
+const LISTS = { audioinput: 'audioInput', audiooutput: 'audioOutput', videoinput: 'videoInput' } as const
+/** The browser's names for devices that are listed anyway. */
+const ALIASES = ['default', 'communications']
+const LIMIT_PERIOD_MS = 3000
+
+export const supportsScreenCapture = !!globalThis.navigator?.mediaDevices?.getDisplayMedia
+
+/** "Camera (046d:0825)" → "Camera" */
+export function cleanDeviceLabel(label: string): string {
+  const colon = label.indexOf(':')
+  const blank = colon < 0 ? -1 : label.lastIndexOf(' ', colon)
+  return blank < 0 ? label : label.slice(0, blank)
+}
+
+export async function getMediaDevices(): Promise<MediaDeviceLists> {
+  const lists: MediaDeviceLists = { audioInput: [], audioOutput: [], videoInput: [] }
+  for (const { kind, deviceId, label } of (await navigator.mediaDevices?.enumerateDevices()) ?? []) {
+    if (!deviceId || ALIASES.includes(deviceId)) continue
+    lists[LISTS[kind]]?.push({ type: kind, deviceId, label: cleanDeviceLabel(label) })
+  }
+  return lists
+}
+
+export async function getMediaStreamByConstraints(constraints: MediaStreamConstraints): Promise<MediaStream | null> {
+  try {
+    const stream = await navigator.mediaDevices.getUserMedia(constraints)
+    report(DebugSection.MediaStreams, () => ({ constraints, success: true, stream, error: null }))
+    return stream
+  } catch (error) {
+    console.info((error as Error).message)
+    report(DebugSection.MediaStreams, () => ({ constraints, success: false, stream: null, error }))
+    return null
+  }
+}
+
+export async function getOptimizedSharedStream(
+  sharingQuality: SharingQuality,
+  sharingFramerate: SharingFramerate,
+  audio: boolean,
+): Promise<MediaStream | null> {
+  if (!supportsScreenCapture) return null
+  try {
+    const constraints = { audio, video: getScreenConstraints(sharingQuality, sharingFramerate, screen) }
+    const stream = await navigator.mediaDevices.getDisplayMedia(constraints)
+    const limit = getPixelLimit(sharingQuality)
+    if (limit) keepPixelLimit(stream, limit)
+    report(DebugSection.MediaStreams, () => ({ constraints, success: true, stream, error: null }))
+    return stream
+  } catch {
+    return null
+  }
+}
+
+/** A shared window can grow at any time. */
+function keepPixelLimit(stream: MediaStream, limit: number) {
+  void updateStreamPixelLimit(stream, limit)
+  const timer = setInterval(() => {
+    if (stream.active) void updateStreamPixelLimit(stream, limit)
+    else clearInterval(timer)
+  }, LIMIT_PERIOD_MS)
+}
+
+export async function updateStreamPixelLimit(stream: MediaStream, limit: number): Promise<void> {
+  const track = stream.getVideoTracks()[0]
+  if (!track) return
+  const { width = screen.width, height = screen.height } = track.getSettings()
+  const size = limitPixels({ width, height }, limit)
+  if (!size) return
+  // Constraints replace the former ones: the frame rate must stay limited.
+  const constraints = { ...track.getConstraints(), width: { max: size.width }, height: { max: size.height } }
+  await track.applyConstraints(constraints).catch(() => undefined)
+}
+
+export function stopMediaStream(stream: MediaStream): void {
+  for (const track of stream.getTracks()) track.stop()
+}

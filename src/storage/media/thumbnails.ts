@@ -1,0 +1,102 @@
+import { GRID_SIZE_PX, GridSize } from 'src/core/file-types'
+import { fitSize } from 'src/core/fit-size'
+import { getBlobFromUrl } from './addresses'
+import { createDrawing, JPEG, toBlob } from './canvas'
+import { MediaWorker } from './media-worker'
+import { createImageElementWithErrorHandling, THUMBNAIL_QUALITY } from './pictures'
+
+const BOX = GRID_SIZE_PX[GridSize.Large]
+/** A video that neither loads nor fails must not hold up what waits for its thumbnail. */
+const VIDEO_TIMEOUT_MS = 20_000
+
+const drawer = new MediaWorker()
+
+function drawThumbnail(
+  source: HTMLImageElement | HTMLVideoElement,
+  width: number,
+  height: number,
+  background?: string,
+) {
+  const size = fitSize(width, height, BOX, BOX)
+  if (!size.width || !size.height) return null
+  const drawing = createDrawing(size.width, size.height, background)
+  drawing?.context.drawImage(source, 0, 0, size.width, size.height)
+  return drawing && toBlob(drawing.canvas, JPEG, THUMBNAIL_QUALITY)
+}
+
+/** Null when the address holds no picture. */
+export async function getImageThumbnail(url: string, background: string): Promise<Blob | null> {
+  try {
+    return await drawer.run('drawThumbnail', { url, background, box: BOX, quality: THUMBNAIL_QUALITY })
+  } catch {
+    // Vector pictures, and browsers whose workers can't draw.
+    const image = await createImageElementWithErrorHandling(url)
+    return image && drawThumbnail(image, image.naturalWidth, image.naturalHeight, background)
+  }
+}
+
+/** The frame from the middle of the video. */
+export async function getVideoThumbnail(url: string): Promise<Blob | null> {
+  const video = document.createElement('video')
+  video.disablePictureInPicture = true
+  video.muted = true
+  video.playsInline = true
+  video.preload = 'auto'
+  if (!url.startsWith('blob:')) video.crossOrigin = 'anonymous'
+  let timer: ReturnType<typeof setTimeout> | undefined
+  try {
+    await new Promise<void>((resolve, reject) => {
+      const fail = () => reject(new Error('No video'))
+      const check = () => {
+        if (!video.seeking && video.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA) resolve()
+      }
+      timer = setTimeout(fail, VIDEO_TIMEOUT_MS)
+      video.onerror = video.onabort = fail
+      video.onloadedmetadata = () => {
+        video.pause()
+        // Recordings of the browser don't know how long they are.
+        video.currentTime = Number.isFinite(video.duration) ? Math.round(video.duration / 2) : 0
+        video.onseeked = video.oncanplay = check
+      }
+      video.src = url
+    })
+    return await drawThumbnail(video, video.videoWidth, video.videoHeight)
+  } catch {
+    return null
+  } finally {
+    clearTimeout(timer)
+    video.onerror = video.onabort = null
+    video.removeAttribute('src')
+    video.load() // lets go of the file
+  }
+}
+
+type TagReader = typeof import('jsmediatags/dist/jsmediatags.min.js')['default']
+let tagReader: TagReader | undefined
+
+export async function initMediaTagReader(): Promise<void> {
+  try {
+    tagReader ??= (await import('jsmediatags/dist/jsmediatags.min.js')).default
+  } catch (error) {
+    console.error('The reader of media tags could not be loaded', error)
+  }
+}
+
+/** The cover picture inside an audio file. */
+export async function getAudioThumbnail(url: string): Promise<Blob | null> {
+  await initMediaTagReader()
+  const reader = tagReader
+  const audio = reader && (await getBlobFromUrl(url))
+  if (!audio) return null
+  return new Promise(resolve => {
+    reader.read(audio, {
+      onSuccess({ tags: { picture } }) {
+        if (!picture?.data.length) return resolve(null)
+        // What the file says about its cover may be anything.
+        const type = /^image\/[a-z]+$/.test(picture.format) ? picture.format : JPEG
+        resolve(new Blob([new Uint8Array(picture.data)], { type }))
+      },
+      onError: () => resolve(null),
+    })
+  })
+}

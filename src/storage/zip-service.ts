@@ -1,0 +1,97 @@
+import type { Entry, Reader, ZipReader, ZipWriter } from '@zip.js/zip.js'
+import { Environment } from 'src/core/environment'
+import { getBlobFromUrl } from './media/addresses'
+import { getMimeTypeFromReadableStream } from './media/mime-types'
+
+export type ZipEntry = Entry
+export type OpenZip = { entries: ZipEntry[]; zipReader: ZipReader<unknown> }
+export type BlobZipWriter = ZipWriter<Blob>
+export type ZipWriterItem = { name: string; isFolder?: boolean; blob?: Blob | null }
+
+const loadLibrary = () => import('./zip-library')
+
+/** Reads ZIP archives and makes new ones. */
+export class ZipService {
+  /** Fails with "Zip file is encrypted", and where a name leads out of the archive's own folder. */
+  static async readFromBlob(blob: Blob): Promise<OpenZip> {
+    const { BlobReader } = await loadLibrary()
+    return ZipService.open(new BlobReader(blob))
+  }
+
+  /** Reads only the parts that are asked for, unless the server knows no parts. */
+  static async readFromURL(url: string): Promise<OpenZip> {
+    const { HttpReader, ERR_HTTP_RANGE } = await loadLibrary()
+    try {
+      const options = { forceRangeRequests: true, preventHeadRequest: Environment.isWeb }
+      return await ZipService.open(new HttpReader(url, options))
+    } catch (error) {
+      const blob = (error as Error).message === ERR_HTTP_RANGE && (await getBlobFromUrl(url))
+      if (!blob) throw error
+      return ZipService.readFromBlob(blob)
+    }
+  }
+
+  private static async open(source: Reader<unknown>): Promise<OpenZip> {
+    const { ZipReader } = await loadLibrary()
+    const zipReader = new ZipReader(source, { checkCrc32: true })
+    try {
+      const entries = await zipReader.getEntries()
+      if (entries[0]?.encrypted) throw new Error('Zip file is encrypted')
+      return { entries, zipReader }
+    } catch (error) {
+      // The caller gets no reader that it could close.
+      await zipReader.close().catch(() => undefined)
+      throw error
+    }
+  }
+
+  static async close(zipReader: ZipReader<unknown>): Promise<void> {
+    await zipReader.close()
+  }
+
+  static getFileNameFromEntry({ filename }: Pick<ZipEntry, 'filename'>): string {
+    return filename.split(/[/\\]/).at(-1)! // some Windows programs separate by backslashes
+  }
+
+  static async getBlobData(entry: ZipEntry): Promise<Blob | null> {
+    if (entry.directory) return null
+    const { BlobWriter } = await loadLibrary()
+    return entry.getData(new BlobWriter())
+  }
+
+  /** What the content shows; null for a directory and for what is not recognised. */
+  static async getMimeType(entry: ZipEntry): Promise<string | null> {
+    if (entry.directory) return null
+    const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>()
+    const stop = new AbortController()
+    // Content that can't be read at all never reaches the stream, which would stay open.
+    const written = entry.getData(writable, { signal: stop.signal }).catch(error => writable.abort(error))
+    const type = await getMimeTypeFromReadableStream(readable)
+    stop.abort() // the start was enough
+    await written.catch(() => undefined)
+    return type || null
+  }
+
+  static async createWriter(): Promise<BlobZipWriter> {
+    const { BlobWriter, ZipWriter } = await loadLibrary()
+    return new ZipWriter(new BlobWriter('application/zip'))
+  }
+
+  /** Refuses a name that the archive has already. */
+  static async addToWriter(writer: BlobZipWriter, { name, isFolder, blob }: ZipWriterItem): Promise<void> {
+    if (isFolder) {
+      await writer.add(name, undefined, { directory: true })
+    } else if (blob) {
+      const { BlobReader } = await loadLibrary()
+      await writer.add(name, new BlobReader(blob))
+    }
+  }
+
+  static closeWriter(writer: BlobZipWriter): Promise<Blob> {
+    return writer.close()
+  }
+
+  static async abortWriter(writer: BlobZipWriter): Promise<void> {
+    await writer.close().catch(() => undefined)
+  }
+}
