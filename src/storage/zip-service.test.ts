@@ -113,7 +113,7 @@ it.each([true, false])('reads an archive from an address, ranges known there: %j
   await ZipService.close(zipReader)
   server.close()
   expect([...methods]).toEqual(['GET'])
-  if (knowsRanges) expect(sent).toBeLessThan(zip.length / 2)
+  expect(sent < zip.length / 2).toBe(knowsRanges)
 })
 
 it('reports damaged contents', async () => {
