@@ -41,6 +41,12 @@ test('panels: drag a border, hide and show one, and one at a time in a narrow wi
   const nudged = { ...dragged, Dialog: dragged.Dialog + 16, WebApps: dragged.WebApps - 16 }
   expect(await readWidths(page)).toEqual(nudged)
 
+  const fullScreen = cell(page, 'WebApps').getByRole('button', { name: 'Full screen' })
+  await fullScreen.click()
+  expect(await readWidths(page)).toEqual({ WebApps: 1400 })
+  await fullScreen.click()
+  expect(await readWidths(page)).toEqual(nudged)
+
   await page.setViewportSize({ width: 390, height: 800 })
   await expect.poll(() => readWidths(page)).toEqual({ Dialog: 390 })
   await opener(page, 'Home').click()

@@ -3,7 +3,8 @@ import { classNames } from 'src/components/UI/class-names'
 import styles from './PanelContent.module.css'
 
 type Props = {
-  className?: string /** Stacks the children from top to bottom. */
+  className?: string
+  /** Stacks the children from top to bottom. */
   useColumn?: boolean
   children?: ReactNode
 }
