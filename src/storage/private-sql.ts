@@ -74,7 +74,8 @@ export class PrivateSQL extends BaseSQL {
       } finally {
         if (this.files instanceof FilesApiCommon) {
           this.files.destroy()
-          if (deleteData) void this.files.deleteUserDir().catch(() => {})
+          // Awaited: whoever signs in again at once gets a directory of this name.
+          if (deleteData) await this.files.deleteUserDir()
         }
       }
     }

@@ -8,7 +8,7 @@ import { PublicSQL, SETTING_STATEMENTS } from 'src/storage/public-sql'
 import { hslToHex } from './bar-colors'
 import { collectPushTexts } from './push-texts'
 import { checkSettingsFile, SETTINGS_FILES } from './settings-files'
-import { SettingsStore } from './settings-store'
+import { PublicSettingKey, SettingsStore } from './settings-store'
 import { createTestRoot, createTestSession, runOn } from './test-settings'
 
 /** As if it were the first edition, whatever edition it is. */
@@ -170,6 +170,20 @@ describe('the public settings', () => {
     expect(root.themeStore).toMatchObject({ oColorTheme: custom, oDarkTheme: true })
     expect(write).not.toHaveBeenCalled()
   })
+
+  it.each([5, 'x', true, {}, [], { theme: 'Custom', color: null }])(
+    'start from their defaults where %j is stored',
+    async value => {
+      const { settingsStore: initial } = await start()
+      for (const key of Object.values(PublicSettingKey)) await publicDb.Setting.createUpdate(key, value)
+      const { settingsStore, root } = await start()
+      for (const name of ['oPublicInterfaceLanguage', 'oPublicColorTheme', 'oPublicInterfaceTextSize'] as const) {
+        expect(settingsStore[name]).toEqual(initial[name])
+      }
+      expect(settingsStore.oPublicDarkTheme).toBe(value === true)
+      expect(root.themeStore.oColorTheme).toEqual(initial.oPublicColorTheme)
+    },
+  )
 
   it('give way to those of the active session', async () => {
     const { settingsStore, activate, root } = await start()

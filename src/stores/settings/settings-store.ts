@@ -2,7 +2,7 @@ import { actionBound, compareStructural, computed, observable, observableRef, re
 import type { RestData } from 'src/api/rest-core'
 import type { AppUpdatePayload } from 'src/api/socket-messages'
 import { CommonSocketMessage } from 'src/api/socket-messages'
-import type { ColorThemeSetting, TextSize } from 'src/core/appearance'
+import { type ColorThemeSetting, TextSize } from 'src/core/appearance'
 import { BaseStore } from 'src/core/base-store'
 import { setDateLocale } from 'src/core/date-locale'
 import { bind, log } from 'src/core/decorators'
@@ -22,6 +22,7 @@ import type { RootStore } from '../root-store'
 import { updateBars } from './bar-colors'
 import { PublicSettingKey, readPublicSetting } from './public-settings'
 import { collectPushTexts } from './push-texts'
+import { isLike, isOneOf } from './setting-checks'
 import {
   type LegalDocument,
   SETTINGS_FILES,
@@ -47,14 +48,14 @@ type FileInUse<D extends SettingsDocument> = {
 
 const NO_VERSIONS: FileVersions = { local: null, remote: null }
 
-/** The public settings that outlive a restart. */
+/** The public settings that outlive a restart, and what each may hold. */
 export const PUBLIC_SETTINGS_BINDINGS = [
-  [PublicSettingKey.PublicInterfaceLanguage, 'PublicInterfaceLanguage'],
-  [PublicSettingKey.PublicColorTheme, 'PublicColorTheme'],
-  [PublicSettingKey.PublicDarkTheme, 'PublicDarkTheme'],
-  [PublicSettingKey.PublicInterfaceTextSize, 'PublicInterfaceTextSize'],
-  [PublicSettingKey.PublicLastActiveUser, 'PublicLastActiveUser'],
-  [PublicSettingKey.PublicUpdateInformedVersion, 'UpdateInformedVersion'],
+  [PublicSettingKey.PublicInterfaceLanguage, 'PublicInterfaceLanguage', isOneOf(Language)],
+  [PublicSettingKey.PublicColorTheme, 'PublicColorTheme', isLike(USER_SETTINGS_DEFAULTS.colorTheme)],
+  [PublicSettingKey.PublicDarkTheme, 'PublicDarkTheme', isLike(USER_SETTINGS_DEFAULTS.darkTheme)],
+  [PublicSettingKey.PublicInterfaceTextSize, 'PublicInterfaceTextSize', isOneOf(TextSize)],
+  [PublicSettingKey.PublicLastActiveUser, 'PublicLastActiveUser', isLike(null)],
+  [PublicSettingKey.PublicUpdateInformedVersion, 'UpdateInformedVersion', isLike(null)],
 ] as const
 
 /** What applies to the whole device: before anybody signs in, and to every session alike. */
@@ -262,9 +263,9 @@ export class SettingsStore extends BaseStore {
 
   @bind @log('initSettingsFromDatabase') async initSettingsFromDatabase() {
     await Promise.all(
-      PUBLIC_SETTINGS_BINDINGS.map(async ([key, name]) => {
+      PUBLIC_SETTINGS_BINDINGS.map(async ([key, name, isValid]) => {
         const value = await readPublicSetting(this._root.publicDb, key)
-        if (value !== null && value !== undefined) (this[`set${name}`] as (value: unknown) => void)(value)
+        if (value !== null && isValid(value)) (this[`set${name}`] as (value: unknown) => void)(value)
       }),
     )
   }

@@ -11,6 +11,7 @@ import {
   USER_SETTINGS_BINDINGS,
   type UserSetting,
   WEB_USER_SETTINGS_BINDINGS,
+  isValidUserSetting,
 } from './user-settings'
 
 /** The devices that are there now, for each setting that names one. */
@@ -47,7 +48,7 @@ const isDeviceSetting = (name: UserSetting, devices: object): name is DeviceSett
 
 /** The value to set for a stored one, or undefined to leave the default. */
 export function fromStored(name: UserSetting, value: unknown, devices: Record<DeviceSetting, MediaDevices>): unknown {
-  if (!isDeviceSetting(name, devices)) return value
+  if (!isDeviceSetting(name, devices)) return isValidUserSetting(name, value) ? value : undefined
   if (typeof value !== 'string') return undefined
   if (name === 'SelectedCamera' && value.includes(DEFAULT_MEDIA_DEVICE_ID)) return undefined
   if (value === DEFAULT_MEDIA_DEVICE_ID) return value

@@ -31,6 +31,17 @@ const EXAMPLES: Partial<Record<UserSetting, unknown>> = {
   SelectedCamera: 'id of Webcam',
   SelectedListTypes: [ListType.Cc, ListType.Bcc],
   Timezone: getLocalTimezone() === TimeZone.P3 ? TimeZone.M3 : TimeZone.P3,
+  InterfaceLanguage: 'de',
+  InterfaceTextSize: 'Large',
+  ChatGridLayout: 'Portrait',
+  ChatGridSize: 'Large',
+  ViewerRightClickBind: 'ZoomUpDown',
+  ViewerMiddleClickBind: 'AntnArrow',
+  SharingQuality: 'High',
+  SharingFramerate: 'F15',
+  SearchEngine: 'Qwant',
+  PanelsState: { Home: 400 },
+  VideoModificator: { type: 'BackgroundBlur' },
 }
 
 /** Another value of the same kind than the one that a setting has. */
@@ -129,6 +140,26 @@ describe('in the apps', () => {
     const store = await openStore(db)
     expect(store).toMatchObject({ oInitialized: true, oDarkTheme: false, oRingToneVolume: 0.6, oUse24HourTime: false })
   })
+
+  it.each([5, 'x', true, null, {}, [], [5], { theme: 5 }, { Home: 'x' }])(
+    'takes nothing of a wrong type from the table: %j',
+    async value => {
+      const { oColorTheme } = await openStore(db)
+      for (const { settingId } of USER_SETTINGS_BINDINGS) await db.Setting.createUpdate(settingId, value)
+      expect(await openStore(db)).toMatchObject({
+        oInitialized: true,
+        oInterfaceLanguage: 'en',
+        oInterfaceTextSize: 'Original',
+        oSearchEngine: 'DuckDuckGo',
+        oColorTheme,
+        oDarkTheme: expect.any(Boolean),
+        oRingToneVolume: expect.any(Number),
+        oSelectedListTypes: expect.any(Array),
+        oPanelsState: {},
+        oVideoModificator: null,
+      })
+    },
+  )
 
   it('starts with the defaults when the table cannot be read', async () => {
     vi.spyOn(db.Setting.read, 'all').mockRejectedValue(new Error('closed'))

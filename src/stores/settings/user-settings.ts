@@ -9,8 +9,9 @@ import type { PanelId } from 'src/core/panel-id'
 import { ListType } from 'src/core/record-enums'
 import { SearchEngine } from 'src/core/search-engines'
 import { DAY_PERIODS } from 'src/core/setting-options'
-import { getLocalTimezone } from 'src/core/time-zones'
+import { getLocalTimezone, TimeZone } from 'src/core/time-zones'
 import { type ViewerAction, ViewerMouseTool, type ViewerToolGroup } from 'src/core/viewer-tools'
+import { type SettingCheck, isLike, isOneOf, isRecordOf } from './setting-checks'
 
 export type VideoModificator =
   { type: 'BackgroundBlur' } | { type: 'BackgroundReplace'; sourceId: string; sourceUrl: string; isVideo: boolean }
@@ -49,9 +50,12 @@ type Row<T> = {
   id?: string
   /** The key of the browser's storage; none: the browser starts from the default each time. */
   webId?: string
+  /** Whether a stored value may take the place of the initial one. */
+  isValid?: SettingCheck
 }
 
-const stored = <T>(initial: T, id = ''): Row<T> => ({ initial, id })
+const stored = <T>(initial: T, id = '', isValid = isLike(initial)): Row<T> => ({ initial, id, isValid })
+const choice = <T>(choices: Readonly<Record<string, T>>, initial: T): Row<T> => stored(initial, '', isOneOf(choices))
 const inMemory = <T>(initial: T): Row<T> => ({ initial })
 
 const MINUTE = 60_000
@@ -61,19 +65,19 @@ const MINUTE = 60_000
  * changed with `setDarkTheme`, and stored as "UserDarkTheme" unless the row names another id.
  */
 const ROWS = {
-  InterfaceLanguage: stored(USER_SETTINGS_DEFAULTS.interfaceLanguage),
+  InterfaceLanguage: choice(Language, USER_SETTINGS_DEFAULTS.interfaceLanguage),
   ColorTheme: stored(USER_SETTINGS_DEFAULTS.colorTheme),
   DarkTheme: stored(USER_SETTINGS_DEFAULTS.darkTheme),
-  InterfaceTextSize: stored(USER_SETTINGS_DEFAULTS.interfaceTextSize),
+  InterfaceTextSize: choice(TextSize, USER_SETTINGS_DEFAULTS.interfaceTextSize),
   Use24HourTime: stored(true),
   /** The time zone follows the device. */
   AutoSetTimezone: stored(true),
-  Timezone: stored(getLocalTimezone()),
+  Timezone: choice(TimeZone, getLocalTimezone()),
   QmailUseAllSpeakers: stored(true),
   /** Lines of a message shown before it is expanded; -1: all. */
   QmailVisibleLines: stored(-1),
-  ChatGridLayout: stored(GridLayout.Square),
-  ChatGridSize: stored(GridSize.Medium),
+  ChatGridLayout: choice(GridLayout, GridLayout.Square),
+  ChatGridSize: choice(GridSize, GridSize.Medium),
   RejectCalls: stored(false),
   GenerateLinkPreview: stored(true),
   GenerateThumb: stored(true),
@@ -103,8 +107,8 @@ const ROWS = {
   SelectedSpeaker: { ...stored<string | null>(null), webId: 'WebSpeaker' },
   UseAllSpeakers: stored(true),
   SelectedCamera: { ...stored<string | null>(null), webId: 'WebCamera' },
-  CamerasSettings: stored<Readonly<Record<string, Partial<CameraSettings>>>>({}),
-  VideoModificator: stored<VideoModificator | null>(null),
+  CamerasSettings: stored<Readonly<Record<string, Partial<CameraSettings>>>>({}, '', isRecordOf(isLike({}))),
+  VideoModificator: stored<VideoModificator | null>(null, '', value => value === null || isLike({ type: '' })(value)),
   DisabledCallFeedback: stored(false),
   ViewerOpenFullscreen: stored(true),
   /** Only what the user changed. */
@@ -112,21 +116,21 @@ const ROWS = {
     {},
     'UserViewerModalityConfig',
   ),
-  ViewerRightClickBind: stored(ViewerMouseTool.CtrstWindowLevel),
-  ViewerMiddleClickBind: stored(ViewerMouseTool.MovePanImg),
+  ViewerRightClickBind: choice(ViewerMouseTool, ViewerMouseTool.CtrstWindowLevel),
+  ViewerMiddleClickBind: choice(ViewerMouseTool, ViewerMouseTool.MovePanImg),
   ViewerThumbPreview: stored(true),
   ViewerAutoSaveScreenshot: stored(true),
   ViewerShowNotDiagnosticMsg: stored(true),
   ShowCompanyAccountApprovalGuide: stored(true),
   /** Pixels, "1" to "10". */
   ViewerCsLineThickness: stored('3'),
-  SharingQuality: stored(SharingQuality.Medium),
-  SharingFramerate: stored(SharingFramerate.F3),
+  SharingQuality: choice(SharingQuality, SharingQuality.Medium),
+  SharingFramerate: choice(SharingFramerate, SharingFramerate.F3),
   NavigatorBookmarks: stored<readonly Bookmark[]>([]),
   NavigatorTabs: stored<readonly (string | Bookmark)[]>([]),
-  SearchEngine: stored(SearchEngine.DuckDuckGo),
+  SearchEngine: choice(SearchEngine, SearchEngine.DuckDuckGo),
   /** Widths in pixels. */
-  PanelsState: stored<Readonly<Partial<Record<PanelId, number>>>>({}),
+  PanelsState: stored<Readonly<Partial<Record<PanelId, number>>>>({}, '', isRecordOf(isLike(0))),
   SelectedListTypes: stored<readonly ListType[]>([ListType.To]),
   ExternalJobTimeout: stored(DAY_PERIODS[3]),
   InternalJobTimeout: stored(DAY_PERIODS[3]),
@@ -176,6 +180,11 @@ export const WEB_USER_SETTINGS_BINDINGS: readonly SettingBinding[] = USER_SETTIN
   const { webId }: Row<unknown> = ROWS[name]
   return webId ? [{ settingId: webId, name }] : []
 })
+
+export const isValidUserSetting = (name: UserSetting, value: unknown): boolean => {
+  const { isValid }: Row<unknown> = ROWS[name]
+  return isValid?.(value) ?? true
+}
 
 /** The values that a new user starts with on this kind of device. */
 export function getInitialUserSettings({
