@@ -2,7 +2,7 @@ import { serveSources } from '../server/sources.ts'
 import { serve } from './serve.ts'
 
 const server = await serve({
-  development: true,
+  specialAccounts: true,
   handlers: [async (request, response) => (await sources).handle(request, response)],
 })
 const sources = serveSources(server.http)

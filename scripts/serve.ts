@@ -5,14 +5,14 @@ import { provideNativeModule } from './native-module.ts'
 type ServerOptions = Parameters<typeof startServer>[0]
 
 /** Starts the back end with the settings of the environment, says what is where, and stops it with this process. */
-export async function serve(options: Pick<ServerOptions, 'development' | 'handlers'>) {
+export async function serve(options: Pick<ServerOptions, 'specialAccounts' | 'handlers'>) {
   const { PORT = '4510', DATA_DIR = '.data', DEMO_PASSWORD } = process.env
   provideNativeModule()
   const server = await startServer({
     port: Number(PORT),
     dataDir: DATA_DIR,
     demoPassword: DEMO_PASSWORD,
-    mailbox: true,
+    development: true,
     ...options,
   }).catch(error => {
     if (error.code !== 'EADDRINUSE') throw error

@@ -3,6 +3,6 @@ import { buildApp, DIST } from './build.ts'
 import { serve } from './serve.ts'
 
 await buildApp()
-const { url } = await serve({ development: true, handlers: [await serveBuiltApp(DIST)] })
+const { url } = await serve({ specialAccounts: true, handlers: [await serveBuiltApp(DIST)] })
 process.env.APP_URL = url
 await import('../shell/main.ts')

@@ -3,4 +3,4 @@ import { buildApp, DIST } from './build.ts'
 import { serve } from './serve.ts'
 
 await buildApp()
-await serve({ development: false, handlers: [await serveBuiltApp(DIST)] })
+await serve({ handlers: [await serveBuiltApp(DIST)] })

@@ -28,6 +28,7 @@ export async function startTestApp(): Promise<TestApp> {
       dataDir,
       demoPassword: DEMO_PASSWORD,
       development: true,
+      specialAccounts: true,
       handlers: [app],
     })
   const [firstServer, browser] = await Promise.all([

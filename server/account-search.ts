@@ -33,6 +33,10 @@ const TYPES: Record<string, AccountType[]> = {
   department: [Department],
 }
 
+/** Keys come from requests and profiles: "constructor" is none of a table's own. */
+const lookUp = <T>(table: Readonly<Record<string, T>>, key = ''): T | undefined =>
+  Object.hasOwn(table, key) ? table[key] : undefined
+
 const simplify = (text = '') => text.trim().toLowerCase()
 const splitWords = (text = '') =>
   simplify(text)
@@ -48,7 +52,7 @@ export function isFound(account: Account, search: SearchQuery, source: Pick<Reco
   const { query = '', account_type = 'all', country, region, spoken_languages, departments } = search
   // Whoever knows the whole id was given it.
   if (query.trim() === account.id) return true
-  if (!TYPES[account_type]?.includes(account.type)) return false
+  if (!lookUp(TYPES, account_type)?.includes(account.type)) return false
   if (!isOpenTo(source.actor, account) && !seesAll(source.actor, account, source.find)) return false
 
   const fields = getVisibleFields(account, source)
@@ -59,12 +63,12 @@ export function isFound(account: Account, search: SearchQuery, source: Pick<Reco
   return (
     splitWords(query).every(word => texts.some(text => text.startsWith(word))) &&
     EQUAL.every(name => !search[name as 'city'] || simplify(search[name as 'city']) === simplify(fields[name])) &&
-    (!country || isPlace(country, fields.country, COUNTRIES_BY_CODE[fields.country ?? ''])) &&
+    (!country || isPlace(country, fields.country, lookUp(COUNTRIES_BY_CODE, fields.country))) &&
     (!region ||
       isPlace(
         region,
         fields.region,
-        REGIONS[fields.country ?? '']?.find(({ code }) => code === fields.region),
+        lookUp(REGIONS, fields.country)?.find(({ code }) => code === fields.region),
       )) &&
     (!wanted.length || wanted.some(language => languages.includes(language))) &&
     (!departments || (!!account.departmentId && splitWords(departments).includes(account.departmentId)))

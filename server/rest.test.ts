@@ -35,10 +35,6 @@ describe('mailbox and controls', () => {
     expect((await plain.send('GET', '/_control/captcha')).status).toBe(404)
     expect((await plain.send('POST', '/_control/delete-account', { body: '{"account":"anna"}' })).status).toBe(404)
     await plain.stop()
-    const withMailbox = await startTestServer({ development: false, mailbox: true })
-    expect((await withMailbox.send('GET', '/_mail')).status).toBe(200)
-    expect((await withMailbox.send('GET', '/_control/captcha')).status).toBe(404)
-    await withMailbox.stop()
   })
 
   it('show mails as text', async () => {
@@ -87,6 +83,13 @@ describe('malformed requests', () => {
     ['no JSON', 'POST', '/api/guest_accounts?locale=en', '{"guest":', 422],
     ['a list for a record', 'POST', '/api/guest_accounts?locale=en', '[]', 422],
     ['no locale', 'DELETE', '/api/registered_accounts/destroy_unconfirmed?email=pending%40example.org', undefined, 422],
+    [
+      'a name of a megabyte',
+      'POST',
+      '/api/guest_accounts?locale=en',
+      `{"guest":{"username":"${'x'.repeat(1e6)}"}}`,
+      422,
+    ],
     ['an unknown call', 'GET', '/api/accounts?locale=en', undefined, 404],
     ['a broken escape', 'GET', '/api/guest_accounts/%E0%A4%A?locale=en', undefined, 404],
   ])('%s', async (_, method, path, body, status) => {

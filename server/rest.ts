@@ -17,7 +17,7 @@ import type { Versions } from './versions'
 
 export type RequestHandler = (request: IncomingMessage, response: ServerResponse) => boolean | Promise<boolean>
 
-type Options = { services: Services; versions: Versions; development: boolean; mailbox: boolean }
+type Options = { services: Services; versions: Versions; development: boolean }
 type SignedIn = { account: Account; session: Session }
 
 /** Guests have neither devices nor an account to look after. */
@@ -58,7 +58,7 @@ async function readJson(request: IncomingMessage): Promise<unknown> {
   }
 }
 
-export function createRest({ services, versions, development, mailbox }: Options): RequestHandler {
+export function createRest({ services, versions, development }: Options): RequestHandler {
   const control = development ? new Control(services, versions) : null
   const site = createSite({ services, versions })
 
@@ -121,7 +121,7 @@ export function createRest({ services, versions, development, mailbox }: Options
       return true
     }
     // It shows the codes that open every account.
-    if (mailbox && url.pathname === '/_mail' && isLocal(request)) {
+    if (control && url.pathname === '/_mail' && isLocal(request)) {
       replyPage(response, 200, getMailboxPage(services.mailbox.mails))
       return true
     }

@@ -201,10 +201,10 @@ enum Filled {
  * Adds the demo accounts, once. They share one password: `demoPassword` whenever it is given, else one made here, which
  * is returned this one time, since only its hash is kept.
  */
-export async function seed(services: Services, development: boolean, demoPassword?: string) {
+export async function seed(services: Services, withSpecial: boolean, demoPassword?: string) {
   const { accounts, db } = services
   createServiceAccounts(services)
-  const people = development ? [...PEOPLE, ...SPECIAL_PEOPLE] : PEOPLE
+  const people = withSpecial ? [...PEOPLE, ...SPECIAL_PEOPLE] : PEOPLE
   const findKnown = () => people.flatMap(person => accounts.findByUsername(person.username) ?? [])
   const filled: Filled = db.pragma('user_version', { simple: true }) as Filled
 
@@ -215,11 +215,11 @@ export async function seed(services: Services, development: boolean, demoPasswor
 
   db.transaction(() => {
     if (filled < Filled.People) for (const person of PEOPLE) createPerson(services, person, hash)
-    if (filled < Filled.SpecialPeople && development) {
+    if (filled < Filled.SpecialPeople && withSpecial) {
       for (const person of SPECIAL_PEOPLE) createPerson(services, person, hash)
       finishSpecialPeople(services)
     }
-    db.pragma(`user_version = ${Math.max(filled, development ? Filled.SpecialPeople : Filled.People)}`)
+    db.pragma(`user_version = ${Math.max(filled, withSpecial ? Filled.SpecialPeople : Filled.People)}`)
   })()
 
   const hints = new Map(people.map(({ username, hint }) => [username, hint]))

@@ -19,10 +19,10 @@ export type ServerOptions = {
   dataDir: string
   /** For the demo accounts of a new data folder; without it, one is made. */
   demoPassword?: string
-  /** Adds the controls, for this computer only, and an account for each thing that can stand in the way of a sign-in. */
+  /** Turns on the mailbox page and the controls, for this computer only. No mail leaves it: its codes are there alone. */
   development: boolean
-  /** Shows what was mailed on a page for this computer only: nothing leaves it, so codes can be read nowhere else. */
-  mailbox?: boolean
+  /** Adds an account for each thing that can stand in the way of a sign-in. */
+  specialAccounts?: boolean
   versions?: Partial<AnnouncedVersions>
   /** Asked in turn for what the back end itself doesn't serve. */
   handlers?: RequestHandler[]
@@ -47,7 +47,6 @@ const createDirectory = (getServices: () => Services, versions: Versions): Direc
 
 export async function startServer(options: ServerOptions) {
   const { port, host = '127.0.0.1', dataDir, demoPassword, development, handlers = [], now = Date.now } = options
-  const mailbox = options.mailbox ?? development
   const db = openDatabase(dataDir)
   const versions = new Versions(options.versions)
   let chain: RequestHandler[] = []
@@ -82,8 +81,8 @@ export async function startServer(options: ServerOptions) {
   }
 
   try {
-    const demo = await seed(services, development, demoPassword)
-    chain = [createRest({ services, versions, development, mailbox }), ...handlers]
+    const demo = await seed(services, options.specialAccounts ?? false, demoPassword)
+    chain = [createRest({ services, versions, development }), ...handlers]
     server.listen(port, host)
     await once(server, 'listening')
     const { port: actualPort } = server.address() as AddressInfo

@@ -28,6 +28,7 @@ export async function startTestServer(options: Partial<ServerOptions> = {}) {
       dataDir,
       demoPassword: PASSWORD,
       development: true,
+      specialAccounts: true,
       now: () => Date.now() + ahead,
       ...options,
     })

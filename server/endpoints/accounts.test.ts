@@ -201,6 +201,7 @@ describe('privacy', () => {
     expect((await save(ben, { mobile_phone: text('4915112345678') })).answer.body.errors).toHaveProperty('mobile_phone')
     expect(await search('lung lind', ben)).toEqual(['Anna'])
     expect(await search('', ben, { country: 'Germany', region: 'Berlin' })).toEqual(['Anna'])
+    expect(await search('', ben, { account_type: 'constructor' })).toEqual([])
   })
 
   it('whoever hides is found only by the whole id, and shows only the name', async () => {

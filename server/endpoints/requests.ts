@@ -9,8 +9,11 @@ export type Access =
 
 type Request = { access: Access; query?: z.ZodObject; body?: z.ZodType }
 
-const text = z.string()
-const filled = z.string().min(1)
+/** Files and mails. */
+const content = z.string()
+/** Longer than anything a person writes into a field. */
+const text = z.string().max(100_000)
+const filled = text.min(1)
 const accountId = z.string().regex(/^(\d{16}|\d{20})$/, 'must have 16 or 20 digits')
 const code = z.string().regex(/^\d{6}$/, 'must have 6 digits')
 const deviceId = z.string().min(1).max(100)
@@ -53,7 +56,7 @@ const sectorEntry = entry(z.union([text, z.looseObject({ id: z.union([text, z.nu
 const profile = z.looseObject({
   ...Object.fromEntries(
     [
-      'avatar username email password name first_name date_of_birth title salutation position phone mobile_phone gender',
+      'username email password name first_name date_of_birth title salutation position phone mobile_phone gender',
       'homepage characteristics spoken_languages keywords street additional_address postal_code city country region',
       'additional_info public_email imprint court registration_number privacy company_id department_id inviter_id',
     ]
@@ -61,12 +64,13 @@ const profile = z.looseObject({
       .split(' ')
       .map(name => [name, textEntry]),
   ),
+  avatar: entry(content),
   economy_sector_1: sectorEntry,
   economy_sector_2: sectorEntry,
   economy_sector_3: sectorEntry,
   attachments: entry(
     z.array(
-      z.looseObject({ id: z.union([text, z.number()]).optional(), base64: text.optional(), name: text.optional() }),
+      z.looseObject({ id: z.union([text, z.number()]).optional(), base64: content.optional(), name: text.optional() }),
     ),
   ),
   admins: z
@@ -338,7 +342,7 @@ export const REQUESTS = {
   'POST v2/qmails/bulk_send': {
     access: 'session',
     body: z.strictObject({
-      email_text: text,
+      email_text: content,
       to: addressees,
       cc: addressees,
       bcc: addressees,
@@ -346,12 +350,12 @@ export const REQUESTS = {
         z.strictObject({
           id: filled,
           name: text,
-          file: text,
+          file: content,
           inline: z.literal(false),
           attachment: z.literal(true),
         }),
       ),
-      linked_message: z.strictObject({ email_text: text, sender_id: accountId, date: text }).optional(),
+      linked_message: z.strictObject({ email_text: content, sender_id: accountId, date: text }).optional(),
     }),
   },
   'POST feedbacks': {
