@@ -4,7 +4,7 @@ import { AuthUiPanel } from './AuthUiPanel/AuthUiPanel'
 import { PlaceholderUiPanel } from './PlaceholderUiPanel/PlaceholderUiPanel'
 
 /**
- * What each panel shows. A feature adds its own panel here; one with heavy libraries as `lazy(() => import(…))`. All of
+ * What each panel shows. A feature adds its own panel here; one with heavy libraries as `fetched(async () => …)`. All of
  * this loads with the first session.
  */
 export const PANEL_COMPONENTS: Partial<Record<PanelId, ComponentType>> = {

@@ -11,5 +11,7 @@ export function DeviceBusyModal() {
     stopAskingBeforeUnload()
     location.reload()
   }
-  return <ConfirmModal warning nonClickableOverlay hideCancelButton title={title} description={text} onConfirm={reload} />
+  return (
+    <ConfirmModal warning nonClickableOverlay hideCancelButton title={title} description={text} onConfirm={reload} />
+  )
 }

@@ -1,17 +1,13 @@
 import { observer } from 'mobx-react-lite'
-import { lazy, Suspense } from 'react'
 import { useRoot } from 'src/components/contexts'
 import { Button } from 'src/components/UI/Button/Button'
+import { fetched } from 'src/components/UI/fetched'
 import { Guard } from 'src/components/UI/Guard/Guard'
 import { Indicator } from 'src/components/UI/Indicator/Indicator'
 import { Portal, PortalTarget } from 'src/components/UI/Portal/Portal'
 import { useTranslation } from 'src/components/UI/use-translation'
-import { fetchPart } from 'src/core/program-parts'
 
-const SettingsMenu = lazy(async () => {
-  const { SettingsMenu } = await fetchPart(() => import('src/components/SettingsMenu/SettingsMenu'))
-  return { default: SettingsMenu }
-})
+const SettingsMenu = fetched(async () => (await import('src/components/SettingsMenu/SettingsMenu')).SettingsMenu)
 
 export const BurgerMenu = observer(function BurgerMenu() {
   const t = useTranslation()
@@ -36,9 +32,7 @@ export const BurgerMenu = observer(function BurgerMenu() {
       {oMainMenu && (
         <Portal target={PortalTarget.Menu}>
           <Guard>
-            <Suspense>
-              <SettingsMenu />
-            </Suspense>
+            <SettingsMenu />
           </Guard>
         </Portal>
       )}

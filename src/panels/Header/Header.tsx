@@ -4,6 +4,7 @@ import { Logo } from 'src/components/UI/Logo/Logo'
 import { Portal, PortalTarget } from 'src/components/UI/Portal/Portal'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { BurgerMenu } from './BurgerMenu'
+import { ConnectionState } from './ConnectionState'
 import styles from './Header.module.css'
 import { OwnAvatar } from './OwnAvatar'
 import { PanelOpeners } from './PanelOpeners'
@@ -15,7 +16,14 @@ export const Header = observer(function Header() {
     <Portal target={PortalTarget.Header}>
       <header className={styles.header}>
         <BurgerMenu />
-        {session ? <SessionPart session={session} /> : <Logo className={styles.logo} />}
+        {session ? (
+          <SessionPart session={session} />
+        ) : (
+          <>
+            <Logo className={styles.logo} />
+            <ConnectionState />
+          </>
+        )}
       </header>
     </Portal>
   )
@@ -27,6 +35,7 @@ const SessionPart = observer(function SessionPart({ session }: { session: Sessio
     <>
       {!scrollable && <Logo className={styles.logo} />}
       <OwnAvatar session={session} />
+      <ConnectionState />
       <PanelOpeners ref={strip} session={session} />
     </>
   )

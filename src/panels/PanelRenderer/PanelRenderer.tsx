@@ -1,9 +1,8 @@
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, Suspense, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { PanelContext, PanelModalPortalContext, useRoot } from 'src/components/contexts'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { Guard } from 'src/components/UI/Guard/Guard'
-import { Loader } from 'src/components/UI/Loader/Loader'
 import { useTranslation } from 'src/components/UI/use-translation'
 import type { PanelId } from 'src/core/panel-id'
 import styles from './PanelRenderer.module.css'
@@ -17,9 +16,7 @@ export const PanelRenderer = observer(function PanelRenderer({ panel, children }
     <PanelContext value={panel}>
       <PanelModalPortalContext value={modals}>
         <div className={styles.panel}>
-          <Guard>
-            <Suspense fallback={<Loader className={styles.loading} />}>{children}</Suspense>
-          </Guard>
+          <Guard>{children}</Guard>
           <div ref={setModals} className="local-modal-portal" />
           <PanelError panel={panel} />
         </div>

@@ -34,7 +34,7 @@ const STEPS: Record<string, (day: Date) => Date> = {
 }
 
 /** One month; names and first day of the week are those of the date language. */
-export default function Calendar({ date, min, max, label, onChoose }: Props) {
+export function Calendar({ date, min, max, label, onChoose }: Props) {
   const t = useTranslation()
   const [today] = useState(() => new Date())
   const [day, setDay] = useState(date ?? today)

@@ -1,24 +1,15 @@
-import {
-  type FocusEvent,
-  type KeyboardEvent,
-  lazy,
-  memo,
-  type ReactNode,
-  Suspense,
-  useImperativeHandle,
-  useRef,
-  useState,
-} from 'react'
+import { type FocusEvent, type KeyboardEvent, memo, type ReactNode, useImperativeHandle, useRef, useState } from 'react'
 import { DATE_VALUE_FORMAT, getDateLocaleFormat, readDate, writeDate } from 'src/core/date-text'
 import { i18n } from 'src/core/i18n'
 import { Field } from '../Field/Field'
 import field from '../Field/Field.module.css'
 import { fieldAria, type FieldProps } from '../Field/field-props'
+import { fetched } from '../fetched'
 import { InputButtonIcon } from '../InputButtonIcon/InputButtonIcon'
 import { type Translate, useTranslation } from '../use-translation'
 import { maskDate } from './mask-date'
 
-const Calendar = lazy(() => import('./Calendar'))
+const Calendar = fetched(async () => (await import('./Calendar')).Calendar)
 
 export type DatePickerProps = FieldProps<string> & {
   /** How `value` is written. */
@@ -111,13 +102,7 @@ export const DatePicker = memo(function DatePicker(props: DatePickerProps) {
             {props.renderAction?.()}
           </>
         }
-        layer={
-          isOpen && (
-            <Suspense>
-              <Calendar date={date} min={min} max={max} label={label} onChoose={handleChoose} />
-            </Suspense>
-          )
-        }
+        layer={isOpen && <Calendar date={date} min={min} max={max} label={label} onChoose={handleChoose} />}
       >
         <input
           ref={input}

@@ -27,7 +27,7 @@ function listCountries(language: string) {
 
 const toDigits = (phone: string) => phone.replace(/\D/g, '')
 
-export default function PhoneField(props: PhoneInputProps) {
+export function PhoneField(props: PhoneInputProps) {
   const { name, value = '', defaultCountry = 'de', label, required, error, disabled, onChange, onBlur } = props
   const ownId = useId()
   const id = name ?? ownId

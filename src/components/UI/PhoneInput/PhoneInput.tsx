@@ -1,5 +1,6 @@
-import { lazy, memo, type ReactNode, Suspense } from 'react'
+import { memo, type ReactNode } from 'react'
 import type { FieldProps } from '../Field/field-props'
+import { fetched } from '../fetched'
 import { Input } from '../Input/Input'
 
 export type PhoneInputProps = FieldProps<string> & {
@@ -9,25 +10,19 @@ export type PhoneInputProps = FieldProps<string> & {
   renderAction?: () => ReactNode
 }
 
-// The formats of all countries come with it.
-const PhoneField = lazy(() => import('./PhoneField'))
+const Placeholder = ({ label, required, value, className, renderAction }: PhoneInputProps) => (
+  <Input
+    label={label}
+    required={required}
+    value={value && `+${value}`}
+    disabled
+    className={className}
+    renderAction={renderAction}
+  />
+)
 
-/** The value holds the digits of the whole number, dial code first; it is empty while there is only the dial code. */
-export const PhoneInput = memo(function PhoneInput(props: PhoneInputProps) {
-  const { label, value, className, renderAction } = props
-  const placeholder = (
-    <Input
-      label={label}
-      required={props.required}
-      value={value && `+${value}`}
-      disabled
-      className={className}
-      renderAction={renderAction}
-    />
-  )
-  return (
-    <Suspense fallback={placeholder}>
-      <PhoneField {...props} />
-    </Suspense>
-  )
-})
+/**
+ * The value holds the digits of the whole number, dial code first; it is empty while there is only the dial code. The
+ * formats of all countries come with the field.
+ */
+export const PhoneInput = memo(fetched(async () => (await import('./PhoneField')).PhoneField, Placeholder))
