@@ -6,6 +6,7 @@ import { Guard } from 'src/components/UI/Guard/Guard'
 import { Indicator } from 'src/components/UI/Indicator/Indicator'
 import { Portal, PortalTarget } from 'src/components/UI/Portal/Portal'
 import { useTranslation } from 'src/components/UI/use-translation'
+import styles from './Header.module.css'
 
 const SettingsMenu = fetched(async () => (await import('src/components/SettingsMenu/SettingsMenu')).SettingsMenu)
 
@@ -31,9 +32,11 @@ export const BurgerMenu = observer(function BurgerMenu() {
       />
       {oMainMenu && (
         <Portal target={PortalTarget.Menu}>
-          <Guard>
-            <SettingsMenu />
-          </Guard>
+          <div className={styles.menu}>
+            <Guard>
+              <SettingsMenu />
+            </Guard>
+          </div>
         </Portal>
       )}
     </>

@@ -17,5 +17,5 @@ export class Guard extends Component<{ children: ReactNode }, { failed: boolean 
 function Failure({ onRetry }: { onRetry: () => void }) {
   const t = useTranslation()
   const retry = <Button icon="refresh" label={t('buttons.try_again')} onClick={onRetry} />
-  return <Placeholder icon="exclamationMark" description={t('flash.errors.something_went_wrong')} after={retry} />
+  return <Placeholder icon="error" description={t('flash.errors.something_went_wrong')} after={retry} />
 }
