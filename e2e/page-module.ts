@@ -14,6 +14,7 @@ export async function servePageModule(
     publicDir: false,
     logLevel: 'warn',
     resolve: { tsconfigPaths: true },
+    worker: { format: 'es' },
     build: { write: false, minify: false, rolldownOptions: { input: entry, output: { entryFileNames: 'entry.js' } } },
   })) as unknown as Output
   const files = new Map(output.map(({ fileName, code, source }) => [`/${fileName}`, code ?? source]))
