@@ -50,7 +50,7 @@ test('a process killed while writing leaves the old or the new file', async () =
   }
   await createDisk(join(folder, 'drafts')).clearDrafts()
   expect(await readdir(folder)).toEqual(['files'])
-}, 30_000)
+})
 
 test('without room a write or an added piece fails and leaves what was there', async () => {
   await createDisk(join(folder, 'drafts')).write(join(folder, 'big'), Buffer.alloc(3_000_000))
@@ -69,4 +69,4 @@ test('without room a write or an added piece fails and leaves what was there', a
   expect((await text(child.stdout!)).trim().split('\n')).toEqual(['done', 'EFBIG', 'EFBIG', 'EFBIG', 'done'])
   expect(await readFile(file, 'utf8')).toBe('old and new')
   expect(await readdir(join(folder, 'drafts'))).toEqual([])
-}, 30_000)
+})

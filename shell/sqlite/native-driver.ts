@@ -19,7 +19,10 @@ export function createNativeDriver(directory: string): SQLiteDriver {
           db.pragma('legacy = 4')
           db.pragma(`key = '${passphrase}'`)
         }
-        db.pragma('auto_vacuum = FULL') // too late for a new file once the journal mode is written
+        // Nobody else has this file open. Without the file by which processes would share it, it opens on a full disk too.
+        db.pragma('locking_mode = EXCLUSIVE')
+        // Too late once the journal mode is written; and on an old file it would write, which a full disk refuses.
+        if (!db.pragma('page_count', { simple: true })) db.pragma('auto_vacuum = FULL')
         db.pragma('journal_mode = WAL')
         db.pragma('synchronous = FULL') // what was reported as stored outlives a power cut
       } catch (error) {

@@ -1,12 +1,10 @@
 import { spawn } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it } from 'vitest'
 import type { OpenOptions, SQLitePlugin } from 'src/storage/engine/plugin'
 import { createNativeEngine } from './index'
-
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 }) // threads and processes start slowly on a busy machine
 
 const database = 'notes'
 const upgrade = [{ toVersion: 1, statements: ['CREATE TABLE Note (id INTEGER PRIMARY KEY, text TEXT)'] }]
@@ -93,6 +91,19 @@ it('repeats an upgrade in which the process was killed', async () => {
   await after.open({ database, upgrade: [...upgrade, next] })
   expect(await readVersion(after)).toBe(2)
   expect(await readAll(after)).toEqual(['kept'])
+})
+
+it('takes no room for opening and reading, which a full disk would not give', async () => {
+  const sizeOnDisk = () => readdirSync(directory).reduce((sum, file) => sum + statSync(join(directory, file)).size, 0)
+  const before = start()
+  await before.open({ database, upgrade })
+  await store(before, 'kept')
+  await before.end()
+  const size = sizeOnDisk()
+  const after = start()
+  await after.open({ database, upgrade })
+  expect(await readAll(after)).toEqual(['kept'])
+  expect(sizeOnDisk()).toBe(size)
 })
 
 it('leaves a file alone that is no database', async () => {

@@ -1,12 +1,10 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { Environment, Platform } from 'src/core/environment'
 import { createNativeEngine } from '../../shell/sqlite'
 import { DatabaseService } from './database-service'
-
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 }) // threads and processes start slowly on a busy machine
 
 let engine: ReturnType<typeof createNativeEngine>
 let restart: () => Promise<void>
