@@ -4,6 +4,7 @@ import { useSession } from 'src/components/contexts'
 import { Icon } from 'src/components/UI/Icon/Icon'
 import { useTranslation } from 'src/components/UI/use-translation'
 import type { PanelId } from 'src/core/panel-id'
+import { PANELS } from 'src/stores/panels/panels'
 import type { PanelsStore } from 'src/stores/panels/panels-store'
 import { PanelRenderer } from '../PanelRenderer/PanelRenderer'
 import { PANEL_COMPONENTS } from '../registry'
@@ -27,7 +28,9 @@ export const ResizablePanels = observer(function ResizablePanels() {
 type CellProps = { panel: PanelId; panelsStore: PanelsStore }
 
 const Cell = observer(function Cell({ panel, panelsStore }: CellProps) {
+  const t = useTranslation()
   const Panel = PANEL_COMPONENTS[panel]
+  const { name } = PANELS[panel]
   const register = useCallback(
     (element: HTMLElement | null) => {
       panelsStore.panelsState[panel].element = element
@@ -35,7 +38,7 @@ const Cell = observer(function Cell({ panel, panelsStore }: CellProps) {
     [panelsStore, panel],
   )
   return (
-    <section ref={register} className={styles.cell} data-panel={panel}>
+    <section ref={register} className={styles.cell} data-panel={panel} aria-label={name && t(name)}>
       <div className={styles.content}>
         <PanelRenderer panel={panel}>{Panel ? <Panel /> : <UnfinishedPanel panel={panel} />}</PanelRenderer>
       </div>
