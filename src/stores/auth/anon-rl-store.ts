@@ -63,16 +63,25 @@ export class AnonRlStore extends BaseStore {
       this.setRlToken(result.data.token)
       this.setRlCaptcha(null)
     } else if (result.code === WRONG_ANGLE_CODE) this.setRlCaptcha({ ...captcha, showIncorrectAnswerMsg: true })
-    else if (result.code && result.code > WRONG_ANGLE_CODE) await this.requestCaptcha()
-    else for (const error of describeFailure(result)) BaseStore.emitError({ ...error, flash: true })
+    else if (result.code && result.code > WRONG_ANGLE_CODE) await this.replaceCaptcha()
+    else this.report(result)
   }
 
   /** False when the token was refused: the caller stops, and a new captcha opens. */
   @bind @log('validateRlResponse') validateRlResponse({ code }: ApiResult): boolean {
     if (code !== TOKEN_REFUSED_CODE) return true
     // Several calls may be refused together: the picture must not change while somebody turns it.
-    if (!this.oRlCaptcha && !this.oProcessing) void this.requestCaptcha()
+    if (!this.oRlCaptcha && !this.oProcessing) void this.replaceCaptcha()
     return false
+  }
+
+  /** No form has asked for this picture, so none says why it can't be had. */
+  private async replaceCaptcha() {
+    this.report(await this.requestCaptcha())
+  }
+
+  private report(result: ApiResult) {
+    for (const error of describeFailure(result)) BaseStore.emitError({ ...error, flash: true })
   }
 
   @actionBound @log('setProcessing', ['value']) setProcessing(value: boolean) {

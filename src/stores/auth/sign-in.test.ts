@@ -117,6 +117,12 @@ it('a captcha closed while its answer is on the way stays closed', async () => {
   expect([captcha.oRlCaptcha, captcha.oRlToken, captcha.oProcessing]).toEqual([null, null, false])
 })
 
+it('says why a refused token brings no new captcha', async () => {
+  await server.control('POST answer', { path: '/api/anon_rl/create_captcha', cut: true })
+  auth.loginStore._anonRlStore.validateRlResponse({ success: false, code: 404, errors: [] })
+  await vi.waitFor(() => expect(told).toEqual(['flash.errors.no_connection']))
+})
+
 it('opens exactly one new captcha for a refused token, which stays until it is replaced', async () => {
   await solveCaptcha()
   const { loginStore } = auth
