@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { appDebug } from 'src/core/debug'
+import { DatabaseService } from 'src/storage/database-service'
 import type { RootStore } from './root-store'
 import { startTestDevice, type TestDevice } from './test-device'
 
@@ -75,6 +76,19 @@ describe('signing out', () => {
     expect(ended).toHaveBeenCalledOnce()
     expect([...device.openDatabases]).toEqual([])
     expect(await device.readSavedToken(session.userId)).toBeNull()
+  })
+
+  it('deletes what a guest has stored, and keeps what a user has', async () => {
+    const sessions = [await device.signIn(root, 'anna'), await device.signInGuest(root, 'Max')]
+    const kept = sessions.map(async ({ userId, db }) => {
+      await db.Setting.createUpdate('UserDarkTheme', true)
+      await root.sessionsStore.removeSession(userId)
+      const again = await DatabaseService.openPrivateDb(userId)
+      const settings = await again.Setting.read.all()
+      await again.destroy(true)
+      return settings.has('UserDarkTheme')
+    })
+    expect(await Promise.all(kept)).toEqual([true, false])
   })
 
   it('is done for a user whom the server logs out; others stay', async () => {

@@ -236,7 +236,8 @@ export class SessionStore extends SessionServer {
         const endLogin = this.isGuest ? RestApi.guestLogout : RestApi.userLogout
         if (logOut) this.startInBackground(endLogin(this.userId, restData))
       },
-      () => this.db.destroy(Environment.isWeb),
+      // Nobody gets a guest's id again: what is left would lie on the device for ever.
+      () => this.db.destroy(Environment.isWeb || this.isGuest),
       () => this.isGuest && AppFiles.cleanOldGuests(this.userId),
     ]
     for (const step of steps) {
