@@ -1,6 +1,7 @@
 const PROBE_TIMEOUT_MS = 5000
 /** A page that is just being reloaded may let go a moment later. */
-const LOCK_WAIT_MS = 1000
+const LOCK_TRIES = 10
+const LOCK_PAUSE_MS = 100
 const LOCK_NAME = 'quorl-instance'
 /** Where the file plugin keeps its files in a browser. The databases live in memory there. */
 const FILES_DATABASE = 'Disc'
@@ -14,16 +15,18 @@ export class DuplicateInstanceProbe {
   static isOnlyInstance(): Promise<boolean> {
     if (!navigator.locks) return DuplicateInstanceProbe.deleteDb()
     return new Promise(resolve => {
-      const controller = new AbortController()
-      const timer = setTimeout(() => controller.abort(), LOCK_WAIT_MS)
-      navigator.locks
-        .request(LOCK_NAME, { signal: controller.signal }, async () => {
-          clearTimeout(timer)
-          const isAlone = await DuplicateInstanceProbe.deleteDb()
-          resolve(isAlone)
-          if (isAlone) await new Promise(() => undefined)
-        })
-        .catch(() => resolve(false))
+      // Asked again and again for a plain yes or no: on a busy computer silence says nothing about other tabs.
+      const ask = (triesLeft: number) => {
+        navigator.locks
+          .request(LOCK_NAME, { ifAvailable: true }, async lock => {
+            if (!lock && triesLeft > 0) return void setTimeout(ask, LOCK_PAUSE_MS, triesLeft - 1)
+            const isAlone = lock !== null && (await DuplicateInstanceProbe.deleteDb())
+            resolve(isAlone)
+            if (isAlone) await new Promise(() => undefined)
+          })
+          .catch(() => resolve(false))
+      }
+      ask(LOCK_TRIES)
     })
   }
 
