@@ -74,8 +74,7 @@ export class PrivateSQL extends BaseSQL {
       } finally {
         if (this.files instanceof FilesApiCommon) {
           this.files.destroy()
-          // Awaited: whoever signs in again at once gets a directory of this name.
-          if (deleteData) await this.files.deleteUserDir()
+          if (deleteData) void this.files.deleteUserDir().catch(() => {})
         }
       }
     }

@@ -50,6 +50,8 @@ describe('an account from the back end', () => {
       keywords: [],
     })
     expect(Common.getContactFromFullContact(full)).toStrictEqual(short)
+    const silent = { ...account, attributes: { spoken_languages: of('') } }
+    expect(Rest.getFullContact(silent)).not.toHaveProperty('spokenLanguages')
   })
 })
 

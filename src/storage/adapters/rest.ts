@@ -71,7 +71,7 @@ export function getFullContact(payload: RemoteUser): FullContact {
     regionName: getRegionName(country ?? '', region ?? ''),
     registrationNumber: attributes.registration_number?.value,
     salutation: attributes.salutation?.value,
-    spokenLanguages: attributes.spoken_languages?.value?.toUpperCase().split(','),
+    spokenLanguages: (attributes.spoken_languages?.value || undefined)?.toUpperCase().split(','),
     street: attributes.street?.value,
     title: attributes.title?.value,
     pushAvailable: attributes.push_available?.value,
