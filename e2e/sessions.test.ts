@@ -117,7 +117,7 @@ test('a reload keeps the tab the only one', async () => {
   }
 })
 
-test('the desktop app brings back who did not sign out, the same one active', async () => {
+test('the desktop app brings back who did not sign out, the same one active and the panels as wide', async () => {
   const dataDir = await mkdtemp(join(tmpdir(), 'quorl-sessions-'))
   let shell: Shell | undefined
   const start = async (count: number) => {
@@ -130,10 +130,16 @@ test('the desktop app brings back who did not sign out, the same one active', as
     const first = await start(0)
     for (const user of ['anna', 'ben', 'clara']) await addSession(first, user)
     await first.evaluate(id => globalThis.root!.sessionsStore.setActiveSessionId(id), idOf('ben'))
-    await first.waitForTimeout(1000) // the saved logins are written in the background
+    const home = '[data-panel=Home]'
+    const readWidth = (page: Page) => page.locator(home).evaluate((cell: HTMLElement) => cell.offsetWidth)
+    const width = (await readWidth(first)) - 16
+    await first.locator(`${home} > button`).press('ArrowLeft')
+    expect(await readWidth(first)).toBe(width)
+    await first.waitForTimeout(1000) // logins and widths are written in the background
 
     const second = await start(3)
     expect((await readSessions(second))[0]).toBe(idOf('ben'))
+    expect(await readWidth(second)).toBe(width)
     await second.evaluate(id => globalThis.root!.sessionsStore.removeSession(id), idOf('ben'))
     expect(await readSessions(second)).not.toContain(idOf('ben'))
 

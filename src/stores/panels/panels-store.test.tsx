@@ -135,6 +135,7 @@ it('features offer their panels', () => {
 it.each<[string, PanelWidths, Record<string, string>]>([
   ['scaled to the window', { Home: 400, Dialog: 400 }, { Home: '400px', Dialog: '880px' }],
   ['without a gap for a panel that is not offered now', { Dialog: 400, CallerBoard: 400 }, { Dialog: '1280px' }],
+  ['beside free space', { Home: 384 }, { Home: '384px', Placeholder: '896px' }],
   ['with a panel in any case', { CallerBoard: 400 }, { Home: '400px', Placeholder: '880px' }],
 ])('restores what was visible: %s', (_, saved, cells) => {
   openWindow(1280)

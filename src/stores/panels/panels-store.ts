@@ -192,6 +192,11 @@ export class PanelsStore extends BaseStore {
     for (const panel of Object.values(PanelId)) this.panelsState[panel].width = state[panel] ?? 0
     const { passed } = this.getAvailablePanels(new Set(panelsOf(this.getCurrentPanelsCache())))
     const visible = getValidVisibility(passed, this.cAvailableSlots, null, this.fallbackStaticPanel)
+    // The placeholder's width is not saved: it takes what the others leave.
+    const taken = [...visible].reduce((sum, panel) => sum + this.panelsState[panel].width, 0)
+    if (taken && visible.has(PanelId.Placeholder)) {
+      this.panelsState[PanelId.Placeholder].width = window.innerWidth - taken
+    }
     this.applyPanelsState(this.getCalculatedPanelsState(visible))
     this.setVisiblePanels(visible)
     this.applyPanelsWidth()
