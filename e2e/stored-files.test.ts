@@ -63,7 +63,7 @@ async function drop(page: Page, files: string[]) {
 
 /** What a person sees of each file: its name, kind and hash, and the size of its thumbnail. */
 async function readList(page: Page) {
-  await expect.poll(() => page.locator('li').count()).toBe(4)
+  await page.locator('li').nth(3).waitFor()
   await page.waitForFunction(() => [...document.images].every(image => image.complete))
   const entries = await page.locator('li').evaluateAll(items =>
     items.map(item => {
@@ -88,7 +88,6 @@ test('dropped files show their kind, hash and thumbnail, also after a restart of
   const hash = expect.stringMatching(/^[0-9a-f]{64}$/)
   const seen = await readList(shell.page)
   expect(seen).toEqual([
-    // The digest of the digest of its content.
     ['report.pdf', expect.stringContaining('PDF (application/pdf), 8 bytes'), hash, null],
     ['scan.png', expect.stringContaining('Image (image/png)'), hash, 300],
     ['study.dcm', expect.stringContaining('MedicalImage (application/dicom), 132 bytes'), hash, null],

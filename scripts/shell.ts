@@ -1,8 +1,12 @@
 import { serveBuiltApp } from '../server/app.ts'
 import { buildApp, DIST } from './build.ts'
+import { provideNativeModule } from './native-module.ts'
 import { serve } from './serve.ts'
 
-await buildApp()
-const { url } = await serve({ specialAccounts: true, handlers: [await serveBuiltApp(DIST)] })
-process.env.APP_URL = url
+if (process.env.APP_URL) {
+  provideNativeModule()
+} else {
+  await buildApp()
+  process.env.APP_URL = (await serve({ specialAccounts: true, handlers: [await serveBuiltApp(DIST)] })).url
+}
 await import('../shell/main.ts')

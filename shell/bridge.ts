@@ -1,4 +1,4 @@
-import type { IncomingMessage } from 'node:http'
+import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
 import type { ShellEvents } from 'src/core/desktop-channels'
@@ -6,6 +6,7 @@ import type { Handlers } from './channels'
 import { isSameToken, makeToken } from './file-addresses'
 
 export const BRIDGE_PATH = '/desktop-bridge'
+const MAX_BYTES = 1 << 30
 
 type Request = { id: number; channel: string; payload?: Record<string, unknown>; binary?: string }
 
@@ -31,28 +32,33 @@ function unpack(message: Buffer): Request | undefined {
 /** The shell's end of the line to the page. Only the page that was given the token gets a connection. */
 export function createBridge(origin: string, handlers: Handlers) {
   const token = makeToken()
-  const server = new WebSocketServer({ noServer: true, maxPayload: 1 << 30, perMessageDeflate: false })
-  const running = new Set<Promise<void>>()
+  const server = new WebSocketServer({ noServer: true, maxPayload: MAX_BYTES, perMessageDeflate: false })
+  const running = new Set<Promise<unknown>>()
   let page: WebSocket | undefined
 
-  async function answer(socket: WebSocket, { id, channel, payload }: Request) {
+  async function answer({ id, channel, payload }: Request): Promise<Buffer> {
     try {
       if (!Object.hasOwn(handlers, channel)) throw new Error(`Unknown channel ${channel}`)
       const handler = handlers[channel as keyof Handlers] as (payload: unknown) => unknown
       const result = await handler(payload)
-      if (result instanceof Uint8Array) socket.send(pack({ id, isBinary: true }, result))
-      else socket.send(pack({ id, answer: result }))
+      return result instanceof Uint8Array ? pack({ id, isBinary: true }, result) : pack({ id, answer: result })
     } catch (error) {
-      socket.send(pack({ id, error: (error as Error).message || String(error) }))
+      return pack({ id, error: (error as Error).message || String(error) })
     }
   }
+
+  function follow(work: Promise<unknown>) {
+    running.add(work)
+    void work.finally(() => running.delete(work))
+  }
+
+  const isPage = ({ headers }: IncomingMessage, given = '') => headers.origin === origin && isSameToken(given, token)
 
   return {
     token,
 
     upgrade(request: IncomingMessage, socket: Duplex, head: Buffer) {
-      const given = request.headers['sec-websocket-protocol'] ?? ''
-      if (request.headers.origin !== origin || !isSameToken(given, token)) {
+      if (!isPage(request, request.headers['sec-websocket-protocol'])) {
         socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n')
         return
       }
@@ -67,11 +73,24 @@ export function createBridge(origin: string, handlers: Handlers) {
             connection.terminate()
             return
           }
-          const work = answer(connection, request)
-          running.add(work)
-          void work.finally(() => running.delete(work))
+          follow(answer(request).then(reply => connection.send(reply)))
         })
       })
+    },
+
+    /** One call that carries bytes. They don't take the socket, because the browser reports all that passes it. */
+    async receive(request: IncomingMessage, response: ServerResponse) {
+      const size = Number(request.headers['content-length'])
+      if (!isPage(request, request.headers.authorization) || !(size <= MAX_BYTES)) {
+        response.writeHead(403).end()
+        return
+      }
+      const body = Buffer.allocUnsafe(size)
+      let filled = 0
+      for await (const piece of request) filled += piece.copy(body, filled)
+      const call = unpack(body)
+      if (call) follow(answer(call).then(reply => response.end(reply)))
+      else response.writeHead(400).end()
     },
 
     emit<E extends keyof ShellEvents>(event: E, payload: ShellEvents[E]) {

@@ -25,19 +25,34 @@ if (location.origin === shell.origin && window.top === window) {
   }
 
   socket.onmessage = ({ data }) => {
-    const [{ id, event, answer, error, isBinary }, bytes] = unpack(data)
+    const message = unpack(data)
+    const [{ id, event, answer }] = message
     if (event) {
       for (const listener of listeners.get(event) ?? []) listener(answer)
       return
     }
-    const call = pending.get(id)
+    pending.get(id)?.resolve(message)
     pending.delete(id)
-    if (error === undefined) call?.resolve(isBinary ? bytes : answer)
-    else call?.reject(new Error(error))
   }
   socket.onclose = () => {
     for (const call of pending.values()) call.reject(new Error('The desktop shell has gone'))
     pending.clear()
+  }
+
+  const fetchAnything = window.fetch.bind(window)
+
+  /** In the order of the calls. */
+  const sendBySocket = head =>
+    new Promise((resolve, reject) => {
+      pending.set(head.id, { resolve, reject })
+      socket.send(pack(head))
+    })
+  /** For files: what passes a socket the browser copies to its debugger too, which takes four times as long. */
+  const sendByRequest = async (head, bytes) => {
+    const headers = { Authorization: shell.token }
+    const response = await fetchAnything(shell.path, { method: 'POST', headers, body: pack(head, bytes) })
+    if (!response.ok) throw new Error(`The desktop shell refuses ${head.channel}`)
+    return unpack(await response.arrayBuffer())
   }
 
   const invoke = async (channel, payload) => {
@@ -45,18 +60,17 @@ if (location.origin === shell.origin && window.top === window) {
     if (socket.readyState !== WebSocket.OPEN) throw new Error('The desktop shell has gone')
     const id = ++lastId
     const binary = payload && Object.keys(payload).find(key => payload[key] instanceof ArrayBuffer)
-    const plain = binary ? { ...payload, [binary]: undefined } : payload
-    return new Promise((resolve, reject) => {
-      pending.set(id, { resolve, reject })
-      socket.send(pack({ id, channel, payload: plain, binary }, binary && payload[binary]))
-    })
+    const [{ answer, error, isBinary }, bytes] = binary
+      ? await sendByRequest({ id, channel, payload: { ...payload, [binary]: undefined }, binary }, payload[binary])
+      : await (/^GetEditor(Dicom)?File$/.test(channel) ? sendByRequest : sendBySocket)({ id, channel, payload })
+    if (error !== undefined) throw new Error(error)
+    return isBinary ? bytes : answer
   }
   const on = (channel, listener) => {
     listeners.set(channel, [...(listeners.get(channel) ?? []), listener])
   }
 
   // The app reads the files of its inboxes under their "file:" addresses, which a page served over http can't open.
-  const fetchAnything = window.fetch.bind(window)
   window.fetch = (resource, options) => {
     const local = typeof resource === 'string' && /^file:\/\/(.*)/s.exec(resource)
     return fetchAnything(

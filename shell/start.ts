@@ -109,6 +109,10 @@ export async function startShell(options: ShellOptions) {
       response.writeHead(403).end()
       return
     }
+    if (request.url === BRIDGE_PATH) {
+      bridge.receive(request, response).catch(() => response.destroy()) // the page has gone in the middle
+      return
+    }
     void addresses.handle(request, response, dicom.checkInboxFile).then(isOwn => {
       if (!isOwn) app.request(request, response)
     })

@@ -32,8 +32,8 @@ function Files({ db, stored }: { db: PrivateSQL; stored: StoredFile[] }) {
 
   return (
     <main className={styles.sheet}>
-      <h1>Stored files</h1>
-      <input type="file" multiple aria-label="Drop files here" className={styles.chooser} onChange={add} />
+      <label htmlFor="chooser">Drop files here</label>
+      <input id="chooser" type="file" multiple className={styles.chooser} onChange={add} />
       <output>{state}</output>
       <ul className={styles.files}>
         {files.map(({ id, name, size, type, attachmentType, hash, thumbnail }) => (

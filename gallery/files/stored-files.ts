@@ -1,5 +1,6 @@
 import { format } from 'date-fns/format'
 import { getAttachmentTypeByMimeType } from 'src/core/attachment-type'
+import { Environment } from 'src/core/environment'
 import { AttachmentType, FILE_CHUNK_SIZE, THUMB_SUFFIX, ThumbKind } from 'src/core/file-types'
 import { MessageType } from 'src/core/message-enums'
 import { DatabaseService } from 'src/storage/database-service'
@@ -34,9 +35,23 @@ async function hashFile(file: Blob) {
   return MediaService.mergeSha256Hashes(hashes as string[])
 }
 
-async function write(db: PrivateSQL, dir: string, name: string, content: Blob) {
-  const error = await db.files.writeFile(dir, name, content)
+async function check(write: Promise<string>) {
+  const error = await write
   if (error) throw new Error(error)
+}
+
+/** Piece by piece, as large files need it. */
+async function storeContent({ files }: PrivateSQL, dir: string, hash: string, file: File) {
+  const draft = crypto.randomUUID()
+  // The browser keeps whole files only.
+  const isWhole = Environment.isWeb || file.size <= FILE_CHUNK_SIZE
+  const pieces = isWhole ? [file] : MediaService.sliceBlobToChunks(file, FILE_CHUNK_SIZE)
+  try {
+    for (const [i, piece] of pieces.entries()) await check(files.writeEditorFileChunk(draft, piece, !i))
+    await check(files.copyEditorFileToUserFiles(draft, dir, hash))
+  } finally {
+    await files.deleteEditorFile(draft)
+  }
 }
 
 /** Stores a file as the only attachment of a draft. */
@@ -47,10 +62,10 @@ export async function storeFile(db: PrivateSQL, file: File) {
   const now = Date.now()
   // One content lies in one place, however many messages have it.
   const dir = (await db.File.read.dirByHash(hash)) ?? format(now, 'yyyy-MM-dd')
-  await write(db, dir, hash, file)
+  await storeContent(db, dir, hash, file)
   const url = await db.files.getFileUrl(dir, hash)
   const thumbnail = url && (await THUMBNAILS[attachmentType]?.(url))
-  if (thumbnail) await write(db, dir, hash + THUMB_SUFFIX, thumbnail)
+  if (thumbnail) await check(db.files.writeFile(dir, hash + THUMB_SUFFIX, thumbnail))
 
   const messageId = crypto.randomUUID()
   const { name, size } = file
