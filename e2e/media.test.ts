@@ -17,9 +17,7 @@ let refused: string[]
 beforeAll(async () => {
   const icon = await readFile('public/icon.png')
   site = await servePageModule('e2e/media-page.ts', (request, response) => {
-    // Stricter than the app's own: no worker but from a file.
-    const policy = contentPolicy(request.headers.host ?? '').replace("worker-src 'self' blob:", "worker-src 'self'")
-    response.setHeader('Content-Security-Policy', policy)
+    response.setHeader('Content-Security-Policy', contentPolicy(request.headers.host ?? ''))
     if (request.url === '/icon.png') response.setHeader('Content-Type', 'image/png').end(icon)
     return request.url === '/icon.png'
   })

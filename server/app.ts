@@ -49,7 +49,7 @@ export function contentPolicy(host: string): string {
     'media-src': "'self' blob: data:",
     'font-src': "'self' data:",
     'connect-src': `'self' blob: data:${socket}`,
-    'worker-src': "'self' blob:",
+    'worker-src': "'self'",
     'frame-src': "'self' blob:",
     'object-src': "'none'",
     'base-uri': "'none'",

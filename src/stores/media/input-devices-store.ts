@@ -11,18 +11,14 @@ import {
   type CameraFramerate,
   type CameraResolution,
 } from 'src/core/media-enums'
+import { getMediaDevices, type MediaDevice } from 'src/storage/media/streams'
 import type { RootStore } from '../root-store'
 
-export type MediaDevice = { deviceId: string; label: string; type: MediaDeviceKind }
 export type MediaDevices = Readonly<Record<string, MediaDevice>>
 export type CameraCapabilities = { resolutions: CameraResolution[]; framerates: CameraFramerate[] }
 
-const SYSTEM_DEFAULT = 'default'
-
-export function pickDevices(devices: Pick<MediaDeviceInfo, 'deviceId' | 'label' | 'kind'>[], kind: MediaDeviceKind) {
-  const found = devices.filter(device => device.kind === kind && device.deviceId && device.deviceId !== SYSTEM_DEFAULT)
-  return Object.fromEntries(found.map(({ deviceId, label }) => [deviceId, { deviceId, label, type: kind }]))
-}
+const byId = (devices: MediaDevice[]): MediaDevices =>
+  Object.fromEntries(devices.map(device => [device.deviceId, device]))
 
 /** The cameras, microphones and audio outputs that this device has right now. */
 export class InputDevicesStore extends BaseStore {
@@ -40,10 +36,9 @@ export class InputDevicesStore extends BaseStore {
   }
 
   @bind async updateDevices() {
-    const devices = (await navigator.mediaDevices?.enumerateDevices()) ?? []
-    const cameras = Environment.isMobileOs ? this.phoneCameras() : pickDevices(devices, 'videoinput')
-    this.setDevices(cameras, pickDevices(devices, 'audioinput'))
-    this._root.soundsStore.setSpeakers(Environment.isMobileOs ? {} : pickDevices(devices, 'audiooutput'))
+    const { videoInput, audioInput, audioOutput } = await getMediaDevices()
+    this.setDevices(Environment.isMobileOs ? this.phoneCameras() : byId(videoInput), byId(audioInput))
+    this._root.soundsStore.setSpeakers(Environment.isMobileOs ? {} : byId(audioOutput))
   }
 
   private phoneCameras(): MediaDevices {
