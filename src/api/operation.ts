@@ -1,5 +1,6 @@
 import {
   isRecord,
+  isText,
   type ApiResult,
   type HttpMethod,
   type RequestConfig,
@@ -28,8 +29,23 @@ export type Reads<T> = (data: unknown) => data is T
 
 export const anything = <T>() => ((_data: unknown) => true) as Reads<T>
 export const list = <T>() => (data => Array.isArray(data)) as Reads<T[]>
-export const record = <T extends object>(...required: (keyof T & string)[]) =>
-  (data => isRecord(data) && required.every(name => data[name] !== undefined && data[name] !== null)) as Reads<T>
+
+const KINDS = {
+  text: isText,
+  flag: (value: unknown) => typeof value === 'boolean',
+  record: isRecord,
+  list: Array.isArray,
+}
+type Shape<T> = { [K in keyof T]?: keyof typeof KINDS | Shape<T[K]> }
+
+const fits = (data: unknown, shape: object): boolean =>
+  isRecord(data) &&
+  Object.entries(shape).every(([name, kind]: [string, keyof typeof KINDS | object]) =>
+    typeof kind === 'object' ? fits(data[name], kind) : KINDS[kind](data[name]),
+  )
+
+/** An answer with these members; others may be missing. */
+export const record = <T extends object>(shape: Shape<T> = {}) => (data => fits(data, shape)) as Reads<T>
 
 /** A call as a table row: its request made from the arguments, and what its answer must hold to be a success. */
 export function op<A extends unknown[], T = unknown>(

@@ -223,6 +223,16 @@ it.each(['../me', '..', '.', 'a/b?c#d', '%2e%2e', '\ud800'])(
 it.each([
   ['a login without a token', () => RestApi.userLogin('a', 'b', restData(Public)), { data: { id } }],
   ['devices that are no list', () => RestApi.getDevices(restData(Private)), { data: null }],
+  [
+    'a captcha whose picture has no address',
+    () => RestApi.createAnonRlCaptcha(restData(Public)),
+    { data: { id, captcha_image_url: 7 } },
+  ],
+  [
+    'a guest without a picture to turn',
+    () => RestApi.guestRegister('Nora', restData(Public)),
+    { data: { attributes: { uuid: id } } },
+  ],
   ['a profile without attributes', () => RestApi.getMyProfile(restData(Private)), { data: { id, type: 'company' } }],
 ])('an answer of the wrong shape is a failure: %s', async (_, call, body) => {
   answer(body)

@@ -33,7 +33,7 @@ const register = (type: string, url: string, access: 'rated' | 'sessionOrRated',
     POST,
     access,
     (fields: Fields, uuid: Uuid, consent: boolean) => ({ url, data: account(type, fields, uuid, consent, more?.()) }),
-    record<{ uuid: string }>('uuid'),
+    record<{ uuid: string }>({ uuid: 'text' }),
   )
 
 const update = (type: string, url: (uuid: string) => string, more?: object) =>
@@ -55,11 +55,16 @@ const checkUnique = (url: string, name: string) =>
     GET,
     'rated',
     (value: string, uuid: Uuid) => ({ url, params: { [name]: value, uuid: uuid ?? '' } }),
-    record<{ unique: boolean }>('unique'),
+    record<{ unique: boolean }>({ unique: 'flag' }),
   )
 
 const checkDomain = (url: string, name: string) =>
-  op(GET, 'rated', (value: string) => ({ url, params: { [name]: value } }), record<{ exists: boolean }>('exists'))
+  op(
+    GET,
+    'rated',
+    (value: string) => ({ url, params: { [name]: value } }),
+    record<{ exists: boolean }>({ exists: 'flag' }),
+  )
 
 /** Makes the back end mail a code to the user. */
 const requestDeviceAction = (url: string) => op(POST, 'session', () => ({ url }))
@@ -74,7 +79,9 @@ const registerGuest = op(
   POST,
   'open',
   (username: string, uuid?: string) => ({ url: E.GUEST_REGISTER, data: { guest: { username }, uuid } }),
-  record<{ attributes: { uuid: string; image: { id: string; url: string } } }>('attributes'),
+  record<{ attributes: { uuid: string; image: { id: string; url: string } } }>({
+    attributes: { uuid: 'text', image: { id: 'text', url: 'text' } },
+  }),
 )
 
 /** Every call of the back end. The caller's access comes last; none of them throws. */
@@ -112,13 +119,13 @@ export const RestApi = {
     POST,
     'open',
     () => ({ url: E.ANON_RL_CREATE_CAPTCHA }),
-    record<{ id: string; captcha_image_url: string }>('id', 'captcha_image_url'),
+    record<{ id: string; captcha_image_url: string }>({ id: 'text', captcha_image_url: 'text' }),
   ),
   confirmAnonRlCaptcha: op(
     POST,
     'open',
     (id: string, answer: number) => ({ url: E.ANON_RL_CONFIRM_CAPTCHA, data: { id, captcha_answer: answer } }),
-    record<{ token: string }>('token'),
+    record<{ token: string }>({ token: 'text' }),
   ),
   userLogin: op(
     POST,
@@ -134,7 +141,7 @@ export const RestApi = {
       url: E.VERIFY_2FA,
       data: { username, password, code, device: device() },
     }),
-    record<SignedIn>('token', 'id'),
+    record<SignedIn>({ token: 'text', id: 'text' }),
   ),
   authHelp: op(
     POST,
@@ -143,14 +150,14 @@ export const RestApi = {
       url: E.REGISTERED_ACCOUNTS_LOGIN_HELP,
       data: { data: { attributes }, type: 'login-helps' },
     }),
-    record<{ success: boolean }>('success'),
+    record<{ success: boolean }>({ success: 'flag' }),
   ),
   refreshToken: op(
     POST,
     'open',
     () =>
       ({ locale, access }) => ({ url: E.REFRESH_TOKEN(locale), data: { token: access?.token } }),
-    record<{ token: string }>('token'),
+    record<{ token: string }>({ token: 'text' }),
   ),
   confirmToken: op(
     POST,
@@ -197,13 +204,13 @@ export const RestApi = {
     GET,
     'session',
     () => ({ url: E.REGISTERED_ACCOUNTS_ME }),
-    record<RemoteUser>('id', 'type', 'attributes'),
+    record<RemoteUser>({ id: 'text', type: 'text', attributes: 'record' }),
   ),
   getMyCompanies: op(
     GET,
     'session',
     () => ({ url: E.REGISTERED_ACCOUNTS_COMPANIES }),
-    record<{ companies: RemoteUser[]; own_participation_requests?: number }>('companies'),
+    record<{ companies: RemoteUser[]; own_participation_requests?: number }>({ companies: 'list' }),
   ),
   updateInformedNewsVersion: op(PUT, 'session', (version: number) => ({
     url: E.REGISTERED_ACCOUNTS_INFORMED_NEWS_VERSION,
@@ -255,13 +262,13 @@ export const RestApi = {
     GET,
     'sessionOrOpen',
     (userId: string) => ({ url: E.REGISTERED_ACCOUNTS_PROFILE, params: { quorl_id: userId } }),
-    record<RemoteUser>('id', 'type', 'attributes'),
+    record<RemoteUser>({ id: 'text', type: 'text', attributes: 'record' }),
   ),
   isUserExists: op(
     GET,
     'sessionOrOpen',
     (userId: string) => ({ url: E.REGISTERED_ACCOUNTS_EXISTS(userId) }),
-    record<{ exists: boolean }>('exists'),
+    record<{ exists: boolean }>({ exists: 'flag' }),
   ),
   checkDeletedUsers: op(
     POST,
@@ -273,7 +280,7 @@ export const RestApi = {
     GET,
     'open',
     (id: string) => ({ url: E.GUEST_ACCOUNTS(id) }),
-    record<RemoteGuest>('id', 'attributes'),
+    record<RemoteGuest>({ id: 'text', attributes: 'record' }),
   ),
   /** `uuid` names the picture that a new one replaces. */
   guestRegister: (username: string, restData: RestData, uuid?: string) => registerGuest(username, uuid, restData),
@@ -284,10 +291,10 @@ export const RestApi = {
       url: E.GUEST_CONFIRM,
       data: { uuid, ...thisDevice(), username, answer, image_id: imageId },
     }),
-    record<{ id: string; attributes: { token: string /** Time in seconds. */; token_expiration: number } }>(
-      'id',
-      'attributes',
-    ),
+    record<{ id: string; attributes: { token: string /** Time in seconds. */; token_expiration: number } }>({
+      id: 'text',
+      attributes: { token: 'text' },
+    }),
   ),
   releaseGuestName: op(PUT, 'open', (uuid: string) => ({ url: E.RELEASE_GUEST, params: { uuid } })),
 
@@ -316,7 +323,7 @@ export const RestApi = {
       url: E.USERS_BY_COMPANIES,
       params: { limit: String(limit), offset: String(offset), query, ...filters },
     }),
-    record<Page<SearchedUser> & { participation_requests?: number }>('items'),
+    record<Page<SearchedUser> & { participation_requests?: number }>({ items: 'list' }),
   ),
 
   newQuickInvite: op(
@@ -326,19 +333,19 @@ export const RestApi = {
       url: E.NEW_QUICK_INVITE,
       data: form,
     }),
-    record<{ id: string }>('id'),
+    record<{ id: string }>({ id: 'text' }),
   ),
   createInviteParams: op(
     POST,
     'session',
     (fields: object) => ({ url: E.CREATE_INVITE_PARAMS, data: fields }),
-    record<{ params: string }>(),
+    record<{ params: string }>({ params: 'text' }),
   ),
   getInviteParams: op(
     POST,
     'open',
     (params: string) => ({ url: E.GET_INVITE_PARAMS, data: { params } }),
-    record<{ params: Record<string, string> }>('params'),
+    record<{ params: Record<string, string> }>({ params: 'record' }),
   ),
   searchUsers: op(
     GET,
@@ -347,7 +354,7 @@ export const RestApi = {
       url: E.SEARCH,
       params: { limit: String(limit), offset: String(offset), query, place: camelToSnake(place), ...filters },
     }),
-    record<Page<SearchedUser>>('items'),
+    record<Page<SearchedUser>>({ items: 'list' }),
   ),
 
   newQmail: op(POST, 'session', (receivers: string[]) => ({ url: E.EVENTS_NEW_QMAIL, data: { receivers } })),
@@ -376,7 +383,7 @@ export const RestApi = {
     'session',
     () =>
       ({ locale }) => ({ url: E.CREATE_BROWSER_DEVICE, data: { locale, device: device() } }),
-    record<{ device: RemoteDevice }>('device'),
+    record<{ device: RemoteDevice }>({ device: 'record' }),
   ),
   userUpdateDeviceLastOnlineCheck: op(PUT, 'session', () => ({ locale }) => ({
     url: E.UPDATE_LAST_ONLINE_CHECK,

@@ -1,6 +1,6 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
 import { RestApi } from 'src/api/rest-api'
-import { type ApiResult, describeFailure, type RestData, RestDataType } from 'src/api/rest-core'
+import { type ApiResult, describeFailure, type RestData, RestDataType, SERVER_ERROR_MIN_CODE } from 'src/api/rest-core'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { RootStore } from '../root-store'
@@ -63,7 +63,8 @@ export class AnonRlStore extends BaseStore {
       this.setRlToken(result.data.token)
       this.setRlCaptcha(null)
     } else if (result.code === WRONG_ANGLE_CODE) this.setRlCaptcha({ ...captcha, showIncorrectAnswerMsg: true })
-    else if (result.code && result.code > WRONG_ANGLE_CODE) await this.replaceCaptcha()
+    else if (result.code && result.code > WRONG_ANGLE_CODE && result.code < SERVER_ERROR_MIN_CODE)
+      await this.replaceCaptcha()
     else this.report(result)
   }
 
