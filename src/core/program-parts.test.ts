@@ -6,9 +6,7 @@ afterEach(() => void vi.useRealTimers())
 
 it('a part of the program is asked for again while the connection breaks, but not for ever', async () => {
   const load = vi.fn<() => Promise<string>>().mockRejectedValue(new Error('offline'))
-  const refused = expect(fetchPart(load)).rejects.toThrow('flash.errors.no_connection')
-  await vi.runAllTimersAsync()
-  await refused
+  await Promise.all([expect(fetchPart(load)).rejects.toThrow('flash.errors.no_connection'), vi.runAllTimersAsync()])
   expect(load).toHaveBeenCalledTimes(5)
 
   load.mockRejectedValueOnce(new Error('offline')).mockResolvedValueOnce('part')

@@ -27,7 +27,7 @@ const P = [
 const INVERSE = '0432156789'
 
 const getCheckValue = (digits: string, offset: number) =>
-  [...digits].reduceRight((check, digit, i) => +D[check][+P[(digits.length - 1 - i + offset) % 8][+digit]], 0)
+  Array.from(digits).reduceRight((check, digit, i) => +D[check][+P[(digits.length - 1 - i + offset) % 8][+digit]], 0)
 
 /** Whether a text of digits ends in its Verhoeff check digit. */
 export const isVerhoeffValid = (digits: string) => /^\d+$/.test(digits) && getCheckValue(digits, 0) === 0
