@@ -9,15 +9,18 @@ const files = (await readdir(folder)).filter(file => file.endsWith('.ts')).sort(
 const modules = await Promise.all(files.map(file => import(new URL(file, folder).href)))
 const measurements: Measurements = Object.assign({}, ...modules.map(module => module.default))
 
-const names = process.argv.slice(2)
-const unknown = names.filter(name => !Object.hasOwn(measurements, name))
-if (unknown.length)
-  throw new Advice(`Unknown: ${unknown.join(', ')}. There are: ${Object.keys(measurements).join(', ')}`)
+const all = Object.keys(measurements)
+/** "store-10k" stands for its measurements on each engine. */
+const names = process.argv.slice(2).flatMap(asked => {
+  const found = all.includes(asked) ? [asked] : all.filter(name => name.startsWith(`${asked}-`))
+  if (!found.length) throw new Advice(`Unknown: ${asked}. There are: ${all.join(', ')}`)
+  return found
+})
 
 provideNativeModule()
 
 // One after the other: side by side they would measure each other.
-for (const name of names.length ? names : Object.keys(measurements)) {
+for (const name of names.length ? names : all) {
   const { value, unit } = await measurements[name]()
   console.log(`${name} = ${Number(value.toFixed(2))} ${unit}`)
 }

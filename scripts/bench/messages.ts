@@ -5,6 +5,8 @@ import type { Measurements } from '../bench.ts'
 import { ME, PARTNER, sampleMessages } from '../sample-messages.ts'
 
 const RUNS = 51
+/** Until the engine's code is compiled; the more messages it has stored before, the fewer it takes. */
+const WARM_UP = 200
 const PAGE = 30
 
 /** The median in milliseconds of reading a full page from a database with so many messages. */
@@ -19,6 +21,7 @@ async function measurePage(
     const { db } = await openTestDatabase(sqlite, ME)
     await db.executeTransaction('sample', sampleMessages(count))
     await prepare?.(db)
+    for (let run = 0; run < WARM_UP; run++) await read(db)
     const times: number[] = []
     for (let run = 0; run < RUNS; run++) {
       const start = performance.now()
