@@ -23,7 +23,7 @@ async function getType(start: Buffer): Promise<string> {
 }
 
 /** First and last byte that a range header asks for; null when the file has none of them, undefined without a range. */
-export function parseRange(header: string | undefined, size: number): [number, number] | null | undefined {
+function parseRange(header: string | undefined, size: number): [number, number] | null | undefined {
   const match = /^bytes=(\d*)-(\d*)$/.exec(header ?? '')
   if (!match || (!match[1] && !match[2])) return undefined
   const [first, last] = match[1]

@@ -8,7 +8,7 @@ import type { Disk } from './disk'
 import { errorText } from './failures'
 
 /** The name itself, or "name (2).ending" when it is taken. */
-export function freeName(name: string, taken: Set<string>): string {
+function freeName(name: string, taken: Set<string>): string {
   const { name: stem, ext } = parse(name)
   let free = name
   for (let count = 2; taken.has(free.toLowerCase()); count++) free = `${stem} (${count})${ext}`

@@ -2,6 +2,7 @@ import { Capacitor } from '@capacitor/core'
 import { Directory, Encoding, Filesystem } from '@capacitor/filesystem'
 import { FILE_CHUNK_SIZE } from 'src/core/file-types'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
+import { getBase64FromBlob } from './media/bytes'
 import type { PlatformFiles } from './platform-files'
 
 const directory = Directory.Library
@@ -39,14 +40,7 @@ function writeText(path: string, text: string) {
 }
 
 /** Without the parameters of its type: the native side cuts at the first comma, and "codecs=vp8,opus" holds one. */
-function toDataUrl(blob: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(blob.slice(0, blob.size, blob.type.split(';')[0]))
-  })
-}
+const toDataUrl = (blob: Blob) => getBase64FromBlob(blob.slice(0, blob.size, blob.type.split(';')[0]))
 
 async function appendSlices(path: string, blob: Blob) {
   for (let start = 0; start < blob.size; start += SLICE_SIZE) {

@@ -278,6 +278,15 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
     expect(await search('knee.dcm')).toEqual(['m0'])
   })
 
+  it('keeps search texts with their messages when the database is packed', async () => {
+    for (const id of ['a', 'b', 'c']) await db.Message.create([], qmail(id), [to(id)])
+    await db.Message.delete('a', false)
+    await db.executeStatement('pack', { statement: 'VACUUM' })
+    await db.Message.delete('b', false)
+    expect(await count('MessageFts')).toBe(1)
+    expect(await search('text of c')).toEqual(['c'])
+  })
+
   it('ignores a phrase where there is no search', async () => {
     const plain = new PrivateSQL(ME, db.db, db.jobs.db, { files: db.files, hasSearch: false })
     await plain.Message.create([], qmail('a'), [to('a')])

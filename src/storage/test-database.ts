@@ -6,7 +6,7 @@ import { PRIVATE_DB_SCHEMA } from './main-schema'
 import { PrivateSQL } from './private-sql'
 
 /** What the databases ask of the files of a user, in memory. */
-export function createMemoryFiles(userId: string) {
+function createMemoryFiles(userId: string) {
   const files = new Set<string>()
   const avatars = new Map<string, string>()
   const avatarKey = (local: boolean, id: string) => `${local ? 'local' : 'own'} ${id}`

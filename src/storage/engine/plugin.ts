@@ -24,7 +24,7 @@ export interface SQLitePlugin {
   deleteDatabase(options: Named): Promise<void>
 }
 
-export const SQLITE_OPERATIONS = ['open', 'executeSet', 'query', 'close', 'deleteDatabase'] as const
+const SQLITE_OPERATIONS = ['open', 'executeSet', 'query', 'close', 'deleteDatabase'] as const
 
 /** One call of the plugin as a message, for a worker or a bridge in between. */
 export type SQLiteCall = { operation: (typeof SQLITE_OPERATIONS)[number]; argument: unknown }
