@@ -47,3 +47,23 @@ test('a mailed code and the answer to the picture can be read', async () => {
   await fetchJson('registered_accounts/login_help', { type: 'login-helps', data })
   expect(await app.readMails('anna@example.org')).toHaveLength(1)
 })
+
+test('a page without the server says so, and is connected again within seconds', async () => {
+  app.expectError(/ERR_CONNECTION|WebSocket/)
+  const page = await app.open()
+  const offline = page.getByRole('status').getByText('Offline')
+  await page.getByLabel('Username').waitFor()
+  await offline.waitFor({ state: 'hidden' })
+  await app.restartServer(() => offline.waitFor())
+  await expect.poll(() => offline.count(), { timeout: 6000 }).toBe(0)
+})
+
+test('an app that cannot start says so in the browser’s language', async () => {
+  app.expectError(/ERR_FAILED|Start failed/)
+  const page = await app.open('about:blank', { locale: 'de-DE' })
+  await page.route('**/localSettings/**', route => route.abort())
+  await page.goto('/')
+  await expect
+    .poll(() => page.textContent('#dashboard .text'), { timeout: 20_000 })
+    .toContain('Quorl konnte nicht starten.')
+})

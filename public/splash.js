@@ -21,42 +21,52 @@
     en: [
       'Thank you for using Quorl!',
       'Your confidential information is always transmitted encrypted, through private and secure channels. Only the sender and the recipient store this data.',
+      'Quorl could not start. Please check your internet connection and open Quorl again.',
     ],
     de: [
       'Danke für Ihren Besuch bei Quorl!',
       'Ihre vertraulichen Informationen werden immer verschlüsselt über private und sichere Kanäle übertragen. Nur Absender und Empfänger speichern diese Daten.',
+      'Quorl konnte nicht starten. Bitte prüfen Sie Ihre Internetverbindung und öffnen Sie Quorl erneut.',
     ],
     es: [
       'Gracias por utilizar Quorl!',
       'Su información confidencial se transmite siempre cifrada, por canales privados y seguros. Solo el remitente y el destinatario guardan estos datos.',
+      'Quorl no ha podido iniciarse. Compruebe su conexión a internet y vuelva a abrir Quorl.',
     ],
     ru: [
       'Спасибо за использование Quorl!',
       'Ваша конфиденциальная информация всегда передаётся в зашифрованном виде по закрытым и защищённым каналам. Эти данные хранятся только у отправителя и получателя.',
+      'Не удалось запустить Quorl. Проверьте подключение к интернету и откройте Quorl снова.',
     ],
     fr: [
       "Merci d'utiliser Quorl !",
       'Vos informations confidentielles sont toujours transmises chiffrées, par des canaux privés et sécurisés. Seuls l’expéditeur et le destinataire conservent ces données.',
+      'Quorl n’a pas pu démarrer. Vérifiez votre connexion Internet et ouvrez Quorl à nouveau.',
     ],
     it: [
       'Grazie per aver scelto Quorl!',
       'Le sue informazioni riservate vengono sempre trasmesse cifrate, attraverso canali privati e sicuri. Solo il mittente e il destinatario conservano questi dati.',
+      'Non è stato possibile avviare Quorl. Controlli la connessione a Internet e riapra Quorl.',
     ],
     ja: [
       'Quorlをご利用いただきありがとうございます！',
       'お客様の機密情報は、常に暗号化され、非公開の安全な経路で送信されます。このデータを保存するのは送信者と受信者だけです。',
+      'Quorlを起動できませんでした。インターネット接続を確認して、もう一度Quorlを開いてください。',
     ],
     pt: [
       'Obrigado por usar o Quorl!',
       'As suas informações confidenciais são sempre transmitidas de forma encriptada, através de canais privados e seguros. Apenas o remetente e o destinatário guardam estes dados.',
+      'Não foi possível iniciar o Quorl. Verifique a sua ligação à Internet e volte a abrir o Quorl.',
     ],
     tr: [
       "Quorl'ı kullandığınız için teşekkürler!",
       'Gizli bilgileriniz her zaman şifrelenmiş olarak, özel ve güvenli kanallar üzerinden iletilir. Bu verileri yalnızca gönderen ve alıcı saklar.',
+      'Quorl başlatılamadı. Lütfen internet bağlantınızı kontrol edip Quorl’u yeniden açın.',
     ],
     ar: [
       'شكرًا لاستخدامك Quorl!',
       'تُنقل معلوماتك السرية دائمًا مشفّرة عبر قنوات خاصة وآمنة. ولا يحتفظ بهذه البيانات سوى المرسِل والمستلم.',
+      'تعذّر بدء تشغيل Quorl. يرجى التحقق من اتصالك بالإنترنت ثم فتح Quorl من جديد.',
     ],
   }
 
@@ -68,4 +78,6 @@
   document.getElementById('dashboard').lang = language
   title.textContent = texts[language][0]
   text.textContent = texts[language][1]
+  // What the app says here if it can't start.
+  text.dataset.failure = texts[language][2]
 })()

@@ -8,13 +8,22 @@ const run = (file: string, page: object) => {
 }
 
 function greet(language: string) {
-  const elements: Record<string, { textContent?: string; lang?: string }> = { title: {}, text: {}, dashboard: {} }
+  const elements: Record<string, { textContent?: string; lang?: string; dataset: { failure?: string } }> = {
+    title: { dataset: {} },
+    text: { dataset: {} },
+    dashboard: { dataset: {} },
+  }
   const document = {
     querySelector: (selector: string) => elements[selector.replace('#dashboard .', '')],
     getElementById: (id: string) => elements[id],
   }
   run('splash.js', { document, navigator: { language } })
-  return { language: elements.dashboard.lang, title: elements.title.textContent, text: elements.text.textContent ?? '' }
+  return {
+    language: elements.dashboard.lang,
+    title: elements.title.textContent,
+    text: elements.text.textContent ?? '',
+    failure: elements.text.dataset.failure,
+  }
 }
 
 test.each([
@@ -43,6 +52,7 @@ test('each language has a greeting and a statement of its own', () => {
   const greetings = ['en', 'de', 'es', 'ru', 'fr', 'it', 'ja', 'pt', 'tr', 'ar'].map(greet)
   expect(new Set(greetings.map(greeting => greeting.title)).size).toBe(10)
   expect(new Set(greetings.map(greeting => greeting.text)).size).toBe(10)
+  expect(new Set(greetings.map(greeting => greeting.failure)).size).toBe(10)
   expect(greetings[1].title).toBe('Danke für Ihren Besuch bei Quorl!')
 })
 

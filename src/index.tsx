@@ -97,4 +97,9 @@ async function start() {
   step('root.render')
 }
 
-start().catch(error => console.error('Start failed:', error))
+start().catch(error => {
+  console.error('Start failed:', error)
+  // Until the app is there, only the splash can speak, and in its own words: the others may be what is missing.
+  const text = document.querySelector<HTMLElement>('#dashboard .text')
+  if (text) text.textContent = text.dataset.failure ?? ''
+})

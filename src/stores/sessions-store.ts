@@ -2,6 +2,7 @@ import { actionBound, computed, observable, observableRef, reaction } from 'mobx
 import { CommonSocketMessage } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { describeException } from 'src/core/describe-exception'
 import { Environment } from 'src/core/environment'
 import { fetchPart, onFirstTouch } from 'src/core/program-parts'
 import { TimerRegistry } from 'src/core/timer-registry'
@@ -145,8 +146,8 @@ export class SessionsStore extends BaseStore {
       await db.destroy(Environment.isWeb) // nobody else could
       throw error
     }
-    const ready = await session.initialize().catch((error: Error) => {
-      BaseStore.emitError({ message: error.message })
+    const ready = await session.initialize().catch(error => {
+      BaseStore.emitError(describeException(error))
       return false
     })
     if (!ready) {

@@ -4,6 +4,7 @@ import { RestApi } from 'src/api/rest-api'
 import { describeFailure } from 'src/api/rest-core'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { describeException } from 'src/core/describe-exception'
 import { generateSuffix } from '../links/guest-name'
 import type { RootStore } from '../root-store'
 import { AnonRlStore } from './anon-rl-store'
@@ -54,7 +55,7 @@ export class LoginStore extends BaseStore {
     try {
       await request()
     } catch (error) {
-      this.addError({ message: (error as Error).message })
+      this.addError(describeException(error))
     } finally {
       this.setBusy(false)
     }

@@ -1,12 +1,15 @@
 import { isRecord } from 'src/api/rest-core'
 import { Environment } from 'src/core/environment'
 import { Language } from 'src/core/languages'
+import { within } from 'src/core/plugins/http'
 import {
   GENERAL_SETTINGS_DEFAULTS,
   type GeneralSettingsDocument,
   getGeneralSettings,
 } from 'src/storage/adapters/general-settings'
 import { PublicSettingKey } from './public-settings'
+
+const TIMEOUT_MS = 15_000
 
 export type LegalDocument = { id: string; url: string }
 export type TermsAndPolicies = Partial<Record<Language, { term: LegalDocument; policy: LegalDocument }>>
@@ -77,7 +80,9 @@ export function checkSettingsFile<D extends SettingsDocument>(file: SettingsFile
 }
 
 export async function fetchSettingsFile<D extends SettingsDocument>(file: SettingsFile<D>, url: string): Promise<D> {
-  const response = await fetch(url)
-  if (!response.ok) throw new Error(`${file.name}: status ${response.status}`)
-  return checkSettingsFile(file, await response.json())
+  return within(TIMEOUT_MS, async signal => {
+    const response = await fetch(url, { signal })
+    if (!response.ok) throw new Error(`${file.name}: status ${response.status}`)
+    return checkSettingsFile(file, await response.json())
+  })
 }
