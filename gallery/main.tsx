@@ -8,6 +8,7 @@ import { Button, ButtonTheme } from 'src/components/UI/Button/Button'
 import { SquareButton } from 'src/components/UI/SquareButton/SquareButton'
 import { applyTheme } from 'src/components/UI/theme'
 import styles from './gallery.module.css'
+import { SCREENS } from './screens'
 
 /** A file of this folder shows one column: its default export lists what stands in it. */
 export type Section = { title: string; content: ReactNode }
@@ -85,4 +86,4 @@ function Gallery() {
 }
 
 const root = document.getElementById('root')
-if (root) createRoot(root).render(<Gallery />)
+if (root) createRoot(root).render(SCREENS[asked.get('screen') ?? ''] ?? <Gallery />)

@@ -1,0 +1,20 @@
+import type { ReactNode } from 'react'
+import { BrowserDuplicatedInstance } from 'src/components/StartScreens/BrowserDuplicatedInstance'
+import { BrowserNotSupported } from 'src/components/StartScreens/BrowserNotSupported'
+import { ForwardedToMainTab } from 'src/components/StartScreens/ForwardedToMainTab'
+import type { Section } from './main'
+
+/** Pages that take the app's place, shown alone at `?screen=NAME`. */
+export const SCREENS: Record<string, ReactNode> = {
+  unsupported: <BrowserNotSupported onContinue={() => history.back()} />,
+  duplicated: <BrowserDuplicatedInstance />,
+  forwarded: <ForwardedToMainTab />,
+}
+
+const links = Object.keys(SCREENS).map(name => (
+  <p key={name}>
+    <a href={`?screen=${name}`}>{name}</a>
+  </p>
+))
+
+export default [{ title: 'Pages in the app’s place', content: links }] satisfies Section[]
