@@ -154,13 +154,14 @@ describe('a message', () => {
     expect(heard).toEqual([`${alice} 1`, 'shared 1', 'main 2', 'main 4', `${bob} 5`])
   })
 
-  it('of a wrong shape or with a failing subscriber stops nobody else', () => {
+  it('of a wrong shape or with a failing subscriber stops nobody else', async () => {
     const { api } = startClient(1)
     const failures = vi.spyOn(console, 'error').mockImplementation(() => undefined)
     const heard: unknown[] = []
     const failing = ({ userId }: { userId: { length: number } }) => userId.length
     api.subscribe([
       { type: 'c:li', callback: failing },
+      { type: 'c:li', callback: async payload => failing(payload) },
       { type: 'c:li', callback: payload => heard.push(payload) },
     ])
     for (const payload of ['text', ['array'], 7, true]) api.handleAnyMessage('c:li', payload)
@@ -169,7 +170,7 @@ describe('a message', () => {
     api.handleAnyMessage('c:li', null)
     api.handleAnyMessage('c:li', { userId: null })
     expect(heard).toEqual([{}, { userId: null }])
-    expect(failures).toHaveBeenCalledTimes(1)
+    await vi.waitFor(() => expect(failures).toHaveBeenCalledTimes(2))
   })
 
   it('tells the server time, and passes its secrets to no debug log', () => {

@@ -156,7 +156,8 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
     const callbacks = this.handlersMap.get(type)?.get(typeof channel === 'string' ? channel : DEFAULT_CHANNEL)
     for (const callback of callbacks ?? []) {
       try {
-        callback(content)
+        const result: unknown = callback(content)
+        if (result instanceof Promise) result.catch(error => this.reportFailure(type, callback, error))
       } catch (error) {
         this.reportFailure(type, callback, error)
       }
@@ -190,9 +191,7 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
     return subscriptions.map(
       ({ type, callback }): SocketSubscription => ({
         type,
-        callback: payload => {
-          if (tests.every(test => test(payload))) callback(payload)
-        },
+        callback: payload => tests.every(test => test(payload)) && callback(payload),
       }),
     )
   }

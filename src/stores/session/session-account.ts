@@ -172,7 +172,8 @@ export abstract class SessionAccount extends SessionBase {
     if (this.destroyed) return
     this.updateCompanyAdmin(data.companies, this.isCompany ? data.own_participation_requests : undefined)
     const active = this.oCompanyAdmin?.oActiveCompany
-    if (active?.company.id === payload.updatedCompanyId) active.searchStore.searchAllScopes().catch(() => undefined)
+    if (active && active.company.id === payload.updatedCompanyId)
+      active.searchStore.searchAllScopes().catch(() => undefined)
   }
 
   @actionBound @log('setToken') setToken(value: string) {
