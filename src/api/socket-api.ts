@@ -156,7 +156,7 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
     const callbacks = this.handlersMap.get(type)?.get(typeof channel === 'string' ? channel : DEFAULT_CHANNEL)
     for (const callback of callbacks ?? []) {
       try {
-        const result: unknown = callback(content)
+        const result = callback(content)
         if (result instanceof Promise) result.catch(error => this.reportFailure(type, callback, error))
       } catch (error) {
         this.reportFailure(type, callback, error)

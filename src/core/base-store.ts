@@ -32,7 +32,7 @@ export enum NotificationType {
 
 export type ErrorQueues = Map<ErrorQueue | PanelId, ErrorEntry[]>
 
-export type SocketSubscription = { type: string; callback: (payload: any) => void }
+export type SocketSubscription = { type: string; callback: (payload: any) => unknown }
 
 /** What a store needs of the signalling client to listen on a channel. */
 export type SocketSubscriber = {
