@@ -39,7 +39,7 @@ export async function buildApp() {
   const sources = fingerprint()
   if (builtFingerprint() === sources) return
 
-  console.log('Building the app …')
+  console.error('Building the app …')
   // Built aside and put in place whole, so that a server never starts with half a build.
   const folder = join('.build', String(process.pid))
   const fresh = join(folder, 'fresh')
@@ -57,7 +57,7 @@ export async function buildApp() {
         '--logLevel=warn',
         '--bypass-lock',
       ],
-      { stdio: 'inherit', env: { ...process.env, NODE_ENV: 'production' } },
+      { stdio: ['inherit', 2, 2], env: { ...process.env, NODE_ENV: 'production' } },
     )
     const code = await new Promise((resolve, reject) => vite.on('error', reject).on('close', resolve))
     if (code !== 0) throw new Advice('The app could not be built.')

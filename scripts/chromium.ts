@@ -3,7 +3,7 @@ import { findProgram, installSystemPackages } from './system-packages.ts'
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
 
-export const findChromium = () => process.env.CHROMIUM_PATH || findProgram(...NAMES)
+const findChromium = () => process.env.CHROMIUM_PATH || findProgram(...NAMES)
 
 /** The path of Chromium, which is installed first where it is missing and this process may. */
 export function provideChromium(): string {

@@ -28,7 +28,7 @@ function build(): string | undefined {
 /** Builds the database engine of the back end and the desktop shell, if that has not happened yet. */
 export function provideNativeModule() {
   if (works()) return
-  console.log('Building the database engine (a minute or two) …')
+  console.error('Building the database engine (a minute or two) …')
   if (!build()) return
   // Whether the compilers are complete shows only in a build: some systems have half a Python.
   installSystemPackages(['python3', 'make', 'g++'], 'Building the database engine')

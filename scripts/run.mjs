@@ -21,13 +21,14 @@ function installPackages() {
     !path || (installed[path] ? installed[path].version === version : optional)
   if (installed && Object.entries(wanted).every(isInstalled)) return
 
-  console.log('Installing packages …')
+  // Whatever prepares a command is no part of its result.
+  console.error('Installing packages …')
   // The one install script that matters builds the database engine; the commands that need it see to that, tools included.
   const { status } = spawnSync(
     'npm',
     [installed ? 'install' : 'ci', '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error'],
     {
-      stdio: 'inherit',
+      stdio: ['inherit', 2, 2],
       shell: process.platform === 'win32',
     },
   )

@@ -24,7 +24,7 @@ export function findProgram(...names: string[]): string | undefined {
 export function installSystemPackages(names: string[], purpose: string) {
   const advice = `${purpose} needs ${names.join(', ')}. On Debian: sudo apt-get install ${names.join(' ')}`
   if (process.getuid?.() !== 0 || !findProgram('apt-get')) throw new Advice(advice)
-  console.log(`Installing ${names.join(', ')} …`)
+  console.error(`Installing ${names.join(', ')} …`)
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
   const run = (...args: string[]) =>
     spawnSync('apt-get', ['-qq', ...args], { stdio: ['ignore', 'ignore', 'inherit'], env })

@@ -7,7 +7,7 @@ import { appendCheckDigit, GUEST_ID_LENGTH, USER_ID_LENGTH } from 'src/core/user
  * invited: an id reserved for somebody who was written to by e-mail. pending: the mailed code is missing.
  * requested: a company must agree first. deleted: only the id is left, so that others learn of it.
  */
-export type AccountStatus = 'invited' | 'pending' | 'requested' | 'active' | 'deleted'
+type AccountStatus = 'invited' | 'pending' | 'requested' | 'active' | 'deleted'
 
 /** The texts of a profile. What stands elsewhere (e-mail, user name, company …) is not among them. */
 export const PROFILE_FIELDS = [

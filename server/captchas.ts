@@ -11,7 +11,7 @@ const RATE_TOKEN_MS = 60 * MINUTE
 const RATE_TOKEN_USES = 300
 
 type Captcha = { id: string; answer: number; seed: number; tries: number; expiresAt: number }
-export type CaptchaResult = 'right' | 'wrong' | 'gone'
+type CaptchaResult = 'right' | 'wrong' | 'gone'
 
 const getDistance = (a: number, b: number) => Math.min((a - b + 360) % 360, (b - a + 360) % 360)
 

@@ -20,7 +20,7 @@ const PURPOSES = {
   favorite: { subject: 'Choose your main device', validFor: 10 * MINUTE },
 }
 export type CodePurpose = keyof typeof PURPOSES
-export type CodeResult = 'right' | 'wrong' | 'renewed'
+type CodeResult = 'right' | 'wrong' | 'renewed'
 
 type Row = {
   hash: string | null

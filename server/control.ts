@@ -21,7 +21,7 @@ const forced = z.strictObject({
   times: z.number().int().positive().default(1),
 })
 type ForcedAnswer = z.infer<typeof forced>
-export type LoggedRequest = { at: number; method: string; path: string; status: number; ms: number }
+type LoggedRequest = { at: number; method: string; path: string; status: number; ms: number }
 
 /** By id or user name. */
 const target = z.strictObject({ account: z.string().min(1) })

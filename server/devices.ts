@@ -9,7 +9,7 @@ export enum DeviceRole {
   ChosenFavorite = 2,
   AutomaticFavorite = 3,
 }
-export enum NotificationCode {
+enum NotificationCode {
   AutoDisabled = 1,
   ManualDisabled = 2,
   AutoEnabled = 10,

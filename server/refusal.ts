@@ -1,4 +1,4 @@
-export type AnswerErrors =
+type AnswerErrors =
   | { message: string; details?: string }
   | { details: string }
   | { message: string; [option: string]: unknown }[]

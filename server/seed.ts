@@ -7,7 +7,7 @@ import { createToken, hashPassword } from './secrets'
 import type { Services } from './services'
 import { readShippedSettings } from './versions'
 
-export type DemoAccount = { id: string; username: string; name: string; hint: string }
+type DemoAccount = { id: string; username: string; name: string; hint: string }
 
 type Person = Pick<DemoAccount, 'username' | 'hint'> & {
   fields: Details['fields']

@@ -9,7 +9,7 @@ import { Handshake, INCOMING, type Incoming, type IncomingType } from './incomin
 import { createRelations } from './relations'
 import { type Status, type StatusKind, createWatchers } from './watchers'
 
-export type SignallingOptions = {
+type SignallingOptions = {
   /** Keeps blocks, consents and open requests, in tables of its own. */
   data: Database.Database
   /** Shared with the TURN servers. */

@@ -1,9 +1,7 @@
 import type Database from 'better-sqlite3-multiple-ciphers'
 
 /** What a user decided about another one: blocked, accepted; or "asked": the other one waits for an answer. */
-export type Relation = 'blocked' | 'accepted' | 'asked'
-
-export type Relations = ReturnType<typeof createRelations>
+type Relation = 'blocked' | 'accepted' | 'asked'
 
 export function createRelations(data: Database.Database) {
   data.exec(`

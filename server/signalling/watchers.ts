@@ -2,8 +2,6 @@
 export type StatusKind = 'user' | 'com' | 'device'
 export type Status = boolean | string | null
 
-export type Watchers<W> = ReturnType<typeof createWatchers<W>>
-
 /** Keeps who watches whom, and tells each watcher its first value at once and then only changes. */
 export function createWatchers<W>(
   statusOf: (kind: StatusKind, watcher: W, targetId: string) => Status,
