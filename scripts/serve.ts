@@ -2,6 +2,12 @@ import { startServer } from '../server/start.ts'
 import { Advice } from './advice.ts'
 import { provideNativeModule } from './native-module.ts'
 
+const PORT_PROBLEMS: Record<string, string> = {
+  EADDRINUSE: 'is in use',
+  EACCES: 'is not open to you',
+  ERR_SOCKET_BAD_PORT: 'does not exist',
+}
+
 type ServerOptions = Parameters<typeof startServer>[0]
 
 /** Starts the back end with the settings of the environment, says what is where, and stops it with this process. */
@@ -15,8 +21,9 @@ export async function serve(options: Pick<ServerOptions, 'specialAccounts' | 'ha
     development: true,
     ...options,
   }).catch(error => {
-    if (error.code !== 'EADDRINUSE') throw error
-    throw new Advice(`Port ${PORT} is in use. Choose another one with the setting PORT.`)
+    const problem = PORT_PROBLEMS[error.code]
+    if (!problem) throw error
+    throw new Advice(`Port ${PORT} ${problem}. Choose another one with the setting PORT.`)
   })
   // No exit here: whatever else runs in this process ends in its own time.
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void server.close())
