@@ -3,6 +3,8 @@ import { sha256 } from 'src/core/sha256'
 import { MediaWorker } from './media-worker'
 
 const HASH_TIMEOUT_MS = 30_000
+/** A worker that has read more is not kept. */
+const LARGE = 25 * 1024 * 1024
 
 /** Each holds one piece in memory. With three, reading costs no time of its own; a phone has no room for them. */
 const idle = Array.from({ length: Environment.isMobileOs ? 1 : 3 }, () => new MediaWorker())
@@ -27,6 +29,8 @@ export async function getSha256FromBlob(blob: Blob): Promise<string | null> {
     return null
   } finally {
     clearTimeout(timer)
+    // Gives the memory back now, not when the browser finds time to: the next piece needs as much.
+    if (blob.size > LARGE) worker.stop('getSha256FromBlob DONE')
     const next = queue.shift()
     if (next) next(worker)
     else idle.push(worker)
