@@ -147,7 +147,8 @@ test('a large file is hashed in pieces by a worker', async () => {
   const expected = [sha256(Buffer.alloc(100 * 1024 * 1024)), sha256('rest'), sha256('')]
   expect(digests).toEqual(expected)
   expect(merged).toBe(sha256(expected[0] + expected[1]))
-  expect(page.workers()).toHaveLength(3)
+  // Of three workers, the one with the large piece has ended and given its memory back.
+  expect(page.workers()).toHaveLength(2)
 })
 
 test('archives are written and read by workers from the app’s own files', async () => {
