@@ -325,6 +325,12 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
       expect(await db.Message.read.countByChatId(ME, ME)).toBe(1)
       expect(await db.Message.read.idsByChat(ANNA)).toEqual([{ id: 'b', out: true }])
       expect(await search('secret')).toEqual([])
+
+      const scan = fileOf('a', 'scan', { dicomMetadata: SCAN })
+      await db.Message.create([], qmail('a', { eHtml: 'secret' }), [to('a')], [scan])
+      expect(await db.Message.read.idsByChat(ANNA)).toEqual([{ id: 'b', out: true }])
+      expect(await Promise.all(['File', 'DicomMetadata'].map(count))).toEqual([1, 0])
+      expect(await search('secret')).toEqual([])
     })
 
     it('loses nothing when it fails', async () => {

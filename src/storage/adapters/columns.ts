@@ -56,19 +56,30 @@ export function rowMapper<Record extends object>(columns: Columns) {
   }
 }
 
-type InsertOptions = { orIgnore?: boolean; onConflict?: { key: string; update: string[] } }
+type InsertOptions = {
+  orIgnore?: boolean
+  onConflict?: { key: string; update: string[] }
+  /** A query: when it finds anything, the row is left out. */
+  unless?: { query: string; value: SQLValue }
+}
 
 /** Inserts a row by position: its members stand in the order of the table's columns. */
-export function insertRow(table: string, row: SQLRow, { orIgnore, onConflict }: InsertOptions = {}): SQLStatement {
+export function insertRow(
+  table: string,
+  row: SQLRow,
+  { orIgnore, onConflict, unless }: InsertOptions = {},
+): SQLStatement {
   const values = Object.values(row) as SQLValue[]
+  const places = values.map(() => '?').join(', ')
   const update = onConflict?.update.map(column => `${column} = excluded.${column}`).join(', ')
   return {
     statement: [
-      `INSERT ${orIgnore ? 'OR IGNORE ' : ''}INTO ${table} VALUES (${values.map(() => '?').join(', ')})`,
+      `INSERT ${orIgnore ? 'OR IGNORE ' : ''}INTO ${table}`,
+      unless ? `SELECT ${places} WHERE NOT EXISTS (${unless.query})` : `VALUES (${places})`,
       onConflict && `ON CONFLICT (${onConflict.key}) DO UPDATE SET ${update}`,
     ]
       .filter(Boolean)
       .join(' '),
-    values,
+    values: unless ? [...values, unless.value] : values,
   }
 }

@@ -75,8 +75,10 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
       receivers: MessageReceiverRecord[],
       files: FileRecord[] = [],
     ) => {
-      const insert = (table: string, row: Record<string, SQLValue>) => insertRow(table, row, { orIgnore: true })
       const { id, type, eHtml } = message
+      // A deleted message that arrives again stays deleted, with all that belonged to it.
+      const unless = { query: `SELECT 1 FROM Message WHERE id = ? AND type = 'Deleted'`, value: id }
+      const insert = (table: string, row: Record<string, SQLValue>) => insertRow(table, row, { orIgnore: true, unless })
       await sql.executeTransaction('[Message, ...]', [
         ...chats.map(upsertChat),
         insert('Message', Tables.Message.objectToRow(message)),
