@@ -71,8 +71,12 @@ function getKinds(filters: ChatFilters): Part[] {
 /** What surely holds the wanted messages and may be far smaller than the table. */
 function getCandidates({ chatId, ownId, phrase, filters }: PageRequest): Part | null {
   if (phrase) return [`SELECT id FROM MatchedMessages UNION SELECT id FROM Message WHERE linkedId IN ${MATCHED}`]
-  if (filters && !filters.read) return ['SELECT id FROM Message WHERE read = 0']
-  if (chatId === ownId) return null
+  const isUnread = filters && !filters.read
+  if (chatId === ownId) return isUnread ? ['SELECT id FROM Message WHERE read = 0'] : null
+  if (isUnread) {
+    const unread = 'SELECT id FROM Message WHERE read = 0 AND senderId'
+    return [`${unread} = ? UNION ALL ${unread} IS NULL`, chatId]
+  }
   return [
     'SELECT messageId FROM MessageReceiver WHERE contactId = ? UNION ALL SELECT id FROM Message WHERE senderId = ?',
     chatId,
