@@ -56,7 +56,7 @@ const hashShare = () =>
         }
         return shares
       })
-      return { value: middleOf(shares), unit: 'of the platform’s speed' }
+      return { value: middleOf(shares), unit: 'share' }
     } finally {
       await browser.close()
       await rm(directory, { recursive: true })
