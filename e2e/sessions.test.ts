@@ -60,8 +60,8 @@ test('two people in one window see each other come and go, also after the connec
   }
   await app.restartServer()
   await waitForRegistration(page, 2)
-  const { anna, ben } = await readHeard()
-  expect([anna.at(-1), ben.at(-1)]).toEqual([true, true])
+  const readLast = async () => Object.values(await readHeard()).map(states => states.at(-1))
+  await expect.poll(readLast).toEqual([true, true]) // each hears of the other a moment after the registration
 
   await page.evaluate(id => globalThis.root!.sessionsStore.removeSession(id), idOf('ben'))
   await expect.poll(async () => (await readHeard()).anna.at(-1)).toBe(false)

@@ -1,3 +1,4 @@
+import { COUNTRIES } from 'src/core/places'
 import { type Device, isFavorite } from '../devices'
 import { refuse } from '../refusal'
 import type { Services } from '../services'
@@ -18,12 +19,17 @@ export function sendCode({ codes }: Services, { id, email }: Account, purpose: C
   return SUCCESS
 }
 
+function nameCountry(country: unknown): string {
+  const place = COUNTRIES.find(({ code }) => code === country)
+  return place?.name || (place?.native_name ?? '')
+}
+
 /** No service here knows where a device is: it is shown where its user lives. */
 const getDeviceRecord = (device: Device, { details: { fields } }: Account) => ({
   device_id: device.deviceId,
   name: device.name,
   notification_status: device.notificationStatus,
-  country: fields.country ?? '',
+  country: nameCountry(fields.country),
   city: fields.city ?? '',
   kind: device.kind,
   device_type: device.type,

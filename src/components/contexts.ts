@@ -1,6 +1,7 @@
 import { createContext, useContext } from 'react'
 import type { PanelId } from 'src/core/panel-id'
 import type { AuthStore } from 'src/stores/auth/auth-store'
+import type { DevicesStore } from 'src/stores/devices/devices-store'
 import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
 
@@ -34,4 +35,9 @@ export function useSession(): SessionStore {
 /** The state of the sign-in forms around a component; only for what stands inside them. */
 export function useAuth(): AuthStore {
   return useContext(AuthStoreContext)!
+}
+
+/** The devices of the session around a component; only where there is a user, not a guest. */
+export function useDevices(): DevicesStore {
+  return useSession().devicesStore!
 }

@@ -111,10 +111,10 @@ export const MIN_BROWSER_VERSIONS: Readonly<Record<BrowserName, string>> = {
 }
 
 /** Names in the icon set. */
-export const OS_ICONS: Readonly<Record<Exclude<OsName, OsName.Unknown>, string>> = {
+export const OS_ICONS = {
   [OsName.Windows]: 'osWindows',
   [OsName.Mac]: 'osMac',
   [OsName.Linux]: 'osLinux',
   [OsName.Android]: 'osAndroid',
   [OsName.Ios]: 'osIos',
-}
+} as const satisfies Record<Exclude<OsName, OsName.Unknown>, string>

@@ -2,6 +2,7 @@ import type { ComponentType } from 'react'
 import { Environment } from 'src/core/environment'
 import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
+import { DevicesSettings } from '../devices/DevicesSettings'
 import { AppearanceSettings } from '../SettingsPages/AppearanceSettings'
 import { FeedbackSettings } from '../SettingsPages/FeedbackSettings'
 import { LanguageSettings } from '../SettingsPages/LanguageSettings'
@@ -26,6 +27,7 @@ export type SettingsMenuItem = {
 )
 
 const isSignedIn = ({ session }: Place) => session !== null
+const hasDevices = ({ session }: Place) => Boolean(session?.devicesStore)
 const isWebInvitation = ({ root }: Place) =>
   Environment.isWeb && Boolean(root.oUrlParserManagerStore.oUrlComParserStore)
 /** Only these can end themselves. */
@@ -57,6 +59,7 @@ export const SETTINGS_MENU_GROUPS: readonly { title: string; items: readonly Set
   {
     title: 'content.labels.administration',
     items: [
+      { text: 'buttons.devices', icon: 'devices', isShown: hasDevices, Page: DevicesSettings },
       {
         text: 'buttons.updates',
         icon: 'update',

@@ -1,14 +1,6 @@
-import { Icon, type IconName } from 'src/components/UI/Icon/Icon'
-import { Environment, OsName } from 'src/core/environment'
+import { Icon } from 'src/components/UI/Icon/Icon'
+import { Environment, OS_ICONS, OsName } from 'src/core/environment'
 import styles from './PlatformsIcons.module.css'
-
-const OS_ICONS: Record<Exclude<OsName, OsName.Unknown>, IconName> = {
-  [OsName.Windows]: 'osWindows',
-  [OsName.Mac]: 'osMac',
-  [OsName.Linux]: 'osLinux',
-  [OsName.Android]: 'osAndroid',
-  [OsName.Ios]: 'osIos',
-}
 
 /** Where the app runs: this device's system, or all of them where it is unknown. */
 // oxlint-disable-next-line mobx/missing-observer -- reads no store

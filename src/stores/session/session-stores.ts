@@ -1,3 +1,4 @@
+import { DevicesStore } from '../devices/devices-store'
 import { PanelsStore } from '../panels/panels-store'
 import { StatusesStore } from '../statuses-store'
 import { UserSettingsStore } from '../settings/user-settings-store'
@@ -34,14 +35,8 @@ export interface SessionStores {
     oCalls: Map<string, { oParticipants: Iterable<{ connection: { handleTurnCredentialsChanged(): void } }> }>
   }
   dashboardSearch?: Destroyable & { setActiveScope(scope: 'Chats' | 'Directory'): void }
-  devicesStore?: Destroyable & {
-    initialize(): Promise<void>
-    getToken(): Promise<PushTokens | null>
-    tokenUpdatedOnBackend(token: string | null, voipToken: string | null): Promise<void>
-    setOnlineDevices(deviceIds: string[]): void
-    updateDeviceStatus(deviceId: string, status: boolean): void
-    getDevices(): Promise<void>
-  }
+  /** Guests have none. */
+  devicesStore?: DevicesStore
   viewerStore?: Destroyable
   navigatorsStore?: Destroyable & {
     initialize(): Promise<void>
@@ -59,13 +54,6 @@ export interface SessionStores {
     getMessages(initial: boolean): Promise<void>
     readonly oUnreadMessages: readonly string[]
   }
-}
-
-export type PushTokens = {
-  token: string | null
-  oldToken: string | null
-  voipToken: string | null
-  oldVoipToken: string | null
 }
 
 type Entry = {
@@ -95,6 +83,11 @@ export const SESSION_STORES: Entry[] = [
         s.handleSubscribeActiveDeviceStatus,
         s.handleUnsubscribeActiveDeviceStatus,
       ),
+  },
+  {
+    field: 'devicesStore',
+    make: session => new DevicesStore(session._root, session, session.oAskSyncDevice),
+    when: session => !session.isGuest,
   },
   // Last: it watches what the others have to show.
   { field: 'panelsStore', make: session => new PanelsStore(session) },

@@ -1,0 +1,50 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { setUpApp } from './harness.ts'
+
+const app = setUpApp()
+
+const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
+
+test('who has too many devices gives one up and is connected; the others can be renamed and blocked', async () => {
+  const page = await app.open()
+  await page.evaluate(() => localStorage.setItem('SkipIntro', '1'))
+  await app.sendLogin(page, 'devices')
+  await app.solveCaptcha(page)
+  const list = dialog(page, 'You have too many devices').getByRole('listitem')
+  await list.nth(2).waitFor()
+  await list.first().getByRole('button', { name: 'Delete' }).click()
+  const refusal = dialog(page, 'This is your favourite device')
+  expect(await refusal.getByRole('button').count()).toBe(1)
+  await refusal.getByRole('button', { name: 'Cancel' }).click()
+  await list.last().getByRole('button', { name: 'Delete' }).click()
+  await dialog(page, 'Remove this device?').getByRole('button', { name: 'OK' }).click()
+  await dialog(page, 'Synchronise this device').getByRole('button', { name: 'Cancel' }).click()
+  await app.closePrompt(page)
+  await page.waitForFunction(() => globalThis.root!.sessionsStore.cActiveSession!.oRegisteredToSocket)
+
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await page.getByRole('button', { name: 'Devices' }).click()
+  const rows = page.getByRole('region', { name: 'Devices' }).getByRole('listitem')
+  await expect.poll(() => rows.count()).toBe(3)
+  const choose = async (action: string) => {
+    await rows.last().hover()
+    await rows.last().getByRole('button', { name: 'More options' }).click()
+    await page.getByRole('button', { name: action, exact: true }).click()
+  }
+  await choose('Rename')
+  await page.keyboard.type('Reception')
+  await page.keyboard.press('Enter')
+  await rows.getByText('Reception').waitFor()
+
+  await choose('Block')
+  await dialog(page, 'Block this device?').getByRole('button', { name: 'OK' }).click()
+  await dialog(page, 'Please confirm').waitFor()
+  await expect.poll(async () => (await app.readMails('devices@example.org')).length).toBe(1)
+  const [{ code }] = await app.readMails('devices@example.org')
+  await page.keyboard.type(code!)
+  await page.keyboard.press('Enter')
+  await dialog(page, 'Please confirm').waitFor({ state: 'hidden' })
+  await choose('Unblock')
+  await dialog(page, 'Unblock this device?').waitFor()
+})
