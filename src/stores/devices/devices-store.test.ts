@@ -105,6 +105,7 @@ it('a browser that was away for two minutes gets its device back, for each user;
   const stayAway = async (ms: number) => {
     root.socketApi.disconnect()
     await vi.waitUntil(() => sessions.every(session => !session.oRegisteredToSocket), 5000)
+    expect(sessions[0].devicesStore!.oOnlineDevices).toEqual([])
     vi.setSystemTime(Date.now() + ms)
     await pause(1500)
     root.socketApi.connect()

@@ -248,6 +248,7 @@ export class DevicesStore extends BaseStore {
   /** The back end forgets a browser that stays away. */
   @bind private async handleRegistrationChanged(registered: boolean) {
     if (!registered) {
+      this.setOnlineDevices([]) // as with everybody else, nothing is known until the server speaks again
       if (!Environment.isWeb) return
       const noteDeletion = () => void (this.wasDeviceDeleted = true)
       TimerRegistry.timeout(this.deletionTimer, noteDeletion, WEB_DEVICE_DELETION_DELAY_MS)
