@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
 import type { ShellEvents } from 'src/core/desktop-channels'
+import { messageOf } from 'src/core/failures'
 import type { Handlers } from './channels'
 import { isSameToken, makeToken } from './file-addresses'
 
@@ -43,7 +44,7 @@ export function createBridge(origin: string, handlers: Handlers) {
       const result = await handler(payload)
       return result instanceof Uint8Array ? pack({ id, isBinary: true }, result) : pack({ id, answer: result })
     } catch (error) {
-      return pack({ id, error: (error as Error).message || String(error) })
+      return pack({ id, error: messageOf(error) })
     }
   }
 

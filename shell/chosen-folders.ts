@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { isAbsolute, relative, resolve } from 'node:path'
+import { orNothing } from 'src/core/failures'
 import type { Disk } from './disk'
-import { orNothing } from './failures'
 
 export function isInside(folder: string, path: string) {
   const way = relative(folder, path)

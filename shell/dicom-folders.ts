@@ -1,11 +1,11 @@
 import { access, constants, mkdir, readdir } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
 import type { ShellEvents } from 'src/core/desktop-channels'
+import { errorText } from 'src/core/failures'
 import { joinPath } from 'src/core/path-part'
 import type { Handlers } from './channels'
 import { type ChosenFolders, isInside } from './chosen-folders'
 import type { Disk } from './disk'
-import { errorText } from './failures'
 import { watchFolder } from './watch-folder'
 
 type Options = {

@@ -1,11 +1,11 @@
 import { mkdir, readdir } from 'node:fs/promises'
 import { join, parse } from 'node:path'
 import type { Download } from 'playwright-core'
+import { errorText } from 'src/core/failures'
 import { joinPath } from 'src/core/path-part'
 import type { Handlers } from './channels'
 import type { ChosenFolders } from './chosen-folders'
 import type { Disk } from './disk'
-import { errorText } from './failures'
 
 /** The name itself, or "name (2).ending" when it is taken. */
 function freeName(name: string, taken: Set<string>): string {

@@ -1,11 +1,11 @@
 import { access, mkdir, readdir, readFile, rmdir, stat } from 'node:fs/promises'
 import { join, relative, resolve } from 'node:path'
+import { errorText, orNothing } from 'src/core/failures'
 import { joinPath } from 'src/core/path-part'
 import { orderSegments } from 'src/core/segments'
 import { isGuestId } from 'src/core/user-id'
 import type { Handlers } from './channels'
 import { type Disk, inTurn } from './disk'
-import { errorText, orNothing } from './failures'
 import type { FileAddresses } from './file-addresses'
 
 const USER_DIRS = ['avatars', 'localAvatars', 'backgrounds', 'files', 'temp/segments', 'temp/editorFiles']

@@ -2,7 +2,7 @@ import { type FSWatcher, watch } from 'node:fs'
 import { access, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { orNothing } from './failures'
+import { orNothing } from 'src/core/failures'
 
 /** A file counts as completely written when it has kept its size and time for so long. */
 const REST_MS = 1500

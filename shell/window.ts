@@ -3,8 +3,8 @@ import { promisify } from 'node:util'
 import type { Page } from 'playwright-core'
 import type { ProcessMetric, ShellChannel } from 'src/core/desktop-channels'
 import { isOpenableUrl } from 'src/core/external-url'
+import { orNothing } from 'src/core/failures'
 import type { Handlers } from './channels'
-import { orNothing } from './failures'
 
 export type ShellCall = { channel: ShellChannel; payload: unknown }
 

@@ -1,11 +1,11 @@
 import { Worker } from 'node:worker_threads'
-import type { SQLitePlugin } from 'src/storage/engine/plugin'
-import { linkWorker } from 'src/storage/engine/worker-link'
+import { linkWorker } from 'src/core/worker-link'
+import { remoteSQLite, type SQLiteCall, type SQLitePlugin } from 'src/storage/engine/plugin'
 
 /** SQLite on the files of a directory, in a thread of its own: a large transaction holds nothing else up. */
 export function createNativeEngine({ directory }: { directory: string }): SQLitePlugin & { end(): Promise<void> } {
   const worker = new Worker(new URL('./start-worker.mjs', import.meta.url), { workerData: { directory } })
-  const link = linkWorker(request => worker.postMessage(request))
+  const link = linkWorker<SQLiteCall>(request => worker.postMessage(request))
   worker.on('message', link.receive)
   worker.on('error', error => link.end(new Error(`The databases have stopped: ${error.message}`)))
   const exited = new Promise<void>(resolve => {
@@ -15,7 +15,7 @@ export function createNativeEngine({ directory }: { directory: string }): SQLite
     })
   })
   return {
-    ...link.sqlite,
+    ...remoteSQLite(link.call),
     /** Ends the thread once every call made so far is done. */
     end() {
       worker.postMessage('end')

@@ -1,9 +1,12 @@
 import { parentPort, workerData } from 'node:worker_threads'
+import { answerCalls } from 'src/core/worker-link'
 import { createEngine } from 'src/storage/engine/engine'
-import { answerCalls } from 'src/storage/engine/worker-link'
+import { callSQLite, type SQLiteCall } from 'src/storage/engine/plugin'
 import { createNativeDriver } from './native-driver'
 
-const answer = answerCalls(createEngine(createNativeDriver(workerData.directory)), message =>
-  parentPort!.postMessage(message),
+const engine = createEngine(createNativeDriver(workerData.directory))
+const answer = answerCalls(
+  (call: SQLiteCall) => callSQLite(engine, call),
+  message => parentPort!.postMessage(message),
 )
 parentPort!.on('message', request => (request === 'end' ? parentPort!.close() : void answer(request)))

@@ -1,5 +1,6 @@
 import { BaseStore } from 'src/core/base-store'
 import { DebugSection, report } from 'src/core/debug'
+import { messageOf } from 'src/core/failures'
 import type { SQLConnection, SQLStatement } from './sql-connection'
 
 const MARKS = {
@@ -42,7 +43,7 @@ export class BaseSQL {
     try {
       return await this.trace(name, data, false, run)
     } catch (error) {
-      BaseStore.emitError({ message: error instanceof Error ? error.message : String(error) })
+      BaseStore.emitError({ message: messageOf(error) })
       console.error('DB error:', { name, [Array.isArray(data) ? 'statements' : 'statement']: data, error })
       throw error
     }

@@ -2,6 +2,7 @@ import { Directory, Encoding, type FileInfo, Filesystem } from '@capacitor/files
 import { BaseStore } from 'src/core/base-store'
 import { log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
+import { errorText, orNothing } from 'src/core/failures'
 import { THUMB_SUFFIX } from 'src/core/file-types'
 import { joinPath } from 'src/core/path-part'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
@@ -18,27 +19,10 @@ const ignore = () => undefined
 
 type PathParts = [directory: string, ...names: string[]]
 
-async function textOfFailure(work: () => Promise<unknown>): Promise<string> {
-  try {
-    await work()
-    return ''
-  } catch (error) {
-    return (error as Error).message || String(error)
-  }
-}
-
 async function reportFailure(work: () => Promise<unknown>): Promise<string> {
-  const message = await textOfFailure(work)
+  const message = (await errorText(work)) ?? ''
   if (message) BaseStore.emitError({ message })
   return message
-}
-
-async function orNothing<T>(work: () => Promise<T>): Promise<T | undefined> {
-  try {
-    return await work()
-  } catch {
-    return undefined
-  }
 }
 
 async function list(path: string): Promise<FileInfo[]> {
@@ -154,8 +138,8 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   }
 
   @log('composeSegments', ['hash', 'dir'])
-  composeSegments(hash: string, dir: string, mimeType: string) {
-    return textOfFailure(async () => {
+  async composeSegments(hash: string, dir: string, mimeType: string) {
+    const error = await errorText(async () => {
       const target = joinPath(this.paths.filesPath, dir, hash)
       const source = joinPath(this.paths.segmentsPath, hash)
       const names = orderSegments((await list(source)).map(entry => entry.name))
@@ -166,6 +150,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
       )
       await this.deleteSegments(hash)
     })
+    return error ?? ''
   }
 
   @log('getSegmentsCount', ['hash'])

@@ -1,7 +1,7 @@
 import { fitSize } from 'src/core/fit-size'
 import { sha256 } from 'src/core/sha256'
 
-export type Thumbnail = { url: string; background: string; box: number; quality: number }
+type Thumbnail = { url: string; background: string; box: number; quality: number }
 
 /** What the media worker does. */
 export const mediaWork = {
@@ -26,5 +26,4 @@ export const mediaWork = {
 }
 
 export type MediaWork = typeof mediaWork
-export type MediaRequest = { id: number; name: keyof MediaWork; argument: any }
-export type MediaAnswer = { id: number; result?: unknown; error?: string }
+export type MediaCall = { name: keyof MediaWork; argument: any }

@@ -1,11 +1,5 @@
-import { type MediaAnswer, type MediaRequest, mediaWork } from './media-work'
+import { answerCalls } from 'src/core/worker-link'
+import { type MediaCall, mediaWork } from './media-work'
 
-onmessage = async ({ data: { id, name, argument } }: MessageEvent<MediaRequest>) => {
-  const answer: MediaAnswer = { id }
-  try {
-    answer.result = await mediaWork[name](argument)
-  } catch (error) {
-    answer.error = String(error)
-  }
-  postMessage(answer)
-}
+const answer = answerCalls(({ name, argument }: MediaCall) => mediaWork[name](argument), postMessage)
+onmessage = event => void answer(event.data)

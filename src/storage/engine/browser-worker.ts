@@ -1,9 +1,11 @@
+import { answerCalls } from 'src/core/worker-link'
 import { createEngine } from './engine'
+import { callSQLite, type SQLiteCall } from './plugin'
 import { createWasmDriver } from './wasm-driver'
-import { answerCalls } from './worker-link'
 
 try {
-  const answer = answerCalls(createEngine(await createWasmDriver()), message => postMessage(message))
+  const engine = createEngine(await createWasmDriver())
+  const answer = answerCalls((call: SQLiteCall) => callSQLite(engine, call), postMessage)
   onmessage = event => void answer(event.data)
   postMessage({ ready: true })
 } catch (error) {

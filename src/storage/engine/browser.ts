@@ -1,5 +1,5 @@
-import type { SQLitePlugin } from './plugin'
-import { linkWorker } from './worker-link'
+import { linkWorker } from 'src/core/worker-link'
+import { remoteSQLite, type SQLiteCall, type SQLitePlugin } from './plugin'
 
 /** SQLite in a worker of its own, in memory: nothing of it outlives the page. */
 export async function createBrowserSQLite(): Promise<SQLitePlugin> {
@@ -8,8 +8,8 @@ export async function createBrowserSQLite(): Promise<SQLitePlugin> {
     worker.onmessage = ({ data }) => (data.ready ? resolve() : reject(new Error(data.error)))
     worker.onerror = () => reject(new Error('The databases could not be started'))
   })
-  const link = linkWorker(request => worker.postMessage(request))
+  const link = linkWorker<SQLiteCall>(request => worker.postMessage(request))
   worker.onmessage = event => link.receive(event.data)
   worker.onerror = event => link.end(new Error(`The databases have stopped: ${event.message}`))
-  return link.sqlite
+  return remoteSQLite(link.call)
 }

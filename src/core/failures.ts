@@ -1,10 +1,12 @@
-/** The message of a failure, which the page shows; nothing when the work is done. */
+export const messageOf = (error: unknown) => (error as Error | undefined)?.message || String(error)
+
+/** The message of a failure, which people are shown; nothing when the work is done. */
 export async function errorText(work: () => Promise<unknown>): Promise<string | undefined> {
   try {
     await work()
     return undefined
   } catch (error) {
-    return (error as Error).message || String(error)
+    return messageOf(error)
   }
 }
 

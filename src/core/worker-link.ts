@@ -1,36 +1,32 @@
-import { callSQLite, remoteSQLite, type SQLiteCall, type SQLitePlugin } from './plugin'
+import { messageOf } from './failures'
 
-type Request = [id: number, call: SQLiteCall]
+type Request<Call> = [id: number, call: Call]
 type Answer = [id: number, result: unknown, error?: string]
 
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
-
 /** The worker's side: runs each call that arrives and posts what came of it. */
-export function answerCalls(engine: SQLitePlugin, post: (answer: Answer) => void) {
-  return async ([id, call]: Request) => {
+export function answerCalls<Call>(run: (call: Call) => Promise<unknown>, post: (answer: Answer) => void) {
+  return async ([id, call]: Request<Call>) => {
     try {
-      post([id, await callSQLite(engine, call)])
+      post([id, await run(call)])
     } catch (error) {
       post([id, null, messageOf(error)])
     }
   }
 }
 
-/** The other side: the engine in the worker as if it were here. */
-export function linkWorker(post: (request: Request) => void) {
+/** The other side: hands calls to the worker and waits for their answers. */
+export function linkWorker<Call>(post: (request: Request<Call>) => void) {
   const pending = new Map<number, { resolve: (result: any) => void; reject: (error: Error) => void }>()
   let lastId = 0
   let ended: Error | undefined
   return {
-    sqlite: remoteSQLite(
-      call =>
-        new Promise((resolve, reject) => {
-          if (ended) throw ended
-          const id = ++lastId
-          post([id, call])
-          pending.set(id, { resolve, reject })
-        }),
-    ),
+    call: (call: Call) =>
+      new Promise<any>((resolve, reject) => {
+        if (ended) throw ended
+        const id = ++lastId
+        post([id, call])
+        pending.set(id, { resolve, reject })
+      }),
     receive([id, result, error]: Answer) {
       const call = pending.get(id)
       pending.delete(id)
