@@ -1,11 +1,9 @@
 import { runInAction } from 'mobx'
-import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { PanelId } from 'src/core/panel-id'
 import type { RootStore } from './root-store'
 import { runOn } from './settings/test-settings'
-import { startTestDevice, type TestDevice } from './test-device'
-
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 })
+import { startBeforeEach, type TestDevice } from './test-device'
 
 const push = vi.hoisted(() => ({
   requestPermissions: vi.fn<() => Promise<{ receive: string }>>(),
@@ -19,15 +17,7 @@ vi.mock('@capacitor/app', () => ({ App: { addListener: async () => undefined } }
 
 let device: TestDevice
 let root: RootStore
-beforeAll(async () => {
-  device = await startTestDevice('browser')
-})
-afterAll(() => device.stop())
-beforeEach(async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
-  runOn('browser')
-  root = await device.start()
-})
+startBeforeEach('browser', (...started) => ([device, root] = started))
 
 it('the way back closes the menu, then leads from a single panel home', async () => {
   const { panelsStore } = await device.signIn(root, 'anna')

@@ -17,7 +17,8 @@ import { UrlParserManagerStore } from './links/url-parser-manager-store'
 import { InputDevicesStore } from './media/input-devices-store'
 import { SoundsStore } from './media/sounds-store'
 import { NotificationsStore } from './notifications-store'
-import { type SavedLogins, SessionsStore } from './sessions-store'
+import { SessionsStore } from './sessions-store'
+import type { SavedLogins } from './settings/haystack-service'
 import { SettingsStore } from './settings/settings-store'
 import { UpdatesStore } from './updates-store'
 
@@ -138,7 +139,7 @@ export class RootStore extends BaseStore {
   @bind @log('openAuth') openAuth() {
     this.closeAuth()
     this.setAuthStore(new AuthStore(this))
-    this.sessionsStore.cActiveSession?.panelsStore?.showPanel(PanelId.Auth)
+    this.sessionsStore.cActiveSession?.panelsStore.showPanel(PanelId.Auth)
   }
 
   @bind @log('closeAuth') closeAuth() {

@@ -1,23 +1,12 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { appDebug } from 'src/core/debug'
 import { DatabaseService } from 'src/storage/database-service'
 import type { RootStore } from './root-store'
-import { startTestDevice, type TestDevice } from './test-device'
-
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 })
+import { startBeforeEach, type TestDevice } from './test-device'
 
 let device: TestDevice
 let root: RootStore
-beforeAll(async () => {
-  device = await startTestDevice('shell')
-})
-afterAll(() => device.stop())
-beforeEach(async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
-  await device.publicDb.Setting.createUpdate('Haystacks', {})
-  await device.publicDb.Setting.createUpdate('PublicLastActiveUser', null)
-  root = await device.start()
-})
+startBeforeEach('shell', (...started) => ([device, root] = started))
 
 const signedIn = () => [...root.sessionsStore.oSessions.values()].map(session => session.userId)
 const isAccepted = async (token: string) =>

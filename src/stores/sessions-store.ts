@@ -11,7 +11,7 @@ import { AppFiles } from 'src/storage/files-api'
 import type { RootStore } from './root-store'
 import type { GuestData } from './session/session-account'
 import type { SessionStore } from './session/session-store'
-import { HaystackService } from './settings/haystack-service'
+import { HaystackService, type SavedLogins } from './settings/haystack-service'
 import { SettingsStore } from './settings/settings-store'
 
 const SESSION_EXPIRATION_CHECK_MS = 600_000
@@ -19,9 +19,6 @@ const UNREAD_BADGE_DELAY_MS = 300
 const MIGRATED_KEY = 'HaystacksMigrated'
 
 const loadSessionStore = () => fetchPart(() => import('./session/session-store'))
-
-/** The saved logins of this device: user id to enciphered text. */
-export type SavedLogins = Record<string, string>
 
 export type NewSession = {
   userId: string

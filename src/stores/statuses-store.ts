@@ -2,8 +2,8 @@ import { BaseStore } from 'src/core/base-store'
 import { bind } from 'src/core/decorators'
 
 /** Online or not, permitted or not; for the active device its id, or null. */
-export type UserStatus = boolean | string | null
-export type StatusCallback = (userId: string, status: any) => void
+type UserStatus = boolean | string | null
+type StatusCallback = (userId: string, status: any) => void
 
 /** Asks the server for another user's status once, however many parties are interested, and passes it to all of them. */
 export class StatusesStore extends BaseStore {

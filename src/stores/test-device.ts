@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import type { AddressInfo } from 'node:net'
 import { Window } from 'happy-dom'
-import { vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, vi } from 'vitest'
 import { describeDevice, startTestServer } from '../../server/test-client'
 import { Environment } from 'src/core/environment'
 import { DatabaseService } from 'src/storage/database-service'
@@ -49,7 +49,7 @@ function watchDatabases(sqlite: SQLitePlugin) {
 }
 
 /** The app's whole state on one device, with a back end of its own. Only the page around it is a stand-in. */
-export async function startTestDevice(device: 'browser' | 'shell') {
+async function startTestDevice(device: 'browser' | 'shell') {
   const server = await startTestServer({ port: await findFreePort() })
   const page = new Window({ url: server.url })
   const { document, location, localStorage, sessionStorage, navigator } = page
@@ -167,3 +167,20 @@ export async function startTestDevice(device: 'browser' | 'shell') {
 }
 
 export type TestDevice = Awaited<ReturnType<typeof startTestDevice>>
+
+/** One device for a file or a group of tests; the app starts anew on it before each of them, with nobody signed in. */
+export function startBeforeEach(kind: 'browser' | 'shell', take: (device: TestDevice, root: RootStore) => void) {
+  vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 })
+  let device: TestDevice
+  beforeAll(async () => {
+    device = await startTestDevice(kind)
+  })
+  afterAll(() => device.stop())
+  beforeEach(async () => {
+    vi.spyOn(console, 'error').mockReturnValue()
+    runOn(kind)
+    await device.publicDb.Setting.createUpdate('Haystacks', {})
+    await device.publicDb.Setting.createUpdate('PublicLastActiveUser', null)
+    take(device, await device.start())
+  })
+}

@@ -8,7 +8,7 @@ import type { RootStore } from '../root-store'
 const WRONG_ANGLE_CODE = 400
 const TOKEN_REFUSED_CODE = 404
 
-export type RlCaptcha = { id: string; captchaImageUrl: string; showIncorrectAnswerMsg: boolean }
+type RlCaptcha = { id: string; captchaImageUrl: string; showIncorrectAnswerMsg: boolean }
 
 /**
  * What the back end asks of people without an account: a picture to turn upright, and the token won with it. Each form

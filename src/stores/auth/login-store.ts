@@ -12,7 +12,7 @@ import { AuthMode } from './auth-mode'
 import type { AuthStore } from './auth-store'
 
 /** A guest name that the back end keeps free while its captcha is open. */
-export type GuestCaptcha = {
+type GuestCaptcha = {
   name: string
   /** The name as sent: it may carry a suffix. */
   formattedName: string

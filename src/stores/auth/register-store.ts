@@ -1,8 +1,8 @@
 import { actionBound, computed, observable } from 'mobx'
 import { RestApi } from 'src/api/rest-api'
-import { describeFailure } from 'src/api/rest-core'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { reportFailure } from '../report-failure'
 import type { RootStore } from '../root-store'
 import { AuthMode } from './auth-mode'
 import type { AuthStore } from './auth-store'
@@ -40,7 +40,7 @@ export class RegisterStore extends BaseStore {
         this._authStore.setAuthMode(AuthMode.Login)
         this.reset()
       }
-      for (const error of describeFailure(result)) BaseStore.emitError(error)
+      reportFailure(result)
     }
     this.setProcessing(false)
     return result.success

@@ -1,9 +1,9 @@
 import { actionBound, observable } from 'mobx'
 import type { LoginHelp } from 'src/api/bodies'
 import { RestApi } from 'src/api/rest-api'
-import { describeFailure } from 'src/api/rest-core'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { reportFailure } from '../report-failure'
 import type { RootStore } from '../root-store'
 
 export const LoginHelpAction = {
@@ -34,7 +34,7 @@ const STEPS: Partial<Record<LoginHelpAction, SupportStep>> = {
 }
 
 /** One more wrong code than this, and the back end mails a new one. */
-export const MAX_SUPPORT_CODE_FAILURES = 3
+const MAX_SUPPORT_CODE_FAILURES = 3
 
 /** Help for people who can't log in, and the unlocking of their accounts. */
 export class SupportStore extends BaseStore {
@@ -74,7 +74,7 @@ export class SupportStore extends BaseStore {
       action,
     })
     this.setEmail(email)
-    if (!result.success) for (const error of describeFailure(result)) BaseStore.emitError(error)
+    if (!result.success) reportFailure(result)
     else if (action === LoginHelpAction.UnlockAccount && !result.data.success) {
       this.unlockAccountRequestCount = this.reportWrongCode(this.unlockAccountRequestCount)
     } else {
@@ -96,7 +96,7 @@ export class SupportStore extends BaseStore {
     const isAccepted = result.success && result.data.success
     if (isAccepted) this.passwordChangeRequestCount = 0
     // Nobody has looked at the code yet.
-    else if (!result.code) for (const error of describeFailure(result)) BaseStore.emitError(error)
+    else if (!result.code) reportFailure(result)
     else this.passwordChangeRequestCount = this.reportWrongCode(this.passwordChangeRequestCount)
     this.setProcessing(false)
     return isAccepted

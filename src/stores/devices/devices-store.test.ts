@@ -1,26 +1,17 @@
 import { io } from 'socket.io-client'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { describeDevice } from '../../../server/test-client'
 import { Environment } from 'src/core/environment'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
-import { startTestDevice, type TestDevice } from '../test-device'
+import { startBeforeEach, type TestDevice } from '../test-device'
 import { DeviceAction } from './device-actions'
-
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 })
 
 const MINUTE = 60_000
 
 let device: TestDevice
 let root: RootStore
-beforeAll(async () => {
-  device = await startTestDevice('browser')
-})
-afterAll(() => device.stop())
-beforeEach(async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
-  root = await device.start()
-})
+startBeforeEach('browser', (...started) => ([device, root] = started))
 afterEach(() => void vi.useRealTimers())
 
 const deviceIds = ({ devicesStore }: SessionStore) => [...devicesStore!.oDevices.keys()]

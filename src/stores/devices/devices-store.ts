@@ -1,6 +1,6 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
 import { RestApi } from 'src/api/rest-api'
-import { type ApiResult, describeFailure, type RetryOptions } from 'src/api/rest-core'
+import type { ApiResult } from 'src/api/rest-core'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { codeOf, Environment, NOTIFICATION_STATUS_CODES, NotificationStatus } from 'src/core/environment'
@@ -9,6 +9,8 @@ import { TimerRegistry } from 'src/core/timer-registry'
 import { Adapters } from 'src/storage/adapters'
 import type { Device } from 'src/storage/records'
 import type { RootStore } from '../root-store'
+import { reportFailure } from '../report-failure'
+import { SOCKET_REGISTRATION_RETRY } from '../session/session-server'
 import type { SessionStore } from '../session/session-store'
 import { CODE_STEPS, DeviceAction, type DeviceActionRequest, NEXT_STEPS } from './device-actions'
 import { changeDevice, type DeviceChanges, type DevicesById, findRoles } from './device-roles'
@@ -16,14 +18,6 @@ import { changeDevice, type DeviceChanges, type DevicesById, findRoles } from '.
 const LAST_ONLINE_CHECK_PERIOD_MS = 24 * 3_600_000
 const LAST_ONLINE_CHECK_TIMER_MS = 3_600_000
 const WEB_DEVICE_DELETION_DELAY_MS = 120_000
-
-/** Ending the session of a browser deletes its data: only a refusal is a reason for it. */
-const RECREATION_RETRY = {
-  retries: Number.POSITIVE_INFINITY,
-  delayMs: 5000,
-  jitterMs: 1000,
-  statuses: [408, 425, 429],
-} satisfies RetryOptions
 
 /** The devices of one user: which are online, what each one does for the others, and what their owner changes. */
 export class DevicesStore extends BaseStore {
@@ -109,7 +103,7 @@ export class DevicesStore extends BaseStore {
   }
 
   private report(result: ApiResult) {
-    if (!this.destroyed) describeFailure(result).forEach(BaseStore.emitError)
+    if (!this.destroyed) reportFailure(result)
   }
 
   /** True when the back end did it; else the user has been told why not. */
@@ -266,7 +260,8 @@ export class DevicesStore extends BaseStore {
   @bind @log('recreateDevice') async recreateDevice(): Promise<boolean> {
     const run = ++this.recreationRun
     const isCurrent = () => run === this.recreationRun && !this.destroyed && this._session.oRegisteredToSocket
-    const retry = { ...RECREATION_RETRY, shouldContinue: isCurrent }
+    // Ending the session of a browser deletes its data: only a refusal is a reason for it.
+    const retry = { ...SOCKET_REGISTRATION_RETRY, shouldContinue: isCurrent }
     const result = await RestApi.userCreateBrowserDevice({ ...this.restData, retry })
     if (!isCurrent()) return false // the next registration tries again
     this.wasDeviceDeleted = false

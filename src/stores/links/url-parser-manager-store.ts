@@ -2,7 +2,7 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { RootStore } from '../root-store'
 
-/** Holds what the link that opened the app asks for. */
+/** What the link that opened the app asks for. No link is read yet: both parsers are always null. */
 export class UrlParserManagerStore extends BaseStore {
   /** `cRequestName`: guests of this invitation choose their name. */
   readonly oUrlComParserStore: { readonly cRequestName: boolean; destroy(): void } | null = null

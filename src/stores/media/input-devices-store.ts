@@ -15,7 +15,7 @@ import { getMediaDevices, type MediaDevice } from 'src/storage/media/streams'
 import type { RootStore } from '../root-store'
 
 export type MediaDevices = Readonly<Record<string, MediaDevice>>
-export type CameraCapabilities = { resolutions: CameraResolution[]; framerates: CameraFramerate[] }
+type CameraCapabilities = { resolutions: CameraResolution[]; framerates: CameraFramerate[] }
 
 const byId = (devices: MediaDevice[]): MediaDevices =>
   Object.fromEntries(devices.map(device => [device.deviceId, device]))

@@ -13,16 +13,16 @@ import { PANEL_MIN_WIDTH, PANELS, PANELS_IN_ORDER, type PanelWidths, getSlots, h
 const PANELS_SAVE_DEBOUNCE_MS = 500
 const RESIZING_BODY_CLASS = 'panelResizing'
 /** On a panel's cell while its right border can be dragged. */
-export const HANDLE_VISIBLE_CLASS = 'handleVisible'
+const HANDLE_VISIBLE_CLASS = 'handleVisible'
 
-export enum PanelEvent {
+enum PanelEvent {
   WindowResized = 'WindowResized',
   PanelNotAvailable = 'PanelNotAvailable',
   PanelShowed = 'PanelShowed',
   PanelHidden = 'PanelHidden',
 }
 
-export type PanelState = {
+type PanelState = {
   /** The panel's place in the layout, once it is drawn. */
   element: HTMLElement | null
   /** In pixels; 0 is not shown. */

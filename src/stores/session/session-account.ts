@@ -17,7 +17,7 @@ const DELETED_ACCOUNT_CODE = 410
 
 export type GuestData = { uuid: string /** Milliseconds time. */; expiration: number; name: string }
 
-export type CompanyAdmin = {
+type CompanyAdmin = {
   setCompanies(companies: ShortContact[]): void
   oActiveCompany: { company: ShortContact; searchStore: { searchAllScopes(): Promise<void> } } | null
   destroy(): void

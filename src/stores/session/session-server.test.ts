@@ -1,29 +1,22 @@
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { RestApi } from 'src/api/rest-api'
 import { appDebug } from 'src/core/debug'
 import type { RootStore } from '../root-store'
-import { startTestDevice, type TestDevice } from '../test-device'
+import { startBeforeEach, type TestDevice } from '../test-device'
 import type { SessionStore } from './session-store'
-
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 })
 
 const CONFIRMATION = 'registered_accounts/confirm_token'
 
 let device: TestDevice
 let root: RootStore
 let sent: { type: string; channel: string; userId?: string }[]
-beforeAll(async () => {
-  device = await startTestDevice('browser')
-})
-afterAll(() => device.stop())
-beforeEach(async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
+beforeEach(() => {
   sent = []
   appDebug.SocketMessages = ({ isOut, name, value }) => {
     if (isOut) sent.push({ type: name, ...(value as { channel: string }) })
   }
-  root = await device.start()
 })
+startBeforeEach('browser', (...started) => ([device, root] = started))
 
 const sentBy = (session: SessionStore, type: string) =>
   sent.filter(message => message.type === type && message.channel === session.userId)

@@ -14,8 +14,8 @@ import type { PrivateSQL } from 'src/storage/private-sql'
 import type { RootStore } from '../root-store'
 import { type GuestData, SessionAccount } from './session-account'
 
-/** The confirmation is repeated for ever, until the session ends or another one takes over. */
-const SOCKET_REGISTRATION_RETRY = {
+/** Repeated for ever, until the session ends or a newer call takes over; only a refusal is an answer. */
+export const SOCKET_REGISTRATION_RETRY = {
   retries: Number.POSITIVE_INFINITY,
   delayMs: 5000,
   jitterMs: 1000,

@@ -1,11 +1,9 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, describe, expect, it, vi } from 'vitest'
 import type { DesktopApi } from 'src/core/desktop-api'
 import type { RootStore } from '../root-store'
 import { runOn } from '../settings/test-settings'
-import { startTestDevice, type TestDevice } from '../test-device'
+import { startBeforeEach, type TestDevice } from '../test-device'
 import { addressToOpen } from './external-address'
-
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 })
 
 const MINUTE = 60_000
 
@@ -32,14 +30,7 @@ it.each([
 describe('a session', () => {
   let device: TestDevice
   let root: RootStore
-  beforeAll(async () => {
-    device = await startTestDevice('browser')
-  })
-  afterAll(() => device.stop())
-  beforeEach(async () => {
-    vi.spyOn(console, 'error').mockReturnValue()
-    root = await device.start()
-  })
+  startBeforeEach('browser', (...started) => ([device, root] = started))
   afterEach(() => {
     vi.useRealTimers()
     runOn('browser', { isDesktopApp: false })

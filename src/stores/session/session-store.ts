@@ -27,7 +27,7 @@ const TUTORIAL_LANGUAGES = ['en', 'de', 'ru', 'fr', 'es']
 
 export type NewsPrompt = { url: string; version: number }
 
-export type SessionOptions = {
+type SessionOptions = {
   loginTime: number
   userId: string
   token: string
@@ -96,10 +96,10 @@ export class SessionStore extends SessionServer {
     const invited = Boolean(this._root.oUrlParserManagerStore.oUrlComParserStore)
     if (!invited) this.startPrompts()
     const panels = this.userSettingsStore.oPanelsState
-    if (Object.keys(panels).length) this.panelsStore?.restorePanelsState(panels)
+    if (Object.keys(panels).length) this.panelsStore.restorePanelsState(panels)
     else {
-      this.panelsStore?.showPanel(PanelId.Dialog)
-      if (!invited) this.panelsStore?.showPanel(PanelId.Home)
+      this.panelsStore.showPanel(PanelId.Dialog)
+      if (!invited) this.panelsStore.showPanel(PanelId.Home)
     }
     if (!this.userSettingsStore.oIndexedText) {
       // Without its index the search finds less; the next start tries again.
@@ -189,7 +189,7 @@ export class SessionStore extends SessionServer {
     const inWebApps = inTab || (Environment.isDesktopApp && this.userSettingsStore.oLinksInWebApps && !address.isMail)
     if (inWebApps && this.navigatorsStore) {
       this.navigatorsStore.createTab(address.href, false, inTab)
-      this.panelsStore?.showPanel(PanelId.WebApps)
+      this.panelsStore.showPanel(PanelId.WebApps)
     } else this._root.openExternalUrlInBrowser(address.href)
   }
 

@@ -42,7 +42,6 @@ export interface SessionStores {
     initialize(): Promise<void>
     createTab(url: string, isPrivate?: boolean, forceIframe?: boolean): void
   }
-  urlGeneratorStore?: object
   inviteStore?: Destroyable
   dicomBridgeStore?: Destroyable & { addToMessageQueue(key: string, message: object): void }
   jobsManagerStore?: Destroyable & {

@@ -13,10 +13,8 @@ import {
 } from './haystack-layout'
 import { PublicSettingKey, readPublicSetting } from './public-settings'
 
-export { HaystackField }
-
 /** What a saved login holds; user name and password as digests. */
-export type SavedLogin = {
+type SavedLogin = {
   [HaystackField.Username]: string
   [HaystackField.Password]: string
   /** Null once the user has signed out. */
@@ -25,9 +23,10 @@ export type SavedLogin = {
   [HaystackField.LoginTime]: number
 }
 
-export type NewLogin = { username: string; password: string; token: string | null; loginTime: number }
+type NewLogin = { username: string; password: string; token: string | null; loginTime: number }
 
-type SavedLogins = Record<string, string>
+/** The saved logins of this device: user id to enciphered text. */
+export type SavedLogins = Record<string, string>
 
 const { capacities, deviceIdCharacter } = HAYSTACK_LAYOUT
 const NO_TOKEN = '0'.repeat(capacities.Token)

@@ -6,9 +6,10 @@ import { Language } from 'src/core/languages'
 import { createMemorySettings } from 'src/storage/memory-settings'
 import { PublicSQL, SETTING_STATEMENTS } from 'src/storage/public-sql'
 import { hslToHex } from './bar-colors'
+import { PublicSettingKey } from './public-settings'
 import { collectPushTexts } from './push-texts'
 import { checkSettingsFile, SETTINGS_FILES } from './settings-files'
-import { PublicSettingKey, SettingsStore } from './settings-store'
+import { SettingsStore } from './settings-store'
 import { createTestRoot, createTestSession, runOn } from './test-settings'
 
 /** As if it were the first edition, whatever edition it is. */

@@ -35,10 +35,8 @@ import {
 } from './settings-files'
 import { USER_SETTINGS_DEFAULTS } from './user-settings'
 
-export { PublicSettingKey }
-
 /** `local`: the edition in use; `remote`: a newer one that the server has announced. */
-export type FileVersions = { local: number | null; remote: number | null }
+type FileVersions = { local: number | null; remote: number | null }
 
 type FileInUse<D extends SettingsDocument> = {
   file: SettingsFile<D>
@@ -49,7 +47,7 @@ type FileInUse<D extends SettingsDocument> = {
 const NO_VERSIONS: FileVersions = { local: null, remote: null }
 
 /** The public settings that outlive a restart, and what each may hold. */
-export const PUBLIC_SETTINGS_BINDINGS = [
+const PUBLIC_SETTINGS_BINDINGS = [
   [PublicSettingKey.PublicInterfaceLanguage, 'PublicInterfaceLanguage', isOneOf(Language)],
   [PublicSettingKey.PublicColorTheme, 'PublicColorTheme', isLike(USER_SETTINGS_DEFAULTS.colorTheme)],
   [PublicSettingKey.PublicDarkTheme, 'PublicDarkTheme', isLike(USER_SETTINGS_DEFAULTS.darkTheme)],

@@ -3,7 +3,7 @@ import { BaseStore } from 'src/core/base-store'
 import { log } from 'src/core/decorators'
 import { USER_SETTING_NAMES, type UserSetting, type UserSettingValues } from './user-settings'
 
-export type UserSettingFields = {
+type UserSettingFields = {
   readonly [K in UserSetting as `o${K}`]: UserSettingValues[K]
 } & {
   readonly [K in UserSetting as `set${K}`]: (value: UserSettingValues[K]) => void

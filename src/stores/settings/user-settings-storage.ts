@@ -15,7 +15,7 @@ import {
 } from './user-settings'
 
 /** The devices that are there now, for each setting that names one. */
-export type KnownDevices = () => Record<DeviceSetting, MediaDevices>
+type KnownDevices = () => Record<DeviceSetting, MediaDevices>
 
 type Storage = {
   bindings: readonly SettingBinding[]

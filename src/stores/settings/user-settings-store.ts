@@ -1,8 +1,6 @@
 import { actionBound, computed, reaction } from 'mobx'
 import { RestApi } from 'src/api/rest-api'
-import { type ApiResult, describeFailure } from 'src/api/rest-core'
 import { PRESET_THEMES, THEME_COLORS } from 'src/core/appearance'
-import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import type { Language } from 'src/core/languages'
@@ -13,6 +11,7 @@ import { type SoundConfig, SoundOutputType } from 'src/core/sound-config'
 import { getLocalTimezone } from 'src/core/time-zones'
 import { InputDevicesStore } from '../media/input-devices-store'
 import { warmUpWebRTC } from '../media/warm-up-webrtc'
+import { reportFailure } from '../report-failure'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { getDeviceIdByLabel, getDeviceLabelById } from './device-labels'
@@ -37,10 +36,6 @@ export function toggleFilter(filters: readonly string[], filter: string): string
   }
   const removed = filter === 'country' ? [filter, 'region'] : [filter]
   return filters.filter(name => !removed.includes(name))
-}
-
-function reportFailure(result: ApiResult) {
-  for (const error of describeFailure(result)) BaseStore.emitError(error)
 }
 
 /** One signed-in user's preferences, and what follows from them for sound and video. */

@@ -22,10 +22,10 @@ type MouseToolGroup =
   ViewerToolGroup.Zoom | ViewerToolGroup.Contrast | ViewerToolGroup.Move | ViewerToolGroup.Annotation
 
 /** What the viewer's tools do for one kind of image. */
-export type ModalityBinds = { selectedGroup: MouseToolGroup } & Record<MouseToolGroup, ViewerMouseTool> &
+type ModalityBinds = { selectedGroup: MouseToolGroup } & Record<MouseToolGroup, ViewerMouseTool> &
   Record<Exclude<ViewerToolGroup, MouseToolGroup>, Partial<Record<ViewerAction, boolean>>>
 
-export type Bookmark = { id: string; name: string; url: string }
+type Bookmark = { id: string; name: string; url: string }
 
 /** Kept by label: browsers give a device another id after each start. */
 export type DeviceSetting = 'SelectedMicrophone' | 'SelectedCamera' | 'SelectedSpeaker'
