@@ -1,4 +1,5 @@
 import { within } from 'src/core/plugins/http'
+import { readAsDataUrl } from 'src/core/uploaded-file-reader'
 import { isOwnOrigin } from './own-origin'
 
 /** A sign-in waits for the pictures of its account. */
@@ -13,13 +14,7 @@ export async function fetchRemotePicture(url: string, id: string, token?: string
       const response = await fetch(url, { headers, signal })
       return response.ok ? response.blob() : null
     })
-    if (!blob?.type.startsWith('image/')) return null
-    return await new Promise((resolve, reject) => {
-      const reader = new FileReader()
-      reader.onload = () => resolve(reader.result as string)
-      reader.onerror = () => reject(reader.error)
-      reader.readAsDataURL(blob)
-    })
+    return blob?.type.startsWith('image/') ? await readAsDataUrl(blob) : null
   } catch {
     return null
   }

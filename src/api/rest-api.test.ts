@@ -1,6 +1,6 @@
 import { Environment } from 'src/core/environment'
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import { checkRequest, ENDPOINTS } from '../../server/endpoints'
+import { checkRequest, ENDPOINTS } from '../../server/endpoints/check-request'
 import type { EndpointKey } from '../../server/endpoints/requests'
 import { RestApi } from './rest-api'
 import { type ApiResult, type RestData, RestDataType } from './rest-core'

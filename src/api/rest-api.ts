@@ -26,6 +26,8 @@ const { GET, POST, PUT, DELETE } = HttpMethod
 const readsLogin = ((data: unknown) =>
   isRecord(data) && (data.code_required === true || (isText(data.token) && isText(data.id)))) as Reads<LoginAnswer>
 
+const readsAccount = record<RemoteUser>({ id: 'text', type: 'text', attributes: 'record' })
+
 const VERIFIED = { verified: true }
 
 const register = (type: string, url: string, access: 'rated' | 'sessionOrRated', more?: () => object) =>
@@ -200,12 +202,7 @@ export const RestApi = {
     params: { email },
   })),
 
-  getMyProfile: op(
-    GET,
-    'session',
-    () => ({ url: E.REGISTERED_ACCOUNTS_ME }),
-    record<RemoteUser>({ id: 'text', type: 'text', attributes: 'record' }),
-  ),
+  getMyProfile: op(GET, 'session', () => ({ url: E.REGISTERED_ACCOUNTS_ME }), readsAccount),
   getMyCompanies: op(
     GET,
     'session',
@@ -262,7 +259,7 @@ export const RestApi = {
     GET,
     'sessionOrOpen',
     (userId: string) => ({ url: E.REGISTERED_ACCOUNTS_PROFILE, params: { quorl_id: userId } }),
-    record<RemoteUser>({ id: 'text', type: 'text', attributes: 'record' }),
+    readsAccount,
   ),
   isUserExists: op(
     GET,
@@ -416,7 +413,7 @@ export const RestApi = {
 }
 
 /** "dashboardUser" gives "dashboard_user". */
-export function camelToSnake(text: string): string {
+function camelToSnake(text: string): string {
   return text.replace(/./gsu, (letter, index) => {
     const lower = letter.toLowerCase()
     return index && lower !== letter ? `_${lower}` : lower

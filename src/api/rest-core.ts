@@ -73,7 +73,7 @@ const hasErrors = (body: unknown) => isRecord(body) && Boolean(body.errors)
 /** A bare text is a page of something that stands in for the back end, such as a proxy or a hotel's sign-in. */
 const isFailure = (code: number, body: unknown) => code >= 400 || typeof body === 'string' || hasErrors(body)
 
-export function extractApiErrors(body: unknown): ApiError[] {
+function extractApiErrors(body: unknown): ApiError[] {
   const errors = isRecord(body) ? body.errors : undefined
   if (Array.isArray(errors)) {
     return errors.filter(isRecord).flatMap(({ message, ...options }) => (isText(message) ? [{ message, options }] : []))

@@ -5,9 +5,10 @@ import { DebugSection, report } from 'src/core/debug'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { DEFAULT_CHANNEL } from 'src/core/local-events'
+import { isRecord } from './rest-core'
 import { CommonSocketMessage } from './socket-messages'
 
-export type SocketMessage = { type: string; payload: object }
+type SocketMessage = { type: string; payload: object }
 
 type Callback = SocketSubscription['callback']
 type ConnectionOptions = Partial<ManagerOptions & SocketOptions>
@@ -19,8 +20,8 @@ export type SocketApiOptions = {
   pickReconnectionPeriod?: () => number
 }
 
-export const SOCKET_RECONNECT_MIN_MS = 1000
-export const SOCKET_RECONNECT_MAX_MS = 5000
+const SOCKET_RECONNECT_MIN_MS = 1000
+const SOCKET_RECONNECT_MAX_MS = 5000
 /** One-way delay assumed for a server message. */
 const SERVER_TIME_LATENCY_MS = 50
 
@@ -28,9 +29,6 @@ const SERVER_TIME_LATENCY_MS = 50
 export function pickReconnectionPeriod(random = Math.random): number {
   return SOCKET_RECONNECT_MIN_MS + Math.floor(random() * (SOCKET_RECONNECT_MAX_MS - SOCKET_RECONNECT_MIN_MS + 1))
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** The one connection of this app instance to the signalling server, shared by all its sessions. */
 export class SocketApi extends BaseStore implements SocketSubscriber {

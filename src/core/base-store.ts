@@ -30,7 +30,7 @@ export enum NotificationType {
   Info = 2,
 }
 
-export type ErrorQueues = Map<ErrorQueue | PanelId, ErrorEntry[]>
+type ErrorQueues = Map<ErrorQueue | PanelId, ErrorEntry[]>
 
 export type SocketSubscription = { type: string; callback: (payload: any) => unknown }
 

@@ -7,7 +7,7 @@ const SLASHES = 'dd/MM/yyyy'
 const DOTS = 'dd.MM.yyyy'
 
 /** How dates are shown and typed. */
-export const DATE_DISPLAY_FORMATS: Readonly<Record<Language, string>> = {
+const DATE_DISPLAY_FORMATS: Readonly<Record<Language, string>> = {
   [Language.En]: SLASHES,
   [Language.De]: DOTS,
   [Language.Ru]: DOTS,

@@ -18,7 +18,7 @@ export enum DebugSection {
   GridGenerator = 'GridGenerator',
 }
 
-export type DebugHooks = {
+type DebugHooks = {
   [DebugSection.ApiRequests]: (record: Record<string, unknown>) => void
   [DebugSection.SocketMessages]: (record: { isOut: boolean; name: string; value: unknown }) => void
   [DebugSection.DebugMessages]: (record: { ctx?: string; method: string; data?: Record<string, unknown> }) => void

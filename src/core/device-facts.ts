@@ -53,7 +53,7 @@ export enum NotificationStatus {
 }
 
 /** Numeric codes of the server's device records. */
-export type CodeTable<T extends string> = Readonly<Record<number, T | undefined>>
+type CodeTable<T extends string> = Readonly<Record<number, T | undefined>>
 
 export const KIND_CODES: CodeTable<DeviceKind> = {
   1: DeviceKind.Desktop,

@@ -1,5 +1,5 @@
-export const HAYSTACK_UUID_COUNT = 1024
-export const HAYSTACK_UUID_LENGTH = 32
+const HAYSTACK_UUID_COUNT = 1024
+const HAYSTACK_UUID_LENGTH = 32
 const HYPHEN = -1
 
 /**

@@ -13,7 +13,7 @@ export enum SopClassType {
 }
 
 /** The first match wins: voice audio stands before the waveforms, whose prefix it shares. */
-export const SOP_CLASS_PREFIXES: readonly (readonly [prefix: string, type: SopClassType])[] = [
+const SOP_CLASS_PREFIXES: readonly (readonly [prefix: string, type: SopClassType])[] = [
   ['1.2.840.10008.5.1.4.1.1.88.', SopClassType.SR],
   ['1.2.840.10008.5.1.4.1.1.78.6', SopClassType.SR],
   ['1.2.840.10008.5.1.4.1.1.79.1', SopClassType.SR],
@@ -43,7 +43,7 @@ export enum TransferSyntaxType {
   Image = 'Image',
 }
 
-export const TRANSFER_SYNTAX_PREFIXES: readonly (readonly [prefix: string, type: TransferSyntaxType])[] = [
+const TRANSFER_SYNTAX_PREFIXES: readonly (readonly [prefix: string, type: TransferSyntaxType])[] = [
   ['1.2.840.10008.1.2.4.100', TransferSyntaxType.Video],
   ['1.2.840.10008.1.2.4.101', TransferSyntaxType.Video],
   ['1.2.840.10008.1.2.4.102', TransferSyntaxType.Video],

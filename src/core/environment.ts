@@ -19,9 +19,9 @@ import { compareVersions } from './versions'
 export * from './device-facts'
 
 /** The app's own shells carry it in their user agent. */
-export const SUPPORTED_UA_MARKER = 'Quorl/1.0.0'
+const SUPPORTED_UA_MARKER = 'Quorl/1.0.0'
 
-export type ServerDeviceData = Readonly<{
+type ServerDeviceData = Readonly<{
   name: string
   kind: number | null
   os: number | null
@@ -63,7 +63,7 @@ const DESKTOP_SYSTEMS: Partial<Record<Platform, OsName>> = {
   [Platform.Mac]: OsName.Mac,
 }
 
-export function detectOs(source: EnvironmentSource, userAgentOs?: string): OsName {
+function detectOs(source: EnvironmentSource, userAgentOs?: string): OsName {
   if (source.bridge) return DESKTOP_SYSTEMS[detectPlatform(source)] ?? OsName.Unknown
   if (source.nativePlatform === 'android') return OsName.Android
   if (source.nativePlatform === 'ios') return OsName.Ios

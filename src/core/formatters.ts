@@ -1,9 +1,9 @@
 import { format } from 'date-fns/format'
 import { getLocalTimezone, TIME_ZONES, type TimeZone } from './time-zones'
 
-export type FileSize = { value: number; key: string }
+type FileSize = { value: number; key: string }
 
-export type DateTimeOptions = {
+type DateTimeOptions = {
   timestamp: number
   timezone?: TimeZone
   use24Hours?: boolean
@@ -15,7 +15,7 @@ export type DateTimeOptions = {
 }
 
 /** The device's own zone; times in it follow the device's clock, with its daylight saving and half hours. */
-export const LOCAL_TIME_ZONE = getLocalTimezone()
+const LOCAL_TIME_ZONE = getLocalTimezone()
 
 const HOUR = 3600_000
 const FILE_SIZE_UNITS = ['B', 'KB', 'MB', 'GB', 'TB', 'PB', 'EB', 'ZB', 'YB']

@@ -12,7 +12,7 @@ export enum LocalEventType {
   CsMouseUp = 'CsMouseUp',
 }
 
-export type LocalEventPayloads = {
+type LocalEventPayloads = {
   [LocalEventType.Error]: { error: ErrorEntry }
   [LocalEventType.Warning]: { error: ErrorEntry }
   [LocalEventType.Info]: { error: ErrorEntry }

@@ -3,7 +3,7 @@ import type { Gender } from './record-enums'
 
 // Records as the back end sends them. Anything but the id may be missing.
 
-export type RemoteAttribute<T = string> = { value: T | null; private?: boolean }
+type RemoteAttribute<T = string> = { value: T | null; private?: boolean }
 
 type TextAttribute =
   | 'additional_address'

@@ -1,5 +1,5 @@
 /** What a settings list offers. A label is a number or a translation key; the value is a number as text. */
-export type SettingOption = { label: string; value: string }
+type SettingOption = { label: string; value: string }
 
 const SECOND = 1000
 const MINUTE = 60 * SECOND

@@ -1,11 +1,6 @@
 import { expect, it } from 'vitest'
-import {
-  getSopClassType,
-  getTransferSyntaxType,
-  VIEWER_BIND_SETTINGS_GROUPS,
-  VIEWER_BINDS,
-  VIEWER_MENU_GROUPS,
-} from './viewer-tables'
+import { getSopClassType, getTransferSyntaxType } from './dicom-kinds'
+import { VIEWER_BIND_SETTINGS_GROUPS, VIEWER_BINDS, VIEWER_MENU_GROUPS } from './viewer-tables'
 
 it.each([
   ['1.2.840.10008.5.1.4.1.1.9.4.1', 'Audio'], // shares the prefix of the waveforms

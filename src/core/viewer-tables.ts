@@ -6,11 +6,7 @@ import {
   ViewerToolGroup as Group,
 } from './viewer-tools'
 
-export * from './dicom-kinds'
-export * from './viewer-sources'
-export * from './viewer-tools'
-
-export type ViewerBindEntry = {
+type ViewerBindEntry = {
   icon: string
   /** The tooltip's text id. */
   label: string
@@ -106,7 +102,7 @@ const CONTRAST_ACTIONS = [
   Action.CtrstWlLung,
 ]
 
-export type ViewerBindSettingsGroup = { label: string; isActionGroup: boolean; binds: readonly ViewerBind[] }
+type ViewerBindSettingsGroup = { label: string; isActionGroup: boolean; binds: readonly ViewerBind[] }
 
 /** The groups of the bind editor in the settings menu. */
 export const VIEWER_BIND_SETTINGS_GROUPS: Readonly<Record<Group, ViewerBindSettingsGroup>> = {
@@ -142,7 +138,7 @@ export const VIEWER_BIND_SETTINGS_GROUPS: Readonly<Record<Group, ViewerBindSetti
   [Group.Actions3d]: { label: '', isActionGroup: true, binds: ACTIONS_3D },
 }
 
-export type ViewerMenuGroup = {
+type ViewerMenuGroup = {
   group: Group
   label: string
   /** None: the icon of the tool bound in this group. */

@@ -12,7 +12,7 @@ export type HttpRequest = {
 }
 
 /** `data` is the parsed JSON, or the text as it came when it is none. */
-export type HttpResponse = { status: number; data: unknown }
+type HttpResponse = { status: number; data: unknown }
 
 const TIMEOUT_MS = 30_000
 /** The slowest line on which an upload is waited for. */

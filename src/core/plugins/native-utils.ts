@@ -1,8 +1,8 @@
 import { type PluginListenerHandle, registerPlugin } from '@capacitor/core'
 
-export type DownloadFile = { /** File URI. */ filePath: string; fileName: string; mimeType: string }
+type DownloadFile = { /** File URI. */ filePath: string; fileName: string; mimeType: string }
 
-export type ClipboardImport = {
+type ClipboardImport = {
   success: boolean
   filePath?: string
   fileName?: string

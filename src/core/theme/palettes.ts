@@ -1,6 +1,6 @@
-export type ThemeColor = { hue: number; saturation: number }
+import type { ThemeColor } from '../appearance'
 
-export enum PaletteType {
+enum PaletteType {
   Main = 'main',
   Danger = 'danger',
   Warning = 'warning',
@@ -9,7 +9,7 @@ export enum PaletteType {
 }
 
 /** The hue and saturation of each palette; the main one takes the colour that the user chose. */
-export const PALETTE_DEFINITIONS: Record<Exclude<PaletteType, PaletteType.Main>, ThemeColor> = {
+const PALETTE_DEFINITIONS: Record<Exclude<PaletteType, PaletteType.Main>, ThemeColor> = {
   [PaletteType.Danger]: { hue: 360, saturation: 70 },
   [PaletteType.Warning]: { hue: 44, saturation: 80 },
   [PaletteType.Success]: { hue: 140, saturation: 70 },
@@ -24,7 +24,7 @@ const LIGHT_END = [93, 96, 99]
 const lightness = (shade: number) => (shade <= 15 ? shade * 6 : LIGHT_END[shade - 16])
 
 /** Shades 1 (darkest) to 18. The plain ones are mirrored in dark mode, the "static-" ones never change. */
-export function buildPalette(type: PaletteType, dark: boolean, color: ThemeColor): Palette {
+function buildPalette(type: PaletteType, dark: boolean, color: ThemeColor): Palette {
   const { hue, saturation } = type === PaletteType.Main ? color : PALETTE_DEFINITIONS[type]
   const entry = (shade: number) => `${hue},${saturation}%,${lightness(shade)}%`
   const palette: Palette = {}

@@ -1,6 +1,6 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
-import { type ColorThemeSetting, ColorTheme, THEME_COLORS } from '../appearance'
-import { type Palette, type ThemeColor, buildAllPalettes } from './palettes'
+import { type ColorThemeSetting, ColorTheme, THEME_COLORS, type ThemeColor } from '../appearance'
+import { type Palette, buildAllPalettes } from './palettes'
 
 /** The colours in force. Each page has one; whoever knows the user's choice sets it. */
 export class ThemeStore {
