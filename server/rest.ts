@@ -1,24 +1,21 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { AccountType } from 'src/core/account-types'
 import { seesAll } from './account-record'
-import type { Account } from './accounts'
 import { Control, isLocal } from './control'
 import { checkRequest, type Endpoint } from './endpoints/check-request'
-import type { Call, Handler } from './endpoints/handler'
+import type { Call, Handler, SignedIn } from './endpoints/handler'
 import { HANDLERS } from './endpoints/handlers'
 import type { EndpointKey } from './endpoints/requests'
 import { getMailboxPage } from './mailbox-page'
-import { Refusal } from './refusal'
+import { forbid, Refusal } from './refusal'
 import { BodyTooLarge, INERT, readBody, reply, replyJson, replyPage } from './reply'
 import type { Services } from './services'
 import { createSite } from './site'
-import type { Session } from './tokens'
 import type { Versions } from './versions'
 
 export type RequestHandler = (request: IncomingMessage, response: ServerResponse) => boolean | Promise<boolean>
 
 type Options = { services: Services; versions: Versions; development: boolean }
-type SignedIn = { account: Account; session: Session }
 
 /** Guests have neither devices nor an account to look after. */
 const NOT_FOR_GUESTS = /^\w+ devices|^PUT registered_accounts/
@@ -91,8 +88,7 @@ export function createRest({ services, versions, development }: Options): Reques
     const actor = isLogo ? null : identify(services, request)?.account
     if (!isLogo && !actor) throw new Refusal(401, { message: 'This file needs a session.' })
     if (!file || !owner) throw new Refusal(404, { message: 'There is no such file.' })
-    if (file.kind === 'document' && !seesAll(actor!, owner, accounts.find))
-      throw new Refusal(403, { message: 'This account may not do that.' })
+    if (file.kind === 'document' && !seesAll(actor!, owner, accounts.find)) forbid()
     reply(response, 200, file.type, file.content, {
       ...INERT,
       ...(file.kind === 'document' && { 'Content-Disposition': 'attachment' }),

@@ -4,8 +4,8 @@ import type { Account } from '../accounts'
 import { forbid, refuse, refuseFields } from '../refusal'
 import { hashPassword, verifyPassword } from '../secrets'
 import type { Services } from '../services'
-import { sendCode, spendCode } from './devices'
 import { defineHandlers, SUCCESS } from './handler'
+import { sendCode, spendCode } from './mailed-codes'
 import { checkEmail, checkPassword } from './registration'
 
 const MAX_WRONG_PASSWORDS = 3
@@ -72,8 +72,7 @@ export const accountHandlers = defineHandlers({
   'PUT registered_accounts/change_own_email': async ({ account, body }, services) => {
     await demandPassword(services, account, body.password)
     demandFreeEmail(services, body.email)
-    if (!services.codes.send(account.id, 'email', body.email))
-      refuse('Too many codes were sent. Please try again later.')
+    sendCode(services, account, 'email', body.email)
     services.accounts.update(account.id, ({ details }) => (details.unconfirmedEmail = body.email))
     return SUCCESS
   },

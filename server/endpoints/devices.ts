@@ -1,23 +1,10 @@
 import { COUNTRIES } from 'src/core/places'
+import type { Account } from '../accounts'
 import { type Device, isFavorite } from '../devices'
 import { refuse } from '../refusal'
 import type { Services } from '../services'
-import type { CodePurpose } from '../codes'
-import type { Account } from '../accounts'
 import { defineHandlers, SUCCESS } from './handler'
-
-const WRONG_CODE = 'flash.errors.confirmation_code_invalid'
-const NEW_CODE = 'flash.errors.code_too_many_request_new_sent'
-
-export function spendCode({ codes }: Services, { id }: Account, purpose: CodePurpose, code: string) {
-  const result = codes.use(id, purpose, code)
-  if (result !== 'right') refuse(result === 'renewed' ? NEW_CODE : WRONG_CODE)
-}
-
-export function sendCode({ codes }: Services, { id, email }: Account, purpose: CodePurpose) {
-  if (!codes.send(id, purpose, email ?? '')) refuse('Too many codes were sent. Please try again later.')
-  return SUCCESS
-}
+import { sendCode, spendCode } from './mailed-codes'
 
 function nameCountry(country: unknown): string {
   const place = COUNTRIES.find(({ code }) => code === country)

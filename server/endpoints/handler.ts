@@ -3,7 +3,7 @@ import type { Services } from '../services'
 import type { Session } from '../tokens'
 import type { Body, EndpointKey, Query, REQUESTS } from './requests'
 
-type SignedIn = { account: Account; session: Session }
+export type SignedIn = { account: Account; session: Session }
 type MaybeSignedIn = SignedIn | { account: null; session: null }
 
 /** A checked request. */

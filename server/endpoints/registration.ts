@@ -5,8 +5,8 @@ import { applyProfileForm, getRawText, getText, type ProfileForm } from '../prof
 import { forbid, refuse, refuseFields, Refusal } from '../refusal'
 import { hashPassword } from '../secrets'
 import type { Services } from '../services'
-import { spendCode } from './devices'
 import { defineHandlers, SUCCESS } from './handler'
+import { spendCode } from './mailed-codes'
 import { signIn } from './sign-in'
 
 const EMAIL = /^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/

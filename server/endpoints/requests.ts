@@ -1,3 +1,4 @@
+import { Language } from 'src/core/languages'
 import { z } from 'zod'
 
 /**
@@ -22,8 +23,7 @@ const count = z.number().int().positive()
 const degrees = z.number().int().min(0).max(359)
 const documentId = z.union([z.string(), z.number()]).nullable()
 
-export const LOCALES = ['en', 'de', 'ru', 'fr', 'es', 'it', 'ja', 'pt', 'tr', 'ar'] as const
-export const locale = z.enum(LOCALES)
+export const locale = z.enum(Language)
 
 const device = z.strictObject({
   device_id: deviceId,

@@ -5,8 +5,9 @@ import { forbid, refuse, Refusal } from '../refusal'
 import { hashPassword, verifyPassword } from '../secrets'
 import type { Services } from '../services'
 import type { DeviceDescriptor, Session } from '../tokens'
-import { registerDevice, spendCode } from './devices'
+import { registerDevice } from './devices'
 import { defineHandlers, SUCCESS } from './handler'
+import { spendCode } from './mailed-codes'
 
 const WRONG_CREDENTIALS = 'The user name or the password is not correct.'
 

@@ -1,1 +1,0 @@
-export { type CheckedRequest, checkRequest, type Endpoint, ENDPOINTS, type WireRequest } from './check-request'
