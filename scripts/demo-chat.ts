@@ -7,7 +7,8 @@ import type { ChatFilters, FileRecord, MessageRecord } from '../src/storage/reco
 import { getSearchText } from '../src/storage/search-text.ts'
 import { openTestDatabase } from '../src/storage/test-database.ts'
 
-// Stores a small chat between a doctor and a clinic, and prints what the chat shows with some filters and searches.
+// Stores a small chat between a doctor and a clinic, and prints what the chat shows with some filters and searches:
+// node scripts/run.mjs demo-chat
 
 const DOCTOR = '1000000000000001'
 const CLINIC = '2000000000000002'

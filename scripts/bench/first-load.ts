@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import type { Measurements } from '../bench.ts'
 import { buildApp } from '../build.ts'
+import { median } from '../median.ts'
 import { startTestApp } from '../test-app.ts'
 
 const RUNS = 9
@@ -50,6 +51,6 @@ export default {
         times.push(await openApp(page, url))
         await page.close()
       }
-      return { value: times.sort((a, b) => a - b)[RUNS >> 1], unit: 'ms' }
+      return { value: median(times), unit: 'ms' }
     }),
 } satisfies Measurements

@@ -7,14 +7,13 @@ import { servePageModule } from '../../e2e/page-module.ts'
 import { startShell } from '../../shell/start.ts'
 import type { Measurements } from '../bench.ts'
 import { CHROMIUM_FLAGS, provideChromium } from '../chromium.ts'
+import { median } from '../median.ts'
 
 declare const media: Media
 
 const GIB = 1024 ** 3
 const SEGMENT = 1024 ** 2
 const RUNS = 21
-
-const middleOf = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]
 
 async function withPage<T>(measure: (url: string) => Promise<T>): Promise<T> {
   const site = await servePageModule('e2e/media-page.ts')
@@ -56,7 +55,7 @@ const hashShare = () =>
         }
         return shares
       })
-      return { value: middleOf(shares), unit: 'share' }
+      return { value: median(shares), unit: 'share' }
     } finally {
       await browser.close()
       await rm(directory, { recursive: true })
@@ -96,7 +95,7 @@ const readRange = (offset: number) =>
         },
         [user, day, hash, offset, SEGMENT, RUNS] as const,
       )
-      return { value: middleOf(times), unit: 'ms' }
+      return { value: median(times), unit: 'ms' }
     } finally {
       await shell.close()
       await rm(dataDir, { recursive: true })

@@ -2,6 +2,7 @@ import { TEST_ENGINES } from '../../src/storage/engine/test-engines.ts'
 import type { PrivateSQL } from '../../src/storage/private-sql.ts'
 import { openTestDatabase } from '../../src/storage/test-database.ts'
 import type { Measurements } from '../bench.ts'
+import { median } from '../median.ts'
 import { ME, PARTNER, sampleMessages } from '../sample-messages.ts'
 
 const RUNS = 51
@@ -29,7 +30,7 @@ async function measurePage(
       times.push(performance.now() - start)
       if (length !== PAGE) throw new Error(`A page of ${length} messages`)
     }
-    return { value: times.sort((a, b) => a - b)[RUNS >> 1], unit: 'ms' }
+    return { value: median(times), unit: 'ms' }
   } finally {
     await end()
   }

@@ -1,11 +1,10 @@
 import type { Page } from 'playwright-core'
 import type { Measurements } from '../bench.ts'
+import { median } from '../median.ts'
 import { startTestGallery } from '../test-gallery.ts'
 
 const RUNS = 15
 const TEXT = 'clinic 4'
-
-const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1]
 
 /** Measures in the page: from the event that the browser receives to the frame that shows its effect. */
 async function withSelect(measure: (page: Page) => Promise<number[]>) {
