@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { ColorTheme, PRESET_THEMES, TEXT_SIZES, TextSize, THEME_COLORS } from 'src/core/appearance'
+import { ColorTheme, PRESET_THEMES, TEXT_SIZE_OPTIONS, TEXT_SIZES, THEME_COLORS } from 'src/core/appearance'
 import { CustomSlider } from '../UI/CustomSlider/CustomSlider'
 import { SquareButton } from '../UI/SquareButton/SquareButton'
 import { Toggle } from '../UI/Switcher/Toggle'
@@ -10,17 +10,14 @@ import { ThemeModal } from './ThemeModal'
 import { Title } from './Title'
 import { useAppearance } from './use-appearance'
 
-const SIZES = Object.values(TextSize)
+const SIZES = TEXT_SIZE_OPTIONS.map(({ value }) => value)
 const SIZE_MARKS = Object.fromEntries(
-  SIZES.map((textSize, index) => {
-    const { size, label } = TEXT_SIZES[textSize]
-    return [
-      index,
-      <span key={textSize} style={{ fontSize: size }}>
-        {label}
-      </span>,
-    ]
-  }),
+  TEXT_SIZE_OPTIONS.map(({ label, value }, index) => [
+    index,
+    <span key={value} style={{ fontSize: TEXT_SIZES[value].size }}>
+      {label}
+    </span>,
+  ]),
 )
 
 export const AppearanceSettings = observer(function AppearanceSettings() {
