@@ -58,6 +58,20 @@ test('a page without the server says so, and is connected again within seconds',
   await expect.poll(() => offline.count(), { timeout: 6000 }).toBe(0)
 })
 
+test('an invitation is left to an installed app first; who has none goes on in the browser', async () => {
+  const page = await app.open()
+  await page.getByLabel('Username').waitFor()
+  await page.evaluate(() => {
+    const invitation = { oUrlComParserStore: { cRequestName: false, destroy() {} } }
+    globalThis.root!.setUrlParserManagerStore(invitation as never)
+  })
+  const goOn = page.getByRole('button', { name: 'Continue in the browser' })
+  await goOn.waitFor()
+  expect(await page.getByLabel('Username').count()).toBe(0)
+  await goOn.click()
+  await page.getByLabel('Username').waitFor()
+})
+
 test('an app that cannot start says so in the browser’s language', async () => {
   app.expectError(/ERR_FAILED|Start failed/)
   const page = await app.open('about:blank', { locale: 'de-DE' })

@@ -13,6 +13,7 @@ import { PanelRenderer } from '../PanelRenderer/PanelRenderer'
 import { AndroidUpdateScreen } from './AndroidUpdateScreen'
 import styles from './App.module.css'
 import { announcesUpdate, chooseScreen } from './choose-screen'
+import { ContinueInBrowser } from './ContinueInBrowser'
 import { privateWindow } from './private-window'
 import { UpdateScreen } from './UpdateScreen'
 
@@ -20,7 +21,7 @@ import { UpdateScreen } from './UpdateScreen'
 export const App = observer(function App() {
   const { isWeb, isAndroidApp } = Environment
   const { updatesStore, socketApi, oUrlParserManagerStore } = useRoot()
-  const [continuedInBrowser] = useState(false)
+  const [continuedInBrowser, setContinuedInBrowser] = useState(false)
   const screen = chooseScreen({
     isWeb,
     isAndroidApp,
@@ -30,7 +31,7 @@ export const App = observer(function App() {
     update: updatesStore.oUpdate,
     updateAccepted: updatesStore.oUpdateAccepted,
   })
-  if (screen === 'continueInBrowser') return null // no invitation is read yet, so none can be open
+  if (screen === 'continueInBrowser') return <ContinueInBrowser onClick={() => setContinuedInBrowser(true)} />
   if (screen === 'deviceBusy') return <DeviceBusyModal />
   return screen === 'update' ? <UpdateScreen /> : <Frame />
 })

@@ -21,7 +21,7 @@ const VIEWS: Partial<Record<AuthMode, ComponentType>> = {
   [AuthMode.Confirm]: SignUpConfirm,
 }
 
-export const AUTH_TABS: { id: AuthMode; icon: IconName; text: string }[] = [
+const AUTH_TABS: { id: AuthMode; icon: IconName; text: string }[] = [
   { id: AuthMode.Login, icon: 'login', text: 'headers.sections.log_in_section' },
   { id: AuthMode.Register, icon: 'registration', text: 'headers.sections.registration_section' },
 ]
