@@ -1,5 +1,6 @@
 import { desktopBridge } from 'src/core/desktop-bridge'
-import { Environment, Platform } from 'src/core/environment'
+import { Platform } from 'src/core/device-facts'
+import { Environment } from 'src/core/environment'
 import { loadRegions } from 'src/core/places'
 import { fetchPart, onFirstTouch } from 'src/core/program-parts'
 import { sha256 } from 'src/core/sha256'
