@@ -18,7 +18,7 @@ import { createNativeEngine } from './sqlite/index'
 import { createUserFiles } from './user-files'
 import { createWindowHandlers, type ShellCall } from './window'
 
-export type ShellOptions = {
+type ShellOptions = {
   /** Where the app is served, over http on this device. */
   url: string
   /** Everything that the shell keeps: files, databases, the browser's profile. */

@@ -1,5 +1,6 @@
 import { access, mkdir, readdir, readFile, rmdir, stat } from 'node:fs/promises'
 import { join, relative, resolve } from 'node:path'
+import { isBackgroundPicture } from 'src/core/background-files'
 import { errorText, orNothing } from 'src/core/failures'
 import { joinPath } from 'src/core/path-part'
 import { orderSegments } from 'src/core/segments'
@@ -63,8 +64,7 @@ export function createUserFiles({ root, disk, addresses }: { root: string; disk:
       errorText(async () => disk.write(background(userId, filename), data)),
     GetBackgroundsUrls: async ({ userId }) => {
       const names = await readdir(joinPath(root, userId, 'backgrounds'))
-      const shown = names.filter(name => !name.includes('video-') && !name.endsWith('-v.mp4'))
-      return shown.map(name => addresses.addressOf(background(userId, name)))
+      return names.filter(isBackgroundPicture).map(name => addresses.addressOf(background(userId, name)))
     },
     DeleteBackground: ({ userId, filename }) => remove(() => background(userId, filename)),
 

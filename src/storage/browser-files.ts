@@ -38,7 +38,6 @@ export const browserFiles: PlatformFiles = {
   writeChunk: put,
   read,
   getUrl: async path => URL.createObjectURL(await read(path)),
-  getNativePath: async () => undefined,
   join: async (paths, target, type) => put(target, new Blob(await Promise.all(paths.map(read)), { type })),
   copy: async (from, to) => put(to, await read(from)),
 }

@@ -16,7 +16,7 @@ const NOTES: UpgradeStep[] = [{ toVersion: 1, statements: ['CREATE TABLE Note (i
 
 const addNote = (id: string, text = '') => ({ statement: 'INSERT INTO Note VALUES (?, ?)', values: [id, text] })
 
-const rowsOf = async (db: SQLConnection, statement: string) => (await db.query({ statement })).values!
+const rowsOf = async (db: SQLConnection, statement: string) => (await db.query({ statement })).values
 
 const noteIds = async (db: SQLConnection) => (await rowsOf(db, 'SELECT id FROM Note ORDER BY id')).map(row => row.id)
 

@@ -1,4 +1,5 @@
 import { Directory, Encoding, type FileInfo, Filesystem } from '@capacitor/filesystem'
+import { isBackgroundPicture } from 'src/core/background-files'
 import { BaseStore } from 'src/core/base-store'
 import { log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
@@ -84,8 +85,9 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   @log('getBackgroundsUrls')
   async getBackgroundsUrls() {
     const names = (await list(this.paths.backgroundsPath)).map(entry => entry.name)
-    const shown = names.filter(name => !name.includes('video-') && !name.endsWith('-v.mp4'))
-    const urls = await Promise.all(shown.map(name => this.getFileUrlBase([this.paths.backgroundsPath, name])))
+    const urls = await Promise.all(
+      names.filter(isBackgroundPicture).map(name => this.getFileUrlBase([this.paths.backgroundsPath, name])),
+    )
     return urls.filter(url => url !== undefined)
   }
 

@@ -64,7 +64,7 @@ export type DownloadItem = { dir: string; hash: string; fileName: string; mimeTy
 export type NativeDownloadItem = { filePath: string; fileName: string; mimeType: string }
 
 /** What is done before anybody is signed in, or when a session comes and goes. */
-export interface AppFilesApi {
+interface AppFilesApi {
   createAppDir(): Promise<unknown>
   createUserDir(userId: string): Promise<unknown>
   /** Starts removing one guest's files, or those of all guests of earlier runs. */
@@ -74,12 +74,12 @@ export interface AppFilesApi {
   saveDeviceIdHaystack(haystack: string): Promise<void>
 }
 
-const PlatformFiles: AppFilesApi & (new (userId: string) => FilesApi) = Environment.isDesktopApp
+const PlatformFilesApi: AppFilesApi & (new (userId: string) => FilesApi) = Environment.isDesktopApp
   ? FilesApiDesktop
   : FilesApiCommon
 
-export const AppFiles: AppFilesApi = PlatformFiles
+export const AppFiles: AppFilesApi = PlatformFilesApi
 
 export function createFilesApi(userId: string): FilesApi {
-  return new PlatformFiles(userId)
+  return new PlatformFilesApi(userId)
 }

@@ -27,7 +27,7 @@ export class JobsSQL extends BaseSQL {
     read: {
       all: async (): Promise<Job[]> => {
         const { values } = await this.executeQuery('JobsSQL.Job.read.all', { statement: 'SELECT * FROM Job' })
-        return (values ?? []).map(JobTable.rowToObject)
+        return values.map(JobTable.rowToObject)
       },
     },
 

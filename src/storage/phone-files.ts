@@ -2,16 +2,13 @@ import { Capacitor } from '@capacitor/core'
 import { Directory, Encoding, Filesystem } from '@capacitor/filesystem'
 import { FILE_CHUNK_SIZE } from 'src/core/file-types'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
-import { getBase64FromBlob } from './media/bytes'
+import { getBase64FromArrayBufferFile, getBase64FromBlob, sliceBlobToChunks } from './media/bytes'
 import type { PlatformFiles } from './platform-files'
 
 const directory = Directory.Library
 
 /** So many segments are joined in memory at a time. */
 const SEGMENT_BATCH = 50
-
-/** What crosses the native bridge as one base64 text. */
-const SLICE_SIZE = 25 * 1024 * 1024
 
 const ignore = () => undefined
 
@@ -39,13 +36,10 @@ function writeText(path: string, text: string) {
   return Filesystem.writeFile({ path, directory, data: text, encoding: Encoding.UTF8, recursive: true })
 }
 
-/** Without the parameters of its type: the native side cuts at the first comma, and "codecs=vp8,opus" holds one. */
-const toDataUrl = (blob: Blob) => getBase64FromBlob(blob.slice(0, blob.size, blob.type.split(';')[0]))
-
 async function appendSlices(path: string, blob: Blob) {
-  for (let start = 0; start < blob.size; start += SLICE_SIZE) {
-    const data = await toDataUrl(blob.slice(start, start + SLICE_SIZE, blob.type))
-    await Filesystem.appendFile({ path, directory, data })
+  // Slices bear no type: the native side cuts a data URL at its first comma, and "codecs=vp8,opus" would hold one.
+  for (const slice of sliceBlobToChunks(blob)) {
+    await Filesystem.appendFile({ path, directory, data: await getBase64FromBlob(slice) })
   }
   return blob.size
 }
@@ -72,7 +66,6 @@ export function phoneFiles(tempPath: string): PlatformFiles {
   }
 
   return {
-    getNativePath,
     getUrl,
     read,
 
@@ -86,7 +79,7 @@ export function phoneFiles(tempPath: string): PlatformFiles {
     },
 
     async writeSegment(path, data) {
-      await Filesystem.writeFile({ path, directory, data: await toDataUrl(new Blob([data])), recursive: true })
+      await Filesystem.writeFile({ path, directory, data: await getBase64FromArrayBufferFile(data), recursive: true })
     },
 
     async writeChunk(path, blob, isFirst) {

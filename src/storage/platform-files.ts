@@ -8,7 +8,6 @@ export interface PlatformFiles {
   read(path: string): Promise<Blob>
   /** An address that the page can show; fails when there is no such file. */
   getUrl(path: string): Promise<string>
-  getNativePath(path: string): Promise<string | undefined>
   join(paths: string[], target: string, mimeType: string): Promise<void>
   copy(from: string, to: string): Promise<void>
 }

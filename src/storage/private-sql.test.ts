@@ -7,7 +7,7 @@ import { CallHistoryEventType, ConnectionType, Gender, ListType } from 'src/core
 import { SopClassType } from 'src/core/dicom-kinds'
 import { TEST_ENGINES } from './engine/test-engines'
 import { PrivateSQL } from './private-sql'
-import type { FileRecord, FullContact, MessageReceiverRecord, MessageRecord } from './records'
+import type { FileRecord, FullContact, MessageReceiverRecord, MessageRecord, ShortContact } from './records'
 import { openTestDatabase } from './test-database'
 
 const ME = '1000000000000001'
@@ -64,7 +64,7 @@ const SCAN = {
   accessionNumber: 'A1',
 }
 
-const CONTACT: FullContact = {
+const SHORT_CONTACT: ShortContact = {
   id: ANNA,
   updatedAt: 5,
   accountType: AccountType.BusinessUser,
@@ -74,12 +74,16 @@ const CONTACT: FullContact = {
   firstName: 'Anna',
   email: 'anna@example.org',
   gender: Gender.Female,
-  city: 'Wien',
-  country: 'AT',
   countryName: 'Austria (Österreich)',
+  city: 'Wien',
+  localName: 'Annie',
+}
+
+const CONTACT: FullContact = {
+  ...SHORT_CONTACT,
+  country: 'AT',
   region: '9',
   regionName: 'Vienna (Wien)',
-  localName: 'Annie',
   additionalAddress: 'a1',
   additionalInfo: 'a2',
   characteristics: 'a3',
@@ -119,7 +123,7 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
   })
 
   const count = async (table: string) =>
-    (await db.executeQuery('count', { statement: `SELECT count(*) AS count FROM ${table}` })).values![0].count
+    (await db.executeQuery('count', { statement: `SELECT count(*) AS count FROM ${table}` })).values[0].count
   const search = async (phrase: string) => (await db.Message.read.page(ME, ME, 30, 0, phrase)).map(({ id }) => id)
 
   describe('gives back what it was given', () => {
@@ -192,22 +196,7 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
       expect(full).toEqual({ ...CONTACT, ...avatars, parentCompany: expect.anything() })
       expect(full?.parentCompany).toMatchObject(company)
       expect(full?.parentCompany?.parentCompany).toBeUndefined()
-      expect(await db.Contact.read.short(ANNA)).toStrictEqual({
-        id: ANNA,
-        updatedAt: 5,
-        accountType: AccountType.BusinessUser,
-        deleted: false,
-        pushAvailable: true,
-        name: HOSTILE,
-        firstName: 'Anna',
-        email: 'anna@example.org',
-        gender: Gender.Female,
-        countryName: 'Austria (Österreich)',
-        city: 'Wien',
-        localName: 'Annie',
-        companyName: 'Clinic',
-        ...avatars,
-      })
+      expect(await db.Contact.read.short(ANNA)).toStrictEqual({ ...SHORT_CONTACT, companyName: 'Clinic', ...avatars })
     })
 
     it('settings, blocks and contact books', async () => {

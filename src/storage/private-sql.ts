@@ -1,8 +1,7 @@
 import { Environment } from 'src/core/environment'
 import { BaseSQL } from './base-sql'
-import type { FilesApi } from './files-api'
+import { createFilesApi, type FilesApi } from './files-api'
 import { FilesApiCommon } from './files-api-common'
-import { FilesApiDesktop } from './files-api-desktop'
 import { JobsSQL } from './jobs-sql'
 import { blockTable } from './main/block'
 import { chatTable } from './main/chat'
@@ -52,7 +51,7 @@ export class PrivateSQL extends BaseSQL {
   constructor(userId: string, db: SQLConnection, jobsDb: SQLConnection, options: Options = {}) {
     super(db)
     this.jobs = new JobsSQL(jobsDb)
-    this.files = options.files ?? new (Environment.isDesktopApp ? FilesApiDesktop : FilesApiCommon)(userId)
+    this.files = options.files ?? createFilesApi(userId)
     this.hasSearch = options.hasSearch ?? !Environment.isWeb
   }
 

@@ -33,12 +33,12 @@ export class PublicSQL extends BaseSQL {
           statement: SETTING_STATEMENTS.readOne,
           values: [id],
         })
-        if (!values?.length) return null
+        if (!values.length) return null
         return parseSetting(id, values[0].value)
       },
       /** The rows as stored: one that cannot be decoded keeps none of the others back. */
       all: async (): Promise<SQLRow[]> =>
-        (await this.executeQuery('Setting.query.all', { statement: SETTING_STATEMENTS.readAll })).values ?? [],
+        (await this.executeQuery('Setting.query.all', { statement: SETTING_STATEMENTS.readAll })).values,
     },
   }
 }

@@ -14,7 +14,7 @@ export type UpgradeStep = { toVersion: number; statements: string[] }
 export interface SQLConnection {
   readonly name: string
   runSet(statements: SQLStatement[], asTransaction: boolean): Promise<unknown>
-  query(statement: SQLStatement): Promise<{ values?: SQLRow[] }>
+  query(statement: SQLStatement): Promise<{ values: SQLRow[] }>
   close(): Promise<void>
   /** Closes and deletes the database. */
   delete(): Promise<void>

@@ -3,9 +3,9 @@ import { Environment } from 'src/core/environment'
 import { getBlobFromUrl } from './media/addresses'
 import { getMimeTypeFromReadableStream } from './media/mime-types'
 
-export type ZipEntry = Entry
-export type OpenZip = { entries: ZipEntry[]; zipReader: ZipReader<unknown> }
-export type BlobZipWriter = ZipWriter<Blob>
+type ZipEntry = Entry
+type OpenZip = { entries: ZipEntry[]; zipReader: ZipReader<unknown> }
+type BlobZipWriter = ZipWriter<Blob>
 export type ZipWriterItem = { name: string; isFolder?: boolean; blob?: Blob | null }
 
 const loadLibrary = () => import('./zip-library')

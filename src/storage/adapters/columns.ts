@@ -21,10 +21,10 @@ const KINDS = {
   },
 } satisfies Record<string, { toRow: (value: any) => SQLValue; toRecord: (value: any) => unknown }>
 
-export type ColumnKind = keyof typeof KINDS
+type ColumnKind = keyof typeof KINDS
 
 /** The columns of a table, in the table's order. A column named apart from its member gives both: [kind, member]. */
-export type Columns = Record<string, ColumnKind | [ColumnKind, string]>
+type Columns = Record<string, ColumnKind | [ColumnKind, string]>
 
 const entries = (columns: Columns) =>
   Object.entries(columns).map(([column, kind]) =>

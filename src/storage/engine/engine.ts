@@ -9,14 +9,14 @@ export interface SQLiteDriver {
   isUnreadable(error: unknown): boolean
 }
 
-export interface DriverDatabase {
+interface DriverDatabase {
   prepare(statement: string): DriverStatement
   /** The number of rows changed since it was opened. */
   totalChanges(): number
   close(): void
 }
 
-export interface DriverStatement {
+interface DriverStatement {
   run(values: SQLValue[]): SQLRow[]
   finalize(): void
 }

@@ -204,12 +204,12 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
         'DELETE FROM DicomMetadata WHERE fileId IN (SELECT id FROM File WHERE messageId = ?)',
         'DELETE FROM File WHERE messageId = ?',
         'DELETE FROM MessageReceiver WHERE messageId = ?',
-        sql.hasSearch && 'DELETE FROM MessageFts WHERE rowid = (SELECT rowid FROM Message WHERE id = ?)',
+        ...(sql.hasSearch ? ['DELETE FROM MessageFts WHERE rowid = (SELECT rowid FROM Message WHERE id = ?)'] : []),
         keepRow ? TOMBSTONE : 'DELETE FROM Message WHERE id = ?',
-      ].filter(statement => !!statement)
+      ]
       await sql.executeTransaction(
         '[PrivateSQL.Message.delete, ...]',
-        statements.map(statement => ({ statement: statement as string, values: [id] })),
+        statements.map(statement => ({ statement, values: [id] })),
       )
       const dirs = new Map(files.map(({ hash, dir }) => [hash, dir]))
       await Promise.all(

@@ -4,7 +4,7 @@ import type { SQLRow, SQLValue } from '../sql-connection'
 export type Sql = Pick<BaseSQL, 'executeStatement' | 'executeTransaction' | 'executeQuery'>
 
 export async function readRows(sql: Sql, name: string, statement: string, values: SQLValue[] = []): Promise<SQLRow[]> {
-  return (await sql.executeQuery(name, { statement, values })).values ?? []
+  return (await sql.executeQuery(name, { statement, values })).values
 }
 
 export async function readRow(

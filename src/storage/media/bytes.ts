@@ -1,3 +1,4 @@
+/** What crosses a phone's native bridge as one text. */
 const BLOB_SLICE_SIZE = 25 * 1024 * 1024
 const GROUP_SIZE = 5
 

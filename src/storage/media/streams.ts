@@ -3,7 +3,7 @@ import type { SharingFramerate, SharingQuality } from 'src/core/media-enums'
 import { getPixelLimit, getScreenConstraints, limitPixels } from './screen-limits'
 
 export type MediaDevice = { type: MediaDeviceKind; deviceId: string; label: string }
-export type MediaDeviceLists = { audioInput: MediaDevice[]; audioOutput: MediaDevice[]; videoInput: MediaDevice[] }
+type MediaDeviceLists = { audioInput: MediaDevice[]; audioOutput: MediaDevice[]; videoInput: MediaDevice[] }
 
 const LISTS = { audioinput: 'audioInput', audiooutput: 'audioOutput', videoinput: 'videoInput' } as const
 /** The browser's names for devices that are listed anyway. */
