@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
 import { BUILD_CONFIG } from 'src/core/build-config'
-import { Environment } from 'src/core/environment'
+import { capitalize, Environment } from 'src/core/environment'
 import { SessionContext, useRoot } from '../contexts'
 import { classNames } from '../UI/class-names'
 import { ExternalLink } from '../UI/ExternalLink/ExternalLink'
@@ -16,8 +16,6 @@ import { SettingsMenuButton } from './SettingsMenuButton'
 
 /** On the scrolling area of a settings page; pages look it up to scroll it. */
 export const SCROLLABLE_MENU_PANEL = 'scrollableMenuPanel'
-
-const capitalize = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
 
 /** The main menu: accounts, settings, and the page of the chosen item beside the list. */
 export const SettingsMenu = observer(function SettingsMenu() {

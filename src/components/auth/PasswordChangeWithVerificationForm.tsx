@@ -13,8 +13,6 @@ import { ERROR_DELAY_MS } from './error-delay'
 type Values = { code: string; newPassword: string }
 type Props = { onCancel: () => void; onSubmit: (values: Values) => unknown }
 
-const CODE_LENGTH = 6
-
 /** A mailed code and the password that it allows to set. */
 export const PasswordChangeWithVerificationForm = observer(function PasswordChangeWithVerificationForm(props: Props) {
   const { onCancel, onSubmit } = props
@@ -24,16 +22,11 @@ export const PasswordChangeWithVerificationForm = observer(function PasswordChan
     mode: 'onBlur',
     delayError: ERROR_DELAY_MS,
   })
-  const code = useController({ name: 'code', control, rules: FORM_RULES.verificationCode(CODE_LENGTH) })
+  const code = useController({ name: 'code', control, rules: FORM_RULES.verificationCode() })
   const password = useController({ name: 'newPassword', control, rules: FORM_RULES.password })
   return (
     <Form className={styles.form} onSubmit={handleSubmit(values => void onSubmit(values))}>
-      <VerificationCodeInput
-        {...code.field}
-        codeLength={CODE_LENGTH}
-        autoFocus
-        error={code.fieldState.error?.message}
-      />
+      <VerificationCodeInput {...code.field} autoFocus error={code.fieldState.error?.message} />
       {/* Takes the address that browsers would else write into the code. */}
       <input
         type="email"

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
+import { CONFIRMATION_CODE_LENGTH } from 'src/core/account-types'
 import { AuthMode } from 'src/stores/auth/auth-mode'
 import { useAuth } from '../contexts'
 import { VerificationCodeForm } from '../forms/VerificationCodeForm'
@@ -19,7 +20,11 @@ export const SignUpConfirm = observer(function SignUpConfirm() {
     <>
       <h1 className={styles.title}>{t('headers.dialogs.confirm_your_account')}</h1>
       <p className={styles.text}>{t('content.descriptions.registration_check_email')}</p>
-      <VerificationCodeForm processing={processing} onSubmit={sendVerificationCode} />
+      <VerificationCodeForm
+        codeLength={CONFIRMATION_CODE_LENGTH}
+        processing={processing}
+        onSubmit={sendVerificationCode}
+      />
     </>
   )
 })

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
-import { Environment, NotificationStatus } from 'src/core/environment'
+import { NotificationStatus } from 'src/core/device-facts'
+import { Environment } from 'src/core/environment'
 import type { Device } from 'src/storage/records'
 import { DeviceAction } from 'src/stores/devices/device-actions'
 import { DeviceGroup, getGroup } from 'src/stores/devices/device-roles'
@@ -8,8 +9,8 @@ import { useDevices } from '../contexts'
 import { Title } from '../SettingsPages/Title'
 import { ActionButton } from '../UI/ActionButton/ActionButton'
 import { IconButton } from '../UI/IconButton/IconButton'
-import { Loader } from '../UI/Loader/Loader'
 import { PopupActions } from '../UI/PopupActions/PopupActions'
+import { OverlayLoader } from '../UI/Preloader/Preloader'
 import { Toggle } from '../UI/Switcher/Toggle'
 import { type Translate, useTranslation } from '../UI/use-translation'
 import { listDeviceActions } from './device-menu'
@@ -66,7 +67,7 @@ export const DevicesList = observer(function DevicesList({ removeOnly }: { remov
       ))}
       {oProcessing && (
         <div className={styles.loader}>
-          <Loader />
+          <OverlayLoader />
         </div>
       )}
     </div>

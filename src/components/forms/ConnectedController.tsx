@@ -6,7 +6,7 @@ import type { FieldRules } from './form-rules'
 
 type Supplied = 'value' | 'onChange' | 'onBlur' | 'name' | 'required' | 'editable' | 'ref'
 
-export type ConnectedControllerProps<As extends ElementType, Values extends FieldValues> = {
+type ConnectedControllerProps<As extends ElementType, Values extends FieldValues> = {
   /** The field component. */
   as: As
   control: Control<Values>

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useController, useForm } from 'react-hook-form'
+import { VERIFICATION_CODE_LENGTH } from 'src/core/account-types'
 import { ConfirmControls } from '../UI/ConfirmControls/ConfirmControls'
 import { Form } from '../UI/Form/Form'
 import { VerificationCodeInput } from '../UI/VerificationCodeInput/VerificationCodeInput'
@@ -15,7 +16,7 @@ type Props = {
 }
 
 export const VerificationCodeForm = observer(function VerificationCodeForm(props: Props) {
-  const { processing, codeLength = 6, onSubmit, onCancel } = props
+  const { processing, codeLength = VERIFICATION_CODE_LENGTH, onSubmit, onCancel } = props
   const { control, handleSubmit } = useForm({ defaultValues: { code: '' } })
   const { field, fieldState } = useController({ name: 'code', control, rules: FORM_RULES.verificationCode(codeLength) })
   return (

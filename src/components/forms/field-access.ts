@@ -1,7 +1,7 @@
 import { createContext, useContext } from 'react'
 
 /** What the server's form configuration says about a field. */
-export type FieldAccess = {
+type FieldAccess = {
   required: boolean
   /** The user may switch the field's privacy. */
   editable: boolean

@@ -1,3 +1,4 @@
+import { VERIFICATION_CODE_LENGTH } from 'src/core/account-types'
 import { DATE_VALUE_FORMAT, readDate, writeDate } from 'src/core/date-text'
 import { EMAIL_PATTERN } from 'src/core/email-pattern'
 import { formatFileSize } from 'src/core/formatters'
@@ -6,7 +7,7 @@ import { type UploadedFile, UploadMimeType } from 'src/core/uploaded-file'
 import { PASSWORD_MIN_LENGTH } from './password-strength'
 
 /** True or nothing: valid. A message key or false, which says nothing: invalid. */
-export type Verdict = boolean | string | undefined
+type Verdict = boolean | string | undefined
 
 type Limit = number | { value: number; message: string }
 
@@ -20,7 +21,7 @@ export type FieldRules = {
 }
 
 const EARLIEST_BIRTH_DATE = new Date(1870, 0, 1)
-export const MAX_CERTIFICATES_SIZE = 10 * 1024 * 1024
+const MAX_CERTIFICATES_SIZE = 10 * 1024 * 1024
 const CERTIFICATE_TYPES: Partial<Record<UploadMimeType, string>> = {
   [UploadMimeType.ApplicationPdf]: 'pdf',
   [UploadMimeType.ImageJpeg]: 'jpeg',
@@ -174,7 +175,7 @@ export const FORM_RULES = {
   authHelpChoice: { required: key('select_case') },
   feedbackChoice: { required: key('select_feedback') },
   feedbackComments: { maxLength: limit(512, 'feedback_comments_long') },
-  verificationCode: (length = 6) => ({
+  verificationCode: (length = VERIFICATION_CODE_LENGTH) => ({
     required: key('v_code_required'),
     minLength: counted(length, 'v_code_length'),
   }),
