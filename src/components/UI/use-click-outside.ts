@@ -1,8 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
 
-/** Marks layers that belong to a control elsewhere, such as a date box's calendar: a press there is no press outside. */
-export const OWN_LAYER_CLASS = 'ownLayer'
-
 /** Calls back for a press outside the watched element; give the first reference to it, the second to what is spared. */
 export function useClickOutside<W extends Element, I extends Element>(
   callback: (pressed: Element) => void,
@@ -14,8 +11,7 @@ export function useClickOutside<W extends Element, I extends Element>(
 
   const handlePress = useEffectEvent(({ target }: Event) => {
     if (!watched.current || !(target instanceof Element)) return
-    if (watched.current.contains(target) || spared.current?.contains(target)) return
-    if (!target.closest(`.${OWN_LAYER_CLASS}`)) callback(target)
+    if (!watched.current.contains(target) && !spared.current?.contains(target)) callback(target)
   })
   useEffect(() => {
     document.addEventListener('mousedown', handlePress)

@@ -20,7 +20,7 @@ export function ActionButton({ children, icon, activeIcon, disabled, onClick, cl
     <button
       type="button"
       disabled={disabled}
-      className={classNames(styles.row, activeIcon && styles.activeIcon, className)}
+      className={classNames(styles.row, activeIcon && styles.active, className)}
       onClick={() => onClick?.()}
     >
       {icon && <Icon name={icon} size={20} />}

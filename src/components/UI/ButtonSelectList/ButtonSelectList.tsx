@@ -1,8 +1,8 @@
 import type { KeyboardEvent } from 'react'
+import styles from '../ActionButton/ActionButton.module.css'
 import { classNames } from '../class-names'
 import { Icon, type IconName } from '../Icon/Icon'
 import text from '../theme/text.module.css'
-import styles from './ButtonSelectList.module.css'
 
 type Props<T> = {
   options: readonly { value: T; label: string; icon?: IconName }[]
@@ -25,7 +25,7 @@ export function ButtonSelectList<T>({ options, value, onChange }: Props<T>) {
           role="radio"
           aria-checked={option.value === value}
           tabIndex={0}
-          className={classNames(styles.row, option.value === value && styles.active)}
+          className={classNames(styles.row, styles.choice, option.value === value && styles.active)}
           onClick={() => onChange(option.value)}
           onKeyDown={pressByKey}
         >

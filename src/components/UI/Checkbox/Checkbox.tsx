@@ -1,7 +1,7 @@
 import { memo, type ReactNode, useEffect, useImperativeHandle, useRef } from 'react'
 import { classNames } from '../class-names'
 import { ErrorMessage } from '../ErrorMessage/ErrorMessage'
-import { fieldAria, type FieldProps } from '../Field/field-props'
+import { errorId, fieldAria, type FieldProps } from '../Field/field-props'
 import { Icon, type IconName } from '../Icon/Icon'
 import text from '../theme/text.module.css'
 import styles from './Checkbox.module.css'
@@ -55,11 +55,7 @@ export const Checkbox = memo(function Checkbox(props: Props) {
         <span className={classNames(styles.label, props.labelClass)}>{label}</span>
         {labelFirst && box}
       </label>
-      {error && (
-        <div id={name && `${name}-error`}>
-          <ErrorMessage message={error} />
-        </div>
-      )}
+      {error && <ErrorMessage id={errorId(name)} message={error} />}
     </>
   )
 })

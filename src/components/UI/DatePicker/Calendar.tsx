@@ -7,6 +7,7 @@ import { startOfMonth } from 'date-fns/startOfMonth'
 import { startOfWeek } from 'date-fns/startOfWeek'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { classNames } from '../class-names'
+import field from '../Field/Field.module.css'
 import { useHangingLayer } from '../Field/use-hanging-layer'
 import { IconButton } from '../IconButton/IconButton'
 import { useTranslation } from '../use-translation'
@@ -70,7 +71,7 @@ export function Calendar({ date, min, max, label, onChoose }: Props) {
   }
 
   return (
-    <div ref={layer} role="dialog" aria-label={label} className={styles.calendar}>
+    <div ref={layer} role="dialog" aria-label={label} className={classNames(field.layer, styles.calendar)}>
       <div className={styles.head}>
         <IconButton icon="arrowLeft" tooltipText={t('buttons.previous')} onClick={() => setDay(addMonths(day, -1))} />
         <select

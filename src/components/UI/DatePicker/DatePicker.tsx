@@ -1,9 +1,10 @@
-import { type FocusEvent, type KeyboardEvent, memo, type ReactNode, useImperativeHandle, useRef, useState } from 'react'
+import { type FocusEvent, type KeyboardEvent, memo, type ReactNode, useRef, useState } from 'react'
 import { DATE_VALUE_FORMAT, getDateLocaleFormat, readDate, writeDate } from 'src/core/date-text'
 import { i18n } from 'src/core/i18n'
 import { Field } from '../Field/Field'
 import field from '../Field/Field.module.css'
 import { fieldAria, type FieldProps } from '../Field/field-props'
+import { useNativeElement } from '../Field/use-native-element'
 import { fetched } from '../fetched'
 import { InputButtonIcon } from '../InputButtonIcon/InputButtonIcon'
 import { type Translate, useTranslation } from '../use-translation'
@@ -36,9 +37,8 @@ export const DatePicker = memo(function DatePicker(props: DatePickerProps) {
   const date = readDate(value, dateFormat)
   const dateText = date ? writeDate(date, shownFormat) : ''
 
-  const input = useRef<HTMLInputElement>(null)
+  const input = useNativeElement<HTMLInputElement>(props.ref)
   const line = useRef<HTMLDivElement>(null)
-  useImperativeHandle<HTMLElement | null, HTMLElement | null>(props.ref, () => input.current)
   const [isFocused, setIsFocused] = useState(false)
   const [isOpen, setIsOpen] = useState(false)
   // What is being typed, until it is a date or the field is left.

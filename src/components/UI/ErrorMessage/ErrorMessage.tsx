@@ -4,8 +4,6 @@ import { classNames } from '../class-names'
 import { type Translate, useTranslation } from '../use-translation'
 import styles from './ErrorMessage.module.css'
 
-export { composeMessage, MESSAGE_SEPARATOR, parseMessage } from 'src/core/message-text'
-
 /** Forms look for the first of these to bring it into view. */
 export const ERROR_MESSAGE_SELECTOR = '[data-error-message]'
 
@@ -17,11 +15,13 @@ function translateParts(text: string, t: Translate): string {
   return parts.join(' ')
 }
 
+type Props = { message: string; id?: string; className?: string }
+
 /** The red text under a field or a form. */
-export function ErrorMessage({ message, className }: { message: string; className?: string }) {
+export function ErrorMessage({ message, id, className }: Props) {
   const t = useTranslation()
   return (
-    <span data-error-message role="alert" className={classNames(styles.message, className)}>
+    <span data-error-message id={id} role="alert" className={classNames(styles.message, className)}>
       {translateParts(message, t)}
     </span>
   )

@@ -2,7 +2,7 @@ import type { MouseEventHandler, ReactNode, Ref } from 'react'
 import { classNames } from '../class-names'
 import { ErrorMessage } from '../ErrorMessage/ErrorMessage'
 import styles from './Field.module.css'
-import { labelText } from './field-props'
+import { errorId, labelText } from './field-props'
 
 type Props = {
   /** The native element's id. */
@@ -48,11 +48,7 @@ export function Field({ id, label, required, error, disabled, filled, invalid, c
         {rest.buttons}
         {rest.layer}
       </div>
-      {error && (
-        <div id={id && `${id}-error`} className={styles.error}>
-          <ErrorMessage message={error} />
-        </div>
-      )}
+      {error && <ErrorMessage id={errorId(id)} className={styles.error} message={error} />}
     </div>
   )
 }

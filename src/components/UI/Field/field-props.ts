@@ -20,9 +20,12 @@ export type FieldProps<Value> = {
 
 export const labelText = (label?: string, required?: boolean) => (label && required ? `${label} *` : label)
 
+/** The id of the error text below a field. */
+export const errorId = (id: string | undefined) => id && `${id}-error`
+
 /** What a screen reader says about the native element, beside its label. */
 export const fieldAria = (id: string | undefined, { error, required }: { error?: string; required?: boolean }) => ({
   'aria-invalid': error ? true : undefined,
   'aria-required': required || undefined,
-  'aria-describedby': error && id ? `${id}-error` : undefined,
+  'aria-describedby': error ? errorId(id) : undefined,
 })

@@ -6,18 +6,17 @@ import {
   type ReactNode,
   useEffect,
   useEffectEvent,
-  useImperativeHandle,
-  useRef,
 } from 'react'
 import { classNames } from '../class-names'
 import { Field } from '../Field/Field'
 import field from '../Field/Field.module.css'
 import { fieldAria, type FieldProps } from '../Field/field-props'
+import { useNativeElement } from '../Field/use-native-element'
 import type { IconName } from '../Icon/Icon'
 import { InputButtonIcon } from '../InputButtonIcon/InputButtonIcon'
 import styles from './Input.module.css'
 
-export type RightIcon = { icon: IconName; onClick?: () => void; tooltip?: string }
+type RightIcon = { icon: IconName; onClick?: () => void; tooltip?: string }
 
 export type InputProps = Omit<FieldProps<string>, 'onBlur'> &
   Pick<InputHTMLAttributes<HTMLInputElement>, 'autoComplete' | 'inputMode' | 'maxLength'> & {
@@ -42,8 +41,7 @@ export type InputProps = Omit<FieldProps<string>, 'onBlur'> &
 
 export const Input = memo(function Input(props: InputProps) {
   const { name, value = '', type = 'text', placeholder, label, required, error, disabled, rightIcons } = props
-  const input = useRef<HTMLInputElement>(null)
-  useImperativeHandle<HTMLElement | null, HTMLElement | null>(props.ref, () => input.current)
+  const input = useNativeElement<HTMLInputElement>(props.ref)
 
   const takeFocus = useEffectEvent(() => {
     if (props.autoSelect || props.autoFocus) input.current?.focus()

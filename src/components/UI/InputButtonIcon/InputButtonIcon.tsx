@@ -4,7 +4,7 @@ import { classNames } from '../class-names'
 import type { IconName } from '../Icon/Icon'
 import styles from './InputButtonIcon.module.css'
 
-export type InputButtonIconProps = {
+type InputButtonIconProps = {
   iconName: IconName
   /** In the theme colour. */
   active?: boolean

@@ -17,8 +17,8 @@ type Props = {
   onClose?: () => void
 }
 
-const LOOK = {
-  [NotificationType.Error]: styles.error,
+/** Errors have the bar's own look. */
+const LOOK: Partial<Record<NotificationType, string>> = {
   [NotificationType.Warning]: styles.warning,
   [NotificationType.Info]: styles.info,
 }

@@ -1,5 +1,6 @@
 import { useId, useImperativeHandle, useMemo, useRef, useState } from 'react'
 import { defaultCountries, parseCountry, usePhoneInput } from 'react-international-phone'
+import { DEFAULT_PHONE_COUNTRY } from 'src/core/account-types'
 import { i18n } from 'src/core/i18n'
 import { Field } from '../Field/Field'
 import field from '../Field/Field.module.css'
@@ -28,7 +29,8 @@ function listCountries(language: string) {
 const toDigits = (phone: string) => phone.replace(/\D/g, '')
 
 export function PhoneField(props: PhoneInputProps) {
-  const { name, value = '', defaultCountry = 'de', label, required, error, disabled, onChange, onBlur } = props
+  const { name, value = '', defaultCountry = DEFAULT_PHONE_COUNTRY, label, required, error, disabled } = props
+  const { onChange, onBlur } = props
   const ownId = useId()
   const id = name ?? ownId
   const t = useTranslation()

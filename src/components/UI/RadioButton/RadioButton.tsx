@@ -2,37 +2,21 @@ import { memo, type ReactNode } from 'react'
 import styles from '../Checkbox/Checkbox.module.css'
 import { classNames } from '../class-names'
 import { Icon } from '../Icon/Icon'
-import text from '../theme/text.module.css'
+import { RadioInput, type RadioProps } from './RadioInput'
 
-type Props = {
-  selected?: boolean
-  value: string
-  /** Of the group. */
-  name?: string
+type Props = RadioProps & {
   label?: ReactNode
   middleContent?: ReactNode
   rightContent?: ReactNode
   fullWidth?: boolean
-  onChange?: (value: string) => void
-  onBlur?: () => void
 }
 
 export const RadioButton = memo(function RadioButton(props: Props) {
-  const { selected = false, value, name, label, middleContent, rightContent, fullWidth, onChange, onBlur } = props
+  const { label, middleContent, rightContent, fullWidth, ...radio } = props
+  const { selected } = radio
   return (
     <label className={styles.row} style={fullWidth ? { width: '100%' } : undefined}>
-      <input
-        type="radio"
-        id={value}
-        name={name}
-        value={value}
-        checked={selected}
-        className={text.spoken}
-        onChange={() => {
-          onChange?.(value)
-          onBlur?.()
-        }}
-      />
+      <RadioInput {...radio} />
       <span className={classNames(styles.box, styles.round, selected && styles.on)}>
         {selected && <Icon name="swift" size={16} />}
       </span>

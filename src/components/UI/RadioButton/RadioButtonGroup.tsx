@@ -7,8 +7,8 @@ import { RadioButtonIcon, type RadioFace } from './RadioButtonIcon'
 import styles from './RadioButtonIcon.module.css'
 
 type Item = { id: string; label?: string; value: string }
-export type RadioItem = Item & { middleContent?: ReactNode; rightContent?: ReactNode }
-export type RadioIconItem = Item & RadioFace
+type RadioItem = Item & { middleContent?: ReactNode; rightContent?: ReactNode }
+type RadioIconItem = Item & RadioFace
 
 type GroupProps<T extends Item> = Pick<FieldProps<string>, 'name' | 'value' | 'error' | 'onChange' | 'onBlur'> & {
   items: readonly T[]

@@ -1,8 +1,8 @@
 import { memo, type ReactNode } from 'react'
 import { classNames } from '../class-names'
 import { Icon, type IconName } from '../Icon/Icon'
-import text from '../theme/text.module.css'
 import styles from './RadioButtonIcon.module.css'
+import { RadioInput, type RadioProps } from './RadioInput'
 
 export type RadioFace = {
   icon?: IconName
@@ -10,32 +10,14 @@ export type RadioFace = {
   iconClass?: string
 }
 
-type Props = RadioFace & {
-  selected?: boolean
-  value: string
-  /** Of the group. */
-  name?: string
-  label?: ReactNode
-  onChange?: (value: string) => void
-  onBlur?: () => void
-}
+type Props = RadioProps & RadioFace & { label?: ReactNode }
 
 export const RadioButtonIcon = memo(function RadioButtonIcon(props: Props) {
-  const { selected = false, value, name, label, icon, img, iconClass, onChange, onBlur } = props
+  const { label, icon, img, iconClass, ...radio } = props
+  const { selected = false } = radio
   return (
     <label className={classNames(styles.face, selected && styles.on, iconClass)}>
-      <input
-        type="radio"
-        id={value}
-        name={name}
-        value={value}
-        checked={selected}
-        className={text.spoken}
-        onChange={() => {
-          onChange?.(value)
-          onBlur?.()
-        }}
-      />
+      <RadioInput {...radio} />
       {icon && <Icon name={icon} size={32} />}
       {img?.({ selected })}
       <span>{label}</span>

@@ -1,8 +1,9 @@
-import { type KeyboardEvent, type ReactNode, useImperativeHandle, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useState } from 'react'
 import { classNames } from '../class-names'
 import { Field } from '../Field/Field'
 import field from '../Field/Field.module.css'
 import { fieldAria, type FieldProps, labelText } from '../Field/field-props'
+import { useNativeElement } from '../Field/use-native-element'
 import { ClearIndicator, DropdownIndicator, IndicatorsContainer } from './Indicators'
 import { OptionsList } from './OptionsList'
 import styles from './Select.module.css'
@@ -34,8 +35,7 @@ type Props = Omit<FieldProps<never>, 'value' | 'onChange' | 'onBlur'> & {
 /** What single and multiple selects share: a field whose line carries a list. */
 export function Dropdown(props: Props) {
   const { name, label, required, disabled, searchable, search, options, text = '', onChoose, onClear, onLeave } = props
-  const input = useRef<HTMLInputElement>(null)
-  useImperativeHandle<HTMLElement | null, HTMLElement | null>(props.ref, () => input.current)
+  const input = useNativeElement<HTMLInputElement>(props.ref)
 
   const [typed, setTyped] = useState('')
   const found = typed ? search(typed) : options

@@ -8,7 +8,7 @@ import { createOptionSearch, type SelectOption } from './search-options'
 const MAX_HEIGHT = 168
 const NONE: string[] = []
 
-export type MultipleSelectProps = FieldProps<string[]> & {
+type MultipleSelectProps = FieldProps<string[]> & {
   /** Labels are shown as they are. */
   options: readonly SelectOption[]
   isSearchable?: boolean

@@ -1,6 +1,7 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { useLayoutEffect, useRef } from 'react'
 import { classNames } from '../class-names'
+import field from '../Field/Field.module.css'
 import { useHangingLayer } from '../Field/use-hanging-layer'
 import { useTranslation } from '../use-translation'
 import { Option } from './Option'
@@ -19,14 +20,13 @@ type Props = {
   isChosen: (option: SelectOption) => boolean
   maxHeight?: number
   label?: string
-  className?: string
   onPoint: (index: number) => void
   onChoose: (option: SelectOption) => void
 }
 
 /** The open list. Only the rows in view exist, so thousands of options open like ten. */
 export function OptionsList(props: Props) {
-  const { id, options, index, byKey, isChosen, maxHeight = 330, label, className, onPoint, onChoose } = props
+  const { id, options, index, byKey, isChosen, maxHeight = 330, label, onPoint, onChoose } = props
   const t = useTranslation()
   const scroller = useHangingLayer()
   // oxlint-disable-next-line react/incompatible-library -- its functions are called in each render and passed nowhere
@@ -62,7 +62,7 @@ export function OptionsList(props: Props) {
       role="listbox"
       aria-label={label}
       tabIndex={-1}
-      className={classNames('dropdown__menu', styles.list, className)}
+      className={classNames('dropdown__menu', field.layer, styles.list)}
       style={{ maxHeight: `min(${maxHeight}px, var(--room))` }}
       // The focus stays on the control.
       onMouseDown={event => {

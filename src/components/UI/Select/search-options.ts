@@ -16,7 +16,7 @@ export const toSearchKey = (text: string): string =>
 const LETTER = /[\p{L}\p{N}]/u
 
 /** 3: the whole text, 2: its start, 1: the start of a word in it, 0: not found. */
-export function rankMatch(key: string, wanted: string): number {
+function rankMatch(key: string, wanted: string): number {
   if (key.startsWith(wanted)) return key.length === wanted.length ? 3 : 2
   for (let at = key.indexOf(wanted, 1); at > 0; at = key.indexOf(wanted, at + 1)) {
     if (!LETTER.test(key[at - 1])) return 1

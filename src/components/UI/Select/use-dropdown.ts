@@ -79,7 +79,6 @@ export function useDropdown({ options, chosen, searchable, disabled, onChoose, o
 
   return {
     isOpen,
-    open,
     close,
     toggle: isOpen ? close : open,
     /** The list has other options now. */

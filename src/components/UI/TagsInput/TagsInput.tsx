@@ -1,21 +1,14 @@
-import {
-  type ChangeEvent,
-  type KeyboardEvent,
-  memo,
-  type ReactNode,
-  useImperativeHandle,
-  useRef,
-  useState,
-} from 'react'
+import { type ChangeEvent, type KeyboardEvent, memo, type ReactNode, useState } from 'react'
 import { Field } from '../Field/Field'
 import field from '../Field/Field.module.css'
 import { fieldAria, type FieldProps } from '../Field/field-props'
+import { useNativeElement } from '../Field/use-native-element'
 import { type FieldIconProps, IconInput } from '../IconInput/IconInput'
 import { Tag } from '../Tag/Tag'
 import { cleanTag, getTagRoom } from './clean-tag'
 import styles from './TagsInput.module.css'
 
-export type TagsInputProps = FieldProps<string[]> & {
+type TagsInputProps = FieldProps<string[]> & {
   /** Characters for all tags, joined by commas. */
   limit?: number
   className?: string
@@ -27,8 +20,7 @@ const NO_TAGS: string[] = []
 export const TagsInput = memo(function TagsInput(props: TagsInputProps) {
   const { name, value = NO_TAGS, label, required, error, disabled, limit = 0, onChange, onBlur } = props
   const [text, setText] = useState('')
-  const input = useRef<HTMLInputElement>(null)
-  useImperativeHandle<HTMLElement | null, HTMLElement | null>(props.ref, () => input.current)
+  const input = useNativeElement<HTMLInputElement>(props.ref)
 
   /** Answers whether there was something to add. */
   const add = () => {

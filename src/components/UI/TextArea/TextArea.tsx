@@ -1,9 +1,10 @@
-import { type FocusEvent, memo, type ReactNode, useImperativeHandle, useRef } from 'react'
+import { type FocusEvent, memo, type ReactNode } from 'react'
 import { Field } from '../Field/Field'
 import { fieldAria, type FieldProps } from '../Field/field-props'
+import { useNativeElement } from '../Field/use-native-element'
 import styles from './TextArea.module.css'
 
-export type TextAreaProps = Omit<FieldProps<string>, 'onBlur'> & {
+type TextAreaProps = Omit<FieldProps<string>, 'onBlur'> & {
   maxLength?: number
   onBlur?: (event: FocusEvent<HTMLTextAreaElement>) => void
   /** A button inside the frame. */
@@ -13,8 +14,7 @@ export type TextAreaProps = Omit<FieldProps<string>, 'onBlur'> & {
 
 export const TextArea = memo(function TextArea(props: TextAreaProps) {
   const { name, value = '', label, required, error, disabled } = props
-  const area = useRef<HTMLTextAreaElement>(null)
-  useImperativeHandle<HTMLElement | null, HTMLElement | null>(props.ref, () => area.current)
+  const area = useNativeElement<HTMLTextAreaElement>(props.ref)
   return (
     <Field
       id={name}

@@ -1,7 +1,9 @@
-import { memo, useImperativeHandle, useRef } from 'react'
+import { memo } from 'react'
+import { VERIFICATION_CODE_LENGTH } from 'src/core/account-types'
 import { classNames } from '../class-names'
 import { ErrorMessage } from '../ErrorMessage/ErrorMessage'
-import { fieldAria, type FieldProps } from '../Field/field-props'
+import { errorId, fieldAria, type FieldProps } from '../Field/field-props'
+import { useNativeElement } from '../Field/use-native-element'
 import { useTranslation } from '../use-translation'
 import styles from './VerificationCodeInput.module.css'
 
@@ -9,11 +11,10 @@ type Props = FieldProps<string> & { codeLength?: number; autoFocus?: boolean }
 
 /** One box for each digit. A single field lies over them, so that pasting and codes offered by the phone work. */
 export const VerificationCodeInput = memo(function VerificationCodeInput(props: Props) {
-  const { name = 'code', value = '', codeLength = 6, label, error, disabled, onChange, onBlur, autoFocus } = props
+  const { name = 'code', value = '', codeLength = VERIFICATION_CODE_LENGTH, label, error, disabled } = props
   const t = useTranslation()
-  const input = useRef<HTMLInputElement>(null)
-  useImperativeHandle<HTMLElement | null, HTMLElement | null>(props.ref, () => input.current)
-  const report = (text: string) => onChange?.(text.replace(/\D/g, '').slice(0, codeLength))
+  const input = useNativeElement<HTMLInputElement>(props.ref)
+  const report = (text: string) => props.onChange?.(text.replace(/\D/g, '').slice(0, codeLength))
   return (
     <div className={classNames(styles.code, error && styles.invalid)}>
       <div className={styles.boxes}>
@@ -25,7 +26,7 @@ export const VerificationCodeInput = memo(function VerificationCodeInput(props: 
           inputMode="numeric"
           autoComplete="one-time-code"
           // oxlint-disable-next-line jsx-a11y/no-autofocus
-          autoFocus={autoFocus}
+          autoFocus={props.autoFocus}
           aria-label={label ?? t('forms.labels.code')}
           value={value}
           disabled={disabled}
@@ -37,7 +38,7 @@ export const VerificationCodeInput = memo(function VerificationCodeInput(props: 
             report(event.clipboardData.getData('text'))
           }}
           onSelect={({ currentTarget }) => currentTarget.setSelectionRange(value.length, value.length)}
-          onBlur={onBlur}
+          onBlur={props.onBlur}
         />
         {Array.from({ length: codeLength }, (_, index) => (
           <span
@@ -49,11 +50,7 @@ export const VerificationCodeInput = memo(function VerificationCodeInput(props: 
           </span>
         ))}
       </div>
-      {error && (
-        <div id={`${name}-error`} className={styles.error}>
-          <ErrorMessage message={error} />
-        </div>
-      )}
+      {error && <ErrorMessage id={errorId(name)} className={styles.error} message={error} />}
     </div>
   )
 })

@@ -3,8 +3,8 @@ import type { Palette } from 'src/core/theme/palettes'
 import './roles.css'
 import './base.css'
 
-export const DARK_THEME_CLASS = 'darkTheme'
-export const LIGHT_THEME_CLASS = 'lightTheme'
+const DARK_THEME_CLASS = 'darkTheme'
+const LIGHT_THEME_CLASS = 'lightTheme'
 
 /** Puts the colours in force on the page. Variables are set one by one: a style text would need the page policy's leave. */
 export function applyTheme(palettes: Palette, dark: boolean) {
