@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
+import type { FilesApiCommon } from 'src/storage/files-api-common'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium.ts'
 import { startShell } from '../shell/start.ts'
@@ -329,6 +330,23 @@ describe('on a phone', () => {
     phone.transfers.length = 0
     expect(await compose()).toEqual(['', true, 0])
     expect(phone.transfers).toEqual([50, 50, 20].map(segments => ({ method: 'PUT', bytes: segments * 10 })))
+  })
+
+  test('files are saved to the phone’s own folder, and one that is missing is named', async () => {
+    const reported = await device.page.evaluate(
+      async ([user, day]) => {
+        await storage.AppFiles.createUserDir(user)
+        const files = storage.createFilesApi(user) as FilesApiCommon
+        await files.writeFile(day, 'scan', new Blob(['scan']))
+        storage.reported.length = 0
+        const saved = ['scan', 'gone'].map(hash => ({ dir: day, hash, fileName: `${hash}.png`, mimeType: 'image/png' }))
+        await files.downloadFiles(saved)
+        await files.downloadBlob('letter.pdf', 'application/pdf', new Blob(['letter']))
+        return storage.reported
+      },
+      [USER, DAY],
+    )
+    expect(reported).toEqual(['gone.png: No such file'])
   })
 
   test('a recorded video arrives byte for byte, an empty file not at all', async () => {

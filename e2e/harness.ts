@@ -21,6 +21,10 @@ export function setUpApp() {
   let devices: Device[] = []
   let expected: RegExp[] = []
 
+  /** By its user name, or the part before the dot. */
+  const findAccount = (user: string) =>
+    app.server.demoAccounts.find(({ username }) => [username, username.split('.')[0]].includes(user))
+
   beforeAll(async () => {
     app = await startTestApp()
   })
@@ -43,9 +47,8 @@ export function setUpApp() {
       return app.server.url
     },
 
-    get demoAccounts() {
-      return app.server.demoAccounts
-    },
+    /** The id of a demo account. */
+    idOf: (user: string) => findAccount(user)!.id,
 
     /** Opens the app on a new device: a browser with a storage of its own. */
     async open(path = '/', options: BrowserContextOptions = {}): Promise<Page> {
@@ -91,10 +94,9 @@ export function setUpApp() {
       await slider.press('Enter')
     },
 
-    /** Fills in the sign-in form and sends it. `user` is a demo account: its user name, or the part before the dot. */
+    /** Fills in the sign-in form and sends it. */
     async sendLogin(page: Page, user: string, password = DEMO_PASSWORD) {
-      const account = app.server.demoAccounts.find(({ username }) => [username, username.split('.')[0]].includes(user))
-      await page.getByLabel('Username').fill(account?.username ?? user)
+      await page.getByLabel('Username').fill(findAccount(user)?.username ?? user)
       await page.getByLabel('Password', { exact: false }).first().fill(password)
       await page.keyboard.press('Enter')
     },

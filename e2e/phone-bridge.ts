@@ -146,7 +146,6 @@ export async function createPhone() {
   }
 
   return {
-    files,
     /** What went through the chunk server, in order. */
     transfers,
     /** The disk takes nothing more from the chunk server. */

@@ -8,8 +8,6 @@ import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
 
-const idOf = (user: string) => app.demoAccounts.find(({ username }) => username === user)!.id
-
 /** Who is signed in on a page, the active one first. */
 const readSessions = (page: Page) =>
   page.evaluate(() => {
@@ -48,7 +46,7 @@ test('two people in one window see each other come and go, also after the connec
       watch('anna', ids[0], ids[1])
       watch('ben', ids[1], ids[0])
     },
-    [idOf('anna'), idOf('ben')],
+    [app.idOf('anna'), app.idOf('ben')],
   )
   const readHeard = () => page.evaluate(() => (globalThis as unknown as { heard: Record<string, boolean[]> }).heard)
   await expect.poll(readHeard).toEqual({ anna: [true], ben: [true] })
@@ -63,9 +61,9 @@ test('two people in one window see each other come and go, also after the connec
   const readLast = async () => Object.values(await readHeard()).map(states => states.at(-1))
   await expect.poll(readLast).toEqual([true, true]) // each hears of the other a moment after the registration
 
-  await page.evaluate(id => globalThis.root!.sessionsStore.removeSession(id), idOf('ben'))
+  await page.evaluate(id => globalThis.root!.sessionsStore.removeSession(id), app.idOf('ben'))
   await expect.poll(async () => (await readHeard()).anna.at(-1)).toBe(false)
-  expect(await readSessions(page)).toEqual([idOf('anna')])
+  expect(await readSessions(page)).toEqual([app.idOf('anna')])
 })
 
 test('a second tab says that the app runs already; the first one goes on', async () => {
@@ -129,7 +127,7 @@ test('the desktop app brings back who did not sign out, the same one active and 
   try {
     const first = await start(0)
     for (const user of ['anna', 'ben', 'clara']) await addSession(first, user)
-    await first.evaluate(id => globalThis.root!.sessionsStore.setActiveSessionId(id), idOf('ben'))
+    await first.evaluate(id => globalThis.root!.sessionsStore.setActiveSessionId(id), app.idOf('ben'))
     const home = '[data-panel=Home]'
     const readWidth = (page: Page) => page.locator(home).evaluate((cell: HTMLElement) => cell.offsetWidth)
     const width = (await readWidth(first)) - 16
@@ -138,13 +136,13 @@ test('the desktop app brings back who did not sign out, the same one active and 
     await first.waitForTimeout(1000) // logins and widths are written in the background
 
     const second = await start(3)
-    expect((await readSessions(second))[0]).toBe(idOf('ben'))
+    expect((await readSessions(second))[0]).toBe(app.idOf('ben'))
     expect(await readWidth(second)).toBe(width)
-    await second.evaluate(id => globalThis.root!.sessionsStore.removeSession(id), idOf('ben'))
-    expect(await readSessions(second)).not.toContain(idOf('ben'))
+    await second.evaluate(id => globalThis.root!.sessionsStore.removeSession(id), app.idOf('ben'))
+    expect(await readSessions(second)).not.toContain(app.idOf('ben'))
 
     const third = await start(2)
-    expect((await readSessions(third)).sort()).toEqual([idOf('anna'), idOf('clara')].sort())
+    expect((await readSessions(third)).sort()).toEqual([app.idOf('anna'), app.idOf('clara')].sort())
     await third.evaluate(() => globalThis.root!.sessionsStore.removeAllSessions())
     await (await start(0)).getByLabel('Username').waitFor()
   } finally {

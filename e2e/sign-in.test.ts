@@ -5,8 +5,6 @@ import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
 
-const idOf = (user: string) => app.demoAccounts.find(({ username }) => username.startsWith(user))!.id
-
 const readUser = (page: Page) => page.evaluate(() => globalThis.root!.sessionsStore.cActiveSession?.userId ?? null)
 
 const countLogins = async () => {
@@ -56,7 +54,7 @@ test('the first sign-in, with the keyboard alone: one captcha, no second click, 
   await login.press('Enter')
   await app.solveCaptcha(page)
   await app.closePrompt(page)
-  expect([await readUser(page), await countLogins()]).toEqual([idOf('anna'), before + 1])
+  expect([await readUser(page), await countLogins()]).toEqual([app.idOf('anna'), before + 1])
 
   const stored = await page.evaluate(() =>
     JSON.stringify([Object.entries(localStorage), Object.entries(sessionStorage), document.cookie]),
@@ -88,7 +86,7 @@ test('a mailed code as second factor', async () => {
   await dialog(page, 'Turn the picture upright').waitFor({ state: 'hidden' })
   await page.keyboard.press('Enter')
   await app.closePrompt(page)
-  expect(await readUser(page)).toBe(idOf('twofactor'))
+  expect(await readUser(page)).toBe(app.idOf('twofactor'))
 })
 
 test('a guest enters, and is known by name the next time', async () => {
@@ -135,7 +133,7 @@ test('a forgotten password is replaced with the mailed code', async () => {
   await app.sendLogin(page, 'clara', 'Quiet-River-2208')
   await app.solveCaptcha(page)
   await app.closePrompt(page)
-  expect(await readUser(page)).toBe(idOf('clara'))
+  expect(await readUser(page)).toBe(app.idOf('clara'))
 })
 
 test('a locked account is unlocked on the way', async () => {
@@ -150,7 +148,7 @@ test('a locked account is unlocked on the way', async () => {
   await dialog(page, 'Unlock the account').waitFor()
   await page.keyboard.press('Enter')
   await app.closePrompt(page)
-  expect(await readUser(page)).toBe(idOf('locked'))
+  expect(await readUser(page)).toBe(app.idOf('locked'))
 })
 
 test('a registration that is not confirmed yet asks for its code first', async () => {
@@ -163,7 +161,7 @@ test('a registration that is not confirmed yet asks for its code first', async (
   await page.keyboard.press('Enter')
   await app.sendLogin(page, 'pending')
   await app.closePrompt(page)
-  expect(await readUser(page)).toBe(idOf('pending'))
+  expect(await readUser(page)).toBe(app.idOf('pending'))
 })
 
 test('two accounts side by side', async () => {
@@ -172,10 +170,10 @@ test('two accounts side by side', async () => {
   await page.getByRole('button', { name: 'Menu' }).click()
   await page.getByRole('button', { name: 'Log in' }).first().click()
   await app.signIn(page, 'ben')
-  expect(await readUser(page)).toBe(idOf('ben'))
+  expect(await readUser(page)).toBe(app.idOf('ben'))
   expect(await page.evaluate(() => [...globalThis.root!.sessionsStore.oSessions.keys()])).toEqual([
-    idOf('anna'),
-    idOf('ben'),
+    app.idOf('anna'),
+    app.idOf('ben'),
   ])
 })
 
@@ -199,5 +197,5 @@ test('the server restarts during a sign-in: nothing has to be typed again', asyn
   await expect.poll(() => captcha.getByRole('img').first().getAttribute('src')).not.toBe(first)
   await app.solveCaptcha(page)
   await app.closePrompt(page)
-  expect(await readUser(page)).toBe(idOf('dora'))
+  expect(await readUser(page)).toBe(app.idOf('dora'))
 })

@@ -9,8 +9,8 @@ export async function serveSources(server: Server) {
   return {
     handle: (request: IncomingMessage, response: ServerResponse) =>
       new Promise<boolean>(resolve => {
-        // The interface kit's own page, for people who work on the app.
-        request.url = request.url?.replace(/^\/gallery(?=\?|$)/, '/gallery/')
+        // The pages of the gallery, for people who work on the app.
+        request.url = request.url?.replace(/^\/gallery(\/files)?(?=\?|$)/, '$&/')
         response.once('close', () => resolve(true))
         vite.middlewares(request, response, () => resolve(false))
       }),
