@@ -16,8 +16,6 @@ import {
 import { createNewDeviceId, getDeviceIdFromHaystack } from './device-id'
 import { compareVersions } from './versions'
 
-export * from './device-facts'
-
 /** The app's own shells carry it in their user agent. */
 const SUPPORTED_UA_MARKER = 'Quorl/1.0.0'
 
