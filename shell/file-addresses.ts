@@ -5,6 +5,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { relative, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { fileTypeFromBuffer } from 'file-type'
+import { PDF_MIME, SVG_MIME } from 'src/core/file-types'
 import { joinPath } from 'src/core/path-part'
 
 const SVG = /^\uFEFF?\s*(<\?xml[^>]*>\s*|<!--[\s\S]*?-->\s*|<!DOCTYPE[^>]*>\s*)*<svg[\s>]/i
@@ -17,7 +18,7 @@ export function isSameToken(given: string, token: string) {
 }
 
 async function getType(start: Buffer): Promise<string> {
-  if (SVG.test(start.toString('utf8'))) return 'image/svg+xml'
+  if (SVG.test(start.toString('utf8'))) return SVG_MIME
   const sniffed = await fileTypeFromBuffer(start).catch(() => undefined)
   return sniffed?.mime ?? 'application/octet-stream'
 }
@@ -55,7 +56,7 @@ async function sendFile(request: IncomingMessage, response: ServerResponse, path
   response.setHeader('X-Content-Type-Options', 'nosniff')
   response.setHeader('Cross-Origin-Resource-Policy', 'same-origin')
   // The file may come from a peer and has the app's origin: no script in it may run. Only the PDF viewer needs more.
-  if (type !== 'application/pdf') {
+  if (type !== PDF_MIME) {
     response.setHeader(
       'Content-Security-Policy',
       "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:",

@@ -37,10 +37,12 @@ export const DICOM_ZIP_MIME = 'application/dicom-zip'
 /** What old office documents are sniffed as; their declared type says more. */
 export const CFB_MIME = 'application/x-cfb'
 export const GIF_MIME = 'image/gif'
+export const JPEG_MIME = 'image/jpeg'
+export const SVG_MIME = 'image/svg+xml'
 
 const MIME_TYPES: Partial<Record<AttachmentType, string[]>> = {
   [AttachmentType.PDF]: [PDF_MIME],
-  [AttachmentType.Svg]: ['image/svg+xml'],
+  [AttachmentType.Svg]: [SVG_MIME],
   [AttachmentType.Zip]: [
     'application/x-bzip',
     'application/x-bzip2',

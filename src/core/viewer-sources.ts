@@ -1,4 +1,4 @@
-import { AttachmentType, GIF_MIME } from './file-types'
+import { AttachmentType, GIF_MIME, SVG_MIME } from './file-types'
 import { ViewerAction } from './viewer-tools'
 
 export enum TileName {
@@ -76,7 +76,7 @@ export const TRANSPARENT_IMAGE_MIMES: readonly string[] = [
   'image/png',
   GIF_MIME,
   'image/webp',
-  'image/svg+xml',
+  SVG_MIME,
   'image/x-icon',
   'image/vnd.microsoft.icon',
 ]

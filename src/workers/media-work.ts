@@ -1,3 +1,4 @@
+import { JPEG_MIME } from 'src/core/file-types'
 import { fitSize } from 'src/core/fit-size'
 import { sha256 } from 'src/core/sha256'
 
@@ -21,7 +22,7 @@ export const mediaWork = {
     context.fillRect(0, 0, width, height)
     context.drawImage(picture, 0, 0, width, height)
     picture.close()
-    return canvas.convertToBlob({ type: 'image/jpeg', quality })
+    return canvas.convertToBlob({ type: JPEG_MIME, quality })
   },
 }
 

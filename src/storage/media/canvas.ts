@@ -1,5 +1,3 @@
-export const JPEG = 'image/jpeg'
-
 type Drawing = { canvas: HTMLCanvasElement; context: CanvasRenderingContext2D }
 
 /** Null where the browser gives nothing to draw on. */

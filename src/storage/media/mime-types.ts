@@ -1,6 +1,5 @@
-import { CFB_MIME } from 'src/core/file-types'
+import { CFB_MIME, SVG_MIME } from 'src/core/file-types'
 
-const SVG_MIME = 'image/svg+xml'
 const SNIFF_TIMEOUT_MS = 10_000
 
 /** The type that the content shows; the declared one where the content says nothing or no more than a container. */

@@ -1,4 +1,5 @@
-import { createDrawing, JPEG, toBlob } from './canvas'
+import { JPEG_MIME } from 'src/core/file-types'
+import { createDrawing, toBlob } from './canvas'
 import { type Crop, ICON_SIZE, layOutBadge, placeCrop, placeFrame, scaleToMegapixels } from './picture-layout'
 
 export const COMPRESS_TO_MEGAPIXEL_SCALE = 1
@@ -33,7 +34,7 @@ export async function getNaturalSizeFromUrlImage(url: string) {
   return image && naturalSizeOf(image)
 }
 
-export const getBlobFromCanvas = (canvas: HTMLCanvasElement) => toBlob(canvas, JPEG, 1)
+export const getBlobFromCanvas = (canvas: HTMLCanvasElement) => toBlob(canvas, JPEG_MIME, 1)
 
 export async function convertImageToJPGByUrl(url: string, background = 'white'): Promise<Blob | null> {
   const image = await createImageElementWithErrorHandling(url)
@@ -54,7 +55,7 @@ export async function getScreenshotFromVideo(
   const frame = placeFrame(width, height, square)
   const drawing = createDrawing(frame.width, frame.height)
   drawing?.context.drawImage(video, frame.x, frame.y, width, height)
-  return drawing && toBlob(drawing.canvas, JPEG, quality)
+  return drawing && toBlob(drawing.canvas, JPEG_MIME, quality)
 }
 
 export async function createCompressedImageWithCanvasFromUrl(url: string): Promise<HTMLCanvasElement | null> {

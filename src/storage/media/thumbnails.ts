@@ -1,7 +1,7 @@
-import { GRID_SIZE_PX, GridSize } from 'src/core/file-types'
+import { GRID_SIZE_PX, GridSize, JPEG_MIME } from 'src/core/file-types'
 import { fitSize } from 'src/core/fit-size'
 import { getBlobFromUrl } from './addresses'
-import { createDrawing, JPEG, toBlob } from './canvas'
+import { createDrawing, toBlob } from './canvas'
 import { MediaWorker } from './media-worker'
 import { createImageElementWithErrorHandling, THUMBNAIL_QUALITY } from './pictures'
 
@@ -21,7 +21,7 @@ function drawThumbnail(
   if (!size.width || !size.height) return null
   const drawing = createDrawing(size.width, size.height, background)
   drawing?.context.drawImage(source, 0, 0, size.width, size.height)
-  return drawing && toBlob(drawing.canvas, JPEG, THUMBNAIL_QUALITY)
+  return drawing && toBlob(drawing.canvas, JPEG_MIME, THUMBNAIL_QUALITY)
 }
 
 /** Null when the address holds no picture. */
@@ -93,7 +93,7 @@ export async function getAudioThumbnail(url: string): Promise<Blob | null> {
       onSuccess({ tags: { picture } }) {
         if (!picture?.data.length) return resolve(null)
         // What the file says about its cover may be anything.
-        const type = /^image\/[a-z]+$/.test(picture.format) ? picture.format : JPEG
+        const type = /^image\/[a-z]+$/.test(picture.format) ? picture.format : JPEG_MIME
         resolve(new Blob([new Uint8Array(picture.data)], { type }))
       },
       onError: () => resolve(null),
