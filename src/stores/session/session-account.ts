@@ -15,7 +15,12 @@ import type { SessionStores } from './session-stores'
 
 const DELETED_ACCOUNT_CODE = 410
 
-export type GuestData = { uuid: string /** Milliseconds time. */; expiration: number; name: string }
+export type GuestData = {
+  uuid: string
+  /** Milliseconds time. */
+  expiration: number
+  name: string
+}
 
 type CompanyAdmin = {
   setCompanies(companies: ShortContact[]): void
