@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useRoot } from '../contexts'
 import { Avatar } from '../UI/Avatar/Avatar'
+import { getAvatarPerson } from '../UI/Avatar/avatar-person'
 import { Button } from '../UI/Button/Button'
 import { classNames } from '../UI/class-names'
 import { Indicator } from '../UI/Indicator/Indicator'
@@ -40,11 +41,7 @@ export const Sessions = observer(function Sessions() {
             >
               <Avatar
                 size={36}
-                firstName={user?.firstName}
-                lastName={user?.name}
-                imageSrc={user?.avatar}
-                accountType={user?.accountType}
-                gender={user?.gender}
+                {...getAvatarPerson(user)}
                 topRightContent={unread > 0 && <Indicator communication>{formatBadgeCount(unread)}</Indicator>}
               />
             </button>

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { Avatar } from 'src/components/UI/Avatar/Avatar'
+import { getAvatarPerson } from 'src/components/UI/Avatar/avatar-person'
 import { Icon, type IconName } from 'src/components/UI/Icon/Icon'
 import type { SessionStore } from 'src/stores/session/session-store'
 import styles from './Header.module.css'
@@ -18,11 +19,7 @@ export const OwnAvatar = observer(function OwnAvatar({ session }: { session: Ses
   return (
     <Avatar
       size={24}
-      firstName={user.firstName}
-      lastName={user.name}
-      imageSrc={user.avatar}
-      accountType={user.accountType}
-      gender={user.gender}
+      {...getAvatarPerson(user)}
       forcedOnlineStatus={oRegisteredToSocket}
       overlay={refusal && <Icon name={refusal} size={16} />}
       className={styles.me}

@@ -1,7 +1,7 @@
 import { memo } from 'react'
-import { Button } from '../Button/Button'
 import { classNames } from '../class-names'
 import type { IconName } from '../Icon/Icon'
+import { IconButton } from '../IconButton/IconButton'
 import styles from './InputButtonIcon.module.css'
 
 type InputButtonIconProps = {
@@ -20,9 +20,9 @@ type InputButtonIconProps = {
 export const InputButtonIcon = memo(function InputButtonIcon(props: InputButtonIconProps) {
   const { iconName, active, disabled, tooltip, label, className, onClick } = props
   return (
-    <Button
+    <IconButton
       icon={iconName}
-      iconSize={20}
+      box={34}
       disabled={disabled}
       label={label}
       tooltipText={tooltip}

@@ -1,14 +1,12 @@
 import type { ReactNode } from 'react'
-import { Avatar, type AvatarProps } from '../Avatar/Avatar'
+import { Avatar } from '../Avatar/Avatar'
+import { type AvatarPerson, getAvatarPerson } from '../Avatar/avatar-person'
 import { classNames } from '../class-names'
 import text from '../theme/text.module.css'
 import styles from './UserPanel.module.css'
 
 type Props = {
-  contactData: Pick<AvatarProps, 'firstName' | 'accountType' | 'gender'> & {
-    name?: string | null
-    avatar?: string | null
-  }
+  contactData: AvatarPerson
   /** The contact's full name, in the user's order. */
   fullName: string
   /** Under the name. */
@@ -17,17 +15,9 @@ type Props = {
 }
 
 export function UserPanel({ contactData, fullName, children, className }: Props) {
-  const { firstName, name, avatar, accountType, gender } = contactData
   return (
     <div className={classNames(styles.panel, className)}>
-      <Avatar
-        size={28}
-        firstName={firstName}
-        lastName={name}
-        imageSrc={avatar}
-        accountType={accountType}
-        gender={gender}
-      />
+      <Avatar size={28} {...getAvatarPerson(contactData)} />
       <div className={styles.text}>
         <div className={classNames(styles.name, text.cut)}>{fullName}</div>
         {children}
