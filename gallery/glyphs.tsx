@@ -1,5 +1,6 @@
 import { Icon, type IconName } from 'src/components/UI/Icon/Icon'
 import { GLYPHS } from 'src/components/UI/Icon/glyphs'
+import { iconMarkup } from 'src/components/UI/Icon/icon-markup'
 import styles from './gallery.module.css'
 import type { Section } from './main'
 
@@ -12,6 +13,16 @@ const sections: Section[] = [
           <span key={name} title={name}>
             <Icon name={name as IconName} />
           </span>
+        ))}
+      </div>
+    ),
+  },
+  {
+    title: 'Glyphs as markup',
+    content: (
+      <div className={styles.glyphs}>
+        {(['call', 'edit', 'home'] as const).map(name => (
+          <img key={name} alt={name} src={`data:image/svg+xml,${encodeURIComponent(iconMarkup(name))}`} />
         ))}
       </div>
     ),
