@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
 import { BUILD_CONFIG } from 'src/core/build-config'
-import { capitalize, Environment } from 'src/core/environment'
+import { Environment } from 'src/core/environment'
 import { SessionContext, useRoot } from '../contexts'
 import { classNames } from '../UI/class-names'
 import { ExternalLink } from '../UI/ExternalLink/ExternalLink'
@@ -9,10 +9,11 @@ import { Icon } from '../UI/Icon/Icon'
 import { PanelTitle, SubHeader } from '../UI/SubHeader/SubHeader'
 import { useBorrowedFocus } from '../UI/use-borrowed-focus'
 import { useTranslation } from '../UI/use-translation'
-import { SETTINGS_MENU_GROUPS, type SettingsMenuItem } from './menu-items'
+import { listMenu, type Place, SETTINGS_MENU_ITEMS, type SettingsMenuEntry, type SettingsMenuItem } from './menu-items'
 import { Sessions } from './Sessions'
 import styles from './SettingsMenu.module.css'
 import { SettingsMenuButton } from './SettingsMenuButton'
+import { VersionText } from './VersionText'
 
 /** On the scrolling area of a settings page; pages look it up to scroll it. */
 export const SCROLLABLE_MENU_PANEL = 'scrollableMenuPanel'
@@ -31,12 +32,16 @@ export const SettingsMenu = observer(function SettingsMenu() {
     setShownFor(session)
     setOpenItem(null)
   }
-  const place = { root, session }
-  const { Page, Dialog } = openItem ?? {}
+  const place: Place = { root, session, environment: Environment }
+  const groups = listMenu(place)
+  const { Page, Dialog } = groups.flatMap(({ entries }) => entries).find(({ item }) => item === openItem) ?? {}
 
-  const choose = (item: SettingsMenuItem) => {
-    if (!item.action) return setOpenItem(item === openItem ? null : item)
-    item.action(place)
+  const choose = ({ item, getAction }: SettingsMenuEntry) => {
+    const action = getAction?.(place)
+    if (!action) return setOpenItem(item === openItem ? null : item)
+    // The feature itself tells the user what went wrong.
+    const run = async () => action()
+    run().catch(error => console.error(`Menu, ${item}:`, error))
     root.closeMainMenu()
   }
   const handleKeyDown = (event: KeyboardEvent<HTMLElement>) => {
@@ -60,39 +65,33 @@ export const SettingsMenu = observer(function SettingsMenu() {
         <div className={styles.list}>
           <Sessions />
           <nav className={styles.items}>
-            {SETTINGS_MENU_GROUPS.map(({ title, items }) => {
-              const shown = items.filter(item => item.isShown?.(place) ?? true)
-              return (
-                shown.length > 0 && (
-                  <section key={title}>
-                    <h3 className={styles.group}>{t(title)}</h3>
-                    {shown.map(item => (
-                      <SettingsMenuButton
-                        key={item.text}
-                        icon={item.icon}
-                        text={t(item.text)}
-                        active={item === openItem}
-                        indicator={item.hasIndicator?.(place)}
-                        onClick={() => choose(item)}
-                      />
-                    ))}
-                  </section>
-                )
-              )
-            })}
+            {groups.map(({ title, entries }) => (
+              <section key={title}>
+                <h3 className={styles.group}>{t(title)}</h3>
+                {entries.map(entry => (
+                  <SettingsMenuButton
+                    key={entry.item}
+                    icon={SETTINGS_MENU_ITEMS[entry.item].icon}
+                    text={t(SETTINGS_MENU_ITEMS[entry.item].text)}
+                    active={entry.item === openItem}
+                    disabled={entry.disabled}
+                    indicator={entry.hasIndicator?.(place)}
+                    onClick={() => choose(entry)}
+                  />
+                ))}
+              </section>
+            ))}
           </nav>
           <footer className={styles.footer}>
-            <span>
-              version: {Environment.appVersion} {capitalize(Environment.envType)}
-            </span>
+            <VersionText />
             <ExternalLink url={BUILD_CONFIG.WEB_URL}>© {new Date().getFullYear()} Quorl</ExternalLink>
           </footer>
         </div>
         {openItem && Page && (
-          <PageFrame key={openItem.text} label={t(openItem.text)}>
+          <PageFrame key={openItem} label={t(SETTINGS_MENU_ITEMS[openItem].text)}>
             <SubHeader onClose={() => setOpenItem(null)}>
-              <Icon name={openItem.icon} size={20} className={styles.pageIcon} />
-              <PanelTitle>{t(openItem.text)}</PanelTitle>
+              <Icon name={SETTINGS_MENU_ITEMS[openItem].icon} size={20} className={styles.pageIcon} />
+              <PanelTitle>{t(SETTINGS_MENU_ITEMS[openItem].text)}</PanelTitle>
             </SubHeader>
             <div className={classNames(SCROLLABLE_MENU_PANEL, styles.content)}>
               <SessionContext value={session}>
