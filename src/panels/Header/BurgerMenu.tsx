@@ -6,16 +6,17 @@ import { Guard } from 'src/components/UI/Guard/Guard'
 import { Indicator } from 'src/components/UI/Indicator/Indicator'
 import { Portal, PortalTarget } from 'src/components/UI/Portal/Portal'
 import { useTranslation } from 'src/components/UI/use-translation'
+import { Environment } from 'src/core/environment'
 import styles from './Header.module.css'
+import { countMenuBadge } from './menu-badge'
 
 const SettingsMenu = fetched(async () => (await import('src/components/SettingsMenu/SettingsMenu')).SettingsMenu)
 
 export const BurgerMenu = observer(function BurgerMenu() {
   const t = useTranslation()
-  const { oMainMenu, openMainMenu, closeMainMenu, updatesStore, sessionsStore } = useRoot()
-  // With one session its own openers show what waits.
-  const unread = sessionsStore.oSessions.size > 1 ? sessionsStore.cUnreadMessagesCount : 0
-  const count = unread + (updatesStore.oUpdate ? 1 : 0)
+  const root = useRoot()
+  const { oMainMenu, openMainMenu, closeMainMenu } = root
+  const count = countMenuBadge(root, Environment)
   return (
     <>
       <Button

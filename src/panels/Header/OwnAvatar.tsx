@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { Avatar } from 'src/components/UI/Avatar/Avatar'
 import { getAvatarPerson } from 'src/components/UI/Avatar/avatar-person'
 import { Icon, type IconName } from 'src/components/UI/Icon/Icon'
+import { Indicator } from 'src/components/UI/Indicator/Indicator'
 import type { SessionStore } from 'src/stores/session/session-store'
 import styles from './Header.module.css'
 
@@ -11,18 +12,31 @@ function refusalIcon(rejectsCalls: boolean, rejectsMessages: boolean): IconName 
   return rejectsMessages ? 'paperPlane' : null
 }
 
-/** The signed-in user: whether the server knows this device, and what the user doesn't accept now. */
-export const OwnAvatar = observer(function OwnAvatar({ session }: { session: SessionStore }) {
-  const { cFormattedUserData: user, oRegisteredToSocket, userSettingsStore } = session
+/** What the header asks of features that not every session has. */
+type Session = SessionStore & {
+  selectionStore?: { activateSelfMode?(): unknown }
+  chatStore?: { readonly oSelfUnreadMessages?: readonly string[] }
+}
+
+/**
+ * The signed-in user: whether the server knows this device, and what the user doesn't accept now. A click writes a
+ * message to oneself.
+ */
+export const OwnAvatar = observer(function OwnAvatar({ session }: { session: Session }) {
+  const { cFormattedUserData: user, oRegisteredToSocket, userSettingsStore, chatStore, selectionStore } = session
   if (!user) return null
   const refusal = refusalIcon(userSettingsStore.oRejectCalls, userSettingsStore.oRejectQmails)
+  const notes = chatStore?.oSelfUnreadMessages?.length
   return (
-    <Avatar
-      size={24}
-      {...getAvatarPerson(user)}
-      forcedOnlineStatus={oRegisteredToSocket}
-      overlay={refusal && <Icon name={refusal} size={16} />}
-      className={styles.me}
-    />
+    <span className={styles.me}>
+      <Avatar
+        size={24}
+        {...getAvatarPerson(user)}
+        forcedOnlineStatus={oRegisteredToSocket}
+        overlay={refusal && <Icon name={refusal} size={16} />}
+        onClick={selectionStore?.activateSelfMode}
+      />
+      {Boolean(notes) && <Indicator communication>{notes}</Indicator>}
+    </span>
   )
 })

@@ -10,7 +10,7 @@ import { AuthMode } from 'src/stores/auth/auth-mode'
 import { PANELS } from 'src/stores/panels/panels'
 import type { SessionStore } from 'src/stores/session/session-store'
 import styles from './Header.module.css'
-import { OPENER_BADGES } from './opener-badges'
+import { getOpenerBadge } from './opener-badges'
 
 const iconOf = (panel: PanelId, { _root }: SessionStore): IconName =>
   panel === PanelId.Auth && _root.oAuthStore?.oAuthMode === AuthMode.Register ? 'registration' : PANELS[panel].icon
@@ -27,7 +27,7 @@ export const PanelOpeners = observer(function PanelOpeners({ session, ref }: Pro
           .filter(panel => panel !== PanelId.Placeholder)
           .map(panel => {
             const isVisible = oVisiblePanels.has(panel)
-            const badge = OPENER_BADGES[panel]?.(session)
+            const badge = getOpenerBadge(panel, session, isVisible)
             return (
               <Button
                 key={panel}

@@ -1,10 +1,32 @@
 import { PanelId } from 'src/core/panel-id'
+import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
 
 type Badge = { count?: number; blinking?: boolean }
 
-/** What waits behind the opener of a panel. A feature adds the counter of its own panel here. */
-export const OPENER_BADGES: Partial<Record<PanelId, (session: SessionStore) => Badge | null>> = {
-  [PanelId.Home]: ({ chatStore }) =>
-    chatStore?.oUnreadMessages.length ? { count: chatStore.oUnreadMessages.length } : null,
+/** What the header asks of features that not every session has. */
+type Session = SessionStore & {
+  _root: RootStore & {
+    sessionsCallsStore?: { cHeldCalls: { length: number }; cIncomingCalls: { length: number } }
+  }
+  jobsManagerStore?: { cFailedJobsCount?: { external: number } }
+  oCompanyAdmin: { cTotalParticipationRequestsCount?: number } | null
 }
+
+const counted = (count = 0): Badge | null => (count > 0 ? { count } : null)
+
+/** What waits behind the opener of a panel. A feature adds the counter of its own panel here. */
+const OPENER_BADGES: Partial<Record<PanelId, (session: Session, isVisible: boolean) => Badge | null>> = {
+  [PanelId.CallerBoard]: ({ _root }, isVisible) => {
+    const held = _root.sessionsCallsStore?.cHeldCalls.length ?? 0
+    const count = held + (_root.sessionsCallsStore?.cIncomingCalls.length ?? 0)
+    return count && !isVisible ? { count, blinking: held > 0 } : null
+  },
+  [PanelId.ActiveCall]: (_, isVisible) => (isVisible ? null : { blinking: true }),
+  [PanelId.Home]: ({ chatStore }) => counted(chatStore?.oUnreadMessages.length),
+  [PanelId.Jobs]: ({ jobsManagerStore }) => counted(jobsManagerStore?.cFailedJobsCount?.external),
+  [PanelId.AdminPanel]: ({ oCompanyAdmin }) => counted(oCompanyAdmin?.cTotalParticipationRequestsCount),
+}
+
+export const getOpenerBadge = (panel: PanelId, session: SessionStore, isVisible: boolean): Badge | null =>
+  OPENER_BADGES[panel]?.(session, isVisible) ?? null
