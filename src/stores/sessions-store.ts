@@ -8,6 +8,7 @@ import { fetchPart, onFirstTouch } from 'src/core/program-parts'
 import { TimerRegistry } from 'src/core/timer-registry'
 import { DatabaseService } from 'src/storage/database-service'
 import { AppFiles } from 'src/storage/files-api'
+import { SearchScope } from './search/search-mode'
 import type { RootStore } from './root-store'
 import type { GuestData } from './session/session-account'
 import type { SessionStore } from './session/session-store'
@@ -85,14 +86,14 @@ export class SessionsStore extends BaseStore {
       const session = this.oSessions.get(channel)
       if (!session) return
       this.setActiveSessionId(channel)
-      session.dashboardSearch?.setActiveScope('Chats')
+      session.dashboardSearch?.setActiveScope(SearchScope.Chats)
       this.openChat(session, chatId).catch(() => undefined)
     })
     on.externalUrl(({ url }) => void this.cActiveSession?.openExternalUrl(url).catch(() => undefined))
     const addFile = (type: string) => (file: { fileName: string; path: string }) =>
-      this.cActiveSession?.dicomBridgeStore?.addToMessageQueue(file.fileName, { type, ...file })
+      this.cActiveSession?.dicomBridgeStore?.addToMessageQueue?.(file.fileName, { type, ...file })
     const addError = ({ message }: { message: string }) => {
-      this.cActiveSession?.dicomBridgeStore?.addToMessageQueue(crypto.randomUUID(), { type: 'Error', message })
+      this.cActiveSession?.dicomBridgeStore?.addToMessageQueue?.(crypto.randomUUID(), { type: 'Error', message })
       BaseStore.emitError({ message })
     }
     on.addDicomBridgeInboxAutoFile(addFile('InboxAuto'))

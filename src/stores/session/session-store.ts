@@ -15,6 +15,7 @@ import { getComInvitationUrl } from '../links/com-invitation'
 import type { RootStore } from '../root-store'
 import { HaystackService } from '../settings/haystack-service'
 import { addressToOpen } from './external-address'
+import { SearchScope } from '../search/search-mode'
 import type { GuestData } from './session-account'
 import { SessionServer } from './session-server'
 import { DESTROY_ORDER, SESSION_STORES } from './session-stores'
@@ -91,7 +92,7 @@ export class SessionStore extends SessionServer {
       this.jobsManagerStore?.initializeFromDb(),
     )
     if (this.isGuest) this.setupGuestSessionListener()
-    this.dashboardSearch?.setActiveScope(this.isGuest ? 'Directory' : 'Chats')
+    this.dashboardSearch?.setActiveScope(this.isGuest ? SearchScope.Directory : SearchScope.Chats)
 
     const invited = Boolean(this._root.oUrlParserManagerStore.oUrlComParserStore)
     if (!invited) this.startPrompts()

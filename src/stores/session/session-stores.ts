@@ -1,14 +1,24 @@
+import { DicomBridgeStore } from '../dicom-bridge/dicom-bridge-store'
+import type { ChatStore } from '../chat/chat-store'
+import type { CommunicationStore } from '../communication/communication-store'
+import type { ContactBooksManager } from '../contact-books/contact-books-manager'
+import type { ContactsStore } from '../contacts/contacts-store'
 import { DevicesStore } from '../devices/devices-store'
+import type { EditorStore } from '../editor/editor-store'
+import type { JobsManagerStore } from '../jobs/jobs-manager-store'
 import { PanelsStore } from '../panels/panels-store'
 import { StatusesStore } from '../statuses-store'
+import type { SearchManager } from '../search/search-manager'
+import type { SelectionStore } from '../selection/selection-store'
 import { UserSettingsStore } from '../settings/user-settings-store'
+import { ViewerStore } from '../viewer/viewer-store'
 import type { SessionStore } from './session-store'
 
 type Destroyable = { destroy(): void | Promise<void> }
 
 /**
- * The stores of one signed-in user, each with what the session itself asks of it. Those marked optional belong to
- * features that not every session has.
+ * The stores of one signed-in user. Those marked optional belong to features that not every session has, or that are
+ * described only by what the session itself asks of them.
  */
 export interface SessionStores {
   userSettingsStore: UserSettingsStore
@@ -16,43 +26,29 @@ export interface SessionStores {
   comStatusesStore: StatusesStore
   activeDeviceStatusesStore: StatusesStore
   panelsStore: PanelsStore
-  contactsStore?: Destroyable & {
-    getRemoteContact(profile: object): Promise<unknown>
-    initBlocks(): Promise<void>
-    getShortContact(id: string): Promise<object | null>
-  }
-  selectionStore?: Destroyable & { activateContactMode(contact: object): Promise<void> }
-  communicationStore?: Destroyable & {
-    updateComRequests(userIds: string[]): Promise<void>
-    reindexMessages(): Promise<void>
-  }
-  editorStore?: Destroyable
-  contactBooksManagerStore?: Destroyable & { initialize(): Promise<void> }
+  contactsStore: ContactsStore
+  selectionStore: SelectionStore
+  communicationStore: CommunicationStore
+  editorStore: EditorStore
+  contactBooksManagerStore: ContactBooksManager
+  dashboardSearch: SearchManager
+  jobsManagerStore: JobsManagerStore
+  chatStore: ChatStore
+  /** Guests have none. */
+  devicesStore?: DevicesStore
   callManagerStore?: Destroyable & {
     actualizeActiveCalls(calls: unknown[]): void
     handleMessageRequestIn(payload: object): void
     handleMessageMergedIn(payload: object): void
     oCalls: Map<string, { oParticipants: Iterable<{ connection: { handleTurnCredentialsChanged(): void } }> }>
   }
-  dashboardSearch?: Destroyable & { setActiveScope(scope: 'Chats' | 'Directory'): void }
-  /** Guests have none. */
-  devicesStore?: DevicesStore
-  viewerStore?: Destroyable
+  viewerStore?: ViewerStore
   navigatorsStore?: Destroyable & {
     initialize(): Promise<void>
     createTab(url: string, isPrivate?: boolean, forceIframe?: boolean): void
   }
   inviteStore?: Destroyable
-  dicomBridgeStore?: Destroyable & { addToMessageQueue(key: string, message: object): void }
-  jobsManagerStore?: Destroyable & {
-    initializeFromDb(): Promise<void>
-    connectionsManager: { handleMessageDescIn(payload: object): void; handleMessageIceIn(payload: object): void }
-  }
-  chatStore?: Destroyable & {
-    updateUnreadMessages(): Promise<void>
-    getMessages(initial: boolean): Promise<void>
-    readonly oUnreadMessages: readonly string[]
-  }
+  dicomBridgeStore?: DicomBridgeStore & { addToMessageQueue?(key: string, message: object): void }
 }
 
 type Entry = {
@@ -87,6 +83,12 @@ export const SESSION_STORES: Entry[] = [
     field: 'devicesStore',
     make: session => new DevicesStore(session._root, session, session.oAskSyncDevice),
     when: session => !session.isGuest,
+  },
+  { field: 'viewerStore', make: session => new ViewerStore(session._root, session) },
+  {
+    field: 'dicomBridgeStore',
+    make: session => new DicomBridgeStore(session._root, session),
+    when: () => DicomBridgeStore.isSupported(),
   },
   // Last: it watches what the others have to show.
   { field: 'panelsStore', make: session => new PanelsStore(session) },

@@ -1,0 +1,16 @@
+import type { DicomMetadata } from 'src/storage/records'
+
+/** A file in the composer; its content lies among the editor's files under `id`. */
+export type FileInput = {
+  id: string
+  name: string
+  size: number
+  mimeType: string
+  /** Content hash. */
+  hash: string
+  thumb: { url: string; blob: Blob } | null
+  dicomMetadata?: DicomMetadata
+}
+
+/** The composer's files by the address that its tiles show, or by the id of a DICOM series. */
+export type UrlToFileInput = ReadonlyMap<string, FileInput>

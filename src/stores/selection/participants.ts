@@ -1,0 +1,26 @@
+import { ListType } from 'src/core/record-enums'
+import type { ShortContact } from 'src/storage/records'
+
+export enum ParticipantType {
+  Contact = 'Contact',
+  Email = 'Email',
+}
+
+export type ContactItem = { type: ParticipantType.Contact; id: string; contact: ShortContact; invitee: boolean }
+/** `id` is the address as it was entered. */
+export type EmailItem = { type: ParticipantType.Email; id: string; email: string }
+
+/** An addressee of the message being written. `order` counts from 1 within its list; a chat's only contact has 0. */
+export type Participant = (ContactItem | EmailItem) & { listType: ListType; order: number }
+
+/** Addressees to set up, list by list. */
+export type ParticipantsLists = Partial<Record<ListType, readonly (ContactItem | EmailItem)[]>>
+
+/** In the order of every enumeration of lists. */
+export const LIST_TYPES: readonly ListType[] = [ListType.To, ListType.Cc, ListType.Bcc]
+
+export const LIST_TYPE_CONFIG: Readonly<Record<ListType, { label: string; icon: string; sortIndex: number }>> = {
+  [ListType.To]: { label: 'content.labels.to_list', icon: 'mailTo', sortIndex: 0 },
+  [ListType.Cc]: { label: 'content.labels.cc_list', icon: 'mailCc', sortIndex: 1 },
+  [ListType.Bcc]: { label: 'content.labels.bcc_list', icon: 'mailBcc', sortIndex: 2 },
+}

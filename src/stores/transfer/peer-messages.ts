@@ -1,0 +1,71 @@
+import type { CallHistory, FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
+import type { SyncedContactBook } from '../contact-books/contact-books-manager'
+
+/** Largest binary frame (bytes), largest piece of content (UTF-16 units), and the size (UTF-8 bytes) below which content goes whole. */
+export const DATA_CHANNEL_SLICE_SIZE = 16_384
+/** What is confirmed, and where a broken transfer goes on. */
+export const FILE_SEGMENT_SIZE = 1_048_576
+
+/** What travels between two devices; the values are the wire's. */
+export enum PeerMessageType {
+  ContactBooks = 'ContactBooks',
+  ComAccess = 'ComAccess',
+  MessageRequest = 'MessageRequest',
+  MessageResponse = 'MessageResponse',
+  MessageContent = 'MessageContent',
+  MessageContentStart = 'MessageContentStart',
+  MessageContentSlice = 'MessageContentSlice',
+  MessageContentEnd = 'MessageContentEnd',
+  FileSegmentStart = 'FileSegmentStart',
+  FileSegmentEnd = 'FileSegmentEnd',
+  MessageStatus = 'MessageStatus',
+  Confirm = 'Confirm',
+}
+
+/** Contact id → delivery time, null while pending, false when delivery failed. */
+export type DeliverStatusesMap = Record<string, number | null | false>
+
+export type MessageContentPayload = {
+  child: boolean
+  /** The sender's id is always there, the user's own too. */
+  message: Omit<MessageRecord, 'savedAt' | 'draft' | 'read' | 'senderId'> & {
+    senderId: string
+    cHistory?: CallHistory
+  }
+  receivers: Pick<MessageReceiverRecord, 'listType' | 'contactId' | 'email'>[]
+  files: Omit<FileRecord, 'dir' | 'messageId' | 'attachmentType'>[]
+}
+
+type Payloads = {
+  [PeerMessageType.MessageRequest]: {
+    /** An own device shall deliver on this one's behalf. */
+    delegation: boolean
+    /** The message is carried because another one links to it. */
+    child: boolean
+    readStatus?: boolean
+    deliverStatuses?: DeliverStatusesMap
+    messageId: string
+    /** Content hashes; a thumbnail's ends in "-thumb". */
+    filesHashes: string[]
+  }
+  /** `files`: what the receiver lacks, with the segment to send next. */
+  [PeerMessageType.MessageResponse]: { content: boolean; files: Record<string, number> }
+  [PeerMessageType.MessageContent]: { payload: MessageContentPayload }
+  [PeerMessageType.MessageContentStart]: object
+  [PeerMessageType.MessageContentSlice]: { slice: string }
+  [PeerMessageType.MessageContentEnd]: object
+  [PeerMessageType.FileSegmentStart]: { payload: { fileHash: string; segment: number; isLast: boolean } }
+  [PeerMessageType.FileSegmentEnd]: object
+  [PeerMessageType.Confirm]: object
+  [PeerMessageType.MessageStatus]: { messageId: string; readStatus: boolean; deliverStatuses?: DeliverStatusesMap }
+  [PeerMessageType.ContactBooks]: { contactBooks: Record<string, SyncedContactBook> }
+  [PeerMessageType.ComAccess]: { contactId: string }
+}
+
+/** Every message names the exchange that it belongs to: the id of the sender that opened it. */
+export type PeerMessageOf<T extends PeerMessageType> = { comSessionId: string; type: T } & Payloads[T]
+export type PeerMessage = { [T in PeerMessageType]: PeerMessageOf<T> }[PeerMessageType]
+
+/** Where received content came from. */
+export type FromDevice =
+  { deviceId: string; internal: true; delegation: boolean } | { deviceId: string; internal: false; userId: string }
