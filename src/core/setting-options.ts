@@ -68,3 +68,6 @@ export const DAY_PERIOD_OPTIONS: readonly SettingOption[] = Object.entries(DAY_P
   label: days,
   value: String(ms),
 }))
+
+/** Pixels. */
+export const LINE_THICKNESS_OPTIONS: readonly SettingOption[] = periods(1, [1, 2, 3, 4, 5, 6, 7, 8, 9, 10])

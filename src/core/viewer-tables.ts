@@ -6,8 +6,8 @@ import {
   ViewerToolGroup as Group,
 } from './viewer-tools'
 
-type ViewerBindEntry = {
-  icon: string
+type ViewerBindEntry<Icon = string> = {
+  icon: Icon
   /** The tooltip's text id. */
   label: string
   /** Offered for every kind of source, also outside the imaging toolkit. */
@@ -24,11 +24,11 @@ const MEDICAL: Availability = { isMedical: true }
 const VOLUME: Availability = { isMedical: true, enabledModalities: VOLUME_MODALITIES }
 const PRESET: Availability = { isMedical: true, enabledModalities: WINDOW_PRESET_MODALITIES }
 
-function bind(icon: string, label: string, availability?: Availability): ViewerBindEntry {
+function bind<const Icon>(icon: Icon, label: string, availability?: Availability): ViewerBindEntry<Icon> {
   return { icon, label: `tooltips.viewer_bind_${label}`, isGlobal: false, isMedical: false, ...availability }
 }
 
-export const VIEWER_BINDS: Readonly<Record<ViewerBind, ViewerBindEntry>> = {
+export const VIEWER_BINDS = {
   [Tool.ZoomUpDown]: bind('cvZoomUpDown', 'zoom_up_down'),
   [Action.ZoomFitScreen]: bind('cvZoomFitToScreen', 'zoom_fit_screen'),
   [Action.Zoom100]: bind('cvZoom100', 'zoom100'),
@@ -71,7 +71,7 @@ export const VIEWER_BINDS: Readonly<Record<ViewerBind, ViewerBindEntry>> = {
   [Action.MiscSsFromAllTiles]: bind('cvScreenshotFromAllTiles', 'misc_ss_all_tiles', GLOBAL),
   [Action.MiscToggleLabel]: bind('cvImageDescription', 'misc_toggle_label', MEDICAL),
   [Action.MiscViewHelp]: bind('questionMark', 'misc_view_help'),
-}
+} as const satisfies Record<ViewerBind, ViewerBindEntry>
 
 const ANNOTATIONS = [
   Tool.AntnFreehand,

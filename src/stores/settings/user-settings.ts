@@ -10,7 +10,7 @@ import { ListType } from 'src/core/record-enums'
 import { SearchEngine } from 'src/core/search-engines'
 import { DAY_PERIODS } from 'src/core/setting-options'
 import { getLocalTimezone, TimeZone } from 'src/core/time-zones'
-import { type ViewerAction, ViewerMouseTool, type ViewerToolGroup } from 'src/core/viewer-tools'
+import { ViewerAction, type ViewerBind, ViewerMouseTool, type ViewerToolGroup } from 'src/core/viewer-tools'
 import { type SettingCheck, isLike, isOneOf, isRecordOf } from './setting-checks'
 
 export type VideoModificator =
@@ -18,11 +18,11 @@ export type VideoModificator =
 
 export type CameraSettings = { resolution: CameraResolution; framerate: CameraFramerate }
 
-type MouseToolGroup =
+export type MouseToolGroup =
   ViewerToolGroup.Zoom | ViewerToolGroup.Contrast | ViewerToolGroup.Move | ViewerToolGroup.Annotation
 
 /** What the viewer's tools do for one kind of image. */
-type ModalityBinds = { selectedGroup: MouseToolGroup } & Record<MouseToolGroup, ViewerMouseTool> &
+export type ModalityBinds = { selectedGroup: MouseToolGroup } & Record<MouseToolGroup, ViewerMouseTool> &
   Record<Exclude<ViewerToolGroup, MouseToolGroup>, Partial<Record<ViewerAction, boolean>>>
 
 type Bookmark = { id: string; name: string; url: string }
@@ -59,6 +59,8 @@ const choice = <T>(choices: Readonly<Record<string, T>>, initial: T): Row<T> => 
 const inMemory = <T>(initial: T): Row<T> => ({ initial })
 
 const MINUTE = 60_000
+/** A mouse button may carry an action too. */
+const VIEWER_BIND_CHOICES = { ...ViewerMouseTool, ...ViewerAction }
 
 /**
  * Every setting of a user, in the order in which stored values are applied. `DarkTheme` is read as `oDarkTheme`,
@@ -116,8 +118,8 @@ const ROWS = {
     {},
     'UserViewerModalityConfig',
   ),
-  ViewerRightClickBind: choice(ViewerMouseTool, ViewerMouseTool.CtrstWindowLevel),
-  ViewerMiddleClickBind: choice(ViewerMouseTool, ViewerMouseTool.MovePanImg),
+  ViewerRightClickBind: choice<ViewerBind>(VIEWER_BIND_CHOICES, ViewerMouseTool.CtrstWindowLevel),
+  ViewerMiddleClickBind: choice<ViewerBind>(VIEWER_BIND_CHOICES, ViewerMouseTool.MovePanImg),
   ViewerThumbPreview: stored(true),
   ViewerAutoSaveScreenshot: stored(true),
   ViewerShowNotDiagnosticMsg: stored(true),
