@@ -5,6 +5,7 @@ import { log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { errorText, orNothing } from 'src/core/failures'
 import { THUMB_SUFFIX } from 'src/core/file-types'
+import { KeyedQueue } from 'src/core/keyed-queue'
 import { joinPath } from 'src/core/path-part'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
 import { NativeUtils } from 'src/core/plugins/native-utils'
@@ -16,8 +17,6 @@ import type { DirContentEntry, DownloadItem, FilesApi, NativeDownloadItem } from
 import { getFileUri, phoneFiles } from './phone-files'
 
 const directory = Directory.Library
-const ignore = () => undefined
-
 type PathParts = [directory: string, ...names: string[]]
 
 async function reportFailure(work: () => Promise<unknown>): Promise<string> {
@@ -35,8 +34,8 @@ const removeDir = (path: string) => Filesystem.rmdir({ path, directory, recursiv
 
 /** The files of one user in a phone app or in the browser. */
 export class FilesApiCommon extends BaseStore implements FilesApi {
-  /** The last write queued for each avatar file. */
-  private static readonly avatarPathLocks = new Map<string, Promise<unknown>>()
+  /** One after another for each file, so that the last one issued wins. */
+  private static readonly avatarWrites = new KeyedQueue()
   /** User directories that are being removed; a user who signs in again waits for the end. */
   private static readonly removals = new Map<string, Promise<unknown>>()
 
@@ -54,7 +53,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   writeAvatar(local: boolean, avatarUserId: string, data: string) {
     return reportFailure(() => {
       const path = this.getAvatarPath(local, avatarUserId)
-      return this.afterAvatarWrites(path, () => this.platform.writeText(path, data))
+      return FilesApiCommon.avatarWrites.run(path, () => this.platform.writeText(path, data))
     })
   }
 
@@ -62,7 +61,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   removeAvatar(local: boolean, avatarUserId: string) {
     return reportFailure(() => {
       const path = this.getAvatarPath(local, avatarUserId)
-      return this.afterAvatarWrites(path, async () => {
+      return FilesApiCommon.avatarWrites.run(path, async () => {
         if (await orNothing(() => Filesystem.stat({ path, directory }))) await remove(path)
       })
     })
@@ -289,18 +288,6 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   private getAvatarPath(local: boolean, avatarUserId: string) {
     // The trailing blank belongs to the name: stored avatars are found by it.
     return `${joinPath(local ? this.paths.localAvatarsPath : this.paths.avatarsPath, avatarUserId)} `
-  }
-
-  /** One after another for each file, so that the last one issued wins. */
-  private async afterAvatarWrites(path: string, work: () => Promise<unknown>) {
-    const locks = FilesApiCommon.avatarPathLocks
-    const turn = (locks.get(path) ?? Promise.resolve()).catch(ignore).then(work)
-    locks.set(path, turn)
-    try {
-      await turn
-    } finally {
-      if (locks.get(path) === turn) locks.delete(path)
-    }
   }
 
   @log('FilesApiCommon.getDirContent', ['path'])

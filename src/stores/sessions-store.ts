@@ -9,6 +9,7 @@ import { TimerRegistry } from 'src/core/timer-registry'
 import { DatabaseService } from 'src/storage/database-service'
 import { AppFiles } from 'src/storage/files-api'
 import { SearchScope } from './search/search-mode'
+import { KeyedQueue } from 'src/core/keyed-queue'
 import type { RootStore } from './root-store'
 import type { GuestData } from './session/session-account'
 import type { SessionStore } from './session/session-store'
@@ -44,7 +45,7 @@ export class SessionsStore extends BaseStore {
   /** Fetches what shows a session; nobody gets in before it is there. */
   prepareWindow: () => Promise<unknown> = async () => undefined
   /** Work on one user's session runs one after the other, so that no two ever hold the same databases. */
-  private readonly queues = new Map<string, Promise<unknown>>()
+  private readonly queue = new KeyedQueue()
 
   constructor(readonly _root: RootStore) {
     super('Sessions')
@@ -102,17 +103,9 @@ export class SessionsStore extends BaseStore {
     on.dicomBridgeInboxManualWatcherError(addError)
   }
 
-  private oneAfterAnother<T>(userId: string, work: () => Promise<T>): Promise<T> {
-    const next = (this.queues.get(userId) ?? Promise.resolve()).then(work, work)
-    const settled = next.catch(() => undefined)
-    this.queues.set(userId, settled)
-    void settled.then(() => this.queues.get(userId) === settled && this.queues.delete(userId))
-    return next
-  }
-
   /** False when the session could not be started; the reason has been reported. */
   @bind @log('createSession', ['options']) createSession(options: NewSession): Promise<boolean> {
-    return this.oneAfterAnother(options.userId, () => this.startSession(options))
+    return this.queue.run(options.userId, () => this.startSession(options))
   }
 
   private async startSession(options: NewSession): Promise<boolean> {
@@ -174,7 +167,7 @@ export class SessionsStore extends BaseStore {
 
   /** `forUpdate` keeps the saved login good, so that the session is back after the restart. */
   @bind @log('removeSession', ['id', 'forUpdate']) removeSession(id: string, forUpdate = false): Promise<void> {
-    return this.oneAfterAnother(id, async () => {
+    return this.queue.run(id, async () => {
       const session = this.oSessions.get(id)
       if (!session) return
       const sessions = new Map(this.oSessions)
@@ -189,7 +182,7 @@ export class SessionsStore extends BaseStore {
 
   @bind @log('removeAllSessions') async removeAllSessions(forUpdate = false) {
     // Those that are still starting end as soon as they are there.
-    for (const id of new Set([...this.oSessions.keys(), ...this.queues.keys()])) await this.removeSession(id, forUpdate)
+    for (const id of new Set([...this.oSessions.keys(), ...this.queue.keys])) await this.removeSession(id, forUpdate)
   }
 
   @bind private removeExpiredGuests() {
