@@ -1,0 +1,28 @@
+import { useContext, useEffect, useState } from 'react'
+import { SessionContext } from './contexts'
+
+/** Who comes back into view within this time is still being watched. */
+const RELEASE_DELAY = 1000
+
+/** Whether a user is online, as long as the component shows them. Nobody watches themselves. */
+export function useOnlineStatus(userId?: string | null): boolean {
+  const session = useContext(SessionContext)
+  const [onlineId, setOnlineId] = useState<string | null>(null)
+  const isWatched = Boolean(session && userId && userId !== session.userId)
+
+  useEffect(() => {
+    if (!session || !userId || !isWatched) return
+    const { subscribe, unsubscribe } = session.usersStatusesStore
+    let isShown = true
+    const callback = (id: string, isOnline: unknown) => {
+      if (isShown) setOnlineId(isOnline === true ? id : null)
+    }
+    subscribe(userId, callback)
+    return () => {
+      isShown = false
+      setTimeout(unsubscribe, RELEASE_DELAY, userId, callback)
+    }
+  }, [session, userId, isWatched])
+
+  return isWatched && onlineId === userId
+}
