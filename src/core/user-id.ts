@@ -35,7 +35,7 @@ export const isVerhoeffValid = (digits: string) => /^\d+$/.test(digits) && getCh
 export const appendCheckDigit = (digits: string) => digits + INVERSE[getCheckValue(digits, 1)]
 
 /** The length alone tells the kind of an account. */
-const isUserId = (id: string) => id.length === USER_ID_LENGTH
+export const isUserId = (id: string) => id.length === USER_ID_LENGTH
 export const isGuestId = (id: string) => id.length === GUEST_ID_LENGTH
 
 export const validateUserId = (id: string) => (isUserId(id) || isGuestId(id)) && isVerhoeffValid(id)

@@ -21,8 +21,11 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
   const update = (name: string, assignments: string, ...values: SQLValue[]) =>
     write(sql, `PrivateSQL.Contact.${name}`, `UPDATE Contact SET ${assignments} WHERE id = ?`, values)
 
-  const writeAvatar = (local: boolean, id: string, avatar?: string | false) =>
-    avatar ? sql.files.writeAvatar(local, id, avatar) : sql.files.removeAvatar(local, id)
+  async function writeAvatar(local: boolean, id: string, avatar?: string | false) {
+    if (!avatar) await sql.files.removeAvatar(local, id)
+    // The address of the stored file itself: it stays as it is.
+    else if (!avatar.startsWith('file:')) await sql.files.writeAvatar(local, id, avatar)
+  }
 
   async function getContactAvatars(id: string) {
     const [avatar, localAvatar] = await Promise.all([

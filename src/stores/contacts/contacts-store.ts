@@ -1,9 +1,20 @@
-import type { RestData } from 'src/api/rest-core'
-import { BaseStore } from 'src/core/base-store'
+import { fetchRemotePicture } from 'src/api/remote-picture'
+import { RestApi } from 'src/api/rest-api'
+import type { ApiResult, RestData } from 'src/api/rest-core'
+import { AccountType } from 'src/core/account-types'
+import { bind, log } from 'src/core/decorators'
 import type { RemoteGuest, RemoteUser } from 'src/core/remote-records'
+import { isGuestId, isUserId, validateUserId } from 'src/core/user-id'
+import { Adapters } from 'src/storage/adapters'
 import type { ContactStatuses, FullContact, ShortContact } from 'src/storage/records'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
+import { BlockedContacts } from './blocked-contacts'
+import { getContactAvatar, getContactFirstName, getContactFullName, getContactName } from './contact-names'
+
+const DELETED_ACCOUNT_CODE = 410
+const CONTACT_REFRESH_PERIOD = 24 * 3_600_000
+const SEARCH_STATUSES = ['unreadCount', 'comRequest', 'blocked', 'lastEvent', 'updatedAt'] as const
 
 /** A stored contact with its parents and, unless it is a parent itself, its statuses. */
 export type SearchContact = Omit<FullContact, 'parentCompany' | 'parentDepartment'> & {
@@ -13,38 +24,227 @@ export type SearchContact = Omit<FullContact, 'parentCompany' | 'parentDepartmen
 
 export type StatusName = keyof ContactStatuses
 
-export declare class ContactsStore extends BaseStore {
-  readonly shortCache: Map<string, ShortContact>
-  oBlocks: ReadonlySet<string>
-  constructor(root: RootStore, session: SessionStore)
-  getRemoteContact(id: string | RemoteUser, child?: boolean): Promise<FullContact>
-  getShortContact(id: string, statusesOptions?: readonly StatusName[]): Promise<ShortContact>
-  getLocalSearchContact(id: string, child?: boolean): Promise<SearchContact>
-  isRemoteContactExist(id: string): Promise<boolean | null>
-  saveContact(id: string, refresh?: boolean): Promise<void>
-  isUnknownContact(id: string): Promise<boolean>
-  updateContactLocalData(id: string, localName: string, localAvatar: string): Promise<void>
-  updateContactEmail(id: string, email: string): Promise<void>
-  toggleContactBlockStatus(id: string): Promise<void>
-  getRemoteDeletedContactsIds(ids: readonly string[]): Promise<string[]>
-  getContactChatStatuses(id: string, statusesOptions?: readonly StatusName[]): Promise<ContactStatuses>
-  initBlocks(): Promise<void>
-  setBlocks(value: ReadonlySet<string>): void
+/** A profile, false for a deleted account, null for no answer. One that belongs to somebody else is none. */
+function readProfile<T extends { id: string }>(id: string, { success, code, data }: ApiResult<T>): T | false | null {
+  if (success) return (data as T).id === id ? (data as T) : null
+  return code === DELETED_ACCOUNT_CODE ? false : null
+}
 
-  static isGuestId(id: string): boolean
-  static isUserId(id: string): boolean
-  static validateUserId(id: string): boolean
-  static fetchUser(id: string, restData: RestData): Promise<RemoteUser | false | null>
-  static fetchGuest(id: string, restData: RestData): Promise<RemoteGuest | false | null>
-  static getContactFromRemoteUser(id: string, user: RemoteUser | false | null): FullContact
-  static getContactFirstName(contact?: Partial<ShortContact> | null): string
-  static getContactName(contact?: Partial<ShortContact> | null, ignoreLocal?: boolean): string
-  static getContactAvatar(contact?: Partial<ShortContact> | null, ignoreLocal?: boolean): string
-  static getContactFullName(
-    contact: Pick<ShortContact, 'id'> & Partial<ShortContact>,
-    short?: boolean,
-    lastNameIsFirst?: boolean,
-    ignoreLocal?: boolean,
-  ): string
-  static getBase64FromRemoteAvatar(url: string, id: string, token?: string | null): Promise<string | undefined>
+const getPlaceholder = (id: string, deleted = false): FullContact => ({
+  id,
+  updatedAt: Date.now(),
+  accountType: AccountType.Unknown,
+  deleted,
+})
+
+/** Who the other accounts are: from memory, else from the database, else from the back end. */
+export class ContactsStore extends BlockedContacts {
+  readonly shortCache = new Map<string, ShortContact>()
+  private readonly running = new Map<string, Promise<FullContact>>()
+
+  constructor(root: RootStore, session: SessionStore) {
+    super('Contacts', root, session)
+  }
+
+  private get table() {
+    return this._session.db.Contact
+  }
+
+  protected notifyBooks(update: string[]) {
+    this._session.contactBooksManagerStore?.handleUpdatedContacts({ update }).catch(() => undefined)
+  }
+
+  /** Fetches and stores a contact; a given profile brings its picture along. A `child` is fetched for its member. */
+  @bind @log('getRemoteContact', ['id', 'child']) async getRemoteContact(
+    source: string | RemoteUser,
+    child = false,
+  ): Promise<FullContact> {
+    const contact = typeof source === 'string' ? await this.fetchContact(source) : Adapters.Rest.getFullContact(source)
+    const { id, parentCompanyId, parentDepartmentId } = contact
+    if (this.destroyed || !validateUserId(id)) return contact
+    const parents = child ? [] : [parentCompanyId, parentDepartmentId].filter(parentId => parentId !== undefined)
+    await Promise.all(parents.map(parentId => this.getRemoteContact(parentId, true)))
+    if (this.destroyed) return contact
+    const stored = contact.accountType === AccountType.Unknown ? await this.table.read.full(id) : null
+    const result = stored ? await this.keepStored(stored, contact) : await this.store(contact)
+    if (!child) this.notifyBooks([id, ...parents])
+    return result
+  }
+
+  private async fetchContact(id: string): Promise<FullContact> {
+    const restData = this._session.cPrivateRestData
+    if (isGuestId(id)) {
+      const guest = await ContactsStore.fetchGuest(id, restData)
+      return guest ? Adapters.Rest.getGuestContact(guest) : getPlaceholder(id, guest === false)
+    }
+    const contact = ContactsStore.getContactFromRemoteUser(id, await ContactsStore.fetchUser(id, restData))
+    if (!contact.avatar) return contact
+    const avatar = await ContactsStore.getBase64FromRemoteAvatar(contact.avatar, id, this._session.oToken)
+    return { ...contact, avatar: avatar ?? (await this.table.read.short(id))?.avatar }
+  }
+
+  /** A contact whose profile can't be had stays who it was. */
+  private async keepStored(stored: FullContact, { deleted, updatedAt }: FullContact): Promise<FullContact> {
+    const changes = deleted ? { deleted, pushAvailable: false } : { updatedAt }
+    if (!deleted) await this.table.update.updatedAt(stored.id, updatedAt)
+    else if (!stored.deleted) await this.table.update.deleted(stored.id)
+    const contact = { ...stored, ...changes }
+    this.shortCache.set(stored.id, Adapters.Common.getContactFromFullContact(contact))
+    return contact
+  }
+
+  private async store(contact: FullContact): Promise<FullContact> {
+    await this.table.createUpdate(contact)
+    // The row keeps what no profile knows: the local name and picture, and a deletion.
+    const stored = { ...contact, ...(await this.table.read.short(contact.id)) }
+    this.shortCache.set(contact.id, Adapters.Common.getContactFromFullContact(stored))
+    return stored
+  }
+
+  /** Several lists may miss the same contact at once. */
+  private fetchOnce(id: string): Promise<FullContact> {
+    const running = this.running.get(id) ?? this.getRemoteContact(id).finally(() => this.running.delete(id))
+    this.running.set(id, running)
+    return running
+  }
+
+  @bind @log('getShortContact', ['id', 'statusesOptions']) async getShortContact(
+    id: string,
+    statusesOptions?: readonly StatusName[],
+  ): Promise<ShortContact> {
+    const contact = this.shortCache.get(id) ?? (await this.readShort(id)) ?? (await this.fetchShort(id))
+    if (!statusesOptions) return contact
+    return { ...contact, statuses: await this.getContactChatStatuses(id, statusesOptions) }
+  }
+
+  private async readShort(id: string) {
+    const contact = await this.table.read.short(id)
+    if (contact) this.shortCache.set(id, contact)
+    return contact
+  }
+
+  private async fetchShort(id: string) {
+    const contact = await this.fetchOnce(id)
+    return this.shortCache.get(id) ?? Adapters.Common.getContactFromFullContact(contact)
+  }
+
+  @bind @log('getLocalSearchContact', ['id', 'child']) async getLocalSearchContact(
+    id: string,
+    child = false,
+  ): Promise<SearchContact> {
+    const contact: SearchContact = (await this.table.read.full(id)) ?? (await this.fetchOnce(id))
+    if (child) return contact
+    const readParent = async (parent?: SearchContact, parentId?: string) =>
+      parent ?? (parentId ? this.getLocalSearchContact(parentId, true) : undefined)
+    const [parentCompany, parentDepartment, statuses] = await Promise.all([
+      readParent(contact.parentCompany, contact.parentCompanyId),
+      readParent(contact.parentDepartment, contact.parentDepartmentId),
+      this.getContactChatStatuses(id, SEARCH_STATUSES),
+    ])
+    return {
+      ...contact,
+      ...(parentCompany && { parentCompany }),
+      ...(parentDepartment && { parentDepartment }),
+      statuses,
+    }
+  }
+
+  /** Null when the back end can't tell. */
+  @bind @log('isRemoteContactExist', ['id']) async isRemoteContactExist(id: string): Promise<boolean | null> {
+    if (!validateUserId(id)) return false
+    const { success, data } = await RestApi.isUserExists(id, this._session.cPrivateRestData)
+    return success ? data.exists : null
+  }
+
+  /** Makes sure that the contact is stored here; `refresh` also renews a record of yesterday. */
+  @bind @log('saveContact', ['id']) async saveContact(id: string, refresh = false): Promise<void> {
+    if (refresh) {
+      const { updatedAt } = await this.getShortContact(id)
+      if (Date.now() > (updatedAt ?? 0) + CONTACT_REFRESH_PERIOD) await this.fetchOnce(id)
+    } else if (!this.shortCache.has(id) && !(await this.table.read.exist(id))) await this.fetchOnce(id)
+  }
+
+  @bind @log('isUnknownContact', ['id']) isUnknownContact(id: string): Promise<boolean> {
+    return this.table.read.isUnknown(id)
+  }
+
+  @bind @log('updateContactLocalData', ['id', 'localName', 'localAvatar']) async updateContactLocalData(
+    id: string,
+    localName: string,
+    localAvatar: string,
+  ): Promise<void> {
+    await this.saveContact(id)
+    const stored = await this.table.read.local(id)
+    const isNewName = (stored?.localName ?? '') !== localName
+    const isNewAvatar = (stored?.localAvatar ?? '') !== localAvatar
+    if (!stored || (!isNewName && !isNewAvatar)) return
+    await this.table.update.local(id, isNewName ? localName : null, isNewAvatar ? localAvatar : null)
+    this.patchCache(id, { localName: localName || undefined, localAvatar: localAvatar || undefined })
+    this.notifyBooks([id])
+  }
+
+  @bind @log('updateContactEmail', ['id', 'email']) async updateContactEmail(id: string, email: string): Promise<void> {
+    await this.table.update.email(id, email)
+    this.patchCache(id, { email })
+  }
+
+  private patchCache(id: string, changes: Partial<ShortContact>) {
+    const cached = this.shortCache.get(id)
+    if (cached) this.shortCache.set(id, { ...cached, ...changes })
+  }
+
+  /** Whoever is online exists; only the others are asked for. */
+  @bind @log('getRemoteDeletedContactsIds', ['ids']) async getRemoteDeletedContactsIds(
+    ids: readonly string[],
+  ): Promise<string[]> {
+    const { statuses } = this._session.usersStatusesStore
+    const doubtful = ids.filter(id => statuses.get(id) !== true && validateUserId(id))
+    if (!doubtful.length) return []
+    const { success, data } = await RestApi.checkDeletedUsers(doubtful, this._root.settingsStore.cPublicRestData)
+    return success ? data : []
+  }
+
+  @bind @log('getContactChatStatuses', ['id', 'statusesOptions']) async getContactChatStatuses(
+    id: string,
+    statusesOptions: readonly StatusName[] = [],
+  ): Promise<ContactStatuses> {
+    const { Chat, Message } = this._session.db
+    const asks = (...names: StatusName[]) => names.some(name => statusesOptions.includes(name))
+    const [unreadCount, request, chat] = await Promise.all([
+      asks('unreadCount') ? Message.read.countUnreadByChatId(id) : 0,
+      asks('comRequest') ? Message.read.comRequest(id) : null,
+      asks('lastEvent', 'updatedAt') ? Chat.read.single(id) : null,
+    ])
+    return {
+      ...(asks('unreadCount') && { unreadCount }),
+      ...(asks('comRequest') && { comRequest: !!request }),
+      ...(asks('blocked') && { blocked: this.oBlocks.has(id) }),
+      ...(chat && { lastEvent: chat.lastEvent, updatedAt: chat.updatedAt }),
+    }
+  }
+
+  static isGuestId = isGuestId
+  static isUserId = isUserId
+  static validateUserId = validateUserId
+
+  static async fetchUser(id: string, restData: RestData): Promise<RemoteUser | false | null> {
+    return validateUserId(id) ? readProfile(id, await RestApi.getUserProfile(id, restData)) : null
+  }
+
+  static async fetchGuest(id: string, restData: RestData): Promise<RemoteGuest | false | null> {
+    return validateUserId(id) ? readProfile(id, await RestApi.getGuestProfile(id, restData)) : null
+  }
+
+  static getContactFromRemoteUser(id: string, user: RemoteUser | false | null): FullContact {
+    return user ? Adapters.Rest.getFullContact(user) : getPlaceholder(id, user === false)
+  }
+
+  static getContactFirstName = getContactFirstName
+  static getContactName = getContactName
+  static getContactAvatar = getContactAvatar
+  static getContactFullName = getContactFullName
+
+  static async getBase64FromRemoteAvatar(url: string, id: string, token?: string | null): Promise<string | undefined> {
+    return (await fetchRemotePicture(url, id, token ?? undefined)) ?? undefined
+  }
 }

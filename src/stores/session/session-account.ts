@@ -127,9 +127,11 @@ export abstract class SessionAccount extends SessionBase {
     }
   }
 
-  /** Puts the picture itself in the place of its address. */
+  /** Puts the picture itself in the place of its address; one that can't be had now leaves the last one. */
   private async loadPicture(id: string, avatar?: { value: string | null }) {
-    if (avatar?.value) avatar.value = await fetchRemotePicture(avatar.value, id, this.oToken)
+    if (!avatar?.value) return
+    const picture = await fetchRemotePicture(avatar.value, id, this.oToken)
+    avatar.value = picture ?? (this.destroyed ? null : ((await this.db.Contact.read.short(id))?.avatar ?? null))
   }
 
   private loadCompanyPictures(companies?: RemoteUser[] | null) {

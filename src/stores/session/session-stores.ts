@@ -2,7 +2,7 @@ import { DicomBridgeStore } from '../dicom-bridge/dicom-bridge-store'
 import type { ChatStore } from '../chat/chat-store'
 import type { CommunicationStore } from '../communication/communication-store'
 import type { ContactBooksManager } from '../contact-books/contact-books-manager'
-import type { ContactsStore } from '../contacts/contacts-store'
+import { ContactsStore } from '../contacts/contacts-store'
 import { DevicesStore } from '../devices/devices-store'
 import type { EditorStore } from '../editor/editor-store'
 import type { JobsManagerStore } from '../jobs/jobs-manager-store'
@@ -42,7 +42,7 @@ export interface SessionStores {
     handleMessageMergedIn(payload: object): void
     oCalls: Map<string, { oParticipants: Iterable<{ connection: { handleTurnCredentialsChanged(): void } }> }>
   }
-  viewerStore?: ViewerStore
+  viewerStore: ViewerStore
   navigatorsStore?: Destroyable & {
     initialize(): Promise<void>
     createTab(url: string, isPrivate?: boolean, forceIframe?: boolean): void
@@ -79,6 +79,7 @@ export const SESSION_STORES: Entry[] = [
         s.handleUnsubscribeActiveDeviceStatus,
       ),
   },
+  { field: 'contactsStore', make: session => new ContactsStore(session._root, session) },
   {
     field: 'devicesStore',
     make: session => new DevicesStore(session._root, session, session.oAskSyncDevice),
