@@ -64,22 +64,49 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
     return (await readAll(name, statement, ...(values ?? []))).map(Tables.Message.rowToObject)
   }
 
+  /** The last statement decides what becomes of the message's own row. */
+  const deleteRows = (id: string, last: string): SQLStatement[] =>
+    [
+      'DELETE FROM DicomMetadata WHERE fileId IN (SELECT id FROM File WHERE messageId = ?)',
+      'DELETE FROM File WHERE messageId = ?',
+      'DELETE FROM MessageReceiver WHERE messageId = ?',
+      ...(sql.hasSearch ? ['DELETE FROM MessageFts WHERE rowid = (SELECT rowid FROM Message WHERE id = ?)'] : []),
+      last,
+    ].map(statement => ({ statement, values: [id] }))
+
+  const deleteUnusedContents = async (files: readonly FileRecord[]) => {
+    const dirs = new Map(files.map(({ hash, dir }) => [hash, dir]))
+    await Promise.all(
+      Array.from(dirs, async ([hash, dir]) => {
+        if ((await File.read.messagesIdsByHash(hash)).length) return
+        if (dir) await sql.files.deleteFile(dir, hash)
+        await sql.files.deleteSegments(hash)
+      }),
+    )
+  }
+
   const update = (name: string, assignments: string, id: string) =>
     write(sql, `PrivateSQL.Message.update.${name}`, `UPDATE Message SET ${assignments} WHERE id = ?`, [id])
 
   return {
-    /** Stores a message with everything that belongs to it, or nothing. What is there already stays as it is. */
+    /**
+     * Stores a message with everything that belongs to it, or nothing. What is there already stays as it is; only a copy
+     * that another message brought along as its linked one gives way when `replacesQuotation` is set.
+     */
     create: async (
-      chats: ChatRecord[],
+      chats: readonly ChatRecord[],
       message: MessageRecord,
-      receivers: MessageReceiverRecord[],
-      files: FileRecord[] = [],
+      receivers: readonly MessageReceiverRecord[],
+      files: readonly FileRecord[] = [],
+      replacesQuotation = false,
     ) => {
       const { id, type, eHtml } = message
+      const replaced = replacesQuotation ? await File.read.byMessageId(id) : []
       // A deleted message that arrives again stays deleted, with all that belonged to it.
       const unless = { query: `SELECT 1 FROM Message WHERE id = ? AND type = 'Deleted'`, value: id }
       const insert = (table: string, row: Record<string, SQLValue>) => insertRow(table, row, { orIgnore: true, unless })
       await sql.executeTransaction('[Message, ...]', [
+        ...(replacesQuotation ? deleteRows(id, 'DELETE FROM Message WHERE id = ?') : []),
         ...chats.map(upsertChat),
         insert('Message', Tables.Message.objectToRow(message)),
         ...receivers.map(receiver => insert('MessageReceiver', Tables.MessageReceiver.objectToRow(receiver))),
@@ -91,6 +118,7 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
           ? [indexText(id, getSearchText(eHtml, files.map(file => file.name).join(' | ')))]
           : []),
       ])
+      await deleteUnusedContents(replaced)
     },
 
     reindex: {
@@ -200,25 +228,11 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
      */
     delete: async (id: string, keepRow: boolean) => {
       const files = await File.read.byMessageId(id)
-      const statements = [
-        'DELETE FROM DicomMetadata WHERE fileId IN (SELECT id FROM File WHERE messageId = ?)',
-        'DELETE FROM File WHERE messageId = ?',
-        'DELETE FROM MessageReceiver WHERE messageId = ?',
-        ...(sql.hasSearch ? ['DELETE FROM MessageFts WHERE rowid = (SELECT rowid FROM Message WHERE id = ?)'] : []),
-        keepRow ? TOMBSTONE : 'DELETE FROM Message WHERE id = ?',
-      ]
       await sql.executeTransaction(
         '[PrivateSQL.Message.delete, ...]',
-        statements.map(statement => ({ statement, values: [id] })),
+        deleteRows(id, keepRow ? TOMBSTONE : 'DELETE FROM Message WHERE id = ?'),
       )
-      const dirs = new Map(files.map(({ hash, dir }) => [hash, dir]))
-      await Promise.all(
-        Array.from(dirs, async ([hash, dir]) => {
-          if ((await File.read.messagesIdsByHash(hash)).length) return
-          if (dir) await sql.files.deleteFile(dir, hash)
-          await sql.files.deleteSegments(hash)
-        }),
-      )
+      await deleteUnusedContents(files)
     },
   }
 }

@@ -1,62 +1,116 @@
-import { BaseStore } from 'src/core/base-store'
-import type { ConnectionType } from 'src/core/record-enums'
-import type { LastEvent } from 'src/core/message-enums'
-import type { CallHistory, ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
-import type { RootStore } from '../root-store'
-import type { SessionStore } from '../session/session-store'
+import { actionBound, observable } from 'mobx'
+import { CommonSocketMessage } from 'src/api/socket-messages'
+import { bind, log } from 'src/core/decorators'
+import { desktopApi } from 'src/core/desktop-api'
+import { Environment } from 'src/core/environment'
+import { JobType } from 'src/core/job-enums'
+import { KeyedQueue } from 'src/core/keyed-queue'
+import { ComAccessStage, type LastEvent, MessageType } from 'src/core/message-enums'
+import { ListType } from 'src/core/record-enums'
+import { buildLastEvent } from 'src/storage/last-event'
+import type { CallHistory, MessageRecord } from 'src/storage/records'
+import { ContactsStore } from '../contacts/contacts-store'
+import { SoundName } from '../media/sounds'
 import type { DeliverStatusesMap, FromDevice, MessageContentPayload } from '../transfer/peer-messages'
+import { makeCallMessage } from './call-message'
+import { MessageBookkeeping } from './message-bookkeeping'
+import { getNotificationContentFromEvent } from './notice-text'
+import { findRefusal, readReceivedContent } from './received-content'
 
-/** Keeps the stored messages in step with what happens elsewhere: first the database, then contact books and chat. */
-export declare abstract class StoredMessagesStore extends BaseStore {
-  readonly _root: RootStore
-  readonly _session: SessionStore
-  oDeleteChatHistoryModal: string | null
-  /** 1 asks, 2 works, 3 tells that it is done. */
-  oReindexingStep: 1 | 2 | 3 | null
-  constructor(root: RootStore, session: SessionStore)
+/** What arrives from other devices, and the messages that this device writes by itself: calls and requests. */
+export abstract class StoredMessagesStore extends MessageBookkeeping {
+  /** Two devices may bring the same message at once. */
+  private readonly saving = new KeyedQueue()
+  private readonly requesting = new KeyedQueue()
 
-  saveMessage(
-    message: MessageRecord,
-    chats: readonly ChatRecord[],
-    receivers: readonly MessageReceiverRecord[],
-    files: readonly FileRecord[],
-  ): Promise<void>
-  saveMessageContentReceivedFromDevice(
+  /** 1 asks whether to index anew, 2 works, 3 tells that it is done. */
+  @observable accessor oReindexingStep: 1 | 2 | 3 | null = null
+
+  /** When it is through, the message and the jobs that follow from it are stored. Content that isn't taken fails. */
+  @bind @log('saveMessageReceivedFromDevice') saveMessageContentReceivedFromDevice(
     payload: MessageContentPayload,
     readStatus: boolean | undefined,
     deliverStatuses: DeliverStatusesMap | undefined,
     filesDirectories: ReadonlyMap<string, string>,
     fromDevice: FromDevice,
-  ): Promise<void>
-  updateReceivedMessageStatuses(
+  ): Promise<void> {
+    return this.saving.run(payload.message.id, async () => {
+      const refusal = findRefusal(payload, fromDevice)
+      if (refusal) throw new Error(`Message ${payload.message.id} is refused: ${refusal}`)
+      const ownId = this._session.userId
+      const now = this.getNow()
+      const context = { ownId, now, readStatus, deliverStatuses, filesDirectories, fromDevice }
+      await this.saveContent(payload, readReceivedContent(payload, context), fromDevice)
+    })
+  }
+
+  private async saveContent(
+    payload: MessageContentPayload,
+    { message, chats, receivers, files }: ReturnType<typeof readReceivedContent>,
+    fromDevice: FromDevice,
+  ) {
+    const { contactsStore, userId } = this._session
+    if (!fromDevice.internal && (await contactsStore.isUnknownContact(fromDevice.userId))) {
+      await contactsStore.getRemoteContact(fromDevice.userId)
+    }
+    const people = new Set([payload.message.senderId, ...receivers.flatMap(({ contactId }) => contactId ?? [])])
+    people.delete(userId)
+    await Promise.all(Array.from(people, id => contactsStore.saveContact(id, true)))
+
+    const stored = await this.db.Message.read.single(message.id)
+    const isQuotation = !!stored?.child && !payload.child
+    // An earlier run may have ended between the message and its jobs.
+    if (stored && !isQuotation) return this.createFollowUpJobs(payload, fromDevice)
+    if (!payload.child && (await this.isDeleted(message.id))) return
+    await this.saveMessage(message, chats, receivers, files, isQuotation)
+    await this.createFollowUpJobs(payload, fromDevice)
+    if (!fromDevice.internal && !payload.child) this.announce(message, files, fromDevice.userId)
+  }
+
+  /** A linked message travels with the one that links to it. */
+  private async createFollowUpJobs({ child, message }: MessageContentPayload, fromDevice: FromDevice) {
+    if (!child) await this.jobs.createJobsForReceivedMessagePart(message.id, fromDevice)
+  }
+
+  private announce(message: MessageRecord, files: Parameters<typeof buildLastEvent>[0]['files'], senderId: string) {
+    this.playMessageSound()
+    if (!Environment.isDesktopApp || !message.eHtml) return
+    this.showNotice(buildLastEvent({ ...message, files }), senderId).catch(() => undefined)
+  }
+
+  private playMessageSound() {
+    const { oQmailUseAllSpeakers, cMultiDeviceSoundConfig, cSingleDeviceSoundConfig } = this._session.userSettingsStore
+    const config = oQmailUseAllSpeakers ? cMultiDeviceSoundConfig : cSingleDeviceSoundConfig
+    this._root.soundsStore.playSound(SoundName.MessageIn, config)
+  }
+
+  private async showNotice(event: LastEvent, senderId: string) {
+    const sender = await this._session.contactsStore.getShortContact(senderId)
+    const title = ContactsStore.getContactFullName(sender)
+    await desktopApi.newChatMessage(this._session.userId, senderId, title, getNotificationContentFromEvent(event))
+  }
+
+  @bind
+  @log('updateReceivedMessageStatuses', ['messageId', 'readStatus', 'deliverStatuses', 'fromDeviceId'])
+  async updateReceivedMessageStatuses(
     messageId: string,
     readStatus: boolean | undefined,
     deliverStatuses: DeliverStatusesMap | undefined,
     fromDeviceId: string,
-  ): Promise<void>
-  updateMessageReceiversDelegated(messageId: string): Promise<void>
-  updateMessageReceiverDeliverTime(messageId: string, receiverId: string, time: number): Promise<void>
-  updateMessageReceiverDeliverDuration(
-    messageId: string,
-    receiverId: string,
-    connectionType: ConnectionType | null,
-    duration: number,
-  ): Promise<void>
-  disableMessageChildFlag(message: MessageRecord): Promise<void>
-  updateMessageRead(messageId: string, read: boolean, fromOwnDevice?: boolean): Promise<void>
-  readAllMessages(chatId?: string): Promise<void>
-  deleteMessage(messageId: string, includeLinked: boolean): Promise<void>
+  ): Promise<void> {
+    if (readStatus !== undefined) await this.updateMessageRead(messageId, readStatus, true)
+    if (deliverStatuses) await this.updateMessageReceiversStatuses(messageId, deliverStatuses)
+    const isNews = readStatus !== undefined || deliverStatuses
+    // The other devices hear of it from the one that keeps them in step.
+    if (isNews && this._session.devicesStore?.cIsCurrentDeviceTransmitter) {
+      await this.syncStatuses([messageId], [fromDeviceId])
+    }
+  }
 
-  setDeleteChatHistoryModal(contactId: string | null): void
-  confirmDeleteChatHistory(): Promise<void>
-  cancelDeleteChatHistory(): void
-
-  updateComRequests(userIds: readonly string[]): Promise<void>
-  createComRequestMessage(userId: string): Promise<void>
-  acceptComRequest(messageId: string, senderId: string): Promise<void>
-  updateComRequest(contactId: string): Promise<void>
-
-  createCallMessage(
+  /** `remoteSenderId` is absent for the user's own call. */
+  @bind
+  @log('createCallMessage', ['callId', 'remoteSenderId', 'receiverId'])
+  async createCallMessage(
     callId: string,
     remoteSenderId: string | undefined,
     receiverId: string,
@@ -64,11 +118,104 @@ export declare abstract class StoredMessagesStore extends BaseStore {
     declined: boolean,
     merged: boolean,
     messageId?: string,
-  ): Promise<void>
+  ): Promise<void> {
+    const now = Date.now()
+    const call = { callId, remoteSenderId, receiverId, historyData, declined, merged, messageId }
+    const message = makeCallMessage(call, this._session.userId, now)
+    const chat = { contactId: remoteSenderId ?? receiverId, updatedAt: now, lastEvent: buildLastEvent(message) }
+    const receiver = { messageId: message.id, contactId: receiverId, listType: ListType.To }
+    await this.saveMessage(message, [chat], [receiver], [])
+    await this.jobs.savePendingJobs(this.jobs.getSyncJobs(JobType.SyncQmailToInternalDevice, message.id))
+  }
 
-  requestReindexing(): void
-  cancelReindexing(): void
-  reindexMessages(): Promise<void>
+  // Requests for communication
 
-  static getNotificationContentFromEvent(event: LastEvent): string
+  @bind @log('updateComRequests', ['userIds']) async updateComRequests(userIds: readonly string[]): Promise<void> {
+    const created = await Promise.all(
+      userIds.map(id =>
+        this.requesting.run(id, async () => {
+          if (await this.db.Message.read.hasComRequestByChatId(id)) return false
+          await this._session.contactsStore.saveContact(id)
+          await this.createComRequestMessage(id)
+          return true
+        }),
+      ),
+    )
+    if (created.includes(true)) this.playMessageSound()
+  }
+
+  /** Each own device hears of the request itself and writes its own message: there is nothing to copy. */
+  @bind @log('createComRequestMessage', ['userId']) async createComRequestMessage(userId: string): Promise<void> {
+    const now = Date.now()
+    const message: MessageRecord = {
+      id: crypto.randomUUID(),
+      type: MessageType.ComAccess,
+      senderId: userId,
+      createdAt: now,
+      savedAt: now,
+      draft: false,
+      read: false,
+      caStage: ComAccessStage.New,
+    }
+    const chat = { contactId: userId, updatedAt: now, lastEvent: buildLastEvent(message) }
+    const receiver = { messageId: message.id, contactId: this._session.userId, listType: ListType.To }
+    await this.saveMessage(message, [chat], [receiver], [])
+  }
+
+  @bind @log('acceptComRequest', ['messageId', 'senderId']) async acceptComRequest(
+    messageId: string,
+    senderId: string,
+  ): Promise<void> {
+    await this.db.Message.update.caStageAccepted(messageId)
+    const payload = { channel: this._session.userId, userId: senderId, answer: true }
+    this._session.emitSocketMessage({ type: CommonSocketMessage.RequestComOut, payload })
+    await this.jobs.savePendingJobs(this.jobs.getComAccessJobs(senderId))
+    this.handleRequestAccepted(messageId, senderId)
+  }
+
+  /** Another device of the user has accepted. */
+  @bind @log('updateComRequest', ['contactId']) async updateComRequest(contactId: string): Promise<void> {
+    const request = await this.db.Message.read.comRequest(contactId)
+    if (!request) return
+    await this.db.Message.update.caStageAccepted(request.id)
+    this.handleRequestAccepted(request.id, contactId)
+  }
+
+  private handleRequestAccepted(messageId: string, senderId: string) {
+    this.tellContactBooks({ update: [senderId] })
+    this._session.chatStore.handleAcceptComRequest(messageId)
+  }
+
+  // The search index
+
+  @bind @log('requestReindexing') requestReindexing() {
+    this.setReindexingStep(1)
+  }
+  @bind @log('cancelReindexing') cancelReindexing() {
+    this.setReindexingStep(null)
+  }
+
+  @bind @log('reindexMessages') async reindexMessages(): Promise<void> {
+    const { setIndexedText } = this._session.userSettingsStore
+    if (!(await this.db.Message.read.hasAnyRow())) return setIndexedText(true)
+    this.setReindexingStep(2)
+    const { socketApi } = this._root
+    socketApi.incrementRequestOffline() // nothing must arrive meanwhile
+    try {
+      await this.db.Message.reindex.fts()
+    } catch (error) {
+      this.setReindexingStep(null)
+      throw error
+    } finally {
+      socketApi.decrementRequestOffline()
+    }
+    this.setReindexingStep(3)
+    setIndexedText(true)
+  }
+
+  @actionBound @log('setReindexingStep', ['value']) setReindexingStep(value: 1 | 2 | 3 | null) {
+    this.oReindexingStep = value
+  }
+
+  static readonly getNotificationContentFromEvent = getNotificationContentFromEvent
 }

@@ -1,0 +1,270 @@
+import { actionBound, observable } from 'mobx'
+import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { JobType } from 'src/core/job-enums'
+import { DeliverStatus, MessageType } from 'src/core/message-enums'
+import type { ConnectionType } from 'src/core/record-enums'
+import type { ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
+import type { RootStore } from '../root-store'
+import type { SessionStore } from '../session/session-store'
+import type { DeliverStatusesMap } from '../transfer/peer-messages'
+import { DeletedMessages } from './deleted-messages'
+
+/**
+ * What becomes of stored messages: read marks, the delivery to each receiver, deletion. Every change goes to the
+ * database first, then to the contact books, then to the chat.
+ */
+export abstract class MessageBookkeeping extends BaseStore {
+  private readonly deletedMessages: DeletedMessages
+
+  /** The chat whose history the user wants to delete, while the question is open. */
+  @observable accessor oDeleteChatHistoryModal: string | null = null
+
+  constructor(
+    readonly _root: RootStore,
+    readonly _session: SessionStore,
+  ) {
+    super('Communication')
+    this.deletedMessages = new DeletedMessages(_session.db)
+  }
+
+  protected get db() {
+    return this._session.db
+  }
+  protected get jobs() {
+    return this._session.jobsManagerStore
+  }
+
+  /** The server's time: other devices compare it. */
+  protected getNow(): number {
+    return Date.now() + this._root.socketApi.serverTimeDelta
+  }
+
+  protected tellContactBooks(changes?: { create?: string[]; update?: string[]; delete?: string[] }) {
+    this._session.contactBooksManagerStore.handleUpdatedContacts(changes).catch(() => undefined)
+  }
+
+  /** The other people whose chats show the message. */
+  protected async getChatsIdsByMessageId(messageId: string): Promise<string[]> {
+    const [senderId, receivers] = await Promise.all([
+      this.db.Message.read.singleSender(messageId),
+      this.db.MessageReceiver.read.contactsIdsByMessageId(messageId),
+    ])
+    const ids = new Set([...(senderId ? [senderId] : []), ...receivers])
+    ids.delete(this._session.userId)
+    return [...ids]
+  }
+
+  @bind @log('saveMessage') async saveMessage(
+    message: MessageRecord,
+    chats: readonly ChatRecord[],
+    receivers: readonly MessageReceiverRecord[],
+    files: readonly FileRecord[],
+    replacesQuotation = false,
+  ): Promise<void> {
+    await this.db.Message.create(chats, message, receivers, files, replacesQuotation)
+    const chatsIds = chats.map(({ contactId }) => contactId)
+    this.tellContactBooks({ create: chatsIds })
+    this._session.chatStore.handleNewMessage(message, chatsIds)
+  }
+
+  /** A message that arrives again after its deletion stays gone. */
+  async isDeleted(messageId: string): Promise<boolean> {
+    const message = await this.db.Message.read.single(messageId)
+    if (message) return message.type === MessageType.Deleted && !message.child
+    return this.deletedMessages.has(messageId)
+  }
+
+  // Deliveries
+
+  @bind @log('updateMessageReceiversStatuses', ['messageId', 'deliverStatuses']) async updateMessageReceiversStatuses(
+    messageId: string,
+    deliverStatuses: DeliverStatusesMap,
+  ): Promise<void> {
+    const receivers = await this.db.MessageReceiver.read.byMessageId(messageId)
+    const delivered = new Set(receivers.flatMap(({ contactId, deliverTime }) => (deliverTime && contactId) || []))
+    await Promise.all(
+      Object.entries(deliverStatuses).map(async ([receiverId, status]) => {
+        if (typeof status === 'number') await this.updateMessageReceiverDeliverTime(messageId, receiverId, status)
+        // An old failure is no news once the message has come through.
+        else if (status === false && !delivered.has(receiverId)) {
+          await this.setDeliverStatus(messageId, receiverId, DeliverStatus.Failed)
+        }
+      }),
+    )
+  }
+
+  private async setDeliverStatus(messageId: string, receiverId: string, deliverStatus: DeliverStatus) {
+    await this.db.MessageReceiver.update.status(messageId, receiverId, deliverStatus)
+    this._session.chatStore.handleUpdateMessageReceiverStatuses(messageId, receiverId, { deliverStatus })
+  }
+
+  @bind @log('updateMessageReceiversDelegated', ['messageId']) async updateMessageReceiversDelegated(
+    messageId: string,
+  ): Promise<void> {
+    const ids = await this.db.MessageReceiver.read.contactsIdsByMessageId(messageId)
+    await Promise.all(ids.map(id => this.setDeliverStatus(messageId, id, DeliverStatus.Delegated)))
+  }
+
+  @bind
+  @log('updateMessageReceiverDeliverTime', ['messageId', 'receiverId', 'time'])
+  async updateMessageReceiverDeliverTime(messageId: string, receiverId: string, deliverTime: number): Promise<void> {
+    await this.db.MessageReceiver.update.deliverTime(messageId, receiverId, deliverTime)
+    const fields = { deliverTime, deliverStatus: null }
+    this._session.chatStore.handleUpdateMessageReceiverStatuses(messageId, receiverId, fields)
+  }
+
+  /** Several runs may have been needed: what they took adds up. */
+  @bind
+  @log('updateMessageReceiverDeliverDuration', ['messageId', 'receiverId', 'connectionType', 'duration'])
+  async updateMessageReceiverDeliverDuration(
+    messageId: string,
+    receiverId: string,
+    connectionType: ConnectionType | null,
+    duration: number,
+  ): Promise<void> {
+    const { read, update } = this.db.MessageReceiver
+    const total = (await read.duration(messageId, receiverId)) + duration
+    await update.connectionTypeAndDuration(messageId, receiverId, connectionType, total)
+    const fields = { connectionType, duration: total }
+    this._session.chatStore.handleUpdateMessageReceiverStatuses(messageId, receiverId, fields)
+  }
+
+  // Read marks
+
+  @bind @log('updateMessageRead', ['messageId', 'read', 'fromOwnDevice']) async updateMessageRead(
+    messageId: string,
+    read: boolean,
+    fromOwnDevice = false,
+  ): Promise<void> {
+    await this.db.Message.update.read(messageId, read)
+    if (!fromOwnDevice) await this.syncStatuses([messageId])
+    this.tellContactBooks({ update: await this.getChatsIdsByMessageId(messageId) })
+    this._session.chatStore.handleUpdateMessageRead(messageId, read)
+  }
+
+  protected syncStatuses(messagesIds: readonly string[], excludeDeviceIds?: readonly string[]): Promise<void> {
+    const type = JobType.SyncQmailStatusesToInternalDevice
+    const { getSyncJobs, savePendingJobs } = this.jobs
+    return savePendingJobs(messagesIds.flatMap(id => getSyncJobs(type, id, undefined, excludeDeviceIds)))
+  }
+
+  @bind @log('readAllMessages', ['chatId']) async readAllMessages(chatId?: string): Promise<void> {
+    const { read, update } = this.db.Message
+    const ids = await (chatId ? read.unreadIdsByChatId(chatId) : read.allUnreadIds())
+    if (!ids.length) return
+    await update.readMultiple(ids, true)
+    this.tellContactBooks(chatId ? { update: [chatId] } : undefined)
+    this._session.chatStore.handleReadAllMessages(ids)
+    await this.syncStatuses(ids)
+  }
+
+  // Deletion
+
+  /** No job starts while messages and their jobs go. */
+  private async whileBusy<T>(work: () => Promise<T>): Promise<T> {
+    this.jobs.updateBusy(true)
+    try {
+      return await work()
+    } finally {
+      this.jobs.updateBusy(false)
+    }
+  }
+
+  /** `includeLinked` also deletes the message that this one answers, the one that that one answers, and so on. */
+  @bind @log('deleteMessage', ['messageId', 'includeLinked']) async deleteMessage(
+    messageId: string,
+    includeLinked: boolean,
+  ): Promise<void> {
+    await this.whileBusy(async () => {
+      const visited = new Set<string>() // peers may have linked messages in a circle
+      for (let id: string | undefined = messageId; id && !visited.has(id); ) {
+        visited.add(id)
+        const linkedId: string | undefined = await this.deleteOne(id)
+        id = includeLinked ? linkedId : undefined
+      }
+    })
+  }
+
+  /** Answers the id of the linked message. */
+  private async deleteOne(messageId: string): Promise<string | undefined> {
+    this.jobs.deleteMessageJobs(messageId)
+    const message = await this.db.Message.read.single(messageId)
+    if (!message) return undefined
+    const chatsIds = await this.getChatsIdsByMessageId(messageId)
+    const isLinked = await this.db.Message.read.hasParent(messageId)
+    // A copy that came with another message is not what the user has deleted.
+    if (!isLinked && !message.child) await this.deletedMessages.add(messageId)
+    await this.db.Message.delete(messageId, isLinked)
+    const { linkedId, read } = message
+    if (linkedId && linkedId !== messageId && (await this.isNullifiedWithoutParents(linkedId))) {
+      await this.deleteOne(linkedId)
+    }
+    await this.updateChats(chatsIds)
+    this._session.chatStore.handleDeleteMessage(messageId, read)
+    return linkedId
+  }
+
+  /** A copy or an empty row that was kept only for messages that are gone now. */
+  private async isNullifiedWithoutParents(messageId: string): Promise<boolean> {
+    const message = await this.db.Message.read.single(messageId)
+    if (!message || !(message.child || message.type === MessageType.Deleted)) return false
+    return !(await this.db.Message.read.hasParent(messageId))
+  }
+
+  private async updateChats(chatsIds: readonly string[]) {
+    const ownId = this._session.userId
+    const changes = { update: [] as string[], delete: [] as string[] }
+    await Promise.all(
+      chatsIds.map(async id => {
+        if (await this.db.Message.read.countByChatId(id, ownId)) {
+          await this.db.Chat.update.messagePreview(id, ownId)
+          changes.update.push(id)
+        } else {
+          await this.db.Chat.delete(id)
+          changes.delete.push(id)
+          this.leaveChat(id)
+        }
+      }),
+    )
+    this.tellContactBooks(changes)
+  }
+
+  private leaveChat(id: string) {
+    const { oParticipants, activateBlankMode } = this._session.selectionStore
+    if (oParticipants.size === 1 && oParticipants.has(id)) activateBlankMode()
+  }
+
+  @bind @log('confirmDeleteChatHistory') async confirmDeleteChatHistory(): Promise<void> {
+    const chatId = this.oDeleteChatHistoryModal
+    if (!chatId) return
+    this.setDeleteChatHistoryModal(null)
+    const messages = await this.db.Message.read.idsByChat(chatId)
+    if (messages.length) {
+      await this.whileBusy(async () => {
+        for (const { id, out } of messages) {
+          const isShared = out && (await this.db.MessageReceiver.read.countByMessageId(id)) > 1
+          if (isShared) await this.removeReceiver(id, chatId)
+          else await this.deleteMessage(id, false)
+        }
+      })
+    }
+    await this.db.Chat.delete(chatId)
+    this.tellContactBooks({ delete: [chatId] })
+    // Messages that stay for their other receivers have left this chat.
+    if (this._session.chatStore.cActiveChat === chatId) await this._session.chatStore.getMessages(true)
+  }
+
+  private async removeReceiver(messageId: string, contactId: string) {
+    this.jobs.deleteMessageReceiverJobs(messageId, contactId)
+    await this.db.MessageReceiver.delete(messageId, contactId)
+  }
+
+  @bind @log('cancelDeleteChatHistory') cancelDeleteChatHistory() {
+    this.setDeleteChatHistoryModal(null)
+  }
+
+  @actionBound @log('setDeleteChatHistoryModal', ['value']) setDeleteChatHistoryModal(value: string | null) {
+    this.oDeleteChatHistoryModal = value
+  }
+}

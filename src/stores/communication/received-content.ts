@@ -1,0 +1,81 @@
+import { getAttachmentTypeByMimeType } from 'src/core/attachment-type'
+import { DeliverStatus, MessageType } from 'src/core/message-enums'
+import { buildLastEvent } from 'src/storage/last-event'
+import type { ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
+import type { DeliverStatusesMap, FromDevice, MessageContentPayload } from '../transfer/peer-messages'
+
+type Context = {
+  ownId: string
+  now: number
+  readStatus: boolean | undefined
+  deliverStatuses: DeliverStatusesMap | undefined
+  /** Content hash → directory of a copy that is held already. */
+  filesDirectories: ReadonlyMap<string, string>
+  fromDevice: FromDevice
+}
+
+export type ReceivedContent = {
+  message: MessageRecord
+  chats: ChatRecord[]
+  receivers: MessageReceiverRecord[]
+  files: FileRecord[]
+}
+
+/**
+ * Why content is not taken. Other users speak for themselves only: what they quote of somebody else is kept as a
+ * quotation, and calls and requests are made here or come from an own device.
+ */
+export function findRefusal({ child, message }: MessageContentPayload, fromDevice: FromDevice): string | null {
+  if (message.linkedId === message.id) return 'it links to itself'
+  if (fromDevice.internal || child) return null
+  if (message.senderId !== fromDevice.userId) return 'its author is somebody else'
+  return message.type === MessageType.Editor ? null : `it is of type ${message.type}`
+}
+
+function isRead(isOwn: boolean, isAddressed: boolean, { fromDevice, readStatus }: Context): boolean {
+  if (!isOwn && !isAddressed) return true // held only because another message links to it
+  return fromDevice.internal && (readStatus ?? true)
+}
+
+const deliveryOf = (status: number | null | false | undefined) => {
+  if (status === false) return { deliverStatus: DeliverStatus.Failed }
+  return typeof status === 'number' ? { deliverTime: status } : {}
+}
+
+/** The rows that received content becomes. */
+export function readReceivedContent(payload: MessageContentPayload, context: Context): ReceivedContent {
+  const { ownId, now, deliverStatuses = {}, filesDirectories } = context
+  const { senderId, ...content } = payload.message
+  const isOwn = senderId === ownId
+  const isAddressed = payload.receivers.some(({ contactId }) => contactId === ownId)
+  const messageId = content.id
+  const files = payload.files.map(file => ({
+    ...file,
+    messageId,
+    dir: filesDirectories.get(file.hash) ?? '',
+    attachmentType: getAttachmentTypeByMimeType(file.type),
+  }))
+  const message: MessageRecord = {
+    ...content,
+    ...(isOwn ? {} : { senderId }),
+    savedAt: now,
+    draft: false,
+    read: isRead(isOwn, isAddressed, context),
+  }
+  delete message.child
+  if (payload.child) message.child = true
+
+  const contactsIds = payload.receivers.flatMap(({ contactId }) => contactId ?? [])
+  const partners = isOwn ? contactsIds : isAddressed ? [senderId] : []
+  const lastEvent = buildLastEvent({ ...message, files })
+  return {
+    message,
+    files,
+    chats: payload.child ? [] : partners.map(contactId => ({ contactId, updatedAt: now, lastEvent })),
+    receivers: payload.receivers.map(({ listType, contactId, email }) =>
+      contactId
+        ? { listType, messageId, contactId, ...deliveryOf(deliverStatuses[contactId]) }
+        : { listType, messageId, email },
+    ),
+  }
+}
