@@ -349,7 +349,7 @@ describe('on a phone', () => {
     expect(reported).toEqual(['gone.png: No such file'])
   })
 
-  test('a recorded video arrives byte for byte, an empty file not at all', async () => {
+  test('a recorded video arrives byte for byte, an empty file too', async () => {
     const seen = await device.page.evaluate(
       async ([user, day]) => {
         await storage.AppFiles.createUserDir(user)
@@ -361,6 +361,6 @@ describe('on a phone', () => {
       },
       [USER, DAY],
     )
-    expect(seen).toEqual({ error: '', text: 'moving', empty: false })
+    expect(seen).toEqual({ error: '', text: 'moving', empty: true })
   })
 })

@@ -1,9 +1,9 @@
 import { format } from 'date-fns/format'
 import { getAttachmentTypeByMimeType } from 'src/core/attachment-type'
-import { Environment } from 'src/core/environment'
-import { AttachmentType, FILE_CHUNK_SIZE, THUMB_SUFFIX, ThumbKind } from 'src/core/file-types'
+import { THUMB_SUFFIX, ThumbKind } from 'src/core/file-types'
 import { MessageType } from 'src/core/message-enums'
 import { DatabaseService } from 'src/storage/database-service'
+import { storeEditorFile } from 'src/storage/editor-file'
 import { AppFiles } from 'src/storage/files-api'
 import { MediaService } from 'src/storage/media-service'
 import type { PrivateSQL } from 'src/storage/private-sql'
@@ -12,16 +12,6 @@ import type { FileRecord } from 'src/storage/records'
 /** Belongs to nobody: the check digit of a real id is another one. */
 const USER = '1000000000000001'
 
-const drawPicture = (url: string) => MediaService.getImageThumbnail(url, 'white')
-
-/** The other kinds are shown by their icon. */
-const THUMBNAILS: Partial<Record<AttachmentType, (url: string) => Promise<Blob | null>>> = {
-  [AttachmentType.Image]: drawPicture,
-  [AttachmentType.Svg]: drawPicture,
-  [AttachmentType.Video]: MediaService.getVideoThumbnail,
-  [AttachmentType.Audio]: MediaService.getAudioThumbnail,
-}
-
 export async function openStore(): Promise<PrivateSQL> {
   await AppFiles.createAppDir()
   await AppFiles.createUserDir(USER)
@@ -29,10 +19,9 @@ export async function openStore(): Promise<PrivateSQL> {
 }
 
 async function hashFile(file: Blob) {
-  const pieces = MediaService.sliceBlobToChunks(file, FILE_CHUNK_SIZE)
-  const hashes = await Promise.all(pieces.map(MediaService.getSha256FromBlob))
-  if (hashes.includes(null)) throw new Error('The file takes too long to read')
-  return MediaService.mergeSha256Hashes(hashes as string[])
+  const hash = await MediaService.getContentHash(file)
+  if (!hash) throw new Error('The file takes too long to read')
+  return hash
 }
 
 async function check(write: Promise<string>) {
@@ -40,14 +29,10 @@ async function check(write: Promise<string>) {
   if (error) throw new Error(error)
 }
 
-/** Piece by piece, as large files need it. */
 async function storeContent({ files }: PrivateSQL, dir: string, hash: string, file: File) {
   const draft = crypto.randomUUID()
-  // The browser keeps whole files only.
-  const isWhole = Environment.isWeb || file.size <= FILE_CHUNK_SIZE
-  const pieces = isWhole ? [file] : MediaService.sliceBlobToChunks(file, FILE_CHUNK_SIZE)
   try {
-    for (const [i, piece] of pieces.entries()) await check(files.writeEditorFileChunk(draft, piece, !i))
+    await check(storeEditorFile(files, draft, file))
     await check(files.copyEditorFileToUserFiles(draft, dir, hash))
   } finally {
     await files.deleteEditorFile(draft)
@@ -64,7 +49,7 @@ export async function storeFile(db: PrivateSQL, file: File) {
   const dir = (await db.File.read.dirByHash(hash)) ?? format(now, 'yyyy-MM-dd')
   await storeContent(db, dir, hash, file)
   const url = await db.files.getFileUrl(dir, hash)
-  const thumbnail = url && (await THUMBNAILS[attachmentType]?.(url))
+  const thumbnail = url ? await MediaService.getThumbnail(attachmentType, url) : null
   if (thumbnail) await check(db.files.writeFile(dir, hash + THUMB_SUFFIX, thumbnail))
 
   const messageId = crypto.randomUUID()

@@ -69,10 +69,7 @@ export function phoneFiles(tempPath: string): PlatformFiles {
     getUrl,
     read,
 
-    async write(path, blob) {
-      if (blob.size) await build(path, draft => appendSlices(draft, blob))
-      else await Filesystem.deleteFile({ path, directory }).catch(ignore)
-    },
+    write: (path, blob) => build(path, draft => appendSlices(draft, blob)),
 
     async writeText(path, text) {
       await writeText(path, text)
@@ -83,12 +80,11 @@ export function phoneFiles(tempPath: string): PlatformFiles {
     },
 
     async writeChunk(path, blob, isFirst) {
-      if (!blob.size) return
       if (isFirst) {
         await Filesystem.deleteFile({ path, directory }).catch(ignore)
         await writeText(path, '')
       }
-      await FileChunkClient.appendChunk(await getNativePath(path), blob)
+      if (blob.size) await FileChunkClient.appendChunk(await getNativePath(path), blob)
     },
 
     join(paths, target, type) {

@@ -1,5 +1,7 @@
 import { Environment } from 'src/core/environment'
+import { FILE_CHUNK_SIZE } from 'src/core/file-types'
 import { sha256 } from 'src/core/sha256'
+import { sliceBlobToChunks } from './bytes'
 import { MediaWorker } from './media-worker'
 
 const HASH_TIMEOUT_MS = 30_000
@@ -41,3 +43,9 @@ export const getSha256FromString = (text: string): Promise<string> => sha256(tex
 
 /** The name of a file's content: the digest of the joined digests of its pieces, also when there is only one. */
 export const mergeSha256Hashes = (hashes: string[]): Promise<string> => sha256(hashes.join(''))
+
+/** The name of a file's content, by which every device knows it; null when reading takes too long. */
+export async function getContentHash(blob: Blob): Promise<string | null> {
+  const hashes = await Promise.all(sliceBlobToChunks(blob, FILE_CHUNK_SIZE).map(getSha256FromBlob))
+  return hashes.includes(null) ? null : mergeSha256Hashes(hashes as string[])
+}

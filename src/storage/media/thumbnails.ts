@@ -1,4 +1,4 @@
-import { GRID_SIZE_PX, GridSize, JPEG_MIME } from 'src/core/file-types'
+import { AttachmentType, GRID_SIZE_PX, GridSize, JPEG_MIME } from 'src/core/file-types'
 import { fitSize } from 'src/core/fit-size'
 import { getBlobFromUrl } from './addresses'
 import { createDrawing, toBlob } from './canvas'
@@ -100,3 +100,16 @@ export async function getAudioThumbnail(url: string): Promise<Blob | null> {
     })
   })
 }
+
+const drawOnWhite = (url: string) => getImageThumbnail(url, 'white')
+
+/** The other kinds are shown by their name or icon. */
+const THUMBNAILS: Partial<Record<AttachmentType, (url: string) => Promise<Blob | null>>> = {
+  [AttachmentType.Image]: drawOnWhite,
+  [AttachmentType.Svg]: drawOnWhite,
+  [AttachmentType.Video]: getVideoThumbnail,
+  [AttachmentType.Audio]: getAudioThumbnail,
+}
+
+export const getThumbnail = async (type: AttachmentType, url: string): Promise<Blob | null> =>
+  (await THUMBNAILS[type]?.(url)) ?? null

@@ -1,0 +1,15 @@
+import { Environment } from 'src/core/environment'
+import { FILE_CHUNK_SIZE } from 'src/core/file-types'
+import type { FilesApi } from './files-api'
+import { sliceBlobToChunks } from './media/bytes'
+
+/** Piece by piece where large files need it; the browser keeps whole ones. The error text is empty when all is there. */
+export async function storeEditorFile(files: FilesApi, name: string, blob: Blob): Promise<string> {
+  const isWhole = Environment.isWeb || blob.size <= FILE_CHUNK_SIZE
+  const pieces = isWhole ? [blob] : sliceBlobToChunks(blob, FILE_CHUNK_SIZE)
+  for (const [i, piece] of pieces.entries()) {
+    const error = await files.writeEditorFileChunk(name, piece, !i)
+    if (error) return error
+  }
+  return ''
+}
