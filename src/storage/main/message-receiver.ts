@@ -9,7 +9,7 @@ const { MessageReceiver } = Adapters.SQLite
 
 const ONE = 'WHERE messageId = ? AND contactId = ?'
 
-const statusUpdate = (messageId: string, contactId: string, status: DeliverStatus): SQLStatement => ({
+const statusUpdate = (messageId: string, contactId: string, status: DeliverStatus | null): SQLStatement => ({
   statement: `UPDATE MessageReceiver SET status = ? ${ONE}`,
   values: [status, messageId, contactId],
 })
@@ -82,7 +82,7 @@ export function messageReceiverTable(sql: Sql) {
           statusUpdate(messageId, contactId, status),
         )
       },
-      statuses: async (list: { messageId: string; receiverId: string; status: DeliverStatus }[]) => {
+      statuses: async (list: { messageId: string; receiverId: string; status: DeliverStatus | null }[]) => {
         if (!list.length) return
         await sql.executeTransaction(
           'T PrivateSQL.MessageReceiver.update.status',

@@ -1,25 +1,224 @@
+import { actionBound, computed, computedStruct, observable, reaction, when } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
 import type { Job } from 'src/storage/records'
+import { JobType } from 'src/core/job-enums'
 import type { SessionStore } from '../session/session-store'
-import type { TargetQuality } from './target-quality'
+import { getTransceiverId } from '../transfer/connections-manager'
+import {
+  type ActiveDevice,
+  findBestJob,
+  getDeliveryTarget,
+  isPushDue,
+  readActiveDevice,
+  supportsPushes,
+  type Target,
+  wantsPush,
+} from './channel-rules'
+import { getTargetQuality, type TargetQuality } from './target-quality'
 
-/** Jobs that wait to be announced by one push message. */
-export type PendingPush =
-  | { type: 'internal'; channelId: string; requesterUserId: string; targetDeviceId: string; jobsIds: string[] }
-  | { type: 'external'; channelId: string; receiverUserId: string; targetDeviceId: string | null; jobsIds: string[] }
+export type { PendingPush } from './pending-pushes'
 
-/** The jobs for one target: a receiver, or one of the user's own devices. */
-export declare abstract class JobsChannel extends BaseStore {
-  readonly id: string
-  readonly jobs: ReadonlyMap<string, Job>
-  readonly count: number
-  readonly cBestJob: Job | null
-  abstract readonly cTargetDeviceId: string | null
-  abstract readonly cTargetUserId: string | null
-  readonly cTargetQuality: TargetQuality | null
-  constructor(debugName: string, id: string, session: SessionStore)
-  registerJob(job: Job): void
-  unregisterJob(id: string): void
-  confirmPushes(jobsIds: readonly string[]): void
-  unblockChannel(): void
+const FIRST_STATUSES_WAIT_MS = 10_000
+
+/**
+ * The jobs for one target: a receiver, or one of the user's own devices. The jobs are not observed; they change only
+ * while the manager is busy.
+ */
+export abstract class JobsChannel extends BaseStore {
+  readonly jobs = new Map<string, Job>()
+  /** Jobs to be announced by a push message: true once that is on its way. */
+  readonly pushStatuses = new Map<string, boolean>()
+  stateId = 0
+  private cache: { stateId: number; bestJob: Job | null } | null = null
+
+  constructor(
+    readonly id: string,
+    readonly _session: SessionStore,
+  ) {
+    super(`JobsChannel-${id}`)
+  }
+
+  abstract readonly cTarget: Target | null
+  abstract readonly cPushCondition: boolean
+
+  protected get manager() {
+    return this._session.jobsManagerStore
+  }
+
+  protected get activity() {
+    return { runningJob: this.manager.connectionsManager.cSender?.job ?? null, bestJob: this.manager.cBestJob }
+  }
+
+  /** Once the class built on this one is complete: its condition is read at once. */
+  protected watchPushCondition() {
+    this.setupReactions(reaction(() => this.cPushCondition, this.checkPushes))
+  }
+
+  get count(): number {
+    return this.jobs.size
+  }
+  @computed get cTargetDeviceId(): string | null {
+    return this.cTarget?.deviceId ?? null
+  }
+  @computed get cTargetUserId(): string | null {
+    return this.cTarget?.userId ?? null
+  }
+  @computed get cTargetQuality(): TargetQuality | null {
+    const id = this.targetId
+    return id === null ? null : getTargetQuality(this.manager.oTargetsQuality, id)
+  }
+
+  private get targetId() {
+    return this.cTarget && getTransceiverId(this.cTarget.deviceId, this.cTarget.userId)
+  }
+
+  @computed get cBestJob(): Job | null {
+    const { cStateKey, connectionsManager } = this.manager
+    if (cStateKey === null || connectionsManager.cSender) return null
+    if (!this.cTargetQuality || this.cTargetQuality.unblockAt !== null) return null
+    if (this.cache?.stateId !== this.stateId) {
+      this.cache = { stateId: this.stateId, bestJob: findBestJob(this.jobs.values()) }
+    }
+    return this.cache.bestJob
+  }
+
+  @bind registerJob(job: Job) {
+    this.jobs.set(job.id, job)
+    this.manager.registerIndex(job)
+    this.stateId++
+    if (!wantsPush(job)) return
+    this.pushStatuses.set(job.id, false)
+    this.checkJobPush(job.id)
+  }
+
+  @bind unregisterJob(id: string) {
+    const job = this.jobs.get(id)
+    if (!job) return
+    this.jobs.delete(id)
+    this.pushStatuses.delete(id)
+    this.manager.unregisterIndex(job)
+    this.stateId++
+    if (!this.jobs.size) this.manager.destroyPendingChannel(this.id)
+  }
+
+  @bind checkJobPush(jobId: string) {
+    if (this.cPushCondition) this.checkPush(jobId, true)
+  }
+
+  @bind checkPush(jobId: string, trigger = false) {
+    const job = this.jobs.get(jobId)
+    if (!job || this.pushStatuses.get(jobId)) return
+    const common = { channelId: this.id, jobsIds: [jobId] }
+    if (job.type === JobType.DeliverQmailToExternalUser) {
+      const targetDeviceId = this.cTargetDeviceId
+      this.manager.queuePush({ type: 'external', receiverUserId: this.id, targetDeviceId, ...common })
+    } else if (job.type === JobType.SyncQmailToInternalDevice && job.senderId) {
+      this.manager.queuePush({ type: 'internal', requesterUserId: job.senderId, targetDeviceId: this.id, ...common })
+    } else return
+    this.pushStatuses.set(jobId, true)
+    if (trigger) this.manager.debouncedTriggerPushes()
+  }
+
+  @bind checkPushes(sendPush: boolean) {
+    if (!sendPush || !this.pushStatuses.size) return
+    for (const jobId of this.pushStatuses.keys()) this.checkPush(jobId)
+    this.manager.debouncedTriggerPushes()
+  }
+
+  @bind confirmPushes(jobsIds: readonly string[]) {
+    for (const id of jobsIds) {
+      this.pushStatuses.delete(id)
+      const job = this.jobs.get(id)
+      if (job) job.sentPush = true
+    }
+  }
+
+  @bind @log('unblockChannel') unblockChannel() {
+    if (this.targetId !== null) this.manager.unblockChannel(this.targetId)
+  }
+}
+
+/** For one of the user's own devices. */
+export class InternalJobsChannel extends JobsChannel {
+  constructor(id: string, session: SessionStore) {
+    super(id, session)
+    this.watchPushCondition()
+  }
+
+  @computedStruct get cTarget(): Target | null {
+    const isOnline = this._session.devicesStore?.oOnlineDevices.includes(this.id)
+    return isOnline ? { deviceId: this.id, userId: this._session.userId } : null
+  }
+
+  @computed get cSupportsPushNotifications(): boolean {
+    return supportsPushes(this._session.devicesStore?.oDevices.get(this.id))
+  }
+
+  @computed get cPushCondition(): boolean {
+    if (!this.cSupportsPushNotifications || this.manager.cBusy) return false
+    return isPushDue(!this.cTarget, Boolean(this.cTarget), this.activity, this.id)
+  }
+}
+
+/** For one receiver; it follows whether and where that person can be reached. */
+export class ExternalJobsChannel extends JobsChannel {
+  private readonly waitingTimer: ReturnType<typeof setTimeout>
+
+  /** Both are undefined until the server has told them. */
+  @observable accessor oComStatus: boolean | undefined = undefined
+  @observable accessor oActiveDeviceId: ActiveDevice = undefined
+
+  constructor(id: string, session: SessionStore) {
+    super(id, session)
+    // All receivers are to be compared before the first job starts, but one without an answer must not stop the others.
+    this.manager.addPendingExternalChannel(id)
+    this.waitingTimer = setTimeout(this.endWaiting, FIRST_STATUSES_WAIT_MS)
+    session.comStatusesStore.subscribe(id, this.handleComStatusChange)
+    session.activeDeviceStatusesStore.subscribe(id, this.handleActiveDeviceStatusChange)
+    this.setupReactions(
+      when(() => this.oComStatus !== undefined && this.oActiveDeviceId !== undefined, this.endWaiting),
+    )
+    this.watchPushCondition()
+  }
+
+  @bind private endWaiting() {
+    clearTimeout(this.waitingTimer)
+    this.manager.removePendingExternalChannel(this.id)
+  }
+
+  private get transmitDeviceId() {
+    return this._session.devicesStore?.cMyOnlineTransmitDevice?.deviceId ?? null
+  }
+
+  @computedStruct get cTarget(): Target | null {
+    const { id: receiverId, oComStatus: comStatus, oActiveDeviceId: activeDeviceId } = this
+    return getDeliveryTarget(this._session.userId, this.transmitDeviceId, { receiverId, comStatus, activeDeviceId })
+  }
+
+  @computed get cPushCondition(): boolean {
+    if (this.transmitDeviceId || !this.oComStatus || this.manager.cBusy) return false
+    return isPushDue(this.oActiveDeviceId === null, Boolean(this.oActiveDeviceId), this.activity, this.id)
+  }
+
+  @bind handleComStatusChange(_id: string, status: boolean) {
+    this.setComStatus(status)
+  }
+  @bind handleActiveDeviceStatusChange(_id: string, device: string | null | false) {
+    this.setActiveDeviceId(readActiveDevice(device))
+  }
+
+  @bind override destroy() {
+    super.destroy()
+    this._session.comStatusesStore.unsubscribe(this.id, this.handleComStatusChange)
+    this._session.activeDeviceStatusesStore.unsubscribe(this.id, this.handleActiveDeviceStatusChange)
+    this.endWaiting()
+  }
+
+  @actionBound @log('setComStatus', ['value']) setComStatus(value: boolean) {
+    this.oComStatus = value
+  }
+  @actionBound @log('setActiveDeviceId', ['value']) setActiveDeviceId(value: ActiveDevice) {
+    this.oActiveDeviceId = value
+  }
 }

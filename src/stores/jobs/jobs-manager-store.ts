@@ -1,12 +1,32 @@
-import { BaseStore } from 'src/core/base-store'
-import type { JobFailReason, JobType } from 'src/core/job-enums'
-import type { DeliverStatus } from 'src/core/message-enums'
+import { computed, reaction } from 'mobx'
+import { RestApi } from 'src/api/rest-api'
+import { bind, log } from 'src/core/decorators'
+import { JobFailReason, JobType } from 'src/core/job-enums'
+import { DeliverStatus } from 'src/core/message-enums'
 import type { Job } from 'src/storage/records'
+import type { DevicesById } from '../devices/device-roles'
 import type { SessionStore } from '../session/session-store'
 import type { ConnectionsManager } from '../transfer/connections-manager'
-import type { FromDevice } from '../transfer/peer-messages'
-import type { JobsChannel, PendingPush } from './jobs-channel'
-import type { TargetQuality } from './target-quality'
+import {
+  compareJobs,
+  type Delivery,
+  getChannelId,
+  isDelivery,
+  isInternalChannel,
+  isJobAutodelete,
+  isJobExpired,
+  isJobInternal,
+} from './job-rules'
+import type { JobsChannel } from './jobs-channel'
+import { JobsMaker } from './jobs-maker'
+import { getPushReceivers, mergePush, type PendingPush, type PushBatch } from './pending-pushes'
+import { UNBLOCK_CHECK_MS } from './target-quality'
+
+export type { JobRequest } from './jobs-registry'
+
+const PUSH_DEBOUNCE_MS = 1000
+const JOBS_CHECK_INTERVAL_MS = 240 * 60_000
+const JOBS_CHUNK_SIZE = 1000
 
 /** What the end of a job still asks for in the databases. */
 export type JobPostActions = {
@@ -15,93 +35,321 @@ export type JobPostActions = {
   deleteJobs: string[]
 }
 
-/** A job that a question of the jobs panel is about. */
-export type JobRequest = { channelId: string; jobId: string }
+export type JobBulkAction = { method: 'failJob' | 'deleteJob' | 'recreateFailedJob'; job: Job }
 
-type JobsById = ReadonlyMap<string, Job>
-type SyncJobType = JobType.SyncQmailToInternalDevice | JobType.SyncQmailStatusesToInternalDevice
+const joinPostActions = (list: readonly JobPostActions[]): JobPostActions => ({
+  statusesUpdates: list.flatMap(actions => actions.statusesUpdates),
+  createJobs: list.flatMap(actions => actions.createJobs),
+  deleteJobs: list.flatMap(actions => actions.deleteJobs),
+})
 
-export declare class JobsManagerStore extends BaseStore {
-  readonly connectionsManager: ConnectionsManager
-  readonly pendingChannels: ReadonlyMap<string, JobsChannel>
-  readonly failedChannels: ReadonlyMap<string, JobsById>
-  readonly messageIndex: ReadonlyMap<string, JobsById>
-  oBusy: number
-  oTargetsQuality: ReadonlyMap<string, TargetQuality>
-  oRequestDeleteAllPendingJobs: boolean
-  oRequestDeleteAllFailedJobs: boolean
-  oRequestDeleteChannelPendingJobs: string | null
-  oRequestDeleteChannelFailedJobs: string | null
-  oRequestChangeJobPriority: JobRequest | null
-  oRequestDeleteJob: JobRequest | null
-  oSendLogs: readonly string[]
-  oReceiveLogs: readonly string[]
-  readonly cBusy: boolean
-  readonly cBestJob: Job | null
-  readonly cPendingJobsCount: number
-  readonly cFailedJobsCount: { total: number; external: number }
-  readonly cChangeJobPriority: Job | null
-  readonly cDeleteJob: Job | null
-  constructor(session: SessionStore)
-  initializeFromDb(): Promise<void>
+/**
+ * Runs the jobs of one user, one at a time, and books how each one ends. A row leaves the database only after all that
+ * had to follow is stored: what breaks off in between is done again after the next start.
+ */
+export class JobsManagerStore extends JobsMaker {
+  static readonly getChannelId = getChannelId
+  static readonly isJobInternal = isJobInternal
+  static readonly isInternalChannel = isInternalChannel
+  static readonly compareJobs = compareJobs
 
-  getSendJobs(messageId: string, receiversIds: readonly string[], originDeviceId?: string): Job[]
-  getSyncJobs(
-    jobType: SyncJobType,
-    messageId: string,
-    senderId?: string,
-    excludeDeviceIds?: readonly string[],
-    originDeviceId?: string,
-  ): Job[]
-  getComAccessJobs(contactId: string): Job[]
-  getSyncContactBooksJobs(deviceIds: readonly string[]): Job[]
-  savePendingJobs(jobs: readonly Job[]): Promise<void>
-  createJobsForDelegatedMessage(fromDeviceId: string, messageId: string): Promise<void>
-  createJobsForReceivedMessagePart(messageId: string, fromDevice: FromDevice): Promise<void>
+  pushes: PushBatch = { external: [], internal: [] }
+  private pushTimer: ReturnType<typeof setTimeout> | undefined
+  private readonly jobsCheckInterval = setInterval(() => this.handleJobsCheckInterval(), JOBS_CHECK_INTERVAL_MS)
+  private readonly unblockInterval = setInterval(() => this.handleChannelsUnblockInterval(), UNBLOCK_CHECK_MS)
 
-  finishJob(job: Job, internalConnection: boolean, partially?: boolean): Promise<void>
-  failJob(job: Job, reason: JobFailReason): JobPostActions
-  recreateFailedJob(job: Job): JobPostActions
-  deleteJob(job: Job, keepReceiverStatus?: boolean): JobPostActions
-  executePostActions(postActions: JobPostActions): Promise<void>
-  changePendingJobPriority(job: Job, priority: number): Promise<void>
+  constructor(session: SessionStore, connectionsManager: ConnectionsManager) {
+    super(session, connectionsManager)
+    const { devicesStore } = session
+    this.setupReactions(
+      reaction(() => this.cBestJob, this.handleBestJobChanged),
+      reaction(
+        () => !this.cBusy && !connectionsManager.cSender && !this.cBestJob,
+        isIdle => isIdle && this.handleChannelsUnblockInterval(true),
+      ),
+      ...(devicesStore ? [reaction(() => devicesStore.oDevices, this.handleInternalDevicesChanged)] : []),
+    )
+  }
 
-  failAllJobs(): void
-  deleteAllPendingJobs(): void
-  deleteChannelPendingJobs(channelId: string): void
-  deleteAllFailedJobs(): void
-  deleteChannelFailedJobs(channelId: string): void
-  recreateAllFailedJobs(): void
-  recreateChannelFailedJobs(channelId: string): void
-  deleteMessageJobs(messageId: string): void
-  deleteMessageReceiverJobs(messageId: string, receiverId: string): void
+  /** The job that may start now. */
+  @computed get cBestJob(): Job | null {
+    if (this.cStateKey === null || this.connectionsManager.cSender) return null
+    let best: JobsChannel | null = null
+    for (const channel of this.pendingChannels.values()) {
+      const job = channel.cBestJob
+      if (!job) continue
+      const order = best ? compareJobs(best.cBestJob!, job, best.cTargetQuality, channel.cTargetQuality) : 1
+      if (order > 0) best = channel
+    }
+    return best?.cBestJob ?? null
+  }
 
-  registerPendingJob(job: Job): void
-  unregisterPendingJob(job: Job): void
-  destroyPendingChannel(id: string): void
-  registerIndex(job: Job): void
-  unregisterIndex(job: Job): void
-  addPendingExternalChannel(id: string): void
-  removePendingExternalChannel(id: string): void
-  updateBusy(busy: boolean): void
-  queuePush(entry: PendingPush): void
-  debouncedTriggerPushes(): void
-  updateSendLogs(line: string): void
-  updateReceiveLogs(line: string): void
+  @bind private handleBestJobChanged(job: Job | null) {
+    if (!job) return
+    try {
+      this.connectionsManager.handleExecuteJob(job)
+    } catch (error) {
+      console.error('A job could not be started', job, error) // as the best one it would hold up all others
+      void this.executePostActions(this.failJob(job, JobFailReason.Error))
+    }
+  }
 
-  updateTargetQuality(id: string, quality: number): void
-  decreaseTargetQuality(id: string): void
-  unblockChannel(id: string): void
+  @bind @log('initializeFromDb') async initializeFromDb(): Promise<void> {
+    await this.whileBusy(async () => {
+      const rows = await this._session.db.jobs.Job.read.all()
+      const stored = rows.filter(job => !this.pendingChannels.get(getChannelId(job))?.jobs.has(job.id))
+      const now = Date.now()
+      const actions: JobBulkAction[] = []
+      for (const job of stored) {
+        const method = this.getTimeAction(job, now)
+        if (method) actions.push({ method, job })
+        else this.registerPendingJob(job)
+      }
+      await this.executeWithChunks(actions)
+    })
+    // Devices may have left the list while the app was closed.
+    this.handleInternalDevicesChanged(this._session.devicesStore?.oDevices)
+  }
 
-  setRequestDeleteAllPendingJobs(value: boolean): void
-  setRequestDeleteAllFailedJobs(value: boolean): void
-  setRequestDeleteChannelPendingJobs(value: string | null): void
-  setRequestDeleteChannelFailedJobs(value: string | null): void
-  setRequestChangeJobPriority(value: JobRequest | null): void
-  setRequestDeleteJob(value: JobRequest | null): void
+  @bind isJobExpired(job: Job, now: number): boolean {
+    return isJobExpired(job, now, this._session.userSettingsStore)
+  }
+  @bind isJobAutodelete(job: Job, now: number): boolean {
+    return isJobAutodelete(job, now, this._session.userSettingsStore)
+  }
 
-  static getChannelId(job: Job): string
-  static isJobInternal(job: Job): boolean
-  static isInternalChannel(id: string): boolean
-  static compareJobs(a: Job, b: Job, qualityA?: TargetQuality | null, qualityB?: TargetQuality | null): number
+  private getTimeAction(job: Job, now: number): JobBulkAction['method'] | null {
+    if (this.isJobAutodelete(job, now)) return 'deleteJob'
+    return !job.failed && this.isJobExpired(job, now) ? 'failJob' : null
+  }
+
+  private get pendingJobs() {
+    return [...this.pendingChannels.values()].flatMap(({ jobs }) => [...jobs.values()])
+  }
+  private get failedJobs() {
+    return [...this.failedChannels.keys()].flatMap(id => this.failedChannels.list(id))
+  }
+
+  @bind @log('handleJobsCheckInterval') handleJobsCheckInterval() {
+    const now = Date.now()
+    const actions = [...this.pendingJobs, ...this.failedJobs].flatMap(job => {
+      const method = this.getTimeAction(job, now)
+      return method ? { method, job } : []
+    })
+    void this.executeWithChunks(actions)
+  }
+
+  /** A list without any device is not known yet: this one always stands in it. */
+  @bind @log('handleInternalDevicesChanged') handleInternalDevicesChanged(devices: DevicesById | undefined) {
+    if (!devices?.size) return
+    this.run(
+      'deleteJob',
+      [...this.pendingJobs, ...this.failedJobs].filter(job => isJobInternal(job) && !devices.has(getChannelId(job))),
+    )
+  }
+
+  @bind @log('finishJob', ['job', 'internalConnection', 'partially']) async finishJob(
+    job: Job,
+    internalConnection: boolean,
+    partially = false,
+  ): Promise<void> {
+    await this.whileBusy(async () => {
+      this.unregisterPendingJob(job)
+      const deleteJobs = [job.id]
+      let createJobs: Job[] = []
+      if (isDelivery(job) && !partially) {
+        if (internalConnection) deleteJobs.push(...(await this.handOver(job)))
+        else createJobs = await this.noteDelivery(job)
+      }
+      await this._session.db.jobs.Job.createDeleteMultiple(createJobs, deleteJobs)
+    }).catch(error => console.error('The end of a job was not stored', job, error))
+  }
+
+  /** Another own device delivers the message to everybody from now on: the ids of the jobs that are left to it. */
+  private async handOver({ messageId }: Delivery): Promise<string[]> {
+    const others = this.messageIndex.list(messageId)
+    others.filter(job => !job.failed).forEach(this.unregisterPendingJob)
+    await this._session.communicationStore.updateMessageReceiversDelegated(messageId)
+    return others.map(({ id }) => id)
+  }
+
+  /** The jobs that tell the user's other devices. */
+  private async noteDelivery(job: Delivery): Promise<Job[]> {
+    const { messageId, receiverId } = job
+    const time = Date.now() + this._session._root.socketApi.serverTimeDelta
+    await this._session.communicationStore.updateMessageReceiverDeliverTime(messageId, receiverId, time)
+    return this.registerStatusJobs(job)
+  }
+
+  private registerStatusJobs({ messageId, deviceId }: Pick<Delivery, 'messageId' | 'deviceId'>): Job[] {
+    const type = JobType.SyncQmailStatusesToInternalDevice
+    const jobs = this.getSyncJobs(type, messageId, undefined, undefined, deviceId)
+    jobs.forEach(this.registerPendingJob)
+    return jobs
+  }
+
+  private stopSenderOf(job: Job) {
+    const sender = this.connectionsManager.cSender
+    if (sender?.job.id === job.id && !sender.destroyed) sender.stop()
+  }
+
+  /** The receiver of a delivery gets another status, here and on the user's other devices. */
+  private changeStatus(job: Job, status: DeliverStatus.Failed | null, deviceId?: string): JobPostActions {
+    if (!isDelivery(job)) return { statusesUpdates: [], createJobs: [], deleteJobs: [] }
+    const { messageId, receiverId } = job
+    return {
+      statusesUpdates: [{ messageId, receiverId, status }],
+      createJobs: this.registerStatusJobs({ messageId, deviceId }),
+      deleteJobs: [],
+    }
+  }
+
+  /** The row stays: after the next start the job is tried again, if its time isn't up. */
+  @bind @log('failJob', ['job', 'reason']) failJob(job: Job, reason: JobFailReason): JobPostActions {
+    return this.change(() => {
+      this.unregisterPendingJob(job)
+      this.stopSenderOf(job)
+      this.registerFailedJob({ ...job, failed: reason })
+      const { panelsStore } = this._session
+      if (isDelivery(job) && !panelsStore.cJobsIsVisible) panelsStore.enableJobsPanel()
+      return this.changeStatus(job, DeliverStatus.Failed, job.deviceId)
+    })
+  }
+
+  @bind @log('recreateJob', ['job']) recreateFailedJob(job: Job): JobPostActions {
+    return this.change(() => {
+      if (!this.unregisterFailedJob(job)) return joinPostActions([])
+      const { sentPush: _sentPush, failed: _failed, ...kept } = job
+      const next = { ...kept, id: crypto.randomUUID(), createdAt: Date.now() } as Job
+      const actions = this.changeStatus(job, null)
+      this.registerPendingJob(next)
+      return { ...actions, createJobs: [...actions.createJobs, next], deleteJobs: [job.id] }
+    })
+  }
+
+  /** Who deletes a delivery that is still waiting gives up on its receiver. */
+  @bind @log('deleteJob', ['job', 'keepReceiverStatus']) deleteJob(
+    job: Job,
+    keepReceiverStatus = false,
+  ): JobPostActions {
+    return this.change(() => {
+      if (job.failed) this.unregisterFailedJob(job)
+      else this.unregisterPendingJob(job)
+      this.stopSenderOf(job)
+      const isGivenUp = !keepReceiverStatus && !job.failed
+      const actions = isGivenUp ? this.changeStatus(job, DeliverStatus.Failed, job.deviceId) : joinPostActions([])
+      return { ...actions, deleteJobs: [job.id] }
+    })
+  }
+
+  /** The database layer tells the user of a failure; the jobs go on with what is in memory. */
+  @bind async executePostActions({ statusesUpdates, createJobs, deleteJobs }: JobPostActions): Promise<void> {
+    const { db, chatStore } = this._session
+    try {
+      if (statusesUpdates.length) await db.MessageReceiver.update.statuses(statusesUpdates)
+      for (const { messageId, receiverId, status } of statusesUpdates) {
+        chatStore.handleUpdateMessageReceiverStatuses(messageId, receiverId, { deliverStatus: status })
+      }
+      await db.jobs.Job.createDeleteMultiple(createJobs, deleteJobs)
+    } catch (error) {
+      console.error('Changes of jobs were not stored', error)
+    }
+  }
+
+  /** In slices: each one is written before the next one begins. */
+  @bind async executeWithChunks(actions: readonly JobBulkAction[]): Promise<void> {
+    if (!actions.length) return
+    await this.whileBusy(async () => {
+      for (let start = 0; start < actions.length; start += JOBS_CHUNK_SIZE) {
+        const results = actions
+          .slice(start, start + JOBS_CHUNK_SIZE)
+          .map(({ method, job }) =>
+            method === 'failJob' ? this.failJob(job, JobFailReason.Expired) : this[method](job),
+          )
+        await this.executePostActions(joinPostActions(results))
+      }
+    })
+  }
+
+  private run(method: JobBulkAction['method'], jobs: readonly Job[]) {
+    void this.executeWithChunks(jobs.map(job => ({ method, job })))
+  }
+
+  @bind @log('failAllJobs') failAllJobs() {
+    this.run('failJob', this.pendingJobs)
+  }
+  @bind @log('deleteAllPendingJobs') deleteAllPendingJobs() {
+    this.run('deleteJob', this.pendingJobs)
+  }
+  @bind @log('deleteChannelPendingJobs', ['channelId']) deleteChannelPendingJobs(channelId: string) {
+    this.run('deleteJob', [...(this.pendingChannels.get(channelId)?.jobs.values() ?? [])])
+  }
+  @bind @log('deleteAllFailedJobs') deleteAllFailedJobs() {
+    this.run('deleteJob', this.failedJobs)
+  }
+  @bind @log('deleteChannelFailedJobs', ['channelId']) deleteChannelFailedJobs(channelId: string) {
+    this.run('deleteJob', this.failedChannels.list(channelId))
+  }
+  @bind @log('recreateAllFailedJobs') recreateAllFailedJobs() {
+    this.run('recreateFailedJob', this.failedJobs)
+  }
+  @bind @log('recreateChannelFailedJobs', ['channelId']) recreateChannelFailedJobs(channelId: string) {
+    this.run('recreateFailedJob', this.failedChannels.list(channelId))
+  }
+
+  @bind @log('deleteMessageJobs', ['messageId']) deleteMessageJobs(messageId: string) {
+    this.dropJobs(this.messageIndex.list(messageId))
+  }
+  @bind
+  @log('deleteMessageReceiverJobs', ['messageId', 'receiverId'])
+  deleteMessageReceiverJobs(messageId: string, receiverId: string) {
+    this.dropJobs(this.messageReceiverIndex.list(`${messageId}-${receiverId}`))
+  }
+
+  private dropJobs(jobs: readonly Job[]) {
+    if (!jobs.length) return
+    void this.executePostActions(this.change(() => joinPostActions(jobs.map(job => this.deleteJob(job, true)))))
+  }
+
+  @bind
+  @log('changePendingJobPriority', ['job', 'priority'])
+  async changePendingJobPriority(job: Job, priority: number): Promise<void> {
+    await this.whileBusy(async () => {
+      this.stopSenderOf(job)
+      await this._session.db.jobs.Job.update.priority(job.id, priority)
+      const current = this.pendingChannels.get(getChannelId(job))?.jobs.get(job.id)
+      if (current) this.registerPendingJob({ ...current, priority })
+    })
+  }
+
+  @bind queuePush(entry: PendingPush) {
+    this.pushes = { ...this.pushes, [entry.type]: mergePush(this.pushes[entry.type], entry) }
+  }
+
+  @bind debouncedTriggerPushes() {
+    clearTimeout(this.pushTimer)
+    this.pushTimer = setTimeout(() => void this.triggerPushes(), PUSH_DEBOUNCE_MS)
+  }
+
+  /** What the back end doesn't take goes along with the next batch. */
+  @bind @log('triggerPushes') async triggerPushes(): Promise<void> {
+    const batch = this.pushes
+    const entries = [...batch.external, ...batch.internal]
+    if (!entries.length || this.destroyed) return
+    this.pushes = { external: [], internal: [] }
+    const { success } = await RestApi.sendPushes(getPushReceivers(batch), this._session.cPrivateRestData)
+    if (!success) return entries.forEach(this.queuePush)
+    for (const { channelId, jobsIds } of entries) this.pendingChannels.get(channelId)?.confirmPushes(jobsIds)
+    // Unwritten, they are at worst announced once more after a restart.
+    await this._session.db.jobs.Job.update.sentPushes(entries.flatMap(({ jobsIds }) => jobsIds)).catch(() => undefined)
+  }
+
+  @bind override destroy() {
+    super.destroy()
+    clearInterval(this.jobsCheckInterval)
+    clearInterval(this.unblockInterval)
+    clearTimeout(this.pushTimer)
+    for (const id of [...this.pendingChannels.keys()]) this.destroyPendingChannel(id)
+    this.connectionsManager.destroy()
+  }
 }

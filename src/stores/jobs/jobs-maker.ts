@@ -1,0 +1,134 @@
+import { bind, log } from 'src/core/decorators'
+import { JobType } from 'src/core/job-enums'
+import type { Job } from 'src/storage/records'
+import type { FromDevice } from '../transfer/peer-messages'
+import { JobsRegistry } from './jobs-registry'
+
+export type SyncJobType = JobType.SyncQmailToInternalDevice | JobType.SyncQmailStatusesToInternalDevice
+
+/** A copy of a message carries its statuses along. */
+const COVERED_BY: Record<SyncJobType, JobType[]> = {
+  [JobType.SyncQmailToInternalDevice]: [JobType.SyncQmailToInternalDevice],
+  [JobType.SyncQmailStatusesToInternalDevice]: [
+    JobType.SyncQmailToInternalDevice,
+    JobType.SyncQmailStatusesToInternalDevice,
+  ],
+}
+
+const newJob = (createdAt = Date.now()) => ({ id: crypto.randomUUID() as string, createdAt, priority: null })
+
+/** Makes the jobs that follow from what happens to messages, contacts and contact books. */
+export abstract class JobsMaker extends JobsRegistry {
+  private get syncDevicesIds() {
+    return this._session.devicesStore?.cOtherSyncDevices.map(({ deviceId }) => deviceId) ?? []
+  }
+
+  /** What a running job takes along was settled when it began: news since then needs a job of its own. */
+  private isStillToStart(job: Job) {
+    return job.id !== this.connectionsManager.cSender?.job.id
+  }
+
+  @bind getSendJobs(messageId: string, receiversIds: readonly string[], originDeviceId?: string): Job[] {
+    const now = Date.now()
+    return receiversIds
+      .filter(id => {
+        const jobs = this.messageReceiverIndex.list(`${messageId}-${id}`)
+        return !jobs.some(job => !job.failed && this.isStillToStart(job))
+      })
+      .map(receiverId => ({
+        ...newJob(now),
+        type: JobType.DeliverQmailToExternalUser,
+        messageId,
+        receiverId,
+        ...(originDeviceId && { deviceId: originDeviceId }),
+      }))
+  }
+
+  /** `originDeviceId` waits for the statuses of what it has handed over, whether it keeps copies or not. */
+  @bind getSyncJobs(
+    jobType: SyncJobType,
+    messageId: string,
+    senderId?: string,
+    excludeDeviceIds: readonly string[] = [],
+    originDeviceId?: string,
+  ): Job[] {
+    const now = Date.now()
+    const isCovered = (deviceId: string) =>
+      this.messageDeviceIndex
+        .list(`${messageId}-${deviceId}`)
+        .some(job => COVERED_BY[jobType].includes(job.type) && this.isStillToStart(job))
+    const jobs = this.syncDevicesIds
+      .filter(deviceId => !excludeDeviceIds.includes(deviceId) && !isCovered(deviceId))
+      .map((deviceId): Job => {
+        const job = { ...newJob(now), messageId, deviceId }
+        return jobType === JobType.SyncQmailToInternalDevice
+          ? { ...job, type: jobType, ...(senderId && { senderId }) }
+          : { ...job, type: jobType }
+      })
+    if (originDeviceId && !jobs.some(job => job.deviceId === originDeviceId)) {
+      const type = JobType.SyncQmailStatusesToInternalDevice
+      jobs.push({ ...newJob(now), type, messageId, deviceId: originDeviceId })
+    }
+    return jobs
+  }
+
+  @bind getComAccessJobs(contactId: string): Job[] {
+    const now = Date.now()
+    return this.syncDevicesIds.map(deviceId => ({
+      ...newJob(now),
+      type: JobType.SyncComAccessStatus,
+      contactId,
+      deviceId,
+    }))
+  }
+
+  @bind getSyncContactBooksJobs(deviceIds: readonly string[]): Job[] {
+    const now = Date.now()
+    const type = JobType.SyncContactBooksToInternalDevice
+    const isWaiting = (deviceId: string) =>
+      [...(this.pendingChannels.get(deviceId)?.jobs.values() ?? [])].some(job => job.type === type)
+    return deviceIds.filter(id => !isWaiting(id)).map(deviceId => ({ ...newJob(now), type, deviceId }))
+  }
+
+  /** Rejects when the jobs can't be stored; then there are none. */
+  @bind @log('savePendingJobs', ['jobs']) async savePendingJobs(jobs: readonly Job[]): Promise<void> {
+    if (!jobs.length) return
+    await this.whileBusy(async () => {
+      jobs.forEach(this.registerPendingJob) // at once: whoever asks meanwhile must not make them a second time
+      try {
+        await this._session.db.jobs.Job.createDeleteMultiple([...jobs])
+      } catch (error) {
+        jobs.forEach(this.unregisterPendingJob)
+        throw error
+      }
+    })
+  }
+
+  private async readAuthor(messageId: string) {
+    return (await this._session.db.Message.read.singleSender(messageId)) ?? undefined
+  }
+
+  /** Another own device has handed a message to this one, which delivers it from now on. */
+  @bind
+  @log('createJobsForDelegatedMessage', ['fromDeviceId', 'messageId'])
+  async createJobsForDelegatedMessage(fromDeviceId: string, messageId: string): Promise<void> {
+    const receivers = await this._session.db.MessageReceiver.read.contactsIdsByMessageId(messageId)
+    const author = await this.readAuthor(messageId)
+    await this.savePendingJobs([
+      ...this.getSendJobs(messageId, receivers, fromDeviceId),
+      ...this.getSyncJobs(JobType.SyncQmailToInternalDevice, messageId, author, [fromDeviceId]),
+    ])
+  }
+
+  /** What has arrived here is passed on to the user's other devices. */
+  @bind
+  @log('createJobsForReceivedMessagePart', ['messageId', 'fromDevice'])
+  async createJobsForReceivedMessagePart(messageId: string, fromDevice: FromDevice): Promise<void> {
+    const { deviceId, internal } = fromDevice
+    if (internal && fromDevice.delegation) return this.createJobsForDelegatedMessage(deviceId, messageId)
+    if (internal && !this._session.devicesStore?.cIsCurrentDeviceTransmitter) return
+    const author = await this.readAuthor(messageId)
+    const exclude = internal ? [deviceId] : []
+    await this.savePendingJobs(this.getSyncJobs(JobType.SyncQmailToInternalDevice, messageId, author, exclude))
+  }
+}
