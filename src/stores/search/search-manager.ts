@@ -1,7 +1,23 @@
+import { actionBound, compareStructural, computed, observable, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
 import type { RootStore } from '../root-store'
-import type { SearchMode, SearchScope } from './search-mode'
-import type { SearchScopeStore, UserFilters } from './search-scope-store'
+import {
+  getFilteredResults,
+  getUniqWords,
+  getUserIdFromKeywords,
+  testFilters,
+  testWordsInContact,
+  testWordsInValue,
+  type UserFilters,
+} from './filter-contacts'
+import { SearchChats, SearchContacts, SearchFolders } from './local-scopes'
+import { testPostFilters } from './post-filters'
+import { adaptRemoteFilters } from './remote-scope-store'
+import { SearchCompany } from './search-company'
+import { SearchDirectory } from './search-directory'
+import { SEARCH_MODES, type SearchMode, SearchModeType, SearchScope } from './search-mode'
+import type { SearchScopeStore } from './search-scope-store'
 
 export type SearchRequest = {
   id: number
@@ -11,27 +27,160 @@ export type SearchRequest = {
   ready: boolean
 }
 
-export declare class SearchManager extends BaseStore {
-  readonly mode: SearchMode
+const SCOPES: Readonly<Record<SearchScope, new (manager: SearchManager) => SearchScopeStore>> = {
+  [SearchScope.Chats]: SearchChats,
+  [SearchScope.Folders]: SearchFolders,
+  [SearchScope.Contacts]: SearchContacts,
+  [SearchScope.Directory]: SearchDirectory,
+  [SearchScope.Company]: SearchCompany,
+}
+
+const DASHBOARD_MODES = [SearchModeType.DashboardUser, SearchModeType.DashboardGuest]
+
+const hasValue = (value: UserFilters[string]) => Boolean(value?.length)
+
+/** One search box: its phrase and filters become a request that every scope answers. */
+export class SearchManager extends BaseStore {
+  static readonly adaptRemoteFilters = adaptRemoteFilters
+  static readonly getUserIdFromKeywords = getUserIdFromKeywords
+  static readonly getFilteredResults = getFilteredResults
+  static readonly testWordsInContact = testWordsInContact
+  static readonly testWordsInValue = testWordsInValue
+  static readonly testFilters = testFilters
+  static readonly testPostFilters = testPostFilters
+
   readonly scopes: ReadonlyMap<SearchScope, SearchScopeStore>
-  oActiveScope: SearchScope
-  oPhrase: string
-  oUserFilters: UserFilters
-  oRequest: SearchRequest
-  oShowFiltersModal: boolean
-  oMultiselection: boolean
-  readonly cActiveScope: SearchScopeStore
-  readonly cUniqWords: readonly string[]
-  constructor(mode: SearchMode, root: RootStore)
-  setPhrase(value: string): void
-  setActiveScope(value: SearchScope): void
-  searchAllScopes(): Promise<void>
-  autoSelectScopeWithResults(): void
-  openFiltersModal(): void
-  closeFiltersModal(values?: UserFilters): void
-  removeFilter(name: string): void
-  removeValueFromFilter(name: string, value: string): void
-  enableMultiselection(): void
-  disableMultiselection(): void
-  getCleanUserFilters(names: readonly string[]): UserFilters
+  private quietTimer: ReturnType<typeof setTimeout> | undefined
+
+  @observable accessor oActiveScope: SearchScope
+  @observable accessor oPhrase = ''
+  @observableRef accessor oUserFilters: UserFilters = {}
+  @observableRef accessor oRequest: SearchRequest = { id: 0, words: [], userFilters: {}, ready: true }
+  @observable accessor oShowFiltersModal = false
+  /** Results are picked as several addressees. */
+  @observable accessor oMultiselection = false
+
+  constructor(
+    readonly mode: SearchMode,
+    readonly _root: RootStore,
+  ) {
+    super('SearchManager')
+    const scopes = SEARCH_MODES[mode.type]
+    this.scopes = new Map(scopes.map(scope => [scope, new SCOPES[scope](this)]))
+    this.oActiveScope = scopes[0]
+    const quietTime = _root.settingsStore.oGeneralSettings.globalAutoSearchStartsAfter
+    this.setupReactions(
+      reaction(
+        () => this.cUniqWords,
+        () => {
+          clearTimeout(this.quietTimer)
+          this.quietTimer = setTimeout(() => void this.searchAllScopes(), quietTime)
+        },
+        { equals: compareStructural },
+      ),
+      reaction(
+        () => this.oUserFilters,
+        () => void this.searchAllScopes(),
+        { equals: compareStructural },
+      ),
+      reaction(() => this.oActiveScope, this.handleScopeOpened),
+    )
+    void this.searchAllScopes()
+  }
+
+  @computed get cActiveScope(): SearchScopeStore {
+    return this.scopes.get(this.oActiveScope)!
+  }
+
+  @computed get cUniqWords(): readonly string[] {
+    return getUniqWords(this.oPhrase)
+  }
+
+  @bind @log('searchAllScopes') async searchAllScopes(): Promise<void> {
+    clearTimeout(this.quietTimer)
+    const id = this.oRequest.id + 1
+    this.setRequest({ id, words: this.cUniqWords, userFilters: this.oUserFilters, ready: false })
+    const isRemote = Boolean(this.cActiveScope.actions)
+    const remote = [...this.scopes.values()].flatMap(({ actions }) => actions ?? [])
+    if (isRemote) await Promise.all(remote.map(({ search }) => search()))
+    else for (const { reset } of remote) reset()
+    if (this.oRequest.id !== id || this.destroyed) return // a newer request decides what is shown
+    this.setRequest({ ...this.oRequest, ready: true })
+    this.autoSelectScopeWithResults()
+  }
+
+  /** Nobody should look at an empty list while another one holds who is searched. */
+  @actionBound @log('autoSelectScopeWithResults') autoSelectScopeWithResults() {
+    const { mode, oActiveScope, scopes } = this
+    const hasCriteria = this.oPhrase !== '' || Object.keys(this.oUserFilters).length > 0
+    if (!DASHBOARD_MODES.includes(mode.type) || !mode.session || !hasCriteria) return
+    if (this.cActiveScope.cResults.length) return
+
+    const contacts = scopes.get(SearchScope.Contacts) as SearchContacts | undefined
+    if (oActiveScope === SearchScope.Contacts && contacts?.setContactBookWithResults()) return
+    if (scopes.get(SearchScope.Chats)?.cResults.length) this.setActiveScope(SearchScope.Chats)
+    else if (oActiveScope !== SearchScope.Contacts && contacts?.setContactBookWithResults())
+      this.setActiveScope(SearchScope.Contacts)
+    else this.setActiveScope(SearchScope.Directory)
+  }
+
+  /** While another scope was open, the directory was not asked. */
+  @bind private handleScopeOpened(scope: SearchScope) {
+    const directory = this.scopes.get(SearchScope.Directory)
+    if (scope !== SearchScope.Directory || !DASHBOARD_MODES.includes(this.mode.type)) return
+    if (directory instanceof SearchDirectory && directory.oTotal === null && !directory.oLoading)
+      void directory.actions.search()
+  }
+
+  getCleanUserFilters(names: readonly string[]): UserFilters {
+    const { userFilters } = this.oRequest
+    return Object.fromEntries(
+      Object.entries(userFilters).filter(([name, value]) => names.includes(name) && hasValue(value)),
+    )
+  }
+
+  @actionBound @log('closeFiltersModal', ['values']) closeFiltersModal(values?: UserFilters) {
+    if (values) this.oUserFilters = { ...this.oUserFilters, ...values }
+    this.oShowFiltersModal = false
+  }
+
+  /** A region means nothing without its country. */
+  @actionBound @log('removeFilter', ['name']) removeFilter(name: string) {
+    if (!hasValue(this.oUserFilters[name])) return
+    const removed = name === 'country' ? ['country', 'region'] : [name]
+    this.oUserFilters = Object.fromEntries(
+      Object.entries(this.oUserFilters).filter(([filter]) => !removed.includes(filter)),
+    )
+  }
+
+  @actionBound @log('removeValueFromFilter', ['name', 'value']) removeValueFromFilter(name: string, value: string) {
+    const values = this.oUserFilters[name]
+    if (!Array.isArray(values)) return
+    this.oUserFilters = { ...this.oUserFilters, [name]: values.filter(item => item !== value) }
+  }
+
+  @actionBound @log('setPhrase', ['value']) setPhrase(value: string) {
+    this.oPhrase = value
+  }
+  @actionBound @log('setActiveScope', ['value']) setActiveScope(value: SearchScope) {
+    this.oActiveScope = value
+  }
+  @actionBound private setRequest(value: SearchRequest) {
+    this.oRequest = value
+  }
+  @actionBound @log('openFiltersModal') openFiltersModal() {
+    this.oShowFiltersModal = true
+  }
+  @actionBound @log('enableMultiselection') enableMultiselection() {
+    this.oMultiselection = true
+  }
+  @actionBound @log('disableMultiselection') disableMultiselection() {
+    this.oMultiselection = false
+  }
+
+  @bind override destroy() {
+    clearTimeout(this.quietTimer)
+    for (const scope of this.scopes.values()) scope.destroy()
+    super.destroy()
+  }
 }

@@ -1,23 +1,65 @@
+import { actionBound, compareStructural, computed, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
+import { log } from 'src/core/decorators'
 import type { ShortContact } from 'src/storage/records'
-import type { PostFilter, PostFilterGroup } from './post-filters'
+import type { UserFilters } from './filter-contacts'
+import type { PostFilter, PostFilters } from './post-filters'
+import type { SearchManager } from './search-manager'
 
-/** User filters by name; languages are a list of codes. */
-export type UserFilters = Readonly<Record<string, string | readonly string[] | undefined>>
+/** The filters that every scope supports. */
+export const USER_FILTER_FIELDS: readonly string[] = [
+  'region',
+  'country',
+  'city',
+  'street',
+  'postalCode',
+  'firstName',
+  'name',
+  'spokenLanguages',
+]
 
 /** A scope that asks the back end. */
 export type RemoteActions = { search(): Promise<void>; loadMore(): Promise<void>; reset(): void }
 
-export declare abstract class SearchScopeStore extends BaseStore {
-  readonly staticFilters: Readonly<Record<string, string>> | null
-  readonly supportedUserFilters: readonly string[]
-  readonly supportedPostFilters: ReadonlyMap<PostFilterGroup, readonly (readonly PostFilter[])[]> | null
+export const toBadge = (count: number | null) => (count ? String(count) : null)
+
+/** One source of contacts: it turns the manager's request into results. */
+export abstract class SearchScopeStore extends BaseStore {
+  /** Sent with each request of a remote scope. */
+  readonly staticFilters: Readonly<Record<string, string>> | null = null
+  readonly supportedUserFilters: readonly string[] = USER_FILTER_FIELDS
+  readonly supportedPostFilters: PostFilters | null = null
   readonly actions?: RemoteActions
-  oActivePostFilters: readonly PostFilter[]
+  @observableRef accessor oActivePostFilters: readonly PostFilter[] = []
+
   abstract readonly cResults: readonly ShortContact[]
   abstract readonly cResultsBadge: string | null
   abstract readonly cWarningBadge: string | null
+  /** There is nothing yet to search by. */
   abstract readonly cNoCriteria: boolean
-  togglePostFilter(filter: PostFilter): void
-  removePostFilters(filters: readonly PostFilter[]): void
+
+  constructor(
+    debugName: string,
+    protected readonly manager: SearchManager,
+  ) {
+    super(debugName)
+  }
+
+  @computed({ equals: compareStructural }) get cCleanFilters(): UserFilters {
+    return this.manager.getCleanUserFilters(this.supportedUserFilters)
+  }
+
+  @computed protected get cHasCriteria(): boolean {
+    return this.manager.oRequest.words.length > 0 || Object.keys(this.cCleanFilters).length > 0
+  }
+
+  @actionBound @log('togglePostFilter', ['filter']) togglePostFilter(filter: PostFilter) {
+    const others = this.oActivePostFilters.filter(active => active !== filter)
+    const isActive = others.length < this.oActivePostFilters.length
+    this.oActivePostFilters = isActive ? others : [...others, filter]
+  }
+
+  @actionBound @log('removePostFilters', ['filters']) removePostFilters(filters: readonly PostFilter[]) {
+    this.oActivePostFilters = this.oActivePostFilters.filter(active => !filters.includes(active))
+  }
 }

@@ -19,7 +19,9 @@ export type ParticipantsLists = Partial<Record<ListType, readonly (ContactItem |
 /** In the order of every enumeration of lists. */
 export const LIST_TYPES: readonly ListType[] = [ListType.To, ListType.Cc, ListType.Bcc]
 
-export const LIST_TYPE_CONFIG: Readonly<Record<ListType, { label: string; icon: string; sortIndex: number }>> = {
+export const LIST_TYPE_CONFIG: Readonly<
+  Record<ListType, { label: string; icon: 'mailTo' | 'mailCc' | 'mailBcc'; sortIndex: number }>
+> = {
   [ListType.To]: { label: 'content.labels.to_list', icon: 'mailTo', sortIndex: 0 },
   [ListType.Cc]: { label: 'content.labels.cc_list', icon: 'mailCc', sortIndex: 1 },
   [ListType.Bcc]: { label: 'content.labels.bcc_list', icon: 'mailBcc', sortIndex: 2 },

@@ -1,64 +1,322 @@
+import { actionBound, compareStructural, computed, observable, observableRef, reaction } from 'mobx'
+import { AccountType } from 'src/core/account-types'
 import { BaseStore } from 'src/core/base-store'
-import type { ListType } from 'src/core/record-enums'
+import { bind, log } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
+import { PanelId } from 'src/core/panel-id'
+import { ListType } from 'src/core/record-enums'
 import type { ShortContact } from 'src/storage/records'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
-import type { Participant, ParticipantsLists } from './participants'
+import {
+  buildParticipants,
+  findDragTarget,
+  moveInLists,
+  type ParticipantDrag,
+  type Participants,
+  sortIntoLists,
+} from './participant-lists'
+import { LIST_TYPES, type Participant, ParticipantType, type ParticipantsLists } from './participants'
 
-/** What the drag kit tells while something moves: ids are participants or the names of lists. */
-export type ParticipantDrag = {
-  active: { id: string }
-  over: { id: string } | null
-  collisions: readonly { id: string }[] | null
-}
+export type { ParticipantDrag }
 
-export declare class SelectionStore extends BaseStore {
-  oActiveListType: ListType
-  oSingleMode: boolean
-  oSelfMode: boolean
-  oParticipants: ReadonlyMap<string, Participant>
-  oShowCreateEmail: Readonly<Record<ListType, boolean>>
-  oShowAllParticipants: boolean
-  oActiveGuestContactOnline: boolean | null
-  readonly cContacts: readonly ShortContact[]
-  readonly cContactsCount: number
-  readonly cHasInvitee: boolean
-  readonly cHasServiceContacts: boolean
-  readonly cEmailsCount: number
-  readonly cParticipantsCount: number
-  readonly cActiveListParticipantsIds: readonly string[]
-  readonly cOrderedParticipantsMap: Readonly<Record<ListType, readonly Participant[]>>
-  readonly cOrderedParticipantsIdsMap: Readonly<Record<ListType, readonly string[]>>
-  readonly cIsMaxEmailsReached: boolean
-  readonly cActiveContact: ShortContact | null
-  constructor(root: RootStore, session: SessionStore)
-  setActiveListType(value: ListType): void
-  setSingleMode(value: boolean): void
-  setSelfMode(value: boolean): void
-  setParticipants(value: ReadonlyMap<string, Participant>): void
-  setShowAllParticipants(value: boolean): void
-  activateContactMode(contact: ShortContact, invitee?: boolean): Promise<void>
-  activateSelfMode(): void
-  activateBlankMode(): void
-  toggleContactParticipant(contact: ShortContact): Promise<void>
-  setupLists(lists: ParticipantsLists): void
-  setupContacts(contacts: readonly ShortContact[]): void
-  addContactParticipants(
+const NOBODY: Participants = new Map()
+
+const makeContactEntry = (
+  contact: ShortContact,
+  listType: ListType,
+  order: number,
+  invitee = false,
+): [string, Participant] => [
+  contact.id,
+  { type: ParticipantType.Contact, id: contact.id, contact, listType, order, invitee },
+]
+
+/** The addressees of the message being written, and through them the chat that is open. */
+export class SelectionStore extends BaseStore {
+  /** The list that takes contacts picked from a search. */
+  @observable accessor oActiveListType = ListType.To
+  /** A chat with one contact or with oneself, or none; else a message to several. */
+  @observable accessor oSingleMode = true
+  @observable accessor oSelfMode = false
+  /** Replaced as a whole: whoever reads it at the press of a button keeps what was shown then. */
+  @observableRef accessor oParticipants: Participants = NOBODY
+  @observableRef accessor oShowCreateEmail: Readonly<Record<ListType, boolean>> = {
+    [ListType.To]: false,
+    [ListType.Cc]: false,
+    [ListType.Bcc]: false,
+  }
+  @observable accessor oShowAllParticipants = false
+  @observable accessor oActiveGuestContactOnline: boolean | null = null
+
+  private choices = 0
+  private lastReplacement = 0
+
+  constructor(
+    readonly _root: RootStore,
+    readonly _session: SessionStore,
+  ) {
+    super('SelectionStore')
+    this.setupReactions(
+      reaction(() => this.cParticipantsCount, this.handleCountChanged),
+      reaction(() => this.cActiveGuestId, this.handleActiveGuestChanged),
+      reaction(
+        () => [this.oActiveListType, this.cActiveListParticipantsIds, _session.userSettingsStore.oSelectedListTypes],
+        this.handleActiveListChanged,
+        { equals: compareStructural },
+      ),
+    )
+  }
+
+  @computed get cContacts(): readonly ShortContact[] {
+    return [...this.oParticipants.values()].flatMap(item => (item.type === ParticipantType.Contact ? item.contact : []))
+  }
+  @computed get cContactsCount(): number {
+    return this.cContacts.length
+  }
+  @computed get cHasInvitee(): boolean {
+    return [...this.oParticipants.values()].some(item => item.type === ParticipantType.Contact && item.invitee)
+  }
+  @computed get cHasServiceContacts(): boolean {
+    return this.cContacts.some(({ id }) => Environment.serviceContactsIds.includes(id))
+  }
+  @computed get cEmailsCount(): number {
+    return this.cParticipantsCount - this.cContactsCount
+  }
+  @computed get cParticipantsCount(): number {
+    return this.oParticipants.size
+  }
+  @computed get cActiveListParticipantsIds(): readonly string[] {
+    return [...this.oParticipants.values()].flatMap(item => (item.listType === this.oActiveListType ? item.id : []))
+  }
+  @computed get cOrderedParticipantsMap(): Readonly<Record<ListType, readonly Participant[]>> {
+    return sortIntoLists(this.oParticipants)
+  }
+  @computed get cOrderedParticipantsIdsMap(): Readonly<Record<ListType, readonly string[]>> {
+    const ids = LIST_TYPES.map(listType => [listType, this.cOrderedParticipantsMap[listType].map(({ id }) => id)])
+    return Object.fromEntries(ids)
+  }
+  private get maxEmails() {
+    return this._root.settingsStore.oGeneralSettings.maxEmailParticipants
+  }
+  @computed get cIsMaxEmailsReached(): boolean {
+    return this.cEmailsCount >= this.maxEmails
+  }
+  @computed get cActiveContact(): ShortContact | null {
+    const [first] = this.oParticipants.values()
+    return this.oSingleMode && first?.type === ParticipantType.Contact ? first.contact : null
+  }
+  @computed private get cActiveGuestId(): string | null {
+    return this.cActiveContact?.accountType === AccountType.Guest ? this.cActiveContact.id : null
+  }
+
+  /**
+   * Contacts are stored before they are chosen, and that may take a while. Tells afterwards whether the choice still
+   * holds: a newer one must never be undone, or a message would go to somebody else than it shows.
+   */
+  private beginChoice(replaces: boolean): () => boolean {
+    const choice = ++this.choices
+    if (replaces) this.lastReplacement = choice
+    return () => !this.destroyed && (replaces ? this.choices === choice : this.lastReplacement <= choice)
+  }
+
+  @actionBound private replace(participants: Participants, mode: { single: boolean; self: boolean }) {
+    this.setSelfMode(mode.self)
+    this.setSingleMode(mode.single)
+    this.setParticipants(participants)
+  }
+
+  @bind
+  @log('activateContact', ['contact'])
+  async activateContactMode(contact: ShortContact, invitee = false): Promise<void> {
+    const isCurrent = this.beginChoice(true)
+    await this._session.contactsStore.saveContact(contact.id)
+    if (!isCurrent()) return
+    this.replace(new Map([makeContactEntry(contact, ListType.To, 0, invitee)]), { single: true, self: false })
+    this._session.panelsStore.showPanel(PanelId.Dialog)
+  }
+
+  @actionBound @log('activateSelfModeFromAvatar') activateSelfMode() {
+    this.beginChoice(true)
+    this.replace(NOBODY, { single: true, self: true })
+    this.setActiveListType(ListType.To)
+    this._session.panelsStore.showPanel(PanelId.Dialog)
+  }
+
+  @actionBound @log('activateBlankMode') activateBlankMode() {
+    this.beginChoice(true)
+    this.replace(NOBODY, { single: true, self: false })
+    this.setActiveListType(ListType.To)
+  }
+
+  /** Not one action: the search leaves its multiple selection when the old contact goes, and must take it up again. */
+  @bind @log('toggleContactParticipant', ['contact']) async toggleContactParticipant(
+    contact: ShortContact,
+  ): Promise<void> {
+    const existing = this.oParticipants.get(contact.id)
+    if (this.oSingleMode && existing) return this.setSingleMode(false)
+    if (this.oSingleMode && this.cContacts.length) {
+      this.removeParticipant(this.cContacts[0].id)
+      this._session.dashboardSearch?.enableMultiselection()
+    }
+    if (existing?.listType === this.oActiveListType) return this.removeParticipant(contact.id)
+    await this.addContactParticipants([contact], this.oActiveListType, false, false)
+  }
+
+  @bind
+  @log('addContactParticipants', ['contacts', 'listType', 'self', 'single'])
+  async addContactParticipants(
     contacts: readonly ShortContact[],
     listType: ListType,
     self: boolean,
     single: boolean,
-  ): Promise<void>
-  addEmailParticipant(listType: ListType, email: string): void
-  removeParticipant(id: string): void
-  openAllParticipants(): void
-  closeAllParticipants(): void
-  openCreateEmail(listType: ListType): void
-  closeCreateEmail(listType: ListType): void
-  addSelectedListType(listType: ListType): void
-  removeSelectedListType(listType: ListType): void
-  toggleSelectedListType(listType: ListType): void
-  handleDragOver(event: ParticipantDrag): void
-  handleDragEnd(draggedId: string, hoveredId: string): void
-  moveParticipant(participantId: string, listType: ListType, newOrder: number): void
+  ): Promise<void> {
+    const isCurrent = this.beginChoice(single)
+    for (const { id } of contacts) await this._session.contactsStore.saveContact(id)
+    if (!isCurrent()) return
+    const first = single ? 0 : this.cOrderedParticipantsMap[listType].length
+    const added = contacts.map((contact, i) => makeContactEntry(contact, listType, first + i + 1))
+    this.replace(new Map([...(single ? NOBODY : this.oParticipants), ...added]), { single, self })
+  }
+
+  @actionBound @log('addEmailParticipant', ['listType', 'email']) addEmailParticipant(
+    listType: ListType,
+    email: string,
+  ) {
+    this.beginChoice(false)
+    this.setSelfMode(false)
+    if (this.cIsMaxEmailsReached) return this.reportEmailLimit()
+    const order = this.cOrderedParticipantsMap[listType].length + 1
+    this.setSingleMode(false)
+    this.closeCreateEmail(listType)
+    const participant = { type: ParticipantType.Email as const, id: email, email, listType, order }
+    this.setParticipants(new Map(this.oParticipants).set(email, participant))
+  }
+
+  private reportEmailLimit() {
+    BaseStore.emitError({ message: 'flash.errors.max_email_participants', options: { max: this.maxEmails } })
+  }
+
+  @actionBound @log('setupLists', ['contacts']) setupLists(lists: ParticipantsLists) {
+    this.beginChoice(true)
+    const single = Object.values(lists).flat().length === 1
+    this.replace(buildParticipants(lists), { single, self: false })
+    if (!single) this._session.dashboardSearch?.enableMultiselection()
+  }
+
+  @actionBound @log('setupContacts', ['contacts']) setupContacts(contacts: readonly ShortContact[]) {
+    const items = contacts.map(contact => ({
+      type: ParticipantType.Contact as const,
+      id: contact.id,
+      contact,
+      invitee: false,
+    }))
+    this.setupLists({ [ListType.To]: items })
+  }
+
+  @actionBound @log('removeParticipant', ['id']) removeParticipant(id: string) {
+    const others = new Map(this.oParticipants)
+    if (!others.delete(id)) return
+    if (others.size) this.setParticipants(others)
+    else this.activateBlankMode()
+  }
+
+  /** Shows a list, for this message and the next ones. */
+  @actionBound @log('addSelectedListType', ['listType']) addSelectedListType(listType: ListType) {
+    const { oSelectedListTypes, setSelectedListTypes } = this._session.userSettingsStore
+    this.setActiveListType(listType)
+    this.setSingleMode(false)
+    this._session.dashboardSearch?.enableMultiselection()
+    if (!oSelectedListTypes.includes(listType)) setSelectedListTypes([...oSelectedListTypes, listType])
+  }
+
+  @actionBound @log('removeSelectedListType', ['listType']) removeSelectedListType(listType: ListType) {
+    const { oSelectedListTypes, setSelectedListTypes } = this._session.userSettingsStore
+    if (!oSelectedListTypes.includes(listType)) return
+    if (this.oActiveListType === listType) this.setActiveListType(ListType.To)
+    setSelectedListTypes(oSelectedListTypes.filter(selected => selected !== listType))
+    this.setParticipants(new Map([...this.oParticipants].filter(([, item]) => item.listType !== listType)))
+  }
+
+  @bind @log('toggleSelectedListType', ['listType']) toggleSelectedListType(listType: ListType) {
+    const isSelected = this._session.userSettingsStore.oSelectedListTypes.includes(listType)
+    if (isSelected) this.removeSelectedListType(listType)
+    else this.addSelectedListType(listType)
+  }
+
+  /** Between lists a participant moves while it is dragged; within its list, when it is dropped. */
+  @bind @log('handleDragOver') handleDragOver(event: ParticipantDrag) {
+    const target = findDragTarget(this.oParticipants, event)
+    if (target) this.moveParticipant(event.active.id, target.listType, target.order)
+  }
+
+  @bind @log('handleDragEnd') handleDragEnd(draggedId: string, hoveredId: string) {
+    const listType = this.oParticipants.get(draggedId)?.listType
+    const place = listType ? this.cOrderedParticipantsIdsMap[listType].indexOf(hoveredId) : -1
+    if (listType && place >= 0) this.moveParticipant(draggedId, listType, place + 1)
+  }
+
+  @actionBound
+  @log('moveParticipant', ['participantId', 'listType', 'newOrder'])
+  moveParticipant(participantId: string, listType: ListType, newOrder: number) {
+    this.setParticipants(moveInLists(this.oParticipants, participantId, listType, newOrder))
+  }
+
+  @bind private handleCountChanged(count: number) {
+    const search = this._session.dashboardSearch
+    if (!count && search?.oMultiselection) search.disableMultiselection()
+    else if (this.cContactsCount > 1) search?.enableMultiselection()
+  }
+
+  @bind private handleActiveGuestChanged(id: string | null, previousId: string | null | undefined) {
+    const { usersStatusesStore } = this._session
+    if (previousId) usersStatusesStore.unsubscribe(previousId, this.handleActiveContactOnlineStatusChange)
+    if (id) usersStatusesStore.subscribe(id, this.handleActiveContactOnlineStatusChange)
+    else this.setActiveGuestContactOnline(null)
+  }
+
+  @bind handleActiveContactOnlineStatusChange(id: string, online: boolean) {
+    if (id === this.cActiveGuestId) this.setActiveGuestContactOnline(online)
+  }
+
+  @bind private handleActiveListChanged() {
+    const isShown = this._session.userSettingsStore.oSelectedListTypes.includes(this.oActiveListType)
+    if (!isShown && !this.cActiveListParticipantsIds.length) this.setActiveListType(ListType.To)
+  }
+
+  @actionBound @log('openAllParticipants') openAllParticipants() {
+    this.setShowAllParticipants(true)
+  }
+  @actionBound @log('closeAllParticipants') closeAllParticipants() {
+    this.setShowAllParticipants(false)
+  }
+  @actionBound @log('openCreateEmail', ['listType']) openCreateEmail(listType: ListType) {
+    if (this.cIsMaxEmailsReached) this.reportEmailLimit()
+    else this.setShowCreateEmail({ ...this.oShowCreateEmail, [listType]: true })
+  }
+  @actionBound @log('closeCreateEmail', ['listType']) closeCreateEmail(listType: ListType) {
+    this.setShowCreateEmail({ ...this.oShowCreateEmail, [listType]: false })
+  }
+
+  @actionBound @log('setActiveListType', ['value']) setActiveListType(value: ListType) {
+    this.oActiveListType = value
+  }
+  @actionBound @log('setSingleMode', ['value']) setSingleMode(value: boolean) {
+    this.oSingleMode = value
+  }
+  @actionBound @log('setSelfMode', ['value']) setSelfMode(value: boolean) {
+    this.oSelfMode = value
+  }
+  @actionBound @log('setParticipants', ['value']) setParticipants(value: Participants) {
+    this.oParticipants = value
+  }
+  @actionBound @log('setShowAllParticipants', ['value']) setShowAllParticipants(value: boolean) {
+    this.oShowAllParticipants = value
+  }
+  @actionBound @log('setActiveGuestContactOnline', ['value']) setActiveGuestContactOnline(value: boolean | null) {
+    this.oActiveGuestContactOnline = value
+  }
+  @actionBound @log('setShowCreateEmail', ['value']) setShowCreateEmail(value: Readonly<Record<ListType, boolean>>) {
+    this.oShowCreateEmail = value
+  }
 }

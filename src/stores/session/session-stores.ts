@@ -1,15 +1,16 @@
 import { DicomBridgeStore } from '../dicom-bridge/dicom-bridge-store'
 import type { ChatStore } from '../chat/chat-store'
 import type { CommunicationStore } from '../communication/communication-store'
-import type { ContactBooksManager } from '../contact-books/contact-books-manager'
+import { ContactBooksManager } from '../contact-books/contact-books-manager'
 import { ContactsStore } from '../contacts/contacts-store'
 import { DevicesStore } from '../devices/devices-store'
 import type { EditorStore } from '../editor/editor-store'
 import type { JobsManagerStore } from '../jobs/jobs-manager-store'
 import { PanelsStore } from '../panels/panels-store'
 import { StatusesStore } from '../statuses-store'
-import type { SearchManager } from '../search/search-manager'
-import type { SelectionStore } from '../selection/selection-store'
+import { SearchManager } from '../search/search-manager'
+import { SearchModeType } from '../search/search-mode'
+import { SelectionStore } from '../selection/selection-store'
 import { UserSettingsStore } from '../settings/user-settings-store'
 import { ViewerStore } from '../viewer/viewer-store'
 import type { SessionStore } from './session-store'
@@ -80,6 +81,15 @@ export const SESSION_STORES: Entry[] = [
       ),
   },
   { field: 'contactsStore', make: session => new ContactsStore(session._root, session) },
+  { field: 'selectionStore', make: session => new SelectionStore(session._root, session) },
+  { field: 'contactBooksManagerStore', make: session => new ContactBooksManager(session) },
+  {
+    field: 'dashboardSearch',
+    make: session => {
+      const type = session.isGuest ? SearchModeType.DashboardGuest : SearchModeType.DashboardUser
+      return new SearchManager({ type, session }, session._root)
+    },
+  },
   {
     field: 'devicesStore',
     make: session => new DevicesStore(session._root, session, session.oAskSyncDevice),
