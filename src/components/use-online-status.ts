@@ -7,7 +7,10 @@ const RELEASE_DELAY = 1000
 /** Whether a user is online, as long as the component shows them. Nobody watches themselves. */
 export function useOnlineStatus(userId?: string | null): boolean {
   const session = useContext(SessionContext)
-  const [onlineId, setOnlineId] = useState<string | null>(null)
+  // Known at once where somebody watches already: no blink when a row comes into view again.
+  const [onlineId, setOnlineId] = useState(() =>
+    userId && session?.usersStatusesStore.statuses.get(userId) === true ? userId : null,
+  )
   const isWatched = Boolean(session && userId && userId !== session.userId)
 
   useEffect(() => {

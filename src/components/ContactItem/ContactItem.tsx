@@ -5,7 +5,7 @@ import { formatDateTime, formatDuration } from 'src/core/formatters'
 import { isGuestId } from 'src/core/user-id'
 import type { ContactStatuses, ShortContact } from 'src/storage/records'
 import type { ReceiverStatus } from 'src/stores/chat/message-view-model'
-import { ContactsStore } from 'src/stores/contacts/contacts-store'
+import { getContactAvatar, getContactFullName, getContactName } from 'src/stores/contacts/contact-names'
 import { ConnectionTypeBadge } from '../ConnectionType/ConnectionType'
 import { SessionContext } from '../contexts'
 import { ListItem } from '../ListItem/ListItem'
@@ -60,7 +60,7 @@ export const ContactItem = observer(function ContactItem(props: ContactItemProps
   const name =
     contact.deleted && !contact.localName && !contact.name && !contact.firstName
       ? t('content.deleted')
-      : ContactsStore.getContactFullName(contact, false, lastNameIsFirst, config.useOriginalName)
+      : getContactFullName(contact, false, lastNameIsFirst, config.useOriginalName)
 
   const select = onAvatarClick && !contact.deleted && !isOfflineGuest ? onAvatarClick : undefined
   const isRefused = config.showCheckmark && isOfflineGuest
@@ -101,8 +101,8 @@ export const ContactItem = observer(function ContactItem(props: ContactItemProps
               size={52}
               icon={contact.accountType === AccountType.Email ? 'at' : undefined}
               firstName={config.useOriginalName || !contact.localName ? contact.firstName : undefined}
-              lastName={ContactsStore.getContactName(contact, config.useOriginalName)}
-              imageSrc={ContactsStore.getContactAvatar(contact, config.useOriginalName)}
+              lastName={getContactName(contact, config.useOriginalName)}
+              imageSrc={getContactAvatar(contact, config.useOriginalName)}
               accountType={contact.accountType}
               gender={contact.gender}
               forcedOnlineStatus={isOnline}

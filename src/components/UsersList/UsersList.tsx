@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import type { TimeZone } from 'src/core/time-zones'
 import type { ShortContact } from 'src/storage/records'
-import { ContactsStore } from 'src/stores/contacts/contacts-store'
+import { getContactFullName } from 'src/stores/contacts/contact-names'
 import { ContactEventPreview } from '../ContactEventPreview/ContactEventPreview'
 import { ContactItem } from '../ContactItem/ContactItem'
 import type { ContactItemConfig } from '../ContactItem/contact-item'
@@ -50,11 +50,7 @@ export const UsersList = observer(function UsersList(props: UsersListProps) {
   const { items, selectedIds, activeId, sortByName, lastNameIsFirst, onReachEnd, className, ...options } = props
   const scroller = useRef<HTMLDivElement>(null)
   const rows = useMemo(
-    () =>
-      buildRows(
-        items,
-        sortByName ? contact => ContactsStore.getContactFullName(contact, false, lastNameIsFirst) : undefined,
-      ),
+    () => buildRows(items, sortByName ? contact => getContactFullName(contact, false, lastNameIsFirst) : undefined),
     [items, sortByName, lastNameIsFirst],
   )
   const selected = useMemo(() => new Set(selectedIds), [selectedIds])

@@ -1,0 +1,28 @@
+import { useDroppable } from '@dnd-kit/core'
+import { SortableContext } from '@dnd-kit/sortable'
+import { type ReactNode, useMemo } from 'react'
+import type { ListType } from 'src/core/record-enums'
+import { flowStrategy } from './flow-strategy'
+
+type Props = {
+  listType: ListType
+  /** The ids of the addressees, in their order. */
+  items: readonly string[]
+  onClick?: () => void
+  children: ReactNode
+  className?: string
+}
+
+/** The area of one list: addressees are dropped on it and sorted in it. */
+// oxlint-disable-next-line mobx/missing-observer -- reads no store
+export function SelectionSortableContext({ listType, items, onClick, children, className }: Props) {
+  const { setNodeRef, node } = useDroppable({ id: listType })
+  const strategy = useMemo(() => flowStrategy(() => node.current?.getBoundingClientRect().right ?? Infinity), [node])
+  return (
+    <SortableContext id={listType} items={[...items]} strategy={strategy}>
+      <div ref={setNodeRef} className={className} onClick={onClick}>
+        {children}
+      </div>
+    </SortableContext>
+  )
+}
