@@ -13,3 +13,19 @@ export function buildIceConfig(host: string, username?: string | null, credentia
     iceServers: username && credential ? [{ urls, username, credential }] : [],
   }
 }
+
+const isLarger = (a: string, b: string) => (a.length === b.length ? a > b : a.length > b.length)
+
+/** Both ends choose the same host, since only the two user ids decide. */
+export function pickTurnHost(userA: string, userB: string, hosts: readonly string[]): string {
+  const firstDigits = Number((isLarger(userA, userB) ? userA : userB).slice(0, 2))
+  return hosts[Math.floor((firstDigits * hosts.length) / 100)]
+}
+
+type Credentials = [username?: string | null, credential?: string | null]
+
+export const buildQmailIceConfig = (userId: string, peerId: string, ...credentials: Credentials) =>
+  buildIceConfig(pickTurnHost(userId, peerId, Environment.turnHostsQmails), ...credentials)
+
+export const buildCallIceConfig = (userId: string, peerId: string, ...credentials: Credentials) =>
+  buildIceConfig(pickTurnHost(userId, peerId, Environment.turnHostsCalls), ...credentials)

@@ -1,21 +1,95 @@
+import { actionBound, computed, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { JobType } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
 import type { JobSender } from '../jobs/job-sender'
 import type { SessionStore } from '../session/session-store'
-import type { Transceiver } from './transceiver'
+import { Transceiver } from './transceiver'
+import { getTransceiverId } from './transceiver-id'
 
-export const getTransceiverId = (deviceId: string, userId: string) => `${deviceId}-${userId}`
+export { getTransceiverId }
 
+/** As the signalling server names the device that speaks, from its registration. */
 type SignalFrom = { userId: string; deviceId: string }
 
-export declare class ConnectionsManager extends BaseStore {
-  oTransceivers: ReadonlyMap<string, Transceiver>
-  readonly cSender: JobSender | null
-  constructor(session: SessionStore)
-  handleExecuteJob(job: Job): void
-  handleMessageDescIn(payload: SignalFrom & { description: RTCSessionDescriptionInit }): void
-  handleMessageIceIn(payload: SignalFrom & { candidate: RTCIceCandidateInit }): void
-  getOrCreateTransceiver(deviceId: string, userId: string, start: boolean): Transceiver
-  removeTransceiver(id: string): void
-  static getTransceiverId(deviceId: string, userId: string): string
+/** The links of a session to other devices. */
+export class ConnectionsManager extends BaseStore {
+  static readonly getTransceiverId = getTransceiverId
+
+  @observableRef accessor oTransceivers: ReadonlyMap<string, Transceiver> = new Map()
+
+  constructor(readonly _session: SessionStore) {
+    super('ConnectionsManager')
+    this.setupReactions(
+      reaction(
+        () => [...this.oTransceivers.values()].filter(({ userId, deviceId }) => this.isBarred({ userId, deviceId })),
+        barred => barred.forEach(transceiver => transceiver.destroy()),
+      ),
+    )
+  }
+
+  /** The one that runs in this session: there is never a second. */
+  @computed get cSender(): JobSender | null {
+    for (const { oSender } of this.oTransceivers.values()) if (oSender) return oSender
+    return null
+  }
+
+  /** Blocked by the user: a person, or one of the user's own devices. */
+  private isBarred({ userId, deviceId }: SignalFrom): boolean {
+    const { contactsStore, devicesStore } = this._session
+    if (userId === this._session.userId) return Boolean(devicesStore?.oDevices.get(deviceId)?.isBlocked)
+    return Boolean(contactsStore?.oBlocks.has(userId))
+  }
+
+  @bind @log('handleExecuteJob', ['job']) handleExecuteJob(job: Job) {
+    const channelId = job.type === JobType.DeliverQmailToExternalUser ? job.receiverId : job.deviceId
+    const channel = this._session.jobsManagerStore.pendingChannels.get(channelId)
+    if (!channel?.cTargetDeviceId || !channel.cTargetUserId) return
+    this.getOrCreateTransceiver(channel.cTargetDeviceId, channel.cTargetUserId, true).createSender(job)
+  }
+
+  @bind @log('handleMessageDescIn', ['payload']) handleMessageDescIn({
+    userId,
+    deviceId,
+    description,
+  }: SignalFrom & { description: RTCSessionDescriptionInit }) {
+    if (this.isBarred({ userId, deviceId })) return
+    const existing = this.oTransceivers.get(getTransceiverId(deviceId, userId))
+    if (existing?.connection.isForsaken(description)) existing.destroy()
+    const transceiver = description.type === 'offer' ? this.getOrCreateTransceiver(deviceId, userId, false) : existing
+    void transceiver?.connection.onRemoteDescription(description)
+  }
+
+  @bind @log('handleMessageIceIn', ['payload']) handleMessageIceIn({
+    userId,
+    deviceId,
+    candidate,
+  }: SignalFrom & { candidate: RTCIceCandidateInit }) {
+    void this.oTransceivers.get(getTransceiverId(deviceId, userId))?.connection.onRemoteCandidate(candidate)
+  }
+
+  @bind getOrCreateTransceiver(deviceId: string, userId: string, start: boolean): Transceiver {
+    const id = getTransceiverId(deviceId, userId)
+    const existing = this.oTransceivers.get(id)
+    if (existing) return existing
+    const transceiver = new Transceiver(deviceId, userId, this._session, start)
+    this.setTransceivers(new Map(this.oTransceivers).set(id, transceiver))
+    return transceiver
+  }
+
+  @bind removeTransceiver(id: string) {
+    const others = new Map(this.oTransceivers)
+    others.delete(id)
+    this.setTransceivers(others)
+  }
+
+  @bind override destroy() {
+    super.destroy()
+    for (const transceiver of this.oTransceivers.values()) transceiver.destroy()
+  }
+
+  @actionBound @log('setTransceivers') setTransceivers(value: ReadonlyMap<string, Transceiver>) {
+    this.oTransceivers = value
+  }
 }

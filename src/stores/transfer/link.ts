@@ -1,8 +1,12 @@
 import type { ConnectionType } from 'src/core/record-enums'
 import type { PeerMessage } from './peer-messages'
 
-/** What a link reports to its owner. */
+/** What a link asks of its owner, and reports to it. */
 export type LinkOwner = {
+  /** The remote device and its user. */
+  readonly id: string
+  readonly deviceId: string
+  readonly userId: string
   onConnectionMessage(data: string | ArrayBuffer): void
   /** A frame went out. */
   startIdleTimer(): void
@@ -15,6 +19,8 @@ export interface Link {
   readonly lastConnectionType: ConnectionType | null
   /** A frame sent while there is no connection is lost. */
   sendMessage(message: PeerMessage | null, binary?: ArrayBuffer): void
+  /** The offer comes from an app that knows nothing of this link: it was started anew, or has given the link up. */
+  isForsaken(offer: RTCSessionDescriptionInit): boolean
   onRemoteDescription(description: RTCSessionDescriptionInit): Promise<void>
   onRemoteCandidate(candidate: RTCIceCandidateInit): Promise<void>
   destroy(): void

@@ -6,6 +6,9 @@ export const DATA_CHANNEL_SLICE_SIZE = 16_384
 /** What is confirmed, and where a broken transfer goes on. */
 export const FILE_SEGMENT_SIZE = 1_048_576
 
+/** An empty file has one empty segment: without any it would never arrive. */
+export const countSegments = (size: number) => Math.max(1, Math.ceil(size / FILE_SEGMENT_SIZE))
+
 /** What travels between two devices; the values are the wire's. */
 export enum PeerMessageType {
   ContactBooks = 'ContactBooks',

@@ -1,26 +1,176 @@
+import { actionBound, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { JobFailReason } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
 import type { JobSender } from '../jobs/job-sender'
 import type { SessionStore } from '../session/session-store'
+import { Connection } from './connection'
+import { RECEIVER, type Receiver, SENDERS } from './exchanges'
 import type { Link } from './link'
+import { type OwnDeviceNews, storeOwnDeviceNews } from './own-device-news'
+import { type PeerMessage, PeerMessageType } from './peer-messages'
+import { readPeerMessage } from './read-peer-message'
+import { getTransceiverId } from './transceiver-id'
 
-export declare class Transceiver extends BaseStore {
+const TRANSCEIVER_CONNECT_TIMEOUT_MS = 20_000
+const TRANSCEIVER_IDLE_TIMEOUT_MS = 60_000
+
+/** One remote device of one user: its link, at most one job that runs over it, and at most one delivery that comes in. */
+export class Transceiver extends BaseStore {
   readonly id: string
-  readonly deviceId: string
-  readonly userId: string
   /** The other device belongs to the same user. */
   readonly internal: boolean
   readonly connection: Link
-  oSender: JobSender | null
-  oReceiver: { destroy(): void } | null
-  constructor(deviceId: string, userId: string, session: SessionStore, start: boolean)
-  createSender(job: Job): void
-  startIdleTimer(): void
-  stopSender(): void
-  errorSender(): Promise<void>
-  timeoutSender(): void
-  completeSender(partially?: boolean): Promise<void>
-  onConnectionMessage(data: string | ArrayBuffer): void
-  setSender(value: JobSender | null): void
-  setReceiver(value: Transceiver['oReceiver']): void
+  connectionTimer: ReturnType<typeof setTimeout> | null
+  idleTimer: ReturnType<typeof setTimeout> | null = null
+  @observableRef accessor oSender: JobSender | null = null
+  @observableRef accessor oReceiver: Receiver | null = null
+
+  constructor(
+    readonly deviceId: string,
+    readonly userId: string,
+    readonly _session: SessionStore,
+    start: boolean,
+  ) {
+    super('Transceiver')
+    this.id = getTransceiverId(deviceId, userId)
+    this.internal = userId === _session.userId
+    this.connection = Transceiver.createLink(this, _session, start)
+    this.connectionTimer = setTimeout(this.destroy, TRANSCEIVER_CONNECT_TIMEOUT_MS)
+    this.startIdleTimer()
+    this.setupReactions(
+      reaction(
+        () => this.connection.cConnected,
+        connected => (connected ? this.stopConnectionTimer() : this.destroy()),
+      ),
+    )
+  }
+
+  /** Tests put a link in memory in its place. */
+  static createLink(owner: Transceiver, session: SessionStore, start: boolean): Link {
+    return new Connection(owner, session, start)
+  }
+
+  private get jobs() {
+    return this._session.jobsManagerStore
+  }
+
+  private stopConnectionTimer() {
+    if (this.connectionTimer !== null) clearTimeout(this.connectionTimer)
+    this.connectionTimer = null
+  }
+
+  @bind startIdleTimer() {
+    if (this.idleTimer !== null) clearTimeout(this.idleTimer)
+    this.idleTimer = this.destroyed ? null : setTimeout(this.destroy, TRANSCEIVER_IDLE_TIMEOUT_MS)
+  }
+
+  @bind @log('createSender', ['job']) createSender(job: Job) {
+    this.oSender?.stop()
+    const Sender = SENDERS[job.type] as new (job: Job, transceiver: Transceiver, session: SessionStore) => JobSender
+    if (Sender && !this.destroyed) this.setSender(new Sender(job, this, this._session))
+  }
+
+  /** The slot stays taken until the end is booked, so that no other job starts before. */
+  private async endSender(book: (sender: JobSender) => Promise<void>) {
+    const sender = this.oSender
+    if (!sender) return
+    sender.destroy()
+    try {
+      await book(sender)
+    } catch (error) {
+      console.error('The end of a job was not stored', sender.job, error)
+    }
+    if (this.oSender === sender) this.setSender(null)
+  }
+
+  @bind @log('stopSender') stopSender() {
+    this.oSender?.destroy()
+    this.setSender(null)
+  }
+
+  @bind @log('timeoutSender') timeoutSender() {
+    this.oSender?.destroy()
+    this.jobs.decreaseTargetQuality(this.id)
+    this.setSender(null)
+  }
+
+  @bind @log('errorSender') errorSender(): Promise<void> {
+    return this.endSender(async ({ job }) => {
+      this.jobs.updateBusy(true)
+      try {
+        await this.jobs.executePostActions(this.jobs.failJob(job, JobFailReason.Error))
+      } finally {
+        this.jobs.updateBusy(false)
+      }
+    })
+  }
+
+  @bind @log('completeSender', ['partially']) completeSender(partially = false): Promise<void> {
+    return this.endSender(async ({ job, cQuality }) => {
+      await this.jobs.finishJob(job, this.internal, partially)
+      this.jobs.updateTargetQuality(this.id, cQuality)
+    })
+  }
+
+  /** Whoever is at the other end may send anything at any moment: what doesn't fit has no effect. */
+  @bind onConnectionMessage(data: string | ArrayBuffer) {
+    if (this.destroyed) return
+    this.startIdleTimer()
+    const message = typeof data === 'string' ? readPeerMessage(data) : data
+    // The other side notices by its time-outs that something failed here.
+    if (message) this.route(message).catch(error => console.error(`${this._id}: a frame had no effect`, error))
+  }
+
+  private async route(message: PeerMessage | ArrayBuffer): Promise<void> {
+    if (message instanceof ArrayBuffer) return this.oReceiver?.onMessage(message)
+    const { type, comSessionId } = message
+    switch (type) {
+      case PeerMessageType.Confirm:
+      case PeerMessageType.MessageResponse:
+        if (comSessionId === this.oSender?.id) await this.oSender.validateResponseMessage(message)
+        return
+      case PeerMessageType.MessageRequest:
+        this.oReceiver?.destroy()
+        this.setReceiver(RECEIVER.make?.(message, this) ?? null)
+        return
+      case PeerMessageType.MessageStatus:
+      case PeerMessageType.ContactBooks:
+      case PeerMessageType.ComAccess:
+        if (this.internal) await this.storeNews(message)
+        return
+      default:
+        if (comSessionId === this.oReceiver?.request.comSessionId) await this.oReceiver.onMessage(message)
+    }
+  }
+  /** Confirmed once it is stored: what is lost on the way to the database is sent again. */
+  private async storeNews(news: OwnDeviceNews) {
+    this.oReceiver?.destroy()
+    this.jobs.updateReceiveLogs(`RECEIVE ${news.type === PeerMessageType.ContactBooks ? 'cb' : JSON.stringify(news)}`)
+    await storeOwnDeviceNews(news, this._session, this.deviceId)
+    this.jobs.updateReceiveLogs('Confirm')
+    this.connection.sendMessage({ comSessionId: news.comSessionId, type: PeerMessageType.Confirm })
+  }
+
+  @bind override destroy() {
+    if (this.destroyed) return
+    super.destroy()
+    this.stopConnectionTimer()
+    this.startIdleTimer()
+    this.connection.destroy()
+    this.oReceiver?.destroy()
+    if (this.oSender && !this.oSender.destroyed) {
+      this.oSender.timeout(true)
+      this.jobs.decreaseTargetQuality(this.id)
+    }
+    this.jobs.connectionsManager.removeTransceiver(this.id)
+  }
+
+  @actionBound @log('setSender') setSender(value: JobSender | null) {
+    this.oSender = value
+  }
+  @actionBound @log('setReceiver') setReceiver(value: Receiver | null) {
+    this.oReceiver = value
+  }
 }

@@ -1,0 +1,236 @@
+import { actionBound, computed, observableRef, reaction, when } from 'mobx'
+import { ConnectionSocketMessage } from 'src/api/socket-messages'
+import { BaseStore } from 'src/core/base-store'
+import { getConnectionType } from 'src/core/connection-type'
+import { bind, log } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
+import { buildQmailIceConfig } from 'src/core/ice-config'
+import type { ConnectionType } from 'src/core/record-enums'
+import type { SessionStore } from '../session/session-store'
+import type { Link, LinkOwner } from './link'
+import { judgeDescription, readFingerprint } from './negotiation'
+import { DATA_CHANNEL_SLICE_SIZE, type PeerMessage } from './peer-messages'
+import { getTransceiverId } from './transceiver-id'
+
+const DATA_CHANNEL_LABEL = 'channel'
+const DATA_CHANNEL_MAX_BUFFERED = 262_144 - DATA_CHANNEL_SLICE_SIZE
+const DATA_CHANNEL_LOW_THRESHOLD = DATA_CHANNEL_MAX_BUFFERED / 2
+/** How long a link waits for the relay's credentials when none are held; without them only direct ways are found. */
+const CREDENTIALS_WAIT_MS = 2000
+
+/** What a connection needs of the session that it serves. */
+export type ConnectionSession = Pick<SessionStore, 'userId' | 'emitSocketMessage' | 'actualizeTurnCredentials'> & {
+  userSettingsStore: Pick<SessionStore['userSettingsStore'], 'oTurnCredentials'>
+}
+
+/** For the debug views. */
+export type ConnectionState = Readonly<{
+  connectionState: string
+  dataChannelState: string | null
+  localDescription: boolean
+  remoteDescription: boolean
+  localCandidates: readonly RTCIceCandidate[]
+  remoteCandidates: readonly RTCIceCandidateInit[]
+}>
+
+/** A data channel to one device of one user, negotiated through the signalling server. */
+export class Connection extends BaseStore implements Link {
+  /** The two ends always differ in this: the one on which it holds gives the channel, and its offer stands. */
+  readonly participantIsPolite: boolean
+  peerConnection: RTCPeerConnection | null = null
+  dataChannel: RTCDataChannel | null = null
+  lastConnectionType: ConnectionType | null = null
+  readonly messagesQueue: (string | ArrayBuffer)[] = []
+  /** Gathered before the other side could know what they belong to; null from then on. */
+  localCandidatesCache: RTCIceCandidate[] | null = []
+  /** Came before the description that they belong to. */
+  private readonly earlyCandidates: RTCIceCandidateInit[] = []
+  private awaitsAnswer: boolean
+  private peerFingerprint: string | null = null
+  /** Negotiation is a sequence: each step waits for the one before. */
+  private steps: Promise<void> = Promise.resolve()
+
+  @observableRef accessor oState: ConnectionState = {
+    connectionState: 'new',
+    dataChannelState: null,
+    localDescription: false,
+    remoteDescription: false,
+    localCandidates: [],
+    remoteCandidates: [],
+  }
+
+  constructor(
+    readonly _owner: LinkOwner,
+    readonly _session: ConnectionSession,
+    start: boolean,
+  ) {
+    super('Connection')
+    this.participantIsPolite = getTransceiverId(Environment.deviceId, _session.userId) > _owner.id
+    this.awaitsAnswer = start
+    this.setupReactions(
+      reaction(
+        () => this.cConnected,
+        connected => {
+          if (connected && this.peerConnection) this.lastConnectionType = getConnectionType(this.peerConnection)
+        },
+      ),
+    )
+    void this.proceed(this.open)
+    if (start) void this.proceed(this.start)
+  }
+
+  @computed get cConnected(): boolean {
+    return this.oState.connectionState === 'connected' && this.oState.dataChannelState === 'open'
+  }
+
+  /** A step that fails is no end: the transceiver's time-out is. */
+  private proceed(step: () => void | Promise<void>): Promise<void> {
+    this.steps = this.steps.then(() => (this.destroyed ? undefined : step())).catch(() => undefined)
+    return this.steps
+  }
+
+  @bind private async open() {
+    const { userId, userSettingsStore } = this._session
+    this._session.actualizeTurnCredentials()
+    const areHeld = () => (userSettingsStore.oTurnCredentials?.expireAt ?? 0) > Date.now()
+    if (!areHeld()) await when(areHeld, { timeout: CREDENTIALS_WAIT_MS }).catch(() => undefined)
+    if (this.destroyed) return
+
+    const { username, password } = userSettingsStore.oTurnCredentials ?? {}
+    const connection = new RTCPeerConnection(buildQmailIceConfig(userId, this._owner.userId, username, password))
+    this.peerConnection = connection
+    connection.onconnectionstatechange = () => this.updateState({ connectionState: connection.connectionState })
+    connection.onicecandidate = ({ candidate }) => candidate && this.handleLocalCandidate(candidate)
+    // Both sides make a channel, so that either one's offer has room for it; one of the two is used.
+    const channel = connection.createDataChannel(DATA_CHANNEL_LABEL)
+    if (this.participantIsPolite) this.setupDataChannel(channel)
+    else connection.ondatachannel = event => this.dataChannel ?? this.setupDataChannel(event.channel)
+  }
+
+  private setupDataChannel(channel: RTCDataChannel) {
+    const updateState = () => this.updateState({ dataChannelState: channel.readyState })
+    this.dataChannel = channel
+    channel.binaryType = 'arraybuffer'
+    channel.bufferedAmountLowThreshold = DATA_CHANNEL_LOW_THRESHOLD
+    channel.onmessage = ({ data }) => this._owner.onConnectionMessage(data)
+    channel.onbufferedamountlow = this.flush
+    channel.onopen = updateState
+    channel.onclosing = updateState
+    channel.onclose = updateState
+    updateState()
+  }
+
+  /** Makes and sends the offer, unless one of the other side came first. */
+  @bind @log('start') async start() {
+    if (!this.awaitsAnswer) return
+    this.updateState({ localCandidates: [], remoteCandidates: [] })
+    await this.describeItself()
+  }
+
+  private async describeItself() {
+    await this.peerConnection!.setLocalDescription()
+    this.updateState({ localDescription: true })
+    this.sendLocalDescription()
+  }
+
+  @bind private sendLocalDescription() {
+    const description = this.peerConnection?.localDescription
+    if (description) this.signal(ConnectionSocketMessage.DescOut, { description })
+  }
+
+  private signal(type: ConnectionSocketMessage, content: object) {
+    const { deviceId, userId } = this._owner
+    this._session.emitSocketMessage({ type, payload: { channel: this._session.userId, deviceId, userId, ...content } })
+  }
+
+  private handleLocalCandidate(candidate: RTCIceCandidate) {
+    this.updateState({ localCandidates: [...this.oState.localCandidates, candidate] })
+    if (this.localCandidatesCache) this.localCandidatesCache.push(candidate)
+    else this.sendLocalCandidate(candidate)
+  }
+
+  @bind private sendLocalCandidate(candidate: RTCIceCandidate) {
+    this.signal(ConnectionSocketMessage.IceOut, { candidate: candidate.toJSON() })
+  }
+
+  isForsaken(offer: RTCSessionDescriptionInit): boolean {
+    if (offer.type !== 'offer' || this.awaitsAnswer || !this.peerFingerprint) return false
+    return readFingerprint(offer) !== this.peerFingerprint
+  }
+
+  /** Judged on arrival, so that what comes next is judged by it; carried out in its turn. */
+  @bind @log('onRemoteDescription') onRemoteDescription(description: RTCSessionDescriptionInit): Promise<void> {
+    const { awaitsAnswer, participantIsPolite: prevails } = this
+    const verdict = judgeDescription({ awaitsAnswer, prevails }, description)
+    if (verdict === 'drop') return Promise.resolve()
+    if (verdict === 'repeatOffer') return this.proceed(this.sendLocalDescription)
+    this.awaitsAnswer = false
+    this.peerFingerprint = readFingerprint(description)
+    return this.proceed(() => this.applyDescription(description))
+  }
+
+  private async applyDescription(description: RTCSessionDescriptionInit) {
+    await this.peerConnection!.setRemoteDescription(description)
+    this.updateState({ remoteDescription: true })
+    if (description.type === 'offer') await this.describeItself()
+    const gathered = this.localCandidatesCache ?? []
+    this.localCandidatesCache = null
+    gathered.forEach(this.sendLocalCandidate)
+    for (const candidate of this.earlyCandidates.splice(0)) await this.addCandidate(candidate)
+  }
+
+  @bind onRemoteCandidate(candidate: RTCIceCandidateInit): Promise<void> {
+    return this.proceed(async () => {
+      this.updateState({ remoteCandidates: [...this.oState.remoteCandidates, candidate] })
+      if (this.peerConnection?.remoteDescription) await this.addCandidate(candidate)
+      else this.earlyCandidates.push(candidate)
+    })
+  }
+
+  /** One that is of no use here must not keep the others out. */
+  private async addCandidate(candidate: RTCIceCandidateInit) {
+    await this.peerConnection?.addIceCandidate(candidate).catch(() => undefined)
+  }
+
+  @bind sendMessage(message: PeerMessage | null, binary?: ArrayBuffer) {
+    const frame = message ? JSON.stringify(message) : binary
+    if (!this.cConnected || !frame) return
+    this.messagesQueue.push(frame)
+    this._owner.startIdleTimer()
+    this.flush()
+  }
+
+  @bind flush() {
+    const channel = this.dataChannel
+    while (channel && this.cConnected && this.messagesQueue.length) {
+      if (channel.bufferedAmount > DATA_CHANNEL_MAX_BUFFERED) return
+      try {
+        channel.send(this.messagesQueue.shift() as string)
+      } catch (error) {
+        console.error('A frame could not be sent', error) // too large for the channel; what waits behind it may pass
+      }
+    }
+  }
+
+  @bind override destroy() {
+    if (this.destroyed) return
+    super.destroy()
+    const { peerConnection, dataChannel } = this
+    if (dataChannel) {
+      for (const event of ['onmessage', 'onbufferedamountlow', 'onopen', 'onclosing', 'onclose'] as const)
+        dataChannel[event] = null
+      dataChannel.close()
+    }
+    if (peerConnection) {
+      for (const event of ['onconnectionstatechange', 'onicecandidate', 'ondatachannel'] as const)
+        peerConnection[event] = null
+      peerConnection.close()
+    }
+    this.dataChannel = null
+    this.messagesQueue.length = 0
+  }
+
+  @actionBound @log('updateState', ['changes']) updateState(changes: Partial<ConnectionState>) {
+    this.oState = { ...this.oState, ...changes }
+  }
+}

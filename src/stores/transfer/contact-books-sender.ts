@@ -1,0 +1,29 @@
+import type { Job } from 'src/storage/records'
+import type { SessionStore } from '../session/session-store'
+import { NoticeSender } from './notice-sender'
+import { type PeerMessage, PeerMessageType } from './peer-messages'
+import type { Transceiver } from './transceiver'
+
+/** All contact books with the ids of their members. */
+export class ContactBooksSender extends NoticeSender {
+  protected readonly noticeName = 'cb'
+
+  constructor(job: Job, transceiver: Transceiver, session: SessionStore) {
+    super('ContactBooksSender', job, transceiver, session)
+  }
+
+  /** From the database: the other device replaces its books by these, and the stores may still be loading theirs. */
+  protected async readNotice(): Promise<PeerMessage> {
+    const { ContactBook, ContactBookMember } = this._session.db
+    const books = [...(await ContactBook.read.all()).values()]
+    const synced = books.map(async book => [
+      book.id,
+      { ...book, membersIds: await ContactBookMember.read.byContactBookId(book.id) },
+    ])
+    return {
+      comSessionId: this.id,
+      type: PeerMessageType.ContactBooks,
+      contactBooks: Object.fromEntries(await Promise.all(synced)),
+    }
+  }
+}

@@ -1,0 +1,11 @@
+import { DeliverStatus } from 'src/core/message-enums'
+import type { MessageReceiverRecord } from 'src/storage/records'
+import type { DeliverStatusesMap } from './peer-messages'
+
+/** How far the delivery of an own message is, for the user's other devices. */
+export const getDeliverStatuses = (receivers: readonly MessageReceiverRecord[]): DeliverStatusesMap =>
+  Object.fromEntries(
+    receivers.flatMap(({ contactId, deliverStatus, deliverTime }) =>
+      contactId ? [[contactId, deliverStatus !== DeliverStatus.Failed && (deliverTime ?? null)]] : [],
+    ),
+  )

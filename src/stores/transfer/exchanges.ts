@@ -1,0 +1,32 @@
+import { JobType } from 'src/core/job-enums'
+import type { Job } from 'src/storage/records'
+import type { JobSender } from '../jobs/job-sender'
+import type { SessionStore } from '../session/session-store'
+import { ComStatusSenderStore } from './com-status-sender'
+import { ContactBooksSender } from './contact-books-sender'
+import { MessageStatusSender } from './message-status-sender'
+import type { PeerMessage, PeerMessageOf, PeerMessageType } from './peer-messages'
+import type { Transceiver } from './transceiver'
+
+/** The answering side of one delivery. */
+export type Receiver = {
+  readonly request: PeerMessageOf<PeerMessageType.MessageRequest>
+  onMessage(message: PeerMessage | ArrayBuffer): void | Promise<void>
+  destroy(): void
+}
+
+type SenderClass<T extends JobType> = new (
+  job: Extract<Job, { type: T }>,
+  transceiver: Transceiver,
+  session: SessionStore,
+) => JobSender
+
+/** What runs a job, by its type. */
+export const SENDERS: { [T in JobType]?: SenderClass<T> } = {
+  [JobType.SyncQmailStatusesToInternalDevice]: MessageStatusSender,
+  [JobType.SyncContactBooksToInternalDevice]: ContactBooksSender,
+  [JobType.SyncComAccessStatus]: ComStatusSenderStore,
+}
+
+/** What answers a request for a delivery. */
+export const RECEIVER: { make?(request: Receiver['request'], transceiver: Transceiver): Receiver } = {}

@@ -1,0 +1,321 @@
+import { actionBound, computed, observableRef } from 'mobx'
+import { bind, log } from 'src/core/decorators'
+import { JobType } from 'src/core/job-enums'
+import { MessageType } from 'src/core/message-enums'
+import { MediaService } from 'src/storage/media-service'
+import type { Job } from 'src/storage/records'
+import { JobSender } from '../jobs/job-sender'
+import { getContentWait, getResponseWait, QUALITY_TIMEOUTS, SEGMENT_TIMEOUTS } from '../jobs/target-quality'
+import type { SessionStore } from '../session/session-store'
+import {
+  buildContent,
+  type FileSendStatus,
+  getDeliverStatuses,
+  getFileHash,
+  isThumb,
+  listItems,
+} from './outgoing-content'
+import {
+  DATA_CHANNEL_SLICE_SIZE,
+  FILE_SEGMENT_SIZE,
+  type MessageContentPayload,
+  type PeerMessage,
+  type PeerMessageOf,
+  PeerMessageType,
+} from './peer-messages'
+import type { Transceiver } from './transceiver'
+
+type MessageJob = Extract<Job, { type: JobType.DeliverQmailToExternalUser | JobType.SyncQmailToInternalDevice }>
+type SegmentReading = { hash: string; segment: number; bytes: Promise<ArrayBuffer | null> }
+
+/** The other side joins and checks a file before it confirms the last segment; so much longer for each one. */
+const JOIN_MS_PER_SEGMENT = 100
+
+const countBytes = (text: string) => new Blob([text]).size
+
+function sliceText(text: string): string[] {
+  const count = Math.ceil(text.length / DATA_CHANNEL_SLICE_SIZE)
+  return Array.from({ length: count }, (_, i) =>
+    text.slice(i * DATA_CHANNEL_SLICE_SIZE, (i + 1) * DATA_CHANNEL_SLICE_SIZE),
+  )
+}
+
+/** Brings one message with its files to another device, and then the message that it links to. */
+export class MessageSender extends JobSender {
+  declare readonly job: MessageJob
+  /** The run carries the job's own message, not the linked one. */
+  original = true
+  childMessageId: string | null = null
+  /** Null once the other side has it. */
+  content: MessageContentPayload | null = null
+  private messageId = ''
+  private reading: SegmentReading | null = null
+  private address: { hash: string; url: string } | null = null
+  private isDurationBooked = false
+  private isPartial = false
+
+  @observableRef accessor oFilesStatuses: readonly FileSendStatus[] = []
+
+  constructor(job: MessageJob, transceiver: Transceiver, session: SessionStore) {
+    super('MessageSender', job, transceiver, session)
+  }
+
+  @computed get cCurrentFile(): FileSendStatus | null {
+    return this.oFilesStatuses.find(({ progress, total, missing }) => progress < total && !missing) ?? null
+  }
+
+  @computed get cProgress(): { cur: number; total: number; progress: number } {
+    const sum = (key: 'progress' | 'total') => this.oFilesStatuses.reduce((all, status) => all + status[key], 0)
+    const [cur, total] = [sum('progress'), sum('total')]
+    return { cur, total, progress: cur ? cur / total : 0 }
+  }
+
+  private get db() {
+    return this._session.db
+  }
+  private get isDelivery() {
+    return this.job.type === JobType.DeliverQmailToExternalUser
+  }
+  private get waits() {
+    return QUALITY_TIMEOUTS[this.initialQuality]
+  }
+
+  private send<T extends PeerMessageType>(type: T, fields: Omit<PeerMessageOf<T>, 'type' | 'comSessionId'>) {
+    this._transceiver.connection.sendMessage({ comSessionId: this.id, type, ...fields } as unknown as PeerMessage)
+  }
+
+  @bind async start() {
+    this.logLine(`Start ${this.initialQuality}`)
+    this.startTimestamp = Date.now()
+    await this.sendRequest(this.job.messageId, false)
+  }
+
+  /** Asks what the other side lacks. */
+  private async sendRequest(messageId: string, child: boolean) {
+    this.logLine(`Reading message ${messageId}${child ? ' (child)' : ''}`)
+    const [message, receivers, files] = await Promise.all([
+      this.db.Message.read.single(messageId),
+      this.db.MessageReceiver.read.byMessageId(messageId),
+      this.db.File.read.byMessageId(messageId),
+    ])
+    if (!message || message.type === MessageType.Deleted) {
+      // The linked message may never have come here; the one that links to it has arrived.
+      if (child) return this.complete(this.isPartial)
+      return this.error(`Message ${messageId} not found in DB.`)
+    }
+    const items = await this.listItems(files)
+    if (this.destroyed) return
+
+    this.messageId = messageId
+    this.original = !child
+    if (!child) this.childMessageId = message.linkedId ?? null
+    const { internal, userId: toUserId } = this._transceiver
+    this.content = buildContent({ message, receivers, files, child }, { ownId: this._session.userId, toUserId })
+    this.setFilesStatuses(items)
+    this.logLine('Request')
+    const filesHashes = items.map(({ hash }) => hash).sort((a, b) => Number(isThumb(a)) - Number(isThumb(b)))
+    this.send(PeerMessageType.MessageRequest, {
+      delegation: this.isDelivery && internal,
+      child,
+      ...(internal && { readStatus: message.read }),
+      ...(internal && !message.senderId && { deliverStatuses: getDeliverStatuses(receivers) }),
+      messageId,
+      filesHashes,
+    })
+    this.openRequestStatus(PeerMessageType.MessageResponse, getResponseWait(this.initialQuality, items.length))
+  }
+
+  private async listItems(files: Awaited<ReturnType<typeof this.db.File.read.byMessageId>>) {
+    const thumbs = await Promise.all(
+      files.map(async ({ dir, hash }) => {
+        const isHere = !!dir && (await this.db.files.isFileExist(dir, `${hash}-thumb`))
+        return isHere ? hash : null
+      }),
+    )
+    return listItems(files, new Set(thumbs.filter(hash => hash !== null)))
+  }
+
+  @bind @log('receiveMessage', ['message']) async handleResponseMessage(message: PeerMessage) {
+    if (message.type === PeerMessageType.MessageResponse) return this.handleResponse(message)
+    if (this.content) this.content = null
+    else this.confirmSegment()
+    await this.sendSegment()
+  }
+
+  private async handleResponse({ content, files }: PeerMessageOf<PeerMessageType.MessageResponse>) {
+    this.logLine(`Content - ${content ? 'YES' : 'NO'}. Files - ${JSON.stringify(files)}`)
+    if (content) this.content = null
+    this.setFilesStatuses(
+      this.oFilesStatuses.map(status => ({
+        ...status,
+        progress: Math.min(files[status.hash] ?? Infinity, status.total),
+      })),
+    )
+    if (this.content) this.sendContent(this.content)
+    else await this.sendSegment()
+  }
+
+  private sendContent(payload: MessageContentPayload) {
+    const text = JSON.stringify(payload)
+    const isWhole = countBytes(text) < DATA_CHANNEL_SLICE_SIZE
+    const slices = isWhole ? [] : sliceText(text)
+    if (isWhole) {
+      this.logLine('Send content')
+      this.send(PeerMessageType.MessageContent, { payload })
+    } else {
+      this.logLine('Send content start')
+      this.send(PeerMessageType.MessageContentStart, {})
+      for (const slice of slices) {
+        this.logLine('Send content slice')
+        this.send(PeerMessageType.MessageContentSlice, { slice })
+      }
+      this.logLine('Send content end')
+      this.send(PeerMessageType.MessageContentEnd, {})
+    }
+    const wait = getContentWait(this.initialQuality, Math.max(1, slices.length), payload.receivers.length)
+    this.openRequestStatus(PeerMessageType.Confirm, wait)
+  }
+
+  private confirmSegment() {
+    const current = this.cCurrentFile
+    if (!current) return
+    const progress = current.progress + 1
+    this.updateStatus(current.hash, { progress })
+    if (!this.isDelivery) return
+    const { chatStore } = this._session
+    const { receiverId } = this.job as Extract<MessageJob, { receiverId: string }>
+    if (progress >= current.total) chatStore.handleFileSendingStopped(receiverId, current.hash)
+    else chatStore.handleFileSegmentSent(receiverId, current.hash, progress)
+  }
+
+  private async sendSegment(): Promise<void> {
+    const current = this.cCurrentFile
+    if (!current) return this.endPass()
+    const { hash, progress: segment, total } = current
+    const name = hash.slice(0, 3)
+    if (!(await this.findAddress(current))) {
+      if (this.destroyed) return
+      this.updateStatus(hash, { missing: true })
+      return this.sendSegment()
+    }
+    const bytes = await this.readSegment(current, segment)
+    if (this.destroyed) return
+    if (!bytes)
+      return this.error(`Failed to read ${segment} segment from ${isThumb(hash) ? 'thumbnail' : 'file'} ${name}`)
+
+    const isLast = segment + 1 === total
+    this.logLine(`Send segment (${segment}/${name})`)
+    this.send(PeerMessageType.FileSegmentStart, { payload: { fileHash: hash, segment, isLast } })
+    for (let offset = 0; offset < bytes.byteLength; offset += DATA_CHANNEL_SLICE_SIZE) {
+      this._transceiver.connection.sendMessage(null, bytes.slice(offset, offset + DATA_CHANNEL_SLICE_SIZE))
+    }
+    this.send(PeerMessageType.FileSegmentEnd, {})
+    const { binaryMessageTimeout } = this.waits
+    // What the other side does with the whole file says nothing about the link.
+    if (isLast && total > 1) {
+      this.openRequestStatus(PeerMessageType.Confirm, binaryMessageTimeout * 4 + total * JOIN_MS_PER_SEGMENT)
+    } else {
+      this.openRequestStatus(PeerMessageType.Confirm, binaryMessageTimeout, SEGMENT_TIMEOUTS, bytes.byteLength)
+    }
+    // The next one is read while this one is on its way.
+    if (!isLast) void this.readSegment(current, segment + 1)
+  }
+
+  /** An address of the item's content; it stays open while its segments are sent. */
+  private async findAddress({ hash, dir }: FileSendStatus): Promise<string | null> {
+    if (this.address?.hash === hash) return this.address.url
+    this.releaseAddress()
+    const directory = dir || (await this.db.File.read.dirByHash(getFileHash(hash)))
+    const url = directory && (await this.db.files.getFileUrl(directory, hash))
+    if (!url) return null
+    if (this.destroyed) URL.revokeObjectURL(url)
+    else this.address = { hash, url }
+    return url
+  }
+
+  private releaseAddress() {
+    if (this.address) URL.revokeObjectURL(this.address.url)
+    this.address = null
+    this.reading = null
+  }
+
+  private readSegment({ hash, total }: FileSendStatus, segment: number): Promise<ArrayBuffer | null> {
+    if (this.reading?.hash === hash && this.reading.segment === segment) return this.reading.bytes
+    const { url } = this.address!
+    const read = async () => {
+      const blob = isThumb(hash)
+        ? await MediaService.getBlobFromUrl(url)
+        : await MediaService.fetchRange(url, segment * FILE_SEGMENT_SIZE, FILE_SEGMENT_SIZE)
+      // A range of nothing can't be read.
+      if (!blob) return total === 1 && (await MediaService.getBlobFromUrl(url))?.size === 0 ? new ArrayBuffer(0) : null
+      return blob.arrayBuffer()
+    }
+    const bytes = read().catch(() => null)
+    this.reading = { hash, segment, bytes }
+    return bytes
+  }
+
+  /** Nothing is left to send of this message. */
+  private async endPass() {
+    const missing = this.oFilesStatuses.filter(status => status.missing)
+    const files = missing.length ? await this.db.File.read.byMessageId(this.messageId) : []
+    const isNew = await Promise.all(
+      missing.map(async ({ hash }) => {
+        const dir = files.find(file => file.hash === getFileHash(hash))?.dir
+        return !!dir && this.db.files.isFileExist(dir, hash)
+      }),
+    )
+    if (this.destroyed) return
+    // It has arrived here meanwhile, and found this job still running.
+    if (isNew.includes(true)) return this.sendRequest(this.messageId, !this.original)
+    if (missing.length) {
+      const names = missing.map(({ hash }) => hash.slice(0, 3)).join(', ')
+      if (await this.isAuthorsDevice()) return this.error(`Files are missing: ${names}`)
+      console.warn(`Job was not fully completed. File "${names}" was not found.`)
+      this.isPartial = true
+    }
+    if (this.original) this.bookDuration()
+    if (this.original && this.childMessageId) return this.sendRequest(this.childMessageId, true)
+    this.complete(this.isPartial)
+  }
+
+  /** Where the message was written, nothing is on its way any more. */
+  private async isAuthorsDevice(): Promise<boolean> {
+    if (!this.original || !this.isDelivery || this.job.deviceId) return false
+    return !(await this.db.Message.read.singleSender(this.messageId))
+  }
+
+  private bookDuration() {
+    const { internal, userId, connection } = this._transceiver
+    if (!this.isDelivery || internal || this.isDurationBooked || !this.startTimestamp) return
+    this.isDurationBooked = true
+    this._session.communicationStore
+      .updateMessageReceiverDeliverDuration(
+        this.job.messageId,
+        userId,
+        connection.lastConnectionType,
+        Date.now() - this.startTimestamp,
+      )
+      .catch(() => undefined)
+  }
+
+  private updateStatus(hash: string, changes: Partial<FileSendStatus>) {
+    this.setFilesStatuses(
+      this.oFilesStatuses.map(status => (status.hash === hash ? { ...status, ...changes } : status)),
+    )
+  }
+
+  @bind override destroy() {
+    if (this.destroyed) return
+    const current = this.cCurrentFile
+    super.destroy()
+    this.releaseAddress()
+    if (current && 'receiverId' in this.job) {
+      this._session.chatStore.handleFileSendingStopped(this.job.receiverId, current.hash)
+    }
+  }
+
+  @actionBound private setFilesStatuses(value: readonly FileSendStatus[]) {
+    this.oFilesStatuses = value
+  }
+}

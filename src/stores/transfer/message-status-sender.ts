@@ -1,0 +1,40 @@
+import type { JobType } from 'src/core/job-enums'
+import type { Job } from 'src/storage/records'
+import type { SessionStore } from '../session/session-store'
+import { getDeliverStatuses } from './deliver-statuses'
+import { NoticeSender } from './notice-sender'
+import { type PeerMessage, PeerMessageType } from './peer-messages'
+import type { Transceiver } from './transceiver'
+
+type StatusesJob = Extract<Job, { type: JobType.SyncQmailStatusesToInternalDevice }>
+
+/** Whether a message is read, and how far its delivery is. */
+export class MessageStatusSender extends NoticeSender {
+  declare readonly job: StatusesJob
+  protected readonly noticeName = 'status'
+
+  constructor(job: StatusesJob, transceiver: Transceiver, session: SessionStore) {
+    super('MessageStatusSender', job, transceiver, session)
+  }
+
+  protected async readNotice(): Promise<PeerMessage | null> {
+    const { messageId } = this.job
+    const { Message, MessageReceiver } = this._session.db
+    const [message, receivers] = await Promise.all([
+      Message.read.single(messageId),
+      MessageReceiver.read.byMessageId(messageId),
+    ])
+    if (!message) {
+      this.error(`Message ${messageId} not found in DB.`)
+      return null
+    }
+    return {
+      comSessionId: this.id,
+      type: PeerMessageType.MessageStatus,
+      messageId,
+      readStatus: message.read,
+      // Another user's message is delivered by that user.
+      deliverStatuses: message.senderId ? undefined : getDeliverStatuses(receivers),
+    }
+  }
+}

@@ -1,0 +1,58 @@
+import { THUMB_SUFFIX } from 'src/core/file-types'
+import { DeliverStatus } from 'src/core/message-enums'
+import { ListType } from 'src/core/record-enums'
+import type { FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
+import { countSegments, type DeliverStatusesMap, type MessageContentPayload } from './peer-messages'
+
+export type FileSendStatus = {
+  /** Content hash; a thumbnail's ends in "-thumb". */
+  hash: string
+  dir: string
+  /** Segments that the other side has. */
+  progress: number
+  total: number
+  /** It isn't on this device now; it may still be on its way. */
+  missing?: boolean
+}
+
+type Content = { message: MessageRecord; receivers: MessageReceiverRecord[]; files: FileRecord[]; child: boolean }
+type Sending = { ownId: string; toUserId: string }
+
+export const isThumb = (itemHash: string) => itemHash.endsWith(THUMB_SUFFIX)
+export const getFileHash = (itemHash: string) =>
+  isThumb(itemHash) ? itemHash.slice(0, -THUMB_SUFFIX.length) : itemHash
+
+/** How far the user's own message has come, for the user's other devices. */
+export const getDeliverStatuses = (receivers: readonly MessageReceiverRecord[]): DeliverStatusesMap =>
+  Object.fromEntries(
+    receivers.flatMap(({ contactId, deliverStatus, deliverTime }) =>
+      contactId ? [[contactId, deliverStatus === DeliverStatus.Failed ? false : (deliverTime ?? null)]] : [],
+    ),
+  )
+
+/** What goes to the other device. Nobody learns who else got a blind copy. */
+export function buildContent({ message, receivers, files, child }: Content, sending: Sending): MessageContentPayload {
+  const { ownId, toUserId } = sending
+  const { savedAt: _, draft: __, read: ___, ...content } = message
+  const isVisible = ({ listType, contactId }: MessageReceiverRecord) =>
+    listType !== ListType.Bcc || toUserId === ownId || contactId === toUserId
+  return {
+    child,
+    message: { ...content, senderId: message.senderId ?? ownId },
+    receivers: receivers
+      .filter(isVisible)
+      .map(({ listType, contactId, email }) => (contactId ? { listType, contactId } : { listType, email })),
+    files: files.map(({ dir: _dir, messageId: _messageId, attachmentType: _type, ...file }) => file),
+  }
+}
+
+/** Each content once; thumbnails go first, so that something is seen soon. */
+export function listItems(files: readonly FileRecord[], thumbs: ReadonlySet<string>): FileSendStatus[] {
+  const contents = [...new Map(files.map(file => [file.hash, file])).values()]
+  return [
+    ...contents
+      .filter(({ hash }) => thumbs.has(hash))
+      .map(({ hash, dir }) => ({ hash: hash + THUMB_SUFFIX, dir, progress: 0, total: 1 })),
+    ...contents.map(({ hash, dir, size }) => ({ hash, dir, progress: 0, total: countSegments(size) })),
+  ]
+}

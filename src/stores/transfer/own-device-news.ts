@@ -1,0 +1,24 @@
+import { KeyedQueue } from 'src/core/keyed-queue'
+import type { SessionStore } from '../session/session-store'
+import { type PeerMessageOf, PeerMessageType } from './peer-messages'
+
+type NewsType = PeerMessageType.MessageStatus | PeerMessageType.ContactBooks | PeerMessageType.ComAccess
+export type OwnDeviceNews = { [T in NewsType]: PeerMessageOf<T> }[NewsType]
+
+const STORE: { [T in NewsType]: (news: PeerMessageOf<T>, session: SessionStore, deviceId: string) => Promise<void> } = {
+  [PeerMessageType.MessageStatus]: ({ messageId, readStatus, deliverStatuses }, { communicationStore }, deviceId) =>
+    communicationStore.updateReceivedMessageStatuses(messageId, readStatus, deliverStatuses, deviceId),
+  [PeerMessageType.ContactBooks]: ({ contactBooks }, { contactBooksManagerStore }) =>
+    contactBooksManagerStore.replaceAll(contactBooks),
+  [PeerMessageType.ComAccess]: ({ contactId }, { communicationStore }) =>
+    communicationStore.updateComRequest(contactId),
+}
+
+/** Several devices may send at once, and one that waited too long sends again: what they say is stored in turn. */
+const queue = new KeyedQueue()
+
+export const storeOwnDeviceNews = (news: OwnDeviceNews, session: SessionStore, deviceId: string): Promise<void> =>
+  queue.run(session.userId, () => {
+    const store = STORE[news.type] as (news: OwnDeviceNews, session: SessionStore, deviceId: string) => Promise<void>
+    return store(news, session, deviceId)
+  })

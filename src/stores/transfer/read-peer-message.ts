@@ -1,0 +1,206 @@
+import { SopClassType } from 'src/core/dicom-kinds'
+import { ThumbKind } from 'src/core/file-types'
+import { ComAccessStage, MessageType } from 'src/core/message-enums'
+import { CallHistoryEventType, ListType } from 'src/core/record-enums'
+import { DATA_CHANNEL_SLICE_SIZE, type MessageContentPayload, type PeerMessage, PeerMessageType } from './peer-messages'
+
+/** Answers the value as a message of this system may hold it, without unknown fields; anything else it throws out. */
+type Read<T> = (value: unknown) => T
+
+function demand(holds: boolean): asserts holds {
+  if (!holds) throw new TypeError('No message of this system')
+}
+
+const ofType =
+  <T>(type: 'string' | 'boolean'): Read<T> =>
+  value => {
+    demand(typeof value === type)
+    return value as T
+  }
+const text = ofType<string>('string')
+const flag = ofType<boolean>('boolean')
+
+const number: Read<number> = value => {
+  demand(Number.isFinite(value))
+  return value as number
+}
+/** A time or a duration. */
+const time: Read<number> = value => {
+  demand(number(value) >= 0)
+  return value as number
+}
+/** A size, a number of things, or a place in a row. */
+const count: Read<number> = value => {
+  demand(Number.isSafeInteger(value) && (value as number) >= 0)
+  return value as number
+}
+
+const matching =
+  (pattern: RegExp): Read<string> =>
+  value => {
+    demand(pattern.test(text(value)))
+    return value as string
+  }
+const uuid = matching(/^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/)
+/** Of a message or one of its files; a note to oneself has a twin whose ids begin with "SI-". */
+const itemId = matching(/^(SI-)?[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/)
+const userId = matching(/^(\d{16}|\d{20})$/)
+const fileHash = matching(/^[\da-f]{64}$/)
+const itemHash = matching(/^[\da-f]{64}(-thumb)?$/)
+
+const oneOf =
+  <T extends string | number>(values: Record<string, T | string>): Read<T> =>
+  value => {
+    // An enum of numbers also holds its names, each under its number.
+    demand(Object.entries(values).some(([name, item]) => item === value && Number.isNaN(Number(name))))
+    return value as T
+  }
+
+const optional =
+  <T>(read: Read<T>): Read<T | undefined> =>
+  value =>
+    value === undefined || value === null ? undefined : read(value)
+
+const list =
+  <T>(read: Read<T>): Read<T[]> =>
+  value => {
+    demand(Array.isArray(value))
+    return value.map(read)
+  }
+
+const readFields = (value: unknown) => {
+  demand(typeof value === 'object' && value !== null && !Array.isArray(value))
+  return value as Record<string, unknown>
+}
+
+const mapOf =
+  <T>(key: Read<string>, read: Read<T>): Read<Record<string, T>> =>
+  value =>
+    Object.fromEntries(Object.entries(readFields(value)).map(([name, item]) => [key(name), read(item)]))
+
+const record =
+  <F extends Record<string, Read<unknown>>>(fields: F): Read<{ [K in keyof F]: ReturnType<F[K]> }> =>
+  value => {
+    const source = readFields(value)
+    const entries = Object.entries(fields).flatMap(([name, read]) => {
+      const field = read(Object.hasOwn(source, name) ? source[name] : undefined)
+      return field === undefined ? [] : [[name, field]]
+    })
+    return Object.fromEntries(entries)
+  }
+
+const deliverStatuses = optional(
+  mapOf(userId, value => (value === null || value === false ? (value as null | false) : time(value))),
+)
+
+const callHistory = mapOf(
+  matching(/^(local|\d{16}|\d{20})$/),
+  list(record({ type: oneOf<CallHistoryEventType>(CallHistoryEventType), time })),
+)
+
+const dicomMetadata = record({
+  patientName: optional(text),
+  patientBirthDate: optional(number),
+  patientSex: optional(text),
+  studyId: text,
+  studyDate: optional(number),
+  studyDescription: optional(text),
+  seriesId: text,
+  seriesDescription: optional(text),
+  seriesNumber: optional(text),
+  seriesLength: count,
+  seriesDate: optional(number),
+  modality: text,
+  sopClassId: text,
+  sopClassType: oneOf<SopClassType>(SopClassType),
+  institutionName: optional(text),
+  accessionNumber: optional(text),
+})
+
+const readContent: Read<MessageContentPayload> = record({
+  child: flag,
+  message: record({
+    id: itemId,
+    type: oneOf<MessageType>(MessageType),
+    senderId: userId,
+    createdAt: time,
+    linkedId: optional(itemId),
+    child: optional(flag),
+    subtype: optional(count),
+    eHtml: optional(text),
+    eSize: optional(count),
+    cCallId: optional(uuid),
+    cDuration: optional(time),
+    cDeclined: optional(flag),
+    cHistory: optional(callHistory),
+    caStage: optional(oneOf<ComAccessStage>(ComAccessStage)),
+  }),
+  receivers: list(record({ listType: oneOf<ListType>(ListType), contactId: optional(userId), email: optional(text) })),
+  files: list(
+    record({
+      id: itemId,
+      type: text,
+      name: text,
+      size: count,
+      hash: fileHash,
+      thumb: oneOf<ThumbKind>(ThumbKind),
+      info: optional(record({ isAudioRecordedInQuorl: optional(flag), audioHasThumb: optional(flag) })),
+      dicomMetadata: optional(dicomMetadata),
+    }),
+  ),
+})
+
+const contactBook = record({ id: uuid, name: text, icon: count, position: count, membersIds: list(userId) })
+
+type Fields<T extends PeerMessageType> = Omit<Extract<PeerMessage, { type: T }>, 'type' | 'comSessionId'>
+
+const FIELDS: { [T in PeerMessageType]: Read<Fields<T>> } = {
+  [PeerMessageType.MessageRequest]: record({
+    delegation: flag,
+    child: flag,
+    readStatus: optional(flag),
+    deliverStatuses,
+    messageId: itemId,
+    filesHashes: list(itemHash),
+  }),
+  [PeerMessageType.MessageResponse]: record({ content: flag, files: mapOf(itemHash, count) }),
+  [PeerMessageType.MessageContent]: record({ payload: readContent }),
+  [PeerMessageType.MessageContentStart]: record({}),
+  [PeerMessageType.MessageContentSlice]: record({
+    slice: value => {
+      demand(text(value).length <= DATA_CHANNEL_SLICE_SIZE)
+      return value as string
+    },
+  }),
+  [PeerMessageType.MessageContentEnd]: record({}),
+  [PeerMessageType.FileSegmentStart]: record({
+    payload: record({ fileHash: itemHash, segment: count, isLast: flag }),
+  }),
+  [PeerMessageType.FileSegmentEnd]: record({}),
+  [PeerMessageType.Confirm]: record({}),
+  [PeerMessageType.MessageStatus]: record({ messageId: itemId, readStatus: flag, deliverStatuses }),
+  [PeerMessageType.ContactBooks]: record({ contactBooks: mapOf(uuid, contactBook) }),
+  [PeerMessageType.ComAccess]: record({ contactId: userId }),
+}
+
+const readHead = record({ comSessionId: uuid, type: oneOf<PeerMessageType>(PeerMessageType) })
+
+const orNull = <T>(read: () => T): T | null => {
+  try {
+    return read()
+  } catch {
+    return null
+  }
+}
+
+/** Null for a text that is no message of this system: whoever is at the other end may send anything. */
+export const readPeerMessage = (frame: string): PeerMessage | null =>
+  orNull(() => {
+    const value: unknown = JSON.parse(frame)
+    const head = readHead(value)
+    return { ...FIELDS[head.type](value), ...head } as PeerMessage
+  })
+
+/** Content that came in slices, once they are joined. */
+export const readMessageContent = (joined: string): MessageContentPayload | null =>
+  orNull(() => readContent(JSON.parse(joined)))
