@@ -19,6 +19,25 @@ export const contactBookTable = (sql: Sql) => ({
       return new Map(rows.map(row => [row.id, ContactBook.rowToObject(row)]))
     },
   },
+  /** Leaves out a book that is gone. */
+  update: ({ id, name, icon, position }: ContactBookData) =>
+    write(
+      sql,
+      'PrivateSQL.ContactBook.update',
+      'UPDATE ContactBook SET name = ?, icon = ?, position = ? WHERE id = ?',
+      [name, icon, position, id],
+    ),
+  /** These books with their members take the place of all others, or nothing changes. */
+  replaceAll: async (books: (ContactBookData & { membersIds: string[] })[]) => {
+    await sql.executeTransaction('PrivateSQL.ContactBook.replaceAll', [
+      { statement: 'DELETE FROM ContactBookMember' },
+      { statement: 'DELETE FROM ContactBook' },
+      ...books.flatMap(({ membersIds, ...book }) => [
+        insertRow('ContactBook', ContactBook.objectToRow(book)),
+        ...membersIds.map(id => insertRow('ContactBookMember', { contactBookId: book.id, contactId: id })),
+      ]),
+    ])
+  },
   delete: async (id: string) => {
     await sql.executeTransaction(
       '[PrivateSQL.ContactBookMember.delete.byContactBookId, PrivateSQL.ContactBook.delete]',

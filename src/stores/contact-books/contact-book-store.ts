@@ -1,17 +1,97 @@
+import { actionBound, observable, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { validateUserId } from 'src/core/user-id'
 import type { ContactBookData } from 'src/storage/records'
 import type { SearchContact } from '../contacts/contacts-store'
 import type { SessionStore } from '../session/session-store'
+import { LoadedContacts } from './loaded-contacts'
 
-export declare class ContactBookStore extends BaseStore {
-  oData: ContactBookData
-  oMembers: ReadonlyMap<string, SearchContact>
-  oBusy: boolean
-  constructor(data: ContactBookData, session: SessionStore)
-  initialize(): Promise<void>
-  update(icon: number, name: string): Promise<void>
-  move(position: number): Promise<void>
-  createMember(contactId: string): Promise<void>
-  deleteMember(contactId: string): Promise<void>
-  updateContacts(ids?: readonly string[]): Promise<void>
+/** One contact book and its members. A book that was deleted or replaced meanwhile writes nothing any more. */
+export class ContactBookStore extends BaseStore {
+  @observableRef accessor oData: ContactBookData
+  /** A member is being added or removed. */
+  @observable accessor oBusy = false
+  private readonly members: LoadedContacts
+
+  constructor(
+    data: ContactBookData,
+    readonly _session: SessionStore,
+  ) {
+    super(`ContactBook-${data.id}`)
+    this.oData = data
+    this.members = new LoadedContacts(_session.contactsStore.getLocalSearchContact)
+    this.initialize().catch(() => undefined)
+  }
+
+  get oMembers(): ReadonlyMap<string, SearchContact> {
+    return this.members.contacts
+  }
+
+  private get table() {
+    return this._session.db.ContactBookMember
+  }
+
+  @bind @log('initialize') async initialize(): Promise<void> {
+    await this.members.reset(await this.table.read.byContactBookId(this.oData.id))
+  }
+
+  @bind @log('update', ['icon', 'name']) update(icon: number, name: string): Promise<void> {
+    return this.change({ icon, name })
+  }
+
+  @bind @log('move', ['position']) move(position: number): Promise<void> {
+    return this.change({ position })
+  }
+
+  private async change(changes: Partial<ContactBookData>) {
+    if (this.destroyed) return
+    const [before, after] = [this.oData, { ...this.oData, ...changes }]
+    this.setData(after)
+    try {
+      await this._session.db.ContactBook.update(after)
+    } catch (error) {
+      if (this.oData === after) this.setData(before)
+      throw error
+    }
+  }
+
+  @bind @log('createMember', ['contactId']) createMember(contactId: string): Promise<void> {
+    return this.whileBusy(async () => {
+      if (!validateUserId(contactId)) return
+      await this._session.contactsStore.saveContact(contactId)
+      if (this.destroyed) return
+      await this.table.create(this.oData.id, contactId)
+      await this.members.load([contactId])
+    })
+  }
+
+  @bind @log('deleteMember', ['contactId']) deleteMember(contactId: string): Promise<void> {
+    return this.whileBusy(async () => {
+      await this.table.delete.single(this.oData.id, contactId)
+      this.members.remove([contactId])
+    })
+  }
+
+  private async whileBusy(work: () => Promise<void>) {
+    if (this.oBusy || this.destroyed) return
+    this.setBusy(true)
+    try {
+      await work()
+    } finally {
+      this.setBusy(false)
+    }
+  }
+
+  @bind @log('updateContacts', ['ids']) async updateContacts(ids?: readonly string[]): Promise<void> {
+    const changed = ids ? ids.filter(this.members.has) : [...this.oMembers.keys()]
+    if (changed.length) await this.members.load(changed)
+  }
+
+  @actionBound @log('setData', ['value']) setData(value: ContactBookData) {
+    this.oData = value
+  }
+  @actionBound @log('setBusy', ['value']) setBusy(value: boolean) {
+    this.oBusy = value
+  }
 }

@@ -1,45 +1,241 @@
+import { actionBound, computed, observable, observableRef, reaction, when } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { KeyedQueue } from 'src/core/keyed-queue'
 import type { ContactBookData } from 'src/storage/records'
 import type { SearchContact } from '../contacts/contacts-store'
 import type { SessionStore } from '../session/session-store'
-import type { ContactBookStore } from './contact-book-store'
+import { ContactBookStore } from './contact-book-store'
+import { LoadedContacts } from './loaded-contacts'
+import { readSyncedBooks, type SyncedContactBook } from './synced-books'
 
-/** A contact book as it travels to the user's other devices. */
-export type SyncedContactBook = ContactBookData & { membersIds: string[] }
+export type { SyncedContactBook } from './synced-books'
+
+/** Icon n is drawn by the style class "cb-icon-n". */
+export const CONTACT_BOOK_ICONS_COUNT = 78
+export const MAX_CONTACT_BOOKS = 7
+
+const DEFAULT_CONTACT_BOOKS = [
+  { name: 'Business', icon: 77 },
+  { name: 'Private', icon: 76 },
+  { name: 'Medical', icon: 78 },
+]
 
 /** Ids of contacts whose chats came, changed or went. */
 export type ContactChanges = { create?: readonly string[]; update?: readonly string[]; delete?: readonly string[] }
 
-export declare class ContactBooksManager extends BaseStore {
-  oChats: ReadonlyMap<string, SearchContact>
-  oContactBooks: ReadonlyMap<string, ContactBookStore>
-  oActiveContactBookId: string | null
-  oEditContactBookId: string | true | null
-  oDeleteContactBookId: string | null
-  oShowSyncModal: boolean
-  oDeleteContactId: string | null
-  readonly cCanCreateContactBook: boolean
-  readonly cSortedContactBooks: readonly ContactBookStore[]
-  readonly cActiveContactBook: ContactBookStore | null
-  constructor(session: SessionStore)
-  initialize(): Promise<void>
-  initializeChats(): Promise<void>
-  initializeContactBooks(): Promise<void>
-  create(icon: number, name: string): Promise<void>
-  confirmEdit(icon: number, name: string): Promise<void>
-  cancelEdit(): void
-  confirmDelete(): Promise<void>
-  cancelDelete(): void
-  updatePosition(oldPosition: number, newPosition: number): Promise<void>
-  replaceAll(contactBooks: Readonly<Record<string, SyncedContactBook>>): Promise<void>
-  handleUpdatedContacts(changes?: ContactChanges): Promise<void>
-  openSync(): void
-  closeSync(): void
-  setDeleteContactId(id: string | null): void
-  confirmDeleteContactFromAll(): Promise<void>
-  cancelDeleteContactFromAll(): void
-  setActiveContactBookId(id: string | null): void
-  setEditContactBookId(id: string | true | null): void
-  setDeleteContactBookId(id: string | null): void
-  static moveArrayElement<T>(list: readonly T[], from: number, to: number): T[]
+/** The contact books of a user, and everybody whom the user has a chat with. */
+export class ContactBooksManager extends BaseStore {
+  @observableRef accessor oContactBooks: ReadonlyMap<string, ContactBookStore> = new Map()
+  @observable accessor oActiveContactBookId: string | null = null
+  /** True while a new book is being named. */
+  @observable accessor oEditContactBookId: string | true | null = null
+  /** These two wait for a confirmation. */
+  @observable accessor oDeleteContactBookId: string | null = null
+  @observable accessor oDeleteContactId: string | null = null
+  @observable accessor oShowSyncModal = false
+
+  private readonly chats: LoadedContacts
+  private readonly changes = new KeyedQueue()
+
+  constructor(readonly _session: SessionStore) {
+    super('ContactBooksManager')
+    this.chats = new LoadedContacts(_session.contactsStore.getLocalSearchContact)
+    this.setupReactions(
+      reaction(
+        () => (this.cActiveContactBook ? null : this.cSortedContactBooks[0]?.oData.id),
+        firstId => firstId && this.setActiveContactBookId(firstId),
+      ),
+    )
+  }
+
+  get oChats(): ReadonlyMap<string, SearchContact> {
+    return this.chats.contacts
+  }
+
+  @computed get cCanCreateContactBook(): boolean {
+    return this.oContactBooks.size < MAX_CONTACT_BOOKS
+  }
+
+  @computed get cSortedContactBooks(): readonly ContactBookStore[] {
+    return [...this.oContactBooks.values()].sort((a, b) => a.oData.position - b.oData.position)
+  }
+
+  @computed get cActiveContactBook(): ContactBookStore | null {
+    return this.oContactBooks.get(this.oActiveContactBookId ?? '') ?? null
+  }
+
+  private get table() {
+    return this._session.db.ContactBook
+  }
+
+  @bind @log('initialize') async initialize(): Promise<void> {
+    await Promise.all([this.initializeChats(), this.initializeContactBooks()])
+  }
+
+  @bind @log('initializeChats') async initializeChats(): Promise<void> {
+    await this.chats.reset(await this._session.db.Chat.read.allContactsIds())
+  }
+
+  @bind @log('initializeContactBooks') initializeContactBooks(): Promise<void> {
+    return this.inTurn(this.loadBooks)
+  }
+
+  /** Books come and go one change at a time, so that none is shown that the database doesn't hold. */
+  private inTurn(work: () => Promise<void>) {
+    return this.changes.run('', async () => {
+      if (!this.destroyed) await work()
+    })
+  }
+
+  @bind private async loadBooks() {
+    const stored = await this.table.read.all()
+    this.showBooks([...stored.values()].map(data => new ContactBookStore(data, this._session)))
+    if (!stored.size) for (const { icon, name } of DEFAULT_CONTACT_BOOKS) await this.addBook(icon, name)
+  }
+
+  private async addBook(icon: number, name: string) {
+    if (!this.cCanCreateContactBook) return
+    const data: ContactBookData = { id: crypto.randomUUID(), name, icon, position: this.oContactBooks.size }
+    await this.table.createUpdate(data)
+    this.showBooks([...this.oContactBooks.values(), new ContactBookStore(data, this._session)])
+  }
+
+  private showBooks(books: ContactBookStore[]) {
+    for (const book of this.oContactBooks.values()) if (!books.includes(book)) book.destroy()
+    this.setContactBooks(new Map(books.map(book => [book.oData.id, book])))
+  }
+
+  @bind @log('create', ['icon', 'name']) async create(icon: number, name: string): Promise<void> {
+    await this.inTurn(() => this.addBook(icon, name))
+    this.cancelEdit()
+  }
+
+  @bind @log('confirmEdit', ['icon', 'name']) async confirmEdit(icon: number, name: string): Promise<void> {
+    const id = this.oEditContactBookId
+    this.cancelEdit()
+    if (id === true) await this.create(icon, name)
+    else if (id) await this.oContactBooks.get(id)?.update(icon, name)
+  }
+
+  @bind @log('cancelEdit') cancelEdit() {
+    this.setEditContactBookId(null)
+  }
+
+  @bind @log('confirmDelete') async confirmDelete(): Promise<void> {
+    const id = this.oDeleteContactBookId
+    if (!id) return
+    this.cancelDelete()
+    await this.inTurn(async () => {
+      await this.table.delete(id)
+      const left = this.cSortedContactBooks.filter(({ oData }) => oData.id !== id)
+      this.showBooks(left)
+      await this.number(left)
+    })
+  }
+
+  @bind @log('cancelDelete') cancelDelete() {
+    this.setDeleteContactBookId(null)
+  }
+
+  @bind @log('updatePosition', ['oldPosition', 'newPosition']) async updatePosition(
+    oldPosition: number,
+    newPosition: number,
+  ): Promise<void> {
+    if (oldPosition === newPosition) return
+    await this.number(ContactBooksManager.moveArrayElement(this.cSortedContactBooks, oldPosition, newPosition))
+  }
+
+  private async number(books: readonly ContactBookStore[]) {
+    await Promise.all(books.map(async (book, i) => book.oData.position !== i && book.move(i)))
+  }
+
+  /** Takes over the books of another device, all of them or none. Members not known yet are fetched afterwards. */
+  @bind @log('replaceAll', ['contactBooks']) replaceAll(
+    contactBooks: Readonly<Record<string, SyncedContactBook>>,
+  ): Promise<void> {
+    return this.inTurn(async () => {
+      await this.table.replaceAll(readSyncedBooks(contactBooks))
+      // Before the new ones are read: what the old ones still wrote would be missing there.
+      for (const book of this.oContactBooks.values()) book.destroy()
+      await this.loadBooks()
+    })
+  }
+
+  /** The books as another device gets them; read from the database, since members may still be on their way here. */
+  @bind @log('getSyncedContactBooks') async getSyncedContactBooks(): Promise<Record<string, SyncedContactBook>> {
+    const books = [...(await this.table.read.all()).values()].map(async book => {
+      const membersIds = await this._session.db.ContactBookMember.read.byContactBookId(book.id)
+      return [book.id, { ...book, membersIds }] as const
+    })
+    return Object.fromEntries(await Promise.all(books))
+  }
+
+  /** Reads anew what is shown of these contacts; of all without `changes`. */
+  @bind @log('handleUpdatedContacts', ['changes']) async handleUpdatedContacts(
+    changes?: ContactChanges,
+  ): Promise<void> {
+    const books = [...this.oContactBooks.values()]
+    if (!changes) {
+      await Promise.all([this.initializeChats(), ...books.map(book => book.updateContacts())])
+      return
+    }
+    const { create = [], update = [], delete: deleted = [] } = changes
+    this.chats.remove(deleted)
+    const changed = [...create, ...update.filter(this.chats.has)].filter(id => !deleted.includes(id))
+    const everybody = [...create, ...update, ...deleted]
+    await Promise.all([this.chats.load(changed), ...books.map(book => book.updateContacts(everybody))])
+  }
+
+  @bind @log('openSync') openSync() {
+    this.setShowSyncModal(true)
+  }
+  @bind @log('closeSync') closeSync() {
+    this.setShowSyncModal(false)
+  }
+
+  /** A book that is just changing is waited for: the contact has to leave all of them. */
+  @bind @log('confirmDeleteContactFromAll') async confirmDeleteContactFromAll(): Promise<void> {
+    const id = this.oDeleteContactId
+    if (!id) return
+    const books = [...this.oContactBooks.values()].map(async book => {
+      await when(() => !book.oBusy)
+      await book.deleteMember(id)
+    })
+    await Promise.all(books)
+    this.cancelDeleteContactFromAll()
+  }
+
+  @bind @log('cancelDeleteContactFromAll') cancelDeleteContactFromAll() {
+    this.setDeleteContactId(null)
+  }
+
+  @bind override destroy() {
+    for (const book of this.oContactBooks.values()) book.destroy()
+    super.destroy()
+  }
+
+  @actionBound @log('setContactBooks') setContactBooks(value: ReadonlyMap<string, ContactBookStore>) {
+    this.oContactBooks = value
+  }
+  @actionBound @log('setActiveContactBookId', ['id']) setActiveContactBookId(id: string | null) {
+    this.oActiveContactBookId = id
+  }
+  @actionBound @log('setEditContactBookId', ['id']) setEditContactBookId(id: string | true | null) {
+    this.oEditContactBookId = id
+  }
+  @actionBound @log('setDeleteContactBookId', ['id']) setDeleteContactBookId(id: string | null) {
+    this.oDeleteContactBookId = id
+  }
+  @actionBound @log('setDeleteContactId', ['id']) setDeleteContactId(id: string | null) {
+    this.oDeleteContactId = id
+  }
+  @actionBound @log('setShowSyncModal', ['value']) setShowSyncModal(value: boolean) {
+    this.oShowSyncModal = value
+  }
+
+  static moveArrayElement<T>(list: readonly T[], from: number, to: number): T[] {
+    const others = list.toSpliced(from, 1)
+    return others.toSpliced(to, 0, list[from])
+  }
 }
