@@ -3,6 +3,7 @@ import type { PanelId } from 'src/core/panel-id'
 import type { AuthStore } from 'src/stores/auth/auth-store'
 import type { DevicesStore } from 'src/stores/devices/devices-store'
 import type { RootStore } from 'src/stores/root-store'
+import type { SearchManager } from 'src/stores/search/search-manager'
 import type { SessionStore } from 'src/stores/session/session-store'
 
 export const RootContext = createContext<RootStore | null>(null)
@@ -18,6 +19,15 @@ export const PanelContext = createContext<PanelId | null>(null)
  * (a callback ref): a dialog that is open from the panel's first render on moves into it then.
  */
 export const PanelModalPortalContext = createContext<HTMLElement | null>(null)
+
+/** The element that takes a window-wide dialog whose place among others matters; else the last one opened lies on top. */
+export const ModalLayerContext = createContext<HTMLElement | null>(null)
+
+/** The choice of devices for one recording; it leaves the settings of the session alone. */
+export const LocalInputDevicesContext = createContext<object | null>(null)
+
+/** What the search components around a component show and change. */
+export const SearchContext = createContext<SearchManager | null>(null)
 
 /** The state of the sign-in forms around a component. */
 export const AuthStoreContext = createContext<AuthStore | null>(null)
@@ -35,6 +45,11 @@ export function useSession(): SessionStore {
 /** The state of the sign-in forms around a component; only for what stands inside them. */
 export function useAuth(): AuthStore {
   return useContext(AuthStoreContext)!
+}
+
+/** The search around a component; only for what stands inside one. */
+export function useSearch(): SearchManager {
+  return useContext(SearchContext)!
 }
 
 /** The devices of the session around a component; only where there is a user, not a guest. */
