@@ -6,9 +6,12 @@ import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { DevicesSettings } from '../devices/DevicesSettings'
 import { AppearanceSettings } from '../SettingsPages/AppearanceSettings'
+import { DicomBridgeSettings } from '../SettingsPages/DicomBridgeSettings'
 import { FeedbackSettings } from '../SettingsPages/FeedbackSettings'
 import { LanguageSettings } from '../SettingsPages/LanguageSettings'
 import { UpdatesSettings } from '../SettingsPages/UpdatesSettings'
+import { ViewerPanelSettings } from '../SettingsPages/ViewerPanelSettings'
+import { WebAppPanelSettings } from '../SettingsPages/WebAppPanelSettings'
 import type { IconName } from '../UI/Icon/Icon'
 import { LogoutDialog } from './LogoutModal'
 import { QuitDialog } from './QuitDialog'
@@ -85,7 +88,7 @@ export type Place = {
 
 export type SettingsMenuEntry = {
   item: SettingsMenuItem
-  isShown?(place: Place): unknown
+  isShown?(place: Place): boolean
   /** What a click does before the menu closes; none while the feature isn't there. */
   getAction?(place: Place): (() => unknown) | null | undefined
   /** Opens beside the list. */
@@ -144,8 +147,8 @@ export const SETTINGS_MENU_GROUPS: readonly { title: string; entries: readonly S
       { item: SettingsMenuItem.DialogPanel, isShown: isMemberInApp },
       { item: SettingsMenuItem.CallerPanel, isShown: isMemberInApp },
       { item: SettingsMenuItem.ConferencePanel, isShown: isMemberInApp },
-      { item: SettingsMenuItem.ViewerPanel, isShown: isMemberInApp },
-      { item: SettingsMenuItem.WebAppPanel, isShown: isMemberInApp },
+      { item: SettingsMenuItem.ViewerPanel, isShown: isMemberInApp, Page: ViewerPanelSettings },
+      { item: SettingsMenuItem.WebAppPanel, isShown: isMemberInApp, Page: WebAppPanelSettings },
       { item: SettingsMenuItem.CalendarPanel, isShown: isMemberInApp, disabled: true },
     ],
   },
@@ -164,6 +167,7 @@ export const SETTINGS_MENU_GROUPS: readonly { title: string; entries: readonly S
         item: SettingsMenuItem.DicomBridge,
         isShown: place =>
           isMember(place) && place.environment.isApp && [OsName.Windows, OsName.Linux].includes(place.environment.os),
+        Page: DicomBridgeSettings,
       },
       { item: SettingsMenuItem.DataStorage, isShown: isMemberInApp },
       {
@@ -177,7 +181,7 @@ export const SETTINGS_MENU_GROUPS: readonly { title: string; entries: readonly S
       },
       {
         item: SettingsMenuItem.AdminPanel,
-        isShown: place => isApp(place) && place.session?.oCompanyAdmin,
+        isShown: place => isApp(place) && Boolean(place.session?.oCompanyAdmin),
         hasIndicator: ({ session }) => Boolean(session?.oCompanyAdmin?.cTotalParticipationRequestsCount),
         getAction: ({ session }) => session?.oCompanyAdmin?.openCompanyAdmin,
       },
@@ -186,8 +190,7 @@ export const SETTINGS_MENU_GROUPS: readonly { title: string; entries: readonly S
 ]
 
 const isOffered = (entry: SettingsMenuEntry, place: Place) =>
-  Boolean(entry.isShown?.(place) ?? true) &&
-  Boolean(entry.disabled || entry.Page || entry.Dialog || entry.getAction?.(place))
+  (entry.isShown?.(place) ?? true) && Boolean(entry.disabled || entry.Page || entry.Dialog || entry.getAction?.(place))
 
 /** The groups as they are now; those without an entry are left out. */
 export const listMenu = (place: Place) =>

@@ -1,4 +1,5 @@
-import { type Modality, VOLUME_MODALITIES } from 'src/core/dicom-kinds'
+import { Modality, VOLUME_MODALITIES } from 'src/core/dicom-kinds'
+import { VIEWER_BINDS } from 'src/core/viewer-tables'
 import {
   VIEWER_3D_LAYOUTS,
   ViewerAction as Action,
@@ -6,7 +7,10 @@ import {
   type ViewerMouseTool,
   ViewerToolGroup as Group,
 } from 'src/core/viewer-tools'
-import type { ModalityBinds } from '../settings/user-settings'
+import type { ModalityBinds, MouseToolGroup } from '../settings/user-settings'
+
+/** Each has one tool; their order is that of the viewer's menus. */
+export const TOOL_GROUPS: readonly MouseToolGroup[] = [Group.Zoom, Group.Contrast, Group.Move, Group.Annotation]
 
 type ActionGroup = { [G in Group]: ModalityBinds[G] extends ViewerMouseTool ? never : G }[Group]
 /** Which binds each group takes; the toolbar's menus differ from the settings. */
@@ -55,4 +59,11 @@ export function getActiveLayoutFromBindGroup(modality: Modality, binds: Modality
   const switches = is3d ? binds[Group.Actions3d] : binds[Group.ActionsLayout]
   const layouts = is3d ? VIEWER_3D_LAYOUTS : (Object.keys(switches) as Action[])
   return layouts.find(layout => switches[layout]) ?? null
+}
+
+/** Whether the settings offer it for a kind of image. */
+export function isOfferedForModality(bind: ViewerBind, modality: Modality): boolean {
+  const { isMedical, enabledModalities } = VIEWER_BINDS[bind]
+  if (enabledModalities && !enabledModalities.includes(modality)) return false
+  return !isMedical || modality !== Modality.Default
 }
