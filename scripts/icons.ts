@@ -1,9 +1,10 @@
-// Writes the kit's glyphs from icons.tsv: node --import tsx scripts/icons.ts
+// Writes the kit's glyphs from icons.tsv, and those of contact books: node --import tsx scripts/icons.ts
 import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
 
 const OUTLINES = 'node_modules/@tabler/icons/icons/outline'
 const TARGET = 'src/components/UI/Icon/glyphs.ts'
+const BOOKS_TARGET = 'src/components/ContactBookIcon/contact-book-icons.css'
 
 function drawing(source: string): string {
   if (source.startsWith('M')) return source
@@ -12,14 +13,23 @@ function drawing(source: string): string {
   return [...svg.matchAll(/<path d="(M[^"]+)"/g)].map(path => path[1]).join('')
 }
 
-const rows = readFileSync('scripts/icons.tsv', 'utf8')
-  .split('\n')
-  .filter(line => line && !line.startsWith('#'))
-  .map(line => line.split('\t'))
+const readLines = (path: string) =>
+  readFileSync(path, 'utf8')
+    .split('\n')
+    .filter(line => line && !line.startsWith('#'))
+
+const rows = readLines('scripts/icons.tsv').map(line => line.split('\t'))
 
 const entries = rows.map(([name, source]) => `  ${name}: '${drawing(source)}',`)
 writeFileSync(
   TARGET,
   `// Written by scripts/icons.ts. Outlines of Tabler Icons (MIT) and own drawings, in a box of 24 by 24.\nexport const GLYPHS = {\n${entries.join('\n')}\n}\n`,
 )
-execFileSync('node_modules/.bin/biome', ['format', '--write', TARGET], { stdio: 'inherit' })
+
+const SVG = `%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 24 24' fill='none' stroke='black' stroke-width='1.5' stroke-linecap='round' stroke-linejoin='round'%3E`
+const books = readLines('scripts/contact-book-icons.txt').map((source, index) => {
+  const picture = `url("data:image/svg+xml,${SVG}%3Cpath d='${drawing(source)}'/%3E%3C/svg%3E")`
+  return `.cb-icon-${index + 1} { --cb-icon: ${picture}; }`
+})
+writeFileSync(BOOKS_TARGET, `/* Written by scripts/icons.ts. Outlines of Tabler Icons (MIT). */\n${books.join('\n')}\n`)
+execFileSync('node_modules/.bin/biome', ['format', '--write', TARGET, BOOKS_TARGET], { stdio: 'inherit' })

@@ -3,29 +3,35 @@ import type { ReactNode } from 'react'
 import { formatDateTime } from 'src/core/formatters'
 import type { Device } from 'src/storage/records'
 import { isFavorite } from 'src/stores/devices/device-roles'
+import { EntriesEditor } from '../ContactBooksManager/EntriesEditor/EntriesEditor'
 import { useSession } from '../contexts'
+import { ListItem } from '../ListItem/ListItem'
 import { Avatar } from '../UI/Avatar/Avatar'
 import { Icon } from '../UI/Icon/Icon'
 import text from '../UI/theme/text.module.css'
 import { useTranslation } from '../UI/use-translation'
 import { getDeviceIcon } from './device-menu'
-import { DeviceNameEditor } from './DeviceNameEditor'
 import styles from './devices.module.css'
+
+const MIN_NAME_LENGTH = 2
 
 type Props = {
   device: Device
   isOnline: boolean
   /** Shows a field in place of the name. */
   isRenaming?: boolean
-  onRenamed: (name: string) => void
-  onCancelRenaming: () => void
+  onRenamed?: (name: string) => void
+  onCancelRenaming?: () => void
+  /** Where devices are chosen: a click chooses, and the chosen ones are highlighted. */
+  onClick?: () => void
+  active?: boolean
   /** At the row's right end. */
   children?: ReactNode
 }
 
 /** One device of the user's list. */
 export const DeviceItem = observer(function DeviceItem(props: Props) {
-  const { device, isOnline } = props
+  const { device, isOnline, active, onClick, onRenamed } = props
   const t = useTranslation()
   const { oTimezone, oUse24HourTime } = useSession().userSettingsStore
   const isPreferred = isFavorite(device)
@@ -39,32 +45,52 @@ export const DeviceItem = observer(function DeviceItem(props: Props) {
     seconds: true,
   })
   return (
-    <li className={styles.row} aria-label={device.name}>
-      <Avatar
-        size={52}
-        icon={getDeviceIcon(device)}
-        forcedOnlineStatus={isOnline}
-        bottomLeftContent={
-          (device.isBlocked || copies) && <Icon name={device.isBlocked ? 'blocked' : 'syncDevice'} size={16} />
+    <li aria-label={device.name}>
+      <ListItem
+        className={onClick ? undefined : styles.row}
+        label={device.name}
+        active={active}
+        pressed={onClick && Boolean(active)}
+        onClick={onClick}
+        leftContent={
+          <Avatar
+            size={52}
+            icon={getDeviceIcon(device)}
+            forcedOnlineStatus={isOnline}
+            bottomLeftContent={
+              (device.isBlocked || copies) && <Icon name={device.isBlocked ? 'blocked' : 'syncDevice'} size={16} />
+            }
+          />
         }
-      />
-      <div className={styles.facts}>
-        {props.isRenaming ? (
-          <DeviceNameEditor name={device.name} onConfirm={props.onRenamed} onCancel={props.onCancelRenaming} />
-        ) : (
-          <div className={styles.name}>
-            {isPreferred && <Icon name="star" size={16} />}
-            <span className={text.cut}>{device.name}</span>
+        centerTopContent={
+          props.isRenaming && onRenamed ? (
+            <EntriesEditor
+              editorName="deviceNameEditor"
+              label={t('buttons.rename')}
+              minLength={MIN_NAME_LENGTH}
+              initialName={device.name}
+              onConfirm={name => onRenamed(name.trim())}
+              onCancel={props.onCancelRenaming}
+            />
+          ) : (
+            <div className={styles.name}>
+              {isPreferred && <Icon name="star" size={16} />}
+              <span className={text.cut}>{device.name}</span>
+            </div>
+          )
+        }
+        centerMiddleContent={
+          <div className={text.cut}>
+            {[device.country || t('content.labels.unknown'), device.city].filter(Boolean).join(', ')}
           </div>
-        )}
-        <div className={text.cut}>
-          {[device.country || t('content.labels.unknown'), device.city].filter(Boolean).join(', ')}
-        </div>
-        <div>
-          {t('content.descriptions.last_online_check')}: {lastOnline}
-        </div>
-      </div>
-      {!props.isRenaming && props.children}
+        }
+        centerBottomContent={
+          <div>
+            {t('content.descriptions.last_online_check')}: {lastOnline}
+          </div>
+        }
+        rightContent={!props.isRenaming && props.children}
+      />
     </li>
   )
 })

@@ -1,0 +1,39 @@
+import { ContactBookIcon } from '../../ContactBookIcon/ContactBookIcon'
+import { classNames } from '../../UI/class-names'
+import { formatBadgeCount } from '../../UI/Indicator/format-badge-count'
+import { Indicator } from '../../UI/Indicator/Indicator'
+import text from '../../UI/theme/text.module.css'
+import { Tooltip } from '../../UI/Tooltip/Tooltip'
+import styles from './ContactBook.module.css'
+
+type Props = {
+  id: string
+  name: string
+  icon?: number
+  active?: boolean
+  /** Search results in this book. */
+  counter?: number
+  onClick?: () => void
+  className?: string
+}
+
+/** The tab of one contact book. */
+// oxlint-disable-next-line mobx/missing-observer -- reads no store
+export function ContactBook({ id, name, icon, active, counter, onClick, className }: Props) {
+  return (
+    <Tooltip text={name} className={styles.tooltip}>
+      <button
+        type="button"
+        data-book={id}
+        aria-label={counter ? `${name}, ${counter}` : name}
+        aria-current={active || undefined}
+        className={classNames(styles.book, active && styles.active, className)}
+        onClick={active ? undefined : onClick}
+      >
+        <ContactBookIcon icon={icon} />
+        <span className={classNames(styles.name, text.cut)}>{name}</span>
+        {Boolean(counter) && <Indicator>{formatBadgeCount(counter!)}</Indicator>}
+      </button>
+    </Tooltip>
+  )
+}
