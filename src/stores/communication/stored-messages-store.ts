@@ -11,6 +11,7 @@ import { buildLastEvent } from 'src/storage/last-event'
 import type { CallHistory, MessageRecord } from 'src/storage/records'
 import { ContactsStore } from '../contacts/contacts-store'
 import { SoundName } from '../media/sounds'
+import { IncomingFiles } from '../transfer/incoming-files'
 import type { DeliverStatusesMap, FromDevice, MessageContentPayload } from '../transfer/peer-messages'
 import { makeCallMessage } from './call-message'
 import { MessageBookkeeping } from './message-bookkeeping'
@@ -19,6 +20,7 @@ import { findRefusal, readReceivedContent } from './received-content'
 
 /** What arrives from other devices, and the messages that this device writes by itself: calls and requests. */
 export abstract class StoredMessagesStore extends MessageBookkeeping {
+  readonly incomingFiles = new IncomingFiles(this._session.db)
   /** Two devices may bring the same message at once. */
   private readonly saving = new KeyedQueue()
   private readonly requesting = new KeyedQueue()

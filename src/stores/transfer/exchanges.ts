@@ -4,6 +4,8 @@ import type { JobSender } from '../jobs/job-sender'
 import type { SessionStore } from '../session/session-store'
 import { ComStatusSenderStore } from './com-status-sender'
 import { ContactBooksSender } from './contact-books-sender'
+import { MR } from './message-receiver'
+import { MessageSender } from './message-sender'
 import { MessageStatusSender } from './message-status-sender'
 import type { PeerMessage, PeerMessageOf, PeerMessageType } from './peer-messages'
 import type { Transceiver } from './transceiver'
@@ -22,11 +24,15 @@ type SenderClass<T extends JobType> = new (
 ) => JobSender
 
 /** What runs a job, by its type. */
-export const SENDERS: { [T in JobType]?: SenderClass<T> } = {
+export const SENDERS: { [T in JobType]: SenderClass<T> } = {
+  [JobType.DeliverQmailToExternalUser]: MessageSender,
+  [JobType.SyncQmailToInternalDevice]: MessageSender,
   [JobType.SyncQmailStatusesToInternalDevice]: MessageStatusSender,
   [JobType.SyncContactBooksToInternalDevice]: ContactBooksSender,
   [JobType.SyncComAccessStatus]: ComStatusSenderStore,
 }
 
-/** What answers a request for a delivery. */
-export const RECEIVER: { make?(request: Receiver['request'], transceiver: Transceiver): Receiver } = {}
+/** What answers a request for a delivery; tests put their own in its place. */
+export const RECEIVER: { make?(request: Receiver['request'], transceiver: Transceiver): Receiver } = {
+  make: (request, transceiver) => new MR(request, transceiver, transceiver._session),
+}

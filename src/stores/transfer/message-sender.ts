@@ -7,14 +7,8 @@ import type { Job } from 'src/storage/records'
 import { JobSender } from '../jobs/job-sender'
 import { getContentWait, getResponseWait, QUALITY_TIMEOUTS, SEGMENT_TIMEOUTS } from '../jobs/target-quality'
 import type { SessionStore } from '../session/session-store'
-import {
-  buildContent,
-  type FileSendStatus,
-  getDeliverStatuses,
-  getFileHash,
-  isThumb,
-  listItems,
-} from './outgoing-content'
+import { getDeliverStatuses } from './deliver-statuses'
+import { buildContent, type FileSendStatus, getFileHash, isThumb, listItems } from './outgoing-content'
 import {
   DATA_CHANNEL_SLICE_SIZE,
   FILE_SEGMENT_SIZE,
@@ -53,6 +47,8 @@ export class MessageSender extends JobSender {
   private address: { hash: string; url: string } | null = null
   private isDurationBooked = false
   private isPartial = false
+  /** Asked for again after they had come here; nothing is asked for a third time. */
+  private readonly repeated = new Set<string>()
 
   @observableRef accessor oFilesStatuses: readonly FileSendStatus[] = []
 
@@ -267,7 +263,11 @@ export class MessageSender extends JobSender {
     )
     if (this.destroyed) return
     // It has arrived here meanwhile, and found this job still running.
-    if (isNew.includes(true)) return this.sendRequest(this.messageId, !this.original)
+    const arrived = missing.filter(({ hash }, i) => isNew[i] && !this.repeated.has(hash))
+    if (arrived.length) {
+      for (const { hash } of arrived) this.repeated.add(hash)
+      return this.sendRequest(this.messageId, !this.original)
+    }
     if (missing.length) {
       const names = missing.map(({ hash }) => hash.slice(0, 3)).join(', ')
       if (await this.isAuthorsDevice()) return this.error(`Files are missing: ${names}`)

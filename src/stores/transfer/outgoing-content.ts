@@ -1,8 +1,7 @@
 import { THUMB_SUFFIX } from 'src/core/file-types'
-import { DeliverStatus } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'
 import type { FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
-import { countSegments, type DeliverStatusesMap, type MessageContentPayload } from './peer-messages'
+import { countSegments, type MessageContentPayload } from './peer-messages'
 
 export type FileSendStatus = {
   /** Content hash; a thumbnail's ends in "-thumb". */
@@ -21,14 +20,6 @@ type Sending = { ownId: string; toUserId: string }
 export const isThumb = (itemHash: string) => itemHash.endsWith(THUMB_SUFFIX)
 export const getFileHash = (itemHash: string) =>
   isThumb(itemHash) ? itemHash.slice(0, -THUMB_SUFFIX.length) : itemHash
-
-/** How far the user's own message has come, for the user's other devices. */
-export const getDeliverStatuses = (receivers: readonly MessageReceiverRecord[]): DeliverStatusesMap =>
-  Object.fromEntries(
-    receivers.flatMap(({ contactId, deliverStatus, deliverTime }) =>
-      contactId ? [[contactId, deliverStatus === DeliverStatus.Failed ? false : (deliverTime ?? null)]] : [],
-    ),
-  )
 
 /** What goes to the other device. Nobody learns who else got a blind copy. */
 export function buildContent({ message, receivers, files, child }: Content, sending: Sending): MessageContentPayload {

@@ -69,7 +69,7 @@ export class Transceiver extends BaseStore {
   @bind @log('createSender', ['job']) createSender(job: Job) {
     this.oSender?.stop()
     const Sender = SENDERS[job.type] as new (job: Job, transceiver: Transceiver, session: SessionStore) => JobSender
-    if (Sender && !this.destroyed) this.setSender(new Sender(job, this, this._session))
+    if (!this.destroyed) this.setSender(new Sender(job, this, this._session))
   }
 
   /** The slot stays taken until the end is booked, so that no other job starts before. */

@@ -1,0 +1,301 @@
+import { BaseStore } from 'src/core/base-store'
+import { bind } from 'src/core/decorators'
+import { MessageType } from 'src/core/message-enums'
+import type { MessageRecord } from 'src/storage/records'
+import { RECEIVER_IDLE_TIMEOUT_MS } from '../jobs/target-quality'
+import type { SessionStore } from '../session/session-store'
+import { getFileDirectory } from './incoming-files'
+import { getFileHash, isThumb } from './outgoing-content'
+import {
+  FILE_SEGMENT_SIZE,
+  type FromDevice,
+  type MessageContentPayload,
+  type PeerMessage,
+  type PeerMessageOf,
+  PeerMessageType,
+} from './peer-messages'
+import { readMessageContent } from './read-peer-message'
+import type { Transceiver } from './transceiver'
+
+/** A thumbnail travels whole; a picture that a sound file brings along can be large. */
+const MAX_THUMB_SIZE = 16 * FILE_SEGMENT_SIZE
+/** Of the joined slices, in characters. */
+const MAX_CONTENT_LENGTH = 64 * 1_048_576
+
+type OpenSegment = { fileHash: string; segment: number; size: number; slices: ArrayBuffer[] }
+type Request = PeerMessageOf<PeerMessageType.MessageRequest>
+
+/** The message that each link was last asked to take, for the linked one that follows it. */
+const lastRequests = new WeakMap<Transceiver, Request>()
+
+let count = 0
+
+/**
+ * Takes one message with its files from another device. A confirmation says that the part is stored for good, with
+ * everything that follows from it. Only what this request lacks is taken.
+ */
+export class MR extends BaseStore {
+  readonly id = count++
+  readonly startTimestamp = Date.now()
+  /** What is missing here; it shrinks as the items arrive. */
+  readonly absentHashes = new Set<string>()
+  /** Content hash → directory of a copy that is held already. */
+  readonly filesDirectories = new Map<string, string>()
+  receivingFileHash: string | null = null
+  private segment: OpenSegment | null = null
+  private contentSlices: string[] = []
+  private contentLength = 0
+  private timeout: ReturnType<typeof setTimeout> | null = null
+  /** The message whose jobs carry this one on. */
+  private readonly carrierId: string
+
+  constructor(
+    readonly request: Request,
+    readonly _transceiver: Transceiver,
+    readonly _session: SessionStore,
+  ) {
+    super('MR')
+    const { comSessionId, messageId, child } = request
+    const carrier = lastRequests.get(_transceiver)
+    this.carrierId = child && carrier?.comSessionId === comSessionId ? carrier.messageId : messageId
+    if (!child) lastRequests.set(_transceiver, request)
+    this.logLine(`RECEIVE ${JSON.stringify(request)}`)
+    this.restartTimeout()
+    this.respond().catch(this.reportFailure)
+  }
+
+  private get db() {
+    return this._session.db
+  }
+  private get files() {
+    return this._session.communicationStore.incomingFiles
+  }
+  private get fromDevice(): FromDevice {
+    const { internal, deviceId, userId } = this._transceiver
+    return internal ? { deviceId, internal, delegation: this.request.delegation } : { deviceId, internal, userId }
+  }
+
+  private logLine(text: string) {
+    this._session.jobsManagerStore.updateReceiveLogs(`${this.id} - ${text}`)
+  }
+
+  @bind private reportFailure(error: unknown) {
+    console.error(`Message ${this.request.messageId} could not be taken`, error)
+  }
+
+  private restartTimeout() {
+    if (this.timeout) clearTimeout(this.timeout)
+    this.timeout = this.destroyed ? null : setTimeout(this.destroy, RECEIVER_IDLE_TIMEOUT_MS)
+  }
+
+  private async respond() {
+    const { messageId, child, comSessionId, filesHashes, readStatus, deliverStatuses } = this.request
+    const { communicationStore } = this._session
+    const isGone = !child && (await communicationStore.isDeleted(messageId))
+    const message = await this.db.Message.read.single(messageId)
+    const content = isGone || this.isHeld(message)
+    const files = isGone ? {} : await this.findAbsentItems(filesHashes)
+    if (this.destroyed) return
+    this.logLine('Response')
+    const response = { comSessionId, type: PeerMessageType.MessageResponse as const, content, files }
+    this._transceiver.connection.sendMessage(response)
+    if (isGone) return this.destroy()
+    if (!content) return
+
+    if (this._transceiver.internal && !child) {
+      // That a message is unread again travels as a status; an old request must not undo what was read here.
+      const read = readStatus || undefined
+      await communicationStore.updateReceivedMessageStatuses(
+        messageId,
+        read,
+        deliverStatuses,
+        this._transceiver.deviceId,
+      )
+    }
+    if (this.absentHashes.size) return
+    if (!child) await this.createFollowUpJobs() // an earlier run may have ended before they were there
+    this.destroy()
+  }
+
+  /** A copy that came along with another message is no substitute for the message itself. */
+  private isHeld(message: MessageRecord | null): boolean {
+    if (!message) return false
+    return this.request.child || !message.child
+  }
+
+  private async findAbsentItems(itemHashes: readonly string[]): Promise<Record<string, number>> {
+    const items = await Promise.all(
+      itemHashes.map(async itemHash => {
+        const hash = getFileHash(itemHash)
+        const record = await this.db.File.read.byHash(hash)
+        if (record?.dir) this.filesDirectories.set(hash, record.dir)
+        if (!isThumb(itemHash)) return [itemHash, await this.files.getNextSegment(hash)] as const
+        const isHere = !!record?.dir && (await this.db.files.isFileExist(record.dir, itemHash))
+        return [itemHash, isHere ? null : 0] as const
+      }),
+    )
+    const absent = items.filter((item): item is [string, number] => item[1] !== null)
+    for (const [itemHash] of absent) this.absentHashes.add(itemHash)
+    return Object.fromEntries(absent)
+  }
+
+  private confirm() {
+    if (this.destroyed) return
+    this.logLine('Confirm')
+    const { comSessionId } = this.request
+    this._transceiver.connection.sendMessage({ comSessionId, type: PeerMessageType.Confirm })
+  }
+
+  private endWhenComplete() {
+    if (!this.absentHashes.size) this.destroy()
+  }
+
+  @bind async onMessage(message: PeerMessage | ArrayBuffer): Promise<void> {
+    try {
+      await this.handle(message)
+    } catch (error) {
+      this.reportFailure(error) // without a confirmation the other side tries again later
+    }
+    this.restartTimeout()
+  }
+
+  private handle(message: PeerMessage | ArrayBuffer): Promise<void> | void {
+    if (message instanceof ArrayBuffer) return this.takeSlice(message)
+    switch (message.type) {
+      case PeerMessageType.MessageContentStart:
+        this.logLine('Content start')
+        this.clearContent()
+        return
+      case PeerMessageType.MessageContentSlice:
+        this.logLine('Content slice')
+        this.contentLength += message.slice.length
+        if (this.contentLength <= MAX_CONTENT_LENGTH) this.contentSlices.push(message.slice)
+        return
+      case PeerMessageType.MessageContentEnd:
+        this.logLine('Content end')
+        return this.takeJoinedContent()
+      case PeerMessageType.MessageContent:
+        return this.takeContent(message.payload)
+      case PeerMessageType.FileSegmentStart:
+        return this.openSegment(message.payload)
+      case PeerMessageType.FileSegmentEnd:
+        return this.closeSegment()
+    }
+  }
+
+  private clearContent() {
+    this.contentSlices = []
+    this.contentLength = 0
+  }
+
+  private takeJoinedContent() {
+    const payload = readMessageContent(this.contentSlices.join(''))
+    this.clearContent()
+    if (!payload) throw new Error('The content is damaged')
+    return this.takeContent(payload)
+  }
+
+  private async takeContent(payload: MessageContentPayload) {
+    this.logLine('Content')
+    const { messageId, child, readStatus, deliverStatuses } = this.request
+    if (payload.message.id !== messageId || payload.child !== child) throw new Error('Other content was asked for')
+    const own = this._transceiver.internal ? { readStatus, deliverStatuses } : {}
+    await this._session.communicationStore.saveMessageContentReceivedFromDevice(
+      payload,
+      own.readStatus,
+      own.deliverStatuses,
+      this.filesDirectories,
+      this.fromDevice,
+    )
+    if (child) await this.createFollowUpJobs()
+    this.confirm()
+    this.endWhenComplete()
+  }
+
+  /** Brings what has come to the user's other devices, or, for one of them, to the addressees. */
+  private async createFollowUpJobs() {
+    const carrier = await this.db.Message.read.single(this.carrierId)
+    if (!carrier || carrier.child || carrier.type === MessageType.Deleted) return
+    await this._session.jobsManagerStore.createJobsForReceivedMessagePart(this.carrierId, this.fromDevice)
+  }
+
+  private openSegment({ fileHash, segment }: { fileHash: string; segment: number }) {
+    this.segment = null
+    if (!this.absentHashes.has(fileHash)) throw new Error(`${fileHash} was not asked for`)
+    this.receivingFileHash = fileHash
+    this.segment = { fileHash, segment, size: 0, slices: [] }
+  }
+
+  private takeSlice(slice: ArrayBuffer) {
+    if (!this.segment) return
+    this.segment.size += slice.byteLength
+    if (this.segment.size > (isThumb(this.segment.fileHash) ? MAX_THUMB_SIZE : FILE_SEGMENT_SIZE)) this.segment = null
+    else this.segment.slices.push(slice)
+  }
+
+  private async closeSegment() {
+    const open = this.segment
+    if (!open) return
+    this.segment = null
+    this.logLine('Segment')
+    const blob = new Blob(open.slices)
+    if (isThumb(open.fileHash)) await this.saveThumb(open.fileHash, blob)
+    else await this.saveSegment(open, await blob.arrayBuffer())
+  }
+
+  private async saveThumb(itemHash: string, blob: Blob) {
+    this.logLine('Save thumb')
+    const hash = getFileHash(itemHash)
+    const record = await this.db.File.read.byHash(hash)
+    if (!record) throw new Error(`No message has the file ${hash}`)
+    const dir = getFileDirectory(record)
+    const error = await this.db.files.writeFile(dir, itemHash, blob)
+    if (error) throw new Error(error)
+    if (!record.dir) await this.db.File.update.dirByHash(hash, dir)
+    await this.createFollowUpJobs()
+    this.handleItemReceived(itemHash)
+    this._session.chatStore.handleFileThumbReceived(hash)
+    this.confirm()
+    this.endWhenComplete()
+  }
+
+  private async saveSegment({ fileHash, segment }: OpenSegment, data: ArrayBuffer) {
+    const isComplete = await this.files.takeSegment(fileHash, segment, data)
+    if (isComplete) {
+      this.logLine('Save file')
+      await this.createFollowUpJobs()
+      this.handleItemReceived(fileHash)
+      this._session.chatStore.handleFileReceivingStopped(fileHash)
+    } else this._session.chatStore.handleFileSegmentReceived(fileHash, segment)
+    this.confirm()
+    if (isComplete) this.endWhenComplete()
+  }
+
+  private handleItemReceived(itemHash: string) {
+    this.absentHashes.delete(itemHash)
+    this.receivingFileHash = null
+  }
+
+  @bind override destroy() {
+    if (this.destroyed) return
+    super.destroy()
+    this.logLine('Destroy -----')
+    if (this.timeout) clearTimeout(this.timeout)
+    if (this.receivingFileHash) this._session.chatStore.handleFileReceivingStopped(this.receivingFileHash)
+    this.bookDuration()
+    if (this._transceiver.oReceiver === this) this._transceiver.setReceiver(null)
+  }
+
+  private bookDuration() {
+    const { internal, connection } = this._transceiver
+    if (this.request.child || internal || !connection.lastConnectionType) return
+    this._session.communicationStore
+      .updateMessageReceiverDeliverDuration(
+        this.request.messageId,
+        this._session.userId,
+        connection.lastConnectionType,
+        Date.now() - this.startTimestamp,
+      )
+      .catch(() => undefined)
+  }
+}
