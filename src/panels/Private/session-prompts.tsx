@@ -3,84 +3,156 @@ import type { ComponentType } from 'react'
 import { useSession } from 'src/components/contexts'
 import { DeviceActionModal } from 'src/components/devices/DeviceActionModal'
 import { RemoveDevicePrompt } from 'src/components/devices/RemoveDevicePrompt'
-import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
-import { useTranslation } from 'src/components/UI/use-translation'
-import { CODE_STEPS, DeviceAction } from 'src/stores/devices/device-actions'
+import { DeviceAction } from 'src/stores/devices/device-actions'
 import type { SessionStore } from 'src/stores/session/session-store'
+import { FEATURE_PARTS } from './feature-parts'
+import { getRecorder, MediaModalWrapper } from './MediaModalWrapper'
 import { PlatformsIcons } from './PlatformsIcons'
-import { TermsModal } from './TermsModal'
+import { isPreparingFiles, PreparingFilesModal } from './PreparingFilesModal'
+import type { Question } from './QuestionModal'
+import { TermsAndPPModalWrapper } from './TermsAndPPModalWrapper'
 
-const NewsPrompt = observer(function NewsPrompt() {
-  const t = useTranslation()
-  const { resolveNewsPrompt } = useSession()
-  return (
-    <ConfirmModal
-      title={t('headers.dialogs.news_prompt')}
-      description={t('modal.news_prompt_description')}
-      onCancel={() => void resolveNewsPrompt(false)}
-      onConfirm={() => void resolveNewsPrompt(true)}
-    />
-  )
+/** What these dialogs ask of features that not every session has. */
+export type Session = SessionStore & {
+  navigatorsStore?: { oEditBookmark?: unknown }
+  callManagerStore?: {
+    oShowCallerBoardModal?: boolean
+    oPreparingCall?: unknown
+    closeCallsListModal?(): void
+    cancelPreparedCall?(): void
+    resolvePreparedCall?(): unknown
+  }
+}
+
+const CallsList = observer(function CallsList() {
+  const { callManagerStore }: Session = useSession()
+  const { CallsListModal } = FEATURE_PARTS
+  return CallsListModal && <CallsListModal onClose={() => callManagerStore?.closeCallsListModal?.()} />
 })
 
-const IntroPrompt = observer(function IntroPrompt() {
-  const t = useTranslation()
-  const { cancelIntroPrompt, confirmIntroPrompt } = useSession()
-  return (
-    <ConfirmModal
-      title={t('headers.dialogs.intro_prompt')}
-      description={t('modal.intro_prompt_description')}
-      onCancel={cancelIntroPrompt}
-      onConfirm={() => void confirmIntroPrompt()}
-    />
-  )
-})
+const reindexingStep = ({ communicationStore }: Session) => communicationStore?.oReindexingStep ?? null
 
-const DownloadAppPrompt = observer(function DownloadAppPrompt() {
-  const t = useTranslation()
-  const { closeAppModal } = useSession()
-  return (
-    <ConfirmModal title={t('headers.dialogs.download_app')} onConfirm={closeAppModal}>
-      <PlatformsIcons />
-    </ConfirmModal>
-  )
-})
+type SessionPrompt = { name: string; isOpen(session: Session): unknown } & (
+  | { ask(session: Session): Question; Modal?: undefined }
+  | { ask?: undefined; Modal?: ComponentType }
+)
 
-const getDeviceStep = ({ devicesStore }: SessionStore) => devicesStore?.oDeviceAction?.type
-
-type SessionPrompt = { isOpen(session: SessionStore): unknown; Prompt: ComponentType }
-
-/**
- * What a session asks its user, the most urgent first: the others wait until it is answered. Only in the first one
- * people may enter something: in any other it would be lost when a more urgent one comes.
- */
+/** The dialogs that concern a session as a whole, from the bottom to the top: a later one lies above an earlier one. */
 export const SESSION_PROMPTS: readonly SessionPrompt[] = [
   {
-    isOpen: session => {
-      const step = getDeviceStep(session)
-      return step && CODE_STEPS[step]
-    },
-    Prompt: DeviceActionModal,
+    name: 'bookmark',
+    isOpen: session => session.navigatorsStore?.oEditBookmark,
+    Modal: FEATURE_PARTS.NavigatorBookmarkModal,
   },
   {
-    isOpen: session => {
-      const { cShouldAcceptNewTerms, cShouldAcceptNewPrivacyPolicy } = session.userSettingsStore
-      return (cShouldAcceptNewTerms || cShouldAcceptNewPrivacyPolicy) && !session.callManagerStore?.oCalls.size
-    },
-    Prompt: TermsModal,
+    name: 'downloadApp',
+    isOpen: session => session.oAppModal && !session._root.oUrlParserManagerStore.oUrlComParserStore,
+    ask: ({ closeAppModal }) => ({
+      title: 'headers.dialogs.download_app',
+      onConfirm: closeAppModal,
+      Content: PlatformsIcons,
+    }),
   },
   {
-    isOpen: session => {
-      const step = getDeviceStep(session)
+    name: 'intro',
+    isOpen: session => session.oIntroPrompt && !session.oShouldRemoveDevice,
+    ask: ({ cancelIntroPrompt, confirmIntroPrompt }) => ({
+      title: 'headers.dialogs.intro_prompt',
+      description: 'modal.intro_prompt_description',
+      onCancel: cancelIntroPrompt,
+      onConfirm: confirmIntroPrompt,
+    }),
+  },
+  {
+    name: 'news',
+    isOpen: session => session.oNewsPrompt && !session.oShouldRemoveDevice,
+    ask: ({ resolveNewsPrompt }) => ({
+      title: 'headers.dialogs.news_prompt',
+      description: 'modal.news_prompt_description',
+      onCancel: () => resolveNewsPrompt(false),
+      onConfirm: () => resolveNewsPrompt(true),
+    }),
+  },
+  {
+    name: 'deleteContact',
+    isOpen: session => session.contactBooksManagerStore?.oDeleteContactId,
+    ask: ({ contactBooksManagerStore: books }) => ({
+      description: 'modal.remove_contact',
+      onCancel: books.cancelDeleteContactFromAll,
+      onConfirm: books.confirmDeleteContactFromAll,
+    }),
+  },
+  {
+    name: 'removeDevice',
+    isOpen: session => session.oShouldRemoveDevice && session.devicesStore,
+    Modal: RemoveDevicePrompt,
+  },
+  {
+    name: 'deviceAction',
+    isOpen: ({ devicesStore }) => {
+      const step = devicesStore?.oDeviceAction?.type
       return step && step !== DeviceAction.Rename // a new name is entered in the list of devices
     },
-    Prompt: DeviceActionModal,
+    Modal: DeviceActionModal,
   },
-  { isOpen: session => session.oShouldRemoveDevice && session.devicesStore, Prompt: RemoveDevicePrompt },
-  { isOpen: session => session.oNewsPrompt && !session.oShouldRemoveDevice, Prompt: NewsPrompt },
-  { isOpen: session => session.oIntroPrompt && !session.oShouldRemoveDevice, Prompt: IntroPrompt },
   {
-    isOpen: session => session.oAppModal && !session._root.oUrlParserManagerStore.oUrlComParserStore,
-    Prompt: DownloadAppPrompt,
+    name: 'callerBoard',
+    isOpen: session => FEATURE_PARTS.CallsListModal && session.callManagerStore?.oShowCallerBoardModal,
+    Modal: CallsList,
+  },
+  {
+    name: 'restoringConnection',
+    isOpen: session => reindexingStep(session) && session.wasRegisteredOnSocket && !session.oRegisteredToSocket,
+    ask: () => ({ title: 'content.descriptions.restoring_socket_connection' }),
+  },
+  {
+    name: 'terms',
+    isOpen: session => {
+      const { cShouldAcceptNewTerms, cShouldAcceptNewPrivacyPolicy } = session.userSettingsStore
+      const isActive = session._root.sessionsStore.cActiveSession === session
+      return (
+        isActive && !session.callManagerStore?.oCalls.size && (cShouldAcceptNewTerms || cShouldAcceptNewPrivacyPolicy)
+      )
+    },
+    Modal: TermsAndPPModalWrapper,
+  },
+  { name: 'mediaRecorder', isOpen: getRecorder, Modal: MediaModalWrapper },
+  { name: 'preparingFiles', isOpen: isPreparingFiles, Modal: PreparingFilesModal },
+  {
+    name: 'callPreparation',
+    isOpen: session => session.callManagerStore?.oPreparingCall,
+    ask: ({ callManagerStore: calls }) => ({
+      title: 'headers.call_preparation',
+      onCancel: calls?.cancelPreparedCall,
+      onConfirm: calls?.resolvePreparedCall,
+      Content: FEATURE_PARTS.AudioVideoSettings,
+    }),
+  },
+  {
+    name: 'reindexingRequest',
+    isOpen: session => reindexingStep(session) === 1,
+    ask: ({ communicationStore }) => ({
+      title: 'content.descriptions.reindexing_request_title',
+      description: 'content.descriptions.reindexing_request_desc',
+      onCancel: communicationStore.cancelReindexing,
+      onConfirm: communicationStore.reindexMessages,
+    }),
+  },
+  {
+    name: 'reindexing',
+    isOpen: session => reindexingStep(session) === 2,
+    ask: () => ({
+      title: 'content.descriptions.reindexing_process_title',
+      description: 'content.descriptions.reindexing_process_desc',
+    }),
+  },
+  {
+    name: 'reindexingSuccess',
+    isOpen: session => reindexingStep(session) === 3,
+    ask: ({ communicationStore }) => ({
+      title: 'content.descriptions.reindexing_success_title',
+      description: 'content.descriptions.reindexing_success_desc',
+      onConfirm: communicationStore.cancelReindexing,
+    }),
   },
 ]

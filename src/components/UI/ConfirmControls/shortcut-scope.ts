@@ -3,13 +3,22 @@ const ACTS_ON_ENTER = 'button,a[href],summary,[role="button"],[role="menuitem"],
 // Several dialogs may answer one press; a press that something else has dealt with is over.
 const answered = new WeakSet<Event>()
 
+const covers = new WeakMap<Event, Element[]>()
+
+/** The answer of the uppermost dialog uncovers the next one, which the same press is not meant for. */
+function wasCovered(dialog: Element, event: Event): boolean {
+  const elements = covers.get(event) ?? [...document.querySelectorAll('[inert]')]
+  covers.set(event, elements)
+  return elements.some(element => element.contains(dialog))
+}
+
 /**
  * Whether a key press is meant for a dialog: not one that presses a button, composes a character or repeats from an
  * earlier press, and not one in another panel than the dialog's.
  */
 export function isForDialog(event: KeyboardEvent, dialog: Element): boolean {
   if (event.repeat || event.isComposing || (event.defaultPrevented && !answered.has(event))) return false
-  if (dialog.closest('[inert]')) return false
+  if (wasCovered(dialog, event)) return false
   const target = event.target instanceof Element ? event.target : null
   if (event.key === 'Enter' && target?.closest(ACTS_ON_ENTER)) return false
   const panel = target?.closest('[data-panel]')

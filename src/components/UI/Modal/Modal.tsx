@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useContext, useLayoutEffect, useRef } from 'react'
-import { PanelModalPortalContext } from '../../contexts'
+import { ModalLayerContext, PanelModalPortalContext } from '../../contexts'
 import { classNames } from '../class-names'
 import { Portal, PortalTarget } from '../Portal/Portal'
 import { useBorrowedFocus } from '../use-borrowed-focus'
@@ -51,6 +51,7 @@ function useCoveredPanel(container: HTMLElement | null) {
 export function Modal(props: ModalProps) {
   const { onClose, disablePortal } = props
   const panelContainer = useContext(PanelModalPortalContext)
+  const layer = useContext(ModalLayerContext)
   const pressedInside = useRef(false)
   const box = useRef<HTMLDivElement>(null)
   useBorrowedFocus(box)
@@ -100,7 +101,7 @@ export function Modal(props: ModalProps) {
   )
   if (disablePortal) return overlay
   return (
-    <Portal target={PortalTarget.Modal} element={panelContainer}>
+    <Portal target={PortalTarget.Modal} element={panelContainer ?? layer}>
       {overlay}
     </Portal>
   )

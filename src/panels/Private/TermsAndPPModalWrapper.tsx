@@ -8,7 +8,7 @@ import type { LegalDocument } from 'src/stores/settings/settings-files'
 const TERMS = 'Terms'
 
 /** Asks for the consent to new terms and a new privacy policy. Who declines is signed out. */
-export const TermsModal = observer(function TermsModal() {
+export const TermsAndPPModalWrapper = observer(function TermsAndPPModalWrapper() {
   const t = useTranslation()
   const { sessionsStore, settingsStore, openExternalUrlInBrowser } = useRoot()
   const session = useSession()
