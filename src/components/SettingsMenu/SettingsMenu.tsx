@@ -7,6 +7,7 @@ import { classNames } from '../UI/class-names'
 import { ExternalLink } from '../UI/ExternalLink/ExternalLink'
 import { Icon } from '../UI/Icon/Icon'
 import { PanelTitle, SubHeader } from '../UI/SubHeader/SubHeader'
+import { Tooltip } from '../UI/Tooltip/Tooltip'
 import { useBorrowedFocus } from '../UI/use-borrowed-focus'
 import { useTranslation } from '../UI/use-translation'
 import { listMenu, type Place, SETTINGS_MENU_ITEMS, type SettingsMenuEntry, type SettingsMenuItem } from './menu-items'
@@ -69,15 +70,20 @@ export const SettingsMenu = observer(function SettingsMenu() {
               <section key={title}>
                 <h3 className={styles.group}>{t(title)}</h3>
                 {entries.map(entry => (
-                  <SettingsMenuButton
+                  <Tooltip
                     key={entry.item}
-                    icon={SETTINGS_MENU_ITEMS[entry.item].icon}
-                    text={t(SETTINGS_MENU_ITEMS[entry.item].text)}
-                    active={entry.item === openItem}
-                    disabled={entry.disabled}
-                    indicator={entry.hasIndicator?.(place)}
-                    onClick={() => choose(entry)}
-                  />
+                    text={entry.disabled ? t('content.descriptions.panel_in_progress') : undefined}
+                    className={styles.explained}
+                  >
+                    <SettingsMenuButton
+                      icon={SETTINGS_MENU_ITEMS[entry.item].icon}
+                      text={t(SETTINGS_MENU_ITEMS[entry.item].text)}
+                      active={entry.item === openItem}
+                      disabled={entry.disabled}
+                      indicator={entry.hasIndicator?.(place)}
+                      onClick={() => choose(entry)}
+                    />
+                  </Tooltip>
                 ))}
               </section>
             ))}
