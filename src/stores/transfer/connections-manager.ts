@@ -1,8 +1,8 @@
 import { actionBound, computed, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { JobType } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
+import { getChannelId } from '../jobs/job-rules'
 import type { JobSender } from '../jobs/job-sender'
 import type { SessionStore } from '../session/session-store'
 import { Transceiver } from './transceiver'
@@ -43,8 +43,7 @@ export class ConnectionsManager extends BaseStore {
   }
 
   @bind @log('handleExecuteJob', ['job']) handleExecuteJob(job: Job) {
-    const channelId = job.type === JobType.DeliverQmailToExternalUser ? job.receiverId : job.deviceId
-    const channel = this._session.jobsManagerStore.pendingChannels.get(channelId)
+    const channel = this._session.jobsManagerStore.pendingChannels.get(getChannelId(job))
     if (!channel?.cTargetDeviceId || !channel.cTargetUserId) return
     this.getOrCreateTransceiver(channel.cTargetDeviceId, channel.cTargetUserId, true).createSender(job)
   }

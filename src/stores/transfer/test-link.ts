@@ -1,0 +1,119 @@
+import { actionBound, observable } from 'mobx'
+import { vi } from 'vitest'
+import { ConnectionType } from 'src/core/record-enums'
+import type { SessionStore } from '../session/session-store'
+import type { Link, LinkOwner } from './link'
+import type { PeerMessage } from './peer-messages'
+import { Transceiver } from './transceiver'
+
+/** A frame on its way. `number` counts all frames of the network, from 0. */
+export type TestFrame = {
+  readonly number: number
+  readonly data: string | ArrayBuffer
+  readonly from: TestLink
+  readonly to: TestLink
+}
+
+class TestLink implements Link {
+  @observable accessor cConnected = false
+  lastConnectionType: ConnectionType | null = null
+  other: TestLink | null = null
+
+  constructor(
+    readonly owner: LinkOwner,
+    private readonly network: TestNetwork,
+  ) {}
+
+  @actionBound setConnected(value: boolean) {
+    this.cConnected = value
+    if (value) this.lastConnectionType = ConnectionType.Host
+  }
+
+  sendMessage(message: PeerMessage | null, binary?: ArrayBuffer) {
+    const data = message ? JSON.stringify(message) : binary?.slice(0)
+    if (!data || !this.cConnected || !this.other) return
+    this.owner.startIdleTimer()
+    this.network.send(data, this, this.other)
+  }
+
+  isForsaken = () => false
+  onRemoteDescription = () => Promise.resolve()
+  onRemoteCandidate = () => Promise.resolve()
+
+  /** Both ends notice. */
+  destroy() {
+    const { other } = this
+    this.other = null
+    this.setConnected(false)
+    other?.destroy()
+  }
+}
+
+/**
+ * Joins the sessions of one test process without a network. Every frame goes through `carry`, which a test replaces to
+ * delay, drop, reorder or forge what it likes:
+ *
+ *     const network = new TestNetwork()
+ *     network.join(session, 'device id')          // each side
+ *     network.carry = (frame, deliver) => (frame.number === 7 ? network.cut() : deliver())
+ */
+export class TestNetwork {
+  readonly frames: TestFrame[] = []
+  private readonly sessions: { session: SessionStore; deviceId: string }[] = []
+  private readonly links = new Set<TestLink>()
+
+  constructor() {
+    vi.spyOn(Transceiver, 'createLink').mockImplementation((owner, session, start) => {
+      const link = new TestLink(owner, this)
+      this.links.add(link)
+      if (start) queueMicrotask(() => this.connect(link, session))
+      return link
+    })
+  }
+
+  /** Called for each frame; `deliver` hands it over, or other data in its place. Cut links deliver nothing. */
+  carry: (frame: TestFrame, deliver: (data?: string | ArrayBuffer) => void) => void = (_frame, deliver) => deliver()
+
+  /** Makes a session reachable at this device id. Its `jobsManagerStore.connectionsManager` answers. */
+  join(session: SessionStore, deviceId: string) {
+    this.sessions.push({ session, deviceId })
+  }
+
+  leave(session: SessionStore) {
+    this.sessions.splice(0, Infinity, ...this.sessions.filter(entry => entry.session !== session))
+  }
+
+  /** Every link breaks. */
+  cut() {
+    for (const link of [...this.links]) link.destroy()
+    this.links.clear()
+  }
+
+  send(data: string | ArrayBuffer, from: TestLink, to: TestLink) {
+    const frame = { number: this.frames.length, data, from, to }
+    this.frames.push(frame)
+    this.carry(frame, (changed = data) => {
+      // Later, as on a real channel: the sender's own step ends first.
+      queueMicrotask(() => {
+        if (from.other === to) to.owner.onConnectionMessage(changed)
+      })
+    })
+  }
+
+  private connect(link: TestLink, session: SessionStore) {
+    const { deviceId, userId } = link.owner
+    const from = this.sessions.find(entry => entry.session === session)
+    const to = this.sessions.find(entry => entry.deviceId === deviceId && entry.session.userId === userId)
+    if (!from || !to || !this.links.has(link)) return
+    const answering = to.session.jobsManagerStore.connectionsManager.getOrCreateTransceiver(
+      from.deviceId,
+      session.userId,
+      false,
+    ).connection as TestLink
+    if (answering.other) return
+    link.other = answering
+    answering.other = link
+    answering.setConnected(true)
+    link.setConnected(true)
+  }
+}

@@ -1,0 +1,211 @@
+import { randomUUID } from 'node:crypto'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { JobType } from 'src/core/job-enums'
+import type { Job } from 'src/storage/records'
+import type { SessionStore } from '../session/session-store'
+import { ConnectionsManager, getTransceiverId } from './connections-manager'
+import { type PeerMessage, PeerMessageType } from './peer-messages'
+import { TestNetwork } from './test-link'
+
+const [ANNA, BEN] = ['1'.repeat(16), '2'.repeat(16)]
+const contactId = BEN
+const bookId = randomUUID()
+
+/** What each delivery heard. */
+const deliveries: string[][] = []
+vi.mock('./message-receiver', () => ({
+  MR: class {
+    readonly heard: string[] = []
+    constructor(readonly request: PeerMessage) {
+      deliveries.push(this.heard)
+    }
+    onMessage(message: PeerMessage | ArrayBuffer) {
+      this.heard.push(message instanceof ArrayBuffer ? `${message.byteLength} bytes` : message.type)
+    }
+    destroy() {
+      this.heard.push('end')
+    }
+  },
+}))
+
+let network: TestNetwork
+
+/** A device with all that links ask of a session; what they store is written down. */
+function startDevice(userId: string) {
+  const deviceId = randomUUID() as string
+  const stored: string[] = []
+  const quality: string[] = []
+  const store =
+    (name: string) =>
+    async (...values: unknown[]) => {
+      stored.push(`${name} begins`)
+      await new Promise(done => setTimeout(done, 10))
+      if (JSON.stringify(values).includes('unstorable')) throw new Error('Disk full')
+      stored.push(`${name} ends`)
+    }
+  const session = {
+    userId,
+    db: {
+      ContactBook: {
+        read: { all: async () => new Map([[bookId, { id: bookId, name: 'Clinic', icon: 1, position: 0 }]]) },
+      },
+      ContactBookMember: { read: { byContactBookId: async () => [contactId] } },
+    },
+    contactBooksManagerStore: { replaceAll: vi.fn(store('books')) },
+    communicationStore: {
+      updateReceivedMessageStatuses: vi.fn(store('statuses')),
+      updateComRequest: vi.fn(store('access')),
+    },
+    jobsManagerStore: {
+      pendingChannels: new Map(),
+      oTargetsQuality: new Map(),
+      updateSendLogs: () => undefined,
+      updateReceiveLogs: () => undefined,
+      updateBusy: () => undefined,
+      finishJob: vi.fn(async () => quality.push('finished')),
+      updateTargetQuality: () => quality.push('set'),
+      decreaseTargetQuality: () => quality.push('worse'),
+    },
+  }
+  const typed = session as unknown as SessionStore
+  const manager = new ConnectionsManager(typed)
+  Object.assign(session.jobsManagerStore, { connectionsManager: manager })
+  network.join(typed, deviceId)
+  return { ...session, session: typed, deviceId, manager, stored, quality }
+}
+
+type Device = ReturnType<typeof startDevice>
+
+const connect = async (from: Device, to: Device) => {
+  const transceiver = from.manager.getOrCreateTransceiver(to.deviceId, to.userId, true)
+  await vi.advanceTimersByTimeAsync(0)
+  return transceiver
+}
+const typesSent = () => network.frames.map(({ data }) => JSON.parse(data as string).type)
+const job = (type: JobType, deviceId: string) =>
+  ({ id: randomUUID(), type, deviceId, createdAt: 0, priority: null, contactId }) as Job
+const tell = (content: object) => ({ comSessionId: randomUUID(), ...content }) as PeerMessage
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  network = new TestNetwork()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const NEWS = [
+  tell({ type: PeerMessageType.MessageStatus, messageId: randomUUID(), readStatus: true }),
+  tell({ type: PeerMessageType.ContactBooks, contactBooks: {} }),
+  tell({ type: PeerMessageType.ComAccess, contactId }),
+]
+
+it('contact books and access reach the own device, are stored there, and then the job is done', async () => {
+  const [desk, phone] = [startDevice(ANNA), startDevice(ANNA)]
+  const transceiver = await connect(desk, phone)
+  transceiver.createSender(job(JobType.SyncContactBooksToInternalDevice, phone.deviceId))
+  await vi.advanceTimersByTimeAsync(5)
+  expect(typesSent()).toEqual(['ContactBooks'])
+  await vi.advanceTimersByTimeAsync(20)
+  expect(typesSent()).toEqual(['ContactBooks', 'Confirm'])
+  expect(phone.contactBooksManagerStore.replaceAll).toHaveBeenCalledWith({
+    [bookId]: { id: bookId, name: 'Clinic', icon: 1, position: 0, membersIds: [contactId] },
+  })
+  transceiver.createSender(job(JobType.SyncComAccessStatus, phone.deviceId))
+  await vi.advanceTimersByTimeAsync(30)
+  expect(phone.communicationStore.updateComRequest).toHaveBeenCalledWith(contactId)
+  expect(desk.quality).toEqual(['finished', 'set', 'finished', 'set'])
+  expect(desk.manager.cSender).toBeNull()
+})
+
+it('what another device says is stored in turn, and what could not be stored is not confirmed', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const [desk, phone, tablet] = [startDevice(ANNA), startDevice(ANNA), startDevice(ANNA)]
+  const links = [await connect(phone, desk), await connect(tablet, desk)]
+  const unstorable = { id: bookId, name: 'unstorable', icon: 0, position: 0, membersIds: [] }
+  links[0].connection.sendMessage(tell({ type: PeerMessageType.ContactBooks, contactBooks: { [bookId]: unstorable } }))
+  for (const news of NEWS) links[1].connection.sendMessage(news)
+  await vi.advanceTimersByTimeAsync(100)
+  expect(desk.stored).toEqual([
+    'books begins',
+    ...['statuses', 'books', 'access'].flatMap(name => [`${name} begins`, `${name} ends`]),
+  ])
+  expect(typesSent().filter(type => type === 'Confirm')).toHaveLength(3)
+})
+
+it.each(NEWS)('$type from somebody else has no effect and no answer', async news => {
+  const [anna, ben] = [startDevice(ANNA), startDevice(BEN)]
+  const { connection } = await connect(ben, anna)
+  connection.sendMessage(news)
+  await vi.advanceTimersByTimeAsync(100)
+  expect(anna.stored).toEqual([])
+  expect(typesSent()).toEqual([news.type])
+})
+
+it('a delivery hears its own frames only, and ends when another one begins', async () => {
+  const [anna, ben] = [startDevice(ANNA), startDevice(BEN)]
+  const { connection } = await connect(ben, anna)
+  const request = () =>
+    tell({
+      type: PeerMessageType.MessageRequest,
+      delegation: false,
+      child: false,
+      messageId: randomUUID(),
+      filesHashes: [],
+    })
+  const end = (of: PeerMessage) => ({ ...of, type: PeerMessageType.FileSegmentEnd }) as PeerMessage
+  const [first, second] = [request(), request()]
+  connection.sendMessage(null, new ArrayBuffer(3))
+  for (const message of [end(first), first, end(first), end(second)]) connection.sendMessage(message)
+  connection.sendMessage(null, new ArrayBuffer(5))
+  connection.sendMessage(second)
+  connection.sendMessage(end(first))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(deliveries).toEqual([['FileSegmentEnd', '5 bytes', 'end'], []])
+})
+
+it('a confirmation that comes too late is not taken for the next one', async () => {
+  const [desk, phone] = [startDevice(ANNA), startDevice(ANNA)]
+  const transceiver = await connect(desk, phone)
+  const late: (() => void)[] = []
+  network.carry = ({ from }, deliver) => (from === transceiver.connection ? deliver() : late.push(deliver))
+  const work = job(JobType.SyncContactBooksToInternalDevice, phone.deviceId)
+  transceiver.createSender(work)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(desk.quality).toEqual(['worse'])
+  expect(desk.manager.cSender).toBeNull()
+  transceiver.createSender(work)
+  await vi.advanceTimersByTimeAsync(100)
+  late[0]()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(desk.manager.cSender).not.toBeNull()
+  late[1]()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(desk.quality).toEqual(['worse', 'finished', 'set'])
+})
+
+it('a link ends when it does not come up, when it is silent, and with its other end; its job stays', async () => {
+  const [desk, phone] = [startDevice(ANNA), startDevice(ANNA)]
+  desk.manager.getOrCreateTransceiver('nobody', ANNA, true)
+  await vi.advanceTimersByTimeAsync(19_999)
+  expect(desk.manager.oTransceivers.size).toBe(1)
+  await vi.advanceTimersByTimeAsync(1)
+  expect(desk.manager.oTransceivers.size).toBe(0)
+
+  const { connection } = await connect(desk, phone)
+  expect([...phone.manager.oTransceivers.keys()]).toEqual([getTransceiverId(desk.deviceId, ANNA)])
+  await vi.advanceTimersByTimeAsync(59_000)
+  connection.sendMessage(NEWS[2])
+  await vi.advanceTimersByTimeAsync(59_000)
+  expect(phone.manager.oTransceivers.size).toBe(1)
+  await vi.advanceTimersByTimeAsync(1100)
+  expect([desk, phone].map(({ manager }) => manager.oTransceivers.size)).toEqual([0, 0])
+
+  const next = await connect(desk, phone)
+  next.createSender(job(JobType.SyncContactBooksToInternalDevice, phone.deviceId))
+  network.cut()
+  expect([desk, phone].map(({ manager }) => manager.oTransceivers.size)).toEqual([0, 0])
+  expect(desk.quality).toEqual(['worse'])
+  expect(desk.jobsManagerStore.finishJob).not.toHaveBeenCalled()
+})
