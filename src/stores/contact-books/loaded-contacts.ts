@@ -1,39 +1,45 @@
 import { action, observableRef } from 'mobx'
 import type { SearchContact } from '../contacts/contacts-store'
 
-/** A list of contacts with all that is shown of them. Of several readings of one contact only the newest counts. */
+/** A list of contacts with all that is shown of them. A reading that comes late never replaces a newer one. */
 export class LoadedContacts {
   @observableRef accessor contacts: ReadonlyMap<string, SearchContact> = new Map()
-  private readonly readings = new Map<string, symbol>()
+  private count = 0
+  /** By contact: the number of the newest reading that runs, and of the one that is shown or ended by a removal. */
+  private readonly running = new Map<string, number>()
+  private readonly settled = new Map<string, number>()
 
   constructor(private readonly read: (id: string) => Promise<SearchContact>) {}
 
   /** Whether a contact is shown, or about to be. */
-  has = (id: string) => this.contacts.has(id) || this.readings.has(id)
+  has = (id: string) => this.contacts.has(id) || this.running.has(id)
 
   async load(ids: Iterable<string>): Promise<void> {
-    const reading = Symbol()
-    const isCurrent = (id: string) => this.readings.get(id) === reading
+    const reading = ++this.count
     const wanted = [...new Set(ids)]
-    for (const id of wanted) this.readings.set(id, reading)
+    for (const id of wanted) this.running.set(id, reading)
     try {
       const loaded = await Promise.all(wanted.map(async id => [id, await this.read(id)] as const))
-      const current = loaded.filter(([id]) => isCurrent(id))
+      const current = loaded.filter(([id]) => reading > (this.settled.get(id) ?? 0))
+      for (const [id] of current) this.settled.set(id, reading)
       if (current.length) this.set(new Map([...this.contacts, ...current]))
     } finally {
-      for (const id of wanted.filter(isCurrent)) this.readings.delete(id)
+      for (const id of wanted) if (this.running.get(id) === reading) this.running.delete(id)
     }
   }
 
   remove(ids: readonly string[]) {
-    for (const id of ids) this.readings.delete(id)
+    for (const id of ids) {
+      this.running.delete(id)
+      this.settled.set(id, this.count)
+    }
     if (ids.some(id => this.contacts.has(id))) this.set(new Map([...this.contacts].filter(([id]) => !ids.includes(id))))
   }
 
   /** Shows exactly these contacts. */
   async reset(ids: readonly string[]): Promise<void> {
     const wanted = new Set(ids)
-    this.remove([...this.contacts.keys(), ...this.readings.keys()].filter(id => !wanted.has(id)))
+    this.remove([...this.contacts.keys(), ...this.running.keys()].filter(id => !wanted.has(id)))
     await this.load(wanted)
   }
 

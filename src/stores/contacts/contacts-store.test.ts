@@ -1,0 +1,210 @@
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { RestApi } from 'src/api/rest-api'
+import { AccountType } from 'src/core/account-types'
+import { LastEventType } from 'src/core/message-enums'
+import { appendCheckDigit } from 'src/core/user-id'
+import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import { ContactsStore } from './contacts-store'
+import { ANNA, BEN, CLARA, CLINIC, makeProfile, startContacts, type TestContacts } from './test-contacts'
+
+const HOUR = 3_600_000
+const WRONG_DIGIT = ANNA.slice(0, -1) + ((Number(ANNA.at(-1)) + 1) % 10)
+
+let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[number]['start']>>
+let test: TestContacts
+beforeAll(async () => {
+  engine = await TEST_ENGINES[0].start()
+})
+afterAll(() => engine.end())
+beforeEach(async () => {
+  test = await startContacts(engine.sqlite)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+describe('a profile', () => {
+  const OLD = { id: ANNA, updatedAt: 5, accountType: AccountType.Private, name: 'Old', pushAvailable: true }
+  it.each([
+    ['new', 200, { name: 'New', accountType: AccountType.Private, deleted: false }],
+    ['new', 410, { accountType: AccountType.Unknown, deleted: true }],
+    ['new', 500, { accountType: AccountType.Unknown, deleted: false }],
+    ['stored', 200, { name: 'New', accountType: AccountType.Private, deleted: false }],
+    ['stored', 410, { name: 'Old', accountType: AccountType.Private, deleted: true, pushAvailable: false }],
+    ['stored', 500, { name: 'Old', accountType: AccountType.Private, deleted: false, pushAvailable: true }],
+  ])('of a %s contact, answered with %i', async (known, status, expected) => {
+    const { contactsStore, db, profiles } = test
+    if (known === 'stored') await db.Contact.createUpdate(OLD)
+    profiles.set(ANNA, status === 200 ? makeProfile(ANNA, { name: { value: 'New' } }) : status)
+    expect(await contactsStore.getRemoteContact(ANNA)).toMatchObject(expected)
+    expect(await db.Contact.read.short(ANNA)).toMatchObject(expected)
+    expect(contactsStore.shortCache.get(ANNA)).toMatchObject(expected)
+  })
+
+  it('that could not be had at first replaces the placeholder later; a deletion stays', async () => {
+    const { contactsStore, profiles } = test
+    profiles.set(ANNA, 500)
+    profiles.set(BEN, 410)
+    for (const id of [ANNA, BEN]) await contactsStore.saveContact(id)
+    expect(await contactsStore.isUnknownContact(ANNA)).toBe(true)
+    profiles.clear()
+    for (const id of [ANNA, BEN]) await contactsStore.getRemoteContact(id)
+    expect(await contactsStore.getShortContact(ANNA)).toMatchObject({ name: `Name ${ANNA}`, deleted: false })
+    expect(await contactsStore.getShortContact(BEN)).toMatchObject({ name: `Name ${BEN}`, deleted: true })
+  })
+
+  it('of somebody else is taken for none', async () => {
+    test.profiles.set(ANNA, makeProfile(BEN))
+    expect(await test.contactsStore.getShortContact(ANNA)).toMatchObject({ id: ANNA, accountType: AccountType.Unknown })
+    expect(await test.db.Contact.read.exist(BEN)).toBe(false)
+  })
+
+  it('brings the company and the department along', async () => {
+    const { contactsStore, profiles, db } = test
+    profiles.set(ANNA, makeProfile(ANNA, { company_id: { value: CLINIC }, department_id: { value: CLARA } }))
+    await contactsStore.saveContact(ANNA)
+    expect(await db.Contact.read.short(ANNA)).toMatchObject({ companyName: `Name ${CLINIC}` })
+    expect(await contactsStore.getLocalSearchContact(ANNA)).toMatchObject({
+      parentCompany: { id: CLINIC },
+      parentDepartment: { id: CLARA },
+      statuses: { unreadCount: 0, comRequest: false, blocked: false },
+    })
+  })
+})
+
+it('an id with a wrong check digit is never asked for nor stored', async () => {
+  const { contactsStore, getUserProfile, db } = test
+  const isUserExists = vi.spyOn(RestApi, 'isUserExists')
+  await contactsStore.saveContact(WRONG_DIGIT, true)
+  await contactsStore.updateContactLocalData(WRONG_DIGIT, 'Nobody', '')
+  expect(await contactsStore.getShortContact(WRONG_DIGIT)).toMatchObject({ accountType: AccountType.Unknown })
+  expect(await contactsStore.isRemoteContactExist(WRONG_DIGIT)).toBe(false)
+  expect(await contactsStore.getRemoteDeletedContactsIds([WRONG_DIGIT])).toEqual([])
+  expect([getUserProfile.mock.calls, isUserExists.mock.calls, contactsStore.shortCache.size]).toEqual([[], [], 0])
+  expect(await db.Contact.read.exist(WRONG_DIGIT)).toBe(false)
+})
+
+it('a guest is asked for as a guest', async () => {
+  const id = appendCheckDigit('4829130577160241234')
+  const data = { id, attributes: { username: 'Max' } }
+  vi.spyOn(RestApi, 'getGuestProfile').mockResolvedValue({ success: true, code: 200, data, errors: [] })
+  expect(await test.contactsStore.getShortContact(id)).toMatchObject({ accountType: AccountType.Guest, name: 'Max' })
+})
+
+it('a contact is renewed after a day, and asked for once by many', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const { contactsStore, getUserProfile, profiles } = test
+  await Promise.all([
+    contactsStore.saveContact(ANNA),
+    contactsStore.getShortContact(ANNA),
+    contactsStore.saveContact(ANNA),
+  ])
+  const fetchesAfter = async (hours: number) => {
+    vi.setSystemTime(Date.now() + hours * HOUR)
+    await contactsStore.saveContact(ANNA, true)
+    return getUserProfile.mock.calls.length
+  }
+  expect([await fetchesAfter(23), await fetchesAfter(2), await fetchesAfter(23)]).toEqual([1, 2, 2])
+  profiles.set(ANNA, 500)
+  expect([await fetchesAfter(2), await fetchesAfter(23), await fetchesAfter(2)]).toEqual([3, 3, 4])
+})
+
+it('a picture stays when its download fails, and goes when the profile has none', async () => {
+  const { contactsStore, db, profiles } = test
+  const download = vi.spyOn(ContactsStore, 'getBase64FromRemoteAvatar')
+  const fetchWith = async (address: string | null, picture?: string) => {
+    profiles.set(ANNA, makeProfile(ANNA, { avatar: { value: address } }))
+    download.mockResolvedValueOnce(picture)
+    const { avatar } = await contactsStore.getRemoteContact(ANNA)
+    expect((await db.Contact.read.short(ANNA))?.avatar).toBe(avatar)
+    return avatar
+  }
+  expect(await fetchWith('https://x/1', 'data:1')).toBe('data:1')
+  expect(await fetchWith('https://x/2')).toBe('data:1')
+  expect(download).toHaveBeenLastCalledWith('https://x/2', ANNA, 'token')
+  expect(await fetchWith(null)).toBeUndefined()
+})
+
+it('the own name and picture for a contact outlive a renewal; nothing changes, nobody is told', async () => {
+  const { contactsStore, books } = test
+  await contactsStore.updateContactLocalData(ANNA, 'Sister', 'data:local')
+  await contactsStore.getRemoteContact(ANNA)
+  const told = vi.spyOn(books, 'handleUpdatedContacts')
+  await contactsStore.updateContactLocalData(ANNA, 'Sister', 'data:local')
+  expect(told).not.toHaveBeenCalled()
+  const local = { localName: 'Sister', localAvatar: 'data:local', name: `Name ${ANNA}` }
+  expect(await contactsStore.getShortContact(ANNA)).toMatchObject(local)
+
+  await contactsStore.updateContactLocalData(ANNA, '', 'data:local')
+  expect(told.mock.calls).toEqual([[{ update: [ANNA] }]])
+  expect((await contactsStore.getShortContact(ANNA)).localName).toBeUndefined()
+  expect(await test.db.Contact.read.local(ANNA)).toEqual({ localAvatar: 'data:local' })
+})
+
+it('statuses are told as they are asked for', async () => {
+  const { contactsStore, db } = test
+  const lastEvent = { type: LastEventType.File, data: { count: 2 } } as const
+  await db.Chat.createUpdate({ contactId: ANNA, updatedAt: 9, lastEvent })
+  expect(await contactsStore.getContactChatStatuses(ANNA)).toEqual({})
+  const options = ['unreadCount', 'updatedAt'] as const
+  const { statuses } = await contactsStore.getShortContact(ANNA, options)
+  expect(statuses).toEqual({ unreadCount: 0, lastEvent, updatedAt: 9 })
+  expect((await contactsStore.getShortContact(ANNA)).statuses).toBeUndefined()
+  expect(await contactsStore.getContactChatStatuses(BEN, options)).toEqual({ unreadCount: 0 })
+})
+
+it('only whoever is not online can be deleted', async () => {
+  const { contactsStore, session } = test
+  const data = [BEN]
+  const check = vi.spyOn(RestApi, 'checkDeletedUsers').mockResolvedValue({ success: true, code: 200, data, errors: [] })
+  session.usersStatusesStore.statuses.set(ANNA, true)
+  session.usersStatusesStore.statuses.set(BEN, false)
+  expect(await contactsStore.getRemoteDeletedContactsIds([ANNA])).toEqual([])
+  expect(check).not.toHaveBeenCalled()
+  expect(await contactsStore.getRemoteDeletedContactsIds([ANNA, BEN, CLARA])).toEqual([BEN])
+  expect(check.mock.calls[0][0]).toEqual([BEN, CLARA])
+  check.mockResolvedValue({ success: false, code: 500, errors: [] })
+  expect(await contactsStore.getRemoteDeletedContactsIds([BEN])).toEqual([])
+})
+
+describe('blocks', () => {
+  const getBlocks = async () => {
+    const { contactsStore, db } = test
+    const stored = new Set(await db.Block.read.all())
+    expect(stored).toEqual(contactsStore.oBlocks)
+    return [...stored].sort()
+  }
+
+  it('follow the server, message after message', async () => {
+    const { contactsStore, session, receive, sent, books } = test
+    const told = vi.spyOn(books, 'handleUpdatedContacts')
+    receive('c:gbi', { version: 5, blocks: [ANNA, BEN] })
+    receive('c:ubi', { version: 6, blocks: { [ANNA]: false, [CLARA]: true } })
+    receive('c:ubi', { version: 7, blocks: { [CLINIC]: true } })
+    await vi.waitFor(() => expect(session.userSettingsStore.oBlocksVersion).toBe(7))
+    expect(await getBlocks()).toEqual([BEN, CLARA, CLINIC])
+    expect(told.mock.calls.map(([changes]) => changes?.update?.length)).toEqual([2, 2, 1])
+    expect(sent).toEqual([])
+
+    await contactsStore.toggleContactBlockStatus(BEN)
+    await contactsStore.toggleContactBlockStatus(ANNA)
+    expect(sent.map(({ payload }) => payload)).toEqual([
+      { channel: '1', userId: BEN, status: false },
+      { channel: '1', userId: ANNA, status: true },
+    ])
+    expect(await getBlocks()).toEqual([BEN, CLARA, CLINIC])
+
+    receive('c:gbi', { version: 8, blocks: [] })
+    await vi.waitFor(() => expect(session.userSettingsStore.oBlocksVersion).toBe(8))
+    expect(await getBlocks()).toEqual([])
+  })
+
+  it('are asked for as a whole when a change was missed', async () => {
+    const { session, receive, sent } = test
+    receive('c:ubi', { version: 3, blocks: { [ANNA]: true } })
+    await vi.waitFor(() => expect(sent).toEqual([{ type: 'c:gbo', payload: { channel: '1' } }]))
+    expect(await getBlocks()).toEqual([ANNA])
+    expect(session.userSettingsStore.oBlocksVersion).toBe(0)
+  })
+})
