@@ -4,7 +4,7 @@ import { bind, log } from 'src/core/decorators'
 import type { Job } from 'src/storage/records'
 import { JobType } from 'src/core/job-enums'
 import type { SessionStore } from '../session/session-store'
-import { getTransceiverId } from '../transfer/connections-manager'
+import { getTransceiverId } from '../transfer/transceiver-id'
 import {
   type ActiveDevice,
   findBestJob,

@@ -1,11 +1,11 @@
 import { DicomBridgeStore } from '../dicom-bridge/dicom-bridge-store'
 import type { ChatStore } from '../chat/chat-store'
-import type { CommunicationStore } from '../communication/communication-store'
+import { CommunicationStore } from '../communication/communication-store'
 import { ContactBooksManager } from '../contact-books/contact-books-manager'
 import { ContactsStore } from '../contacts/contacts-store'
 import { DevicesStore } from '../devices/devices-store'
-import type { EditorStore } from '../editor/editor-store'
-import type { JobsManagerStore } from '../jobs/jobs-manager-store'
+import { EditorStore } from '../editor/editor-store'
+import { JobsManagerStore } from '../jobs/jobs-manager-store'
 import { PanelsStore } from '../panels/panels-store'
 import { StatusesStore } from '../statuses-store'
 import { SearchManager } from '../search/search-manager'
@@ -13,6 +13,7 @@ import { SearchModeType } from '../search/search-mode'
 import { SelectionStore } from '../selection/selection-store'
 import { UserSettingsStore } from '../settings/user-settings-store'
 import { ViewerStore } from '../viewer/viewer-store'
+import { ConnectionsManager } from '../transfer/connections-manager'
 import type { SessionStore } from './session-store'
 
 type Destroyable = { destroy(): void | Promise<void> }
@@ -48,7 +49,7 @@ export interface SessionStores {
     initialize(): Promise<void>
     createTab(url: string, isPrivate?: boolean, forceIframe?: boolean): void
   }
-  inviteStore?: Destroyable
+  inviteStore?: Destroyable & { openInviteConference(): unknown; openQuickInvite(): unknown }
   dicomBridgeStore?: DicomBridgeStore & { addToMessageQueue?(key: string, message: object): void }
 }
 
@@ -82,6 +83,8 @@ export const SESSION_STORES: Entry[] = [
   },
   { field: 'contactsStore', make: session => new ContactsStore(session._root, session) },
   { field: 'selectionStore', make: session => new SelectionStore(session._root, session) },
+  { field: 'communicationStore', make: session => new CommunicationStore(session._root, session) },
+  { field: 'editorStore', make: session => new EditorStore(session._root, session) },
   { field: 'contactBooksManagerStore', make: session => new ContactBooksManager(session) },
   {
     field: 'dashboardSearch',
@@ -100,6 +103,10 @@ export const SESSION_STORES: Entry[] = [
     field: 'dicomBridgeStore',
     make: session => new DicomBridgeStore(session._root, session),
     when: () => DicomBridgeStore.isSupported(),
+  },
+  {
+    field: 'jobsManagerStore',
+    make: session => new JobsManagerStore(session, new ConnectionsManager(session)),
   },
   // Last: it watches what the others have to show.
   { field: 'panelsStore', make: session => new PanelsStore(session) },

@@ -1,0 +1,385 @@
+import { observable, runInAction } from 'mobx'
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { RestApi } from 'src/api/rest-api'
+import { JobFailReason, JobType } from 'src/core/job-enums'
+import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import type { PrivateSQL } from 'src/storage/private-sql'
+import type { Job } from 'src/storage/records'
+import { openTestDatabase } from 'src/storage/test-database'
+import type { SessionStore } from '../session/session-store'
+import { StatusesStore } from '../statuses-store'
+import type { ConnectionsManager } from '../transfer/connections-manager'
+import { JobsManagerStore } from './jobs-manager-store'
+
+const OWN = '1000000000000001'
+const [ANNA, BEN, CLARA] = ['2000000000000002', '3000000000000003', '4000000000000004']
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
+
+const { DeliverQmailToExternalUser: Deliver, SyncQmailToInternalDevice: Copy } = JobType
+const { SyncQmailStatusesToInternalDevice: Statuses, SyncContactBooksToInternalDevice: Books } = JobType
+
+let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
+let db: PrivateSQL
+let manager: JobsManagerStore
+
+type Sender = { job: Job; destroyed: boolean; stop(): void }
+
+/** Takes one job at a time, as the real ones do, and leaves its end to the test. */
+const connections = observable(
+  {
+    cSender: null as Sender | null,
+    handleExecuteJob(job: Job) {
+      this.cSender = { job, destroyed: false, stop: () => runInAction(() => (connections.cSender = null)) }
+    },
+    destroy() {},
+  },
+  {},
+  { deep: false },
+)
+const devices = observable(
+  {
+    oDevices: new Map([['desk', {}]]) as ReadonlyMap<string, object>,
+    oOnlineDevices: [] as string[],
+    cOtherSyncDevices: [{ deviceId: 'desk' }, { deviceId: 'phone' }],
+    cMyOnlineTransmitDevice: null as { deviceId: string } | null,
+    cIsCurrentDeviceTransmitter: false,
+  },
+  {},
+  { deep: false },
+)
+
+const communication = { updateMessageReceiversDelegated: vi.fn(), updateMessageReceiverDeliverTime: vi.fn() }
+const panels = { cJobsIsVisible: false, enableJobsPanel: vi.fn() }
+const chat = { handleUpdateMessageReceiverStatuses: vi.fn() }
+
+/** The app starts; what is stored is as before. `silent`: receivers about whom the server says nothing. */
+async function start({ silent = [] as string[], away = [] as string[] } = {}) {
+  const answer = (value: (id: string) => string | boolean | null) => (store: () => StatusesStore) => (id: string) =>
+    silent.includes(id) || void Promise.resolve().then(() => store().updateStatus(id, value(id)))
+  const comStatusesStore: StatusesStore = new StatusesStore(
+    'Com',
+    answer(() => true)(() => comStatusesStore),
+    () => {},
+  )
+  const activeDeviceStatusesStore: StatusesStore = new StatusesStore(
+    'Active',
+    answer(id => (away.includes(id) ? null : `device of ${id}`))(() => activeDeviceStatusesStore),
+    () => {},
+  )
+  const session = observable(
+    {
+      userId: OWN,
+      db,
+      oRegisteredToSocket: true,
+      _root: { socketApi: { serverTimeDelta: 5000 } },
+      userSettingsStore: {
+        oExternalJobTimeout: 3 * DAY,
+        oInternalJobTimeout: 3 * DAY,
+        oExternalJobAutodeletion: 8 * DAY,
+        oInternalJobAutodeletion: 8 * DAY,
+      },
+      comStatusesStore,
+      activeDeviceStatusesStore,
+      devicesStore: devices,
+      communicationStore: communication,
+      chatStore: chat,
+      panelsStore: panels,
+      cPrivateRestData: {},
+      jobsManagerStore: null as JobsManagerStore | null,
+    },
+    {},
+    { deep: false },
+  )
+  runInAction(() => {
+    connections.cSender = null
+    session.jobsManagerStore = new JobsManagerStore(
+      session as unknown as SessionStore,
+      connections as unknown as ConnectionsManager,
+    )
+  })
+  manager?.destroy()
+  manager = session.jobsManagerStore!
+  await manager.initializeFromDb()
+  await settle()
+  return session
+}
+
+const settle = () => vi.advanceTimersByTimeAsync(0)
+const running = () => connections.cSender?.job
+const rows = () => db.jobs.Job.read.all()
+const summary = (jobs: Iterable<Job>) => [...jobs].map(job => [job.type, JobsManagerStore.getChannelId(job)])
+const pending = () => [...manager.pendingChannels.values()].flatMap(({ jobs }) => [...jobs.values()])
+
+async function deliver(messageId: string, ...receivers: string[]) {
+  const jobs = manager.getSendJobs(messageId, receivers)
+  await manager.savePendingJobs(jobs)
+  await vi.advanceTimersByTimeAsync(1)
+  return jobs
+}
+async function finish(internal = false, partially = false) {
+  await manager.finishJob(running()!, internal, partially)
+  runInAction(() => (connections.cSender = null))
+  await settle()
+}
+const timeOut = () =>
+  runInAction(() => {
+    const channel = manager.pendingChannels.get(JobsManagerStore.getChannelId(running()!))!
+    manager.decreaseTargetQuality(`${channel.cTargetDeviceId}-${channel.cTargetUserId}`)
+    connections.cSender = null
+  })
+
+beforeAll(async () => {
+  engine = await TEST_ENGINES[0].start()
+})
+afterAll(() => engine.end())
+beforeEach(async () => {
+  vi.useFakeTimers({ now: 1000 * DAY })
+  vi.clearAllMocks()
+  runInAction(() => {
+    devices.oOnlineDevices = []
+    devices.cMyOnlineTransmitDevice = null
+  })
+  db = (await openTestDatabase(engine.sqlite, OWN)).db
+  await start()
+  return async () => {
+    manager.destroy()
+    await db.destroy(true)
+    vi.restoreAllMocks()
+    vi.useRealTimers()
+  }
+})
+
+describe('jobs run', () => {
+  it('one at a time, each once', async () => {
+    await deliver('first', ANNA, BEN)
+    await deliver('second', ANNA)
+    const order: string[] = []
+    while (running()) {
+      order.push(JobsManagerStore.getChannelId(running()!))
+      await finish()
+    }
+    expect(order).toEqual([ANNA, BEN, ANNA])
+    expect(communication.updateMessageReceiverDeliverTime).toHaveBeenCalledWith('first', BEN, Date.now() + 5000)
+    expect(summary(await rows())).toEqual([
+      [Statuses, 'desk'],
+      [Statuses, 'phone'],
+      [Statuses, 'desk'],
+      [Statuses, 'phone'],
+    ])
+  })
+
+  it('without waiting for ever for news about one receiver', async () => {
+    await start({ silent: [ANNA] })
+    await deliver('message', ANNA, BEN)
+    await vi.advanceTimersByTimeAsync(9998)
+    expect(running()).toBeUndefined()
+    await vi.advanceTimersByTimeAsync(1)
+    expect(running()).toMatchObject({ receiverId: BEN })
+    await finish()
+    expect(running()).toBeUndefined()
+    expect(summary(pending())).toContainEqual([Deliver, ANNA])
+  })
+
+  it('only while the server knows the session', async () => {
+    const session = await start()
+    runInAction(() => (session.oRegisteredToSocket = false))
+    await deliver('message', ANNA)
+    expect([running(), manager.cPendingJobsCount]).toEqual([undefined, 0])
+    runInAction(() => (session.oRegisteredToSocket = true))
+    expect([running()?.type, manager.cPendingJobsCount]).toEqual([Deliver, 1])
+  })
+
+  it('to other targets first while one rests, and to that one when nothing else is left', async () => {
+    await deliver('message', ANNA)
+    const { receiverId } = running() as { receiverId: string }
+    for (let i = 0; i < 4; i++) timeOut()
+    expect([...manager.oTargetsQuality.values()]).toEqual([{ quality: 9, unblockAt: null, blocksCount: 0 }])
+    manager.updateBusy(true)
+    timeOut()
+    expect([...manager.oTargetsQuality.values()][0]).toMatchObject({ unblockAt: Date.now() + 30_000, blocksCount: 1 })
+    await manager.savePendingJobs(manager.getSendJobs('message', [BEN]))
+    await settle()
+    manager.updateBusy(false)
+    expect(running()).toMatchObject({ receiverId: BEN })
+    await finish()
+    expect(running()).toMatchObject({ receiverId })
+  })
+
+  it('by way of the own device that delivers for the others, which takes over all that is left', async () => {
+    runInAction(() => (devices.cMyOnlineTransmitDevice = { deviceId: 'server' }))
+    await manager.savePendingJobs(manager.getSyncJobs(Copy, 'message'))
+    await deliver('message', ANNA, BEN)
+    await deliver('other', CLARA)
+    expect(manager.pendingChannels.get(ANNA)).toMatchObject({ cTargetDeviceId: 'server', cTargetUserId: OWN })
+    await finish(true)
+    expect(communication.updateMessageReceiversDelegated).toHaveBeenCalledWith('message')
+    expect(summary(await rows())).toEqual([[Deliver, CLARA]])
+    expect(summary(pending())).toEqual([[Deliver, CLARA]])
+  })
+})
+
+describe('jobs are made', () => {
+  it('once, and again for what a running one can no longer take along', async () => {
+    await deliver('message', ANNA, BEN)
+    expect(summary(manager.getSendJobs('message', [ANNA, BEN, CLARA]))).toEqual([
+      [Deliver, ANNA],
+      [Deliver, CLARA],
+    ])
+  })
+
+  it('for news while the copy is on its way', async () => {
+    runInAction(() => (devices.oOnlineDevices = ['desk']))
+    await manager.savePendingJobs(manager.getSyncJobs(Copy, 'message'))
+    await settle()
+    expect(running()).toMatchObject({ type: Copy, deviceId: 'desk' })
+    // The other device is still to get its copy, with all that has happened until then.
+    expect(summary(manager.getSyncJobs(Statuses, 'message'))).toEqual([[Statuses, 'desk']])
+    expect(summary(manager.getSyncJobs(Copy, 'message'))).toEqual([[Copy, 'desk']])
+    await manager.savePendingJobs(manager.getSyncJobs(Statuses, 'other'))
+    expect(summary(manager.getSyncJobs(Copy, 'other', ANNA, ['phone']))).toEqual([[Copy, 'desk']])
+  })
+
+  it('for a device that waits for statuses though it keeps no copies', () => {
+    expect(summary(manager.getSyncJobs(Statuses, 'message', undefined, ['desk'], 'tablet'))).toEqual([
+      [Statuses, 'phone'],
+      [Statuses, 'tablet'],
+    ])
+  })
+})
+
+describe('a failing database', () => {
+  const fail = () => Promise.reject(new Error('disk full'))
+  beforeEach(() => void vi.spyOn(console, 'error').mockReturnValue())
+
+  it('keeps new jobs from being made, and all others running', async () => {
+    const write = vi.spyOn(db.jobs.Job, 'createDeleteMultiple').mockImplementation(fail)
+    await expect(deliver('lost', ANNA)).rejects.toThrow('disk full')
+    expect(pending()).toEqual([])
+    write.mockRestore()
+    await deliver('message', ANNA, BEN)
+
+    vi.spyOn(db.jobs.Job, 'createDeleteMultiple').mockImplementation(fail)
+    await finish()
+    expect(running()).toMatchObject({ receiverId: BEN })
+    await finish()
+    expect([running(), manager.oBusy]).toEqual([undefined, 0])
+  })
+
+  it('leaves a delivery that was not noted for the next start', async () => {
+    await deliver('message', ANNA)
+    communication.updateMessageReceiverDeliverTime.mockImplementationOnce(fail)
+    await finish()
+    expect(running()).toBeUndefined()
+    await start()
+    expect(running()).toMatchObject({ messageId: 'message', receiverId: ANNA })
+  })
+})
+
+describe('after a restart', () => {
+  it.each([
+    { hours: 2, row: [Deliver, ANNA], failed: [], status: undefined },
+    { hours: 4 * 24, row: [Deliver, ANNA], failed: [[Deliver, ANNA]], status: 'Failed' },
+    { hours: 12 * 24, row: undefined, failed: [], status: 'Failed' },
+  ])('of $hours hours a delivery that had failed is tried again, given up or gone', async expected => {
+    const [job] = await deliver('message', ANNA)
+    await manager.executePostActions(manager.failJob(job, JobFailReason.Error))
+    expect(manager.cFailedJobsCount).toEqual({ total: 1, external: 1 })
+    chat.handleUpdateMessageReceiverStatuses.mockClear()
+    vi.setSystemTime(Date.now() + expected.hours * HOUR)
+    await start()
+    expect(summary(await rows()).find(([type]) => type === Deliver)).toEqual(expected.row)
+    expect(summary(manager.failedChannels.get(ANNA)?.values() ?? [])).toEqual(expected.failed)
+    expect(running()?.id).toBe(expected.status ? undefined : job.id)
+    const told = chat.handleUpdateMessageReceiverStatuses.mock.calls
+    expect(told).toEqual(expected.status ? [['message', ANNA, { deliverStatus: expected.status }]] : [])
+  })
+
+  it('the jobs for devices that have left the list are dropped, once the list is known', async () => {
+    await manager.savePendingJobs(manager.getSyncContactBooksJobs(['desk', 'sold']))
+    const { oDevices } = devices
+    runInAction(() => (devices.oDevices = new Map()))
+    await start()
+    expect(pending()).toHaveLength(2)
+    runInAction(() => (devices.oDevices = oDevices))
+    await settle()
+    expect(summary(pending())).toEqual([[Books, 'desk']])
+    expect(summary(await rows())).toEqual([[Books, 'desk']])
+  })
+})
+
+describe('the user', () => {
+  it('gives up on a delivery, or has it tried again', async () => {
+    const [anna, ben] = await deliver('message', ANNA, BEN)
+    expect(running()?.id).toBe(anna.id)
+    await manager.executePostActions(manager.deleteJob(anna))
+    expect(running()?.id).toBe(ben.id)
+    await manager.executePostActions(manager.failJob(ben, JobFailReason.Error))
+    expect(panels.enableJobsPanel).toHaveBeenCalledOnce()
+    const [failed] = manager.failedChannels.list(BEN)
+    await manager.executePostActions(manager.recreateFailedJob(failed))
+    await manager.executePostActions(manager.recreateFailedJob(failed)) // pressed twice
+    expect(running()).toEqual({ ...ben, id: expect.not.stringMatching(ben.id), createdAt: Date.now() })
+    expect(chat.handleUpdateMessageReceiverStatuses.mock.calls).toEqual([
+      ['message', ANNA, { deliverStatus: 'Failed' }],
+      ['message', BEN, { deliverStatus: 'Failed' }],
+      ['message', BEN, { deliverStatus: null }],
+    ])
+    expect((await rows()).map(({ id }) => id).toSorted()).toEqual(
+      pending()
+        .map(({ id }) => id)
+        .toSorted(),
+    )
+  })
+
+  it('deletes a message: its jobs go without a word', async () => {
+    await deliver('message', ANNA, BEN)
+    await deliver('other', CLARA)
+    manager.deleteMessageReceiverJobs('message', ANNA)
+    expect(running()).toMatchObject({ receiverId: BEN })
+    manager.deleteMessageJobs('message')
+    await settle()
+    expect(summary(await rows())).toEqual([[Deliver, CLARA]])
+    expect(chat.handleUpdateMessageReceiverStatuses).not.toHaveBeenCalled()
+  })
+
+  it('changes a priority: the running job waits for its new turn', async () => {
+    const [first, second] = await deliver('message', ANNA, BEN)
+    manager.setRequestChangeJobPriority({ channelId: ANNA, jobId: first.id })
+    await manager.changePendingJobPriority(manager.cChangeJobPriority!, 9)
+    expect(manager.cChangeJobPriority).toEqual({ ...first, priority: 9 })
+    expect(running()?.id).toBe(second.id)
+    expect((await rows()).map(({ priority }) => priority)).toEqual([9, null])
+  })
+
+  it('deletes thousands of jobs in slices', async () => {
+    await start({ away: [ANNA] })
+    const messages = Array.from({ length: 2500 }, (_, i) => `message ${i}`)
+    await manager.savePendingJobs(messages.flatMap(id => manager.getSendJobs(id, [ANNA])))
+    await settle()
+    const write = vi.spyOn(db.jobs.Job, 'createDeleteMultiple')
+    manager.deleteChannelPendingJobs(ANNA)
+    await vi.waitUntil(() => manager.oBusy === 0)
+    expect(write.mock.calls.map(([, ids]) => ids!.length)).toEqual([1000, 1000, 500])
+    expect((await rows()).filter(({ type }) => type === Deliver)).toEqual([])
+  })
+})
+
+it('who is away is told of all waiting messages at once, again after a failure', async () => {
+  const send = vi.spyOn(RestApi, 'sendPushes').mockResolvedValue({ success: false, errors: [] } as never)
+  await start({ away: [ANNA] })
+  await deliver('first', ANNA)
+  await deliver('second', ANNA)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(send.mock.lastCall![0]).toEqual({ external: [{ receiverUserId: ANNA, count: 2 }], internal: [] })
+  expect((await rows()).some(({ sentPush }) => sentPush)).toBe(false)
+
+  send.mockResolvedValue({ success: true } as never)
+  await deliver('third', ANNA)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(send.mock.lastCall![0].external).toEqual([{ receiverUserId: ANNA, count: 3 }])
+  expect((await rows()).map(({ sentPush }) => sentPush)).toEqual([true, true, true])
+  await start({ away: [ANNA] })
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(send).toHaveBeenCalledTimes(2)
+})
