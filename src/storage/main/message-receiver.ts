@@ -7,6 +7,8 @@ import { readRow, readRows, type Sql } from './sql'
 
 const { MessageReceiver } = Adapters.SQLite
 
+type EmailDelivery = Pick<MessageReceiverRecord, 'deliverTime' | 'deliverStatus'>
+
 const ONE = 'WHERE messageId = ? AND contactId = ?'
 
 const statusUpdate = (messageId: string, contactId: string, status: DeliverStatus | null): SQLStatement => ({
@@ -75,6 +77,15 @@ export function messageReceiverTable(sql: Sql) {
           time,
           messageId,
           contactId,
+        ),
+      /** All that are reached by mail: they get it in one go. */
+      emails: (messageId: string, { deliverTime, deliverStatus }: EmailDelivery) =>
+        execute(
+          'update.emails',
+          'UPDATE MessageReceiver SET deliverTime = ?, status = ? WHERE messageId = ? AND email IS NOT NULL',
+          deliverTime ?? null,
+          deliverStatus ?? null,
+          messageId,
         ),
       status: async (messageId: string, contactId: string, status: DeliverStatus) => {
         await sql.executeStatement(

@@ -1,29 +1,208 @@
-import type { GridLayout, GridSize } from 'src/core/file-types'
-import type { UrlToFileInput } from '../editor/file-input'
-import type { SelectionData } from './selection-data'
-import { StoredMessagesStore } from './stored-messages-store'
+import { actionBound, computed, observable, observableRef, reaction, runInAction } from 'mobx'
+import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { ListType } from 'src/core/record-enums'
+import type { RootStore } from '../root-store'
+import {
+  type ContactItem,
+  type EmailItem,
+  LIST_TYPES,
+  type ParticipantsLists,
+  ParticipantType,
+} from '../selection/participants'
+import type { SessionStore } from '../session/session-store'
+import { getGridResolution } from './grid-resolution'
+import { Outbox, type OutgoingQmail } from './outbox'
+import { QmailCreation } from './qmail-creation'
+import { pickAttachedFiles } from './qmail-files'
+import { getSelectionData, hasSameAddressees, type SelectionData, withoutContacts } from './selection-data'
+import { getSendingProgress, sumSizes } from './size-check'
 
-/** A composed message that waits for being stored and sent. */
-export type OutgoingQmail = {
-  id: string
-  linkedId?: string
-  content: string
-  urlToFileInput: UrlToFileInput
-  selectionData: SelectionData
-  invitation: boolean
-}
+export type { OutgoingQmail } from './outbox'
 
-export declare class CommunicationStore extends StoredMessagesStore {
-  oToListWarning: boolean
-  oIsCreatingMessage: boolean
-  oSendingMessage: { showInfo: boolean; showLoader: boolean } | null
-  oSendingQueue: readonly OutgoingQmail[]
-  readonly cCanTakeNextMessage: boolean
-  /** Size of a file's tile in pixels. */
-  readonly cGridResolution: { width: number; height: number }
-  /** True once the composer's content is queued for its addressees. */
-  queueOutgoingQmailCreation(invitation?: boolean): Promise<boolean>
-  getSelectionData(deletedIds: readonly string[]): SelectionData
-  setToListWarning(value: boolean): void
-  static getGridResolution(size: GridSize, layout: GridLayout): { width: number; height: number }
+/** With more the user is asked whether they shall see each other. */
+const MAX_TO_RECEIVERS = 10
+
+/**
+ * Takes what the user has composed and sees to it that it is stored and sent. From the press of the button on it lies in
+ * the outbox, until it is stored or the composer has it back.
+ */
+export class CommunicationStore extends QmailCreation {
+  static readonly getGridResolution = getGridResolution
+
+  private readonly outbox: Outbox
+
+  /** The question about many addressees who see each other is open; the next attempt doesn't ask again. */
+  @observable accessor oToListWarning = false
+  @observable accessor oIsCreatingMessage = false
+  @observableRef accessor oSendingMessage: { showInfo: boolean; showLoader: boolean } | null = null
+  /** Oldest first; the first one stays until it is through. */
+  @observableRef accessor oSendingQueue: readonly OutgoingQmail[] = []
+  /** Could not be stored. The composer takes each back as soon as it can't get mixed up with another message. */
+  @observableRef accessor oReturnedQmails: readonly OutgoingQmail[] = []
+  /** What the last run has left is in the queue. */
+  @observable accessor oIsInitialized = false
+
+  constructor(root: RootStore, session: SessionStore) {
+    super(root, session)
+    this.outbox = new Outbox(session.db)
+    this.setupReactions(
+      reaction(() => this.oIsInitialized && this.cUnsentQmails, this.saveOutbox),
+      reaction(
+        () => this.cCanTakeNextMessage,
+        canTake => canTake && void this.createOutgoingMessage(),
+      ),
+      reaction(
+        () => this.cReturnableQmail,
+        qmail => qmail && void this.giveBack(qmail),
+      ),
+    )
+  }
+
+  @computed get cCanTakeNextMessage(): boolean {
+    return this.oIsInitialized && !this.oIsCreatingMessage && this.oSendingQueue.length > 0
+  }
+  @computed get cUnsentQmails(): readonly OutgoingQmail[] {
+    return [...this.oSendingQueue, ...this.oReturnedQmails]
+  }
+  @computed get cGridResolution() {
+    const { oChatGridSize, oChatGridLayout } = this._session.userSettingsStore
+    return getGridResolution(oChatGridSize, oChatGridLayout)
+  }
+
+  /** Goes on with what was on its way when the app ended. Stored jobs must be known by then. */
+  @bind @log('initialize') async initialize(): Promise<void> {
+    const left = await this.outbox.load().catch(error => {
+      console.error('The outbox could not be read', error)
+      return []
+    })
+    runInAction(() => {
+      this.oSendingQueue = [...left, ...this.oSendingQueue]
+      this.oIsInitialized = true
+    })
+  }
+
+  @bind private saveOutbox(qmails: readonly OutgoingQmail[] | false) {
+    if (qmails) this.outbox.save(qmails).catch(error => console.error('The outbox was not stored', error))
+  }
+
+  /**
+   * Takes content, files, addressees and the linked message in one go: whatever the user does next belongs to another
+   * message. False when nothing was taken.
+   */
+  @actionBound
+  @log('queueOutgoingQmailCreation', ['invitation'])
+  async queueOutgoingQmailCreation(invitation = false): Promise<boolean> {
+    const { chatStore, editorStore, selectionStore } = this._session
+    editorStore.updateContent()
+    if (!chatStore.cCanSendMessage || editorStore.cIsEmpty || editorStore.cHasLoadingTasks) return false
+
+    const selectionData = this.getSelectionData([])
+    const toReceivers = [...selectionStore.oParticipants.values()].filter(({ listType }) => listType === ListType.To)
+    this.oToListWarning = !this.oToListWarning && toReceivers.length > MAX_TO_RECEIVERS
+    if (this.oToListWarning) return false
+
+    if (!editorStore.isContentValid()) {
+      const limit = this._root.settingsStore.oGeneralSettings.maxCharactersCount
+      BaseStore.emitError({ message: 'flash.errors.max_character_limit', options: { limit } })
+      return false
+    }
+    const { oContent: content, _editorFilesStore, _editorDicomStore } = editorStore
+    const urlToFileInput = pickAttachedFiles(content, _editorFilesStore.urlToFileInput)
+    if (!this.validateBlobsSize(urlToFileInput, selectionData)) return false
+
+    const size = sumSizes(urlToFileInput.values()) + _editorDicomStore.getEstimatedTotalSeriesSize()
+    this.oSendingMessage = getSendingProgress(size)
+    const linkedId = chatStore.oLinkedMessage?.data.id
+    const qmail = { id: crypto.randomUUID(), linkedId, content, urlToFileInput, selectionData, invitation }
+    this.oSendingQueue = [...this.oSendingQueue, qmail]
+    chatStore.unlinkMessage()
+    editorStore.reset(true)
+    if (!chatStore.oResults) selectionStore.activateBlankMode()
+    return true
+  }
+
+  getSelectionData(deletedIds: readonly string[]): SelectionData {
+    return withoutContacts(getSelectionData(this._session.selectionStore.oParticipants.values()), deletedIds)
+  }
+
+  /** Creates the oldest one of the queue. */
+  @bind @log('createOutgoingMessage') async createOutgoingMessage(): Promise<void> {
+    const [qmail] = this.oSendingQueue
+    this.setIsCreatingMessage(true)
+    const isStored = await this.storeQmail(qmail)
+    if (isStored) await this.announceQmail(qmail).catch(error => console.error('A message was not announced', error))
+    if (this.destroyed) return // the next start goes on with it
+    runInAction(() => {
+      this.oSendingQueue = this.oSendingQueue.filter(({ id }) => id !== qmail.id)
+      if (!isStored) this.oReturnedQmails = [...this.oReturnedQmails, qmail]
+      this.oSendingMessage = null
+      this.oIsCreatingMessage = false
+    })
+    if (!isStored) return
+    const { clearTrash, revokeUrls } = this._session.editorStore._editorFilesStore
+    revokeUrls(qmail.urlToFileInput)
+    await clearTrash().catch(error => console.error('Files of the composer remain', error))
+  }
+
+  private async storeQmail(qmail: OutgoingQmail): Promise<boolean> {
+    try {
+      // The last run may have ended right after this.
+      return (await this.db.Message.read.single(qmail.id)) !== null || (await this.createQmail(qmail))
+    } catch (error) {
+      console.error('A message was not stored', error)
+      if (!this.destroyed) BaseStore.emitError({ message: 'flash.errors.read_file_error' })
+      return false
+    }
+  }
+
+  /**
+   * A message that the composer may have back: it is empty, and its addressees are the same or nobody is chosen. So
+   * nothing that somebody is writing can go to the wrong person.
+   */
+  @computed get cReturnableQmail(): OutgoingQmail | null {
+    if (!this.oReturnedQmails.length) return null
+    const { editorStore, selectionStore } = this._session
+    if (!editorStore.cIsEmpty || editorStore.cHasLoadingTasks) return null
+    const isNobodyChosen = !selectionStore.oSelfMode && !selectionStore.oParticipants.size
+    const current = this.getSelectionData([])
+    const isReturnable = (qmail: OutgoingQmail) => isNobodyChosen || hasSameAddressees(qmail.selectionData, current)
+    return this.oReturnedQmails.find(isReturnable) ?? null
+  }
+
+  private async giveBack(qmail: OutgoingQmail) {
+    const { chatStore, editorStore, selectionStore } = this._session
+    const lists = await this.getParticipantsLists(qmail.selectionData)
+    const linked = qmail.linkedId ? await this.db.Message.read.single(qmail.linkedId) : null
+    if (this.cReturnableQmail !== qmail) return
+    runInAction(() => {
+      this.oReturnedQmails = this.oReturnedQmails.filter(({ id }) => id !== qmail.id)
+      if (!selectionStore.oSelfMode && !selectionStore.oParticipants.size) {
+        if (Object.values(lists).some(list => list.length)) selectionStore.setupLists(lists)
+        else selectionStore.activateSelfMode()
+      }
+      editorStore.restore(qmail.content, qmail.urlToFileInput)
+      if (linked) chatStore.linkMessage(linked)
+    })
+  }
+
+  private async getParticipantsLists({ contactsIdsLists, emailsLists }: SelectionData): Promise<ParticipantsLists> {
+    const getContact = async (id: string): Promise<ContactItem> => {
+      const contact = await this._session.contactsStore.getShortContact(id)
+      return { type: ParticipantType.Contact, id, contact, invitee: false }
+    }
+    const getEmail = (email: string): EmailItem => ({ type: ParticipantType.Email, id: email, email })
+    const lists = LIST_TYPES.map(async listType => {
+      const contacts = await Promise.all((contactsIdsLists.get(listType) ?? []).map(getContact))
+      return [listType, [...contacts, ...(emailsLists.get(listType) ?? []).map(getEmail)]] as const
+    })
+    return Object.fromEntries(await Promise.all(lists))
+  }
+
+  @actionBound @log('setToListWarning', ['value']) setToListWarning(value: boolean) {
+    this.oToListWarning = value
+  }
+  @actionBound @log('setIsCreatingMessage', ['value']) setIsCreatingMessage(value: boolean) {
+    this.oIsCreatingMessage = value
+  }
 }

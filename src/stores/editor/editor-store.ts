@@ -1,35 +1,138 @@
+import { actionBound, computed, observable, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
+import { getDraftText, isEmptyLine, parseHtml } from './draft-html'
+import { EditorFilesStore } from './editor-files-store'
 import type { UrlToFileInput } from './file-input'
 
-/** What other stores and the chat panel use of the message composer. */
-export declare class EditorStore extends BaseStore {
-  readonly _editorFilesStore: {
-    readonly urlToFileInput: UrlToFileInput
-    /** Deletes stored editor files that neither the composer nor a queued message uses. */
-    clearTrash(): Promise<void>
-    revokeUrls(files: UrlToFileInput): void
-  }
-  readonly _editorDicomStore: {
-    getEstimatedTotalSeriesSize(): number
-    createZips(): Promise<void>
+/** The caret needs a paragraph to stand in. */
+const EMPTY_FIELD = '<p><br></p>'
+
+/** The message being written: its text and its files. */
+export class EditorStore extends BaseStore {
+  readonly _editorFilesStore: EditorFilesStore
+  /** Series of medical images can't be attached as such yet. */
+  readonly _editorDicomStore = {
+    getEstimatedTotalSeriesSize: () => 0,
+    /** Packs the series that the HTML names, from what is stored of them, each into one archive. */
+    createZips: async (_html: string): Promise<UrlToFileInput> => new Map(),
     /** Size of the text over a series' tile, 0 for none. */
-    readonly cThumbMetadataPreviewFontSize: number
+    cThumbMetadataPreviewFontSize: 0,
   }
   readonly _editorUiStore: { readonly cHideEditor: boolean; updateHeaderPosition(): void }
-  /** The composer's HTML. */
-  oContent: string
+
+  @observable accessor oContent = ''
+  /** The field on the page, when there is one; the content lives without it too. */
+  @observableRef accessor oEditor: HTMLElement | null = null
   /** Answers the question whether the composer may be cleared. */
-  oResetWarningCb: ((answer: boolean) => void) | null
-  oEditor: { focus(): void } | null
-  readonly cIsEmpty: boolean
-  readonly cHasLoadingTasks: boolean
-  constructor(root: RootStore, session: SessionStore)
-  isContentValid(): boolean
-  updateContent(): void
-  insertContent(html: string, addBlank?: boolean): void
-  reset(keepFiles?: boolean): void
-  resetWithWarn(): Promise<boolean>
-  closePopupActions(): void
+  @observableRef accessor oResetWarningCb: ((answer: boolean) => void) | null = null
+  @observableRef accessor oLoadingTasks: ReadonlySet<string> = new Set()
+
+  constructor(
+    readonly _root: RootStore,
+    readonly _session: SessionStore,
+  ) {
+    super('Editor')
+    this._editorFilesStore = new EditorFilesStore(_session, this)
+    this._editorUiStore = {
+      get cHideEditor() {
+        const { cActiveContact, oActiveGuestContactOnline } = _session.selectionStore
+        return Boolean(cActiveContact?.deleted) || oActiveGuestContactOnline === false
+      },
+      // The toolbar stays in sight by its style.
+      updateHeaderPosition: () => undefined,
+    }
+  }
+
+  @computed get cIsEmpty(): boolean {
+    return !this.oContent || isEmptyLine(parseHtml(this.oContent))
+  }
+  @computed get cHasLoadingTasks(): boolean {
+    return this.oLoadingTasks.size > 0
+  }
+
+  isContentValid(): boolean {
+    return getDraftText(this.oContent).length <= this._root.settingsStore.oGeneralSettings.maxCharactersCount
+  }
+
+  /** The field appears on the page, or leaves it. */
+  @actionBound @log('setEditor') setEditor(editor: HTMLElement | null) {
+    this.oEditor = editor
+    this.showContent()
+  }
+
+  /** Takes over what stands in the field. */
+  @actionBound @log('updateContent') updateContent() {
+    if (this.oEditor) this.oContent = this.oEditor.innerHTML
+  }
+
+  /** At the caret, or at the end when it stands elsewhere. */
+  @actionBound @log('insertContent', ['html', 'addBlank']) insertContent(html: string, addBlank = false) {
+    const added = addBlank ? `${html}&nbsp;` : html
+    if (!this.oEditor) {
+      this.oContent += added
+      return
+    }
+    const selection = this.oEditor.ownerDocument.getSelection()
+    if (!this.oEditor.contains(selection?.anchorNode ?? null)) {
+      selection?.selectAllChildren(this.oEditor)
+      selection?.collapseToEnd()
+    }
+    // The only way that leaves a step to undo.
+    document.execCommand('insertHTML', false, added)
+    this.updateContent()
+  }
+
+  /** `keepFiles`: they belong to a queued message now. */
+  @actionBound @log('reset', ['keepFiles']) reset(keepFiles = false) {
+    const files = this._editorFilesStore.urlToFileInput
+    this.restore('', new Map())
+    if (keepFiles) return
+    this._editorFilesStore.revokeUrls(files)
+    this._editorFilesStore.clearTrash().catch(error => console.error('Files of the composer remain', error))
+  }
+
+  /** Puts a message back as it was when it was taken for sending. */
+  @actionBound @log('restore') restore(content: string, files: UrlToFileInput) {
+    this._editorFilesStore.urlToFileInput = files
+    this.oLoadingTasks = new Set()
+    this.oContent = content
+    this.showContent()
+  }
+
+  /** Asks before it clears what somebody has written. */
+  @bind @log('resetWithWarn') async resetWithWarn(): Promise<boolean> {
+    this.oResetWarningCb?.(false)
+    const answer = await new Promise<boolean>(this.setResetWarningCb)
+    this.setResetWarningCb(null)
+    if (answer) this.reset()
+    return answer
+  }
+
+  /** Tiles have their only button on themselves: nothing is open over them. */
+  closePopupActions() {}
+
+  @actionBound addLoadingTask(): string {
+    const id = crypto.randomUUID()
+    this.oLoadingTasks = new Set(this.oLoadingTasks).add(id)
+    return id
+  }
+  @actionBound removeLoadingTask(id: string) {
+    this.oLoadingTasks = new Set([...this.oLoadingTasks].filter(task => task !== id))
+  }
+  @actionBound @log('setResetWarningCb') setResetWarningCb(value: ((answer: boolean) => void) | null) {
+    this.oResetWarningCb = value
+  }
+
+  override destroy() {
+    super.destroy()
+    this._editorFilesStore.revokeUrls(this._editorFilesStore.urlToFileInput)
+    this._editorFilesStore.destroy()
+  }
+
+  private showContent() {
+    if (this.oEditor) this.oEditor.innerHTML = this.oContent || EMPTY_FIELD
+  }
 }

@@ -89,7 +89,7 @@ export class SessionStore extends SessionServer {
       this.chatStore?.updateUnreadMessages(),
       this.chatStore?.getMessages(true),
       this.navigatorsStore?.initialize(),
-      this.jobsManagerStore?.initializeFromDb(),
+      this.startDeliveries(),
     )
     if (this.isGuest) this.setupGuestSessionListener()
     this.dashboardSearch?.setActiveScope(this.isGuest ? SearchScope.Directory : SearchScope.Chats)
@@ -114,6 +114,12 @@ export class SessionStore extends SessionServer {
       this.startInBackground(PushNotifications.updateLanguage({ language: this.userSettingsStore.oInterfaceLanguage }))
     }
     return !this.accessLost
+  }
+
+  /** Messages that the last run has left make new jobs: the old ones have to be known by then. */
+  private async startDeliveries() {
+    await this.jobsManagerStore.initializeFromDb().catch(error => console.error('Stored jobs:', error))
+    await this.communicationStore.initialize()
   }
 
   /** These report their own failures, or none; they never stop the start. */

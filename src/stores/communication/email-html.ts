@@ -1,0 +1,39 @@
+import { translate } from 'src/core/i18n'
+import { getMediaElementsFromHtml, parseHtml } from '../editor/draft-html'
+import { cleanHtml } from './stored-html'
+
+/** The file of one place in the text: nothing leaves the place as it is, no name takes it away. */
+type FileAtPlace<T> = { name?: string; attachment?: T } | null
+
+/** Mail programs know no tiles: a bold name stands for each file, which is attached. */
+export function replaceFileNodeWithAttachmentText(node: Element, name: string) {
+  const text = node.ownerDocument.createElement('b')
+  text.textContent = `${name} (${translate('content.descriptions.email_attachment')})`
+  node.replaceWith(text)
+}
+
+async function serialize<T>(container: Element, places: readonly HTMLElement[], find: FindFile<T>) {
+  const attachments: T[] = []
+  for (const place of places) {
+    const file = await find(place)
+    if (!file) continue
+    if (file.attachment) attachments.push(file.attachment)
+    if (file.name === undefined) place.replaceWith(place.ownerDocument.createElement('span'))
+    else replaceFileNodeWithAttachmentText(place, file.name)
+  }
+  return { html: cleanHtml(container.innerHTML), attachments }
+}
+
+type FindFile<T> = (place: HTMLElement) => Promise<FileAtPlace<T>>
+
+/** Of the message in the composer. */
+export function serializeDraft<T>(html: string, find: FindFile<T>) {
+  const { container, mediaElements } = getMediaElementsFromHtml(html)
+  return serialize(container, mediaElements, find)
+}
+
+/** Of a stored message. */
+export function serializeStored<T>(html: string, find: FindFile<T>) {
+  const container = parseHtml(html)
+  return serialize(container, [...container.querySelectorAll<HTMLElement>('span[data-file]')], find)
+}

@@ -1,0 +1,63 @@
+import { THUMB_SUFFIX } from 'src/core/file-types'
+import type { ListType } from 'src/core/record-enums'
+import type { FilesApi } from 'src/storage/files-api'
+import type { PrivateSQL } from 'src/storage/private-sql'
+import type { FileInput, UrlToFileInput } from '../editor/file-input'
+import { describeLists, type SelectionData } from './selection-data'
+
+/** A composed message that waits for being stored and sent. */
+export type OutgoingQmail = {
+  /** The message gets the same id: created anew after a break, it is not there twice. */
+  id: string
+  linkedId?: string
+  content: string
+  urlToFileInput: UrlToFileInput
+  selectionData: SelectionData
+  invitation: boolean
+}
+
+type StoredFile = Omit<FileInput, 'thumb'> & { url: string; thumbUrl?: string }
+type StoredLists = [ListType, readonly string[]][]
+type StoredQmail = Pick<OutgoingQmail, 'id' | 'linkedId' | 'content' | 'invitation'> & {
+  files: StoredFile[]
+  contacts: StoredLists
+  emails: StoredLists
+}
+
+const SETTING = 'OutgoingQmails'
+
+const toStored = ({ urlToFileInput, selectionData, ...qmail }: OutgoingQmail): StoredQmail => ({
+  ...qmail,
+  files: Array.from(urlToFileInput, ([url, { thumb, ...file }]) => ({ ...file, url, thumbUrl: thumb?.url })),
+  contacts: [...selectionData.contactsIdsLists],
+  emails: [...selectionData.emailsLists],
+})
+
+/** Addresses of files die with the page that made them: the content gets those of this one. */
+async function fromStored(stored: StoredQmail, files: FilesApi): Promise<OutgoingQmail> {
+  const { files: storedFiles, contacts, emails, ...qmail } = stored
+  const urlToFileInput = new Map<string, FileInput>()
+  for (const { url, thumbUrl, ...file } of storedFiles) {
+    const blob = thumbUrl ? await files.getEditorFile(file.id + THUMB_SUFFIX) : null
+    const thumb = blob && { blob, url: URL.createObjectURL(blob) }
+    const newUrl = (await files.getEditorFileUrl(file.id)) ?? url
+    qmail.content = qmail.content.replaceAll(url, newUrl)
+    if (thumbUrl && thumb) qmail.content = qmail.content.replaceAll(thumbUrl, thumb.url)
+    urlToFileInput.set(newUrl, { ...file, thumb })
+  }
+  return { ...qmail, urlToFileInput, selectionData: describeLists(new Map(contacts), new Map(emails)) }
+}
+
+/** Keeps what has not been sent where the user's other data lies, so that it outlives the app's end. */
+export class Outbox {
+  constructor(private readonly db: Pick<PrivateSQL, 'Setting' | 'files'>) {}
+
+  async save(qmails: readonly OutgoingQmail[]): Promise<void> {
+    await this.db.Setting.createUpdate(SETTING, qmails.map(toStored))
+  }
+
+  async load(): Promise<OutgoingQmail[]> {
+    const stored: StoredQmail[] = (await this.db.Setting.read.all()).get(SETTING) ?? []
+    return Promise.all(stored.map(qmail => fromStored(qmail, this.db.files)))
+  }
+}

@@ -1,0 +1,127 @@
+import { RestApi } from 'src/api/rest-api'
+import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { JobType } from 'src/core/job-enums'
+import { DeliverStatus } from 'src/core/message-enums'
+import type { FileRecord } from 'src/storage/records'
+import type { RootStore } from '../root-store'
+import type { SessionStore } from '../session/session-store'
+import type { UrlToFileInput } from '../editor/file-input'
+import { CommunicationEmail } from './communication-email'
+import type { OutgoingQmail } from './outbox'
+import { storeContents } from './qmail-contents'
+import { type FileMetadata, type QmailFiles, readFileTiles } from './qmail-files'
+import { makeQmailRows } from './qmail-rows'
+import { getReceiversData, type SelectionData, withoutContacts } from './selection-data'
+import { getSizeErrors, MAX_ATTACHMENT_SIZE } from './size-check'
+import { serializeHtmlForQmail } from './stored-html'
+import { StoredMessagesStore } from './stored-messages-store'
+
+const MB = 1024 * 1024
+
+/**
+ * Makes a stored message of what somebody has composed: first its files, then its jobs, then its rows. Only then others
+ * hear of it: whatever breaks off before leaves nothing that looks like a message.
+ */
+export abstract class QmailCreation extends StoredMessagesStore {
+  readonly _communicationEmailStore: CommunicationEmail
+
+  constructor(root: RootStore, session: SessionStore) {
+    super(root, session)
+    this._communicationEmailStore = new CommunicationEmail(session)
+  }
+
+  /** In megabytes. */
+  getFilesSizeLimit(isEmail: boolean): number {
+    return isEmail ? this._root.settingsStore.oGeneralSettings.emailSize : MAX_ATTACHMENT_SIZE / MB
+  }
+
+  /** False when the files are too large for these addressees, which is reported. */
+  protected validateBlobsSize(
+    files: UrlToFileInput,
+    { hasContacts, hasEmails }: SelectionData,
+    linkedFiles: readonly FileRecord[] = [],
+  ): boolean {
+    const limits = {
+      ...((hasContacts || !hasEmails) && { qmail: this.getFilesSizeLimit(false) }),
+      ...(hasEmails && { email: this.getFilesSizeLimit(true) }),
+    }
+    const errors = getSizeErrors(files.values(), limits, linkedFiles)
+    errors.forEach(BaseStore.emitError)
+    return !errors.length
+  }
+
+  /** With the directories of contents that are stored already. */
+  protected async getFilesFromHtml(html: string, files: UrlToFileInput): Promise<QmailFiles> {
+    const { fileIdToMetadata, hashToFileContent, hashless } = readFileTiles(html, files)
+    for (let i = 0; i < hashless; i++) BaseStore.emitError({ message: 'flash.errors.hash_not_found' })
+    const located = Array.from(fileIdToMetadata, async ([id, file]): Promise<[string, FileMetadata]> => {
+      const dir = await this.db.File.read.dirByHash(file.hash)
+      return [id, dir ? { ...file, dir } : file]
+    })
+    return { fileIdToMetadata: new Map(await Promise.all(located)), hashToFileContent }
+  }
+
+  /** False when it turns out to be too large, which is reported. */
+  @bind @log('createQmail', ['qmail']) protected async createQmail(qmail: OutgoingQmail): Promise<boolean> {
+    const { id, content, linkedId, invitation } = qmail
+    const selectionData = await this.leaveOutDeleted(qmail.selectionData)
+    const archives = await this._session.editorStore._editorDicomStore.createZips(content)
+    const inputs = new Map([...qmail.urlToFileInput, ...archives])
+    const linkedFiles = linkedId ? await this.db.File.read.byMessageId(linkedId) : []
+    if (!this.validateBlobsSize(inputs, selectionData, linkedFiles)) return false
+
+    const files = await storeContents(this.db.files, await this.getFilesFromHtml(content, inputs))
+    const html = serializeHtmlForQmail(content)
+    const rows = makeQmailRows({ id, now: this.getNow(), html, files, selectionData, linkedId, invitation })
+    const { getSendJobs, getSyncJobs, savePendingJobs, deleteMessageJobs, updateBusy } = this.jobs
+    updateBusy(true) // no job may start before its message is there
+    try {
+      const receivers = [...selectionData.contactsIdsLists.values()].flat()
+      await savePendingJobs([
+        ...getSendJobs(id, receivers),
+        ...rows.flatMap(({ message }) => getSyncJobs(JobType.SyncQmailToInternalDevice, message.id)),
+      ])
+      for (const part of rows) await this.saveMessage(part.message, part.chats, part.receivers, part.files)
+    } catch (error) {
+      for (const { message } of rows) deleteMessageJobs(message.id)
+      throw error
+    } finally {
+      updateBusy(false)
+    }
+    return true
+  }
+
+  private async leaveOutDeleted(selectionData: SelectionData): Promise<SelectionData> {
+    const { contactsStore, chatStore } = this._session
+    const ids = [...selectionData.contactsIdsLists.values()].flat()
+    const deletedIds = ids.length ? await contactsStore.getRemoteDeletedContactsIds(ids) : []
+    if (deletedIds.length) chatStore.openDeletedUsersModal(deletedIds).catch(() => undefined)
+    for (const id of ids) if (!deletedIds.includes(id)) contactsStore.saveContact(id, true).catch(() => undefined)
+    return withoutContacts(selectionData, deletedIds)
+  }
+
+  /** Of a stored message: to the back end, which asks for consent where somebody wants it, and to mail addresses. */
+  protected async announceQmail(qmail: OutgoingQmail): Promise<void> {
+    const receivers = await this.db.MessageReceiver.read.byMessageId(qmail.id)
+    const selectionData = getReceiversData(receivers)
+    const contactsIds = [...selectionData.contactsIdsLists.values()].flat()
+    if (contactsIds.length) await RestApi.newQmail(contactsIds, this._session.cPrivateRestData)
+    const isWaiting = receivers.some(({ email, deliverTime, deliverStatus }) => email && !deliverTime && !deliverStatus)
+    if (isWaiting) await this.sendEmails(qmail, selectionData)
+  }
+
+  private async sendEmails({ id, content, urlToFileInput, linkedId }: OutgoingQmail, selectionData: SelectionData) {
+    const email = { html: content, linkedId, ...readFileTiles(content, urlToFileInput) }
+    const isSent = await this._communicationEmailStore.send(selectionData, email).catch(error => {
+      console.error('A mail was not composed', error)
+      return false
+    })
+    if (!isSent) BaseStore.emitError({ message: 'flash.errors.email_not_sent' })
+    const delivery = isSent ? { deliverTime: this.getNow() } : { deliverStatus: DeliverStatus.Failed }
+    await this.db.MessageReceiver.update.emails(id, delivery)
+    for (const address of [...selectionData.emailsLists.values()].flat()) {
+      this._session.chatStore.handleUpdateMessageReceiverStatuses(id, address, delivery)
+    }
+  }
+}

@@ -1,0 +1,105 @@
+import { getAttachmentTypeByMimeType } from 'src/core/attachment-type'
+import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { THUMB_SUFFIX } from 'src/core/file-types'
+import { i18n } from 'src/core/i18n'
+import { storeEditorFile } from 'src/storage/editor-file'
+import { MediaService } from 'src/storage/media-service'
+import type { SessionStore } from '../session/session-store'
+import { createFileTile } from './draft-html'
+import type { EditorStore } from './editor-store'
+import type { FileInput, UrlToFileInput } from './file-input'
+
+export type AddedFile = { blob: Blob; name: string }
+type SavedFile = { url: string; file: FileInput }
+
+/** The files of the message being written. Their content is stored at once; the message only names it. */
+export class EditorFilesStore extends BaseStore {
+  /** Replaced, never changed: a queued message keeps the map that it got. */
+  urlToFileInput: UrlToFileInput = new Map()
+  /** Files on their way into the message. */
+  private readonly saving = new Set<string>()
+
+  constructor(
+    readonly _session: SessionStore,
+    readonly _editorStore: EditorStore,
+  ) {
+    super('EditorFiles')
+  }
+
+  /** False when one of them could not be attached, which has been reported. */
+  @bind @log('addFiles') async addFiles(files: readonly AddedFile[]): Promise<boolean> {
+    const { addLoadingTask, removeLoadingTask, insertContent } = this._editorStore
+    const task = addLoadingTask()
+    let complete = true
+    try {
+      for (const { blob, name } of files) {
+        const added = await this.save(blob, name)
+        // The message that they were meant for is gone; the next cleaning takes them.
+        if (!this._editorStore.oLoadingTasks.has(task)) return false
+        if (added) insertContent(this.attach(added), true)
+        else complete = false
+      }
+    } finally {
+      removeLoadingTask(task)
+    }
+    return complete
+  }
+
+  private attach({ url, file }: SavedFile): string {
+    this.urlToFileInput = new Map(this.urlToFileInput).set(url, file)
+    const attachment = getAttachmentTypeByMimeType(file.mimeType)
+    return createFileTile({ url, file, attachment, removeLabel: i18n.t('buttons.delete') })
+  }
+
+  private async save(blob: Blob, name: string): Promise<SavedFile | null> {
+    const { files } = this._session.db
+    const id = crypto.randomUUID()
+    this.saving.add(id)
+    try {
+      const mimeType = await MediaService.getMimeTypeFromBlob(blob)
+      const [hash, error] = await Promise.all([MediaService.getContentHash(blob), storeEditorFile(files, id, blob)])
+      if (error) return null
+      const url = await files.getEditorFileUrl(id)
+      if (!hash || !url) throw new Error(hash ? 'It was not stored' : 'Reading takes too long')
+      const picture = await this.createThumbnail(id, mimeType, url)
+      const thumb = picture && { blob: picture, url: URL.createObjectURL(picture) }
+      return { url, file: { id, name, size: blob.size, mimeType, hash, thumb } }
+    } catch (error) {
+      console.error('A file could not be attached', error)
+      BaseStore.emitError({ message: 'flash.errors.read_file_error' })
+      await files.deleteEditorFile(id)
+      return null
+    } finally {
+      this.saving.delete(id)
+    }
+  }
+
+  /** Stored too: a message that waits for the next start still has it then. */
+  private async createThumbnail(id: string, mimeType: string, url: string): Promise<Blob | null> {
+    if (!this._session.userSettingsStore.oGenerateThumb) return null
+    const picture = await MediaService.getThumbnail(getAttachmentTypeByMimeType(mimeType), url)
+    const error = picture && (await storeEditorFile(this._session.db.files, id + THUMB_SUFFIX, picture))
+    return error ? null : picture
+  }
+
+  /** Deletes what neither the message being written nor a queued one uses. */
+  @bind @log('clearTrash') async clearTrash() {
+    const { files } = this._session.db
+    const names = await files.getEditorFileNames()
+    const queued = this._session.communicationStore.cUnsentQmails.map(({ urlToFileInput }) => urlToFileInput)
+    const used = new Set([this.urlToFileInput, ...queued].flatMap(inputs => [...inputs.values()].map(({ id }) => id)))
+    const isTrash = (name: string) => {
+      const id = name.replace(THUMB_SUFFIX, '')
+      return !used.has(id) && !this.saving.has(id)
+    }
+    await Promise.all(names.filter(isTrash).map(name => files.deleteEditorFile(name)))
+  }
+
+  @bind @log('revokeUrls') revokeUrls(files: UrlToFileInput) {
+    for (const [url, { thumb }] of files) {
+      URL.revokeObjectURL(url)
+      if (thumb) URL.revokeObjectURL(thumb.url)
+    }
+  }
+}
