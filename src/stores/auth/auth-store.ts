@@ -1,7 +1,10 @@
-import { actionBound, observable, reaction } from 'mobx'
+import { actionBound, observable, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { fetchPart } from 'src/core/program-parts'
 import type { RootStore } from '../root-store'
+import type { SearchManager } from '../search/search-manager'
+import type { SearchMode } from '../search/search-mode'
 import { AuthMode } from './auth-mode'
 import { LoginStore } from './login-store'
 import { RegisterStore } from './register-store'
@@ -14,13 +17,18 @@ export class AuthStore extends BaseStore {
   readonly supportStore: SupportStore
 
   @observable accessor oAuthMode = AuthMode.Login
+  /** Of the picker that is open: a form asks for a company, a department or administrators. */
+  @observableRef accessor oSearch: SearchManager | null = null
 
   constructor(readonly _root: RootStore) {
     super('AuthStore')
     this.loginStore = new LoginStore(_root, this)
     this.registerStore = new RegisterStore(_root, this)
     this.supportStore = new SupportStore(_root)
-    this.setupReactions(reaction(() => this.oAuthMode, this.leaveMode))
+    this.setupReactions(
+      reaction(() => this.oAuthMode, this.leaveMode),
+      reaction(() => _root.sessionsStore.cActiveSession, this.closeSearch),
+    )
   }
 
   /** A registration outlives the step to its confirmation and back. */
@@ -33,7 +41,25 @@ export class AuthStore extends BaseStore {
     this.oAuthMode = mode
   }
 
+  @bind @log('openSearch', ['mode']) async openSearch(mode: SearchMode) {
+    const { SearchManager } = await fetchPart(() => import('../search/search-manager'))
+    if (this.destroyed) return
+    this.closeSearch()
+    const session = this._root.sessionsStore.cActiveSession ?? undefined
+    this.setSearch(new SearchManager({ ...mode, session }, this._root))
+  }
+
+  @bind @log('closeSearch') closeSearch() {
+    this.oSearch?.destroy()
+    this.setSearch(null)
+  }
+
+  @actionBound @log('setSearch') setSearch(search: SearchManager | null) {
+    this.oSearch = search
+  }
+
   @bind override destroy() {
+    this.closeSearch()
     for (const store of [this.loginStore, this.registerStore, this.supportStore]) store.destroy()
     super.destroy()
   }
