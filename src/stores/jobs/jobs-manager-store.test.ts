@@ -2,6 +2,7 @@ import { observable, runInAction } from 'mobx'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { RestApi } from 'src/api/rest-api'
 import { JobFailReason, JobType } from 'src/core/job-enums'
+import { MessageType } from 'src/core/message-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import type { Job } from 'src/storage/records'
@@ -111,7 +112,12 @@ const rows = () => db.jobs.Job.read.all()
 const summary = (jobs: Iterable<Job>) => [...jobs].map(job => [job.type, JobsManagerStore.getChannelId(job)])
 const pending = () => [...manager.pendingChannels.values()].flatMap(({ jobs }) => [...jobs.values()])
 
+const storeMessage = (id: string) => {
+  const message = { id, type: MessageType.Editor, createdAt: 0, savedAt: 0, draft: false, read: true }
+  return db.Message.create([], message, [])
+}
 async function deliver(messageId: string, ...receivers: string[]) {
+  await storeMessage(messageId)
   const jobs = manager.getSendJobs(messageId, receivers)
   await manager.savePendingJobs(jobs)
   await vi.advanceTimersByTimeAsync(1)
@@ -293,6 +299,14 @@ describe('after a restart', () => {
     expect(running()?.id).toBe(expected.status ? undefined : job.id)
     const told = chat.handleUpdateMessageReceiverStatuses.mock.calls
     expect(told).toEqual(expected.status ? [['message', ANNA, { deliverStatus: expected.status }]] : [])
+  })
+
+  it('jobs whose message was never stored are gone', async () => {
+    const [job] = await deliver('message', ANNA)
+    await db.jobs.Job.create({ ...job, id: 'left over', messageId: 'broken off' } as Job)
+    await start()
+    expect((await rows()).map(({ id }) => id)).toEqual([job.id])
+    expect(pending()).toEqual([job])
   })
 
   it('the jobs for devices that have left the list are dropped, once the list is known', async () => {

@@ -96,11 +96,9 @@ export class JobsManagerStore extends JobsMaker {
 
   @bind @log('initializeFromDb') async initializeFromDb(): Promise<void> {
     await this.whileBusy(async () => {
-      const rows = await this._session.db.jobs.Job.read.all()
-      const stored = rows.filter(job => !this.pendingChannels.get(getChannelId(job))?.jobs.has(job.id))
       const now = Date.now()
       const actions: JobBulkAction[] = []
-      for (const job of stored) {
+      for (const job of await this.readStoredJobs()) {
         const method = this.getTimeAction(job, now)
         if (method) actions.push({ method, job })
         else this.registerPendingJob(job)
@@ -109,6 +107,18 @@ export class JobsManagerStore extends JobsMaker {
     })
     // Devices may have left the list while the app was closed.
     this.handleInternalDevicesChanged(this._session.devicesStore?.oDevices)
+  }
+
+  /** Jobs are stored before their message: what broke off in between has nothing to deliver. */
+  private async readStoredJobs(): Promise<Job[]> {
+    const { db } = this._session
+    const rows = await db.jobs.Job.read.all()
+    const jobs = rows.filter(job => !this.pendingChannels.get(getChannelId(job))?.jobs.has(job.id))
+    const messagesIds = new Set(jobs.flatMap(job => ('messageId' in job ? job.messageId : [])))
+    const stored = await db.Message.read.storedIds([...messagesIds])
+    const isOrphan = (job: Job) => 'messageId' in job && !stored.has(job.messageId)
+    await db.jobs.Job.delete.byIds(jobs.filter(isOrphan).map(({ id }) => id))
+    return jobs.filter(job => !isOrphan(job))
   }
 
   @bind isJobExpired(job: Job, now: number): boolean {
