@@ -272,7 +272,7 @@ export class MessageSender extends JobSender {
       const names = missing.map(({ hash }) => hash.slice(0, 3)).join(', ')
       if (await this.isAuthorsDevice()) return this.error(`Files are missing: ${names}`)
       console.warn(`Job was not fully completed. File "${names}" was not found.`)
-      this.isPartial = true
+      this.isPartial ||= this.original // what a linked message lacks keeps nobody waiting for this one
     }
     if (this.original) this.bookDuration()
     if (this.original && this.childMessageId) return this.sendRequest(this.childMessageId, true)
