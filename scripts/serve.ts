@@ -19,6 +19,7 @@ export async function serve(options: Pick<ServerOptions, 'specialAccounts' | 'ha
     dataDir: DATA_DIR,
     demoPassword: DEMO_PASSWORD,
     development: true,
+    directoryAccounts: true,
     ...options,
   }).catch(error => {
     const problem = PORT_PROBLEMS[error.code]

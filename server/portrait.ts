@@ -1,3 +1,5 @@
+import type { Services } from './services'
+
 export type Portrait = {
   back: string
   skin: string
@@ -31,4 +33,11 @@ export function drawPortrait({ back, skin, hair, coat, style }: Portrait): strin
 <path fill="${hair}" d="${front}"/>
 <path fill="none" stroke="#2b2b2b" stroke-width="4" stroke-linecap="round" d="M104 112v3M136 112v3M109 134q11 9 22 0"/>
 </svg>`
+}
+
+export function addPortrait({ accounts, files }: Services, accountId: string, portrait: Portrait) {
+  const { uuid } = accounts.find(accountId)!
+  const content = Buffer.from(drawPortrait(portrait))
+  const { id } = files.addTyped({ id: uuid, accountId, kind: 'avatar', name: '', type: 'image/svg+xml', content })
+  accounts.update(accountId, account => (account.details.avatar = id))
 }

@@ -2,7 +2,7 @@ import { AccountType } from 'src/core/account-types'
 import { Gender } from 'src/core/record-enums'
 import { validateUserId } from 'src/core/user-id'
 import type { Account, Details } from './accounts'
-import { drawPortrait, type Portrait } from './portrait'
+import { addPortrait, type Portrait } from './portrait'
 import { createToken, hashPassword } from './secrets'
 import type { Services } from './services'
 import { readShippedSettings } from './versions'
@@ -141,7 +141,7 @@ function createServiceAccounts({ accounts }: Services) {
 }
 
 function createPerson(services: Services, person: Person, password: string) {
-  const { accounts, files } = services
+  const { accounts } = services
   const { username, fields, portrait, type = AccountType.Private, status = 'active', details } = person
   const documents = readShippedSettings('terms_and_policies.json')?.data.en
   const company = person.company ? accounts.findByUsername(person.company) : null
@@ -162,17 +162,7 @@ function createPerson(services: Services, person: Person, password: string) {
       ...details,
     },
   })
-  if (!portrait) return
-  const content = Buffer.from(drawPortrait(portrait))
-  const { id } = files.addTyped({
-    id: account.uuid,
-    accountId: account.id,
-    kind: 'avatar',
-    name: '',
-    type: 'image/svg+xml',
-    content,
-  })
-  accounts.update(account.id, changed => (changed.details.avatar = id))
+  if (portrait) addPortrait(services, account.id, portrait)
 }
 
 function finishSpecialPeople({ accounts, db, devices, failures }: Services) {

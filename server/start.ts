@@ -3,6 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Directory, Signalling } from './contract'
 import { openDatabase } from './database'
+import { createDirectoryAccounts } from './demo-directory'
 import { DeviceRole, isFavorite } from './devices'
 import { replyJson } from './reply'
 import { createRest, type RequestHandler } from './rest'
@@ -23,6 +24,8 @@ export type ServerOptions = {
   development: boolean
   /** Adds an account for each thing that can stand in the way of a sign-in. */
   specialAccounts?: boolean
+  /** Adds clinics, their staff and patients, for a search that finds somebody. */
+  directoryAccounts?: boolean
   versions?: Partial<AnnouncedVersions>
   /** Asked in turn for what the back end itself doesn't serve. */
   handlers?: RequestHandler[]
@@ -82,6 +85,7 @@ export async function startServer(options: ServerOptions) {
 
   try {
     const demo = await seed(services, options.specialAccounts ?? false, demoPassword)
+    if (options.directoryAccounts) db.transaction(createDirectoryAccounts)(services)
     chain = [createRest({ services, versions, development }), ...handlers]
     server.listen(port, host)
     await once(server, 'listening')

@@ -1,0 +1,47 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import type { RootStore } from '../root-store'
+import { startBeforeEach, type TestDevice } from '../test-device'
+
+let device: TestDevice
+let root: RootStore
+startBeforeEach('browser', (...started) => ([device, root] = started))
+afterEach(() => device.server.control('DELETE answers'))
+
+it('an account that is deleted while it is shown keeps its name and is marked', async () => {
+  const { contactsStore, contactBooksManagerStore: books } = await device.signIn(root, 'anna')
+  const [dora, clinic] = ['dora.winter', 'clinic'].map(device.server.idOf)
+  await vi.waitUntil(() => books.cActiveContactBook)
+  const business = books.cActiveContactBook!
+  await business.createMember(dora)
+  const shown = () => business.oMembers.get(dora)
+  expect(shown()).toMatchObject({ firstName: 'Dora', deleted: false, parentCompany: { id: clinic } })
+  expect(await contactsStore.isRemoteContactExist(dora)).toBe(true)
+
+  await device.server.control('POST delete-account', { account: 'dora.winter' })
+  expect(await contactsStore.isRemoteContactExist(dora)).toBe(false)
+  expect(await contactsStore.getRemoteDeletedContactsIds([dora, clinic])).toEqual([dora])
+  await contactsStore.getRemoteContact(dora)
+  await vi.waitFor(() => expect(shown()).toMatchObject({ firstName: 'Dora', name: 'Winter', deleted: true }))
+
+  await device.answer(`registered_accounts/${clinic}/user_exists`, 503)
+  expect(await contactsStore.isRemoteContactExist(clinic)).toBeNull()
+})
+
+it('a block counts once the server has it, and is back after the next sign-in', async () => {
+  const { contactsStore } = await device.signIn(root, 'ben')
+  const clara = device.server.idOf('clara')
+  await contactsStore.toggleContactBlockStatus(clara)
+  expect(contactsStore.oBlocks.has(clara)).toBe(false)
+  await vi.waitFor(() => expect([...contactsStore.oBlocks]).toEqual([clara]))
+
+  const again = await device.signIn(await device.start(), 'ben')
+  await vi.waitFor(() => expect([...again.contactsStore.oBlocks]).toEqual([clara]))
+  await again.contactsStore.toggleContactBlockStatus(clara)
+  await vi.waitFor(() => expect(again.contactsStore.oBlocks.size).toBe(0))
+})
+
+it('guests are known by their names', async () => {
+  const guest = await device.signInGuest(root, 'Max')
+  const { contactsStore } = await device.signIn(root, 'anna')
+  expect(await contactsStore.getShortContact(guest.userId)).toMatchObject({ name: 'Max', accountType: 'guest_account' })
+})
