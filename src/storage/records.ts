@@ -10,8 +10,17 @@ export type { LastEvent }
 
 // What the app holds in memory. A member without a value is absent, never null.
 
+/** How far a message has come to one of its receivers. */
+export type ReceiverStatus = {
+  deliverTime?: number
+  deliverStatus?: DeliverStatus | null
+  /** Milliseconds that the transfers took. */
+  duration?: number
+  connectionType?: ConnectionType | null
+}
+
 /** What a list or a card shows beside a contact. Each member is there only when it was asked for. */
-export type ContactStatuses = {
+export type ContactStatuses = ReceiverStatus & {
   unreadCount?: number
   comRequest?: boolean
   blocked?: boolean

@@ -3,9 +3,9 @@ import { type CSSProperties, type ReactNode, useContext } from 'react'
 import { AccountType } from 'src/core/account-types'
 import { formatDateTime, formatDuration } from 'src/core/formatters'
 import { isGuestId } from 'src/core/user-id'
-import type { ContactStatuses, ShortContact } from 'src/storage/records'
-import type { ReceiverStatus } from 'src/stores/chat/message-view-model'
-import { getContactAvatar, getContactFullName, getContactName } from 'src/stores/contacts/contact-names'
+import type { ShortContact } from 'src/storage/records'
+import { getContactFullName } from 'src/stores/contacts/contact-names'
+import { getContactAvatarProps } from '../Avatar/contact-avatar'
 import { ConnectionTypeBadge } from '../ConnectionType/ConnectionType'
 import { SessionContext } from '../contexts'
 import { ListItem } from '../ListItem/ListItem'
@@ -22,7 +22,7 @@ import { CONTACT_ITEM_DEFAULTS, type ContactItemConfig, getDetails, getStatusBad
 import styles from './ContactItem.module.css'
 
 /** A contact; for a message's receiver with what is known of the delivery. */
-export type ListedContact = Omit<ShortContact, 'statuses'> & { statuses?: ContactStatuses & ReceiverStatus }
+export type ListedContact = ShortContact
 
 export type ContactItemProps = {
   contactData: ListedContact
@@ -100,11 +100,7 @@ export const ContactItem = observer(function ContactItem(props: ContactItemProps
             <Avatar
               size={52}
               icon={contact.accountType === AccountType.Email ? 'at' : undefined}
-              firstName={config.useOriginalName || !contact.localName ? contact.firstName : undefined}
-              lastName={getContactName(contact, config.useOriginalName)}
-              imageSrc={getContactAvatar(contact, config.useOriginalName)}
-              accountType={contact.accountType}
-              gender={contact.gender}
+              {...getContactAvatarProps(contact, config.useOriginalName)}
               forcedOnlineStatus={isOnline}
               idleStatus={config.showIdle && contact.id !== session?.userId && contact.pushAvailable}
               topLeftContent={tick}

@@ -1,6 +1,6 @@
 import { AccountType } from 'src/core/account-types'
-import type { ShortContact } from 'src/storage/records'
-import type { ReceiverStatus } from 'src/stores/chat/message-view-model'
+import type { ReceiverStatus, ShortContact } from 'src/storage/records'
+
 import type { IconName } from '../UI/Icon/Icon'
 import type { Translate } from '../UI/use-translation'
 

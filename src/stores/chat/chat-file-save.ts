@@ -1,18 +1,173 @@
+import { actionBound, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { desktopApi } from 'src/core/desktop-api'
+import { Environment } from 'src/core/environment'
+import { messageOf } from 'src/core/failures'
+import { AttachmentType } from 'src/core/file-types'
+import { FilesApiCommon } from 'src/storage/files-api-common'
 import type { FileRecord } from 'src/storage/records'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
+import { makeNamesUnique, toFileName } from './file-names'
 import type { MessageViewModel } from './message-view-model'
 
-export declare class ChatFileSave extends BaseStore {
-  oUnknownFileWarnResolver: ((save: boolean) => void) | null
-  oOverwriteFile: { name: string; resolve(overwrite: boolean): void } | null
-  oFileSaveProgress: { name: string; percentage: number } | null
-  constructor(root: RootStore, session: SessionStore)
-  saveFile(file: FileRecord): Promise<void>
-  saveAllFiles(message: MessageViewModel): Promise<void>
-  acceptUnknownFileWarn(): void
-  rejectUnknownFileWarn(): void
-  acceptOverwriteFile(): void
-  rejectOverwriteFile(): void
+const MIB = 1024 ** 2
+const SAVE_ALL_WARNING_SIZE = 3 * 1024 * MIB
+const SAVE_PROGRESS_MIN_SIZE = 100 * MIB
+const SAVE_PROGRESS_STEP = 100 * MIB
+
+type SaveFilePicker = (options: { startIn: string; suggestedName: string }) => Promise<FileSystemFileHandle>
+
+/** The user has closed the dialog. */
+const isAbort = (error: unknown) => (error as Error | undefined)?.name === 'AbortError'
+
+/** Copies received and sent files to where the user wants them. */
+export class ChatFileSave extends BaseStore {
+  /** Answers whether a file of unknown kind is saved. */
+  @observableRef accessor oUnknownFileWarnResolver: ((save: boolean) => void) | null = null
+  @observableRef accessor oOverwriteFile: { name: string; resolve(overwrite: boolean): void } | null = null
+  @observableRef accessor oFileSaveProgress: { name: string; percentage: number } | null = null
+
+  constructor(
+    readonly _root: RootStore,
+    readonly _session: SessionStore,
+  ) {
+    super('ChatFileSave')
+  }
+
+  private get files() {
+    return this._session.db.files
+  }
+
+  @bind @log('saveFile', ['file']) async saveFile(file: FileRecord): Promise<void> {
+    const { attachmentType, dir, hash, type: mimeType } = file
+    if (attachmentType === AttachmentType.Unknown && !(await this.continueWithUnknownFile())) return
+    const fileName = toFileName(file.name)
+    if (Environment.isMobileApp && this.files instanceof FilesApiCommon) {
+      return this.files.downloadFiles([{ fileName, mimeType, dir, hash }])
+    }
+    const url = await this.files.getFileUrl(dir, hash)
+    if (!url) return
+    if (Environment.isDesktopApp) return this.saveFileDesktop({ ...file, name: fileName }, url)
+    const link = document.createElement('a')
+    link.href = url
+    link.download = fileName
+    link.click()
+    setTimeout(() => URL.revokeObjectURL(url), 60_000) // the download reads from it
+  }
+
+  @bind @log('saveAllFiles', ['message']) async saveAllFiles(message: MessageViewModel): Promise<void> {
+    const models = [...message.oFilesMap.values()]
+    if (!models.length) return
+    const hasUnknown = models.some(({ data }) => data.attachmentType === AttachmentType.Unknown)
+    if (hasUnknown && !(await this.continueWithUnknownFile())) return
+    const names = makeNamesUnique(models.map(({ data }) => toFileName(data.name)))
+    const files = models.flatMap(({ data, oDir }, i) =>
+      oDir ? [{ id: data.id, dir: oDir, hash: data.hash, mimeType: data.type, size: data.size, name: names[i] }] : [],
+    )
+    if (Environment.isMobileApp && this.files instanceof FilesApiCommon) {
+      return this.files.downloadFiles(
+        files.map(({ name, mimeType, dir, hash }) => ({ fileName: name, mimeType, dir, hash })),
+      )
+    }
+    if (!Environment.isDesktopApp) return
+
+    const prepared = await desktopApi.files.preSaveAllFiles(Object.fromEntries(files.map(({ name, id }) => [name, id])))
+    if (!prepared || prepared.canceled || !prepared.savePath) return
+    if (prepared.error) return BaseStore.emitError({ message: prepared.error })
+    const kept = new Set<string>()
+    for (const id of prepared.existingFileIds) {
+      const file = files.find(entry => entry.id === id)
+      if (file && !(await this.askToOverwrite(file.name))) kept.add(id)
+    }
+    const isLarge = files.reduce((sum, { size }) => sum + size, 0) >= SAVE_ALL_WARNING_SIZE
+    if (isLarge) BaseStore.emitInfo({ message: 'flash.messages.saving_file_could_take_time' })
+    const { userId } = this._session
+    const errors = await desktopApi.files.saveAllFiles(
+      prepared.savePath,
+      files.filter(({ id }) => !kept.has(id)).map(({ dir, hash, name }) => ({ userId, dir, hash, name })),
+    )
+    for (const error of errors) BaseStore.emitError({ message: error })
+    if (isLarge && !errors.length) BaseStore.emitInfo({ message: 'flash.messages.saving_completed' })
+  }
+
+  /** Through the save dialog of the desktop's window. A file that breaks off is not left behind as if it were whole. */
+  @bind @log('saveFileDesktop', ['file', 'url']) async saveFileDesktop(
+    { name, size }: Pick<FileRecord, 'name' | 'size'>,
+    url: string,
+  ): Promise<void> {
+    let stream: FileSystemWritableFileStream | null = null
+    try {
+      const { showSaveFilePicker } = window as unknown as { showSaveFilePicker: SaveFilePicker }
+      const target = await showSaveFilePicker({ startIn: 'downloads', suggestedName: name })
+      const { ok, body } = await fetch(url)
+      if (!ok || !body) throw new Error(`${name} can't be read`)
+      const writable = await target.createWritable()
+      stream = writable
+      const source = size < SAVE_PROGRESS_MIN_SIZE ? body : body.pipeThrough(this.countBytes(target.name, size))
+      await source.pipeTo(writable, { preventAbort: true })
+    } catch (error) {
+      await stream?.abort().catch(() => undefined)
+      console.error('The file was not saved', error)
+      if (!isAbort(error)) BaseStore.emitError({ message: messageOf(error) })
+    } finally {
+      this.setFileSaveProgress(null)
+    }
+  }
+
+  private countBytes(name: string, size: number): TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>> {
+    let count = 0
+    const show = (percentage: number) => this.setFileSaveProgress({ name, percentage })
+    show(0)
+    return new TransformStream({
+      transform: (chunk, controller) => {
+        count += chunk.byteLength
+        if (count % SAVE_PROGRESS_STEP < chunk.byteLength) show((count / size) * 100)
+        controller.enqueue(chunk)
+      },
+      flush: () => show(100),
+    })
+  }
+
+  @bind @log('continueWithUnknownFile') continueWithUnknownFile(): Promise<boolean> {
+    return new Promise(resolve => this.setUnknownFileWarnResolver(resolve))
+  }
+  private answerUnknownFile(save: boolean) {
+    this.oUnknownFileWarnResolver?.(save)
+    this.setUnknownFileWarnResolver(null)
+  }
+  @bind @log('acceptUnknownFileWarn') acceptUnknownFileWarn() {
+    this.answerUnknownFile(true)
+  }
+  @bind @log('rejectUnknownFileWarn') rejectUnknownFileWarn() {
+    this.answerUnknownFile(false)
+  }
+
+  private askToOverwrite(name: string): Promise<boolean> {
+    return new Promise(resolve => this.setOverwriteFile({ name, resolve }))
+  }
+  private answerOverwrite(overwrite: boolean) {
+    const question = this.oOverwriteFile
+    this.setOverwriteFile(null)
+    question?.resolve(overwrite)
+  }
+  @bind @log('acceptOverwriteFile') acceptOverwriteFile() {
+    this.answerOverwrite(true)
+  }
+  @bind @log('rejectOverwriteFile') rejectOverwriteFile() {
+    this.answerOverwrite(false)
+  }
+
+  @actionBound @log('setUnknownFileWarnResolver') setUnknownFileWarnResolver(
+    value: ChatFileSave['oUnknownFileWarnResolver'],
+  ) {
+    this.oUnknownFileWarnResolver = value
+  }
+  @actionBound @log('setOverwriteFile') setOverwriteFile(value: ChatFileSave['oOverwriteFile']) {
+    this.oOverwriteFile = value
+  }
+  @actionBound @log('setFileSaveProgress') setFileSaveProgress(value: ChatFileSave['oFileSaveProgress']) {
+    this.oFileSaveProgress = value
+  }
 }

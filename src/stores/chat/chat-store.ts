@@ -1,10 +1,21 @@
+import { actionBound, compareStructural, computed, observable, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
-import type { ChatFilters, MessageRecord, ShortContact } from 'src/storage/records'
+import { bind, log } from 'src/core/decorators'
+import { JobType } from 'src/core/job-enums'
+import { ComAccessStage, MessageType } from 'src/core/message-enums'
+import { PanelId } from 'src/core/panel-id'
+import type { ChatFilters, MessageRecord, ReceiverStatus, ShortContact } from 'src/storage/records'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
-import type { ChatFileSave } from './chat-file-save'
-import type { ChatPeriodState, StaticPeriod } from './chat-period'
-import type { MessageViewModel, ReceiverStatus } from './message-view-model'
+import { MessageSender } from '../transfer/message-sender'
+import { ChatFileSave } from './chat-file-save'
+import { ALL_FILTERS, passesFilters, toggleAll, toggleFilter } from './chat-filters'
+import { ChatIndex } from './chat-index'
+import { type ChatPeriodState, getPeriodBounds, NO_PERIOD, type StaticPeriod } from './chat-period'
+import { MessageViewModel, SELF_MESSAGE_PREFIX } from './message-view-model'
+
+const CHAT_PAGE_SIZE = 30
+const QMAIL_LINE_HEIGHT = 24
 
 export type ChatPage = {
   chatId: string
@@ -18,59 +29,413 @@ export type ChatPage = {
 /** Distances of the pointer from the window's edges. */
 export type PointerRect = { left: number; right: number; top: number; bottom: number }
 
-export declare class ChatStore extends BaseStore {
-  readonly _chatFileSaveStore: ChatFileSave
-  oMessageIdInViewer: string | null
-  oSelfUnreadMessages: readonly string[]
-  oUnreadMessages: readonly string[]
-  oLinkedMessage: MessageViewModel | null
-  oChatElement: HTMLElement | null
-  oCtxMenu: (PointerRect & { html: string; text: string }) | null
-  oResults: ChatPage | null
-  oDeletedUsersModal: readonly ShortContact[] | null
-  oSearchInputText: string
-  oSearchPhrase: string
-  oFilters: ChatFilters
-  oPeriod: ChatPeriodState
-  readonly index: {
-    readonly messages: ReadonlyMap<string, ReadonlySet<MessageViewModel>>
-    readonly callMessages: ReadonlyMap<string, ReadonlySet<MessageViewModel>>
-    readonly filesHashes: ReadonlyMap<string, ReadonlySet<MessageViewModel>>
-    readonly absentChildren: ReadonlyMap<string, ReadonlySet<MessageViewModel>>
-  }
-  readonly cActiveChat: string | null
-  readonly cMessageMaxHeight: number
-  readonly cCanSendMessage: boolean
-  constructor(root: RootStore, session: SessionStore)
-  toggleFilter(key: keyof ChatFilters): void
-  toggleDialogs(): void
-  resetDialogs(): void
-  updateStaticPeriod(period: StaticPeriod): void
-  updatePeriodDate(key: 'from' | 'to', value: string): void
-  resetPeriod(): void
-  setSearchInputText(text: string): void
-  setSearchPhrase(phrase: string): void
-  getMessages(fromStart?: boolean, count?: number): Promise<void>
-  switchMessagesContent(isOpened: boolean): void
-  linkMessage(message: MessageRecord): void
-  unlinkMessage(): void
-  openDeletedUsersModal(userIds: readonly string[]): Promise<void>
-  closeDeletedUsersModal(): void
-  openCtxMenu(rect: PointerRect): void
-  closeCtxMenu(): void
-  setMessageIdInViewer(value: string | null): void
-  setChatElement(element: HTMLElement | null): void
-  updateUnreadMessages(): Promise<void>
+type NewMessage = { message: MessageRecord; chatsIds: readonly string[] }
 
-  handleNewMessage(message: MessageRecord, chatsIds: readonly string[]): void
-  handleDeleteMessage(messageId: string, read: boolean): void
-  handleUpdateMessageRead(messageId: string, read: boolean): void
-  handleReadAllMessages(messageIds: readonly string[]): void
-  handleAcceptComRequest(messageId: string): void
-  handleUpdateMessageReceiverStatuses(messageId: string, receiverId: string, fields: ReceiverStatus): void
-  handleFileSegmentSent(receiverId: string, hash: string, segment: number): void
-  handleFileSendingStopped(receiverId: string, hash: string): void
-  handleFileSegmentReceived(hash: string, segment: number): void
-  handleFileReceivingStopped(hash: string): void
-  handleFileThumbReceived(hash: string): void
+const sortNewestFirst = (messages: readonly MessageViewModel[]) =>
+  messages.toSorted((a, b) => b.data.createdAt - a.data.createdAt)
+
+/** The open chat: its messages page by page, and what narrows them; kept current while messages come, go and change. */
+export class ChatStore extends BaseStore {
+  readonly _chatFileSaveStore: ChatFileSave
+  readonly index = new ChatIndex()
+  /** Came while a page was being read. */
+  private newMessages: NewMessage[] = []
+  /** Tells a read that was overtaken by a newer one. */
+  private reading = 0
+
+  @observable accessor oMessageIdInViewer: string | null = null
+  @observableRef accessor oSelfUnreadMessages: readonly string[] = []
+  @observableRef accessor oUnreadMessages: readonly string[] = []
+  /** Is being answered or forwarded. */
+  @observableRef accessor oLinkedMessage: MessageViewModel | null = null
+  @observableRef accessor oChatElement: HTMLElement | null = null
+  @observableRef accessor oCtxMenu: (PointerRect & { html: string; text: string }) | null = null
+  @observableRef accessor oResults: ChatPage | null = null
+  @observableRef accessor oDeletedUsersModal: readonly ShortContact[] | null = null
+  @observable accessor oSearchInputText = ''
+  @observable accessor oSearchPhrase = ''
+  @observableRef accessor oFilters: ChatFilters = ALL_FILTERS
+  @observableRef accessor oPeriod: ChatPeriodState = NO_PERIOD
+
+  constructor(
+    readonly _root: RootStore,
+    readonly _session: SessionStore,
+  ) {
+    super('Chat')
+    this._chatFileSaveStore = new ChatFileSave(_root, _session)
+    this.setupReactions(
+      reaction(
+        () => [this.cActiveChat, this.oSearchPhrase, this.oFilters, this.oPeriod],
+        () => this.reload(),
+        { equals: compareStructural },
+      ),
+      reaction(() => _session.userSettingsStore.oQmailVisibleLines, this.handleChangeQmailVisibleLines),
+      reaction(() => _session.panelsStore?.oFullscreenPanel, this.handleFullScreenPanelChange),
+      reaction(() => _session.viewerStore?.oSrcList, this.handleSrcListChange),
+      reaction(() => this.cMessageSender, this.handleMessageSenderChange),
+      reaction(
+        () => _session.dashboardSearch?.oMultiselection,
+        isOn => isOn && this.resetSearch(),
+      ),
+    )
+  }
+
+  private get db() {
+    return this._session.db
+  }
+  private get ownId() {
+    return this._session.userId
+  }
+
+  /** A contact's id, the user's own for everything, or null while several people are addressed. */
+  @computed get cActiveChat(): string | null {
+    const { oSingleMode, cContacts } = this._session.selectionStore
+    if (!oSingleMode) return null
+    return cContacts.length === 1 ? cContacts[0].id : this.ownId
+  }
+
+  /** Of a collapsed message, in pixels. */
+  @computed get cMessageMaxHeight(): number {
+    const lines = Number(this._session.userSettingsStore.oQmailVisibleLines)
+    return (lines < 0 ? 2 : lines + 1) * QMAIL_LINE_HEIGHT
+  }
+
+  @computed get cCanSendMessage(): boolean {
+    const { cParticipantsCount, oSelfMode, cHasInvitee, oActiveGuestContactOnline, cActiveContact } =
+      this._session.selectionStore
+    if (!cParticipantsCount && !oSelfMode) return false
+    if (cHasInvitee && !this._root.oUrlParserManagerStore.oUrlComParserStore?.cHasQmail) return false
+    return oActiveGuestContactOnline !== false && !cActiveContact?.deleted
+  }
+
+  @computed private get cMessageSender(): MessageSender | null {
+    const sender = this._session.jobsManagerStore?.connectionsManager.cSender
+    return sender instanceof MessageSender ? sender : null
+  }
+
+  // What narrows the chat
+
+  @bind @log('toggleFilter', ['key']) toggleFilter(key: keyof ChatFilters) {
+    this.setFilters(toggleFilter(this.oFilters, key))
+  }
+  @bind @log('toggleDialogs') toggleDialogs() {
+    this.setFilters(toggleAll(this.oFilters))
+  }
+  @bind @log('resetDialogs') resetDialogs() {
+    this.setFilters(ALL_FILTERS)
+  }
+  @bind @log('updateStaticPeriod', ['period']) updateStaticPeriod(period: StaticPeriod) {
+    this.setPeriod({ ...NO_PERIOD, static: period })
+  }
+  @bind @log('updatePeriodDate', ['key', 'value']) updatePeriodDate(key: 'from' | 'to', value: string) {
+    this.setPeriod({ ...this.oPeriod, static: null, [key]: value || null })
+  }
+  @bind @log('resetPeriod') resetPeriod() {
+    this.setPeriod(NO_PERIOD)
+  }
+  @actionBound private resetSearch() {
+    this.oSearchInputText = ''
+    this.oSearchPhrase = ''
+    this.oPeriod = NO_PERIOD
+    this.oFilters = ALL_FILTERS
+  }
+
+  // Pages
+
+  private reload() {
+    this.getMessages(true).catch(error => console.error('The chat could not be read', error))
+  }
+
+  /**
+   * The first page of the active chat, or the next one. A page goes on behind the oldest message shown, not at a count:
+   * messages come and go meanwhile.
+   */
+  @bind @log('getMessages', ['fromStart']) async getMessages(fromStart = false, count = CHAT_PAGE_SIZE): Promise<void> {
+    const chatId = this.cActiveChat
+    if (!chatId) return this.clearPage()
+    if (fromStart) {
+      this.clearPage()
+      this.setResults({ chatId, loading: true, messages: [], end: false })
+    } else {
+      const page = this.oResults
+      if (!page || page.end || (page.loading && page.chatId === chatId)) return
+      this.setResults({ ...page, loading: true })
+    }
+    const reading = ++this.reading
+    let records: MessageRecord[] = []
+    try {
+      records = await this.readPage(chatId, count)
+    } finally {
+      // A failed read must not look like one that still runs.
+      if (reading === this.reading && this.oResults) this.setResults({ ...this.oResults, loading: false })
+    }
+    if (reading !== this.reading || this.destroyed || !this.oResults) return
+    const added = records.map(record => this.createMessage(record))
+    const messages = [...this.oResults.messages, ...added]
+    this.setResults({ chatId, loading: false, messages, end: !records.length })
+    this.updateVisibility()
+    for (const { message, chatsIds } of this.newMessages.splice(0)) this.handleNewMessage(message, chatsIds)
+    // Older records of a call aren't seen: others take their place.
+    const hidden = added.filter(message => !message.oVisible).length
+    if (hidden) await this.getMessages(false, hidden)
+  }
+
+  private async readPage(chatId: string, count: number): Promise<MessageRecord[]> {
+    const shown = this.oResults?.messages ?? []
+    const oldest = shown.at(-1)?.data.createdAt
+    const atOldest = shown.filter(({ data }) => data.createdAt === oldest).length
+    const bounds = getPeriodBounds(this.oPeriod)
+    const period = oldest === undefined ? bounds : { from: bounds?.from ?? null, to: oldest }
+    const { oSearchPhrase, oFilters } = this
+    const page = this.db.Message.read.page
+    const records = await page(chatId, this.ownId, count + atOldest, 0, oSearchPhrase, period, oFilters)
+    const ids = new Set((this.oResults?.messages ?? []).map(({ data }) => data.id))
+    return records.filter(({ id }) => !ids.has(id)).slice(0, count)
+  }
+
+  private createMessage(record: MessageRecord): MessageViewModel {
+    const message = new MessageViewModel(this.oResults!.chatId, record, this._session, this.index.registration)
+    this.index.registration.message(true, message)
+    return message
+  }
+
+  private clearPage() {
+    const messages = this.oResults?.messages ?? []
+    this.reading++
+    this.newMessages = []
+    this.setResults(null)
+    for (const message of messages) message.destroy()
+  }
+
+  private removeFromPage(ids: ReadonlySet<string>) {
+    const page = this.oResults
+    if (!page) return
+    const removed = page.messages.filter(({ data }) => ids.has(data.id))
+    if (!removed.length) return
+    this.setResults({ ...page, messages: page.messages.filter(({ data }) => !ids.has(data.id)) })
+    for (const message of removed) message.destroy()
+    if (removed.some(({ data }) => data.cCallId)) this.updateVisibility()
+  }
+
+  /** Of several records of one call the newest is shown. */
+  private updateVisibility() {
+    for (const messages of this.index.callMessages.values()) {
+      const [newest, ...older] = sortNewestFirst([...messages])
+      newest.setVisible(true)
+      newest.initialize().catch(error => console.error(`Call ${newest.data.id} could not be shown in full`, error))
+      for (const message of older) message.setVisible(false)
+    }
+  }
+
+  // News
+
+  private refreshUnread() {
+    this.updateUnreadMessages().catch(() => undefined)
+  }
+
+  @bind async updateUnreadMessages(): Promise<void> {
+    const ids = await this.db.Message.read.allUnreadIds()
+    const isSelf = (id: string) => id.startsWith(SELF_MESSAGE_PREFIX)
+    this.setSelfUnreadMessages(ids.filter(isSelf))
+    this.setUnreadMessages(ids.filter(id => !isSelf(id)))
+  }
+
+  @actionBound handleNewMessage(message: MessageRecord, chatsIds: readonly string[]) {
+    if (!message.read) this.refreshUnread()
+    const page = this.oResults
+    if (page?.loading) return void this.newMessages.push({ message, chatsIds })
+    if (!page || !this.cActiveChat) return
+    if (this.belongsToPage(page, message, chatsIds)) this.addToPage(page, message)
+    for (const parent of [...(this.index.absentChildren.get(message.id) ?? [])]) {
+      parent.loadAbsentChildren().catch(() => undefined)
+    }
+  }
+
+  private belongsToPage({ chatId, messages }: ChatPage, message: MessageRecord, chatsIds: readonly string[]): boolean {
+    if (message.child || (chatId !== this.ownId && !chatsIds.includes(chatId))) return false
+    return !messages.some(({ data }) => data.id === message.id) && passesFilters(message, this.oFilters)
+  }
+
+  private addToPage(page: ChatPage, message: MessageRecord) {
+    const oldest = page.messages.at(-1)
+    // Older than everything shown: the next page brings it.
+    if (oldest && message.createdAt < oldest.data.createdAt) return this.setResults({ ...page, end: false })
+    const added = this.createMessage(message)
+    this.setResults({ ...page, messages: sortNewestFirst([added, ...page.messages]) })
+    if (message.type === MessageType.Call) this.updateVisibility()
+  }
+
+  @actionBound handleDeleteMessage(messageId: string, read: boolean) {
+    if (!read) this.refreshUnread()
+    for (const { parentMessage } of this.index.getMessages(messageId)) {
+      parentMessage?.loadChildren().catch(() => undefined)
+    }
+    this.removeFromPage(new Set([messageId]))
+  }
+
+  @actionBound handleUpdateMessageRead(messageId: string, read: boolean) {
+    if (read && !this.oFilters.read) this.removeFromPage(new Set([messageId]))
+    else for (const message of this.index.getMessages(messageId)) message.setRead(read)
+    this.refreshUnread()
+  }
+
+  @actionBound handleReadAllMessages(messageIds: readonly string[]) {
+    if (!this.oFilters.read) this.removeFromPage(new Set(messageIds))
+    else for (const id of messageIds) for (const message of this.index.getMessages(id)) message.setRead(true)
+    this.refreshUnread()
+  }
+
+  @actionBound handleAcceptComRequest(messageId: string) {
+    for (const message of this.index.getMessages(messageId)) {
+      message.setRead(true)
+      message.setCaStage(ComAccessStage.Accepted)
+    }
+    this.refreshUnread()
+  }
+
+  @bind handleUpdateMessageReceiverStatuses(messageId: string, receiverId: string, fields: ReceiverStatus) {
+    for (const message of this.index.getMessages(messageId)) message.updateReceiverStatus(receiverId, fields)
+  }
+
+  @actionBound @log('handleMessageSenderChange') private handleMessageSenderChange(
+    sender: MessageSender | null,
+    previous?: MessageSender | null,
+  ) {
+    const setSending = (job: MessageSender['job'] | undefined, value: boolean) => {
+      if (job?.type !== JobType.DeliverQmailToExternalUser) return
+      if (value && this.cActiveChat !== this.ownId && this.cActiveChat !== job.receiverId) return
+      for (const message of this.index.getMessages(job.messageId)) message.setSending(value)
+    }
+    setSending(previous?.job, false)
+    setSending(sender?.job, true)
+  }
+
+  @bind
+  @log('handleFileSegmentSent', ['receiverId', 'hash', 'segment'])
+  handleFileSegmentSent(_receiverId: string, hash: string, segment: number) {
+    for (const file of this.index.getFiles(hash)) file.handleSegmentSent(segment)
+  }
+  @bind @log('handleFileSendingStopped', ['receiverId', 'hash']) handleFileSendingStopped(
+    _receiverId: string,
+    hash: string,
+  ) {
+    for (const file of this.index.getFiles(hash)) file.handleSendingStopped()
+  }
+  @bind @log('handleFileSegmentReceived', ['hash', 'segment']) handleFileSegmentReceived(
+    hash: string,
+    segment: number,
+  ) {
+    for (const file of this.index.getFiles(hash)) file.handleSegmentReceived(segment)
+  }
+  @bind @log('handleFileReceivingStopped', ['hash']) handleFileReceivingStopped(hash: string) {
+    for (const file of this.index.getFiles(hash)) file.handleReceivingStopped()
+  }
+  @bind @log('handleFileThumbReceived', ['hash']) handleFileThumbReceived(hash: string) {
+    for (const file of this.index.getFiles(hash)) file.handleThumbReceived().catch(() => undefined)
+  }
+
+  // The window around the chat
+
+  @bind @log('handleChangeQmailVisibleLines', ['visibleLines']) private handleChangeQmailVisibleLines(
+    visibleLines: number | string,
+  ) {
+    this.switchMessagesContent(Number(visibleLines) < 0)
+  }
+
+  /** Back from the viewer, the message whose files were looked at is in sight. */
+  @bind @log('handleFullScreenPanelChange', ['panel', 'prevPanel']) private handleFullScreenPanelChange(
+    panel?: PanelId | null,
+    prevPanel?: PanelId | null,
+  ) {
+    if (prevPanel !== PanelId.Viewer || panel === PanelId.Viewer || !this.oMessageIdInViewer) return
+    const id = this.oMessageIdInViewer
+    const content = this.oResults?.messages.find(({ data }) => data.id === id)?.oDetails?.contentEl
+    if (content) setTimeout(() => content.scrollIntoView({ block: 'center' }))
+  }
+
+  @bind @log('handleSrcListChange') private handleSrcListChange(srcList?: readonly unknown[]) {
+    if (!srcList?.length) this.setMessageIdInViewer(null)
+  }
+
+  @actionBound @log('switchMessagesContent', ['isOpened']) switchMessagesContent(isOpened: boolean) {
+    for (const message of this.oResults?.messages ?? []) message.toggleContentOpened(isOpened)
+  }
+
+  @bind @log('linkMessage', ['message']) linkMessage(message: MessageRecord) {
+    this.unlinkMessage()
+    const linked = new MessageViewModel(null, { ...message, read: false }, this._session, undefined, false, true)
+    this.setLinkedMessage(linked)
+    this.oChatElement?.scrollTo(0, 0)
+    this._session.editorStore.oEditor?.focus()
+  }
+  @bind @log('unlinkMessage') unlinkMessage() {
+    this.oLinkedMessage?.destroy()
+    this.setLinkedMessage(null)
+  }
+
+  @bind @log('openDeletedUsersModal', ['userIds']) async openDeletedUsersModal(
+    userIds: readonly string[],
+  ): Promise<void> {
+    if (!userIds.length) return
+    this.setDeletedUsersModal(await Promise.all(userIds.map(id => this._session.contactsStore.getShortContact(id))))
+  }
+  @bind @log('closeDeletedUsersModal') closeDeletedUsersModal() {
+    this.setDeletedUsersModal(null)
+  }
+
+  @bind @log('openCtxMenu') openCtxMenu(rect: PointerRect) {
+    const selection = document.getSelection()
+    if (!selection?.rangeCount) return
+    const container = document.createElement('div')
+    container.append(selection.getRangeAt(0).cloneContents())
+    const [html, text] = [container.innerHTML, selection.toString()]
+    if (html || text) this.setCtxMenu({ ...rect, html, text })
+  }
+  @bind @log('closeCtxMenu') closeCtxMenu() {
+    this.setCtxMenu(null)
+  }
+
+  @bind @log('destroy') override destroy() {
+    super.destroy()
+    this.clearPage()
+    this.unlinkMessage()
+    this._chatFileSaveStore.destroy()
+  }
+
+  @actionBound private setResults(value: ChatPage | null) {
+    this.oResults = value
+  }
+  @actionBound private setFilters(value: ChatFilters) {
+    this.oFilters = value
+  }
+  @actionBound private setPeriod(value: ChatPeriodState) {
+    this.oPeriod = value
+  }
+  @actionBound private setLinkedMessage(value: MessageViewModel | null) {
+    this.oLinkedMessage = value
+  }
+  @actionBound private setDeletedUsersModal(value: readonly ShortContact[] | null) {
+    this.oDeletedUsersModal = value
+  }
+  @actionBound private setCtxMenu(value: ChatStore['oCtxMenu']) {
+    this.oCtxMenu = value
+  }
+  @actionBound @log('setUnreadMessages', ['value']) private setUnreadMessages(value: readonly string[]) {
+    this.oUnreadMessages = value
+  }
+  @actionBound @log('setUnreadSelfMessage', ['value']) private setSelfUnreadMessages(value: readonly string[]) {
+    this.oSelfUnreadMessages = value
+  }
+  @actionBound @log('setMessageIdInViewer', ['value']) setMessageIdInViewer(value: string | null) {
+    this.oMessageIdInViewer = value
+  }
+  @actionBound @log('setChatElement') setChatElement(value: HTMLElement | null) {
+    this.oChatElement = value
+  }
+  @actionBound @log('setSearchInputText', ['value']) setSearchInputText(value: string) {
+    this.oSearchInputText = value
+  }
+  @actionBound @log('setSearchPhrase', ['value']) setSearchPhrase(value: string) {
+    this.oSearchPhrase = value
+  }
 }

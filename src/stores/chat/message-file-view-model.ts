@@ -1,28 +1,131 @@
+import { actionBound, computed, observable } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
-import type { AttachmentType } from 'src/core/file-types'
-import type { SopClassType } from 'src/core/dicom-kinds'
+import { bind } from 'src/core/decorators'
+import { SOP_CLASS_ICONS, type SopClassType } from 'src/core/dicom-kinds'
+import { ATTACHMENT_TYPE_ICONS, AttachmentType, SVG_MIME, THUMB_SUFFIX, ThumbKind } from 'src/core/file-types'
+import { MediaService } from 'src/storage/media-service'
+import type { PrivateSQL } from 'src/storage/private-sql'
 import type { FileRecord } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 
-export declare class MessageFileViewModel extends BaseStore {
-  readonly order: number
-  /** The file's place in the message's content. */
-  readonly el: HTMLElement
+type FileFacts = { dir: string | null; thumbnail: string | null; exists: boolean }
+
+/** One file of a shown message: whether it is here, how it looks, and how far it has come. */
+export class MessageFileViewModel extends BaseStore {
   readonly data: FileRecord
-  filePath: string | null
-  oDir: string | null
-  oThumbnail: string | null
-  oExist: boolean
-  oExistSegments: number
-  oReceiving: boolean
-  oSentSegments: number | null
-  readonly cShowDicomMetadata: boolean
-  constructor(order: number, data: FileRecord, el: HTMLElement, session: SessionStore)
-  initialize(refreshDir?: boolean): Promise<void>
-  handleSegmentSent(segment: number): void
-  handleSendingStopped(): void
-  handleSegmentReceived(segment: number): void
-  handleReceivingStopped(): Promise<void>
-  handleThumbReceived(): Promise<void>
-  static getFileIcon(attachmentType: AttachmentType, sopClassType?: SopClassType): string
+  /** Where it lies on the device; nothing in the browser. */
+  filePath: string | null = null
+
+  @observable accessor oDir: string | null = null
+  /** Address of the preview. */
+  @observable accessor oThumbnail: string | null = null
+  @observable accessor oExist = false
+  @observable accessor oExistSegments = 0
+  @observable accessor oReceiving = false
+  /** Null while this device doesn't send it. */
+  @observable accessor oSentSegments: number | null = null
+
+  constructor(
+    readonly order: number,
+    data: FileRecord,
+    readonly el: HTMLElement,
+    readonly _session: SessionStore,
+  ) {
+    super(data.id)
+    this.data = { ...data }
+    this.load()
+  }
+
+  private get db() {
+    return this._session.db
+  }
+
+  @computed get cShowDicomMetadata(): boolean {
+    const { cThumbMetadataPreviewFontSize } = this._session.editorStore._editorDicomStore
+    return !!this.data.dicomMetadata && !!this.oThumbnail && cThumbMetadataPreviewFontSize > 0
+  }
+
+  private load(refreshDir = false) {
+    this.initialize(refreshDir).catch(error => console.error(`File ${this.data.id} could not be read`, error))
+  }
+
+  @bind async initialize(refreshDir = false): Promise<void> {
+    const { hash } = this.data
+    if (refreshDir) this.data.dir = (await this.db.File.read.dirByHash(hash)) || this.data.dir
+    const { dir } = this.data
+    const [exists, path, thumbnail] = await Promise.all([
+      dir ? this.db.files.isFileExist(dir, hash) : false,
+      dir ? this.db.files.getFilePath(dir, hash) : undefined,
+      this.oThumbnail ?? this.readPreview(dir),
+    ])
+    this.filePath = path ?? null
+    this.setFacts({ dir: dir || null, thumbnail, exists })
+  }
+
+  private readPreview(dir: string): Promise<string | null> | null {
+    const { hash, thumb, attachmentType } = this.data
+    return dir ? MessageFileViewModel.getFilePreview(this.db, dir, hash, thumb, attachmentType) : null
+  }
+
+  @bind async handleThumbReceived(): Promise<void> {
+    const dir = (await this.db.File.read.dirByHash(this.data.hash)) || null
+    if (dir) this.data.dir = dir
+    const thumbnail = this.oThumbnail ?? (dir && (await this.readPreview(dir)))
+    this.setFacts({ dir, thumbnail, exists: this.oExist })
+  }
+
+  @actionBound private setFacts({ dir, thumbnail, exists }: FileFacts) {
+    if (this.destroyed) return release(thumbnail)
+    this.oDir = dir
+    if (this.oThumbnail && thumbnail !== this.oThumbnail) release(thumbnail)
+    else this.oThumbnail = thumbnail
+    this.oExist = exists
+  }
+
+  @actionBound handleSegmentSent(segment: number) {
+    this.oSentSegments = segment
+  }
+  @actionBound handleSendingStopped() {
+    this.oSentSegments = null
+  }
+  @actionBound handleSegmentReceived(segment: number) {
+    this.oReceiving = true
+    this.oExistSegments = segment + 1
+  }
+  @actionBound handleReceivingStopped() {
+    this.oReceiving = false
+    this.load(true)
+  }
+
+  @bind override destroy() {
+    super.destroy()
+    release(this.oThumbnail)
+  }
+
+  static async getFilePreview(
+    db: Pick<PrivateSQL, 'files'>,
+    dir: string,
+    hash: string,
+    thumb: ThumbKind,
+    attachmentType: AttachmentType,
+  ): Promise<string | null> {
+    if (thumb === ThumbKind.None) return null
+    const name = thumb === ThumbKind.Thumb ? `${hash}${THUMB_SUFFIX}` : hash
+    const url = (await db.files.getFileUrl(dir, name)) ?? null
+    if (!url || thumb !== ThumbKind.Original || attachmentType !== AttachmentType.Svg) return url
+    const blob = await MediaService.getBlobFromUrl(url)
+    if (!blob) return url
+    release(url)
+    return URL.createObjectURL(new Blob([blob], { type: SVG_MIME })) // without its type it is not drawn
+  }
+
+  static getFileIcon(attachmentType: AttachmentType, sopClassType?: SopClassType): string {
+    if (sopClassType) return SOP_CLASS_ICONS[sopClassType]
+    return attachmentType === AttachmentType.MedicalImage ? 'dicomGeneralIcon' : ATTACHMENT_TYPE_ICONS[attachmentType]
+  }
+}
+
+/** Addresses of the page itself take memory until they are given back. */
+function release(url: string | null) {
+  if (url?.startsWith('blob:')) URL.revokeObjectURL(url)
 }

@@ -1,10 +1,31 @@
+import { actionBound, computed, observable, observableRef } from 'mobx'
+import { AccountType } from 'src/core/account-types'
 import { BaseStore } from 'src/core/base-store'
-import type { ComAccessStage, DeliverStatus } from 'src/core/message-enums'
-import type { ConnectionType, ListType } from 'src/core/record-enums'
-import type { CallHistory, MessageRecord, ShortContact } from 'src/storage/records'
-import type { Participant } from '../selection/participants'
+import { bind } from 'src/core/decorators'
+import { formatDateTime } from 'src/core/formatters'
+import { JobType } from 'src/core/job-enums'
+import { ComAccessStage, MessageType } from 'src/core/message-enums'
+import { ListType } from 'src/core/record-enums'
+import { getLocalTimezone } from 'src/core/time-zones'
+import { ViewerSourceOrigin } from 'src/core/viewer-sources'
+import type {
+  CallHistory,
+  MessageReceiverRecord,
+  MessageRecord,
+  ReceiverStatus,
+  ShortContact,
+} from 'src/storage/records'
+import { LOCAL_PARTICIPANT } from '../communication/call-message'
+import { type Participant, ParticipantType } from '../selection/participants'
 import type { SessionStore } from '../session/session-store'
-import type { MessageFileViewModel } from './message-file-view-model'
+import { canView, type ViewerSource } from '../viewer/viewer-source'
+import { getAnswerLists, getEverybody } from './message-addressees'
+import { createContentElement, findFilePlaces, findLinks, findPhrase, type LinkEntry } from './message-content'
+import { MessageFileViewModel } from './message-file-view-model'
+import { getDayTitle, isCompleted, isDelegated, isFailed } from './message-state'
+
+/** Begins the ids of the received half of a note to oneself. */
+export const SELF_MESSAGE_PREFIX = 'SI-'
 
 export type LinkPreviewData = {
   url: string
@@ -15,14 +36,8 @@ export type LinkPreviewData = {
   image?: string
 }
 
-export type ReceiverStatus = {
-  deliverTime?: number
-  deliverStatus?: DeliverStatus | null
-  duration?: number
-  connectionType?: ConnectionType | null
-}
-
 export type ReceiversLists = Partial<Record<ListType, readonly Participant[]>>
+export type CallParticipants = ReadonlyMap<string, { contact: ShortContact; history: CallHistory[string] }>
 
 export type MessageDetails = {
   contentEl: HTMLElement | null
@@ -30,7 +45,7 @@ export type MessageDetails = {
   threadEl: HTMLElement | null
   sender: ShortContact | null
   receiversLists: ReceiversLists
-  participants: ReadonlyMap<string, { contact: ShortContact; history: CallHistory[string] }>
+  participants: CallParticipants
 }
 
 /** How a shown message reports itself to the store that finds it again by its id, its files and what it waits for. */
@@ -40,77 +55,476 @@ export type MessageRegistration = {
   absentChild(add: boolean, messageId: string, message: MessageViewModel): void
 }
 
-export declare class MessageViewModel extends BaseStore {
-  readonly chatId: string | null
+/** One stored message as the chat shows it, and what can be done with it. */
+export class MessageViewModel extends BaseStore {
   readonly data: Omit<MessageRecord, 'read' | 'caStage'>
-  readonly isChild: boolean
-  readonly isLinked: boolean
-  readonly parentMessage: MessageViewModel | null
   readonly isOutgoing: boolean
   /** Stored within the grace period after it was written. */
   readonly receivedInTime: boolean
-  readonly hashIndex: ReadonlyMap<string, ReadonlySet<MessageFileViewModel>>
-  loadingChildren: boolean
-  absentChildId: string | null
-  oRead: boolean
-  oCaStage: ComAccessStage | null
-  oIsContentOpened: boolean
-  oIsThreadOpened: boolean
-  oIsInScreen: boolean
-  oDetails: MessageDetails | null
-  oFilesMap: ReadonlyMap<string, MessageFileViewModel>
-  oLinksMap: ReadonlyMap<string, { el: HTMLElement; data: LinkPreviewData }>
-  oSending: boolean
-  oDeleting: boolean
-  oDeliverStatuses: ReadonlyMap<string, ReceiverStatus>
-  oVisible: boolean
-  oChildMessages: readonly MessageViewModel[]
-  oIsContentCollapsable: boolean
-  readonly cIsReady: boolean
-  readonly cDayTitle: string
-  readonly cFormattedTime: string
-  readonly cIsSelf: boolean
-  /** Each contact carries how far the message has come. */
-  readonly cReceiversWithStatuses: ReceiversLists
-  readonly cReceiversCount: number
-  readonly cDelegated: boolean
-  readonly cReceiving: boolean
-  readonly cCompleted: boolean
-  readonly cDeliveringFailed: boolean
-  readonly cHasAllFiles: boolean
-  readonly cHasSomeFile: boolean
+  readonly hashIndex = new Map<string, Set<MessageFileViewModel>>()
+  loadingChildren = false
+  absentChildId: string | null = null
+
+  @observable accessor oRead: boolean
+  @observable accessor oCaStage: ComAccessStage | null
+  @observable accessor oIsContentOpened: boolean
+  @observable accessor oIsThreadOpened: boolean
+  @observable accessor oIsInScreen = false
+  @observableRef accessor oDetails: MessageDetails | null = null
+  @observableRef accessor oFilesMap: ReadonlyMap<string, MessageFileViewModel> = new Map()
+  @observableRef accessor oLinksMap: ReadonlyMap<string, LinkEntry> = new Map()
+  @observable accessor oSending: boolean
+  @observable accessor oDeleting = false
+  @observableRef accessor oDeliverStatuses: ReadonlyMap<string, ReceiverStatus> = new Map()
+  @observable accessor oVisible = true
+  /** The first is the message that this one links to. */
+  @observableRef accessor oChildMessages: readonly MessageViewModel[] = []
+  @observable accessor oIsContentCollapsable = false
+
   constructor(
-    chatId: string | null,
+    readonly chatId: string | null,
     record: MessageRecord,
-    session: SessionStore,
-    registration?: MessageRegistration,
-    isChild?: boolean,
-    isLinked?: boolean,
-    parentMessage?: MessageViewModel,
-  )
-  initialize(): Promise<void>
-  loadChildren(): Promise<void>
-  loadAbsentChildren(): Promise<void>
-  updateContentCollapsable(): void
-  toggleContentOpened(value?: boolean): void
-  toggleThreadOpened(): Promise<void>
-  highlightHTMLText(): void
-  openInViewer(fileId: string): Promise<void>
-  requestDeletion(): void
-  cancelDeletion(): void
-  confirmDeletion(includeLinked: boolean): Promise<void>
-  readMessage(): Promise<void>
-  unreadMessage(): Promise<void>
-  selectParticipants(): void
-  reply(): Promise<void>
-  replyAll(): Promise<void>
-  forward(): Promise<void>
-  confirmComAccess(): Promise<void>
-  setRead(value: boolean): void
-  setCaStage(value: ComAccessStage): void
-  setSending(value: boolean): void
-  setVisible(value: boolean): void
-  setIsInScreen(value: boolean): void
-  setIsContentOpened(value: boolean): void
-  updateReceiverStatus(receiverId: string, fields: ReceiverStatus): void
+    readonly _session: SessionStore,
+    readonly registration?: MessageRegistration,
+    readonly isChild = false,
+    readonly isLinked = false,
+    readonly parentMessage: MessageViewModel | null = null,
+  ) {
+    super(`Message-${record.id.slice(0, 3)}`)
+    const { read, caStage, ...data } = record
+    const { chatStore, userSettingsStore, _root } = _session
+    const isSearched = !!chatStore?.oSearchPhrase
+    this.data = data
+    this.isOutgoing = !data.senderId && !data.id.startsWith(SELF_MESSAGE_PREFIX)
+    this.receivedInTime = data.savedAt - data.createdAt <= _root.settingsStore.oGeneralSettings.messageGracePeriod
+    this.oRead = read
+    this.oCaStage = caStage ?? null
+    this.oIsContentOpened = isChild || isSearched || userSettingsStore.oQmailVisibleLines < 0
+    this.oIsThreadOpened = !isChild && isSearched
+    this.oSending = this.isBeingSent()
+    // Of several records of one call only the newest is shown, and only that one needs its details.
+    if (data.type !== MessageType.Call) this.load(this.initialize())
+  }
+
+  private get db() {
+    return this._session.db
+  }
+  private get ownId() {
+    return this._session.userId
+  }
+  private get partnerId() {
+    return this.chatId === this.ownId ? null : this.chatId
+  }
+
+  private isBeingSent(): boolean {
+    const job = this._session.jobsManagerStore.connectionsManager.cSender?.job
+    if (job?.type !== JobType.DeliverQmailToExternalUser || job.messageId !== this.data.id) return false
+    return this.chatId === this.ownId || this.chatId === job.receiverId
+  }
+
+  private load(work: Promise<unknown>) {
+    work.catch(error => console.error(`Message ${this.data.id} could not be shown in full`, error))
+  }
+
+  @computed get cIsReady(): boolean {
+    return !!this.oDetails
+  }
+
+  private get timezone() {
+    return this._session.userSettingsStore.oTimezone ?? getLocalTimezone()
+  }
+
+  @computed get cDayTitle(): string {
+    const { cInterfaceLanguage } = this._session._root.settingsStore
+    return getDayTitle(this.data.createdAt, Date.now(), this.timezone, cInterfaceLanguage)
+  }
+
+  @computed get cFormattedTime(): string {
+    const { createdAt } = this.data
+    if (!createdAt) return ''
+    const use24Hours = this._session.userSettingsStore.oUse24HourTime
+    return formatDateTime({ timestamp: createdAt, timezone: this.timezone, use24Hours, time: true })
+  }
+
+  @computed get cReceiversCount(): number {
+    return Object.values(this.oDetails?.receiversLists ?? {}).reduce((sum, list) => sum + list.length, 0)
+  }
+
+  @computed get cIsSelf(): boolean {
+    return this.data.type === MessageType.Editor && !!this.oDetails && !this.oDetails.sender && !this.cReceiversCount
+  }
+
+  /** Each contact carries how far the message has come. */
+  @computed get cReceiversWithStatuses(): ReceiversLists {
+    const add = (participant: Participant): Participant => {
+      if (participant.type === ParticipantType.Email) return participant
+      const isOwn = participant.id === this.ownId
+      const status = { ...this.oDeliverStatuses.get(participant.id), ...(isOwn && { deliverTime: this.data.savedAt }) }
+      return { ...participant, contact: { ...participant.contact, statuses: status } }
+    }
+    const lists = Object.entries(this.oDetails?.receiversLists ?? {})
+    return Object.fromEntries(lists.map(([listType, list]) => [listType, list.map(add)]))
+  }
+
+  @computed private get cState() {
+    return {
+      message: this.data,
+      isOutgoing: this.isOutgoing,
+      partnerId: this.partnerId,
+      statuses: this.oDeliverStatuses,
+      participants: this.oDetails?.participants ?? new Map(),
+      hasAllFiles: this.cHasAllFiles,
+      isAccepted: this.oCaStage === ComAccessStage.Accepted,
+    }
+  }
+  private get isOutgoingQmail() {
+    return this.isOutgoing && this.data.type === MessageType.Editor
+  }
+  @computed get cDelegated(): boolean {
+    return this.isOutgoingQmail && isDelegated(this.cState)
+  }
+  @computed get cCompleted(): boolean {
+    return this.cIsReady && isCompleted(this.cState)
+  }
+  @computed get cDeliveringFailed(): boolean {
+    return this.cIsReady && this.isOutgoingQmail && isFailed(this.cState)
+  }
+  private get files() {
+    return [...this.oFilesMap.values()]
+  }
+  @computed get cReceiving(): boolean {
+    return this.files.some(file => file.oReceiving)
+  }
+  @computed get cHasAllFiles(): boolean {
+    return this.files.every(file => file.oExist)
+  }
+  @computed get cHasSomeFile(): boolean {
+    return this.files.some(file => file.oExist)
+  }
+
+  // Loading
+
+  @bind async initialize(): Promise<void> {
+    const { id, senderId, linkedId, cHistory } = this.data
+    const [contentEl, sender, receivers, participants] = await Promise.all([
+      this.loadContent(),
+      this.getContact(senderId ?? this.ownId),
+      this.data.type === MessageType.Call ? [] : this.db.MessageReceiver.read.byMessageId(id),
+      this.loadParticipants(cHistory ?? {}),
+    ])
+    const receiversLists = await this.loadReceivers(receivers)
+    if (this.destroyed) return
+    const threadEl = linkedId ? document.createElement('div') : null
+    this.setDetails({ contentEl, threadEl, sender, receiversLists, participants }, receivers)
+    await this.loadChildren()
+  }
+
+  /** Somebody whom nobody knows keeps no message from being shown. */
+  private async getContact(id: string): Promise<ShortContact> {
+    const unknown: ShortContact = { id, updatedAt: 0, accountType: AccountType.Unknown }
+    return (await this._session.contactsStore.getShortContact(id).catch(() => null)) ?? unknown
+  }
+
+  private async loadContent(): Promise<HTMLElement | null> {
+    const { id, eHtml } = this.data
+    if (!eHtml) return null
+    const [content, records] = await Promise.all([createContentElement(eHtml), this.db.File.read.byMessageId(id)])
+    if (this.destroyed) return content
+    const places = findFilePlaces(content)
+    const files = records.flatMap(record => {
+      const place = places.get(record.id)
+      return place ? [new MessageFileViewModel(place.order, record, place.el, this._session)] : []
+    })
+    const replaced = this.files
+    this.setContent(new Map(files.map(file => [file.data.id, file])), findLinks(content))
+    this.unregisterFiles(replaced)
+    for (const file of files) {
+      const { hash } = file.data
+      this.hashIndex.set(hash, (this.hashIndex.get(hash) ?? new Set()).add(file))
+      this.registration?.file(true, hash, this)
+    }
+    return content
+  }
+
+  private unregisterFiles(files: readonly MessageFileViewModel[]) {
+    for (const file of files) {
+      file.destroy()
+      this.hashIndex.delete(file.data.hash)
+      this.registration?.file(false, file.data.hash, this)
+    }
+  }
+
+  private async loadReceivers(records: readonly MessageReceiverRecord[]): Promise<ReceiversLists> {
+    const emails = records.flatMap(({ contactId, email, listType }) =>
+      !contactId && email ? [{ type: ParticipantType.Email as const, id: email, email, listType }] : [],
+    )
+    const contacts = await Promise.all(
+      records.flatMap(({ contactId, listType }) =>
+        contactId
+          ? [
+              this.getContact(contactId).then(contact => ({
+                ...{ type: ParticipantType.Contact as const, id: contactId, contact, listType, invitee: false },
+              })),
+            ]
+          : [],
+      ),
+    )
+    const lists: Partial<Record<ListType, Participant[]>> = {}
+    for (const entry of [...emails, ...contacts]) {
+      const list = (lists[entry.listType] ??= [])
+      list.push({ ...entry, order: list.length + 1 })
+    }
+    return lists
+  }
+
+  private async loadParticipants(history: CallHistory): Promise<CallParticipants> {
+    const entries = Object.entries(history).map(async ([key, events]) => {
+      const id = key === LOCAL_PARTICIPANT ? this.ownId : key
+      return [id, { contact: await this.getContact(id), history: events }] as const
+    })
+    return new Map(await Promise.all(entries))
+  }
+
+  // The thread: the message that this one answers, the one that that one answers, and so on
+
+  /** One load at a time; what comes meanwhile is part of it. */
+  private async whileLoadingChildren(work: () => Promise<unknown>) {
+    this.loadingChildren = true
+    try {
+      await work()
+    } finally {
+      this.loadingChildren = false
+    }
+  }
+
+  @bind async loadChildren(): Promise<void> {
+    const { linkedId } = this.data
+    if (this.isChild || this.isLinked || !linkedId) return
+    const before = this.oChildMessages
+    this.setChildMessages([])
+    for (const message of before) message.destroy()
+    await this.whileLoadingChildren(() => this.getChildMessage(linkedId, !!this._session.chatStore.oSearchPhrase))
+  }
+
+  @bind async getChildMessage(messageId: string, deep: boolean): Promise<void> {
+    // Peers may have linked messages in a circle.
+    const shown = new Set([this.data.id, ...this.oChildMessages.map(({ data }) => data.id)])
+    for (let id: string | undefined = messageId; id && !shown.has(id); ) {
+      shown.add(id)
+      const record: MessageRecord | null = await this.db.Message.read.single(id)
+      if (this.destroyed) return
+      if (!record) return this.awaitChild(id)
+      if (this.absentChildId === id) this.awaitChild(null)
+      const child = new MessageViewModel(null, record, this._session, this.registration, true, false, this)
+      this.registration?.message(true, child)
+      this.setChildMessages([...this.oChildMessages, child])
+      id = deep ? record.linkedId : undefined
+    }
+  }
+
+  private awaitChild(messageId: string | null) {
+    if (this.absentChildId) this.registration?.absentChild(false, this.absentChildId, this)
+    this.absentChildId = messageId
+    if (messageId) this.registration?.absentChild(true, messageId, this)
+  }
+
+  @bind async loadAbsentChildren(): Promise<void> {
+    const { absentChildId } = this
+    if (!absentChildId || this.loadingChildren) return
+    const deep = absentChildId !== this.data.linkedId || this.oIsThreadOpened
+    await this.whileLoadingChildren(() => this.getChildMessage(absentChildId, deep))
+  }
+
+  @bind async toggleThreadOpened(): Promise<void> {
+    if (this.loadingChildren) return
+    this.setIsThreadOpened(!this.oIsThreadOpened)
+    const [first, ...others] = this.oChildMessages
+    if (!this.oIsThreadOpened) {
+      if (first) this.setChildMessages([first])
+      for (const message of others) message.destroy()
+    } else if (first?.data.linkedId && !others.length) {
+      await this.whileLoadingChildren(() => this.getChildMessage(first.data.linkedId!, true))
+    }
+  }
+
+  // Content
+
+  @bind updateContentCollapsable() {
+    const contentEl = this.data.eHtml ? this.oDetails?.contentEl : null
+    const { cMessageMaxHeight } = this._session.chatStore
+    this.setIsContentCollapsable(!!contentEl && contentEl.getBoundingClientRect().height > cMessageMaxHeight)
+  }
+
+  @bind toggleContentOpened(value = !this.oIsContentOpened) {
+    this.setIsContentOpened(value)
+  }
+
+  private get highlightName() {
+    return `s-${this.data.id}`
+  }
+
+  @bind highlightHTMLText() {
+    const phrase = this._session.chatStore.oSearchPhrase
+    const contentEl = this.oDetails?.contentEl
+    if (!contentEl || !phrase || typeof Highlight === 'undefined') return
+    const ranges = findPhrase(contentEl, phrase)
+    if (ranges.length) CSS.highlights.set(this.highlightName, new Highlight(...ranges))
+  }
+
+  @bind async openInViewer(fileId: string): Promise<void> {
+    const { viewerStore: viewer, chatStore } = this._session
+    if (!this.cIsReady || !canView(viewer)) return
+    const isShown = () => viewer.oPlace === ViewerSourceOrigin.Chat && viewer.isSrcExist(fileId)
+    if (isShown() && chatStore.oMessageIdInViewer === this.data.id) return viewer.openExistingSrc(fileId)
+    const files = this.files.sort((a, b) => a.order - b.order)
+    const sources = await Promise.all(files.map(file => this.getViewerSource(file)))
+    if ((await viewer.view(sources, ViewerSourceOrigin.Chat, fileId)) && isShown()) {
+      chatStore.setMessageIdInViewer(this.data.id)
+    }
+  }
+
+  private async getViewerSource({ data, oDir, oThumbnail }: MessageFileViewModel): Promise<ViewerSource> {
+    const { id, hash, name, size, info, attachmentType, type, dicomMetadata } = data
+    const url = oDir ? await this.db.files.getFileUrl(oDir, hash) : undefined
+    return {
+      ...{ id, fileHash: hash, name, size, attachmentType, type, srcs: [url ?? ''], createdAt: this.data.createdAt },
+      isAudioRecordedInQuorl: info?.isAudioRecordedInQuorl ?? false,
+      audioHasThumb: info?.audioHasThumb ?? false,
+      ...(oThumbnail && { thumbSrc: oThumbnail }),
+      ...(dicomMetadata && { dicomMetadata }),
+    }
+  }
+
+  // Deletion
+
+  @bind requestDeletion() {
+    this.setDeleting(true)
+  }
+  @bind cancelDeletion() {
+    this.setDeleting(false)
+  }
+
+  @bind async confirmDeletion(includeLinked: boolean): Promise<void> {
+    if (!this.cIsReady) return
+    this.setDeleting(false)
+    const { chatStore, communicationStore, jobsManagerStore } = this._session
+    const { id, cCallId } = this.data
+    const sameCall = cCallId && chatStore.cActiveChat === this.ownId ? chatStore.index.callMessages.get(cCallId) : null
+    const ids = sameCall ? new Set(Array.from(sameCall, ({ data }) => data.id)) : [id]
+    jobsManagerStore.updateBusy(true)
+    try {
+      await Promise.all(Array.from(ids, messageId => communicationStore.deleteMessage(messageId, includeLinked)))
+    } finally {
+      jobsManagerStore.updateBusy(false)
+    }
+  }
+
+  // Reading and answering
+
+  @bind async readMessage(): Promise<void> {
+    if (!this.oRead) await this._session.communicationStore.updateMessageRead(this.data.id, true)
+  }
+  @bind async unreadMessage(): Promise<void> {
+    if (this.oRead) await this._session.communicationStore.updateMessageRead(this.data.id, false)
+  }
+
+  private get record(): MessageRecord {
+    return { ...this.data, read: this.oRead, ...(this.oCaStage && { caStage: this.oCaStage }) }
+  }
+
+  @bind selectParticipants() {
+    if (!this.oDetails) return
+    this._session.selectionStore.setupLists(getEverybody(this.data.type, this.oDetails, this.ownId))
+  }
+
+  @bind async reply(): Promise<void> {
+    if (!this.oDetails) return
+    const { selectionStore, chatStore } = this._session
+    const { sender, receiversLists } = this.oDetails
+    if (this.isOutgoing) selectionStore.setupLists(receiversLists)
+    else if (sender && chatStore.cActiveChat !== sender.id) await selectionStore.activateContactMode(sender)
+    await this.link()
+  }
+
+  @bind async replyAll(): Promise<void> {
+    if (!this.oDetails?.sender) return
+    const isBlindCopy = this.oDetails.receiversLists[ListType.Bcc]?.some(({ id }) => id === this.ownId)
+    // The others don't know that the user has got the message.
+    if (!this.isOutgoing && isBlindCopy) return this.reply()
+    this._session.selectionStore.setupLists(getAnswerLists(this.oDetails, this.ownId))
+    await this.link()
+  }
+
+  @bind async forward(): Promise<void> {
+    if (!this.oDetails) return
+    this._session.selectionStore.activateBlankMode()
+    await this.link()
+  }
+
+  private async link() {
+    this._session.chatStore.linkMessage(this.record)
+    await this.readMessage()
+  }
+
+  @bind async confirmComAccess(): Promise<void> {
+    const { id, type, senderId } = this.data
+    if (type !== MessageType.ComAccess || !senderId) return
+    await this._session.communicationStore.acceptComRequest(id, senderId)
+  }
+
+  @bind override destroy() {
+    if (this.destroyed) return
+    super.destroy()
+    if (typeof Highlight !== 'undefined') CSS.highlights.delete(this.highlightName)
+    this.registration?.message(false, this)
+    this.awaitChild(null)
+    this.unregisterFiles(this.files)
+    for (const message of this.oChildMessages) message.destroy()
+  }
+
+  @actionBound private setDetails(details: MessageDetails, receivers: readonly MessageReceiverRecord[]) {
+    const statuses = receivers.flatMap(({ contactId, deliverTime, deliverStatus, duration, connectionType }) =>
+      contactId ? [[contactId, { deliverTime, deliverStatus, duration, connectionType }] as const] : [],
+    )
+    this.oDetails = details
+    this.oDeliverStatuses = new Map(statuses)
+  }
+  @actionBound private setContent(files: ReadonlyMap<string, MessageFileViewModel>, links: Map<string, LinkEntry>) {
+    this.oFilesMap = files
+    this.oLinksMap = links
+  }
+  @actionBound private setChildMessages(value: readonly MessageViewModel[]) {
+    this.oChildMessages = value
+  }
+  @actionBound private setIsThreadOpened(value: boolean) {
+    this.oIsThreadOpened = value
+  }
+  @actionBound private setIsContentCollapsable(value: boolean) {
+    this.oIsContentCollapsable = value
+  }
+  @actionBound private setDeleting(value: boolean) {
+    this.oDeleting = value
+  }
+  @actionBound setRead(value: boolean) {
+    this.oRead = value
+  }
+  @actionBound setCaStage(value: ComAccessStage) {
+    this.oCaStage = value
+  }
+  @actionBound setSending(value: boolean) {
+    this.oSending = value
+  }
+  @actionBound setVisible(value: boolean) {
+    this.oVisible = value
+  }
+  @actionBound setIsInScreen(value: boolean) {
+    this.oIsInScreen = value
+  }
+  @actionBound setIsContentOpened(value: boolean) {
+    this.oIsContentOpened = value
+  }
+  @actionBound updateReceiverStatus(receiverId: string, fields: ReceiverStatus) {
+    const status = { ...this.oDeliverStatuses.get(receiverId), ...fields }
+    this.oDeliverStatuses = new Map(this.oDeliverStatuses).set(receiverId, status)
+  }
 }

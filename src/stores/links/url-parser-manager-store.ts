@@ -2,10 +2,22 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { RootStore } from '../root-store'
 
+/** A link that invites to a talk. */
+type ComInvitation = {
+  /** Guests of this invitation choose their name. */
+  readonly cRequestName: boolean
+  // What the inviting user takes from the guest.
+  readonly cHasVideo: boolean
+  readonly cHasAudio: boolean
+  readonly cHasQmail: boolean
+  /** Id of the inviting user. */
+  readonly cInviter: string
+  destroy(): void
+}
+
 /** What the link that opened the app asks for. No link is read yet: both parsers are always null. */
 export class UrlParserManagerStore extends BaseStore {
-  /** `cRequestName`: guests of this invitation choose their name. */
-  readonly oUrlComParserStore: { readonly cRequestName: boolean; destroy(): void } | null = null
+  readonly oUrlComParserStore: ComInvitation | null = null
   readonly oUrlAuthParserStore: { destroy(): void } | null = null
 
   constructor(

@@ -1,5 +1,5 @@
 import { DicomBridgeStore } from '../dicom-bridge/dicom-bridge-store'
-import type { ChatStore } from '../chat/chat-store'
+import { ChatStore } from '../chat/chat-store'
 import { CommunicationStore } from '../communication/communication-store'
 import { ContactBooksManager } from '../contact-books/contact-books-manager'
 import { ContactsStore } from '../contacts/contacts-store'
@@ -45,7 +45,8 @@ export interface SessionStores {
     handleMessageMergedIn(payload: object): void
     oCalls: Map<string, { oParticipants: Iterable<{ connection: { handleTurnCredentialsChanged(): void } }> }>
   }
-  viewerStore: ViewerStore
+  /** Opens files once the viewer's own part of the app is there. */
+  viewerStore: ViewerStore & Partial<SourceViewer>
   navigatorsStore?: Destroyable & {
     initialize(): Promise<void>
     createTab(url: string, isPrivate?: boolean, forceIframe?: boolean): void
@@ -109,8 +110,9 @@ export const SESSION_STORES: Entry[] = [
     field: 'jobsManagerStore',
     make: session => new JobsManagerStore(session, new ConnectionsManager(session)),
   },
-  // Last: it watches what the others have to show.
+  // These two watch what the others have to show.
   { field: 'panelsStore', make: session => new PanelsStore(session) },
+  { field: 'chatStore', make: session => new ChatStore(session._root, session) },
 ]
 
 /** The order in which a session lets go of what it holds. */

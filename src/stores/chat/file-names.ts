@@ -1,0 +1,29 @@
+/** Separators, what shells and file systems keep for themselves, and characters that nobody sees. */
+const FORBIDDEN = /[\p{Cc}\u200e\u200f\u202a-\u202e\u2066-\u2069<>:"/\\|?*]/gu
+const RESERVED = /^(con|prn|aux|nul|com\d|lpt\d)(\..*)?$/i
+const MAX_LENGTH = 200
+
+/** A name as a file may bear it, whatever its sender has written there. */
+export function toFileName(name: string): string {
+  const bare = name
+    .replace(FORBIDDEN, '_')
+    .replace(/[. ]+$/, '')
+    .replace(/^[ .]+/, '')
+  const dot = bare.lastIndexOf('.')
+  const extension = dot > 0 ? bare.slice(dot).slice(0, 20) : ''
+  const short = bare.length > MAX_LENGTH ? bare.slice(0, MAX_LENGTH - extension.length) + extension : bare
+  return !short || RESERVED.test(short) ? `_${short}` : short
+}
+
+/** Of two files of one name the second would be written over the first; letters that differ only in size are the same. */
+export function makeNamesUnique(names: readonly string[]): string[] {
+  const taken = new Set<string>()
+  return names.map(name => {
+    const dot = name.lastIndexOf('.')
+    const [base, extension] = dot > 0 ? [name.slice(0, dot), name.slice(dot)] : [name, '']
+    let unique = name
+    for (let i = 2; taken.has(unique.toLowerCase()); i++) unique = `${base} (${i})${extension}`
+    taken.add(unique.toLowerCase())
+    return unique
+  })
+}

@@ -1,0 +1,55 @@
+import { DeliverStatus, MessageType } from 'src/core/message-enums'
+import { CallHistoryEventType } from 'src/core/record-enums'
+import { TIME_ZONES, type TimeZone } from 'src/core/time-zones'
+import type { MessageRecord, ReceiverStatus } from 'src/storage/records'
+import type { CallParticipants } from './message-view-model'
+
+const DAY_MS = 86_400_000
+const HOUR_MS = 3_600_000
+
+/** The head over the messages of a day, in the user's time zone; a translation key for today. */
+export function getDayTitle(createdAt: number, now: number, timezone: TimeZone, language: string): string {
+  if (!createdAt) return ''
+  const shift = TIME_ZONES[timezone].hoursOffset * HOUR_MS
+  const getDay = (time: number) => Math.floor((time + shift) / DAY_MS)
+  if (getDay(createdAt) === getDay(now)) return 'content.descriptions.today_title'
+  const format = { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric', timeZone: 'UTC' } as const
+  return new Intl.DateTimeFormat(language, format).format(createdAt + shift)
+}
+
+type State = {
+  message: Pick<MessageRecord, 'type' | 'cDuration'>
+  isOutgoing: boolean
+  /** The person that the open chat is with; null elsewhere. */
+  partnerId: string | null
+  statuses: ReadonlyMap<string, ReceiverStatus>
+  participants: CallParticipants
+  hasAllFiles: boolean
+  isAccepted: boolean
+}
+
+/** In a chat with one person only that person counts. */
+const getStatuses = ({ partnerId, statuses }: Pick<State, 'partnerId' | 'statuses'>): ReceiverStatus[] =>
+  partnerId ? [statuses.get(partnerId) ?? {}] : [...statuses.values()]
+
+export const isDelegated = (state: Pick<State, 'partnerId' | 'statuses'>) =>
+  getStatuses(state).some(({ deliverStatus, deliverTime }) => deliverStatus === DeliverStatus.Delegated && !deliverTime)
+
+export const isFailed = (state: Pick<State, 'partnerId' | 'statuses'>) =>
+  getStatuses(state).some(({ deliverStatus }) => deliverStatus === DeliverStatus.Failed)
+
+/** Whether nothing is left to happen with a message. */
+export function isCompleted(state: State): boolean {
+  const { message, isOutgoing, partnerId, participants, hasAllFiles, isAccepted } = state
+  switch (message.type) {
+    case MessageType.Call:
+      if (!partnerId || !isOutgoing) return !!message.cDuration
+      return !!participants.get(partnerId)?.history.some(({ type }) => type === CallHistoryEventType.Start)
+    case MessageType.Editor:
+      return isOutgoing ? getStatuses(state).every(({ deliverTime }) => !!deliverTime) : hasAllFiles
+    case MessageType.ComAccess:
+      return isAccepted
+    default:
+      return false
+  }
+}
