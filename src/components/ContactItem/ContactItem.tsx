@@ -22,10 +22,9 @@ import { CONTACT_ITEM_DEFAULTS, type ContactItemConfig, getDetails, getStatusBad
 import styles from './ContactItem.module.css'
 
 /** A contact; for a message's receiver with what is known of the delivery. */
-export type ListedContact = ShortContact
 
 export type ContactItemProps = {
-  contactData: ListedContact
+  contactData: ShortContact
   config?: ContactItemConfig
   active?: boolean
   /** Ticked, where several can be chosen. */
@@ -128,13 +127,7 @@ export const ContactItem = observer(function ContactItem(props: ContactItemProps
 })
 
 /** When a message reached this receiver, how, and how long it took. */
-const Delivery = observer(function Delivery({
-  contact,
-  config,
-}: {
-  contact: ListedContact
-  config: ContactItemConfig
-}) {
+const Delivery = observer(function Delivery({ contact, config }: { contact: ShortContact; config: ContactItemConfig }) {
   const settings = useContext(SessionContext)?.userSettingsStore
   const { deliverTime, duration, connectionType } = contact.statuses ?? {}
   const time = config.showDeliverTime && deliverTime
@@ -162,7 +155,7 @@ const Delivery = observer(function Delivery({
   )
 })
 
-type CountersProps = { contact: ListedContact; showUnread?: boolean; after?: ReactNode }
+type CountersProps = { contact: ShortContact; showUnread?: boolean; after?: ReactNode }
 
 // oxlint-disable-next-line mobx/missing-observer -- reads no store
 function Counters({ contact, showUnread, after }: CountersProps) {
