@@ -1,4 +1,6 @@
 import { observer } from 'mobx-react-lite'
+import { getContactFullName } from 'src/stores/contacts/contact-names'
+import type { SessionStore } from 'src/stores/session/session-store'
 import { useRoot } from '../contexts'
 import { Avatar } from '../UI/Avatar/Avatar'
 import { getAvatarPerson } from '../UI/Avatar/avatar-person'
@@ -17,8 +19,7 @@ export const Sessions = observer(function Sessions() {
   const { oSessions, cActiveSession, setActiveSessionId } = sessionsStore
   if (!oSessions.size) return null
   const sessions = [...oSessions.values()].sort((a, b) => a.loginTime - b.loginTime)
-  const nameOf = (session = cActiveSession) =>
-    [session?.cFormattedUserData?.firstName, session?.cFormattedUserData?.name].filter(Boolean).join(' ')
+  const nameOf = ({ cFormattedUserData: user }: SessionStore) => (user ? getContactFullName(user) : '')
   const addAccount = () => {
     openAuth()
     closeMainMenu()
@@ -51,7 +52,7 @@ export const Sessions = observer(function Sessions() {
       </div>
       {cActiveSession && (
         <div className={styles.state}>
-          <span className={text.cut}>{nameOf()}</span>
+          <span className={text.cut}>{nameOf(cActiveSession)}</span>
           <span className={text.note} role="status">
             {t(
               cActiveSession.oRegisteredToSocket
