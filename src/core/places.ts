@@ -277,22 +277,26 @@ export function getCountryName(code: string): string | undefined {
   return country && getPlaceLabel(country)
 }
 
-const regionNames = new Map<string, string>()
+const regionsByCode = new Map<string, Place>()
 
-/** The regions are a large table, fetched after sign-in; until then no region has a name. */
+/** The regions are a large table, fetched after sign-in; until then no region is known. */
 export async function loadRegions(): Promise<void> {
-  if (regionNames.size) return
+  if (regionsByCode.size) return
   try {
     const { REGIONS } = await import('./regions')
     for (const [country, regions = []] of Object.entries(REGIONS)) {
-      for (const region of regions) regionNames.set(`${country}-${region.code}`, getPlaceLabel(region))
+      for (const region of regions) regionsByCode.set(`${country}-${region.code}`, region)
     }
   } catch (error) {
     console.error('Regions not loaded', error)
   }
 }
 
-/** Empty for an unknown region. Needs `loadRegions` once. */
+/** Needs `loadRegions` once. */
+export const getRegion = (country: string, region: string) => regionsByCode.get(`${country}-${region}`)
+
+/** Empty for an unknown region. */
 export function getRegionName(country: string, region: string): string {
-  return regionNames.get(`${country}-${region}`) ?? ''
+  const place = getRegion(country, region)
+  return place ? getPlaceLabel(place) : ''
 }

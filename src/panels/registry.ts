@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import { PanelId } from 'src/core/panel-id'
 import { AuthUiPanel } from './AuthUiPanel/AuthUiPanel'
+import { HomeUiPanel } from './HomeUiPanel/HomeUiPanel'
 import { PlaceholderUiPanel } from './PlaceholderUiPanel/PlaceholderUiPanel'
 
 /**
@@ -9,5 +10,6 @@ import { PlaceholderUiPanel } from './PlaceholderUiPanel/PlaceholderUiPanel'
  */
 export const PANEL_COMPONENTS: Partial<Record<PanelId, ComponentType>> = {
   [PanelId.Auth]: AuthUiPanel,
+  [PanelId.Home]: HomeUiPanel,
   [PanelId.Placeholder]: PlaceholderUiPanel,
 }

@@ -50,6 +50,10 @@ export abstract class RemoteScopeStore<Page extends SearchPage = SearchPage> ext
     return this.oResults
   }
 
+  override get isLoading() {
+    return this.oLoading
+  }
+
   private run = 0
   /** Rows that came, shown or not. */
   private received = 0

@@ -45,6 +45,11 @@ export abstract class SearchScopeStore extends BaseStore {
     super(debugName)
   }
 
+  /** The answer is still on its way. */
+  get isLoading(): boolean {
+    return false
+  }
+
   @computed({ equals: compareStructural }) get cCleanFilters(): UserFilters {
     return this.manager.getCleanUserFilters(this.supportedUserFilters)
   }

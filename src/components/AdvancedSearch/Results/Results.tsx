@@ -1,0 +1,85 @@
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, useContext } from 'react'
+import { getLocalTimezone } from 'src/core/time-zones'
+import type { ShortContact } from 'src/storage/records'
+import { SearchScope } from 'src/stores/search/search-mode'
+import { SessionContext, useSearch } from '../../contexts'
+import type { ContactItemConfig } from '../../ContactItem/contact-item'
+import { Placeholder } from '../../UI/Placeholder/Placeholder'
+import { useTranslation } from '../../UI/use-translation'
+import { UsersList } from '../../UsersList/UsersList'
+import styles from './Results.module.css'
+
+export type ResultsProps = {
+  activeId?: string | null
+  selectedIds?: readonly string[]
+  onItemClick?: (contact: ShortContact) => void
+  onItemSelect?: (contact: ShortContact) => void
+  renderItemActions?: (contact: ShortContact, close: () => void) => ReactNode
+}
+
+const EVERYTHING: ContactItemConfig = {
+  showCheckmark: true,
+  showOnline: true,
+  showIdle: true,
+  showAvatar: true,
+  showName: true,
+  showBlocked: true,
+  showDetails: true,
+  showDeleted: true,
+  showUnreadCounter: true,
+}
+
+export const Results = observer(function Results(props: ResultsProps) {
+  const t = useTranslation()
+  const settings = useContext(SessionContext)?.userSettingsStore
+  const { oRequest, oActiveScope, cActiveScope, oMultiselection } = useSearch()
+  const { cResults, cNoCriteria, cCleanFilters, oActivePostFilters, actions, isLoading } = cActiveScope
+  // Who opens the directory after another list asks it only then.
+  const isSearching = !oRequest.ready || (isLoading && !cResults.length)
+  const isAsked = oRequest.words.length + Object.keys(cCleanFilters).length + oActivePostFilters.length > 0
+  // Somebody without chats has not searched in vain: they are about to begin.
+  const invites = cNoCriteria || (!cResults.length && !isAsked && !actions)
+  return (
+    <div className={styles.results}>
+      {isSearching && <div role="progressbar" aria-label={t('content.labels.loading')} className={styles.searching} />}
+      {cResults.length > 0 && (
+        <UsersList
+          key={oRequest.id}
+          className={styles.list}
+          items={cResults}
+          use24HourTime={settings?.oUse24HourTime}
+          timezone={settings?.oTimezone ?? getLocalTimezone()}
+          activeId={props.activeId}
+          selectedIds={props.selectedIds}
+          lastNameIsFirst={settings?.oLastNameIsFirst}
+          sortByName={oActiveScope === SearchScope.Contacts}
+          interactionMode={oMultiselection}
+          onItemClick={props.onItemClick}
+          onItemSelect={props.onItemSelect}
+          renderItemActions={props.renderItemActions}
+          onReachEnd={actions?.loadMore}
+          config={EVERYTHING}
+        />
+      )}
+      {invites && <Hint name="home_enter_phrase" />}
+      {!invites && !isSearching && !cResults.length && <Hint name="home_no_results" />}
+    </div>
+  )
+})
+
+// oxlint-disable-next-line mobx/missing-observer -- reads no store
+function Hint({ name }: { name: 'home_enter_phrase' | 'home_no_results' }) {
+  const t = useTranslation()
+  return (
+    <div className={styles.hint}>
+      <Placeholder
+        icon="home"
+        fullHeight
+        className={styles.placeholder}
+        title={t(`content.descriptions.${name}_title`)}
+        description={t(`content.descriptions.${name}_desc`)}
+      />
+    </div>
+  )
+}

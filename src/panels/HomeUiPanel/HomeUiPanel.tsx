@@ -1,0 +1,71 @@
+import { observer } from 'mobx-react-lite'
+import { AdvancedSearch } from 'src/components/AdvancedSearch/AdvancedSearch'
+import { SearchFilters } from 'src/components/AdvancedSearch/SearchFilters/SearchFilters'
+import { SearchContext, useSession } from 'src/components/contexts'
+import { SelectionManager } from 'src/components/SelectionManager/SelectionManager'
+import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
+import { Button } from 'src/components/UI/Button/Button'
+import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
+import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
+import { SubHeader } from 'src/components/UI/SubHeader/SubHeader'
+import { useTranslation } from 'src/components/UI/use-translation'
+import { PanelId } from 'src/core/panel-id'
+
+/** Where a session begins: everybody to write to, and the ways to invite somebody new. */
+export const HomeUiPanel = observer(function HomeUiPanel() {
+  const t = useTranslation()
+  const { dashboardSearch, selectionStore, panelsStore, inviteStore, communicationStore } = useSession()
+  const { oSingleMode, cActiveContact, cActiveListParticipantsIds } = selectionStore
+  return (
+    <SearchContext value={dashboardSearch}>
+      <SubHeader>
+        <SearchFilters noVerticalMargin />
+        {inviteStore && (
+          <>
+            <Button
+              icon="conference"
+              tooltipText={t('buttons.invitations_conference')}
+              onClick={() => inviteStore.openInviteConference()}
+            />
+            <Button
+              icon="callInvitation"
+              tooltipText={t('buttons.invitations_one_click')}
+              onClick={() => inviteStore.openQuickInvite()}
+            />
+          </>
+        )}
+        <PopupActions openerTooltipText={t('buttons.more_options')}>
+          {close => (
+            <ActionButton
+              onClick={() => {
+                close()
+                communicationStore.readAllMessages().catch(() => undefined)
+              }}
+            >
+              {t('forms.labels.read_all_chats_messages')}
+            </ActionButton>
+          )}
+        </PopupActions>
+      </SubHeader>
+      {/* The chat shows the addressees itself. */}
+      {!panelsStore.oVisiblePanels.has(PanelId.Dialog) && <SelectionManager />}
+      <AdvancedSearch
+        hideInput
+        activeId={cActiveContact?.id}
+        selectedIds={oSingleMode ? [] : cActiveListParticipantsIds}
+        onItemClick={contact => void selectionStore.activateContactMode(contact)}
+        onItemSelect={contact => void selectionStore.toggleContactParticipant(contact)}
+        onUnselectAll={selectionStore.activateBlankMode}
+      />
+      {communicationStore?.oDeleteChatHistoryModal && (
+        <ConfirmModal
+          warning
+          title={t('headers.dialogs.delete_history')}
+          description={t('content.descriptions.delete_history')}
+          onConfirm={() => void communicationStore.confirmDeleteChatHistory()}
+          onCancel={communicationStore.cancelDeleteChatHistory}
+        />
+      )}
+    </SearchContext>
+  )
+})
