@@ -6,6 +6,8 @@ import { Label, Separator } from '../UI/Label/Label'
 import { Select } from '../UI/Select/Select'
 import { Toggle } from '../UI/Switcher/Toggle'
 import { useTranslation } from '../UI/use-translation'
+import styles from './DicomBridgeSettings.module.css'
+import pages from './SettingsPages.module.css'
 import { Title } from './Title'
 import { UserIdInput } from './UserIdInput'
 
@@ -19,6 +21,7 @@ export const DicomBridgeSettings = observer(function DicomBridgeSettings() {
   if (!bridge) return null
   const isForwardingPossible = bridge.cInboxManualForwardUserIds.length > 0
 
+  const chooseFolder = () => void bridge.requestStorageLocation()
   const setForwardId = (slot: number, id: string) => {
     // Asked anew: an id is checked for a while, and another one may have been kept meanwhile.
     const ids = user.oDicomBridgeInboxManualForwardUserIds
@@ -30,16 +33,20 @@ export const DicomBridgeSettings = observer(function DicomBridgeSettings() {
   return (
     <>
       <Title first>{t('content.labels.dicom_bridge')}</Title>
-      <Input
-        name="inOutboxFolder"
-        label={t('forms.labels.in_outbox_folder')}
-        value={user.oDicomBridgeStoragePath ?? ''}
-        rightIcons={[{ icon: 'trashcan', onClick: () => user.setDicomBridgeStoragePath(null) }]}
-        onClick={event => {
-          event.currentTarget.blur() // the path is never typed
-          void bridge.requestStorageLocation()
-        }}
-      />
+      {/* The settings are kept, but nothing is exchanged before the bridge watches its folder. */}
+      <p className={pages.text}>{t('content.descriptions.panel_in_progress')}</p>
+      <div onKeyDown={event => event.key === 'Enter' && event.target instanceof HTMLInputElement && chooseFolder()}>
+        <Input
+          name="inOutboxFolder"
+          label={t('forms.labels.in_outbox_folder')}
+          value={user.oDicomBridgeStoragePath ?? ''}
+          rightIcons={[{ icon: 'trashcan', onClick: () => user.setDicomBridgeStoragePath(null) }]}
+          onClick={event => {
+            event.currentTarget.blur() // the path is never typed
+            chooseFolder()
+          }}
+        />
+      </div>
 
       <Title>{t('content.labels.inbox')}</Title>
       <Title secondary>{t('content.labels.dicom_files_with_quorl_ids')}</Title>
@@ -68,7 +75,7 @@ export const DicomBridgeSettings = observer(function DicomBridgeSettings() {
         label={t('content.labels.assign_files_to_this_folder')}
         folder={SELF_IMPORT_FOLDER}
       />
-      <Separator />
+      <Separator className={styles.line} />
       <Toggle
         name="forward_to_quorl_ids"
         label={t('content.labels.forward_to_this_quorl_ids')}
@@ -99,14 +106,14 @@ export const DicomBridgeSettings = observer(function DicomBridgeSettings() {
       />
 
       <Title>{t('content.labels.send_quorl_notifications')}</Title>
-      <Label>{t('content.labels.dicom_bridge_receive_dicom_message')}:</Label>
+      <Label className={styles.receiver}>{t('content.labels.dicom_bridge_receive_dicom_message')}:</Label>
       <UserIdInput
         name="arrivalNotificationsReceiverUserId"
         label={t('forms.labels.quorl_id')}
         defaultValue={user.oDicomBridgeMessageNotificationsUserId ?? ''}
         onValidUserId={user.setDicomBridgeMessageNotificationsUserId}
       />
-      <Label>{t('content.labels.notify_on_error')}:</Label>
+      <Label className={styles.receiver}>{t('content.labels.notify_on_error')}:</Label>
       <UserIdInput
         name="errorNotificationsReceiverId"
         label={t('forms.labels.quorl_id')}
@@ -115,6 +122,7 @@ export const DicomBridgeSettings = observer(function DicomBridgeSettings() {
       />
       <Toggle
         name="mark_read_on_export"
+        className={styles.last}
         label={t('content.labels.mark_qmail_as_read')}
         labelFirst
         value={user.oDicomBridgeMarkReadOnExport}
@@ -127,10 +135,5 @@ export const DicomBridgeSettings = observer(function DicomBridgeSettings() {
 /** Shows where files go; nobody can change it. */
 // oxlint-disable-next-line mobx/missing-observer -- reads no store
 function FixedFolder({ name, label, folder }: { name: string; label: string; folder: string }) {
-  return (
-    <>
-      <Label htmlFor={name}>{label}:</Label>
-      <Select name={name} options={[{ label: folder, value: folder }]} value={folder} disabled />
-    </>
-  )
+  return <Select name={name} label={`${label}:`} options={[{ label: folder, value: folder }]} value={folder} disabled />
 }
