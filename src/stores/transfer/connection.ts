@@ -39,7 +39,7 @@ export class Connection extends BaseStore implements Link {
   readonly participantIsPolite: boolean
   peerConnection: RTCPeerConnection | null = null
   dataChannel: RTCDataChannel | null = null
-  lastConnectionType: ConnectionType | null = null
+  private knownConnectionType: ConnectionType | null = null
   readonly messagesQueue: (string | ArrayBuffer)[] = []
   /** Gathered before the other side could know what they belong to; null from then on. */
   localCandidatesCache: RTCIceCandidate[] | null = []
@@ -67,20 +67,24 @@ export class Connection extends BaseStore implements Link {
     super('Connection')
     this.participantIsPolite = getTransceiverId(Environment.deviceId, _session.userId) > _owner.id
     this.awaitsAnswer = start
-    this.setupReactions(
-      reaction(
-        () => this.cConnected,
-        connected => {
-          if (connected && this.peerConnection) this.lastConnectionType = getConnectionType(this.peerConnection)
-        },
-      ),
-    )
+    this.setupReactions(reaction(() => this.cConnected, this.noteConnectionType))
     void this.proceed(this.open)
     if (start) void this.proceed(this.start)
   }
 
   @computed get cConnected(): boolean {
     return this.oState.connectionState === 'connected' && this.oState.dataChannelState === 'open'
+  }
+
+  get lastConnectionType(): ConnectionType | null {
+    return this.noteConnectionType()
+  }
+
+  /** Again and again: at first a browser may not know the address behind which it found the other side. */
+  @bind private noteConnectionType() {
+    const type = this.peerConnection && getConnectionType(this.peerConnection)
+    this.knownConnectionType = type ?? this.knownConnectionType
+    return this.knownConnectionType
   }
 
   /** A step that fails is no end: the transceiver's time-out is. */
@@ -215,6 +219,7 @@ export class Connection extends BaseStore implements Link {
   @bind override destroy() {
     if (this.destroyed) return
     super.destroy()
+    this.noteConnectionType()
     const { peerConnection, dataChannel } = this
     if (dataChannel) {
       for (const event of ['onmessage', 'onbufferedamountlow', 'onopen', 'onclosing', 'onclose'] as const)
