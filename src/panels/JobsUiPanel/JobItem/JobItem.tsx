@@ -1,0 +1,96 @@
+import { observer } from 'mobx-react-lite'
+import { useSession } from 'src/components/contexts'
+import { classNames } from 'src/components/UI/class-names'
+import { Icon } from 'src/components/UI/Icon/Icon'
+import { IconButton } from 'src/components/UI/IconButton/IconButton'
+import { ProgressBar } from 'src/components/UI/ProgressBar/ProgressBar'
+import { Tooltip } from 'src/components/UI/Tooltip/Tooltip'
+import { TransparentButton } from 'src/components/UI/TransparentButton/TransparentButton'
+import { useTranslation } from 'src/components/UI/use-translation'
+import { formatDateTime, formatDuration } from 'src/core/formatters'
+import { DEFAULT_PRIORITY, JobType } from 'src/core/job-enums'
+import type { Job } from 'src/storage/records'
+import { getChannelId } from 'src/stores/jobs/job-rules'
+import styles from './JobItem.module.css'
+import { JobMessage } from './JobMessage'
+
+type Props = {
+  job: Job
+  pending?: boolean
+  failed?: boolean
+  sending?: boolean
+  /** The message that the job is about is shown below. */
+  show?: boolean
+  /** In segments of files. */
+  progress?: { cur: number; total: number; progress: number }
+  /** Milliseconds for each segment. */
+  speed?: number
+  onClick?: (jobId: string) => void
+}
+
+/** By priority, from 1 (first) to 9. */
+const PRIORITY_LOOKS = ['extraHigh', 'extraHigh', 'high', 'high', 'medium', 'low', 'low', 'extraLow', 'extraLow']
+
+/** One job: when it was made, how far it is, and what can be done about it. */
+export const JobItem = observer(function JobItem(props: Props) {
+  const { job, pending, failed, sending, show, progress, speed, onClick } = props
+  const t = useTranslation()
+  const { jobsManagerStore, userSettingsStore } = useSession()
+  const request = { channelId: getChannelId(job), jobId: job.id }
+  const priority = job.priority ?? DEFAULT_PRIORITY
+  const time = formatDateTime({
+    timestamp: job.createdAt,
+    timezone: userSettingsStore.oTimezone,
+    use24Hours: userSettingsStore.oUse24HourTime,
+    date: true,
+    time: true,
+    seconds: true,
+  })
+  return (
+    <div className={classNames(styles.item, progress && styles.active)}>
+      <div className={classNames(styles.row, onClick && styles.clickable)} onClick={onClick && (() => onClick(job.id))}>
+        {onClick ? (
+          <button type="button" aria-expanded={Boolean(show)}>
+            {time}
+          </button>
+        ) : (
+          <time>{time}</time>
+        )}
+        {job.type === JobType.SyncQmailStatusesToInternalDevice && <Icon name="statusUpdate" size={16} />}
+        <span className={styles.left}>
+          {Boolean(speed && progress) && formatDuration((progress!.total - progress!.cur) * speed!)}
+        </span>
+        {failed && (
+          <IconButton
+            box={28}
+            icon="refresh"
+            tooltipText={t('content.descriptions.recreate_job')}
+            onClick={() => void jobsManagerStore.executeWithChunks([{ method: 'recreateFailedJob', job }])}
+          />
+        )}
+        {pending && (
+          <Tooltip text={t('content.descriptions.change_job_priority')}>
+            <TransparentButton
+              label={`${t('content.descriptions.change_job_priority')}: ${priority}`}
+              className={classNames(styles.priority, styles[PRIORITY_LOOKS[priority - 1]])}
+              onClick={() => jobsManagerStore.setRequestChangeJobPriority(request)}
+            >
+              <Icon name="elPriority" size={16} />
+              {priority}
+            </TransparentButton>
+          </Tooltip>
+        )}
+        {(sending || pending || failed) && (
+          <IconButton
+            box={28}
+            icon="trashcan"
+            tooltipText={t('content.descriptions.delete_job')}
+            onClick={() => jobsManagerStore.setRequestDeleteJob(request)}
+          />
+        )}
+      </div>
+      {progress && <ProgressBar progress={progress.progress * 100} />}
+      {show && 'messageId' in job && <JobMessage messageId={job.messageId} />}
+    </div>
+  )
+})

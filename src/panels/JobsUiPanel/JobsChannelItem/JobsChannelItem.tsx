@@ -1,0 +1,132 @@
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, useEffect, useState } from 'react'
+import { ContactItem } from 'src/components/ContactItem/ContactItem'
+import { useSession } from 'src/components/contexts'
+import { DeviceItem } from 'src/components/devices/DeviceItem'
+import { ListItem } from 'src/components/ListItem/ListItem'
+import { IconButton } from 'src/components/UI/IconButton/IconButton'
+import { formatBadgeCount } from 'src/components/UI/Indicator/format-badge-count'
+import { Indicator } from 'src/components/UI/Indicator/Indicator'
+import { useTranslation } from 'src/components/UI/use-translation'
+import type { ShortContact } from 'src/storage/records'
+import { isInternalChannel, type JobsById } from 'src/stores/jobs/job-rules'
+import { JobItem } from '../JobItem/JobItem'
+import styles from './JobsChannelItem.module.css'
+
+type Props = {
+  /** The jobs are a plain map: the rows are built anew whenever this changes. */
+  stateKey?: number | null
+  channelId: string
+  jobs?: JobsById
+  failed?: boolean
+  active?: boolean
+  /** Stands above the lists: only whom or what the running job is for. */
+  sending?: boolean
+  onClick?: (channelId: string) => void
+  /** Where the target rests after time-outs. */
+  onUnblock?: () => void
+}
+
+/** A receiver or an own device, with the jobs for it. */
+export const JobsChannelItem = observer(function JobsChannelItem(props: Props) {
+  const { channelId, jobs, failed, active, sending, onClick } = props
+  const [shownId, setShownId] = useState<string | null>(null)
+  const Party = isInternalChannel(channelId) ? DeviceParty : ContactParty
+  return (
+    <li>
+      <Party id={channelId} active={active || sending} onClick={onClick && (() => onClick(channelId))}>
+        {!sending && <Actions {...props} />}
+      </Party>
+      {active && !sending && jobs && (
+        <ul className={styles.jobs}>
+          {Array.from(jobs.values(), job => (
+            <li key={job.id}>
+              <JobItem
+                job={job}
+                pending={!failed}
+                failed={failed}
+                show={job.id === shownId}
+                onClick={id => setShownId(id === shownId ? null : id)}
+              />
+            </li>
+          ))}
+        </ul>
+      )}
+    </li>
+  )
+})
+
+/** None of them opens or closes the row. */
+const Actions = observer(function Actions({ channelId, jobs, failed, onUnblock }: Props) {
+  const t = useTranslation()
+  const manager = useSession().jobsManagerStore
+  return (
+    <div className={styles.actions} onClick={event => event.stopPropagation()}>
+      {Boolean(jobs?.size) && <Indicator>{formatBadgeCount(jobs!.size)}</Indicator>}
+      <div>
+        {onUnblock && (
+          <IconButton
+            box={28}
+            icon="lockInactiveDisabled"
+            tooltipText={t('content.descriptions.unblock_channel')}
+            onClick={onUnblock}
+          />
+        )}
+        {failed && (
+          <IconButton
+            box={28}
+            icon="refresh"
+            tooltipText={t('content.descriptions.recreate_channel_failed_jobs')}
+            onClick={() => manager.recreateChannelFailedJobs(channelId)}
+          />
+        )}
+        {Boolean(jobs?.size) && (
+          <IconButton
+            box={28}
+            icon="trashcan"
+            tooltipText={t(`content.descriptions.delete_channel_${failed ? 'failed' : 'pending'}_jobs`)}
+            onClick={() =>
+              failed
+                ? manager.setRequestDeleteChannelFailedJobs(channelId)
+                : manager.setRequestDeleteChannelPendingJobs(channelId)
+            }
+          />
+        )}
+      </div>
+    </div>
+  )
+})
+
+type PartyProps = { id: string; active?: boolean; onClick?: () => void; children: ReactNode }
+
+const DeviceParty = observer(function DeviceParty({ id, children, ...row }: PartyProps) {
+  const t = useTranslation()
+  const { devicesStore } = useSession()
+  const device = devicesStore?.oDevices.get(id)
+  if (device) {
+    return (
+      <DeviceItem device={device} isOnline={devicesStore!.oOnlineDevices.includes(id)} {...row}>
+        {children}
+      </DeviceItem>
+    )
+  }
+  return <ListItem centerTopContent={t('content.labels.unknown')} rightContent={children} {...row} />
+})
+
+const ContactParty = observer(function ContactParty({ id, children, ...row }: PartyProps) {
+  const { contactsStore } = useSession()
+  const [contact, setContact] = useState<ShortContact | null>(null)
+  useEffect(() => {
+    let isShown = true
+    contactsStore.getShortContact(id).then(
+      found => isShown && setContact(found),
+      () => undefined,
+    )
+    return () => void (isShown = false)
+  }, [contactsStore, id])
+  return contact ? (
+    <ContactItem contactData={contact} rightContent={children} {...row} />
+  ) : (
+    <ListItem rightContent={children} {...row} />
+  )
+})
