@@ -28,15 +28,14 @@ export const OwnAvatar = observer(function OwnAvatar({ session }: { session: Ses
   const refusal = refusalIcon(userSettingsStore.oRejectCalls, userSettingsStore.oRejectQmails)
   const notes = chatStore?.oSelfUnreadMessages?.length
   return (
-    <span className={styles.me}>
-      <Avatar
-        size={24}
-        {...getAvatarPerson(user)}
-        forcedOnlineStatus={oRegisteredToSocket}
-        overlay={refusal && <Icon name={refusal} size={16} />}
-        onClick={selectionStore?.activateSelfMode}
-      />
-      {Boolean(notes) && <Indicator communication>{notes}</Indicator>}
-    </span>
+    <Avatar
+      size={24}
+      {...getAvatarPerson(user)}
+      forcedOnlineStatus={oRegisteredToSocket}
+      overlay={refusal && <Icon name={refusal} size={16} />}
+      topRightContent={Boolean(notes) && <Indicator communication>{notes}</Indicator>}
+      onClick={selectionStore?.activateSelfMode}
+      className={styles.me}
+    />
   )
 })
