@@ -31,7 +31,7 @@ const open = (row: string) => {
   return within(screen.getByRole('dialog'))
 }
 const press = (tool: string) => fireEvent.click(screen.getByRole('button', { name: PREFIX + tool }))
-const listTools = (start: string, isWanted = (_: HTMLButtonElement) => true) =>
+const listTools = (start: string, isWanted: (button: HTMLButtonElement) => boolean = Boolean) =>
   within(screen.getByRole('dialog'))
     .queryAllByRole<HTMLButtonElement>('button', { name: name => name.startsWith(PREFIX + start) })
     .filter(isWanted)

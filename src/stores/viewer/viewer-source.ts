@@ -31,5 +31,6 @@ export type SourceViewer = {
 }
 
 /** The viewer comes with its own part of the app: until then there is nothing to open a file with. */
-export const canView = <T extends object>(viewer: (T & Partial<SourceViewer>) | undefined): viewer is T & SourceViewer =>
-  !!viewer?.view
+export const canView = <T extends object>(
+  viewer: (T & Partial<SourceViewer>) | undefined,
+): viewer is T & SourceViewer => !!viewer?.view
