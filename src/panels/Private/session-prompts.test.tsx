@@ -1,0 +1,65 @@
+import { expect, it } from 'vitest'
+import { DeviceAction } from 'src/stores/devices/device-actions'
+import { SESSION_PROMPTS, type Session } from './session-prompts'
+
+const calm = {
+  _root: { sessionsStore: {}, oUrlParserManagerStore: { oUrlComParserStore: null } },
+  userSettingsStore: { cShouldAcceptNewTerms: false, cShouldAcceptNewPrivacyPolicy: false },
+}
+const devicesStore = { oDeviceAction: null }
+const newTerms = { cShouldAcceptNewTerms: true, cShouldAcceptNewPrivacyPolicy: false }
+
+it.each<[string, object, string[]]>([
+  ['nothing to ask', calm, []],
+  [
+    'a sign-in in a browser',
+    { oAppModal: true, oIntroPrompt: true, oNewsPrompt: {} },
+    ['downloadApp', 'intro', 'news'],
+  ],
+  [
+    'a sign-in by an invitation',
+    { oAppModal: true, _root: { ...calm._root, oUrlParserManagerStore: { oUrlComParserStore: {} } } },
+    [],
+  ],
+  [
+    'a device has to go first',
+    { oShouldRemoveDevice: true, devicesStore, oIntroPrompt: true, oNewsPrompt: {} },
+    ['removeDevice'],
+  ],
+  ['guests have no devices', { oShouldRemoveDevice: true }, []],
+  [
+    'a device is about to go',
+    { oShouldRemoveDevice: true, devicesStore: { oDeviceAction: { type: DeviceAction.RemoveWarning } } },
+    ['removeDevice', 'deviceAction'],
+  ],
+  ['a device gets a name in the list', { devicesStore: { oDeviceAction: { type: DeviceAction.Rename } } }, []],
+  ['a contact is removed', { contactBooksManagerStore: { oDeleteContactId: '1' } }, ['deleteContact']],
+  ['new terms', { userSettingsStore: newTerms }, ['terms']],
+  ['new terms during a call', { userSettingsStore: newTerms, callManagerStore: { oCalls: new Map([['1', {}]]) } }, []],
+  [
+    'the search is prepared, and the connection is not back yet',
+    { communicationStore: { oReindexingStep: 2 }, wasRegisteredOnSocket: true, oRegisteredToSocket: false },
+    ['restoringConnection', 'reindexing'],
+  ],
+  [
+    'the search is ready, and so is the connection',
+    { communicationStore: { oReindexingStep: 3 }, wasRegisteredOnSocket: true, oRegisteredToSocket: true },
+    ['reindexingSuccess'],
+  ],
+  ['a large message', { communicationStore: { oSendingMessage: { showLoader: true, showInfo: false } } }, []],
+  [
+    'a very large message',
+    { communicationStore: { oSendingMessage: { showLoader: true, showInfo: true } } },
+    ['preparingFiles'],
+  ],
+])('%s', (_, state, open) => {
+  const session = { ...calm, ...state } as unknown as Session
+  Object.assign(session._root.sessionsStore, { cActiveSession: session })
+  expect(SESSION_PROMPTS.filter(({ isOpen }) => isOpen(session)).map(({ name }) => name)).toEqual(open)
+})
+
+it('terms wait until their session is the active one', () => {
+  const session = { ...calm, userSettingsStore: newTerms } as unknown as Session
+  Object.assign(session._root.sessionsStore, { cActiveSession: null })
+  expect(SESSION_PROMPTS.find(({ name }) => name === 'terms')!.isOpen(session)).toBe(false)
+})
