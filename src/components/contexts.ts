@@ -1,6 +1,8 @@
 import { createContext, useContext } from 'react'
 import type { PanelId } from 'src/core/panel-id'
 import type { AuthStore } from 'src/stores/auth/auth-store'
+import type { MessageFileViewModel } from 'src/stores/chat/message-file-view-model'
+import type { MessageViewModel } from 'src/stores/chat/message-view-model'
 import type { DevicesStore } from 'src/stores/devices/devices-store'
 import type { RootStore } from 'src/stores/root-store'
 import type { SearchManager } from 'src/stores/search/search-manager'
@@ -32,6 +34,15 @@ export const SearchContext = createContext<SearchManager | null>(null)
 /** The state of the sign-in forms around a component. */
 export const AuthStoreContext = createContext<AuthStore | null>(null)
 
+/** The message that the components around it show. */
+export const MessageContext = createContext<MessageViewModel | null>(null)
+
+/** The message that stands before it in the chat; absent for the first, and outside the chat. */
+export const PreviousMessageContext = createContext<MessageViewModel | null>(null)
+
+/** The file of a message that its tile shows. */
+export const MessageFileContext = createContext<MessageFileViewModel | null>(null)
+
 /** The root store; the page renders nothing that could ask before it is there. */
 export function useRoot(): RootStore {
   return useContext(RootContext)!
@@ -55,4 +66,14 @@ export function useSearch(): SearchManager {
 /** The devices of the session around a component; only where there is a user, not a guest. */
 export function useDevices(): DevicesStore {
   return useSession().devicesStore!
+}
+
+/** The message around a component; only for what stands inside one. */
+export function useMessage(): MessageViewModel {
+  return useContext(MessageContext)!
+}
+
+/** The file whose tile is around a component; only for what stands inside one. */
+export function useMessageFile(): MessageFileViewModel {
+  return useContext(MessageFileContext)!
 }
