@@ -21,13 +21,20 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
   const update = (name: string, assignments: string, ...values: SQLValue[]) =>
     write(sql, `PrivateSQL.Contact.${name}`, `UPDATE Contact SET ${assignments} WHERE id = ?`, values)
 
+  /** Reading a picture costs more than all the rest of a contact, and a company's comes with each of its people. */
+  const pictures = new Map<string, ReturnType<typeof readAvatars>>()
+
   async function writeAvatar(local: boolean, id: string, avatar?: string | false) {
-    if (!avatar) await sql.files.removeAvatar(local, id)
     // The address of the stored file itself: it stays as it is.
-    else if (!avatar.startsWith('file:')) await sql.files.writeAvatar(local, id, avatar)
+    if (avatar && avatar.startsWith('file:')) return
+    try {
+      await (avatar ? sql.files.writeAvatar(local, id, avatar) : sql.files.removeAvatar(local, id))
+    } finally {
+      pictures.delete(id)
+    }
   }
 
-  async function getContactAvatars(id: string) {
+  async function readAvatars(id: string) {
     const [avatar, localAvatar] = await Promise.all([
       sql.files.getAvatarUrl(false, id),
       sql.files.getAvatarUrl(true, id),
@@ -35,16 +42,30 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
     return { ...(avatar && { avatar }), ...(localAvatar && { localAvatar }) }
   }
 
+  function getContactAvatars(id: string) {
+    const known = pictures.get(id) ?? readAvatars(id)
+    pictures.set(id, known)
+    return known
+  }
+
   /** `children` are the contacts on the way to this one: parents that lead back to them are left out. */
   async function readFull(id: string, children: string[] = []): Promise<FullContact | null> {
     const row = await readColumns('read.full', '*', id)
     if (!row) return null
-    const contact: FullContact = { ...Contact.rowToFullObject(row), ...(await getContactAvatars(id)) }
+    const contact = Contact.rowToFullObject(row)
     const readParent = async (parentId?: string) =>
       parentId && parentId !== id && !children.includes(parentId) ? readFull(parentId, [...children, id]) : null
-    const parentCompany = await readParent(contact.parentCompanyId)
-    const parentDepartment = await readParent(contact.parentDepartmentId)
-    return { ...contact, ...(parentCompany && { parentCompany }), ...(parentDepartment && { parentDepartment }) }
+    const [avatars, parentCompany, parentDepartment] = await Promise.all([
+      getContactAvatars(id),
+      readParent(contact.parentCompanyId),
+      readParent(contact.parentDepartmentId),
+    ])
+    return {
+      ...contact,
+      ...avatars,
+      ...(parentCompany && { parentCompany }),
+      ...(parentDepartment && { parentDepartment }),
+    }
   }
 
   const readName = async (id: string): Promise<string | undefined> =>
@@ -78,7 +99,7 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
       local: async (id: string): Promise<Pick<ShortContact, 'localName' | 'localAvatar'> | null> => {
         const row = await readColumns('read.localName', 'localName', id)
         if (!row) return null
-        const localAvatar = await sql.files.getAvatarUrl(true, id)
+        const { localAvatar } = await getContactAvatars(id)
         return { ...(row.localName && { localName: row.localName }), ...(localAvatar && { localAvatar }) }
       },
     },
