@@ -6,8 +6,24 @@ const OUTLINES = 'node_modules/@tabler/icons/icons/outline'
 const TARGET = 'src/components/UI/Icon/glyphs.ts'
 const BOOKS_TARGET = 'src/components/ContactBookIcon/contact-book-icons.css'
 
+/** The scaled outline, moved by so much along both axes. */
+function scale(path: string, factor: number, shift: number): string {
+  return path.replace(/([a-z])([^a-z]*)/gi, (_, command: string, text: string) => {
+    const isArc = command.toLowerCase() === 'a'
+    const move = command === command.toUpperCase() ? shift : 0
+    const values = (text.match(/-?[\d.]+/g) ?? []).map((value, i) => {
+      const place = isArc ? i % 7 : 5 // of an arc only the radii and the end are lengths
+      if (place > 1 && place < 5) return value
+      return String(Number((Number(value) * factor + (place < 2 ? 0 : move)).toFixed(2)))
+    })
+    return command + values.join(' ')
+  })
+}
+
 function drawing(source: string): string {
   if (source.startsWith('M')) return source
+  const [device, mark] = source.split('+')
+  if (mark) return scale(drawing(device), 0.6, -0.8) + scale(drawing(mark), 0.62, 9.6)
   const svg = readFileSync(`${OUTLINES}/${source}.svg`, 'utf8')
   // The first path is the empty box around the drawing.
   return [...svg.matchAll(/<path d="(M[^"]+)"/g)].map(path => path[1]).join('')

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
+import { getDeviceIcon } from 'src/core/device-icons'
 import { formatDateTime } from 'src/core/formatters'
 import type { Device } from 'src/storage/records'
 import { isFavorite } from 'src/stores/devices/device-roles'
@@ -10,7 +11,6 @@ import { Avatar } from '../UI/Avatar/Avatar'
 import { Icon } from '../UI/Icon/Icon'
 import text from '../UI/theme/text.module.css'
 import { useTranslation } from '../UI/use-translation'
-import { getDeviceIcon } from './device-menu'
 import styles from './devices.module.css'
 
 const MIN_NAME_LENGTH = 2

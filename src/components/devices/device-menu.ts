@@ -1,4 +1,4 @@
-import { DeviceType, OS_ICONS, OsName } from 'src/core/device-facts'
+import { DeviceType } from 'src/core/device-facts'
 import type { Device } from 'src/storage/records'
 import { DeviceAction } from 'src/stores/devices/device-actions'
 import { isFavorite } from 'src/stores/devices/device-roles'
@@ -44,10 +44,4 @@ export function describeStep(type: DeviceAction, device?: Device): { text: strin
     default:
       return null
   }
-}
-
-export function getDeviceIcon({ type, os }: Device): IconName {
-  if (type === DeviceType.ExchangeServer) return 'exchangeServer'
-  if (type === DeviceType.Web) return 'globe'
-  return os === OsName.Unknown ? 'devices' : OS_ICONS[os]
 }
