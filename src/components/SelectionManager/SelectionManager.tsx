@@ -1,6 +1,6 @@
 import { DndContext, DragOverlay, MeasuringStrategy, pointerWithin, useSensor, useSensors } from '@dnd-kit/core'
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
+import { type RefObject, useRef, useState } from 'react'
 import { PanelId } from 'src/core/panel-id'
 import { ListType } from 'src/core/record-enums'
 import { LIST_TYPES } from 'src/stores/selection/participants'
@@ -29,6 +29,7 @@ export const SelectionManager = observer(function SelectionManager({ className }
   const { selectionStore, userSettingsStore } = useSession()
   const { cOrderedParticipantsMap: lists, cParticipantsCount, oParticipants, oShowAllParticipants } = selectionStore
   const sensors = useSensors(useSensor(SelectionPointerSensor, { activationConstraint: { distance: DRAG_DISTANCE } }))
+  const movedId = useRef<string>(null)
   const [draggedId, setDraggedId] = useState<string | null>(null)
   const dragged = draggedId === null ? undefined : oParticipants.get(draggedId)
   const shown = LIST_TYPES.filter(type => userSettingsStore.oSelectedListTypes.includes(type) || lists[type].length)
@@ -51,7 +52,7 @@ export const SelectionManager = observer(function SelectionManager({ className }
         {shown.map((type, index) => (
           <div key={type} className={styles.row}>
             <ListSelect listType={type} />
-            <ListArea listType={type} isOnlyOne={shown.length === 1} />
+            <ListArea listType={type} isOnlyOne={shown.length === 1} movedId={movedId} />
             {index === 0 && (
               <IconButton
                 icon="arrowDown"
@@ -65,7 +66,7 @@ export const SelectionManager = observer(function SelectionManager({ className }
         ))}
         <Portal target={PortalTarget.Actions}>
           <DragOverlay dropAnimation={null} className={styles.overlay}>
-            {dragged && <ParticipantTag participant={dragged} isOverlay />}
+            {dragged && <ParticipantTag participant={dragged} />}
           </DragOverlay>
         </Portal>
       </DndContext>
@@ -88,9 +89,9 @@ export const SelectionManager = observer(function SelectionManager({ className }
   )
 })
 
-type AreaProps = { listType: ListType; isOnlyOne: boolean }
+type AreaProps = { listType: ListType; isOnlyOne: boolean; movedId: RefObject<string | null> }
 
-const ListArea = observer(function ListArea({ listType, isOnlyOne }: AreaProps) {
+const ListArea = observer(function ListArea({ listType, isOnlyOne, movedId }: AreaProps) {
   const t = useTranslation()
   const { selectionStore, dashboardSearch, panelsStore } = useSession()
   const { oActiveListType, oShowCreateEmail, oSelfMode, cIsMaxEmailsReached, cParticipantsCount } = selectionStore
@@ -119,7 +120,7 @@ const ListArea = observer(function ListArea({ listType, isOnlyOne }: AreaProps) 
           ? listType === ListType.To && <SelfTag />
           : selectionStore.cOrderedParticipantsMap[listType].map(participant => (
               <SortableItem key={participant.id} id={participant.id}>
-                <ParticipantTag participant={participant} />
+                <ParticipantTag participant={participant} movedId={movedId} />
               </SortableItem>
             ))}
       </div>

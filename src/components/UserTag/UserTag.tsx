@@ -1,6 +1,7 @@
-import type { KeyboardEvent } from 'react'
+import type { KeyboardEvent, Ref } from 'react'
 import type { ShortContact } from 'src/storage/records'
-import { getContactAvatar, getContactFullName, getContactName } from 'src/stores/contacts/contact-names'
+import { getContactFullName } from 'src/stores/contacts/contact-names'
+import { getContactAvatarProps } from '../Avatar/contact-avatar'
 import { Avatar } from '../UI/Avatar/Avatar'
 import { classNames } from '../UI/class-names'
 import { IconButton } from '../UI/IconButton/IconButton'
@@ -24,6 +25,8 @@ type Props = {
   /** The tag opens something, a menu for instance. */
   onOpen?: () => void
   isOpen?: boolean
+  /** What can be pressed of it. */
+  openerRef?: Ref<HTMLSpanElement>
   className?: string
 }
 
@@ -48,6 +51,7 @@ export function UserTag(props: Props) {
     >
       {/* Not a button element: those can't be dragged. */}
       <span
+        ref={props.openerRef}
         className={styles.person}
         {...(onOpen && {
           role: 'button',
@@ -62,18 +66,7 @@ export function UserTag(props: Props) {
           },
         })}
       >
-        {isEmail ? (
-          <Avatar size={22} icon="at" />
-        ) : (
-          <Avatar
-            size={22}
-            firstName={user.localName ? undefined : user.firstName}
-            lastName={getContactName(user)}
-            imageSrc={getContactAvatar(user)}
-            accountType={user.accountType}
-            gender={user.gender}
-          />
-        )}
+        <Avatar size={22} {...(isEmail ? { icon: 'at' } : getContactAvatarProps(user))} />
         <span className={text.cut}>{name}</span>
       </span>
       {onRemoveClick && (
