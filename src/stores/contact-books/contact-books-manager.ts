@@ -2,14 +2,12 @@ import { actionBound, computed, observable, observableRef, reaction, when } from
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { KeyedQueue } from 'src/core/keyed-queue'
+import { validateUserId } from 'src/core/user-id'
 import type { ContactBookData } from 'src/storage/records'
 import type { SearchContact } from '../contacts/contacts-store'
 import type { SessionStore } from '../session/session-store'
 import { ContactBookStore } from './contact-book-store'
 import { LoadedContacts } from './loaded-contacts'
-import { readSyncedBooks, type SyncedContactBook } from './synced-books'
-
-export type { SyncedContactBook } from './synced-books'
 
 /** Icon n is drawn by the style class "cb-icon-n". */
 export const CONTACT_BOOK_ICONS_COUNT = 78
@@ -20,6 +18,9 @@ const DEFAULT_CONTACT_BOOKS = [
   { name: 'Private', icon: 76 },
   { name: 'Medical', icon: 78 },
 ]
+
+/** A contact book as it travels to the user's other devices. */
+export type SyncedContactBook = ContactBookData & { membersIds: string[] }
 
 /** Ids of contacts whose chats came, changed or went. */
 export type ContactChanges = { create?: readonly string[]; update?: readonly string[]; delete?: readonly string[] }
@@ -155,20 +156,15 @@ export class ContactBooksManager extends BaseStore {
     contactBooks: Readonly<Record<string, SyncedContactBook>>,
   ): Promise<void> {
     return this.inTurn(async () => {
-      await this.table.replaceAll(readSyncedBooks(contactBooks))
+      const received = Object.values(contactBooks).map(book => ({
+        ...book,
+        membersIds: [...new Set(book.membersIds)].filter(validateUserId),
+      }))
+      await this.table.replaceAll(received)
       // Before the new ones are read: what the old ones still wrote would be missing there.
       for (const book of this.oContactBooks.values()) book.destroy()
       await this.loadBooks()
     })
-  }
-
-  /** The books as another device gets them; read from the database, since members may still be on their way here. */
-  @bind @log('getSyncedContactBooks') async getSyncedContactBooks(): Promise<Record<string, SyncedContactBook>> {
-    const books = [...(await this.table.read.all()).values()].map(async book => {
-      const membersIds = await this._session.db.ContactBookMember.read.byContactBookId(book.id)
-      return [book.id, { ...book, membersIds }] as const
-    })
-    return Object.fromEntries(await Promise.all(books))
   }
 
   /** Reads anew what is shown of these contacts; of all without `changes`. */

@@ -95,19 +95,21 @@ it('a member that can not be stored leaves the book usable', async () => {
   expect(membersOf('Business')).toEqual([BEN])
 })
 
-it('of another device replace all, and travel on as they came', async () => {
-  const { books, getUserProfile } = test
+it('of another device replace all; members are fetched afterwards', async () => {
+  const { books, getUserProfile, db } = test
   let answer!: () => void
   const slow = new Promise<void>(resolve => (answer = resolve))
   getUserProfile.mockImplementationOnce(async () => {
     await slow
     return { success: false, code: 500, errors: [] }
   })
-  const sent = received({ id: 'x', icon: 4, membersIds: [ANNA, BEN] }, { id: 'y', membersIds: [BEN] })
-  await books.replaceAll({ ...sent, y: { ...sent.y, membersIds: [BEN, BEN, 'no id'] } })
+  await books.replaceAll(
+    received({ id: 'x', icon: 4, membersIds: [ANNA, BEN] }, { id: 'y', membersIds: [BEN, BEN, 'no id'] }),
+  )
   expect(await read()).toEqual(['x', 'y'])
   expect(books.oActiveContactBookId).toBe('x')
-  expect(await books.getSyncedContactBooks()).toEqual(sent)
+  const { byContactBookId } = db.ContactBookMember.read
+  expect([await byContactBookId('x'), await byContactBookId('y')]).toEqual([[ANNA, BEN], [BEN]])
   answer()
   await vi.waitFor(() => expect([membersOf('x'), membersOf('y')]).toEqual([[ANNA, BEN], [BEN]]))
 
@@ -115,14 +117,13 @@ it('of another device replace all, and travel on as they came', async () => {
   expect(await read()).toEqual(['Business', 'Private', 'Medical'])
 })
 
-it('stay as they are when the replacement fails or is damaged', async () => {
+it('stay as they are when the replacement fails', async () => {
   const { books, db } = test
   await bookNamed('Medical').createMember(ANNA)
   const full = `CREATE TRIGGER full BEFORE INSERT ON ContactBookMember BEGIN SELECT RAISE(ABORT, 'disk full'); END`
   await db.executeStatement('trigger', { statement: full })
   vi.spyOn(console, 'error').mockReturnValue()
   await expect(books.replaceAll(received({ id: 'x', membersIds: [BEN] }))).rejects.toThrow('disk full')
-  await expect(books.replaceAll(received({ id: 'x' }, { id: 'y', name: 7 as never }))).rejects.toThrow('y')
   expect(await read()).toEqual(['Business', 'Private', 'Medical'])
   expect(membersOf('Medical')).toEqual([ANNA])
   await books.create(1, 'Still works')
