@@ -7,7 +7,8 @@ const app = setUpApp()
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
 
 test('who has too many devices gives one up and is connected; the others can be renamed and blocked', async () => {
-  const page = await app.open()
+  // Only apps list the devices, and browsers on a development host.
+  const page = await app.open(app.url.replace('127.0.0.1', 'localhost'))
   await page.evaluate(() => localStorage.setItem('SkipIntro', '1'))
   await app.sendLogin(page, 'devices')
   await app.solveCaptcha(page)

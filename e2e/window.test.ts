@@ -1,0 +1,117 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { setUpApp } from './harness.ts'
+
+const app = setUpApp()
+
+const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
+const openMenu = (page: Page) => page.getByRole('button', { name: 'Menu' }).click()
+const readSessionCount = (page: Page) => page.evaluate(() => globalThis.root!.sessionsStore.oSessions.size)
+
+/** Signs somebody in beside those who are there already. */
+async function addAccount(page: Page, user: string) {
+  await openMenu(page)
+  await page.getByRole('button', { name: 'Log in' }).first().click()
+  await app.signIn(page, user)
+}
+
+test('what a session asks is answered one by one, from the top; news that come late lie above', async () => {
+  const page = await app.open()
+  await app.sendLogin(page, 'anna')
+  await app.solveCaptcha(page)
+  await dialog(page, 'Watch the introduction?').waitFor()
+  await page.evaluate(() =>
+    globalThis.root!.sessionsStore.cActiveSession!.setNewsPrompt({ url: location.origin, version: 7 }),
+  )
+  for (const name of ['Read the news?', 'Watch the introduction?', 'Get the Quorl app']) {
+    await dialog(page, name).waitFor()
+    expect(await page.getByRole('dialog').count()).toBe(1)
+    await expect.poll(() => dialog(page, name).evaluate(box => box.contains(document.activeElement))).toBe(true)
+    await page.keyboard.press('Escape')
+  }
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+})
+
+test('three accounts side by side: one leaves, then all, and the sign-in form is back', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  for (const user of ['ben', 'clara']) await addAccount(page, user)
+  await openMenu(page)
+  const accounts = page.getByRole('dialog', { name: 'Menu' }).getByRole('button', { pressed: true })
+  expect(await accounts.getAttribute('aria-label')).toContain('Clara')
+  await page.getByRole('button', { name: 'Appearance' }).click()
+  await page.getByRole('button', { name: /^Anna/ }).last().click()
+  await page.getByRole('region', { name: 'Appearance' }).waitFor({ state: 'hidden' })
+
+  const logout = dialog(page, 'Which accounts do you want to log out?')
+  await page.getByRole('button', { name: 'Log out' }).click()
+  await logout.getByRole('button', { name: 'OK' }).click()
+  await expect.poll(() => readSessionCount(page)).toBe(2)
+  await openMenu(page)
+  await page.getByRole('button', { name: 'Log out' }).click()
+  await logout.getByText('Log out all accounts').click()
+  await logout.getByRole('button', { name: 'OK' }).click()
+  await page.getByLabel('Username').waitFor()
+  expect(await readSessionCount(page)).toBe(0)
+})
+
+test('an own colour shows at once, and cancelling brings back the look from before; the text grows on release', async () => {
+  const page = await app.open()
+  await openMenu(page)
+  await page.getByRole('button', { name: 'Appearance' }).click()
+  const readLook = () =>
+    page.evaluate(() => {
+      const { cColorTheme, cDarkTheme } = globalThis.root!.settingsStore
+      return { ...cColorTheme, dark: cDarkTheme }
+    })
+  await page.getByRole('button', { name: 'Theme 3' }).click()
+  const before = { theme: 'Theme3', color: { hue: 184, saturation: 16 }, dark: false }
+  expect(await readLook()).toEqual(before)
+
+  const palette = dialog(page, 'Own colour')
+  const hue = palette.getByRole('spinbutton')
+  await page.getByRole('button', { name: 'Own colour' }).click()
+  await hue.fill('200')
+  await palette.getByText('Dark mode').click()
+  expect(await readLook()).toEqual({ theme: 'Custom', color: { hue: 200, saturation: 25 }, dark: true })
+  await palette.getByRole('button', { name: 'Cancel' }).click()
+  expect(await readLook()).toEqual(before)
+
+  await page.getByRole('button', { name: 'Own colour' }).click()
+  await palette.getByRole('slider').press('ArrowRight')
+  await palette.getByRole('button', { name: 'OK' }).click()
+  expect(await readLook()).toEqual({ theme: 'Custom', color: { hue: 185, saturation: 25 }, dark: false })
+
+  const readTextSize = () => page.evaluate(() => document.documentElement.style.fontSize)
+  const slider = page.getByRole('slider', { name: 'Text size' })
+  const { x, y, width } = (await slider.boundingBox())!
+  await page.mouse.move(x + width / 2, y + 16)
+  await page.mouse.down()
+  await page.mouse.move(x + width, y + 16, { steps: 3 })
+  expect(await slider.getAttribute('aria-valuenow')).toBe('4')
+  expect(await readTextSize()).toBe('16px')
+  await page.mouse.up()
+  await expect.poll(readTextSize).toBe('20px')
+})
+
+test('in a narrow window the logo makes room for the openers, and the settings page covers the list', async () => {
+  const page = await app.open('/', { viewport: { width: 360, height: 740 } })
+  await app.signIn(page, 'anna')
+  const openers = page.locator('header nav')
+  const fits = () => openers.evaluate(strip => strip.scrollWidth <= strip.parentElement!.clientWidth)
+  const logo = page.locator('header > svg')
+  expect([await logo.count(), await fits()]).toEqual([1, true])
+  await page.evaluate(() => globalThis.root!.openAuth())
+  await page.evaluate(() => globalThis.root!.sessionsStore.cActiveSession!.panelsStore.enableJobsPanel())
+  await expect.poll(() => logo.count()).toBe(0)
+  expect(await fits()).toBe(true)
+
+  await openMenu(page)
+  const item = page.getByRole('button', { name: 'Help and feedback' })
+  await item.click()
+  expect(await item.isVisible()).toBe(false)
+  await page.keyboard.press('Escape')
+  await expect.poll(() => item.evaluate(button => button === document.activeElement)).toBe(true)
+  await page.keyboard.press('Escape')
+  expect(await item.count()).toBe(0)
+})
