@@ -110,6 +110,21 @@ it('a contact is renewed after a day, and asked for once by many', async () => {
   expect([await fetchesAfter(2), await fetchesAfter(23), await fetchesAfter(2)]).toEqual([3, 3, 4])
 })
 
+it('a contact that is still unknown is asked for again after minutes, when a list shows it', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const { contactsStore, profiles, getUserProfile, books } = test
+  profiles.set(ANNA, 500)
+  await books.handleUpdatedContacts({ create: [ANNA] })
+  profiles.clear()
+  const readAfter = async (minutes: number) => {
+    vi.setSystemTime(Date.now() + minutes * 60_000)
+    await contactsStore.getLocalSearchContact(ANNA)
+    return getUserProfile.mock.calls.length
+  }
+  expect([await readAfter(9), await readAfter(2)]).toEqual([1, 2])
+  await vi.waitFor(() => expect(books.oChats.get(ANNA)?.name).toBe(`Name ${ANNA}`))
+})
+
 it('a picture stays when its download fails, and goes when the profile has none', async () => {
   const { contactsStore, db, profiles } = test
   const download = vi.spyOn(ContactsStore, 'getBase64FromRemoteAvatar')

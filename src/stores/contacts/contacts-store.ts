@@ -14,6 +14,8 @@ import { getContactAvatar, getContactFirstName, getContactFullName, getContactNa
 
 const DELETED_ACCOUNT_CODE = 410
 const CONTACT_REFRESH_PERIOD = 24 * 3_600_000
+/** For a contact whose profile could not be had yet: nobody should stay nameless for a day. */
+const UNKNOWN_REFRESH_PERIOD = 10 * 60_000
 const SEARCH_STATUSES = ['unreadCount', 'comRequest', 'blocked', 'lastEvent', 'updatedAt'] as const
 
 /** A stored contact with its parents and, unless it is a parent itself, its statuses. */
@@ -36,6 +38,11 @@ const getPlaceholder = (id: string, deleted = false): FullContact => ({
   accountType: AccountType.Unknown,
   deleted,
 })
+
+const isMissing = ({ accountType, deleted }: ShortContact) => accountType === AccountType.Unknown && !deleted
+
+const isOutdated = (contact: ShortContact) =>
+  Date.now() > (contact.updatedAt ?? 0) + (isMissing(contact) ? UNKNOWN_REFRESH_PERIOD : CONTACT_REFRESH_PERIOD)
 
 /** Who the other accounts are: from memory, else from the database, else from the back end. */
 export class ContactsStore extends BlockedContacts {
@@ -80,7 +87,7 @@ export class ContactsStore extends BlockedContacts {
     const contact = ContactsStore.getContactFromRemoteUser(id, await ContactsStore.fetchUser(id, restData))
     if (!contact.avatar) return contact
     const avatar = await ContactsStore.getBase64FromRemoteAvatar(contact.avatar, id, this._session.oToken)
-    return { ...contact, avatar: avatar ?? (await this.table.read.short(id))?.avatar }
+    return { ...contact, avatar: avatar ?? (this.destroyed ? undefined : (await this.table.read.short(id))?.avatar) }
   }
 
   /** A contact whose profile can't be had stays who it was. */
@@ -133,6 +140,8 @@ export class ContactsStore extends BlockedContacts {
     child = false,
   ): Promise<SearchContact> {
     const contact: SearchContact = (await this.table.read.full(id)) ?? (await this.fetchOnce(id))
+    // Whoever shows the contact is told when it is known.
+    if (isMissing(contact) && isOutdated(contact)) this.fetchOnce(id).catch(() => undefined)
     if (child) return contact
     const readParent = async (parent?: SearchContact, parentId?: string) =>
       parent ?? (parentId ? this.getLocalSearchContact(parentId, true) : undefined)
@@ -159,8 +168,7 @@ export class ContactsStore extends BlockedContacts {
   /** Makes sure that the contact is stored here; `refresh` also renews a record of yesterday. */
   @bind @log('saveContact', ['id']) async saveContact(id: string, refresh = false): Promise<void> {
     if (refresh) {
-      const { updatedAt } = await this.getShortContact(id)
-      if (Date.now() > (updatedAt ?? 0) + CONTACT_REFRESH_PERIOD) await this.fetchOnce(id)
+      if (isOutdated(await this.getShortContact(id))) await this.fetchOnce(id)
     } else if (!this.shortCache.has(id) && !(await this.table.read.exist(id))) await this.fetchOnce(id)
   }
 
