@@ -51,13 +51,13 @@ export function getUserIdFromKeywords(words: readonly string[]): string | null {
 const simplify = (text: string) => text.trim().toLowerCase()
 const asList = (value: string | readonly string[]) => (typeof value === 'string' ? [value] : value)
 
-/** Each word of the text with one blank before it, so that the beginnings of words are found in one pass. */
-const toSearchText = (text: string) => ` ${text.toLowerCase().split(/\s+/).join(' ')}`
+/** In lower case, each word after a blank. */
+const toSearchText = (text: string) => ` ${text}`.toLowerCase().replace(/[^\S ]/g, ' ')
 
 /** Contacts are replaced when they change: their texts are made once, not with each letter that somebody types. */
 const searchTexts = new WeakMap<SearchContact, string>()
 
-function getSearchText(contact: SearchContact): string {
+export function getSearchText(contact: SearchContact): string {
   let text = searchTexts.get(contact)
   if (text === undefined) {
     text = toSearchText(SEARCHABLE_CONTACT_FIELDS.flatMap(name => contact[name] ?? []).join(' '))
@@ -66,40 +66,57 @@ function getSearchText(contact: SearchContact): string {
   return text
 }
 
-const testWordsInText = (words: readonly string[], text: string) => words.some(word => text.includes(` ${word}`))
+function hasWordFrom(text: string, beginning: string): boolean {
+  let at = text.indexOf(beginning)
+  while (at > 0 && text[at - 1] !== ' ') at = text.indexOf(beginning, at + 1)
+  return at > 0
+}
+
+const testWordsInText = (words: readonly string[], text: string) => words.some(word => hasWordFrom(text, word))
 
 /** One word that begins one part of the text is enough. */
 export const testWordsInValue = (words: readonly string[], value: string) => testWordsInText(words, toSearchText(value))
 
-export const testWordsInContact = (words: readonly string[], contact: SearchContact) =>
-  !words.length || testWordsInText(words, getSearchText(contact))
+export const testWordsInContact = (words: readonly string[], contact?: SearchContact) =>
+  !words.length || (contact !== undefined && testWordsInText(words, getSearchText(contact)))
 
-export function testFilters(contact: SearchContact, filters: UserFilters): boolean {
-  return Object.entries(filters).every(([name, wanted]) => {
-    if (wanted === undefined) return true
-    const own = contact[name as keyof SearchContact] as string | readonly string[] | undefined
+/** The accepted values of each field, simplified. */
+type Accepted = readonly (readonly [field: keyof SearchContact, values: readonly string[]])[]
+
+const toAccepted = (filters: UserFilters): Accepted =>
+  Object.entries(filters).flatMap(([name, value]) =>
+    value === undefined ? [] : [[name as keyof SearchContact, asList(value).map(simplify)]],
+  )
+
+function passes(contact: SearchContact, accepted: Accepted): boolean {
+  return accepted.every(([field, values]) => {
+    const own = contact[field] as string | readonly string[] | undefined
     if (!own) return false
-    const values = name === 'name' && contact.localName ? [...asList(own), contact.localName] : asList(own)
-    const accepted = asList(wanted).map(simplify)
-    return values.some(value => accepted.includes(simplify(value)))
+    const isAccepted = (value: string) => values.includes(simplify(value))
+    if (typeof own !== 'string') return own.some(isAccepted)
+    return isAccepted(own) || (field === 'name' && isAccepted(contact.localName ?? ''))
   })
 }
 
-/** In the order of the given map. */
+export const testFilters = (contact: SearchContact, filters: UserFilters) => passes(contact, toAccepted(filters))
+
+/** In the order of the given map. Thousands of contacts pass here with each letter: nothing is made anew for each. */
 export function getFilteredResults(
   contacts: ReadonlyMap<string, SearchContact>,
   words: readonly string[],
   filters: UserFilters,
   postFilters: readonly PostFilter[],
 ): ReadonlyMap<string, SearchContact> {
-  const id = getUserIdFromKeywords(words)
-  const hasWords = (contact: SearchContact) =>
-    id
-      ? contact.id === id
-      : [contact, contact.parentCompany, contact.parentDepartment].some(
-          record => record && testWordsInContact(words, record),
-        )
-  const isResult = (contact: SearchContact) =>
-    hasWords(contact) && testFilters(contact, filters) && testPostFilters(contact, postFilters)
-  return new Map([...contacts].filter(([, contact]) => isResult(contact)))
+  const wantedId = getUserIdFromKeywords(words)
+  const accepted = toAccepted(filters)
+  const results = new Map<string, SearchContact>()
+  for (const [id, contact] of contacts) {
+    const isMeant = wantedId
+      ? contact.id === wantedId
+      : testWordsInContact(words, contact) ||
+        testWordsInContact(words, contact.parentCompany) ||
+        testWordsInContact(words, contact.parentDepartment)
+    if (isMeant && passes(contact, accepted) && testPostFilters(contact, postFilters)) results.set(id, contact)
+  }
+  return results
 }

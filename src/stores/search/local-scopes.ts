@@ -2,7 +2,7 @@ import { computed } from 'mobx'
 import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from '../contacts/contact-names'
 import type { SearchContact } from '../contacts/contacts-store'
-import { getFilteredResults } from './filter-contacts'
+import { getFilteredResults, getSearchText } from './filter-contacts'
 import { CHATS_POST_FILTERS, CONTACTS_POST_FILTERS } from './post-filters'
 import type { SearchManager } from './search-manager'
 import { SearchScopeStore, toBadge } from './search-scope-store'
@@ -11,13 +11,15 @@ type Contacts = ReadonlyMap<string, SearchContact>
 
 const NOBODY: Contacts = new Map()
 
-/** Sorted before they are filtered: what somebody types then only leaves contacts out. */
-const sortContacts = (contacts: Contacts, compare: (a: SearchContact, b: SearchContact) => number): Contacts =>
-  new Map([...contacts].toSorted(([, a], [, b]) => compare(a, b)))
+/** Sorted and read before anybody types: then contacts are only left out. */
+function sortContacts(contacts: Contacts, compare: (a: SearchContact, b: SearchContact) => number): Contacts {
+  contacts.forEach(getSearchText)
+  return new Map([...contacts].toSorted(([, a], [, b]) => compare(a, b)))
+}
 
 abstract class LocalScopeStore extends SearchScopeStore {
   protected filter(contacts: Contacts): Contacts {
-    return getFilteredResults(contacts, this.manager.oRequest.words, this.cCleanFilters, this.oActivePostFilters)
+    return getFilteredResults(contacts, this.cWords, this.cCleanFilters, this.oActivePostFilters)
   }
 
   protected get books() {

@@ -32,10 +32,10 @@ export class SearchDirectory extends RemoteScopeStore {
   }
 
   @computed get cNoCriteria(): boolean {
-    const { words } = this.manager.oRequest
     // The departments of one company are few.
     if (this.manager.mode.type === SearchModeType.AssignDepartment) return false
-    return !words.length || (words.length === 1 && words[0].length < MIN_SEARCH_WORD_LENGTH)
+    const [word = '', ...others] = this.cWords
+    return !others.length && word.length < MIN_SEARCH_WORD_LENGTH
   }
 
   protected get isReady() {

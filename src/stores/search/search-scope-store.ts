@@ -54,8 +54,13 @@ export abstract class SearchScopeStore extends BaseStore {
     return this.manager.getCleanUserFilters(this.supportedUserFilters)
   }
 
+  /** The request changes once more when it is answered; its words don't. */
+  @computed protected get cWords(): readonly string[] {
+    return this.manager.oRequest.words
+  }
+
   @computed protected get cHasCriteria(): boolean {
-    return this.manager.oRequest.words.length > 0 || Object.keys(this.cCleanFilters).length > 0
+    return this.cWords.length > 0 || Object.keys(this.cCleanFilters).length > 0
   }
 
   @actionBound @log('togglePostFilter', ['filter']) togglePostFilter(filter: PostFilter) {

@@ -129,6 +129,8 @@ export class SelectionStore extends BaseStore {
   @bind
   @log('activateContact', ['contact'])
   async activateContactMode(contact: ShortContact, invitee = false): Promise<void> {
+    // Who finds themselves in the directory writes a note, not a message that nobody could deliver.
+    if (contact.id === this._session.userId) return this.activateSelfMode()
     const isCurrent = this.beginChoice(true)
     await this._session.contactsStore.saveContact(contact.id)
     if (!isCurrent()) return

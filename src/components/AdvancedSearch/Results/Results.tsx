@@ -62,14 +62,24 @@ export const Results = observer(function Results(props: ResultsProps) {
           config={EVERYTHING}
         />
       )}
-      {invites && <Hint name="home_enter_phrase" />}
-      {!invites && !isSearching && !cResults.length && <Hint name="home_no_results" />}
+      {invites && (
+        <Hint
+          title="content.descriptions.home_enter_phrase_title"
+          description="content.descriptions.home_enter_phrase_desc"
+        />
+      )}
+      {!invites && !isSearching && !cResults.length && (
+        <Hint
+          title="content.descriptions.home_no_results_title"
+          description="content.descriptions.home_no_results_desc"
+        />
+      )}
     </div>
   )
 })
 
 // oxlint-disable-next-line mobx/missing-observer -- reads no store
-function Hint({ name }: { name: 'home_enter_phrase' | 'home_no_results' }) {
+function Hint({ title, description }: { title: string; description: string }) {
   const t = useTranslation()
   return (
     <div className={styles.hint}>
@@ -77,8 +87,8 @@ function Hint({ name }: { name: 'home_enter_phrase' | 'home_no_results' }) {
         icon="home"
         fullHeight
         className={styles.placeholder}
-        title={t(`content.descriptions.${name}_title`)}
-        description={t(`content.descriptions.${name}_desc`)}
+        title={t(title)}
+        description={t(description)}
       />
     </div>
   )
