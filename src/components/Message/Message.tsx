@@ -1,5 +1,25 @@
 import { observer } from 'mobx-react-lite'
-import { useMessage } from '../contexts'
+import { useContext, useLayoutEffect, useState } from 'react'
+import { getDateLocaleFormat, writeDate } from 'src/core/date-text'
+import { ComAccessStage, MessageType } from 'src/core/message-enums'
+import { MessageContext, PreviousMessageContext, useMessage, useRoot, useSession } from '../contexts'
+import { classNames } from '../UI/class-names'
+import { IconButton } from '../UI/IconButton/IconButton'
+import { useTranslation } from '../UI/use-translation'
+import styles from './Message.module.css'
+import { MessageAccessRequest } from './MessageAccessRequest/MessageAccessRequest'
+import { MessageActions } from './MessageActions/MessageActions'
+import { MessageContent, RESIZE_CHECK_DELAY_MS } from './MessageContent/MessageContent'
+import { MessageDeletionModal } from './MessageDeletionModal/MessageDeletionModal'
+import { MessageParticipants } from './MessageParticipants/MessageParticipants'
+import { MessageReceivers } from './MessageReceivers/MessageReceivers'
+import { MessageSender } from './MessageSender/MessageSender'
+import { MessageStatus } from './MessageStatus/MessageStatus'
+import { useAutoRead } from './use-auto-read'
+import { useResizeObserver } from './use-resize-observer'
+
+/** Beyond the height of a collapsed message: room for the head of the one that it answers. */
+const THREAD_EXTRA_HEIGHT = 36
 
 export type MessageProps = {
   /** Outside the chat: nothing can be done with it. */
@@ -10,8 +30,152 @@ export type MessageProps = {
 }
 
 /** One message of a chat: a qmail, a call or a request for access. */
-export const Message = observer(function Message(_props: MessageProps) {
-  const { oVisible, cFormattedTime } = useMessage()
+export const Message = observer(function Message(props: MessageProps) {
+  const t = useTranslation()
+  const previous = useContext(PreviousMessageContext)
+  const { data, oVisible, isChild, isLinked, cDayTitle } = useMessage()
   if (!oVisible) return null
-  return <article>{cFormattedTime}</article>
+  // Its text is gone, but a later message still refers to it.
+  if (!data.createdAt) return <div className={styles.nullified}>{t('content.descriptions.nullified_message')}</div>
+  const isFirstOfDay = !props.readonly && !isChild && !isLinked && cDayTitle !== previous?.cDayTitle
+  return (
+    <>
+      {isFirstOfDay && <h3 className={styles.day}>{t(cDayTitle)}</h3>}
+      <MessageBox {...props} />
+    </>
+  )
+})
+
+const MessageBox = observer(function MessageBox({ readonly, onClose, onContentFrameClick }: MessageProps) {
+  const t = useTranslation()
+  const { communicationStore } = useSession()
+  const message = useMessage()
+  const { data, isChild, isLinked, isOutgoing, oRead, oCaStage } = message
+  const [box, setBox] = useState<HTMLElement | null>(null)
+  useAutoRead(message, box)
+
+  const acceptRequest = () => {
+    if (data.senderId) communicationStore.acceptComRequest(data.id, data.senderId).catch(() => undefined)
+  }
+  return (
+    <article
+      ref={setBox}
+      className={classNames(
+        styles.message,
+        !isOutgoing && styles.incoming,
+        isChild && styles.child,
+        isLinked && styles.linked,
+        !oRead && !isChild && !isLinked && styles.unread,
+      )}
+    >
+      <div className={classNames(styles.when, !message.receivedInTime && styles.late)}>
+        {!isChild && !isLinked && <MessageStatus />}
+        <Time />
+      </div>
+      <div className={styles.head}>
+        <People />
+        <MessageActions readonly={readonly} linked={isLinked} child={isChild} />
+        {onClose && (
+          <IconButton
+            icon="times"
+            className={styles.close}
+            tooltipText={t('content.descriptions.unlink_message')}
+            onClick={onClose}
+          />
+        )}
+      </div>
+      <div className={styles.body}>
+        <MessageContent linked={isLinked} child={isChild} onContentFrameClick={onContentFrameClick} />
+        {!isChild && !isLinked && data.linkedId && <MessageThread />}
+        {oCaStage === ComAccessStage.New && <MessageAccessRequest onConfirm={acceptRequest} />}
+      </div>
+      {message.oDeleting && <MessageDeletionModal />}
+    </article>
+  )
+})
+
+/** Quoted messages stand under no day: they show their own. */
+const Time = observer(function Time() {
+  const { data, isChild, isLinked, cFormattedTime } = useMessage()
+  const { cInterfaceLanguage } = useRoot().settingsStore
+  const date = (isChild || isLinked) && writeDate(new Date(data.createdAt), getDateLocaleFormat(cInterfaceLanguage))
+  return (
+    <time dateTime={new Date(data.createdAt).toISOString()}>{[date, cFormattedTime].filter(Boolean).join(' ')}</time>
+  )
+})
+
+/** Who wrote to whom; a press tells more. */
+const People = observer(function People() {
+  const t = useTranslation()
+  const { data, cIsSelf, cIsReady } = useMessage()
+  const [isOpen, setIsOpen] = useState(false)
+  const hasMore = cIsReady && !cIsSelf && data.type !== MessageType.ComAccess
+  const people = (
+    <>
+      <MessageSender />
+      <MessageReceivers showMore={hasMore} />
+    </>
+  )
+  if (!hasMore) return <div className={styles.people}>{people}</div>
+  const kind = data.type === MessageType.Call ? 'call_participants' : 'receivers'
+  return (
+    <>
+      <button
+        type="button"
+        aria-label={t(`content.descriptions.${kind}`)}
+        className={styles.people}
+        onClick={() => setIsOpen(true)}
+      >
+        {people}
+      </button>
+      {isOpen && <MessageParticipants onClose={() => setIsOpen(false)} />}
+    </>
+  )
+})
+
+/** What a message answers, and what that one answered. */
+const MessageThread = observer(function MessageThread() {
+  const t = useTranslation()
+  const { chatStore } = useSession()
+  const { oChildMessages, oIsThreadOpened, toggleThreadOpened } = useMessage()
+  const [holder, setHolder] = useState<HTMLElement | null>(null)
+  const [isTall, setIsTall] = useState(false)
+  const maxHeight = chatStore.cMessageMaxHeight + THREAD_EXTRA_HEIGHT
+  const checkHeight = () => setIsTall((holder?.offsetHeight ?? 0) > maxHeight)
+  useLayoutEffect(checkHeight)
+  useResizeObserver(holder, checkHeight, RESIZE_CHECK_DELAY_MS)
+
+  const hasMore = Boolean(oChildMessages[0]?.data.linkedId) || isTall
+  const toggle = () => {
+    toggleThreadOpened().catch(error => console.error('Earlier messages could not be read', error))
+  }
+  const isCut = !oChildMessages.length || Boolean(oChildMessages.at(-1)!.data.linkedId)
+  return (
+    <section className={styles.thread}>
+      <div
+        className={classNames(styles.frame, !oIsThreadOpened && hasMore && styles.faded)}
+        style={{ maxHeight: oIsThreadOpened ? undefined : maxHeight }}
+      >
+        <div ref={setHolder}>
+          {oChildMessages.map((child, index) => (
+            <MessageContext key={child.data.id} value={child}>
+              <Message onContentFrameClick={!index && !oIsThreadOpened ? toggle : undefined} />
+            </MessageContext>
+          ))}
+          {isCut && <p className={styles.cut}>{t('content.descriptions.child_message_not_found')}</p>}
+        </div>
+      </div>
+      {hasMore && (
+        <IconButton
+          icon="arrowDownDual"
+          box={28}
+          faint
+          className={classNames(styles.toggle, oIsThreadOpened && styles.opened)}
+          tooltipText={t('content.show_message_conversation')}
+          expanded={oIsThreadOpened}
+          onClick={toggle}
+        />
+      )}
+    </section>
+  )
 })

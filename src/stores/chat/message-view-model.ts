@@ -359,7 +359,8 @@ export class MessageViewModel extends BaseStore {
     this.setIsContentOpened(value)
   }
 
-  private get highlightName() {
+  /** Of the search hits in the content, in the page's register of highlights. */
+  get highlightName() {
     return `s-${this.data.id}`
   }
 

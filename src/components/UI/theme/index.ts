@@ -6,11 +6,11 @@ import './base.css'
 const DARK_THEME_CLASS = 'darkTheme'
 const LIGHT_THEME_CLASS = 'lightTheme'
 
-/** Puts the colours in force on the page. Variables are set one by one: a style text would need the page policy's leave. */
-export function applyTheme(palettes: Palette, dark: boolean) {
-  const { style } = document.documentElement
+/** Puts colours on a page. Variables are set one by one: a style text would need the page policy's leave. */
+export function applyTheme(palettes: Palette, dark: boolean, page = document) {
+  const { style } = page.documentElement
   for (const [name, value] of Object.entries(palettes)) style.setProperty(`--${name}`, value)
   style.colorScheme = dark ? 'dark' : 'light'
-  document.body.classList.toggle(DARK_THEME_CLASS, dark)
-  document.body.classList.toggle(LIGHT_THEME_CLASS, !dark)
+  page.body.classList.toggle(DARK_THEME_CLASS, dark)
+  page.body.classList.toggle(LIGHT_THEME_CLASS, !dark)
 }

@@ -1,0 +1,69 @@
+import { observer } from 'mobx-react-lite'
+import { createPortal } from 'react-dom'
+import { useMessage, useMessageFile, useSession } from 'src/components/contexts'
+import { classNames } from 'src/components/UI/class-names'
+import { Icon } from 'src/components/UI/Icon/Icon'
+import { ProgressBar } from 'src/components/UI/ProgressBar/ProgressBar'
+import { FILE_PREVIEW_CLASS } from 'src/core/clipboard-html'
+import { Environment } from 'src/core/environment'
+import { canView } from 'src/stores/viewer/viewer-source'
+import { FilePreviewDicomMetadata } from '../FilePreviewDicomMetadata/FilePreviewDicomMetadata'
+import { FilePreviewPopup } from '../FilePreviewPopup/FilePreviewPopup'
+import { CONTROLS } from '../MessageContent/copy-content'
+import styles from './FilePreview.module.css'
+import { getPicture, getProgress, getTileSize } from './file-tile'
+
+const PREVIEW_ICON_FACTOR = 0.5
+
+/** A file in its place in the text. */
+export const FilePreview = observer(function FilePreview() {
+  const { communicationStore, viewerStore } = useSession()
+  const { openInViewer } = useMessage()
+  const file = useMessageFile()
+  const { data, oThumbnail, oExist, cShowDicomMetadata } = file
+  const { width, height } = getTileSize(data.attachmentType, oThumbnail, communicationStore.cGridResolution)
+  const picture = getPicture(data, oThumbnail, Environment.isIosApp)
+  const progress = getProgress(data.size, file)
+  const open = () => {
+    openInViewer(data.id).catch(error => console.error(`File ${data.id} did not open`, error))
+  }
+  return createPortal(
+    // Elements of text only: a copied paragraph would break at anything else.
+    <span
+      id={data.id}
+      className={classNames(
+        FILE_PREVIEW_CLASS,
+        styles.tile,
+        picture && styles.pictured,
+        picture && 'src' in picture && !data.dicomMetadata && styles.page,
+        progress !== null && styles.processing,
+        oExist && styles.present,
+      )}
+      style={{ width, height: picture ? height : undefined }}
+    >
+      {picture && (
+        <span className={styles.picture}>
+          {'src' in picture ? (
+            <img src={picture.src} alt="" draggable={false} />
+          ) : (
+            <Icon name={picture.icon} size={Math.min(width, height) * PREVIEW_ICON_FACTOR} />
+          )}
+          {cShowDicomMetadata && <FilePreviewDicomMetadata />}
+        </span>
+      )}
+      {(!picture || !oExist || progress !== null) && <span className={styles.name}>{data.name}</span>}
+      <span {...{ [CONTROLS]: '' }} onClick={event => event.stopPropagation()}>
+        {progress !== null && (
+          <span className={styles.progress}>
+            <ProgressBar progress={progress} />
+          </span>
+        )}
+        {oExist && canView(viewerStore) && (
+          <button type="button" aria-label={data.name} className={styles.press} onClick={open} />
+        )}
+        <FilePreviewPopup className={styles.menu} />
+      </span>
+    </span>,
+    file.el,
+  )
+})

@@ -1,0 +1,89 @@
+import { observer } from 'mobx-react-lite'
+import { useMessage, useMessageFile, useSession } from 'src/components/contexts'
+import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
+import type { IconName } from 'src/components/UI/Icon/Icon'
+import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
+import { useTranslation } from 'src/components/UI/use-translation'
+import { BaseStore } from 'src/core/base-store'
+import { FILE_PREVIEW_CLASS } from 'src/core/clipboard-html'
+import { Environment } from 'src/core/environment'
+import { VIEWABLE_ATTACHMENT_TYPES } from 'src/core/file-types'
+import { formatFileSize } from 'src/core/formatters'
+import { MessageFileViewModel } from 'src/stores/chat/message-file-view-model'
+import { canView } from 'src/stores/viewer/viewer-source'
+import styles from './FilePreviewPopup.module.css'
+
+/** Copies a tile as if somebody had selected it: the message around it decides what the clipboard gets. */
+function copyTile(place: HTMLElement) {
+  const tile = place.querySelector(`.${FILE_PREVIEW_CLASS}`)
+  const selection = document.getSelection()
+  let isCopied = false
+  if (tile && selection) {
+    const range = document.createRange()
+    range.selectNode(tile)
+    selection.removeAllRanges()
+    selection.addRange(range)
+    isCopied = document.execCommand('copy')
+    selection.removeAllRanges()
+  }
+  if (!isCopied) BaseStore.emitError({ message: 'flash.errors.copy_failed' })
+}
+
+/** What can be done with a file of a message. */
+export const FilePreviewPopup = observer(function FilePreviewPopup({ className }: { className?: string }) {
+  const t = useTranslation()
+  const { chatStore, viewerStore } = useSession()
+  const message = useMessage()
+  const { data, el, oDir, oExist } = useMessageFile()
+  const { saveFile, saveAllFiles } = chatStore._chatFileSaveStore
+  const size = formatFileSize(data.size)
+  const icon = MessageFileViewModel.getFileIcon(data.attachmentType, data.dicomMetadata?.sopClassType) as IconName
+  const isViewable = VIEWABLE_ATTACHMENT_TYPES.includes(data.attachmentType) && canView(viewerStore)
+
+  const actions: { text: string; icon: IconName; enabled: boolean; run: () => unknown }[] = [
+    {
+      text: 'buttons.view',
+      icon: 'viewerPanel',
+      enabled: oExist && isViewable,
+      run: () => message.openInViewer(data.id),
+    },
+    { text: 'buttons.copy', icon: 'copy', enabled: oExist, run: () => copyTile(el) },
+    { text: 'buttons.save', icon: 'save', enabled: oExist, run: () => oDir && saveFile({ ...data, dir: oDir }) },
+  ]
+  if (Environment.isApp && message.oFilesMap.size > 1) {
+    const run = () => saveAllFiles(message)
+    actions.push({ text: 'buttons.save_all', icon: 'save', enabled: message.cHasSomeFile, run })
+  }
+  const start = async (run: () => unknown) => {
+    try {
+      await run()
+    } catch (error) {
+      console.error(`File ${data.id}: an action has failed`, error)
+    }
+  }
+  return (
+    <PopupActions className={className} openerIcon={icon} openerTooltipText={data.name} openerClassName={styles.opener}>
+      {close => (
+        <>
+          <div className={styles.file}>
+            <span className={styles.name}>{data.name}</span>
+            <span className={styles.size}>{`${size.value} ${t(size.key)}`}</span>
+          </div>
+          {actions.map(({ text, icon: glyph, enabled, run }) => (
+            <ActionButton
+              key={text}
+              icon={glyph}
+              disabled={!enabled}
+              onClick={() => {
+                void start(run)
+                close()
+              }}
+            >
+              {t(text)}
+            </ActionButton>
+          ))}
+        </>
+      )}
+    </PopupActions>
+  )
+})

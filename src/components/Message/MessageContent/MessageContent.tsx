@@ -1,0 +1,83 @@
+import { observer } from 'mobx-react-lite'
+import { type ClipboardEvent, useLayoutEffect, useState } from 'react'
+import { MessageFileContext, useMessage, useSession } from 'src/components/contexts'
+import { classNames } from 'src/components/UI/class-names'
+import { IconButton } from 'src/components/UI/IconButton/IconButton'
+import { useTranslation } from 'src/components/UI/use-translation'
+import { Environment } from 'src/core/environment'
+import { FilePreview } from '../FilePreview/FilePreview'
+import { LinkPreview } from '../LinkPreview/LinkPreview'
+import { useResizeObserver } from '../use-resize-observer'
+import { getClipboardContent } from './copy-content'
+import styles from './MessageContent.module.css'
+
+export const RESIZE_CHECK_DELAY_MS = 1000
+
+type Props = { linked?: boolean; child?: boolean; onContentFrameClick?: () => void }
+
+/** What somebody wrote, with its files and links. */
+export const MessageContent = observer(function MessageContent({ linked, child, onContentFrameClick }: Props) {
+  const t = useTranslation()
+  const { chatStore } = useSession()
+  const message = useMessage()
+  const { oIsContentOpened, oIsContentCollapsable, toggleContentOpened, updateContentCollapsable } = message
+  const { highlightHTMLText, highlightName } = message
+  const contentEl = message.oDetails?.contentEl
+  const [container, setContainer] = useState<HTMLElement | null>(null)
+
+  useLayoutEffect(() => {
+    if (!container || !contentEl) return
+    // Parsed once: the element moves to wherever the message is drawn.
+    if (!container.contains(contentEl)) container.replaceChildren(contentEl)
+    updateContentCollapsable()
+    highlightHTMLText()
+  }, [container, contentEl, updateContentCollapsable, highlightHTMLText])
+  useResizeObserver(container, updateContentCollapsable, RESIZE_CHECK_DELAY_MS)
+  if (!contentEl) return null
+
+  const isCollapsed = !oIsContentOpened && oIsContentCollapsable
+  const openContent = isCollapsed && !child ? () => toggleContentOpened(true) : undefined
+  const copy = (event: ClipboardEvent) => {
+    const selection = document.getSelection()
+    if (!selection?.rangeCount) return
+    const selected = selection.getRangeAt(0).cloneContents()
+    const { html, text } = getClipboardContent(selected, message.oFilesMap, Environment.isApp)
+    event.preventDefault()
+    event.clipboardData.setData('text/html', html)
+    event.clipboardData.setData('text/plain', text)
+  }
+  return (
+    <div className={styles.holder} onCopy={copy}>
+      {chatStore.oSearchPhrase && (
+        <style>{`::highlight(${CSS.escape(highlightName)}){background:var(--warning);color:var(--surface)}`}</style>
+      )}
+      {/* For the mouse and the finger; the keyboard has the button. */}
+      <div className={styles.frame} onClick={onContentFrameClick ?? openContent}>
+        <div
+          ref={setContainer}
+          className={classNames(styles.content, isCollapsed && styles.collapsed, linked && styles.linked)}
+          style={{ maxHeight: oIsContentOpened ? undefined : chatStore.cMessageMaxHeight }}
+        />
+        {[...message.oFilesMap].map(([id, file]) => (
+          <MessageFileContext key={id} value={file}>
+            <FilePreview />
+          </MessageFileContext>
+        ))}
+        {[...message.oLinksMap].map(([key, link]) => (
+          <LinkPreview key={key} {...link} />
+        ))}
+      </div>
+      {!child && oIsContentCollapsable && (
+        <IconButton
+          icon="arrowDown"
+          box={28}
+          faint
+          className={classNames(styles.toggle, oIsContentOpened && styles.opened)}
+          tooltipText={t('content.descriptions.message_toggle')}
+          expanded={oIsContentOpened}
+          onClick={() => toggleContentOpened()}
+        />
+      )}
+    </div>
+  )
+})

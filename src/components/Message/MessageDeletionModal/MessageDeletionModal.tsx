@@ -1,0 +1,34 @@
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { useMessage } from 'src/components/contexts'
+import { Checkbox } from 'src/components/UI/Checkbox/Checkbox'
+import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
+import { useTranslation } from 'src/components/UI/use-translation'
+
+/** Asks before a message leaves this device. */
+export const MessageDeletionModal = observer(function MessageDeletionModal() {
+  const t = useTranslation()
+  const { data, cancelDeletion, confirmDeletion } = useMessage()
+  const [includeLinked, setIncludeLinked] = useState(true)
+  const remove = () => {
+    confirmDeletion(includeLinked).catch(error => console.error(`Message ${data.id} was not deleted`, error))
+  }
+  return (
+    <ConfirmModal
+      warning
+      title={t('content.descriptions.delete_message_title')}
+      description={t('content.descriptions.delete_message_desc')}
+      onCancel={cancelDeletion}
+      onConfirm={remove}
+    >
+      {data.linkedId && (
+        <Checkbox
+          name="follow_up"
+          label={t('content.descriptions.include_follow_up_qmails')}
+          value={includeLinked}
+          onChange={setIncludeLinked}
+        />
+      )}
+    </ConfirmModal>
+  )
+})

@@ -1,0 +1,63 @@
+import { getAttachmentTypeByMimeType } from './attachment-type'
+import { AttachmentType } from './file-types'
+
+/** Every tile of a file in a shown message; the tile's id is that of the file. */
+export const FILE_PREVIEW_CLASS = 'quorlFilePreview'
+
+const ORIGINAL_HTML_COMMENT_MARKER = 'quorl-editor-html:'
+
+/** Where a copied text comes from. */
+export enum ClipboardHtmlSource {
+  Editor = 'Editor',
+  Message = 'Message',
+}
+
+function toBase64(text: string): string {
+  const bytes = new TextEncoder().encode(text)
+  return btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''))
+}
+
+/** What the composer reads back where other programs see nothing. */
+export const createOriginalHtmlComment = (html: string, source: ClipboardHtmlSource): string =>
+  `<!--${ORIGINAL_HTML_COMMENT_MARKER}${toBase64(JSON.stringify({ source, html }))}-->`
+
+export function getFileProtocolPath(path: string): string {
+  if (path.startsWith('file://')) return path
+  // In an address these would end the path, or begin a code.
+  const address = path.replaceAll('\\', '/').replace(/[%?#]/g, encodeURIComponent)
+  return `file://${address.startsWith('/') ? '' : '/'}${address}`
+}
+
+const PICTURES = [AttachmentType.Image, AttachmentType.Svg]
+
+/** A file on this device, for programs that can open it. */
+export function createClipboardFileElement(path: string, mimeType: string, name: string): HTMLElement {
+  const address = getFileProtocolPath(path)
+  // Made elsewhere, so that this page doesn't try to load it.
+  const page = document.implementation.createHTMLDocument()
+  if (PICTURES.includes(getAttachmentTypeByMimeType(mimeType))) {
+    const picture = page.createElement('img')
+    picture.setAttribute('src', address)
+    picture.alt = name
+    return picture
+  }
+  return createLink(page, address, name)
+}
+
+function createLink(page: Document, address: string, text: string): HTMLAnchorElement {
+  const link = page.createElement('a')
+  link.setAttribute('href', address)
+  link.textContent = text
+  return link
+}
+
+/** Other programs get the link itself in place of its card. */
+export function transformLinkPreviewContainersForClipboard(container: ParentNode) {
+  for (const card of container.querySelectorAll('[data-link-preview-url]')) {
+    const address = card.getAttribute('data-link-preview-url') ?? ''
+    const title = card.getAttribute('data-link-preview-title')
+    const link = createLink(card.ownerDocument, address, title || address)
+    if (title) link.title = title
+    card.replaceWith(link)
+  }
+}
