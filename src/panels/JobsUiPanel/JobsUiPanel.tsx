@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { ScopeTab } from 'src/components/AdvancedSearch/ScopeTabs/ScopeTab/ScopeTab'
 import { useSession } from 'src/components/contexts'
+import { classNames } from 'src/components/UI/class-names'
 import type { IconName } from 'src/components/UI/Icon/Icon'
 import { Placeholder } from 'src/components/UI/Placeholder/Placeholder'
 import { OverlayLoader } from 'src/components/UI/Preloader/Preloader'
@@ -30,7 +31,7 @@ export const JobsUiPanel = observer(function JobsUiPanel() {
       <SubHeader onClose={panelsStore.disableJobsPanel}>
         <PanelTitle>{t('buttons.expired_messages')}</PanelTitle>
       </SubHeader>
-      <div role="tablist" className={tabs.tabs}>
+      <div role="tablist" className={classNames(tabs.tabs, styles.tabs)}>
         {Object.values(JobListKind).map(kind => (
           <ScopeTab
             key={kind}

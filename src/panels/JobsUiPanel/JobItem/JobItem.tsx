@@ -47,7 +47,7 @@ export const JobItem = observer(function JobItem(props: Props) {
     seconds: true,
   })
   return (
-    <div className={classNames(styles.item, progress && styles.active)}>
+    <div>
       <div className={classNames(styles.row, onClick && styles.clickable)} onClick={onClick && (() => onClick(job.id))}>
         {onClick ? (
           <button type="button" aria-expanded={Boolean(show)}>

@@ -34,7 +34,7 @@ export const JobsChannelItem = observer(function JobsChannelItem(props: Props) {
   const Party = isInternalChannel(channelId) ? DeviceParty : ContactParty
   return (
     <li>
-      <Party id={channelId} active={active || sending} onClick={onClick && (() => onClick(channelId))}>
+      <Party id={channelId} active={active} onClick={onClick && (() => onClick(channelId))}>
         {!sending && <Actions {...props} />}
       </Party>
       {active && !sending && jobs && (
@@ -105,9 +105,11 @@ const DeviceParty = observer(function DeviceParty({ id, children, ...row }: Part
   const device = devicesStore?.oDevices.get(id)
   if (device) {
     return (
-      <DeviceItem device={device} isOnline={devicesStore!.oOnlineDevices.includes(id)} {...row}>
-        {children}
-      </DeviceItem>
+      <ul className={row.onClick ? undefined : styles.still}>
+        <DeviceItem device={device} isOnline={devicesStore!.oOnlineDevices.includes(id)} {...row}>
+          {children}
+        </DeviceItem>
+      </ul>
     )
   }
   return <ListItem centerTopContent={t('content.labels.unknown')} rightContent={children} {...row} />

@@ -1,0 +1,122 @@
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { observable, runInAction } from 'mobx'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { SessionContext } from 'src/components/contexts'
+import { JobFailReason } from 'src/core/job-enums'
+import type { SessionStore } from 'src/stores/session/session-store'
+import { JobsManagerStore } from 'src/stores/jobs/jobs-manager-store'
+import { JobsUiPanel } from './JobsUiPanel'
+
+const [ANNA, BEN] = ['2000000000000002', '3000000000000003']
+const NAMES: Record<string, string> = { [ANNA]: 'Anna', [BEN]: 'Ben' }
+
+type Sender = { id: string; job: object; cSpeed: number; cProgress?: object }
+const connections = observable(
+  { cSender: null as Sender | null, handleExecuteJob: () => {}, destroy: () => {} },
+  {},
+  { deep: false },
+)
+const days = 86_400_000
+let jobs: JobsManagerStore
+
+/** The real jobs of a session whose receivers can't be reached. */
+beforeEach(async () => {
+  const known = (value: unknown) => ({
+    subscribe: (id: string, callback: (id: string, value: unknown) => void) => callback(id, value),
+    unsubscribe: () => {},
+  })
+  const write = () => Promise.resolve()
+  const session = {
+    userId: '1000000000000001',
+    oRegisteredToSocket: true,
+    comStatusesStore: known(false),
+    activeDeviceStatusesStore: known(null),
+    db: {
+      jobs: { Job: { createDeleteMultiple: write, update: { priority: write } } },
+      MessageReceiver: { update: { statuses: write } },
+      Message: { read: { single: async (id: string) => ({ eHtml: `<p>Text of <b>${id}</b></p>` }) } },
+      File: { read: { byMessageId: async () => [] } },
+    },
+    chatStore: { handleUpdateMessageReceiverStatuses: () => {} },
+    contactsStore: { getShortContact: async (id: string) => ({ id, accountType: 'private_user', name: NAMES[id] }) },
+    panelsStore: { cJobsIsVisible: true, disableJobsPanel: vi.fn() },
+    userSettingsStore: { oTimezone: 'UTC', oUse24HourTime: true, oExternalJobTimeout: days },
+    jobsManagerStore: null as JobsManagerStore | null,
+  }
+  connections.cSender = null
+  jobs = new JobsManagerStore(session as unknown as SessionStore, connections as never)
+  session.jobsManagerStore = jobs
+  await jobs.savePendingJobs([...jobs.getSendJobs('first', [ANNA, BEN]), ...jobs.getSendJobs('second', [ANNA])])
+  render(
+    <SessionContext value={session as unknown as SessionStore}>
+      <JobsUiPanel />
+    </SessionContext>,
+  )
+  await screen.findByText('Anna')
+})
+afterEach(() => {
+  cleanup()
+  jobs.destroy()
+  vi.useRealTimers()
+})
+
+const D = 'content.descriptions'
+const press = (name: string, index = 0) => fireEvent.click(screen.getAllByRole('button', { name })[index])
+const openTab = (name: string) => fireEvent.click(screen.getByRole('tab', { name: new RegExp(`${D}.${name}`) }))
+const confirm = () => fireEvent.keyDown(document.body, { key: 'Enter' })
+
+it('deletes after a question only; what has failed is tried again without one', async () => {
+  press(`${D}.delete_all_pending_jobs`)
+  expect(screen.getByRole('dialog').textContent).toContain(`${D}.delete_all_pending_jobs_title`)
+  fireEvent.keyDown(document.body, { key: 'Escape' })
+  expect([jobs.oRequestDeleteAllPendingJobs, jobs.cPendingJobsCount]).toEqual([false, 3])
+
+  const [job] = jobs.pendingChannels.get(BEN)!.jobs.values()
+  act(() => void jobs.failJob(job, JobFailReason.Error))
+  openTab('failed_tasks')
+  await screen.findByText('Ben')
+  press(`${D}.recreate_all_failed_jobs`)
+  await screen.findByText(`${D}.no_jobs_title`)
+  openTab('pending_tasks')
+  press(`${D}.delete_all_pending_jobs`)
+  confirm()
+  await screen.findByText(`${D}.no_jobs_title`)
+  expect(jobs.cPendingJobsCount).toBe(0)
+})
+
+it('shows what a job is about, and changes its priority', async () => {
+  fireEvent.click(screen.getByText('Anna'))
+  fireEvent.click(document.querySelectorAll('[aria-expanded=false]')[1])
+  await screen.findByText('Text of second')
+  press(`${D}.change_job_priority: 5`, 1)
+  const dialog = screen.getByRole('dialog')
+  await within(dialog).findByText('Text of second')
+  fireEvent.keyDown(within(dialog).getByRole('slider'), { key: 'End' })
+  confirm()
+  await screen.findByRole('button', { name: `${D}.change_job_priority: 9` })
+  const priorities = [...jobs.pendingChannels.get(ANNA)!.jobs.values()].map(({ priority }) => priority)
+  expect(priorities).toEqual([null, 9])
+})
+
+it('a question about a job goes with the job', async () => {
+  fireEvent.click(screen.getByText('Ben'))
+  press(`${D}.delete_job`)
+  expect(screen.getByRole('dialog')).toBeTruthy()
+  act(() => jobs.deleteMessageJobs('first'))
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+})
+
+it('shows the running job, and for a moment that none is left', () => {
+  vi.useFakeTimers()
+  const [job] = jobs.pendingChannels.get(ANNA)!.jobs.values()
+  const cProgress = { cur: 3, total: 12, progress: 0.25 }
+  const run = (sender: Sender | null) => act(() => runInAction(() => (connections.cSender = sender)))
+  expect(screen.queryByText(`${D}.no_active_job`)).toBeNull()
+  run({ id: 'sender', job, cSpeed: 3000, cProgress })
+  expect(screen.getByRole('progressbar').getAttribute('aria-valuenow')).toBe('25')
+  expect(screen.getByText('00:27')).toBeTruthy()
+  run(null)
+  expect(screen.getByText(`${D}.no_active_job`)).toBeTruthy()
+  act(() => void vi.advanceTimersByTime(5000))
+  expect(screen.queryByText(`${D}.no_active_job`)).toBeNull()
+})
