@@ -1,11 +1,19 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { GridLayout, GridSize } from 'src/core/file-types'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { getDraftText, isEmptyLine, parseHtml } from './draft-html'
 import { EditorFilesStore } from './editor-files-store'
 import type { UrlToFileInput } from './file-input'
+
+/** Small tiles have no room for a text that can be read. */
+const THUMB_METADATA_FONT_SIZES: Readonly<Record<GridLayout, Record<GridSize, number>>> = {
+  [GridLayout.Square]: { [GridSize.Large]: 14, [GridSize.Medium]: 10, [GridSize.Small]: 8 },
+  [GridLayout.Landscape]: { [GridSize.Large]: 16, [GridSize.Medium]: 9, [GridSize.Small]: 0 },
+  [GridLayout.Portrait]: { [GridSize.Large]: 14, [GridSize.Medium]: 10, [GridSize.Small]: 0 },
+}
 
 /** The caret needs a paragraph to stand in. */
 const EMPTY_FIELD = '<p><br></p>'
@@ -14,12 +22,12 @@ const EMPTY_FIELD = '<p><br></p>'
 export class EditorStore extends BaseStore {
   readonly _editorFilesStore: EditorFilesStore
   /** Series of medical images can't be attached as such yet. */
-  readonly _editorDicomStore = {
-    getEstimatedTotalSeriesSize: () => 0,
+  readonly _editorDicomStore: {
+    getEstimatedTotalSeriesSize(): number
     /** Packs the series that the HTML names, from what is stored of them, each into one archive. */
-    createZips: async (_html: string): Promise<UrlToFileInput> => new Map(),
-    /** Size of the text over a series' tile, 0 for none. */
-    cThumbMetadataPreviewFontSize: 0,
+    createZips(html: string): Promise<UrlToFileInput>
+    /** Size of the text over a series' tile in pixels, 0 for none. */
+    readonly cThumbMetadataPreviewFontSize: number
   }
   readonly _editorUiStore: { readonly cHideEditor: boolean; updateHeaderPosition(): void }
 
@@ -36,6 +44,14 @@ export class EditorStore extends BaseStore {
   ) {
     super('Editor')
     this._editorFilesStore = new EditorFilesStore(_session, this)
+    this._editorDicomStore = {
+      getEstimatedTotalSeriesSize: () => 0,
+      createZips: async () => new Map(),
+      get cThumbMetadataPreviewFontSize() {
+        const { oChatGridLayout, oChatGridSize } = _session.userSettingsStore
+        return THUMB_METADATA_FONT_SIZES[oChatGridLayout][oChatGridSize]
+      },
+    }
     this._editorUiStore = {
       get cHideEditor() {
         const { cActiveContact, oActiveGuestContactOnline } = _session.selectionStore
