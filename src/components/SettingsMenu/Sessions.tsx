@@ -12,11 +12,11 @@ import text from '../UI/theme/text.module.css'
 import { useTranslation } from '../UI/use-translation'
 import styles from './Sessions.module.css'
 
-/** The signed-in accounts; below them the name of the active one and whether it is connected. */
+/** The signed-in accounts, the name of the active one and whether it is connected. */
 export const Sessions = observer(function Sessions() {
   const t = useTranslation()
   const { sessionsStore, openAuth, closeMainMenu } = useRoot()
-  const { oSessions, cActiveSession, setActiveSessionId } = sessionsStore
+  const { oSessions, cActiveSession, cHasSingleSession, setActiveSessionId } = sessionsStore
   if (!oSessions.size) return null
   const sessions = [...oSessions.values()].sort((a, b) => a.loginTime - b.loginTime)
   const nameOf = ({ cFormattedUserData: user }: SessionStore) => (user ? getContactFullName(user) : '')
@@ -24,6 +24,18 @@ export const Sessions = observer(function Sessions() {
     openAuth()
     closeMainMenu()
   }
+  const state = cActiveSession && (
+    <div className={styles.state}>
+      <span className={text.cut}>{nameOf(cActiveSession)}</span>
+      <span className={text.note} role="status">
+        {t(
+          cActiveSession.oRegisteredToSocket
+            ? 'content.descriptions.connected'
+            : 'content.descriptions.restoring_socket_connection',
+        )}
+      </span>
+    </div>
+  )
   return (
     <>
       <div className={styles.sessions}>
@@ -48,20 +60,10 @@ export const Sessions = observer(function Sessions() {
             </button>
           )
         })}
+        {cHasSingleSession && state}
         <Button icon="plus" tooltipText={t('buttons.login')} className={styles.add} onClick={addAccount} />
       </div>
-      {cActiveSession && (
-        <div className={styles.state}>
-          <span className={text.cut}>{nameOf(cActiveSession)}</span>
-          <span className={text.note} role="status">
-            {t(
-              cActiveSession.oRegisteredToSocket
-                ? 'content.descriptions.connected'
-                : 'content.descriptions.restoring_socket_connection',
-            )}
-          </span>
-        </div>
-      )}
+      {!cHasSingleSession && state}
     </>
   )
 })
