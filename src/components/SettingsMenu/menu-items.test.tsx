@@ -10,7 +10,12 @@ const places = {
   mac: { isWeb: false, isApp: true, isDev: false, isIosApp: false, os: OsName.Mac },
   iphone: { isWeb: false, isApp: true, isDev: false, isIosApp: true, os: OsName.Ios },
 }
-const member = { isGuest: false, cFormattedUserData: { accountType: AccountType.Private }, oCompanyAdmin: null }
+const member = {
+  isGuest: false,
+  cFormattedUserData: { accountType: AccountType.Private },
+  oCompanyAdmin: null,
+  panelsStore: {},
+}
 const sessions = {
   nobody: null,
   member,

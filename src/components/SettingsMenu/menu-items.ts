@@ -76,7 +76,6 @@ export const SETTINGS_MENU_ITEMS: Readonly<Record<SettingsMenuItem, { icon: Icon
 /** What the menu asks of features that not every session has. */
 type Session = SessionStore & {
   openMyProfile?(): unknown
-  inviteStore?: { openInviteConference?(): unknown; openQuickInvite?(): unknown }
   oCompanyAdmin: { cTotalParticipationRequestsCount?: number; openCompanyAdmin?(): unknown } | null
 }
 
@@ -159,7 +158,7 @@ export const SETTINGS_MENU_GROUPS: readonly { title: string; entries: readonly S
       {
         item: SettingsMenuItem.Jobs,
         isShown: isSignedIn,
-        getAction: ({ session }) => session?.jobsManagerStore && session.panelsStore.enableJobsPanel,
+        getAction: ({ session }) => session?.panelsStore.enableJobsPanel,
       },
       // Its action: `openAuth`, then the register mode, as soon as the sign-in panel has that form.
       { item: SettingsMenuItem.Registration, isShown: isNoWebInvitation },

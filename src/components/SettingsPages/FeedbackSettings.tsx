@@ -1,4 +1,6 @@
 import { observer } from 'mobx-react-lite'
+import { BaseStore } from 'src/core/base-store'
+import { describeException } from 'src/core/describe-exception'
 import { useRoot } from '../contexts'
 import { Button, ButtonTheme } from '../UI/Button/Button'
 import { ExternalLink } from '../UI/ExternalLink/ExternalLink'
@@ -6,14 +8,17 @@ import { useTranslation } from '../UI/use-translation'
 import styles from './SettingsPages.module.css'
 import { Title } from './Title'
 
+/** The menu closes at once, so a failure is told in the window. */
+const run = (action: () => Promise<unknown>) => () =>
+  void action().catch(error => BaseStore.emitError(describeException(error)))
+
 export const FeedbackSettings = observer(function FeedbackSettings() {
   const t = useTranslation()
   const { sessionsStore, settingsStore } = useRoot()
   const { cTermsAndConditionsDocument: terms, cPrivacyPolicyDocument: policy, oGeneralSettings } = settingsStore
   const session = sessionsStore.cActiveSession
   const member = session && !session.isGuest ? session : null
-  // Reports are messages to the accounts that the settings name.
-  const canWrite = Boolean(member?.selectionStore)
+  // Messages to the accounts that the settings name.
   const reports = [
     ['buttons.report_improvement', oGeneralSettings.reportImprovementQuorlId, sessionsStore.reportImprovement],
     ['buttons.report_problem', oGeneralSettings.reportProblemQuorlId, sessionsStore.reportProblem],
@@ -23,16 +28,11 @@ export const FeedbackSettings = observer(function FeedbackSettings() {
     <>
       <Title first>{t('headers.content.report')}</Title>
       <div className={styles.buttons}>
-        <Button disabled={!member} onClick={() => void member?.openTutorials()}>
+        <Button disabled={!member} onClick={member ? run(member.openTutorials) : undefined}>
           {t('buttons.first_steps')}
         </Button>
         {reports.map(([label, receiver, report]) => (
-          <Button
-            key={label}
-            theme={ButtonTheme.Secondary}
-            disabled={!canWrite || !receiver}
-            onClick={() => void report()}
-          >
+          <Button key={label} theme={ButtonTheme.Secondary} disabled={!member || !receiver} onClick={run(report)}>
             {t(label)}
           </Button>
         ))}

@@ -12,29 +12,23 @@ function refusalIcon(rejectsCalls: boolean, rejectsMessages: boolean): IconName 
   return rejectsMessages ? 'paperPlane' : null
 }
 
-/** What the header asks of features that not every session has. */
-type Session = SessionStore & {
-  selectionStore?: { activateSelfMode?(): unknown }
-  chatStore?: { readonly oSelfUnreadMessages?: readonly string[] }
-}
-
 /**
  * The signed-in user: whether the server knows this device, and what the user doesn't accept now. A click writes a
  * message to oneself.
  */
-export const OwnAvatar = observer(function OwnAvatar({ session }: { session: Session }) {
+export const OwnAvatar = observer(function OwnAvatar({ session }: { session: SessionStore }) {
   const { cFormattedUserData: user, oRegisteredToSocket, userSettingsStore, chatStore, selectionStore } = session
   if (!user) return null
   const refusal = refusalIcon(userSettingsStore.oRejectCalls, userSettingsStore.oRejectQmails)
-  const notes = chatStore?.oSelfUnreadMessages?.length
+  const notes = chatStore.oSelfUnreadMessages.length
   return (
     <Avatar
       size={24}
       {...getAvatarPerson(user)}
       forcedOnlineStatus={oRegisteredToSocket}
       overlay={refusal && <Icon name={refusal} size={16} />}
-      topRightContent={Boolean(notes) && <Indicator communication>{notes}</Indicator>}
-      onClick={selectionStore?.activateSelfMode}
+      topRightContent={notes > 0 && <Indicator communication>{notes}</Indicator>}
+      onClick={selectionStore.activateSelfMode}
       className={styles.me}
     />
   )

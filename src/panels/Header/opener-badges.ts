@@ -9,7 +9,6 @@ type Session = SessionStore & {
   _root: RootStore & {
     sessionsCallsStore?: { cHeldCalls: { length: number }; cIncomingCalls: { length: number } }
   }
-  jobsManagerStore?: { cFailedJobsCount?: { external: number } }
   oCompanyAdmin: { cTotalParticipationRequestsCount?: number } | null
 }
 
@@ -23,8 +22,8 @@ const OPENER_BADGES: Partial<Record<PanelId, (session: Session, isVisible: boole
     return count && !isVisible ? { count, blinking: held > 0 } : null
   },
   [PanelId.ActiveCall]: (_, isVisible) => (isVisible ? null : { blinking: true }),
-  [PanelId.Home]: ({ chatStore }) => counted(chatStore?.oUnreadMessages.length),
-  [PanelId.Jobs]: ({ jobsManagerStore }) => counted(jobsManagerStore?.cFailedJobsCount?.external),
+  [PanelId.Home]: ({ chatStore }) => counted(chatStore.oUnreadMessages.length),
+  [PanelId.Jobs]: ({ jobsManagerStore }) => counted(jobsManagerStore.cFailedJobsCount.external),
   [PanelId.AdminPanel]: ({ oCompanyAdmin }) => counted(oCompanyAdmin?.cTotalParticipationRequestsCount),
 }
 

@@ -16,8 +16,7 @@ export function useScrollable(): [RefObject<HTMLElement | null>, boolean] {
     const observer = new ResizeObserver(() => {
       const [width, room] = [element.offsetWidth, container.clientWidth]
       setScrollable(
-        hidesLogo =>
-          width + HEADER_RESERVED_WIDTH > window.innerWidth || width > room - (hidesLogo ? LOGO_WIDTH : 0),
+        hidesLogo => width + HEADER_RESERVED_WIDTH > window.innerWidth || width > room - (hidesLogo ? LOGO_WIDTH : 0),
       )
     })
     observer.observe(element)

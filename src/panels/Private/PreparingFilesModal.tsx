@@ -8,7 +8,7 @@ import styles from './Private.module.css'
 
 /** A message is large enough for people to wonder why nothing happens. */
 export function isPreparingFiles({ communicationStore }: SessionStore): boolean {
-  const sending = communicationStore?.oSendingMessage
+  const sending = communicationStore.oSendingMessage
   return Boolean(sending?.showLoader && sending.showInfo)
 }
 

@@ -5,6 +5,8 @@ import { SESSION_PROMPTS, type Session } from './session-prompts'
 const calm = {
   _root: { sessionsStore: {}, oUrlParserManagerStore: { oUrlComParserStore: null } },
   userSettingsStore: { cShouldAcceptNewTerms: false, cShouldAcceptNewPrivacyPolicy: false },
+  contactBooksManagerStore: { oDeleteContactId: null },
+  communicationStore: { oReindexingStep: null, oSendingMessage: null },
 }
 const devicesStore = { oDeviceAction: null }
 const newTerms = { cShouldAcceptNewTerms: true, cShouldAcceptNewPrivacyPolicy: false }

@@ -30,8 +30,6 @@ const CallsList = observer(function CallsList() {
   return CallsListModal && <CallsListModal onClose={() => callManagerStore?.closeCallsListModal?.()} />
 })
 
-const reindexingStep = ({ communicationStore }: Session) => communicationStore?.oReindexingStep ?? null
-
 type SessionPrompt = { name: string; isOpen(session: Session): unknown } & (
   | { ask(session: Session): Question; Modal?: undefined }
   | { ask?: undefined; Modal?: ComponentType }
@@ -75,7 +73,7 @@ export const SESSION_PROMPTS: readonly SessionPrompt[] = [
   },
   {
     name: 'deleteContact',
-    isOpen: session => session.contactBooksManagerStore?.oDeleteContactId,
+    isOpen: session => session.contactBooksManagerStore.oDeleteContactId,
     ask: ({ contactBooksManagerStore: books }) => ({
       description: 'modal.remove_contact',
       onCancel: books.cancelDeleteContactFromAll,
@@ -102,7 +100,8 @@ export const SESSION_PROMPTS: readonly SessionPrompt[] = [
   },
   {
     name: 'restoringConnection',
-    isOpen: session => reindexingStep(session) && session.wasRegisteredOnSocket && !session.oRegisteredToSocket,
+    isOpen: session =>
+      session.communicationStore.oReindexingStep && session.wasRegisteredOnSocket && !session.oRegisteredToSocket,
     ask: () => ({ title: 'content.descriptions.restoring_socket_connection' }),
   },
   {
@@ -130,7 +129,7 @@ export const SESSION_PROMPTS: readonly SessionPrompt[] = [
   },
   {
     name: 'reindexingRequest',
-    isOpen: session => reindexingStep(session) === 1,
+    isOpen: session => session.communicationStore.oReindexingStep === 1,
     ask: ({ communicationStore }) => ({
       title: 'content.descriptions.reindexing_request_title',
       description: 'content.descriptions.reindexing_request_desc',
@@ -140,7 +139,7 @@ export const SESSION_PROMPTS: readonly SessionPrompt[] = [
   },
   {
     name: 'reindexing',
-    isOpen: session => reindexingStep(session) === 2,
+    isOpen: session => session.communicationStore.oReindexingStep === 2,
     ask: () => ({
       title: 'content.descriptions.reindexing_process_title',
       description: 'content.descriptions.reindexing_process_desc',
@@ -148,7 +147,7 @@ export const SESSION_PROMPTS: readonly SessionPrompt[] = [
   },
   {
     name: 'reindexingSuccess',
-    isOpen: session => reindexingStep(session) === 3,
+    isOpen: session => session.communicationStore.oReindexingStep === 3,
     ask: ({ communicationStore }) => ({
       title: 'content.descriptions.reindexing_success_title',
       description: 'content.descriptions.reindexing_success_desc',
