@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { setUpApp } from './harness.ts'
+
+const app = setUpApp()
+
+test('two letters bring people with their picture and place; a click opens the chat, ticks gather several', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  const home = page.locator('[data-panel=Home]')
+  await home.getByText('Who are you looking for?').waitFor()
+  const search = home.getByPlaceholder('Search')
+  const row = (name: string) => home.getByRole('listitem').filter({ hasText: name })
+
+  await search.fill('ad')
+  await row('Adler, Ben').getByText('Wien').waitFor()
+  await expect.poll(() => row('Adler, Ben').locator('img').getAttribute('src')).toMatch(/^data:image\//)
+  await row('Adler, Ben').click()
+  const readAddressees = () =>
+    page.evaluate(() => {
+      const { oSingleMode, cContacts } = globalThis.root!.sessionsStore.cActiveSession!.selectionStore
+      return [oSingleMode, ...cContacts.map(({ name }) => name)]
+    })
+  await expect.poll(readAddressees).toEqual([true, 'Adler'])
+
+  await home.getByRole('button', { name: 'Choose several' }).click()
+  await row('Adler, Ben').click()
+  await search.fill('lyon')
+  await row('Moreau, Clara').click()
+  await expect.poll(readAddressees).toEqual([false, 'Adler', 'Moreau'])
+
+  await search.fill('nobody of this name')
+  await home.getByText('Nobody found').waitFor()
+})
+
+test('filters narrow the search; a failing back end shows nobody', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  const home = page.locator('[data-panel=Home]')
+  const names = () => home.getByRole('listitem').allInnerTexts()
+  await home.getByPlaceholder('Search').fill('lind')
+  await expect.poll(async () => (await names()).length).toBeGreaterThan(1)
+
+  await home.getByRole('button', { name: 'Search filters' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Search filters' })
+  await dialog.getByLabel('Town or city').fill('berlin')
+  await dialog.getByRole('button', { name: 'OK' }).click()
+  await expect.poll(names).toEqual([expect.stringContaining('Lindner, Anna')])
+
+  app.expectError(/500/)
+  await app.control('POST answer', { path: '/api/search', status: 500, times: 1 })
+  await home.getByPlaceholder('Search').fill('ad')
+  await page.getByRole('dialog').getByText('server').first().waitFor()
+  expect(await names()).toEqual([])
+})
