@@ -161,21 +161,23 @@ type CountersProps = { contact: ShortContact; showUnread?: boolean; after?: Reac
 function Counters({ contact, showUnread, after }: CountersProps) {
   const { participationRequestsCount, unreadCount, companyCandidate } = contact.statuses ?? {}
   const counts = [participationRequestsCount, showUnread && unreadCount].filter(count => Boolean(count)) as number[]
-  if (!counts.length && !companyCandidate && !after) return null
   return (
     <>
-      <div className={styles.counters}>
-        {counts.map((count, index) => (
-          <Indicator key={index} communication>
-            {formatBadgeCount(count)}
-          </Indicator>
-        ))}
-        {companyCandidate && (
-          <Indicator>
-            <Icon name="exclamationMark" size={12} />
-          </Indicator>
-        )}
-      </div>
+      {/* Where counters may appear, what follows keeps its place. */}
+      {(showUnread || counts.length > 0 || companyCandidate) && (
+        <div className={styles.counters}>
+          {counts.map((count, index) => (
+            <Indicator key={index} communication>
+              {formatBadgeCount(count)}
+            </Indicator>
+          ))}
+          {companyCandidate && (
+            <Indicator>
+              <Icon name="exclamationMark" size={12} />
+            </Indicator>
+          )}
+        </div>
+      )}
       {after}
     </>
   )

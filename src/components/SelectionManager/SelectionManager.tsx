@@ -56,6 +56,7 @@ export const SelectionManager = observer(function SelectionManager({ className }
             {index === 0 && (
               <IconButton
                 icon="arrowDown"
+                className={styles.button}
                 tooltipText={t('content.descriptions.participants')}
                 active={oShowAllParticipants}
                 disabled={cParticipantsCount < 2}
@@ -126,6 +127,7 @@ const ListArea = observer(function ListArea({ listType, isOnlyOne, movedId }: Ar
       </div>
       <IconButton
         icon="at"
+        className={styles.button}
         tooltipText={t('content.descriptions.add_email')}
         disabled={cIsMaxEmailsReached}
         onClick={() => selectionStore.openCreateEmail(listType)}

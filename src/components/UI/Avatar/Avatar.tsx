@@ -80,12 +80,14 @@ export function Avatar(props: AvatarProps) {
 
 function Face({ size = 48, icon, iconClassName, imageSrc, overlay, ...person }: AvatarProps) {
   const [failedSrc, setFailedSrc] = useState<string>()
-  if (icon) return <Icon name={icon} size={size * 0.8} className={iconClassName} />
+  // Larger, it would run into what stands at the corners.
+  const glyphSize = size * 0.62
+  if (icon) return <Icon name={icon} size={glyphSize} className={iconClassName} />
 
   const picture = imageSrc && imageSrc !== failedSrc ? imageSrc : null
   const initials = initialsOf(person.firstName ?? '', person.lastName ?? '')
   if (!picture && !initials)
-    return <Icon name={getAccountTypeIcon(person.accountType, person.gender)} size={size * 0.8} />
+    return <Icon name={getAccountTypeIcon(person.accountType, person.gender)} size={glyphSize} />
   return (
     <>
       {picture ? <img src={picture} alt="" onError={() => setFailedSrc(picture)} /> : initials}

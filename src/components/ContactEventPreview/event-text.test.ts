@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest'
+import { ComAccessStage, type LastEvent, LastEventType } from 'src/core/message-enums'
+import { getEventPreview, isToday } from './event-text'
+
+const t = (key: string, options?: object) =>
+  [key.replace('content.descriptions.connection_event_', ''), ...Object.values(options ?? {})].join(' ')
+
+it.each<[LastEvent, string | undefined, string]>([
+  [{ type: LastEventType.Text, data: { text: 'buttons.ok' } }, undefined, 'buttons.ok'],
+  [{ type: LastEventType.File, data: { count: 2 } }, 'file', 'file 2'],
+  [{ type: LastEventType.Multimedia }, 'multiMedia', 'multimedia'],
+  [{ type: LastEventType.InCall, data: { duration: 372_000, declined: false } }, 'inCall', 'incoming_call 06:12'],
+  [
+    { type: LastEventType.InCall, data: { duration: 0, declined: false } },
+    'inCall',
+    'incoming_call content.canceled_call',
+  ],
+  [
+    { type: LastEventType.OutCall, data: { duration: 0, declined: true } },
+    'outCall',
+    'outgoing_call content.canceled_call',
+  ],
+  [
+    { type: LastEventType.OutCall, data: { duration: 0, declined: false } },
+    'outCall',
+    'outgoing_call content.no_answer',
+  ],
+  [{ type: LastEventType.ComAccess, data: { stage: ComAccessStage.New } }, 'hand', 'communication_requested'],
+  [
+    { type: LastEventType.ComAccess, data: { stage: ComAccessStage.Accepted } },
+    'lockInactiveDisabled',
+    'access_granted',
+  ],
+  [{ type: 'System' } as unknown as LastEvent, undefined, ''],
+])('%j', (event, icon, text) => {
+  expect(getEventPreview(event, t)).toEqual({ ...(icon && { icon }), text })
+})
+
+it('a day ends at midnight UTC', () => {
+  const before = Date.UTC(2026, 4, 12, 23, 59, 40)
+  expect(isToday(before, before + 10_000)).toBe(true)
+  expect(isToday(before, before + 30_000)).toBe(false)
+})
