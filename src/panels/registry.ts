@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import { PanelId } from 'src/core/panel-id'
 import { AuthUiPanel } from './AuthUiPanel/AuthUiPanel'
+import { ChatUiPanel } from './ChatUiPanel/ChatUiPanel'
 import { HomeUiPanel } from './HomeUiPanel/HomeUiPanel'
 import { JobsUiPanel } from './JobsUiPanel/JobsUiPanel'
 import { PlaceholderUiPanel } from './PlaceholderUiPanel/PlaceholderUiPanel'
@@ -11,6 +12,7 @@ import { PlaceholderUiPanel } from './PlaceholderUiPanel/PlaceholderUiPanel'
  */
 export const PANEL_COMPONENTS: Partial<Record<PanelId, ComponentType>> = {
   [PanelId.Auth]: AuthUiPanel,
+  [PanelId.Dialog]: ChatUiPanel,
   [PanelId.Home]: HomeUiPanel,
   [PanelId.Jobs]: JobsUiPanel,
   [PanelId.Placeholder]: PlaceholderUiPanel,

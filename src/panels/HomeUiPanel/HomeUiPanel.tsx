@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { AdvancedSearch } from 'src/components/AdvancedSearch/AdvancedSearch'
 import { SearchFilters } from 'src/components/AdvancedSearch/SearchFilters/SearchFilters'
+import { ContactActions } from 'src/components/ContactActions/ContactActions'
 import { SearchContext, useSession } from 'src/components/contexts'
 import { SelectionManager } from 'src/components/SelectionManager/SelectionManager'
 import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
@@ -56,6 +57,7 @@ export const HomeUiPanel = observer(function HomeUiPanel() {
         onItemClick={contact => void selectionStore.activateContactMode(contact)}
         onItemSelect={contact => void selectionStore.toggleContactParticipant(contact)}
         onUnselectAll={selectionStore.activateBlankMode}
+        renderItemActions={(contact, close) => <ContactActions contact={contact} showViewProfile onClose={close} />}
       />
       {communicationStore?.oDeleteChatHistoryModal && (
         <ConfirmModal

@@ -15,9 +15,12 @@ export const ALL_FILTERS: ChatFilters = {
 }
 
 const KEYS = Object.keys(ALL_FILTERS) as (keyof ChatFilters)[]
-const QMAIL_KINDS = ['allQmails', 'attachments', 'invitations'] as const
+export const QMAIL_KINDS = ['allQmails', 'attachments', 'invitations'] as const
 
 export const areAllOn = (filters: ChatFilters) => KEYS.every(key => filters[key])
+
+export const areMixed = (filters: ChatFilters, keys: readonly (keyof ChatFilters)[] = KEYS) =>
+  keys.some(key => filters[key]) && !keys.every(key => filters[key])
 
 /** The switch of all qmails moves its three kinds, and follows them. */
 export function toggleFilter(filters: ChatFilters, key: keyof ChatFilters): ChatFilters {

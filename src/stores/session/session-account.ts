@@ -29,7 +29,12 @@ type CompanyAdmin = {
 }
 
 /** The stores come from their table, once the session itself stands. */
-const SessionBase = BaseStore as unknown as abstract new (debugName: string) => BaseStore & SessionStores
+/** Profiles of other people come with a panel of their own. */
+type ProfileOpener = { openViewProfile?(userId: string): void }
+
+const SessionBase = BaseStore as unknown as abstract new (
+  debugName: string,
+) => BaseStore & SessionStores & ProfileOpener
 
 /** The account behind a session: its access to the back end, its own profile, the companies that it administers. */
 export abstract class SessionAccount extends SessionBase {

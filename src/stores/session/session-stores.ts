@@ -19,6 +19,22 @@ import type { SessionStore } from './session-store'
 
 type Destroyable = { destroy(): void | Promise<void> }
 
+export type QuickInvite = { firstName: string; lastName: string; email: string; personalNotes: string }
+
+/** Invitations, as the dialogs of the chat panel show them. */
+type InviteDialogs = {
+  readonly oShowQuickInviteModal: boolean
+  readonly oShowInviteConferenceModal: boolean
+  readonly oQuickInviteSuccess: { hasPreviousChat: boolean } | null
+  openInviteConference(): unknown
+  closeInviteConference(): void
+  openQuickInvite(): unknown
+  closeQuickInvite(): void
+  /** False while the dialog stays open. */
+  sendQuickInvite(invite: QuickInvite): Promise<boolean>
+  closeQuickInviteSuccess(): void
+}
+
 /**
  * The stores of one signed-in user. Those marked optional belong to features that not every session has, or that are
  * described only by what the session itself asks of them.
@@ -44,6 +60,8 @@ export interface SessionStores {
     handleMessageRequestIn(payload: object): void
     handleMessageMergedIn(payload: object): void
     oCalls: Map<string, { oParticipants: Iterable<{ connection: { handleTurnCredentialsChanged(): void } }> }>
+    readonly oMakingCall: boolean
+    makeCall(withVideo: boolean, inviter?: string): Promise<void>
   }
   /** Opens files once the viewer's own part of the app is there. */
   viewerStore: ViewerStore & Partial<SourceViewer>
@@ -51,7 +69,11 @@ export interface SessionStores {
     initialize(): Promise<void>
     createTab(url: string, isPrivate?: boolean, forceIframe?: boolean): void
   }
-  inviteStore?: Destroyable & { openInviteConference(): unknown; openQuickInvite(): unknown }
+  inviteStore?: Destroyable & InviteDialogs
+  urlGeneratorStore?: Destroyable & {
+    createVideoConferenceLink(): Promise<unknown>
+    createAudioConferenceLink(): Promise<unknown>
+  }
   dicomBridgeStore?: DicomBridgeStore & { addToMessageQueue?(key: string, message: object): void }
 }
 

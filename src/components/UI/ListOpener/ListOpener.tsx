@@ -1,4 +1,4 @@
-import type { MouseEvent } from 'react'
+import type { MouseEvent, ReactNode } from 'react'
 import { classNames } from '../class-names'
 import { Icon } from '../Icon/Icon'
 import { Indicator } from '../Indicator/Indicator'
@@ -6,7 +6,7 @@ import { useTranslation } from '../use-translation'
 import styles from './ListOpener.module.css'
 
 type Props = {
-  children: string
+  children: ReactNode
   /** Something of the list is chosen. */
   active?: boolean
   isOpen?: boolean

@@ -1,0 +1,83 @@
+import { useVirtualizer } from '@tanstack/react-virtual'
+import { observer } from 'mobx-react-lite'
+import type { MouseEvent } from 'react'
+import type { PointerRect } from 'src/stores/chat/chat-store'
+import type { MessageViewModel } from 'src/stores/chat/message-view-model'
+import { MessageContext, PreviousMessageContext } from '../contexts'
+import { Message } from '../Message/Message'
+import { Placeholder } from '../UI/Placeholder/Placeholder'
+import { useTranslation } from '../UI/use-translation'
+import styles from './Chat.module.css'
+
+const MESSAGE_ROW_ESTIMATE_PX = 64
+const MESSAGE_LIST_OVERSCAN = 0
+
+type Props = {
+  /** Newest first. */
+  messages: readonly MessageViewModel[]
+  hasFilters: boolean
+  /** The height of what stands above the list in the scrolling area, in pixels. */
+  offset: number
+  getScrollEl: () => HTMLElement | null
+  onOpenUrl: (url: string) => void
+  onChatCtxMenu?: (rect: PointerRect) => void
+}
+
+const getPointerRect = ({ clientX, clientY }: MouseEvent): PointerRect => ({
+  left: clientX,
+  right: window.innerWidth - clientX,
+  top: clientY,
+  bottom: window.innerHeight - clientY,
+})
+
+/** The messages of a chat, of which only those in view are drawn. */
+export const Chat = observer(function Chat(props: Props) {
+  const { messages, hasFilters, offset, getScrollEl, onOpenUrl, onChatCtxMenu } = props
+  const t = useTranslation()
+  const virtualizer = useVirtualizer({
+    count: messages.length,
+    getScrollElement: getScrollEl,
+    estimateSize: () => MESSAGE_ROW_ESTIMATE_PX,
+    getItemKey: index => messages[index].data.id,
+    overscan: MESSAGE_LIST_OVERSCAN,
+    scrollMargin: offset,
+  })
+  if (!messages.length) {
+    const kind = hasFilters ? '_filters' : ''
+    return (
+      <Placeholder
+        icon="clouds"
+        title={t(`content.descriptions.no_messages${kind}`)}
+        description={t(`content.descriptions.no_messages_text${kind}`)}
+      />
+    )
+  }
+
+  const openLink = (event: MouseEvent) => {
+    const link = (event.target as Element).closest('a')
+    if (!link) return
+    event.preventDefault()
+    onOpenUrl(link.href)
+  }
+  const shown = virtualizer.getVirtualItems()
+  return (
+    <div
+      className={styles.list}
+      style={{ height: virtualizer.getTotalSize() }}
+      onClick={openLink}
+      onContextMenu={event => onChatCtxMenu?.(getPointerRect(event))}
+    >
+      <div style={{ transform: `translateY(${(shown[0]?.start ?? offset) - offset}px)` }}>
+        {shown.map(({ index, key }) => (
+          <div key={key} data-index={index} ref={virtualizer.measureElement}>
+            <PreviousMessageContext value={messages[index - 1] ?? null}>
+              <MessageContext value={messages[index]}>
+                <Message />
+              </MessageContext>
+            </PreviousMessageContext>
+          </div>
+        ))}
+      </div>
+    </div>
+  )
+})

@@ -1,0 +1,71 @@
+import { observer } from 'mobx-react-lite'
+import type { ChatFilters } from 'src/storage/records'
+import { areAllOn, areMixed, QMAIL_KINDS } from 'src/stores/chat/chat-filters'
+import filters from '../ChatPanel/ChatPanel.module.css'
+import { useSession } from '../contexts'
+import { Checkbox } from '../UI/Checkbox/Checkbox'
+import { ListOpener } from '../UI/ListOpener/ListOpener'
+import { PopupActions } from '../UI/PopupActions/PopupActions'
+import { useTranslation } from '../UI/use-translation'
+
+type Row = { key: keyof ChatFilters; label: string; inner?: boolean }
+
+const SECTIONS: readonly (readonly Row[])[] = [
+  [
+    { key: 'incoming', label: 'content.descriptions.filter_incoming' },
+    { key: 'outgoing', label: 'content.descriptions.filter_outgoing' },
+    { key: 'read', label: 'content.descriptions.filter_read' },
+    { key: 'completed', label: 'content.descriptions.filter_uncompleted' },
+  ],
+  [
+    { key: 'qmails', label: 'content.descriptions.filter_qmails' },
+    { key: 'allQmails', label: 'content.descriptions.filter_all_qmails', inner: true },
+    { key: 'attachments', label: 'content.descriptions.filter_attachments', inner: true },
+    { key: 'invitations', label: 'content.descriptions.filter_invitations', inner: true },
+    { key: 'calls', label: 'content.descriptions.filter_calls' },
+    { key: 'system', label: 'content.descriptions.filter_system' },
+  ],
+]
+
+/** Which kinds of messages are shown. */
+export const ChatDialogs = observer(function ChatDialogs() {
+  const t = useTranslation()
+  const { oFilters, toggleFilter, toggleDialogs } = useSession().chatStore
+  const isAll = areAllOn(oFilters)
+  return (
+    <PopupActions
+      renderOpener={(isOpen, toggle) => (
+        <ListOpener isOpen={isOpen} active={!isAll} onClick={toggle} onReset={toggleDialogs}>
+          {t('content.descriptions.opener_dialogs')}
+        </ListOpener>
+      )}
+    >
+      {() => (
+        <div className={filters.menu}>
+          <Checkbox
+            name="all"
+            label={t('content.descriptions.chat_filters_all')}
+            value={isAll}
+            partial={areMixed(oFilters)}
+            onChange={toggleDialogs}
+          />
+          {SECTIONS.map(rows => (
+            <div key={rows[0].key} className={filters.section}>
+              {rows.map(({ key, label, inner }) => (
+                <Checkbox
+                  key={key}
+                  name={key}
+                  label={t(label)}
+                  className={inner ? filters.inner : undefined}
+                  value={oFilters[key]}
+                  partial={key === 'qmails' && areMixed(oFilters, QMAIL_KINDS)}
+                  onChange={() => toggleFilter(key)}
+                />
+              ))}
+            </div>
+          ))}
+        </div>
+      )}
+    </PopupActions>
+  )
+})

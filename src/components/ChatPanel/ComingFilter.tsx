@@ -1,0 +1,21 @@
+import { ListOpener } from '../UI/ListOpener/ListOpener'
+import { PopupActions } from '../UI/PopupActions/PopupActions'
+import { useTranslation } from '../UI/use-translation'
+import styles from './ChatPanel.module.css'
+
+/** A filter with nothing to choose from yet. */
+// oxlint-disable-next-line mobx/missing-observer -- reads no store
+export function ComingFilter({ label }: { label: string }) {
+  const t = useTranslation()
+  return (
+    <PopupActions
+      renderOpener={(isOpen, toggle) => (
+        <ListOpener isOpen={isOpen} onClick={toggle}>
+          {t(label)}
+        </ListOpener>
+      )}
+    >
+      {() => <div className={styles.menu}>...</div>}
+    </PopupActions>
+  )
+}

@@ -1,0 +1,78 @@
+import { observer } from 'mobx-react-lite'
+import { ContactActions } from 'src/components/ContactActions/ContactActions'
+import { useRoot, useSession } from 'src/components/contexts'
+import { MessagesSearch } from 'src/components/MessagesSearch/MessagesSearch'
+import { Button } from 'src/components/UI/Button/Button'
+import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
+import { SubHeader } from 'src/components/UI/SubHeader/SubHeader'
+import { useTranslation } from 'src/components/UI/use-translation'
+import { PanelId } from 'src/core/panel-id'
+
+/** The calls that the addressees can be reached by. */
+const CallButtons = observer(function CallButtons() {
+  const t = useTranslation()
+  const { oUrlComParserStore: invitation } = useRoot().oUrlParserManagerStore
+  const { selectionStore, callManagerStore: calls } = useSession()
+  const { cHasServiceContacts, cContactsCount, oActiveGuestContactOnline, cActiveContact, cHasInvitee } = selectionStore
+  const isReachable = oActiveGuestContactOnline !== false && !cActiveContact?.deleted
+  if (!calls || cHasServiceContacts || !cContactsCount || !isReachable) return null
+  const call = (withVideo: boolean) => void calls.makeCall(withVideo, cHasInvitee ? invitation?.cInviter : undefined)
+  return (
+    <>
+      <Button
+        icon="videoCall"
+        tooltipText={t('content.labels.start_video_call')}
+        disabled={cHasInvitee && !invitation?.cHasVideo}
+        onClick={() => call(true)}
+      />
+      <Button
+        icon="audioCall"
+        tooltipText={t('content.labels.start_audio_call')}
+        disabled={cHasInvitee && !invitation?.cHasAudio}
+        onClick={() => call(false)}
+      />
+    </>
+  )
+})
+
+/** Search, and what is done with the addressees and the message that is being written. */
+export const ChatHeader = observer(function ChatHeader() {
+  const t = useTranslation()
+  const { oUrlComParserStore: invitation } = useRoot().oUrlParserManagerStore
+  const session = useSession()
+  const { selectionStore, chatStore, editorStore, communicationStore, panelsStore } = session
+  const { cActiveContact, oSelfMode, cHasInvitee } = selectionStore
+  const contact = cActiveContact ?? (oSelfMode ? session.cFormattedUserData : null)
+  const send = () => {
+    communicationStore.queueOutgoingQmailCreation().catch(error => console.error('Nothing was sent', error))
+  }
+  return (
+    <SubHeader>
+      <MessagesSearch />
+      <CallButtons />
+      {chatStore.cCanSendMessage && (
+        <Button
+          icon="paperPlane"
+          tooltipText={t('content.labels.send_message')}
+          disabled={editorStore.cIsEmpty || (cHasInvitee && !invitation?.cHasQmail)}
+          onClick={send}
+        />
+      )}
+      {contact && (
+        <PopupActions openerTooltipText={t('buttons.more_options')}>
+          {close => (
+            <ContactActions contact={contact} showChatActions showViewProfile selfMode={oSelfMode} onClose={close} />
+          )}
+        </PopupActions>
+      )}
+      {panelsStore.cAvailableSlots > 1 && (
+        <Button
+          icon="fullScreen"
+          tooltipText={t('content.labels.fullscreen_mode')}
+          active={panelsStore.oFullscreenPanel === PanelId.Dialog}
+          onClick={() => panelsStore.toggleFullscreenPanel(PanelId.Dialog)}
+        />
+      )}
+    </SubHeader>
+  )
+})

@@ -1,0 +1,115 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
+import { Chat } from 'src/components/Chat/Chat'
+import { ChatContextMenu } from 'src/components/ChatContextMenu/ChatContextMenu'
+import { ChatPanel } from 'src/components/ChatPanel/ChatPanel'
+import { MessageContext, useSession } from 'src/components/contexts'
+import { Message } from 'src/components/Message/Message'
+import { SelectionManager } from 'src/components/SelectionManager/SelectionManager'
+import { Button } from 'src/components/UI/Button/Button'
+import { OverlayLoader } from 'src/components/UI/Preloader/Preloader'
+import { useTranslation } from 'src/components/UI/use-translation'
+import { Wysiwyg } from 'src/components/Wysiwyg/Wysiwyg'
+import { Environment } from 'src/core/environment'
+import { areAllOn } from 'src/stores/chat/chat-filters'
+import { ChatHeader } from './ChatHeader'
+import { ChatQuestions } from './chat-questions'
+import styles from './ChatUiPanel.module.css'
+
+/** By this id messages and composer find what they scroll in. */
+const CHAT_SCROLL_ELEMENT_ID = 'scrollableChat'
+const LOAD_MORE_DISTANCE_PX = 300
+
+const Busy = observer(function Busy() {
+  const { communicationStore, callManagerStore, editorStore } = useSession()
+  const { showLoader, showInfo } = communicationStore.oSendingMessage ?? {}
+  if (showLoader && showInfo) return null // a notice stands in its place
+  return (showLoader || callManagerStore?.oMakingCall || editorStore.cHasLoadingTasks) && <OverlayLoader />
+})
+
+const LinkedMessage = observer(function LinkedMessage() {
+  const { oLinkedMessage, unlinkMessage } = useSession().chatStore
+  return (
+    oLinkedMessage && (
+      <div className={styles.linked}>
+        <MessageContext value={oLinkedMessage}>
+          <Message onClose={unlinkMessage} />
+        </MessageContext>
+      </div>
+    )
+  )
+})
+
+/** Where the messages of a chat are read and new ones are written. */
+export const ChatUiPanel = observer(function ChatUiPanel() {
+  const t = useTranslation()
+  const session = useSession()
+  const { chatStore, editorStore, dashboardSearch } = session
+  const { oResults, oFilters, oPeriod, oChatElement } = chatStore
+  const [block, setBlock] = useState<HTMLElement | null>(null)
+  const [offset, setOffset] = useState(0)
+  const messages = oResults?.messages ?? []
+  const chatId = oResults?.chatId
+  const hasFilters = Object.values(oPeriod).some(Boolean) || !areAllOn(oFilters)
+
+  useEffect(() => {
+    if (!block) return
+    const observed = new ResizeObserver(() => setOffset(block.offsetHeight))
+    observed.observe(block)
+    return () => observed.disconnect()
+  }, [block])
+  useEffect(() => {
+    if (chatId) chatStore.oChatElement?.scrollTo(0, 0)
+  }, [chatId, chatStore])
+
+  const handleScroll = () => {
+    const { scrollHeight = 0, scrollTop = 0, offsetHeight = 0 } = oChatElement ?? {}
+    if (scrollHeight - (scrollTop + offsetHeight) <= LOAD_MORE_DISTANCE_PX) {
+      chatStore.getMessages().catch(error => console.error('Older messages could not be read', error))
+    }
+    editorStore.closePopupActions()
+    editorStore._editorUiStore.updateHeaderPosition()
+  }
+
+  return (
+    <>
+      <Busy />
+      <ChatHeader />
+      <SelectionManager />
+      <div className={styles.area}>
+        <div
+          id={CHAT_SCROLL_ELEMENT_ID}
+          ref={chatStore.setChatElement}
+          className={styles.scroll}
+          onScroll={handleScroll}
+        >
+          <div ref={setBlock}>
+            <Wysiwyg />
+            <LinkedMessage />
+            {!dashboardSearch.oMultiselection && <ChatPanel />}
+          </div>
+          {!dashboardSearch.oMultiselection && (
+            <Chat
+              messages={messages}
+              hasFilters={hasFilters}
+              offset={offset}
+              getScrollEl={() => chatStore.oChatElement}
+              onOpenUrl={url => void session.openExternalUrl(url)}
+              onChatCtxMenu={Environment.isDesktopApp ? chatStore.openCtxMenu : undefined}
+            />
+          )}
+        </div>
+        {messages.length > 0 && (
+          <Button
+            icon="scrollUp"
+            className={styles.up}
+            tooltipText={t('buttons.scroll_up')}
+            onClick={() => oChatElement?.scrollTo(0, 0)}
+          />
+        )}
+      </div>
+      <ChatContextMenu />
+      <ChatQuestions />
+    </>
+  )
+})
