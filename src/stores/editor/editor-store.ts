@@ -5,6 +5,7 @@ import { GridLayout, GridSize } from 'src/core/file-types'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { getDraftText, isEmptyLine, parseHtml } from './draft-html'
+import { insertIntoField, tidyField } from './editor-field'
 import { EditorFilesStore } from './editor-files-store'
 import type { UrlToFileInput } from './file-input'
 
@@ -76,28 +77,22 @@ export class EditorStore extends BaseStore {
   /** The field appears on the page, or leaves it. */
   @actionBound @log('setEditor') setEditor(editor: HTMLElement | null) {
     this.oEditor = editor
+    if (editor) document.execCommand('defaultParagraphSeparator', false, 'p')
     this.showContent()
   }
 
   /** Takes over what stands in the field. */
   @actionBound @log('updateContent') updateContent() {
-    if (this.oEditor) this.oContent = this.oEditor.innerHTML
+    if (!this.oEditor) return
+    tidyField(this.oEditor)
+    this.oContent = this.oEditor.innerHTML
   }
 
-  /** At the caret, or at the end when it stands elsewhere. */
+  /** At the caret, or at the end while somebody is busy elsewhere. */
   @actionBound @log('insertContent', ['html', 'addBlank']) insertContent(html: string, addBlank = false) {
     const added = addBlank ? `${html}&nbsp;` : html
-    if (!this.oEditor) {
-      this.oContent += added
-      return
-    }
-    const selection = this.oEditor.ownerDocument.getSelection()
-    if (!this.oEditor.contains(selection?.anchorNode ?? null)) {
-      selection?.selectAllChildren(this.oEditor)
-      selection?.collapseToEnd()
-    }
-    // The only way that leaves a step to undo.
-    document.execCommand('insertHTML', false, added)
+    if (this.oEditor) insertIntoField(this.oEditor, added)
+    else this.oContent += added
     this.updateContent()
   }
 

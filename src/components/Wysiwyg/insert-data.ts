@@ -1,0 +1,44 @@
+import { isOpenableUrl } from 'src/core/external-url'
+import type { EditorStore } from 'src/stores/editor/editor-store'
+
+const CLEAN_MARKUP = {
+  ALLOWED_TAGS: [
+    ...['a', 'b', 'blockquote', 'br', 'em', 'h1', 'h2', 'h3', 'i', 'li', 'ol', 'p', 's', 'strong', 'sub', 'sup'],
+    ...['table', 'tbody', 'td', 'th', 'thead', 'tr', 'u', 'ul'],
+  ],
+  ALLOWED_ATTR: ['href', 'colspan', 'rowspan'],
+  ALLOWED_URI_REGEXP: /^(https?|mailto):/i,
+}
+
+/** What is pasted or dropped: text keeps its structure and loses its looks, everything else is attached. */
+export async function insertData(editorStore: EditorStore, data: DataTransfer): Promise<void> {
+  const text = data.getData('text/plain')
+  const html = data.getData('text/html')
+  // Office programs add a picture of the text; a copied picture has markup, but no text.
+  const files = text ? [] : [...data.files]
+  if (files.length) await editorStore._editorFilesStore.addFiles(files.map(blob => ({ blob, name: blob.name })))
+  else if (html) {
+    const { default: cleaner } = await import('dompurify')
+    document.execCommand('insertHTML', false, cleaner.sanitize(html, CLEAN_MARKUP))
+  } else if (text) document.execCommand('insertText', false, text)
+}
+
+/** False when the text is no address. */
+export function insertLink(editorStore: EditorStore, selected: Range | null, text: string): boolean {
+  const url = [text, `https://${text}`].find(isOpenableUrl)
+  if (!url) return false
+  const selection = getSelection()
+  editorStore.oEditor?.focus()
+  if (selected) {
+    selection?.removeAllRanges()
+    selection?.addRange(selected)
+  }
+  if (selected && !selected.collapsed) document.execCommand('createLink', false, url)
+  else {
+    const link = document.createElement('a')
+    link.href = url
+    link.textContent = text
+    editorStore.insertContent(link.outerHTML, true)
+  }
+  return true
+}
