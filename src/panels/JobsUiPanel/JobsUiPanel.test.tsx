@@ -7,6 +7,10 @@ import type { SessionStore } from 'src/stores/session/session-store'
 import { JobsManagerStore } from 'src/stores/jobs/jobs-manager-store'
 import { JobsUiPanel } from './JobsUiPanel'
 
+vi.mock('./JobItem/JobMessage', () => ({
+  JobMessage: ({ messageId }: { messageId: string }) => <p>{`Text of ${messageId}`}</p>,
+}))
+
 const [ANNA, BEN] = ['2000000000000002', '3000000000000003']
 const NAMES: Record<string, string> = { [ANNA]: 'Anna', [BEN]: 'Ben' }
 
@@ -34,8 +38,6 @@ beforeEach(async () => {
     db: {
       jobs: { Job: { createDeleteMultiple: write, update: { priority: write } } },
       MessageReceiver: { update: { statuses: write } },
-      Message: { read: { single: async (id: string) => ({ eHtml: `<p>Text of <b>${id}</b></p>` }) } },
-      File: { read: { byMessageId: async () => [] } },
     },
     chatStore: { handleUpdateMessageReceiverStatuses: () => {} },
     contactsStore: { getShortContact: async (id: string) => ({ id, accountType: 'private_user', name: NAMES[id] }) },
@@ -110,7 +112,9 @@ it('shows the running job, and for a moment that none is left', () => {
   vi.useFakeTimers()
   const [job] = jobs.pendingChannels.get(ANNA)!.jobs.values()
   const cProgress = { cur: 3, total: 12, progress: 0.25 }
-  const run = (sender: Sender | null) => act(() => runInAction(() => (connections.cSender = sender)))
+  const run = (sender: Sender | null) => {
+    act(() => runInAction(() => void (connections.cSender = sender)))
+  }
   expect(screen.queryByText(`${D}.no_active_job`)).toBeNull()
   run({ id: 'sender', job, cSpeed: 3000, cProgress })
   expect(screen.getByRole('progressbar').getAttribute('aria-valuenow')).toBe('25')

@@ -1,32 +1,34 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
-import { useSession } from 'src/components/contexts'
-import { getSearchText } from 'src/storage/search-text'
-import styles from './JobItem.module.css'
+import { MessageContext, useSession } from 'src/components/contexts'
+import { Message } from 'src/components/Message/Message'
+import { MessageViewModel } from 'src/stores/chat/message-view-model'
 
-/** The beginning of a message and the names of its files, to tell it from others. */
+/** The message that a job is about, as it is stored here. */
 export const JobMessage = observer(function JobMessage({ messageId }: { messageId: string }) {
-  const { db } = useSession()
-  const [lines, setLines] = useState<string[]>([])
+  const session = useSession()
+  const [message, setMessage] = useState<MessageViewModel | null>(null)
   useEffect(() => {
-    let isShown = true
-    const read = async () => {
-      const [message, files] = await Promise.all([
-        db.Message.read.single(messageId),
-        db.File.read.byMessageId(messageId),
-      ])
-      const text = getSearchText(message?.eHtml ?? '', '').replaceAll(' | ', ' ')
-      if (isShown) setLines([text, files.map(({ name }) => name).join(', ')].filter(Boolean))
+    let shown: MessageViewModel | undefined
+    let isOver = false
+    session.db.Message.read.single(messageId).then(
+      record => {
+        if (!record || isOver) return
+        shown = new MessageViewModel(null, record, session)
+        setMessage(shown)
+      },
+      () => undefined, // the database layer has told of it
+    )
+    return () => {
+      isOver = true
+      shown?.destroy()
+      setMessage(null)
     }
-    read().catch(() => undefined)
-    return () => void (isShown = false)
-  }, [db, messageId])
-  if (!lines.length) return null
+  }, [session, messageId])
+  if (!message) return null
   return (
-    <div className={styles.message}>
-      {lines.map((line, index) => (
-        <p key={index}>{line}</p>
-      ))}
-    </div>
+    <MessageContext value={message}>
+      <Message readonly />
+    </MessageContext>
   )
 })
