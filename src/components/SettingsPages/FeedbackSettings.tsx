@@ -1,16 +1,11 @@
 import { observer } from 'mobx-react-lite'
-import { BaseStore } from 'src/core/base-store'
-import { describeException } from 'src/core/describe-exception'
+import { attempt } from '../attempt'
 import { useRoot } from '../contexts'
 import { Button, ButtonTheme } from '../UI/Button/Button'
 import { ExternalLink } from '../UI/ExternalLink/ExternalLink'
 import { useTranslation } from '../UI/use-translation'
 import styles from './SettingsPages.module.css'
 import { Title } from './Title'
-
-/** The menu closes at once, so a failure is told in the window. */
-const run = (action: () => Promise<unknown>) => () =>
-  void action().catch(error => BaseStore.emitError(describeException(error)))
 
 export const FeedbackSettings = observer(function FeedbackSettings() {
   const t = useTranslation()
@@ -28,11 +23,11 @@ export const FeedbackSettings = observer(function FeedbackSettings() {
     <>
       <Title first>{t('headers.content.report')}</Title>
       <div className={styles.buttons}>
-        <Button disabled={!member} onClick={member ? run(member.openTutorials) : undefined}>
+        <Button disabled={!member} onClick={member ? attempt(member.openTutorials) : undefined}>
           {t('buttons.first_steps')}
         </Button>
         {reports.map(([label, receiver, report]) => (
-          <Button key={label} theme={ButtonTheme.Secondary} disabled={!member || !receiver} onClick={run(report)}>
+          <Button key={label} theme={ButtonTheme.Secondary} disabled={!member || !receiver} onClick={attempt(report)}>
             {t(label)}
           </Button>
         ))}

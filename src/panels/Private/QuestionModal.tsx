@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import type { ComponentType } from 'react'
+import { attempt } from 'src/components/attempt'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { useTranslation } from 'src/components/UI/use-translation'
 
@@ -12,14 +13,6 @@ export type Question = {
   Content?: ComponentType
 }
 
-/** The features report what goes wrong themselves. */
-const answer = (action?: () => unknown) =>
-  action &&
-  (() => {
-    const run = async () => action()
-    run().catch(error => console.error('Answer of a dialog:', error))
-  })
-
 export const QuestionModal = observer(function QuestionModal({ question }: { question: Question }) {
   const t = useTranslation()
   const { title, description, onCancel, onConfirm, Content } = question
@@ -27,8 +20,8 @@ export const QuestionModal = observer(function QuestionModal({ question }: { que
     <ConfirmModal
       title={title && t(title)}
       description={description && t(description)}
-      onCancel={answer(onCancel)}
-      onConfirm={answer(onConfirm)}
+      onCancel={onCancel && attempt(onCancel)}
+      onConfirm={onConfirm && attempt(onConfirm)}
     >
       {Content && <Content />}
     </ConfirmModal>
