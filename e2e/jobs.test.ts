@@ -27,6 +27,8 @@ test('a message for somebody who is away waits in the jobs panel, and arrives on
   await panel.getByText('Adler, Ben').click()
   await panel.getByText(/\d\d:\d\d:\d\d/).click()
   await panel.getByText('The results are here.').waitFor()
+  const readPushes = async () => (await app.control<{ userId: string }[]>('GET pushes')).map(({ userId }) => userId)
+  await expect.poll(readPushes).toEqual([ben, clara])
 
   const device = await app.open()
   await app.signIn(device, 'ben')
