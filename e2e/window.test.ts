@@ -32,6 +32,24 @@ test('what a session asks is answered one by one, from the top; news that come l
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
 })
 
+test('new terms and a new policy are accepted one after the other', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'new.terms')
+  await page.evaluate(() => {
+    const { oTermsAndPolicies, setTermsAndPolicies } = globalThis.root!.settingsStore
+    const { en } = oTermsAndPolicies
+    setTermsAndPolicies({ ...oTermsAndPolicies, en: { ...en!, policy: { ...en!.policy, id: '9000' } } })
+  })
+  const terms = dialog(page, 'Terms of use')
+  await terms.getByText('(1 / 2)').waitFor()
+  await terms.getByRole('button', { name: 'OK' }).click()
+  const policy = dialog(page, 'Privacy policy')
+  await policy.waitFor()
+  expect(await policy.getByText('/ 2').count()).toBe(0)
+  await policy.getByRole('button', { name: 'OK' }).click()
+  await dialog(page, 'Get the Quorl app').waitFor()
+})
+
 test('three accounts side by side: one leaves, then all, and the sign-in form is back', async () => {
   const page = await app.open()
   await app.signIn(page, 'anna')
