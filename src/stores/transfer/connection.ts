@@ -94,12 +94,15 @@ export class Connection extends BaseStore implements Link {
   }
 
   @bind private async open() {
-    const { userId, userSettingsStore } = this._session
+    const { userSettingsStore } = this._session
     this._session.actualizeTurnCredentials()
     const areHeld = () => (userSettingsStore.oTurnCredentials?.expireAt ?? 0) > Date.now()
     if (!areHeld()) await when(areHeld, { timeout: CREDENTIALS_WAIT_MS }).catch(() => undefined)
-    if (this.destroyed) return
+    if (!this.destroyed) this.createPeerConnection()
+  }
 
+  private createPeerConnection() {
+    const { userId, userSettingsStore } = this._session
     const { username, password } = userSettingsStore.oTurnCredentials ?? {}
     const connection = new RTCPeerConnection(buildQmailIceConfig(userId, this._owner.userId, username, password))
     this.peerConnection = connection
@@ -174,6 +177,13 @@ export class Connection extends BaseStore implements Link {
   }
 
   private async applyDescription(description: RTCSessionDescriptionInit) {
+    if (description.type === 'offer' && this.peerConnection!.signalingState !== 'stable') {
+      // The own offer gives way. Taken back, it would now and then leave Chromium without any candidate.
+      this.closePeerConnection()
+      this.localCandidatesCache = []
+      this.updateState({ localCandidates: [] })
+      this.createPeerConnection()
+    }
     await this.peerConnection!.setRemoteDescription(description)
     this.updateState({ remoteDescription: true })
     if (description.type === 'offer') await this.describeItself()
@@ -216,10 +226,7 @@ export class Connection extends BaseStore implements Link {
     }
   }
 
-  @bind override destroy() {
-    if (this.destroyed) return
-    super.destroy()
-    this.noteConnectionType()
+  private closePeerConnection() {
     const { peerConnection, dataChannel } = this
     if (dataChannel) {
       for (const event of ['onmessage', 'onbufferedamountlow', 'onopen', 'onclosing', 'onclose'] as const)
@@ -232,6 +239,13 @@ export class Connection extends BaseStore implements Link {
       peerConnection.close()
     }
     this.dataChannel = null
+  }
+
+  @bind override destroy() {
+    if (this.destroyed) return
+    super.destroy()
+    this.noteConnectionType()
+    this.closePeerConnection()
     this.messagesQueue.length = 0
   }
 
