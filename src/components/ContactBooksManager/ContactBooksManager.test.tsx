@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
-import { DeviceType } from 'src/core/device-facts'
+import { DeviceKind, DeviceType, OsName } from 'src/core/device-facts'
 import type { ContactBooksManager as Books } from 'src/stores/contact-books/contact-books-manager'
 import type { SearchManager } from 'src/stores/search/search-manager'
 import { SearchScope } from 'src/stores/search/search-mode'
@@ -11,7 +11,15 @@ import { ContactBooksManager } from './ContactBooksManager'
 
 afterEach(cleanup)
 
-const device = { deviceId: 'own', name: 'Own', type: DeviceType.Normal, isSyncEnabled: false, lastOnlineCheck: 0 }
+const device = {
+  deviceId: 'own',
+  name: 'Own',
+  type: DeviceType.Normal,
+  isSyncEnabled: false,
+  lastOnlineCheck: 0,
+  kind: DeviceKind.Unknown,
+  os: OsName.Unknown,
+}
 const jobsManagerStore = {
   getSyncContactBooksJobs: vi.fn(() => ['job']),
   savePendingJobs: vi.fn(async () => undefined),

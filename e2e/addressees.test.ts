@@ -1,0 +1,86 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { setUpApp } from './harness.ts'
+
+const app = setUpApp()
+
+/** Who stands in each list, by last names, as the app holds it. */
+const readLists = (page: Page) =>
+  page.evaluate(() => {
+    const lists = root!.sessionsStore.cActiveSession!.selectionStore.cOrderedParticipantsMap
+    const name = (one: (typeof lists)['to'][number]) => ('contact' in one ? one.contact.name : one.email)
+    return Object.fromEntries(Object.entries(lists).map(([list, people]) => [list, people.map(name).join(' ')]))
+  })
+
+const tag = (page: Page, name: string) => page.locator('[aria-haspopup]', { hasText: name })
+const centerOf = async (page: Page, name: string) => {
+  const { x, y, width, height } = (await tag(page, name).boundingBox())!
+  return { x: x + width / 2, y: y + height / 2 }
+}
+
+async function choose(page: Page, ...names: string[]) {
+  const search = page.getByPlaceholder('Search').first()
+  for (const name of names) {
+    await search.fill(name)
+    const row = page.getByRole('listitem').filter({ hasText: name })
+    await row.locator('img').click()
+    await tag(page, name).waitFor()
+  }
+}
+
+test('addressees go from list to list by mouse, by finger and by keyboard', async () => {
+  const page = await app.open('/', { viewport: { width: 1200, height: 800 }, hasTouch: true })
+  await app.signIn(page, 'anna')
+  await choose(page, 'Adler', 'Moreau')
+  expect(await readLists(page)).toEqual({ to: 'Adler Moreau', cc: '', bcc: '' })
+
+  await tag(page, 'Moreau').press('Enter')
+  await page.getByRole('button', { name: 'Cc', exact: true }).press('Enter')
+  await expect.poll(() => readLists(page)).toEqual({ to: 'Adler', cc: 'Moreau', bcc: '' })
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toContain('Moreau')
+
+  const adler = await centerOf(page, 'Adler')
+  const moreau = await centerOf(page, 'Moreau')
+  await page.mouse.move(adler.x, adler.y)
+  await page.mouse.down()
+  await page.mouse.move(moreau.x, moreau.y, { steps: 8 })
+  await page.mouse.up()
+  await expect.poll(() => readLists(page)).toMatchObject({ to: '', cc: expect.stringMatching(/Adler/) })
+
+  const area = (await page.getByRole('button', { name: /^To/ }).boundingBox())!
+  const from = await centerOf(page, 'Moreau')
+  const to = { x: area.x + 120, y: area.y + 18 }
+  const devtools = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', part = 0) =>
+    devtools.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints:
+        type === 'touchEnd' ? [] : [{ x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part }],
+    })
+  await touch('touchStart')
+  for (const part of [0.2, 0.4, 0.6, 0.8, 1]) await touch('touchMove', part)
+  await touch('touchEnd')
+  await expect.poll(() => readLists(page)).toEqual({ to: 'Moreau', cc: 'Adler', bcc: '' })
+})
+
+test('of 5,000 contacts only those in view are drawn', async () => {
+  const page = await app.open('/')
+  await app.signIn(page, 'anna')
+  await page.locator('[data-panel=Home]').getByText('Contacts', { exact: true }).click()
+  await page.evaluate(() => {
+    const book = root!.sessionsStore.cActiveSession!.contactBooksManagerStore.cActiveContactBook!
+    const contacts = Array.from({ length: 5000 }, (_, i) => {
+      const name = `Person ${String(i).padStart(4, '0')}`
+      return [String(1e15 + i), { id: String(1e15 + i), updatedAt: 0, accountType: 'private_user', name }]
+    })
+    Object.assign((book as unknown as { members: object }).members, {
+      contacts: new Map(contacts as [string, object][]),
+    })
+  })
+  const rows = page.getByRole('listitem')
+  await rows.filter({ hasText: 'Person 0000' }).waitFor()
+  expect(await rows.count()).toBeLessThan(30)
+  await page.getByRole('list').evaluate(list => list.parentElement!.scrollTo(0, 1e6))
+  await rows.filter({ hasText: 'Person 4999' }).waitFor()
+  expect(await rows.count()).toBeLessThan(30)
+})
