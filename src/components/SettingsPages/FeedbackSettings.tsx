@@ -3,6 +3,7 @@ import { attempt } from '../attempt'
 import { useRoot } from '../contexts'
 import { Button, ButtonTheme } from '../UI/Button/Button'
 import { ExternalLink } from '../UI/ExternalLink/ExternalLink'
+import text from '../UI/theme/text.module.css'
 import { useTranslation } from '../UI/use-translation'
 import styles from './SettingsPages.module.css'
 import { Title } from './Title'
@@ -22,6 +23,7 @@ export const FeedbackSettings = observer(function FeedbackSettings() {
   return (
     <>
       <Title first>{t('headers.content.report')}</Title>
+      {!member && <p className={text.note}>{t('content.descriptions.feedback_needs_account')}</p>}
       <div className={styles.buttons}>
         <Button disabled={!member} onClick={member ? attempt(member.openTutorials) : undefined}>
           {t('buttons.first_steps')}
