@@ -22,7 +22,7 @@ const countOf = (count: number) => (count ? String(count) : null)
 /** What still has to reach other devices, and what could not. */
 export const JobsUiPanel = observer(function JobsUiPanel() {
   const t = useTranslation()
-  const { jobsManagerStore, panelsStore } = useSession()
+  const { jobsManagerStore, panelsStore, oRegisteredToSocket } = useSession()
   const { cBusy, cStateKey, cPendingJobsCount, cFailedJobsCount, pendingChannels, failedChannels } = jobsManagerStore
   const [list, setList] = useState(JobListKind.Pending)
   if (!panelsStore.cJobsIsVisible) return null
@@ -59,8 +59,8 @@ export const JobsUiPanel = observer(function JobsUiPanel() {
           )}
         </PanelContent>
         {cBusy && (
-          <div className={styles.busy}>
-            <OverlayLoader />
+          <div className={oRegisteredToSocket ? styles.busy : styles.offline}>
+            {oRegisteredToSocket && <OverlayLoader />}
           </div>
         )}
       </div>
