@@ -54,7 +54,7 @@ export class CommunicationStore extends QmailCreation {
       ),
       reaction(
         () => this.cReturnableQmail,
-        qmail => qmail && void this.giveBack(qmail),
+        qmail => qmail && this.giveBack(qmail).catch(error => console.error('A message waits to be taken back', error)),
       ),
     )
   }

@@ -1,0 +1,178 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { THUMB_SUFFIX } from 'src/core/file-types'
+import { JobType } from 'src/core/job-enums'
+import { ListType } from 'src/core/record-enums'
+import type { FilesApi } from 'src/storage/files-api'
+import { FilesApiCommon } from 'src/storage/files-api-common'
+import { MediaService } from 'src/storage/media-service'
+import { createFileTile } from '../editor/draft-html'
+import type { FileInput } from '../editor/file-input'
+import type { RootStore } from '../root-store'
+import type { SessionStore } from '../session/session-store'
+import { startBeforeEach, type TestDevice } from '../test-device'
+
+let device: TestDevice
+let root: RootStore
+let session: SessionStore
+/** What lies on the disk, by path. It outlives the app. */
+const disk = new Map<string, Blob>()
+
+const files: Partial<FilesApi> = {
+  getEditorFile: async name => disk.get(`editor/${name}`) ?? null,
+  getEditorFileUrl: async name => (disk.has(`editor/${name}`) ? `file:${crypto.randomUUID()}/${name}` : undefined),
+  getEditorFileNames: async () => [...disk.keys()].flatMap(path => path.split('editor/')[1] ?? []),
+  deleteEditorFile: async name => void disk.delete(`editor/${name}`),
+  copyEditorFileToUserFiles: async (name, dir, hash) => (disk.set(`${dir}/${hash}`, disk.get(`editor/${name}`)!), ''),
+  writeFile: async (dir, hash, blob) => (disk.set(`${dir}/${hash}`, blob), ''),
+  isFileExist: async (dir, hash) => disk.has(`${dir}/${hash}`),
+}
+
+startBeforeEach('shell', (...started) => ([device, root] = started))
+beforeEach(async () => {
+  disk.clear()
+  for (const name of ['DOMParser', 'NodeFilter']) vi.stubGlobal(name, Reflect.get(window, name))
+  for (const [name, work] of Object.entries(files)) {
+    vi.spyOn(FilesApiCommon.prototype, name as 'writeFile').mockImplementation(work as FilesApi['writeFile'])
+  }
+  vi.spyOn(MediaService, 'getBase64FromBlob').mockResolvedValue('data:image/png;base64,')
+  session = await device.signIn(root, 'anna')
+  await session.db.jobs.Job.delete.byTypes(Object.values(JobType))
+  for (const { id } of await readMessages()) await session.db.Message.delete(id, false)
+})
+
+async function openChat(user: string) {
+  const { contactsStore, selectionStore } = session
+  await selectionStore.activateContactMode(await contactsStore.getShortContact(device.server.idOf(user)))
+}
+
+/** Puts a text and a file with a thumbnail into the composer. */
+function write(text: string) {
+  const id = crypto.randomUUID()
+  const blob = new Blob(['content'])
+  const thumb = { blob: new Blob(['small']), url: `file:${id}${THUMB_SUFFIX}` }
+  disk.set(`editor/${id}`, blob).set(`editor/${id}${THUMB_SUFFIX}`, thumb.blob)
+  const file: FileInput = { id, name: 'scan.png', size: 7, mimeType: 'image/png', hash: `hash of ${id}`, thumb }
+  const url = `file:${id}`
+  const tile = createFileTile({ url, file, attachment: 'Image' as never, removeLabel: '' })
+  session.editorStore.restore(`<p>${text} ${tile}</p>`, new Map([[url, file]]))
+  return file
+}
+
+const send = () => session.communicationStore.queueOutgoingQmailCreation()
+const settle = () =>
+  vi.waitUntil(() => {
+    const { oIsInitialized, oSendingQueue, oIsCreatingMessage } = session.communicationStore
+    return oIsInitialized && !oSendingQueue.length && !oIsCreatingMessage
+  }, 10_000)
+
+/** Texts with their receivers, newest first, and what was stored of each. */
+async function readMessages() {
+  const { db, userId } = session
+  const messages = await db.Message.read.page(userId, userId, 20, 0)
+  return Promise.all(
+    messages.map(async ({ id, eHtml = '' }) => ({
+      id,
+      text: eHtml.replace(/<[^>]*>/g, '').trim(),
+      receivers: await db.MessageReceiver.read.byMessageId(id),
+      files: await db.File.read.byMessageId(id),
+    })),
+  )
+}
+const reported = () => [...root.notificationsStore.errors.values()].flat().map(({ message }) => message)
+
+it('two presses send one message, to whom it was written for, whatever is clicked next', async () => {
+  await openChat('ben')
+  const { hash, id } = write('For Ben')
+  const presses = [send(), send()]
+  await openChat('clara')
+  session.editorStore.restore('<p>For Clara</p>', new Map())
+  expect(await Promise.all(presses)).toEqual([true, false])
+  await settle()
+
+  const [message, ...others] = await readMessages()
+  expect(others).toEqual([])
+  expect(message).toMatchObject({ text: 'For Ben', receivers: [{ contactId: device.server.idOf('ben') }] })
+  const [{ dir, hash: storedHash }] = message.files
+  expect(storedHash).toBe(hash)
+  await vi.waitUntil(() => !disk.has(`editor/${id}`))
+  expect(new Set(disk.keys())).toEqual(new Set([`${dir}/${hash}`, `${dir}/${hash}${THUMB_SUFFIX}`]))
+  expect(session.editorStore.oContent).toBe('<p>For Clara</p>')
+  expect((await session.db.jobs.Job.read.all()).map(job => 'messageId' in job && job.messageId)).toEqual([message.id])
+})
+
+it('a file that can not be stored stops the message; the composer has it back where nothing gets mixed up', async () => {
+  const copy = vi.spyOn(FilesApiCommon.prototype, 'copyEditorFileToUserFiles').mockResolvedValue('') // nothing arrives
+  await openChat('ben')
+  const { hash } = write('For Ben')
+  await send()
+  await openChat('clara')
+  await settle()
+  expect(reported()).toContain('flash.errors.read_file_error')
+  expect(await readMessages()).toEqual([])
+  expect(await session.db.jobs.Job.read.all()).toEqual([])
+  expect(session.editorStore.cIsEmpty).toBe(true)
+
+  await openChat('ben')
+  await vi.waitUntil(() => !session.editorStore.cIsEmpty)
+  copy.mockImplementation(files.copyEditorFileToUserFiles!)
+  expect(await send()).toBe(true)
+  await settle()
+  expect(await readMessages()).toMatchObject([{ text: 'For Ben', files: [{ hash }] }])
+})
+
+it.each([
+  { status: 200, delivery: { deliverTime: expect.any(Number) } },
+  { status: 503, delivery: { deliverStatus: 'Failed' } },
+])('mail receivers have the message only when the back end says $status', async ({ status, delivery }) => {
+  if (status !== 200) await device.answer('v2/qmails/bulk_send', status)
+  await openChat('ben')
+  session.selectionStore.addEmailParticipant(ListType.Cc, 'doctor@example.org')
+  write('For two')
+  await send()
+  await settle()
+  const [{ receivers }] = await readMessages()
+  expect(receivers).toEqual([
+    expect.objectContaining({ email: 'doctor@example.org', ...delivery }),
+    expect.not.objectContaining({ deliverTime: expect.anything() }),
+  ])
+  expect(reported().includes('flash.errors.email_not_sent')).toBe(status !== 200)
+})
+
+it.each(['before its rows', 'after its rows'])('a message survives the end of the app %s, once', async moment => {
+  const { db } = session
+  await openChat('ben')
+  session.selectionStore.addEmailParticipant(ListType.To, 'doctor@example.org')
+  const { hash } = write('Keep me')
+  const reached = new Promise<void>(resolve => {
+    const stop = () => {
+      resolve()
+      return new Promise<never>(() => undefined)
+    }
+    if (moment === 'before its rows') vi.spyOn(db.Message, 'create').mockImplementation(stop)
+    else vi.spyOn(db.MessageReceiver.read, 'byMessageId').mockImplementation(stop)
+  })
+  await send()
+  await reached
+  root = await device.start()
+  session = await vi.waitUntil(() => root.sessionsStore.cActiveSession, 10_000)
+  await settle()
+  const messages = await readMessages()
+  expect(messages).toMatchObject([{ text: 'Keep me', files: [{ hash }] }])
+  expect(messages[0].receivers.map(({ deliverTime }) => Boolean(deliverTime))).toEqual([true, false])
+  expect(await session.db.jobs.Job.read.all()).toHaveLength(1)
+})
+
+it('more than ten people who see each other are asked about once', async () => {
+  await openChat('ben')
+  const participants = Array.from({ length: 11 }, (_, i) => String(i)).map(
+    id => [id, { type: 'Contact', id, contact: { id }, listType: ListType.To, order: 1 }] as const,
+  )
+  session.selectionStore.setParticipants(new Map(participants) as never)
+  write('For many')
+  expect(await send()).toBe(false)
+  expect(session.communicationStore.oToListWarning).toBe(true)
+  expect(session.editorStore.cIsEmpty).toBe(false)
+  expect(await send()).toBe(true)
+  expect(session.communicationStore.oToListWarning).toBe(false)
+  await settle()
+})
