@@ -32,12 +32,19 @@ test('two letters bring people with their picture and place; a click opens the c
   await home.getByText('Nobody found').waitFor()
 })
 
-test('filters narrow the search; a failing back end shows nobody', async () => {
+test('a search that fails can be repeated; filters narrow it', async () => {
   const page = await app.open()
   await app.signIn(page, 'anna')
   const home = page.locator('[data-panel=Home]')
   const names = () => home.getByRole('listitem').allInnerTexts()
+
+  app.expectError(/500/)
+  await app.control('POST answer', { path: '/api/search', status: 500, times: 1 })
   await home.getByPlaceholder('Search').fill('lind')
+  await page.getByRole('dialog').getByText('The server cannot answer').waitFor()
+  await page.keyboard.press('Escape')
+  expect([await names(), await home.getByText('Nobody found').count()]).toEqual([[], 0])
+  await home.getByRole('button', { name: 'Try again' }).click()
   await expect.poll(async () => (await names()).length).toBeGreaterThan(1)
 
   await home.getByRole('button', { name: 'Search filters' }).click()
@@ -45,10 +52,4 @@ test('filters narrow the search; a failing back end shows nobody', async () => {
   await dialog.getByLabel('Town or city').fill('berlin')
   await dialog.getByRole('button', { name: 'OK' }).click()
   await expect.poll(names).toEqual([expect.stringContaining('Lindner, Anna')])
-
-  app.expectError(/500/)
-  await app.control('POST answer', { path: '/api/search', status: 500, times: 1 })
-  await home.getByPlaceholder('Search').fill('ad')
-  await page.getByRole('dialog').getByText('server').first().waitFor()
-  expect(await names()).toEqual([])
 })

@@ -50,8 +50,10 @@ export abstract class RemoteScopeStore<Page extends SearchPage = SearchPage> ext
     return this.oResults
   }
 
-  override get isLoading() {
-    return this.oLoading
+  /** Asked, but without an answer: nobody may conclude from an empty list that somebody doesn't exist. */
+  override get progress() {
+    if (this.oLoading) return 'searching'
+    return this.isReady && this.oTotal === null ? 'failed' : 'done'
   }
 
   private run = 0

@@ -164,10 +164,10 @@ describe('the directory', () => {
     await type('an')
     searchUsers.mockResolvedValueOnce({ success: false, code: 500, errors: [] })
     await type('ann')
-    expect([listIds(), directory.oTotal, directory.isLoading, report.mock.calls.length]).toEqual([[], null, false, 1])
+    expect([listIds(), directory.oTotal, directory.progress, report.mock.calls.length]).toEqual([[], null, 'failed', 1])
     searchUsers.mockResolvedValueOnce(answer([rowOf(2)]))
     await type('anna')
-    expect(listIds()).toEqual([idOf(2)])
+    expect([listIds(), directory.progress]).toEqual([[idOf(2)], 'done'])
   })
 
   it('is not asked while another list is open, but as soon as it is opened', async () => {

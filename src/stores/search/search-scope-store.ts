@@ -21,6 +21,8 @@ export const USER_FILTER_FIELDS: readonly string[] = [
 /** A scope that asks the back end. */
 export type RemoteActions = { search(): Promise<void>; loadMore(): Promise<void>; reset(): void }
 
+export type SearchProgress = 'searching' | 'failed' | 'done'
+
 export const toBadge = (count: number | null) => (count ? String(count) : null)
 
 /** One source of contacts: it turns the manager's request into results. */
@@ -45,9 +47,8 @@ export abstract class SearchScopeStore extends BaseStore {
     super(debugName)
   }
 
-  /** The answer is still on its way. */
-  get isLoading(): boolean {
-    return false
+  get progress(): SearchProgress {
+    return 'done'
   }
 
   @computed({ equals: compareStructural }) get cCleanFilters(): UserFilters {

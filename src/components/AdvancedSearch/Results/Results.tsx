@@ -5,6 +5,7 @@ import type { ShortContact } from 'src/storage/records'
 import { SearchScope } from 'src/stores/search/search-mode'
 import { SessionContext, useSearch } from '../../contexts'
 import type { ContactItemConfig } from '../../ContactItem/contact-item'
+import { LinkButton } from '../../UI/LinkButton/LinkButton'
 import { Placeholder } from '../../UI/Placeholder/Placeholder'
 import { useTranslation } from '../../UI/use-translation'
 import { UsersList } from '../../UsersList/UsersList'
@@ -30,16 +31,30 @@ const EVERYTHING: ContactItemConfig = {
   showUnreadCounter: true,
 }
 
+const HINTS: Readonly<Record<'begin' | 'nobody' | 'failed', { title: string; description?: string }>> = {
+  begin: {
+    title: 'content.descriptions.home_enter_phrase_title',
+    description: 'content.descriptions.home_enter_phrase_desc',
+  },
+  nobody: {
+    title: 'content.descriptions.home_no_results_title',
+    description: 'content.descriptions.home_no_results_desc',
+  },
+  failed: { title: 'content.descriptions.search_failed' },
+}
+
 export const Results = observer(function Results(props: ResultsProps) {
   const t = useTranslation()
   const settings = useContext(SessionContext)?.userSettingsStore
-  const { oRequest, oActiveScope, cActiveScope, oMultiselection } = useSearch()
-  const { cResults, cNoCriteria, cCleanFilters, oActivePostFilters, actions, isLoading } = cActiveScope
+  const { oRequest, oActiveScope, cActiveScope, oMultiselection, searchAllScopes } = useSearch()
+  const { cResults, cNoCriteria, cCleanFilters, oActivePostFilters, actions, progress } = cActiveScope
   // Who opens the directory after another list asks it only then.
-  const isSearching = !oRequest.ready || (isLoading && !cResults.length)
+  const isSearching = !oRequest.ready || (progress === 'searching' && !cResults.length)
   const isAsked = oRequest.words.length + Object.keys(cCleanFilters).length + oActivePostFilters.length > 0
   // Somebody without chats has not searched in vain: they are about to begin.
   const invites = cNoCriteria || (!cResults.length && !isAsked && !actions)
+  const isEmpty = !isSearching && !cResults.length
+  const hint = invites ? HINTS.begin : isEmpty && (progress === 'failed' ? HINTS.failed : HINTS.nobody)
   return (
     <div className={styles.results}>
       {isSearching && <div role="progressbar" aria-label={t('content.labels.loading')} className={styles.searching} />}
@@ -62,34 +77,22 @@ export const Results = observer(function Results(props: ResultsProps) {
           config={EVERYTHING}
         />
       )}
-      {invites && (
-        <Hint
-          title="content.descriptions.home_enter_phrase_title"
-          description="content.descriptions.home_enter_phrase_desc"
-        />
-      )}
-      {!invites && !isSearching && !cResults.length && (
-        <Hint
-          title="content.descriptions.home_no_results_title"
-          description="content.descriptions.home_no_results_desc"
-        />
+      {hint && (
+        <div className={styles.hint}>
+          <Placeholder
+            icon="home"
+            fullHeight
+            className={styles.placeholder}
+            title={t(hint.title)}
+            description={hint.description && t(hint.description)}
+            after={
+              hint === HINTS.failed && (
+                <LinkButton onClick={() => void searchAllScopes()}>{t('buttons.try_again')}</LinkButton>
+              )
+            }
+          />
+        </div>
       )}
     </div>
   )
 })
-
-// oxlint-disable-next-line mobx/missing-observer -- reads no store
-function Hint({ title, description }: { title: string; description: string }) {
-  const t = useTranslation()
-  return (
-    <div className={styles.hint}>
-      <Placeholder
-        icon="home"
-        fullHeight
-        className={styles.placeholder}
-        title={t(title)}
-        description={t(description)}
-      />
-    </div>
-  )
-}
