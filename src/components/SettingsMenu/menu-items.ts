@@ -6,7 +6,9 @@ import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { DevicesSettings } from '../devices/DevicesSettings'
 import { AppearanceSettings } from '../SettingsPages/AppearanceSettings'
+import { DataStorageSettings } from '../SettingsPages/DataStorageSettings'
 import { DicomBridgeSettings } from '../SettingsPages/DicomBridgeSettings'
+import { ExchangeServerSettings } from '../SettingsPages/ExchangeServerSettings'
 import { FeedbackSettings } from '../SettingsPages/FeedbackSettings'
 import { LanguageSettings } from '../SettingsPages/LanguageSettings'
 import { UpdatesSettings } from '../SettingsPages/UpdatesSettings'
@@ -168,10 +170,11 @@ export const SETTINGS_MENU_GROUPS: readonly { title: string; entries: readonly S
           isMember(place) && place.environment.isApp && [OsName.Windows, OsName.Linux].includes(place.environment.os),
         Page: DicomBridgeSettings,
       },
-      { item: SettingsMenuItem.DataStorage, isShown: isMemberInApp },
+      { item: SettingsMenuItem.DataStorage, isShown: isMemberInApp, Page: DataStorageSettings },
       {
         item: SettingsMenuItem.ExchangeServer,
         isShown: place => isApp(place) && place.session?.cFormattedUserData?.accountType === AccountType.Company,
+        Page: ExchangeServerSettings,
       },
       {
         item: SettingsMenuItem.Update,
