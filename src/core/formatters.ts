@@ -25,7 +25,7 @@ function pad(value: number): string {
 }
 
 /** A date whose UTC fields are what a clock in the zone shows. */
-function toWallClock(timestamp: number, timezone?: TimeZone): Date {
+export function toWallClock(timestamp: number, timezone?: TimeZone): Date {
   const isLocal = !timezone || timezone === LOCAL_TIME_ZONE
   const offset = isLocal ? new Date(timestamp).getTimezoneOffset() * -60_000 : TIME_ZONES[timezone].hoursOffset * HOUR
   return new Date(timestamp + offset)

@@ -29,8 +29,6 @@ export type ChatPage = {
 /** Distances of the pointer from the window's edges. */
 export type PointerRect = { left: number; right: number; top: number; bottom: number }
 
-type NewMessage = { message: MessageRecord; chatsIds: readonly string[] }
-
 const sortNewestFirst = (messages: readonly MessageViewModel[]) =>
   messages.toSorted((a, b) => b.data.createdAt - a.data.createdAt)
 
@@ -38,8 +36,8 @@ const sortNewestFirst = (messages: readonly MessageViewModel[]) =>
 export class ChatStore extends BaseStore {
   readonly _chatFileSaveStore: ChatFileSave
   readonly index = new ChatIndex()
-  /** Came while a page was being read. */
-  private newMessages: NewMessage[] = []
+  /** What happened while a page was being read, which may not know of it yet. */
+  private news: (() => void)[] = []
   /** Tells a read that was overtaken by a newer one. */
   private reading = 0
 
@@ -158,26 +156,32 @@ export class ChatStore extends BaseStore {
       this.setResults({ chatId, loading: true, messages: [], end: false })
     } else {
       const page = this.oResults
-      if (!page || page.end || (page.loading && page.chatId === chatId)) return
+      if (!page || page.end || page.loading || page.chatId !== chatId) return
       this.setResults({ ...page, loading: true })
     }
     const reading = ++this.reading
-    let records: MessageRecord[] = []
-    try {
-      records = await this.readPage(chatId, count)
-    } finally {
+    const records = await this.readPage(chatId, count).catch(error => {
       // A failed read must not look like one that still runs.
-      if (reading === this.reading && this.oResults) this.setResults({ ...this.oResults, loading: false })
-    }
-    if (reading !== this.reading || this.destroyed || !this.oResults) return
+      if (reading === this.reading) this.finishReading([], false)
+      throw error
+    })
+    if (reading !== this.reading) return
     const added = records.map(record => this.createMessage(record))
-    const messages = [...this.oResults.messages, ...added]
-    this.setResults({ chatId, loading: false, messages, end: !records.length })
-    this.updateVisibility()
-    for (const { message, chatsIds } of this.newMessages.splice(0)) this.handleNewMessage(message, chatsIds)
+    this.finishReading(added, !records.length)
     // Older records of a call aren't seen: others take their place.
     const hidden = added.filter(message => !message.oVisible).length
     if (hidden) await this.getMessages(false, hidden)
+  }
+
+  @actionBound private finishReading(added: readonly MessageViewModel[], end: boolean) {
+    const page = this.oResults!
+    this.oResults = { ...page, loading: false, messages: [...page.messages, ...added], end }
+    if (added.length) this.updateVisibility()
+    for (const tell of this.news.splice(0)) tell()
+  }
+
+  private tellAfterReading(tell: () => void) {
+    if (this.oResults?.loading) this.news.push(tell)
   }
 
   private async readPage(chatId: string, count: number): Promise<MessageRecord[]> {
@@ -185,7 +189,8 @@ export class ChatStore extends BaseStore {
     const oldest = shown.at(-1)?.data.createdAt
     const atOldest = shown.filter(({ data }) => data.createdAt === oldest).length
     const bounds = getPeriodBounds(this.oPeriod)
-    const period = oldest === undefined ? bounds : { from: bounds?.from ?? null, to: oldest }
+    const period =
+      oldest === undefined ? bounds : { from: bounds?.from ?? null, to: Math.min(oldest, bounds?.to ?? oldest) }
     const { oSearchPhrase, oFilters } = this
     const page = this.db.Message.read.page
     const records = await page(chatId, this.ownId, count + atOldest, 0, oSearchPhrase, period, oFilters)
@@ -202,7 +207,7 @@ export class ChatStore extends BaseStore {
   private clearPage() {
     const messages = this.oResults?.messages ?? []
     this.reading++
-    this.newMessages = []
+    this.news = []
     this.setResults(null)
     for (const message of messages) message.destroy()
   }
@@ -243,7 +248,7 @@ export class ChatStore extends BaseStore {
   @actionBound handleNewMessage(message: MessageRecord, chatsIds: readonly string[]) {
     if (!message.read) this.refreshUnread()
     const page = this.oResults
-    if (page?.loading) return void this.newMessages.push({ message, chatsIds })
+    if (page?.loading) return this.tellAfterReading(() => this.handleNewMessage(message, chatsIds))
     if (!page || !this.cActiveChat) return
     if (this.belongsToPage(page, message, chatsIds)) this.addToPage(page, message)
     for (const parent of [...(this.index.absentChildren.get(message.id) ?? [])]) {
@@ -267,6 +272,7 @@ export class ChatStore extends BaseStore {
 
   @actionBound handleDeleteMessage(messageId: string, read: boolean) {
     if (!read) this.refreshUnread()
+    this.tellAfterReading(() => this.removeFromPage(new Set([messageId])))
     for (const { parentMessage } of this.index.getMessages(messageId)) {
       parentMessage?.loadChildren().catch(() => undefined)
     }
@@ -274,15 +280,19 @@ export class ChatStore extends BaseStore {
   }
 
   @actionBound handleUpdateMessageRead(messageId: string, read: boolean) {
-    if (read && !this.oFilters.read) this.removeFromPage(new Set([messageId]))
-    else for (const message of this.index.getMessages(messageId)) message.setRead(read)
+    this.setRead([messageId], read)
     this.refreshUnread()
   }
 
   @actionBound handleReadAllMessages(messageIds: readonly string[]) {
-    if (!this.oFilters.read) this.removeFromPage(new Set(messageIds))
-    else for (const id of messageIds) for (const message of this.index.getMessages(id)) message.setRead(true)
+    this.setRead(messageIds, true)
     this.refreshUnread()
+  }
+
+  private setRead(ids: readonly string[], read: boolean) {
+    this.tellAfterReading(() => this.setRead(ids, read))
+    for (const id of ids) for (const message of this.index.getMessages(id)) message.setRead(read)
+    if (read && !this.oFilters.read) this.removeFromPage(new Set(ids))
   }
 
   @actionBound handleAcceptComRequest(messageId: string) {

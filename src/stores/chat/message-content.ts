@@ -8,9 +8,8 @@ const TAGS = [
   ...['u', 'ul'],
 ]
 
-const ATTRIBUTES = [
-  ...['align', 'alt', 'bgcolor', 'border', 'cellpadding', 'cellspacing', 'color', 'colspan', 'dir', 'face', 'height'],
-  ...['href', 'lang', 'rowspan', 'size', 'span', 'src', 'start', 'style', 'title', 'valign', 'width'],
+/** Of the places of files and links. They hold plain text, which is looked at where it is used. */
+const PLACE_ATTRIBUTES = [
   'data-file',
   'data-link-preview-url',
   'data-link-preview-title',
@@ -19,6 +18,20 @@ const ATTRIBUTES = [
   'data-link-preview-description',
   'data-link-preview-image',
 ]
+
+const ATTRIBUTES = [
+  ...['align', 'alt', 'bgcolor', 'border', 'cellpadding', 'cellspacing', 'color', 'colspan', 'dir', 'face', 'height'],
+  ...['href', 'lang', 'rowspan', 'size', 'span', 'src', 'start', 'style', 'title', 'valign', 'width'],
+  ...PLACE_ATTRIBUTES,
+]
+
+const RULES = {
+  ALLOWED_TAGS: TAGS,
+  ALLOWED_ATTR: ATTRIBUTES,
+  ADD_URI_SAFE_ATTR: PLACE_ATTRIBUTES,
+  ALLOW_DATA_ATTR: false,
+  ALLOW_ARIA_ATTR: false,
+}
 
 /** How text may look. Nothing that takes an element out of its place or loads an address. */
 const STYLES =
@@ -41,6 +54,11 @@ function clean(element: Element) {
   }
   const href = element.getAttribute('href')
   if (href !== null && !LINK.test(href.trim())) element.removeAttribute('href')
+  // Wherever nobody else opens it, it must not take the place of the app.
+  else if (href !== null) {
+    element.setAttribute('target', '_blank')
+    element.setAttribute('rel', 'noopener noreferrer')
+  }
   const src = element.getAttribute('src')
   if (src !== null && !PICTURE.test(src)) element.removeAttribute('src')
 }
@@ -57,9 +75,11 @@ async function createPurifier(): Promise<DOMPurify> {
  * in its place, and takes no names that the page uses.
  */
 export async function createContentElement(html: string): Promise<HTMLElement> {
-  purifier ??= createPurifier()
-  const options = { ALLOWED_TAGS: TAGS, ALLOWED_ATTR: ATTRIBUTES, ALLOW_DATA_ATTR: false, ALLOW_ARIA_ATTR: false }
-  const fragment = (await purifier).sanitize(html, { ...options, RETURN_DOM_FRAGMENT: true })
+  purifier ??= createPurifier().catch(error => {
+    purifier = null // the next message tries again
+    throw error
+  })
+  const fragment = (await purifier).sanitize(html, { ...RULES, RETURN_DOM_FRAGMENT: true })
   const element = document.createElement('div')
   if (fragment) element.append(fragment)
   return element
@@ -67,13 +87,8 @@ export async function createContentElement(html: string): Promise<HTMLElement> {
 
 export type LinkEntry = { el: HTMLElement; data: LinkPreviewData }
 
-const PREVIEW_FIELDS = {
-  title: 'title',
-  siteName: 'site-name',
-  favicon: 'favicon',
-  description: 'description',
-  image: 'image',
-} as const
+const PREVIEW_TEXTS = { title: 'title', siteName: 'site-name', description: 'description' } as const
+const PREVIEW_PICTURES = { favicon: 'favicon', image: 'image' } as const
 
 /** The links that are shown as cards, by address and place. */
 export function findLinks(content: HTMLElement): Map<string, LinkEntry> {
@@ -83,9 +98,9 @@ export function findLinks(content: HTMLElement): Map<string, LinkEntry> {
       const read = (name: string) => el.getAttribute(`data-link-preview-${name}`) ?? ''
       const url = read('url')
       if (!LINK.test(url)) return []
-      const fields = Object.entries(PREVIEW_FIELDS).flatMap(([field, name]) =>
-        read(name) ? [[field, read(name)]] : [],
-      )
+      const texts = Object.entries(PREVIEW_TEXTS).filter(([, name]) => read(name))
+      const pictures = Object.entries(PREVIEW_PICTURES).filter(([, name]) => PICTURE.test(read(name)))
+      const fields = [...texts, ...pictures].map(([field, name]) => [field, read(name)])
       return [[`${url}-${i}`, { el, data: { url, ...Object.fromEntries(fields) } }]]
     }),
   )

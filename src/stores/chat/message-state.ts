@@ -1,20 +1,20 @@
+import { toWallClock } from 'src/core/formatters'
 import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType } from 'src/core/record-enums'
-import { TIME_ZONES, type TimeZone } from 'src/core/time-zones'
+import type { TimeZone } from 'src/core/time-zones'
 import type { MessageRecord, ReceiverStatus } from 'src/storage/records'
 import type { CallParticipants } from './message-view-model'
 
 const DAY_MS = 86_400_000
-const HOUR_MS = 3_600_000
 
 /** The head over the messages of a day, in the user's time zone; a translation key for today. */
 export function getDayTitle(createdAt: number, now: number, timezone: TimeZone, language: string): string {
   if (!createdAt) return ''
-  const shift = TIME_ZONES[timezone].hoursOffset * HOUR_MS
-  const getDay = (time: number) => Math.floor((time + shift) / DAY_MS)
-  if (getDay(createdAt) === getDay(now)) return 'content.descriptions.today_title'
+  // The same clock as the times under it show.
+  const [created, present] = [createdAt, now].map(time => toWallClock(time, timezone).getTime())
+  if (Math.floor(created / DAY_MS) === Math.floor(present / DAY_MS)) return 'content.descriptions.today_title'
   const format = { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric', timeZone: 'UTC' } as const
-  return new Intl.DateTimeFormat(language, format).format(createdAt + shift)
+  return new Intl.DateTimeFormat(language, format).format(created)
 }
 
 type State = {

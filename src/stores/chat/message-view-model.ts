@@ -5,6 +5,7 @@ import { bind } from 'src/core/decorators'
 import { formatDateTime } from 'src/core/formatters'
 import { JobType } from 'src/core/job-enums'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
+import { getNow } from 'src/core/now'
 import { ListType } from 'src/core/record-enums'
 import { getLocalTimezone } from 'src/core/time-zones'
 import { ViewerSourceOrigin } from 'src/core/viewer-sources'
@@ -63,6 +64,8 @@ export class MessageViewModel extends BaseStore {
   readonly receivedInTime: boolean
   readonly hashIndex = new Map<string, Set<MessageFileViewModel>>()
   loadingChildren = false
+  /** Tells a load of the thread that was overtaken by a newer one. */
+  private childrenLoad = 0
   absentChildId: string | null = null
 
   @observable accessor oRead: boolean
@@ -136,7 +139,7 @@ export class MessageViewModel extends BaseStore {
 
   @computed get cDayTitle(): string {
     const { cInterfaceLanguage } = this._session._root.settingsStore
-    return getDayTitle(this.data.createdAt, Date.now(), this.timezone, cInterfaceLanguage)
+    return getDayTitle(this.data.createdAt, getNow(), this.timezone, cInterfaceLanguage)
   }
 
   @computed get cFormattedTime(): string {
@@ -150,8 +153,10 @@ export class MessageViewModel extends BaseStore {
     return Object.values(this.oDetails?.receiversLists ?? {}).reduce((sum, list) => sum + list.length, 0)
   }
 
+  /** A note that the user has written to nobody else. */
   @computed get cIsSelf(): boolean {
-    return this.data.type === MessageType.Editor && !!this.oDetails && !this.oDetails.sender && !this.cReceiversCount
+    const { type, senderId } = this.data
+    return type === MessageType.Editor && !senderId && this.cIsReady && !this.cReceiversCount
   }
 
   /** Each contact carries how far the message has come. */
@@ -287,13 +292,13 @@ export class MessageViewModel extends BaseStore {
 
   // The thread: the message that this one answers, the one that that one answers, and so on
 
-  /** One load at a time; what comes meanwhile is part of it. */
   private async whileLoadingChildren(work: () => Promise<unknown>) {
+    const load = ++this.childrenLoad
     this.loadingChildren = true
     try {
       await work()
     } finally {
-      this.loadingChildren = false
+      if (load === this.childrenLoad) this.loadingChildren = false
     }
   }
 
@@ -309,10 +314,11 @@ export class MessageViewModel extends BaseStore {
   @bind async getChildMessage(messageId: string, deep: boolean): Promise<void> {
     // Peers may have linked messages in a circle.
     const shown = new Set([this.data.id, ...this.oChildMessages.map(({ data }) => data.id)])
+    const load = this.childrenLoad
     for (let id: string | undefined = messageId; id && !shown.has(id); ) {
       shown.add(id)
       const record: MessageRecord | null = await this.db.Message.read.single(id)
-      if (this.destroyed) return
+      if (this.destroyed || load !== this.childrenLoad) return
       if (!record) return this.awaitChild(id)
       if (this.absentChildId === id) this.awaitChild(null)
       const child = new MessageViewModel(null, record, this._session, this.registration, true, false, this)
@@ -442,7 +448,8 @@ export class MessageViewModel extends BaseStore {
     if (!this.oDetails) return
     const { selectionStore, chatStore } = this._session
     const { sender, receiversLists } = this.oDetails
-    if (this.isOutgoing) selectionStore.setupLists(receiversLists)
+    if (this.cIsSelf) selectionStore.activateSelfMode()
+    else if (this.isOutgoing) selectionStore.setupLists(receiversLists)
     else if (sender && chatStore.cActiveChat !== sender.id) await selectionStore.activateContactMode(sender)
     await this.link()
   }
@@ -484,9 +491,10 @@ export class MessageViewModel extends BaseStore {
   }
 
   @actionBound private setDetails(details: MessageDetails, receivers: readonly MessageReceiverRecord[]) {
-    const statuses = receivers.flatMap(({ contactId, deliverTime, deliverStatus, duration, connectionType }) =>
-      contactId ? [[contactId, { deliverTime, deliverStatus, duration, connectionType }] as const] : [],
-    )
+    const statuses = receivers.flatMap(({ contactId, email, deliverTime, deliverStatus, duration, connectionType }) => {
+      const id = contactId || email
+      return id ? [[id, { deliverTime, deliverStatus, duration, connectionType }] as const] : []
+    })
     this.oDetails = details
     this.oDeliverStatuses = new Map(statuses)
   }

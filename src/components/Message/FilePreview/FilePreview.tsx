@@ -6,6 +6,7 @@ import { Icon } from 'src/components/UI/Icon/Icon'
 import { ProgressBar } from 'src/components/UI/ProgressBar/ProgressBar'
 import { FILE_PREVIEW_CLASS } from 'src/core/clipboard-html'
 import { Environment } from 'src/core/environment'
+import { AttachmentType } from 'src/core/file-types'
 import { canView } from 'src/stores/viewer/viewer-source'
 import { FilePreviewDicomMetadata } from '../FilePreviewDicomMetadata/FilePreviewDicomMetadata'
 import { FilePreviewPopup } from '../FilePreviewPopup/FilePreviewPopup'
@@ -14,6 +15,9 @@ import styles from './FilePreview.module.css'
 import { getPicture, getProgress, getTileSize } from './file-tile'
 
 const PREVIEW_ICON_FACTOR = 0.5
+
+/** What is no page of a document. */
+const PICTURES = [AttachmentType.Image, AttachmentType.Video, AttachmentType.Audio, AttachmentType.MedicalImage]
 
 /** A file in its place in the text. */
 export const FilePreview = observer(function FilePreview() {
@@ -35,7 +39,7 @@ export const FilePreview = observer(function FilePreview() {
         FILE_PREVIEW_CLASS,
         styles.tile,
         picture && styles.pictured,
-        picture && 'src' in picture && !data.dicomMetadata && styles.page,
+        picture && 'src' in picture && !PICTURES.includes(data.attachmentType) && styles.page,
         progress !== null && styles.processing,
         oExist && styles.present,
       )}

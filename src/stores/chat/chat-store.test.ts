@@ -1,0 +1,176 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { MessageType } from 'src/core/message-enums'
+import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import type { MessageRecord } from 'src/storage/records'
+import { ANNA, BEN } from '../contacts/test-contacts'
+import { ALL_FILTERS } from './chat-filters'
+import { startChat, type TestChat } from './test-chat'
+
+let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[number]['start']>>
+let test: TestChat
+beforeAll(async () => {
+  engine = await TEST_ENGINES[0].start()
+})
+afterAll(() => engine.end())
+beforeEach(async () => {
+  test = await startChat(engine.sqlite)
+})
+afterEach(() => {
+  test.chat.destroy()
+  vi.restoreAllMocks()
+})
+
+/** What is read arrives late: by then it is no longer the newest state. */
+function makeReadsSlow() {
+  const { page } = test.db.Message.read
+  let held: Promise<void> | undefined
+  vi.spyOn(test.db.Message.read, 'page').mockImplementation(async (...request) => {
+    const rows = await page(...request)
+    await held
+    return rows
+  })
+  return {
+    hold() {
+      let arrive!: () => void
+      held = new Promise(resolve => (arrive = resolve))
+      return arrive
+    },
+  }
+}
+
+/** The same numbers in every run. */
+function createRandom(seed: number) {
+  return (limit: number) => {
+    seed = (seed * 48_271) % 2_147_483_647
+    return seed % limit
+  }
+}
+
+it.each([1, 2, 3])(
+  'each message is shown once and none is missing, whatever happens while paging (run %i)',
+  async seed => {
+    const { chat, db, store, shownIds, communicationStore } = test
+    const random = createRandom(seed)
+    const messages = new Map<string, MessageRecord>()
+    let count = 0
+    /** Many at the same time. */
+    const add = async (createdAt: number) => {
+      const id = `${++count}`
+      const senderId = random(2) ? ANNA : undefined
+      const message = await store({ id, createdAt, ...(senderId && { senderId }), read: !senderId || random(3) > 0 })
+      messages.set(id, message)
+      return message
+    }
+    for (let i = 0; i < 300; i++) await add(1000 + random(8))
+
+    const pick = () => [...messages.keys()][random(messages.size)]
+    const events = [
+      async () => chat.handleNewMessage(await add(1000 + random(12)), [ANNA]),
+      async () => {
+        const id = pick()
+        messages.get(id)!.read = true
+        await communicationStore.updateMessageRead(id, true)
+      },
+      async () => {
+        const id = pick()
+        messages.delete(id)
+        await db.Message.delete(id, false)
+        chat.handleDeleteMessage(id, true)
+      },
+    ]
+    const slow = makeReadsSlow()
+    const pageThrough = async () => {
+      await vi.waitUntil(() => !chat.oResults?.loading)
+      while (!chat.oResults?.end) {
+        const arrive = slow.hold()
+        const reading = chat.getMessages()
+        for (let i = random(12); i > 0; i--) await events[random(events.length)]()
+        arrive()
+        await reading
+      }
+    }
+    const expected = (isShown: (message: MessageRecord) => boolean) =>
+      [...messages.values()].filter(isShown).map(({ id }) => id)
+
+    await chat.getMessages(true)
+    await pageThrough()
+    expect(shownIds()!.toSorted()).toEqual(expected(() => true).toSorted())
+    const times = chat.oResults!.messages.map(({ data }) => data.createdAt)
+    expect(times).toEqual(times.toSorted((a, b) => b - a))
+
+    chat.toggleFilter('read')
+    await events[0]()
+    await pageThrough()
+    expect(shownIds()!.toSorted()).toEqual(expected(({ read }) => !read).toSorted())
+  },
+)
+
+it('a chat that was left while it was read shows nothing in the next one', async () => {
+  await test.store({ id: 'from anna', senderId: ANNA })
+  await test.store({ id: 'to ben' }, [{ contactId: BEN }])
+  const first = test.chat.getMessages(true)
+  test.select(BEN)
+  await first
+  await vi.waitFor(() => expect(test.shownIds()).toEqual(['to ben']))
+  test.select()
+  await vi.waitFor(() => expect(test.shownIds()?.toSorted()).toEqual(['from anna', 'to ben']))
+})
+
+it('a read that fails can be repeated, and loses nothing that came meanwhile', async () => {
+  const { chat, db, store, shownIds } = test
+  await store({ id: 'old', createdAt: 1 })
+  const message = await store({ id: 'new', createdAt: 2 })
+  const page = vi.spyOn(db.Message.read, 'page').mockRejectedValueOnce(new Error('disk full'))
+  const reading = chat.getMessages(true)
+  chat.handleNewMessage(message, [ANNA])
+  await expect(reading).rejects.toThrow('disk full')
+  expect(chat.oResults).toMatchObject({ loading: false, end: false })
+  expect(shownIds()).toEqual(['new'])
+  await chat.getMessages()
+  expect(shownIds()).toEqual(['new', 'old'])
+  expect(page).toHaveBeenCalledTimes(2)
+})
+
+it('a call is shown by its newest record; others take the place of the older ones', async () => {
+  const { chat, store, shownIds } = test
+  for (let i = 1; i <= 50; i++) await store({ id: `${i}`, createdAt: i })
+  for (let i = 1; i <= 6; i++) {
+    await store({ id: `call ${i}`, createdAt: 100 + i, type: MessageType.Call, cCallId: 'c', cDuration: 1 })
+  }
+  await chat.getMessages(true)
+  expect(shownIds()).toHaveLength(30)
+  expect(shownIds()!.filter(id => id.startsWith('call'))).toEqual(['call 6'])
+  chat.handleNewMessage(
+    await store({ id: 'call 7', createdAt: 200, type: MessageType.Call, cCallId: 'c', cDuration: 1 }),
+    [ANNA],
+  )
+  expect(shownIds()![0]).toBe('call 7')
+  chat.handleDeleteMessage('call 7', true)
+  expect(shownIds()![0]).toBe('call 6')
+})
+
+it.each<[string, Partial<MessageRecord>, Partial<typeof ALL_FILTERS>, boolean]>([
+  ['a message of the chat', {}, {}, true],
+  ['an own one while only received ones are shown', {}, { outgoing: false }, false],
+  ['a received one while only own ones are shown', { senderId: ANNA }, { incoming: false }, false],
+  ['a read one while only unread ones are shown', {}, { read: false }, false],
+  ['a qmail while only those with files are shown', {}, { allQmails: false }, false],
+  ['a received one while only unfinished ones are shown', { senderId: ANNA }, { completed: false }, true],
+  ['a call without calls', { type: MessageType.Call }, { calls: false }, false],
+  ['a request without requests', { type: MessageType.ComAccess, senderId: ANNA }, { system: false }, false],
+  ['what is only quoted', { child: true }, {}, false],
+])('%s arrives', async (_, message, filters, isShown) => {
+  const { chat, store, shownIds } = test
+  for (const key of Object.keys(filters) as (keyof typeof filters)[]) chat.toggleFilter(key)
+  await chat.getMessages(true)
+  chat.handleNewMessage(await store({ id: 'new', ...message }), [ANNA])
+  expect(shownIds()).toEqual(isShown ? ['new'] : [])
+})
+
+it('what is unread is counted by notes and others, wherever it stands', async () => {
+  const { chat, store } = test
+  await store({ id: 'SI-1', read: false }, [])
+  await store({ id: 'a', read: false, senderId: BEN })
+  await chat.updateUnreadMessages()
+  expect([chat.oSelfUnreadMessages, chat.oUnreadMessages]).toEqual([['SI-1'], ['a']])
+})

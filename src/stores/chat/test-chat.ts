@@ -1,0 +1,76 @@
+import { observable, runInAction } from 'mobx'
+import { vi } from 'vitest'
+import { MessageType } from 'src/core/message-enums'
+import { ListType } from 'src/core/record-enums'
+import type { SQLitePlugin } from 'src/storage/engine/plugin'
+import type { FileRecord, MessageReceiverRecord, MessageRecord, ShortContact } from 'src/storage/records'
+import { ANNA, startContacts } from '../contacts/test-contacts'
+import type { SessionStore } from '../session/session-store'
+import { ChatStore } from './chat-store'
+
+/** The user of the test session. */
+export const OWN_ID = '1'
+
+/** A chat store over a real database. What else it asks of its session stands still or is noted. */
+export async function startChat(sqlite: SQLitePlugin) {
+  const { session, db } = await startContacts(sqlite)
+  const selection = observable(
+    { oSingleMode: true, cContacts: [{ id: ANNA }] as Pick<ShortContact, 'id'>[] },
+    undefined,
+    { deep: false },
+  )
+  const calls = { setupLists: vi.fn(), activateContactMode: vi.fn(async () => undefined), activateSelfMode: vi.fn() }
+  const communicationStore = {
+    updateMessageRead: async (id: string, read: boolean) => {
+      await db.Message.update.read(id, read)
+      chat.handleUpdateMessageRead(id, read)
+    },
+    deleteMessage: vi.fn(async (id: string) => {
+      await db.Message.delete(id, false)
+      chat.handleDeleteMessage(id, true)
+    }),
+  }
+  Object.assign(session, {
+    selectionStore: Object.assign(selection, calls),
+    jobsManagerStore: { connectionsManager: observable({ cSender: null }), updateBusy: vi.fn() },
+    panelsStore: observable({ oFullscreenPanel: null }),
+    dashboardSearch: observable({ oMultiselection: false }),
+    editorStore: { oEditor: null, _editorDicomStore: { cThumbMetadataPreviewFontSize: 0 } },
+    communicationStore,
+  })
+  Object.assign(db.files, { isFileExist: async () => true, getFilePath: async () => undefined })
+  const chat = new ChatStore(session._root, session as unknown as SessionStore)
+  Object.assign(session, { chatStore: chat })
+
+  return {
+    chat,
+    db,
+    calls,
+    communicationStore,
+    session: session as unknown as SessionStore,
+    /** Opens the chat with these people. */
+    select: (...ids: string[]) => runInAction(() => void (selection.cContacts = ids.map(id => ({ id })))),
+
+    /** Stores a message from or to Anna, and gives it back as it is stored. */
+    async store(
+      message: Partial<MessageRecord> & { id: string },
+      receivers: Partial<MessageReceiverRecord>[] = [{ contactId: message.senderId ? OWN_ID : ANNA }],
+      files: Partial<FileRecord>[] = [],
+    ): Promise<MessageRecord> {
+      const { id, createdAt = 1 } = message
+      const record = { type: MessageType.Editor, createdAt, savedAt: createdAt, draft: false, read: true, ...message }
+      await db.Message.create(
+        [],
+        record,
+        receivers.map(receiver => ({ messageId: id, listType: ListType.To, ...receiver })),
+        files.map(file => ({ messageId: id, name: 'file', size: 1, dir: 'day', ...file }) as FileRecord),
+      )
+      return record
+    },
+
+    /** In the order in which they are shown. */
+    shownIds: () => chat.oResults?.messages.filter(({ oVisible }) => oVisible).map(({ data }) => data.id) ?? null,
+  }
+}
+
+export type TestChat = Awaited<ReturnType<typeof startChat>>
