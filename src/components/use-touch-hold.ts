@@ -8,10 +8,11 @@ export function useTouchHold(onHold?: () => void, delay = 1000) {
   useEffect(() => cancel, [])
 
   return {
-    onTouchStart: () => {
+    onTouchStart: ({ currentTarget, target }: TouchEvent) => {
       cancel()
       isHeld.current = false
-      if (!onHold) return
+      // What the element has opened elsewhere on the page, a menu for instance, reports here too.
+      if (!onHold || !currentTarget.contains(target as Node)) return
       timer.current = setTimeout(() => {
         isHeld.current = true
         onHold()
