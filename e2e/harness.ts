@@ -47,6 +47,10 @@ export function setUpApp() {
       return app.server.url
     },
 
+    get turnSecret() {
+      return app.turnSecret
+    },
+
     /** The id of a demo account. */
     idOf: (user: string) => findAccount(user)!.id,
 

@@ -44,6 +44,10 @@ const links = {
 
   /** As a job does. */
   connect: (deviceId: string, userId: string) => void manager.getOrCreateTransceiver(deviceId, userId, true),
+  end() {
+    links.transceivers.forEach(transceiver => transceiver.destroy())
+    heard.length = 0
+  },
   get transceivers() {
     return [...manager.oTransceivers.values()]
   },

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { findRelay, startRelay } from '../scripts/relay.ts'
 import { setUpApp } from './harness.ts'
 import type { Links } from './link-page.ts'
 import { servePageModule } from './page-module.ts'
@@ -17,7 +18,7 @@ let site: Awaited<ReturnType<typeof servePageModule>>
 const online = new Map<string, Page>()
 type Signal = { type: string; payload: { userId: string; deviceId: string; candidate?: object } }
 /** Hands over each signal, at once and in order unless a test wants it otherwise. */
-let carry = (_signal: Signal, deliver: () => void) => deliver()
+let carry: (signal: Signal, deliver: () => void) => unknown = (_signal, deliver) => deliver()
 
 beforeAll(async () => {
   site = await servePageModule('e2e/link-page.ts')
@@ -54,67 +55,138 @@ async function kill(deviceId: string) {
 const connect = (page: Page, deviceId: string) =>
   page.evaluate(([deviceId, userId]) => links.connect(deviceId, userId), [deviceId, USER])
 
-async function expectBothWays(...pages: [Page, Page]) {
+const WORDS = ['2'.repeat(16), '3'.repeat(16)]
+const BOTH_HEARD = WORDS.toReversed()
+/** What each of the two hears from the other once they are linked. */
+async function talk(...pages: [Page, Page]) {
   await Promise.all(pages.map(page => page.waitForFunction(() => links.isConnected, null, { timeout: 10_000 })))
-  for (const [from, to] of [pages, pages.toReversed()]) {
-    const id = `${Date.now()}`.padStart(16, '0')
-    await from.evaluate(id => links.say(id), id)
-    await to.waitForFunction(id => links.heard.includes(id), id, { timeout: 5000 })
-  }
+  await Promise.all(pages.map((page, i) => page.evaluate(word => links.say(word), WORDS[i])))
+  return Promise.all(
+    pages.map(async page => {
+      await page.waitForFunction(() => links.heard.length, null, { timeout: 5000 })
+      return page.evaluate(() => links.heard.join())
+    }),
+  )
 }
 
-test('two devices that start at once get one link, which carries both ways', async () => {
+test('two devices that start at once get one link every time, and it carries both ways', async () => {
   const pages = [await startDevice(LOW), await startDevice(HIGH)] as const
-  await Promise.all([connect(pages[0], HIGH), connect(pages[1], LOW)])
-  await expectBothWays(...pages)
-  expect(await pages[0].evaluate(() => links.transceivers[0].connection.lastConnectionType)).toBe('Host')
-})
-
-test.each([
-  ['before the descriptions', (type: string) => type === 'ctn:do'],
-  ['long after them', (type: string) => type === 'ctn:io'],
-])('candidates that come %s are not lost', async (_when, isLate) => {
-  carry = ({ type }, deliver) => void (isLate(type) ? setTimeout(deliver, 500) : deliver())
-  const pages = [await startDevice(LOW), await startDevice(HIGH)] as const
-  await connect(pages[0], HIGH)
-  await expectBothWays(...pages)
-})
-
-test.each([
-  ['it calls again', LOW, HIGH, 'back'],
-  ['it calls again', HIGH, LOW, 'back'],
-  ['it is called', LOW, HIGH, 'there'],
-  ['it is called', HIGH, LOW, 'there'],
-])(
-  'a device that was killed and is back at once has a working link when %s (%s)',
-  async (_how, lost, other, caller) => {
-    const there = await startDevice(other)
-    await startDevice(lost)
-    await connect(there, lost)
-    await there.waitForFunction(() => links.isConnected)
-    await kill(lost)
-    const back = await startDevice(lost)
-    if (caller === 'back') await connect(back, other)
-    else {
-      // It notices the loss by itself, and a job then calls anew.
-      await there.waitForFunction(() => !links.transceivers.length, null, { timeout: 10_000 })
-      await connect(there, lost)
-    }
-    await expectBothWays(there, back)
-  },
-)
-
-test('a call that nobody heard does not stand in the way of the other side', async () => {
-  for (const [first, second] of [
-    [LOW, HIGH],
-    [HIGH, LOW],
-  ]) {
-    const early = await startDevice(first)
-    await connect(early, second)
-    await early.waitForFunction(() => links.hasCalled)
-    const late = await startDevice(second)
-    await connect(late, first)
-    await expectBothWays(early, late)
-    online.clear()
+  for (let round = 0; round < 20; round++) {
+    await Promise.all([connect(pages[0], HIGH), connect(pages[1], LOW)])
+    expect(await talk(...pages)).toEqual(BOTH_HEARD)
+    await Promise.all(pages.map(page => page.evaluate(() => links.end())))
   }
 })
+
+test.each([
+  ['before the descriptions', 'ctn:do'],
+  ['long after them', 'ctn:io'],
+])('candidates that come %s are not lost', async (_when, late) => {
+  carry = ({ type }, deliver) => setTimeout(deliver, type === late ? 500 : 0)
+  const pages = [await startDevice(LOW), await startDevice(HIGH)] as const
+  await connect(pages[0], HIGH)
+  expect(await talk(...pages)).toEqual(BOTH_HEARD)
+})
+
+test.each([
+  { lost: 'lower', caller: 'it' },
+  { lost: 'higher', caller: 'it' },
+  { lost: 'lower', caller: 'the other' },
+  { lost: 'higher', caller: 'the other' },
+])('a killed device with the $lost id is back at once: $caller calls, and the link works', async ({ lost, caller }) => {
+  const [lostId, otherId] = lost === 'lower' ? [LOW, HIGH] : [HIGH, LOW]
+  const there = await startDevice(otherId)
+  await startDevice(lostId)
+  await connect(there, lostId)
+  await there.waitForFunction(() => links.isConnected)
+  await kill(lostId)
+  const back = await startDevice(lostId)
+  if (caller === 'it') await connect(back, otherId)
+  else {
+    // It notices the loss by itself, and a job then calls anew.
+    await there.waitForFunction(() => !links.transceivers.length, null, { timeout: 10_000 })
+    await connect(there, lostId)
+  }
+  expect(await talk(there, back)).toEqual(BOTH_HEARD)
+})
+
+test.each([
+  [LOW, HIGH],
+  [HIGH, LOW],
+])('a call of %s that nobody heard does not stand in the way of the other side', async (first, second) => {
+  const early = await startDevice(first)
+  await connect(early, second)
+  await early.waitForFunction(() => links.hasCalled)
+  const late = await startDevice(second)
+  await connect(late, first)
+  expect(await talk(early, late)).toEqual(BOTH_HEARD)
+})
+
+/** One account on two new devices. */
+async function signInTwice(prepare?: (page: Page) => Promise<unknown>) {
+  const pages = [await app.open('about:blank'), await app.open('about:blank')] as const
+  for (const page of pages) {
+    await prepare?.(page)
+    await page.goto('/')
+    await app.signIn(page, 'anna')
+    await page.waitForFunction(() => globalThis.root!.sessionsStore.cActiveSession!.oRegisteredToSocket)
+  }
+  return pages
+}
+
+/** Makes a contact book on the first device and sends all books to its other one. Answers how the link ran. */
+async function sendContactBook([from, to]: readonly [Page, Page], name: string) {
+  await from.evaluate(async name => {
+    const { contactBooksManagerStore, devicesStore, jobsManagerStore } = globalThis.root!.sessionsStore.cActiveSession!
+    await contactBooksManagerStore.create(5, name)
+    await jobsManagerStore.savePendingJobs(
+      jobsManagerStore.getSyncContactBooksJobs([...devicesStore!.oOnlineDevices].slice(-1)),
+    )
+  }, name)
+  await to.waitForFunction(
+    name => {
+      const { oContactBooks } = globalThis.root!.sessionsStore.cActiveSession!.contactBooksManagerStore
+      return [...oContactBooks.values()].some(({ oData }) => oData.name === name)
+    },
+    name,
+    { timeout: 20_000 },
+  )
+  return from.evaluate(() => {
+    const { connectionsManager } = globalThis.root!.sessionsStore.cActiveSession!.jobsManagerStore
+    return [...connectionsManager.oTransceivers.values()][0]?.connection.lastConnectionType
+  })
+}
+
+test('contact books go from one device of an account to the other', async () => {
+  const pages = await signInTwice()
+  // A browser may hide the address that would prove one network.
+  expect(['Host', 'PeerToPeer']).toContain(await sendContactBook(pages, 'Night shift'))
+})
+
+/** Leaves the page no way but the relay at this port. */
+const allowOnlyRelay = (page: Page, port: number) =>
+  page.addInitScript(port => {
+    globalThis.RTCPeerConnection = class extends RTCPeerConnection {
+      constructor({ iceServers = [], ...configuration }: RTCConfiguration = {}) {
+        const servers = iceServers.map(server => ({
+          ...server,
+          urls: [server.urls].flat().map(url => url.replace(/:\d+(?=\?|$)/, `:${port}`)),
+        }))
+        super({ ...configuration, iceServers: servers, iceTransportPolicy: 'relay' })
+      }
+    }
+  }, port)
+
+test.skipIf(!findRelay())(
+  'devices without a direct way meet at the relay, which knows the back end’s credentials',
+  async () => {
+    const port = 29_478
+    const relay = await startRelay(port, app.turnSecret)
+    try {
+      const pages = await signInTwice(page => allowOnlyRelay(page, port))
+      expect(await sendContactBook(pages, 'Night shift')).toBe('Turn')
+    } finally {
+      await relay.stop()
+    }
+  },
+)

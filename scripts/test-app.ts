@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -10,6 +11,8 @@ import { CHROMIUM_FLAGS, provideChromium } from './chromium.ts'
 export type TestApp = {
   readonly server: Awaited<ReturnType<typeof startServer>>
   browser: Browser
+  /** For a relay that takes the credentials of this back end. */
+  readonly turnSecret: string
   /** Stops the back end, and starts it again once `meanwhile` is over. */
   restartServer(meanwhile?: () => Promise<unknown>): Promise<void>
   close(): Promise<void>
@@ -21,6 +24,7 @@ export const DEMO_PASSWORD = 'Correct-Horse-4711'
 export async function startTestApp(): Promise<TestApp> {
   const dataDir = await mkdtemp(join(tmpdir(), 'quorl-test-'))
   const app = await serveBuiltApp(DIST)
+  const turnSecret = randomBytes(32).toString('hex')
   const start = (port = 0) =>
     startServer({
       port,
@@ -29,6 +33,7 @@ export async function startTestApp(): Promise<TestApp> {
       demoPassword: DEMO_PASSWORD,
       development: true,
       specialAccounts: true,
+      turnSecret,
       handlers: [app],
     })
   const [firstServer, browser] = await Promise.all([
@@ -50,6 +55,7 @@ export async function startTestApp(): Promise<TestApp> {
       return server
     },
     browser,
+    turnSecret,
     async restartServer(meanwhile) {
       const { port } = server
       await server.close()

@@ -1,6 +1,8 @@
 import { parseCLI, startVitest, type TestModule, type Vitest } from 'vitest/node'
+import { Advice } from './advice.ts'
 import { provideChromium } from './chromium.ts'
 import { provideNativeModule } from './native-module.ts'
+import { provideRelay } from './relay.ts'
 
 function count(vitest: Vitest) {
   const modules = vitest.state.getTestModules()
@@ -19,6 +21,12 @@ function count(vitest: Vitest) {
 
 provideChromium()
 provideNativeModule()
+try {
+  provideRelay()
+} catch (error) {
+  if (!(error instanceof Advice)) throw error
+  console.error(`${error.message}\nUntil then one test is left out: devices that meet at a relay.`)
+}
 
 const { filter, options } = parseCLI(['vitest', 'run', ...process.argv.slice(2)])
 const vitest = await startVitest('test', filter, { ...options, watch: false })

@@ -27,6 +27,8 @@ export type ServerOptions = {
   /** Adds clinics, their staff and patients, for a search that finds somebody. */
   directoryAccounts?: boolean
   versions?: Partial<AnnouncedVersions>
+  /** Shared with the relay that helps devices to find each other. */
+  turnSecret?: string
   /** Asked in turn for what the back end itself doesn't serve. */
   handlers?: RequestHandler[]
   now?: () => number
@@ -69,7 +71,7 @@ export async function startServer(options: ServerOptions) {
   const signalling: Signalling = createSignalling(
     server,
     createDirectory(() => services, versions),
-    { data: db },
+    { data: db, turnSecret: options.turnSecret },
   )
   const services = new Services({ db, signalling, now, newsVersion: () => versions.get().news })
   const sweep = () => services.sweep()

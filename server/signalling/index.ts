@@ -12,7 +12,7 @@ import { type Status, type StatusKind, createWatchers } from './watchers'
 type SignallingOptions = {
   /** Keeps blocks, consents and open requests, in tables of its own. */
   data: Database.Database
-  /** Shared with the TURN servers. */
+  /** Shared with the relay; who has credentials made from it may use that. */
   turnSecret?: string
   /** How long a device may take to show a sign of life when another instance claims its id. */
   lifeSignMs?: number
@@ -39,7 +39,7 @@ type Handlers = { [T in OwnType]: (session: Session, payload: Incoming<T>) => vo
 
 /** Call it once the HTTP server has its own request listener: from then on, /socket.io is answered here alone. */
 export function createSignalling(httpServer: HttpServer, directory: Directory, options: SignallingOptions): Signalling {
-  const { data, turnSecret = process.env.TURN_SECRET || randomBytes(32).toString('hex'), lifeSignMs = 3000 } = options
+  const { data, turnSecret = randomBytes(32).toString('hex'), lifeSignMs = 3000 } = options
   const relations = createRelations(data)
   const devices = new Map<string, Connection>()
   const users = new Map<string, Map<string, Session>>()

@@ -3,7 +3,7 @@ import { ConnectionType } from './record-enums'
 
 type Candidate = { type?: string | null; address?: string | null }
 
-/** What some browsers tell in place of an address. */
+/** What browsers tell in place of an address that the other side hasn't named, even in the same network. */
 const HIDDEN_ADDRESS = 'redacted-ip.invalid'
 const LOCAL_PREFIXES = ['fe80', 'fd', 'fc']
 
@@ -29,7 +29,7 @@ export function isSameLocalNetwork(a: string, b: string): boolean {
 
 export function classifyCandidates(local: Candidate, remote: Candidate): ConnectionType {
   if (local.type === 'relay' || remote.type === 'relay') return ConnectionType.Turn
-  const [a, b] = [local.address ?? '', remote.address ?? '']
+  const [a, b] = [local, remote].map(({ address }) => (address ?? '').replace(/^\[|\]$/g, ''))
   if (a === HIDDEN_ADDRESS || b === HIDDEN_ADDRESS) return ConnectionType.PeerToPeer
   const haveLocalNames = a.endsWith('.local') && b.endsWith('.local')
   return haveLocalNames || isSameLocalNetwork(a, b) ? ConnectionType.Host : ConnectionType.PeerToPeer

@@ -56,6 +56,7 @@ it.each([
   [at('192.168.1.5', 'relay'), at('192.168.1.6'), ConnectionType.Turn],
   [at('192.168.1.5'), at('192.168.1.6', 'relay'), ConnectionType.Turn],
   [at('192.168.1.5'), at('192.168.1.6'), ConnectionType.Host],
+  [at('[fd00::2]'), at('[2001:db8::2]'), ConnectionType.Host],
   [at('a.local'), at('b.local'), ConnectionType.Host],
   [at('a.local'), at('192.168.1.6'), ConnectionType.PeerToPeer],
   [at('redacted-ip.invalid'), at('fe80::1'), ConnectionType.PeerToPeer],
