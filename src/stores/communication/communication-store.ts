@@ -54,7 +54,9 @@ export class CommunicationStore extends QmailCreation {
       ),
       reaction(
         () => this.cReturnableQmail,
-        qmail => qmail && this.giveBack(qmail).catch(error => console.error('A message waits to be taken back', error)),
+        qmail => {
+          if (qmail) this.giveBack(qmail).catch(error => console.error('A message was not given back', error))
+        },
       ),
     )
   }

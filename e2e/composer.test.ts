@@ -1,0 +1,104 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { setUpApp } from './harness.ts'
+
+const app = setUpApp()
+
+const getField = (page: Page) => page.getByRole('textbox', { name: 'Write a message' })
+
+async function openNotes(page: Page) {
+  await page.evaluate(() => globalThis.root!.sessionsStore.cActiveSession!.selectionStore.activateSelfMode())
+  await getField(page).click()
+}
+
+const attach = async (page: Page, ...files: [name: string, text: string][]) => {
+  const buffers = files.map(([name, text]) => ({ name, mimeType: 'text/plain', buffer: Buffer.from(text) }))
+  await page.locator('input[type=file]').setInputFiles(buffers)
+  await getField(page).getByText(files.at(-1)![0]).waitFor()
+}
+
+/** The newest stored message, and the texts of its files as they lie on the device. */
+const readNewest = (page: Page) =>
+  page.evaluate(async () => {
+    const { db, userId } = globalThis.root!.sessionsStore.cActiveSession!
+    const [message] = await db.Message.read.page(userId, userId, 1, 0)
+    if (!message) return null
+    const files = await db.File.read.byMessageId(message.id)
+    const texts = files.map(async ({ name, dir, hash }) => {
+      const url = await db.files.getFileUrl(dir, hash)
+      return [name, url && (await (await fetch(url)).text())]
+    })
+    const html = message.eHtml!.replace(/<span data-file="[^"]*"><\/span>/g, '[file]').replace(/(&nbsp;| )+/g, ' ')
+    return { html, files: Object.fromEntries(await Promise.all(texts)) }
+  })
+
+test('a text with files is written, changed and sent; an empty file goes along', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  await openNotes(page)
+  await page.keyboard.type('Read ')
+  await page.getByRole('button', { name: 'Bold' }).click()
+  await page.keyboard.type('this')
+  await page.getByRole('button', { name: 'Bold' }).click()
+  await page.keyboard.type(': ')
+  await attach(page, ['a.txt', 'letter'], ['wrong.txt', 'not this'], ['empty.txt', ''])
+  await page.getByRole('button', { name: 'Delete: wrong.txt' }).click()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'List', exact: true }).click()
+  await page.keyboard.type('one')
+  await page.keyboard.press('Control+Enter')
+  await expect
+    .poll(() => readNewest(page))
+    .toEqual({
+      html: '<p>Read <b>this</b>: [file] [file] </p><ul><li>one</li></ul>',
+      files: { 'a.txt': 'letter', 'empty.txt': '' },
+    })
+  expect((await getField(page).innerText()).trim()).toBe('')
+})
+
+test('what is pasted keeps its structure, loses its looks and can do nothing', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'ben')
+  await openNotes(page)
+  const paste = (data: Record<string, string>, file?: string) =>
+    getField(page).evaluate(
+      (field, [texts, name]) => {
+        const clipboardData = new DataTransfer()
+        for (const [type, text] of Object.entries(texts)) clipboardData.setData(type, text)
+        if (name) clipboardData.items.add(new File(['picture'], name))
+        field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+      },
+      [data, file] as const,
+    )
+  app.expectError(/inline event handler/) // refused while the markup is cleaned
+  const html =
+    '<h1 style="color:red" onclick="alert(1)">Lab</h1><table><tr><td>Hb</td></tr></table>' +
+    '<a href="javascript:alert(1)">x</a><img src="x" onerror="alert(1)"><script>alert(1)</script>'
+  await paste({ 'text/plain': 'Lab', 'text/html': html }, 'preview.png')
+  await expect.poll(() => getField(page).locator('td').innerText()).toBe('Hb')
+  const markup = await getField(page).innerHTML()
+  expect(markup).toContain('Lab')
+  expect(markup).not.toMatch(/style|onclick|javascript|<img|script|preview/)
+  await paste({ 'text/html': '<img src="https://example.org/x.png">' }, 'picture.png')
+  await getField(page).getByText('picture.png').waitFor()
+})
+
+test('who has only an e-mail address gets the message with its files, and not the names of hidden receivers', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'clara')
+  await page.evaluate(() => {
+    const { selectionStore } = globalThis.root!.sessionsStore.cActiveSession!
+    selectionStore.addEmailParticipant('to' as never, 'doctor@example.org')
+    selectionStore.addEmailParticipant('bcc' as never, 'hidden@example.org')
+  })
+  await getField(page).click()
+  await page.keyboard.type('Findings ')
+  await attach(page, ['a.txt', 'letter'])
+  await page.getByRole('button', { name: 'Send' }).click()
+  await expect.poll(async () => (await app.readMails('hidden@example.org')).length).toBe(1)
+  const [mail] = await app.readMails('doctor@example.org')
+  expect(mail.text).toContain('Findings a.txt (attached)')
+  expect(mail.text).not.toContain('hidden')
+  expect(mail.attachments).toEqual(['a.txt'])
+})
