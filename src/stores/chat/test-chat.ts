@@ -19,7 +19,12 @@ export async function startChat(sqlite: SQLitePlugin) {
     undefined,
     { deep: false },
   )
-  const calls = { setupLists: vi.fn(), activateContactMode: vi.fn(async () => undefined), activateSelfMode: vi.fn() }
+  const calls = {
+    setupLists: vi.fn(),
+    activateContactMode: vi.fn(async () => undefined),
+    activateSelfMode: vi.fn(),
+    activateBlankMode: vi.fn(),
+  }
   const communicationStore = {
     updateMessageRead: async (id: string, read: boolean) => {
       await db.Message.update.read(id, read)

@@ -1,0 +1,31 @@
+import { expect, it } from 'vitest'
+import { makeNamesUnique, toFileName } from './file-names'
+
+it.each([
+  ['report.pdf', 'report.pdf'],
+  ['Röntgen 1. März.jpg', 'Röntgen 1. März.jpg'],
+  ['../../etc/passwd', '_.._etc_passwd'],
+  ['..\\..\\autorun.inf', '_.._autorun.inf'],
+  ['C:\\Users\\a.txt', 'C__Users_a.txt'],
+  ['a\u0000b\n.txt', 'a_b_.txt'],
+  ['invoice\u202efdp.exe', 'invoice_fdp.exe'],
+  ['con.txt', '_con.txt'],
+  ['COM1', '_COM1'],
+  ['.bashrc', 'bashrc'],
+  ['name. . ', 'name'],
+  ['...', '_'],
+  ['', '_'],
+  [`${'a'.repeat(300)}.pdf`, `${'a'.repeat(196)}.pdf`],
+])('%j is saved as %j', (name, expected) => {
+  expect(toFileName(name)).toBe(expected)
+})
+
+it('files of one name get numbers, also where the numbered name is taken', () => {
+  expect(makeNamesUnique(['a.pdf', 'A.PDF', 'a (2).pdf', 'a.pdf', 'a'])).toEqual([
+    'a.pdf',
+    'A (2).PDF',
+    'a (2) (2).pdf',
+    'a (3).pdf',
+    'a',
+  ])
+})

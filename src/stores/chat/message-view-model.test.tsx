@@ -1,0 +1,169 @@
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { AttachmentType, ThumbKind } from 'src/core/file-types'
+import { DeliverStatus, MessageType } from 'src/core/message-enums'
+import { ListType } from 'src/core/record-enums'
+import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import { ANNA, BEN } from '../contacts/test-contacts'
+import { OWN_ID, startChat, type TestChat } from './test-chat'
+
+// The cleaner needs a real browser, where it has tests of its own.
+vi.mock(import('./message-content'), async importOriginal => ({
+  ...(await importOriginal()),
+  createContentElement: async html => Object.assign(document.createElement('div'), { innerHTML: html }),
+}))
+
+let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[number]['start']>>
+let test: TestChat
+beforeAll(async () => {
+  engine = await TEST_ENGINES[0].start()
+})
+afterAll(() => engine.end())
+beforeEach(async () => {
+  test = await startChat(engine.sqlite)
+})
+afterEach(() => {
+  test.chat.destroy()
+  vi.restoreAllMocks()
+})
+
+/** The page, once the newest message shows all that it has. */
+async function open() {
+  await test.chat.getMessages(true)
+  const newest = test.chat.oResults!.messages[0]
+  await vi.waitUntil(() => newest.cIsReady && !newest.loadingChildren)
+  return newest
+}
+
+describe('the thread under a message', () => {
+  const read = (message: Awaited<ReturnType<typeof open>>) =>
+    message.oChildMessages.map(({ data }) => data.id).join(' ')
+
+  it('starts with what it answers; opened it shows all, closed again only the first', async () => {
+    for (const i of [1, 2, 3, 4]) await test.store({ id: `${i}`, createdAt: i, ...(i > 1 && { linkedId: `${i - 1}` }) })
+    const message = await open()
+    expect(read(message)).toBe('3')
+    await message.toggleThreadOpened()
+    expect(read(message)).toBe('3 2 1')
+    await message.toggleThreadOpened()
+    expect(read(message)).toBe('3')
+    // On the page, and under the message that answers it.
+    expect(test.chat.index.getMessages('1')).toHaveLength(2)
+  })
+
+  it('ends where messages answer each other in a circle', async () => {
+    await test.store({ id: '1', createdAt: 1, linkedId: '3' })
+    await test.store({ id: '2', createdAt: 2, linkedId: '1' })
+    await test.store({ id: '3', createdAt: 3, linkedId: '2' })
+    const message = await open()
+    await message.toggleThreadOpened()
+    expect(read(message)).toBe('2 1')
+  })
+
+  it('takes in what arrives later', async () => {
+    await test.store({ id: 'answer', createdAt: 2, linkedId: 'question' })
+    const message = await open()
+    expect(read(message)).toBe('')
+    test.chat.handleNewMessage(await test.store({ id: 'question', createdAt: 1, child: true }), [])
+    await vi.waitFor(() => expect(read(message)).toBe('question'))
+    expect(test.chat.index.absentChildren.size).toBe(0)
+  })
+
+  it('holds nothing twice when it is read anew while it is read', async () => {
+    await test.store({ id: 'question', createdAt: 1 })
+    await test.store({ id: 'answer', createdAt: 2, linkedId: 'question' })
+    const message = await open()
+    await Promise.all([message.loadChildren(), message.loadChildren()])
+    expect(read(message)).toBe('question')
+    expect(message.loadingChildren).toBe(false)
+  })
+})
+
+describe('receivers', () => {
+  it('stand in their lists, addresses first, and tell what has reached them', async () => {
+    await test.store({ id: '1', savedAt: 7 }, [
+      { contactId: ANNA, deliverTime: 5 },
+      { email: 'gp@example.org', deliverStatus: DeliverStatus.Failed },
+      { contactId: OWN_ID, listType: ListType.Cc },
+    ])
+    const message = await open()
+    const { to, cc } = message.cReceiversWithStatuses
+    expect(to?.map(({ id, order }) => [id, order])).toEqual([
+      ['gp@example.org', 1],
+      [ANNA, 2],
+    ])
+    expect(to?.[1]).toMatchObject({ contact: { statuses: { deliverTime: 5 } } })
+    expect(cc?.[0]).toMatchObject({ contact: { statuses: { deliverTime: 7 } } })
+    test.chat.handleUpdateMessageReceiverStatuses('1', ANNA, { duration: 3 })
+    expect(message.oDeliverStatuses.get(ANNA)).toMatchObject({ deliverTime: 5, duration: 3 })
+  })
+
+  it('an e-mail that was refused does not look delivered', async () => {
+    test.select()
+    await test.store({ id: '1' }, [{ email: 'gp@example.org' }])
+    const message = await open()
+    expect([message.cCompleted, message.cDeliveringFailed]).toEqual([false, false])
+    test.chat.handleUpdateMessageReceiverStatuses('1', 'gp@example.org', { deliverStatus: DeliverStatus.Failed })
+    expect([message.cCompleted, message.cDeliveringFailed]).toEqual([false, true])
+  })
+})
+
+describe('an answer', () => {
+  it('to all goes to the sender only, when the user got a hidden copy', async () => {
+    await test.store({ id: '1', senderId: ANNA }, [{ contactId: BEN }, { contactId: OWN_ID, listType: ListType.Bcc }])
+    await (await open()).replyAll()
+    expect(test.calls.setupLists).not.toHaveBeenCalled()
+    expect(test.chat.oLinkedMessage?.data.id).toBe('1')
+  })
+
+  it('to a note is a note', async () => {
+    test.select()
+    await test.store({ id: '1' }, [])
+    const note = await open()
+    expect(note.cIsSelf).toBe(true)
+    await note.reply()
+    expect(test.calls.activateSelfMode).toHaveBeenCalled()
+  })
+
+  it('reads what it answers', async () => {
+    await test.store({ id: '1', senderId: ANNA, read: false })
+    const message = await open()
+    await message.forward()
+    expect(message.oRead).toBe(true)
+  })
+})
+
+it.each([
+  ['with everything, all records of the call', [], ['2', '1']],
+  ['with a person, only that record', [ANNA], ['2']],
+])('deleting a call deletes, in the chat %s', async (_, people, deleted) => {
+  test.select(...people)
+  for (const i of [1, 2]) await test.store({ id: `${i}`, createdAt: i, type: MessageType.Call, cCallId: 'c' })
+  await (await open()).confirmDeletion(true)
+  expect(test.communicationStore.deleteMessage.mock.calls.map(([id]) => id).toSorted()).toEqual(deleted.toSorted())
+})
+
+it('a file is shown in its place, and follows its transfer', async () => {
+  const file = { type: 'image/png', thumb: ThumbKind.None, attachmentType: AttachmentType.Image }
+  await test.store(
+    { id: '1', senderId: ANNA, eHtml: '<p><i data-file="none"></i><i data-file="f"></i></p>' },
+    undefined,
+    [
+      { ...file, id: 'f', hash: 'h', dir: '' },
+      { ...file, id: 'elsewhere', hash: 'other', dir: 'day' },
+    ],
+  )
+  const message = await open()
+  expect([...message.oFilesMap.keys()]).toEqual(['f'])
+  const shown = message.oFilesMap.get('f')!
+  expect([shown.order, message.cHasAllFiles, message.cCompleted]).toEqual([1, false, false])
+
+  test.chat.handleFileSegmentReceived('h', 0)
+  expect([message.cReceiving, shown.oExistSegments]).toEqual([true, 1])
+  vi.spyOn(test.db.File.read, 'dirByHash').mockResolvedValue('2026-05-12')
+  test.chat.handleFileReceivingStopped('h')
+  await vi.waitFor(() => expect(message.cHasAllFiles).toBe(true))
+  expect([message.cReceiving, shown.oDir]).toEqual([false, '2026-05-12'])
+
+  message.destroy()
+  expect([test.chat.index.filesHashes.size, test.chat.index.messages.size]).toEqual([0, 0])
+})
