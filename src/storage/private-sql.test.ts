@@ -112,7 +112,7 @@ const CONTACT: FullContact = {
 describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
   let engine: Awaited<ReturnType<typeof start>>
   let db: PrivateSQL
-  let files: Set<string>
+  let files: Map<string, ArrayBuffer>
 
   beforeAll(async () => {
     engine = await start()
@@ -286,7 +286,8 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
 
   describe('deleting a message', () => {
     beforeEach(async () => {
-      for (const name of ['2026-12-31/shared', '2026-12-31/scan', 'segments/scan', 'segments/shared']) files.add(name)
+      for (const name of ['2026-12-31/shared', '2026-12-31/scan', 'segments/scan/0', 'segments/shared/0'])
+        files.set(name, new ArrayBuffer(1))
       const scan = fileOf('a', 'scan', { dicomMetadata: SCAN })
       await db.Message.create([], qmail('a', { eHtml: 'secret' }), [to('a')], [scan, fileOf('a', 'shared')])
       await db.Message.create([], qmail('b', { linkedId: 'a' }), [to('b')], [fileOf('b', 'shared')])
@@ -294,7 +295,7 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
 
     it('takes its content with it, and a file with the last message that has it', async () => {
       await db.Message.delete('a', false)
-      expect([...files].sort()).toEqual(['2026-12-31/shared', 'segments/shared'])
+      expect([...files.keys()].sort()).toEqual(['2026-12-31/shared', 'segments/shared/0'])
       expect(await Promise.all(['Message', 'MessageReceiver', 'File', 'DicomMetadata'].map(count))).toEqual([
         1, 1, 1, 0,
       ])

@@ -1,3 +1,5 @@
+import { THUMB_SUFFIX } from 'src/core/file-types'
+import { orderSegments } from 'src/core/segments'
 import { Connections } from './connections'
 import type { SQLitePlugin } from './engine/plugin'
 import type { FilesApi } from './files-api'
@@ -5,11 +7,12 @@ import { JOBS_DB_SCHEMA } from './jobs-schema'
 import { PRIVATE_DB_SCHEMA } from './main-schema'
 import { PrivateSQL } from './private-sql'
 
-/** What the databases ask of the files of a user, in memory. */
+/** The files of a user in memory, by "directory/name"; a segment is "segments/hash/number". */
 function createMemoryFiles(userId: string) {
-  const files = new Set<string>()
+  const files = new Map<string, ArrayBuffer>()
   const avatars = new Map<string, string>()
   const avatarKey = (local: boolean, id: string) => `${local ? 'local' : 'own'} ${id}`
+  const segmentsOf = (hash: string) => [...files.keys()].filter(name => name.startsWith(`segments/${hash}/`))
   const api: Partial<FilesApi> = {
     userId,
     writeAvatar: async (local, id, data) => {
@@ -21,8 +24,34 @@ function createMemoryFiles(userId: string) {
       return ''
     },
     getAvatarUrl: async (local, id) => avatars.get(avatarKey(local, id)),
-    deleteFile: async (dir, hash) => void files.delete(`${dir}/${hash}`),
-    deleteSegments: async hash => void files.delete(`segments/${hash}`),
+
+    writeFile: async (dir, hash, blob) => {
+      files.set(`${dir}/${hash}`, await blob.arrayBuffer())
+      return ''
+    },
+    isFileExist: async (dir, hash) => files.has(`${dir}/${hash}`),
+    getFileUrl: async (dir, hash) => {
+      const content = files.get(`${dir}/${hash}`)
+      return content && URL.createObjectURL(new Blob([content]))
+    },
+    deleteFile: async (dir, hash) => {
+      files.delete(`${dir}/${hash}`)
+      files.delete(`${dir}/${hash}${THUMB_SUFFIX}`)
+    },
+
+    writeSegment: async (hash, segment, data) => {
+      files.set(`segments/${hash}/${segment}`, data)
+      return ''
+    },
+    getSegmentsCount: async hash => segmentsOf(hash).length,
+    deleteSegments: async hash => segmentsOf(hash).forEach(name => files.delete(name)),
+    composeSegments: async (hash, dir) => {
+      const numbers = orderSegments(segmentsOf(hash).map(name => name.split('/')[2]))
+      const segments = numbers.map(number => files.get(`segments/${hash}/${number}`)!)
+      files.set(`${dir}/${hash}`, await new Blob(segments).arrayBuffer())
+      segmentsOf(hash).forEach(name => files.delete(name))
+      return ''
+    },
   }
   return { files, api: api as FilesApi }
 }

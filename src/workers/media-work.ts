@@ -1,11 +1,14 @@
 import { JPEG_MIME } from 'src/core/file-types'
 import { fitSize } from 'src/core/fit-size'
 import { sha256 } from 'src/core/sha256'
+import { segmentDigests } from './segment-digests'
 
 type Thumbnail = { url: string; background: string; box: number; quality: number }
 
 /** What the media worker does. */
 export const mediaWork = {
+  ...segmentDigests,
+
   hashBlob: async (blob: Blob): Promise<string> => sha256(await blob.arrayBuffer()),
 
   /** Fails for what only a page can draw, such as vector pictures. */

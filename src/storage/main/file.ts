@@ -7,8 +7,8 @@ const { File } = Adapters.SQLite
 const JOINED = 'SELECT * FROM File LEFT JOIN DicomMetadata ON fileId = id'
 
 export function fileTable(sql: Sql) {
-  const readFirst = async (name: string, condition: string, value: string): Promise<FileRecord | null> => {
-    const row = await readRow(sql, `PrivateSQL.File.${name}`, `${JOINED} WHERE ${condition} LIMIT 1`, [value])
+  const readFirst = async (name: string, condition: string, ...values: string[]): Promise<FileRecord | null> => {
+    const row = await readRow(sql, `PrivateSQL.File.${name}`, `${JOINED} WHERE ${condition} LIMIT 1`, values)
     return row ? File.rowToObject(row) : null
   }
 
@@ -25,6 +25,8 @@ export function fileTable(sql: Sql) {
         (await readRow(sql, 'PrivateSQL.File.read.dirByHash', 'SELECT dir FROM File WHERE hash = ? LIMIT 1', [hash]))
           ?.dir ?? null,
       byHash: (hash: string) => readFirst('read.byHash', 'hash = ?', hash),
+      ofMessage: (messageId: string, hash: string) =>
+        readFirst('read.ofMessage', 'messageId = ? AND hash = ?', messageId, hash),
       messagesIdsByHash: async (hash: string): Promise<string[]> => {
         const rows = await readRows(
           sql,

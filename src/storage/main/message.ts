@@ -40,6 +40,13 @@ const updateRead = (id: string, read: boolean): SQLStatement => ({
   values: [read ? 1 : 0, id],
 })
 
+/** A content that is here already: the one who brought the message may have asked before it was. */
+const locateFile = (hash: string): SQLStatement => ({
+  statement: `UPDATE File SET dir = ifnull((SELECT dir FROM File WHERE hash = ? AND dir <> '' LIMIT 1), '')
+    WHERE hash = ? AND dir = ''`,
+  values: [hash, hash],
+})
+
 type Database = Sql & { readonly files: FilesApi; readonly hasSearch: boolean }
 
 export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) {
@@ -103,6 +110,7 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
     ) => {
       const { id, type, eHtml } = message
       const replaced = replacesQuotation ? await File.read.byMessageId(id) : []
+      const dirs = new Map(replaced.map(({ hash, dir }) => [hash, dir]))
       // A deleted message that arrives again stays deleted, with all that belonged to it.
       const unless = { query: `SELECT 1 FROM Message WHERE id = ? AND type = 'Deleted'`, value: id }
       const insert = (table: string, row: Record<string, SQLValue>) => insertRow(table, row, { orIgnore: true, unless })
@@ -111,7 +119,10 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
         ...chats.map(upsertChat),
         insert('Message', Tables.Message.objectToRow(message)),
         ...receivers.map(receiver => insert('MessageReceiver', Tables.MessageReceiver.objectToRow(receiver))),
-        ...files.map(file => insert('File', Tables.File.objectToRow(file))),
+        ...files.map(file =>
+          insert('File', Tables.File.objectToRow({ ...file, dir: file.dir || dirs.get(file.hash) || '' })),
+        ),
+        ...files.filter(({ dir }) => !dir).map(({ hash }) => locateFile(hash)),
         ...files.flatMap(({ id: fileId, dicomMetadata }) =>
           dicomMetadata ? insert('DicomMetadata', Tables.DicomMetadata.objectToRow(fileId, dicomMetadata)) : [],
         ),

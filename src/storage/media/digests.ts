@@ -39,6 +39,18 @@ export async function getSha256FromBlob(blob: Blob): Promise<string | null> {
   }
 }
 
+/** Follows a file that arrives in segments; they are never all in memory. */
+const follower = new MediaWorker()
+
+/** The segment that begins at `offset`, in its turn. */
+export async function digestSegment(file: string, offset: number, data: ArrayBuffer): Promise<void> {
+  await follower.run('digestSegment', { file, offset, data }).catch(() => undefined)
+}
+
+/** The name of the content that has gone by; null when that isn't all of it. */
+export const endDigest = (file: string, size: number): Promise<string | null> =>
+  follower.run('endDigest', { file, size }).catch(() => null)
+
 export const getSha256FromString = (text: string): Promise<string> => sha256(text)
 
 /** The name of a file's content: the digest of the joined digests of its pieces, also when there is only one. */

@@ -102,8 +102,9 @@ export abstract class MessageBookkeeping extends BaseStore {
   @bind @log('updateMessageReceiversDelegated', ['messageId']) async updateMessageReceiversDelegated(
     messageId: string,
   ): Promise<void> {
-    const ids = await this.db.MessageReceiver.read.contactsIdsByMessageId(messageId)
-    await Promise.all(ids.map(id => this.setDeliverStatus(messageId, id, DeliverStatus.Delegated)))
+    const receivers = await this.db.MessageReceiver.read.byMessageId(messageId)
+    const waiting = receivers.flatMap(({ contactId, deliverTime }) => (!deliverTime && contactId) || [])
+    await Promise.all(waiting.map(id => this.setDeliverStatus(messageId, id, DeliverStatus.Delegated)))
   }
 
   @bind

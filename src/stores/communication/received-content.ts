@@ -27,9 +27,10 @@ export type ReceivedContent = {
  */
 export function findRefusal({ child, message }: MessageContentPayload, fromDevice: FromDevice): string | null {
   if (message.linkedId === message.id) return 'it links to itself'
-  if (fromDevice.internal || child) return null
-  if (message.senderId !== fromDevice.userId) return 'its author is somebody else'
-  return message.type === MessageType.Editor ? null : `it is of type ${message.type}`
+  if (fromDevice.internal) return null
+  if (!child && message.senderId !== fromDevice.userId) return 'its author is somebody else'
+  const isOfUse = message.type === MessageType.Editor || (child && message.type === MessageType.Call)
+  return isOfUse ? null : `it is of type ${message.type}`
 }
 
 function isRead(isOwn: boolean, isAddressed: boolean, { fromDevice, readStatus }: Context): boolean {

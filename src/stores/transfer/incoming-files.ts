@@ -1,21 +1,21 @@
 import { writeDate } from 'src/core/date-text'
-import { FILE_CHUNK_SIZE } from 'src/core/file-types'
+import { DICOM_ZIP_MIME, FILE_CHUNK_SIZE } from 'src/core/file-types'
 import { KeyedQueue } from 'src/core/keyed-queue'
 import { MediaService } from 'src/storage/media-service'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import type { FileRecord } from 'src/storage/records'
+import { ZipService } from 'src/storage/zip-service'
 import { countSegments, FILE_SEGMENT_SIZE } from './peer-messages'
-
-/** Its name is made of its instances' digests, not of the archive's bytes. */
-const DICOM_ARCHIVE_TYPE = 'application/dicom-zip'
 
 type Database = Pick<PrivateSQL, 'File' | 'files'>
 
 /** The day directory of a file; a new one comes into today's. */
 export const getFileDirectory = ({ dir }: Pick<FileRecord, 'dir'>) => dir || writeDate(new Date())
 
-const getSegmentSize = (size: number, segment: number) =>
-  Math.min(FILE_SEGMENT_SIZE, size - segment * FILE_SEGMENT_SIZE)
+function isSegmentOf({ size }: FileRecord, segment: number, data: ArrayBuffer): boolean {
+  const expected = Math.min(FILE_SEGMENT_SIZE, size - segment * FILE_SEGMENT_SIZE)
+  return segment < countSegments(size) && data.byteLength === expected
+}
 
 /**
  * The files on their way to this device. Several devices may bring the same one: for each content there is one writer,
@@ -23,7 +23,7 @@ const getSegmentSize = (size: number, segment: number) =>
  */
 export class IncomingFiles {
   private readonly writing = new KeyedQueue()
-  /** How many segments are held, counted from the first one. */
+  /** How many segments are held, counted from the first one, of each file that is arriving. */
   private readonly held = new Map<string, number>()
 
   constructor(private readonly db: Database) {}
@@ -33,44 +33,38 @@ export class IncomingFiles {
     return this.writing.run(hash, async () => {
       const record = await this.db.File.read.byHash(hash)
       if (record && (await this.isHere(record))) return null
-      const count = await this.countHeld(hash)
-      const isOver = !record || count >= countSegments(record.size)
-      if (!isOver || !count) return count
-      // An earlier run ended between the last segment and the file, or nobody knows any more what these belong to.
-      if (record && (await this.join(record).catch(() => false))) return null
-      await this.drop(hash)
-      return 0
+      if (!record) await this.drop(hash) // left by a message that was deleted
+      const count = await this.db.files.getSegmentsCount(hash)
+      this.held.set(hash, count)
+      // With the last one the file is made. It was not confirmed as long as there is none.
+      return record ? Math.min(count, countSegments(record.size) - 1) : count
     })
   }
 
-  /** True when the file is complete; a segment that can't be used fails. */
-  takeSegment(hash: string, segment: number, data: ArrayBuffer): Promise<boolean> {
+  /** True when the file is complete. Fails when the segment is none of this message's, or can't be stored. */
+  takeSegment(messageId: string, hash: string, segment: number, data: ArrayBuffer): Promise<boolean> {
     return this.writing.run(hash, async () => {
-      const record = await this.db.File.read.byHash(hash)
-      if (!record) throw new Error(`No message has the file ${hash}`)
-      if (await this.isHere(record)) return true
-      if (data.byteLength !== getSegmentSize(record.size, segment))
-        throw new Error(`Segment ${segment} has a wrong size`)
-      const count = await this.countHeld(hash)
-      if (segment > count) throw new Error(`Segment ${count} is missing`)
-      if (segment === count) {
-        const error = await this.db.files.writeSegment(hash, segment, data)
-        if (error) throw new Error(error)
-        this.held.set(hash, count + 1)
-      }
-      if (segment + 1 < countSegments(record.size)) return false
-      return this.join(record)
+      const record = await this.db.File.read.ofMessage(messageId, hash)
+      if (!record) throw new Error(`The message has no file ${hash}`)
+      if (!isSegmentOf(record, segment, data)) throw new Error(`Segment ${segment} has a wrong size`)
+      const count = this.held.get(hash)
+      if (count === undefined && (await this.isHere(record))) return true // another device was faster
+      if (count === undefined || segment > count) throw new Error(`Segment ${segment} comes out of order`)
+      if (segment === count) await this.store(hash, segment, data)
+      return segment + 1 === countSegments(record.size) && this.join(record)
     })
+  }
+
+  private async store(hash: string, segment: number, data: ArrayBuffer) {
+    const digested = MediaService.digestSegment(hash, segment * FILE_SEGMENT_SIZE, data)
+    const error = await this.db.files.writeSegment(hash, segment, data)
+    await digested
+    if (error) throw new Error(error)
+    this.held.set(hash, segment + 1)
   }
 
   private async isHere({ dir, hash }: FileRecord): Promise<boolean> {
     return !!dir && (await this.db.files.isFileExist(dir, hash))
-  }
-
-  private async countHeld(hash: string): Promise<number> {
-    const count = this.held.get(hash) ?? (await this.db.files.getSegmentsCount(hash))
-    this.held.set(hash, count)
-    return count
   }
 
   private async drop(hash: string) {
@@ -78,36 +72,67 @@ export class IncomingFiles {
     await this.db.files.deleteSegments(hash)
   }
 
-  private async join(record: FileRecord): Promise<boolean> {
-    const { hash, type } = record
-    const dir = getFileDirectory(record)
-    const error = await this.db.files.composeSegments(hash, dir, type)
-    if (error) throw new Error(error)
-    this.held.delete(hash)
-    if (!(await this.isGenuine(record, dir))) {
-      await this.db.files.deleteFile(dir, hash)
+  private async join(record: FileRecord): Promise<true> {
+    const { hash, type, size } = record
+    const { files, File } = this.db
+    const isArchive = type === DICOM_ZIP_MIME
+    const digest = isArchive ? null : await MediaService.endDigest(hash, size)
+    if (digest && digest !== hash) {
+      await this.drop(hash)
       throw new Error(`The file ${hash} has arrived with other contents`)
     }
-    if (!record.dir) await this.db.File.update.dirByHash(hash, dir)
-    return true
-  }
-
-  /** Read in the pieces of which the name is made, so that a large file never lies in memory as a whole. */
-  private async isGenuine({ hash, type, size }: FileRecord, dir: string): Promise<boolean> {
-    if (type === DICOM_ARCHIVE_TYPE) return true
-    const url = await this.db.files.getFileUrl(dir, hash)
-    if (!url) return false
-    try {
-      const digests: string[] = []
-      for (let offset = 0; offset < size; offset += FILE_CHUNK_SIZE) {
-        const piece = await MediaService.fetchRange(url, offset, FILE_CHUNK_SIZE)
-        const digest = piece && (await MediaService.getSha256FromBlob(piece))
-        if (!digest) return false
-        digests.push(digest)
-      }
-      return (await MediaService.mergeSha256Hashes(digests)) === hash
-    } finally {
-      URL.revokeObjectURL(url)
-    }
+    const dir = getFileDirectory(record)
+    if (!record.dir) await File.update.dirByHash(hash, dir) // a file whose directory nobody knows would be lost
+    const error = await files.composeSegments(hash, dir, type)
+    if (error) throw new Error(error)
+    this.held.delete(hash)
+    const read = isArchive ? readArchiveHash : readHash
+    const isGenuine = digest !== null || (await read(files, record, dir).catch(() => null)) === hash
+    // Deleted meanwhile, it must not stay behind.
+    if (isGenuine && (await File.read.byHash(hash))) return true
+    await files.deleteFile(dir, hash)
+    throw new Error(`The file ${hash} has arrived with other contents, or is not wanted any more`)
   }
 }
+
+type Files = Database['files']
+
+async function withAddress<T>(files: Files, dir: string, hash: string, read: (url: string) => Promise<T>) {
+  const url = await files.getFileUrl(dir, hash)
+  if (!url) return null
+  try {
+    return await read(url)
+  } finally {
+    URL.revokeObjectURL(url)
+  }
+}
+
+/** Read in the pieces of which the name is made, so that a large file never lies in memory as a whole. */
+const readHash = (files: Files, { hash, size }: FileRecord, dir: string) =>
+  withAddress(files, dir, hash, async url => {
+    const digests: string[] = []
+    for (let offset = 0; offset < size; offset += FILE_CHUNK_SIZE) {
+      const piece = await MediaService.fetchRange(url, offset, FILE_CHUNK_SIZE)
+      const digest = piece && (await MediaService.getSha256FromBlob(piece))
+      if (!digest) return null
+      digests.push(digest)
+    }
+    return MediaService.mergeSha256Hashes(digests)
+  })
+
+/** An archive of images is named by them, in their order: packed again it has other bytes. */
+const readArchiveHash = (files: Files, { hash }: FileRecord, dir: string) =>
+  withAddress(files, dir, hash, async url => {
+    const { entries, zipReader } = await ZipService.readFromURL(url)
+    try {
+      const order = (entry: (typeof entries)[0]) => Number.parseInt(ZipService.getFileNameFromEntry(entry), 10)
+      const digests: string[] = []
+      for (const entry of entries.filter(({ directory }) => !directory).sort((a, b) => order(a) - order(b))) {
+        const image = await ZipService.getBlobData(entry)
+        digests.push((image && (await MediaService.getSha256FromBlob(image))) ?? '')
+      }
+      return await MediaService.mergeSha256Hashes(digests)
+    } finally {
+      await ZipService.close(zipReader)
+    }
+  })

@@ -1,7 +1,6 @@
 import { BaseStore } from 'src/core/base-store'
 import { bind } from 'src/core/decorators'
 import { MessageType } from 'src/core/message-enums'
-import type { MessageRecord } from 'src/storage/records'
 import { RECEIVER_IDLE_TIMEOUT_MS } from '../jobs/target-quality'
 import type { SessionStore } from '../session/session-store'
 import { getFileDirectory } from './incoming-files'
@@ -46,6 +45,7 @@ export class MR extends BaseStore {
   private contentSlices: string[] = []
   private contentLength = 0
   private timeout: ReturnType<typeof setTimeout> | null = null
+  private framesInWork = 0
   /** The message whose jobs carry this one on. */
   private readonly carrierId: string
 
@@ -91,15 +91,14 @@ export class MR extends BaseStore {
   private async respond() {
     const { messageId, child, comSessionId, filesHashes, readStatus, deliverStatuses } = this.request
     const { communicationStore } = this._session
-    const isGone = !child && (await communicationStore.isDeleted(messageId))
-    const message = await this.db.Message.read.single(messageId)
-    const content = isGone || this.isHeld(message)
-    const files = isGone ? {} : await this.findAbsentItems(filesHashes)
+    const isWanted = await this.isWanted()
+    const content = !isWanted || (await this.isHeld())
+    const files = isWanted ? await this.findAbsentItems(filesHashes, content) : {}
     if (this.destroyed) return
     this.logLine('Response')
     const response = { comSessionId, type: PeerMessageType.MessageResponse as const, content, files }
     this._transceiver.connection.sendMessage(response)
-    if (isGone) return this.destroy()
+    if (!isWanted) return this.destroy()
     if (!content) return
 
     if (this._transceiver.internal && !child) {
@@ -117,17 +116,28 @@ export class MR extends BaseStore {
     this.destroy()
   }
 
-  /** A copy that came along with another message is no substitute for the message itself. */
-  private isHeld(message: MessageRecord | null): boolean {
-    if (!message) return false
-    return this.request.child || !message.child
+  /** What was deleted here stays away, and a linked message comes with the one that links to it or not at all. */
+  private async isWanted(): Promise<boolean> {
+    const { messageId, child } = this.request
+    if (!child) return !(await this._session.communicationStore.isDeleted(messageId))
+    const carrier = await this.db.Message.read.single(this.carrierId)
+    return this.carrierId !== messageId && carrier?.linkedId === messageId
   }
 
-  private async findAbsentItems(itemHashes: readonly string[]): Promise<Record<string, number>> {
+  /** A copy that came along with another message is no substitute for the message itself. */
+  private async isHeld(): Promise<boolean> {
+    const message = await this.db.Message.read.single(this.request.messageId)
+    return message !== null && (this.request.child || !message.child)
+  }
+
+  private async findAbsentItems(itemHashes: readonly string[], isStored: boolean): Promise<Record<string, number>> {
+    const { byHash, ofMessage } = this.db.File.read
     const items = await Promise.all(
       itemHashes.map(async itemHash => {
         const hash = getFileHash(itemHash)
-        const record = await this.db.File.read.byHash(hash)
+        const record = await (isStored ? ofMessage(this.request.messageId, hash) : byHash(hash))
+        // Of a message that was deleted here, and is kept only because others link to it.
+        if (isStored && !record) return [itemHash, null] as const
         if (record?.dir) this.filesDirectories.set(hash, record.dir)
         if (!isThumb(itemHash)) return [itemHash, await this.files.getNextSegment(hash)] as const
         const isHere = !!record?.dir && (await this.db.files.isFileExist(record.dir, itemHash))
@@ -151,12 +161,14 @@ export class MR extends BaseStore {
   }
 
   @bind async onMessage(message: PeerMessage | ArrayBuffer): Promise<void> {
+    this.framesInWork++
+    if (this.timeout) clearTimeout(this.timeout) // slow storage is no silence
     try {
       await this.handle(message)
     } catch (error) {
       this.reportFailure(error) // without a confirmation the other side tries again later
     }
-    this.restartTimeout()
+    if (!--this.framesInWork) this.restartTimeout()
   }
 
   private handle(message: PeerMessage | ArrayBuffer): Promise<void> | void {
@@ -246,8 +258,8 @@ export class MR extends BaseStore {
   private async saveThumb(itemHash: string, blob: Blob) {
     this.logLine('Save thumb')
     const hash = getFileHash(itemHash)
-    const record = await this.db.File.read.byHash(hash)
-    if (!record) throw new Error(`No message has the file ${hash}`)
+    const record = await this.db.File.read.ofMessage(this.request.messageId, hash)
+    if (!record) throw new Error(`The message has no file ${hash}`)
     const dir = getFileDirectory(record)
     const error = await this.db.files.writeFile(dir, itemHash, blob)
     if (error) throw new Error(error)
@@ -260,7 +272,7 @@ export class MR extends BaseStore {
   }
 
   private async saveSegment({ fileHash, segment }: OpenSegment, data: ArrayBuffer) {
-    const isComplete = await this.files.takeSegment(fileHash, segment, data)
+    const isComplete = await this.files.takeSegment(this.request.messageId, fileHash, segment, data)
     if (isComplete) {
       this.logLine('Save file')
       await this.createFollowUpJobs()

@@ -189,8 +189,9 @@ export class MessageSender extends JobSender {
     if (!current) return this.endPass()
     const { hash, progress: segment, total } = current
     const name = hash.slice(0, 3)
-    if (!(await this.findAddress(current))) {
-      if (this.destroyed) return
+    const address = await this.findAddress(current)
+    if (this.destroyed) return
+    if (!address) {
       this.updateStatus(hash, { missing: true })
       return this.sendSegment()
     }

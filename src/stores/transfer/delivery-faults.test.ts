@@ -1,0 +1,139 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import { DATA_CHANNEL_SLICE_SIZE, type PeerMessage, PeerMessageType } from './peer-messages'
+import { type DiskStep, makeFile, type TestDevice, TestWorld } from './test-delivery'
+import type { TestFrame } from './test-link'
+
+// Segments of two slices: every kind of frame is there, and few of the same.
+vi.mock('./peer-messages', async original => {
+  const FILE_SEGMENT_SIZE = 2 * 16_384
+  const countSegments = (size: number) => Math.max(1, Math.ceil(size / FILE_SEGMENT_SIZE))
+  return { ...(await original<typeof import('./peer-messages')>()), FILE_SEGMENT_SIZE, countSegments }
+})
+
+const [ANNA, BEN, CLARA] = ['1000000000000001', '2000000000000002', '3000000000000003']
+
+let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
+let world: TestWorld
+let anna: TestDevice
+let ben: TestDevice
+
+beforeAll(async () => {
+  engine = await TEST_ENGINES[0].start()
+  world = new TestWorld(engine.sqlite)
+  anna = await world.addDevice(ANNA)
+  ben = await world.addDevice(BEN)
+})
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  for (const device of [anna, ben]) if (!device.isRunning) await device.start()
+})
+afterAll(async () => {
+  world.end()
+  await engine.end()
+})
+
+/** What was sent although the other side had confirmed it. */
+function findRepeated(frames: readonly TestFrame[]): string[] {
+  const confirmed = new Set<string>()
+  const repeated: string[] = []
+  let open: string | null = null
+  for (const { data } of frames) {
+    if (typeof data !== 'string') continue
+    const message = JSON.parse(data) as PeerMessage
+    if (message.type === PeerMessageType.FileSegmentStart) {
+      open = `${message.payload.fileHash} ${message.payload.segment}`
+      if (confirmed.has(open)) repeated.push(open)
+    } else if (message.type === PeerMessageType.MessageRequest) open = null
+    else if (message.type === PeerMessageType.Confirm && open) confirmed.add(open)
+  }
+  return repeated
+}
+
+let seed = 0
+
+type Faults = {
+  onFrame?: (frame: TestFrame) => void
+  /** Of the receiver, unless the sender is named. */
+  onDiskStep?: (step: DiskStep) => string | void
+  device?: TestDevice
+}
+
+/** One delivery with everything that there can be; answers how many frames and disk steps it took. */
+async function deliver({ onFrame, onDiskStep = () => undefined, device = ben }: Faults = {}) {
+  const { network } = world
+  const file = await makeFile(5 * DATA_CHANNEL_SLICE_SIZE, ++seed, `thumb ${seed}`)
+  const linkedFile = await makeFile(3 * DATA_CHANNEL_SLICE_SIZE, ++seed)
+  const linkedId = await anna.write([CLARA], [linkedFile])
+  await anna.db.jobs.Job.delete.byMessageId(linkedId)
+  anna.session.jobsManagerStore.deleteMessageJobs(linkedId)
+  network.frames.length = 0
+  ben.announced.length = 0
+  network.carry = (frame, pass) => {
+    onFrame?.(frame)
+    pass()
+  }
+  const early: Promise<boolean>[] = []
+  let id = ''
+  const isComplete = async () =>
+    ben.holds(file) && ben.holds(linkedFile) && !!(await ben.read(id)) && !!(await ben.read(linkedId))
+  anna.onDelivered = () => early.push(isComplete())
+  id = await anna.write([BEN], [file], { linkedId })
+  device.diskSteps = 0
+  device.onDiskStep = onDiskStep
+  await world.settle()
+  device.onDiskStep = () => undefined
+
+  expect((await Promise.all(early)).length).toBeGreaterThan(0)
+  expect(await Promise.all(early)).not.toContain(false)
+  expect(findRepeated(network.frames)).toEqual([])
+  expect(await ben.read(id)).toMatchObject({ senderId: ANNA, read: false, linkedId })
+  expect(await ben.read(linkedId)).toMatchObject({ senderId: ANNA, child: true })
+  expect(await ben.db.MessageReceiver.read.byMessageId(id)).toHaveLength(1)
+  expect(await ben.db.File.read.byMessageId(id)).toMatchObject([{ hash: file.hash, dir: expect.stringMatching(/./) }])
+  expect([...ben.stored.files.keys()].filter(name => name.startsWith('segments'))).toEqual([])
+  expect((await anna.db.MessageReceiver.read.byMessageId(id))[0]).toMatchObject({ deliverTime: expect.any(Number) })
+  expect(ben.announced.length).toBeLessThan(2)
+  const counts = { frames: network.frames.length, diskSteps: device.diskSteps }
+  for (const device of [anna, ben]) device.stored.files.clear()
+  return counts
+}
+
+const restart = (device: TestDevice) => {
+  device.kill()
+  void device.start()
+}
+
+const FRAME_FAULTS: Record<string, () => void> = {
+  'the link is cut': () => world.network.cut(),
+  'the sender ends': () => restart(anna),
+  'the receiver ends': () => restart(ben),
+}
+
+it.each(Object.keys(FRAME_FAULTS))('%s at any frame: the message arrives once and whole', async fault => {
+  const { frames } = await deliver()
+  expect(frames).toBeGreaterThan(30)
+  for (let n = 0; n < frames; n++) {
+    await deliver({ onFrame: ({ number }) => number === n && FRAME_FAULTS[fault]() }).catch(reason => {
+      throw new Error(`At frame ${n}: ${reason.message}`)
+    })
+  }
+})
+
+const DISK_FAULTS: Record<string, { device: () => TestDevice; fail: () => string | void }> = {
+  'the disk is full': { device: () => ben, fail: () => 'Disk full' },
+  'the receiver ends': { device: () => ben, fail: () => restart(ben) },
+  'the sender ends': { device: () => anna, fail: () => restart(anna) },
+}
+
+it.each(Object.keys(DISK_FAULTS))('%s at any step of storing: the message arrives once and whole', async fault => {
+  const { fail } = DISK_FAULTS[fault]
+  const device = DISK_FAULTS[fault].device()
+  const { diskSteps } = await deliver({ device })
+  expect(diskSteps).toBeGreaterThan(1)
+  for (let n = 0; n < diskSteps; n++) {
+    await deliver({ device, onDiskStep: ({ number }) => (number === n ? fail() : undefined) }).catch(reason => {
+      throw new Error(`At step ${n}: ${reason.message}`)
+    })
+  }
+})

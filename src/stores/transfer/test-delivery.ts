@@ -1,0 +1,327 @@
+import { Window } from 'happy-dom'
+import { observable, runInAction } from 'mobx'
+import { vi } from 'vitest'
+import { AttachmentType, ThumbKind } from 'src/core/file-types'
+import { ListType } from 'src/core/record-enums'
+import { sha256 } from 'src/core/sha256'
+import type { SQLitePlugin } from 'src/storage/engine/plugin'
+import { MediaWorker } from 'src/storage/media/media-worker'
+import { MediaService } from 'src/storage/media-service'
+import { PrivateSQL } from 'src/storage/private-sql'
+import type { MessageRecord } from 'src/storage/records'
+import { openTestDatabase } from 'src/storage/test-database'
+import { mediaWork } from 'src/workers/media-work'
+import { JobType } from 'src/core/job-enums'
+import { CommunicationStore } from '../communication/communication-store'
+import { makeQmailRows } from '../communication/qmail-rows'
+import { describeLists } from '../communication/selection-data'
+import { JobsManagerStore } from '../jobs/jobs-manager-store'
+import type { SessionStore } from '../session/session-store'
+import { StatusesStore } from '../statuses-store'
+import { ConnectionsManager } from './connections-manager'
+import { TestNetwork } from './test-link'
+
+const DAY = 86_400_000
+/** So long nothing moves before the clock goes on to the next timer. */
+const STILL_MS = 12
+
+export type TestFile = { id: string; hash: string; bytes: Uint8Array<ArrayBuffer>; thumb?: string; type: string }
+
+const toHex = (value: number) => value.toString(16)
+
+/** Other bytes for each `seed`; the same ones for the same. */
+export async function makeFile(size: number, seed: number, thumb?: string): Promise<TestFile> {
+  const bytes = new Uint8Array(size).map((_, i) => (i * 31 + (i >> 8) * 17 + seed * 7) % 251)
+  return { id: crypto.randomUUID(), hash: await sha256(await sha256(bytes.buffer)), bytes, thumb, type: 'text/plain' }
+}
+
+/** What a device asks of its disk. The process that asks may have ended, or the disk may be full. */
+export type DiskStep = { number: number; name: string }
+
+type Roles = {
+  /** Own devices that keep copies. */
+  copies?: string[]
+  /** The own device that delivers for the others. */
+  transmitter?: string
+}
+
+/** One device of one user: its databases and files stay when the app on it ends. */
+export class TestDevice {
+  readonly deviceId: string = crypto.randomUUID()
+  session!: SessionStore
+  isRunning = false
+  diskSteps = 0
+  /** Called before each change of what is stored; an error text fails it. */
+  onDiskStep: (step: DiskStep) => string | void = () => undefined
+  /** Called when a message counts as delivered here. */
+  onDelivered: (messageId: string, receiverId: string) => void = () => undefined
+  readonly announced: string[] = []
+  private devices: { oOnlineDevices: string[]; cMyOnlineTransmitDevice: { deviceId: string } | null } | null = null
+
+  constructor(
+    private readonly world: TestWorld,
+    readonly userId: string,
+    readonly stored: Awaited<ReturnType<typeof openTestDatabase>>,
+    private readonly roles: Roles,
+  ) {}
+
+  get db() {
+    return this.stored.db
+  }
+
+  /** The files of the session, or of none: an ended process changes nothing any more. */
+  private openStorage(): PrivateSQL {
+    const run = { ended: false }
+    this.endRun = () => (run.ended = true)
+    const isWrite = (name: string) => /^(run|write|compose|delete)/.test(name)
+    const guard = <T extends object>(target: T, fail: (text: string) => unknown): T =>
+      new Proxy(target, {
+        get: (object, name: string) => {
+          const value = Reflect.get(object, name)
+          if (typeof value !== 'function') return value
+          return async (...values: unknown[]) => {
+            if (run.ended) return new Promise(() => undefined)
+            const error = isWrite(name) && this.onDiskStep({ number: this.diskSteps++, name })
+            if (run.ended) return new Promise(() => undefined)
+            if (error) return fail(error)
+            this.world.movesCount++
+            const result = await value.apply(object, values)
+            this.world.movesCount++
+            return run.ended ? new Promise(() => undefined) : result
+          }
+        },
+      })
+    const raise = (text: string) => Promise.reject(new Error(text))
+    const { db } = this.stored
+    const files = guard(db.files, text => text)
+    return new PrivateSQL(this.userId, guard(db.db, raise), guard(db.jobs.db, raise), { files, hasSearch: true })
+  }
+  private endRun = () => false as boolean
+
+  async start() {
+    const db = this.openStorage()
+    const { copies = [], transmitter } = this.roles
+    const own = this.world.devices.filter(({ userId }) => userId === this.userId)
+    this.devices = observable({ oOnlineDevices: [] as string[], cMyOnlineTransmitDevice: null }, {}, { deep: false })
+    Object.assign(this.devices, {
+      oDevices: new Map(own.map(({ deviceId }) => [deviceId, {}])),
+      cOtherSyncDevices: copies.map(deviceId => ({ deviceId })),
+      cIsCurrentDeviceTransmitter: transmitter === this.deviceId,
+    })
+    const statuses = (read: (id: string) => string | boolean | null): StatusesStore => {
+      const store: StatusesStore = new StatusesStore(
+        'Test',
+        id => void Promise.resolve().then(() => store.updateStatus(id, read(id))),
+        () => undefined,
+      )
+      return store
+    }
+    const nothing = () => undefined
+    const chat = new Proxy({} as Record<string, unknown>, { get: (own, name: string) => own[name] ?? nothing })
+    chat.handleUpdateMessageReceiverStatuses = (
+      messageId: string,
+      receiverId: string,
+      { deliverTime }: { deliverTime?: number },
+    ) => deliverTime && this.onDelivered(messageId, receiverId)
+    const root = {
+      socketApi: { serverTimeDelta: 0 },
+      soundsStore: { playSound: () => this.announced.push('sound') },
+    }
+    const session = observable(
+      {
+        userId: this.userId,
+        db,
+        oRegisteredToSocket: true,
+        _root: root,
+        userSettingsStore: {
+          oExternalJobTimeout: 3 * DAY,
+          oInternalJobTimeout: 3 * DAY,
+          oExternalJobAutodeletion: 8 * DAY,
+          oInternalJobAutodeletion: 8 * DAY,
+        },
+        comStatusesStore: statuses(() => true),
+        activeDeviceStatusesStore: statuses(id => this.world.activeDeviceOf(id)),
+        devicesStore: this.devices,
+        contactsStore: {
+          oBlocks: new Set(),
+          isUnknownContact: async () => false,
+          saveContact: async () => undefined,
+        },
+        contactBooksManagerStore: { handleUpdatedContacts: async () => undefined },
+        panelsStore: { cJobsIsVisible: true },
+        selectionStore: { oParticipants: new Map() },
+        chatStore: chat,
+        cPrivateRestData: {},
+      },
+      {},
+      { deep: false },
+    ) as unknown as SessionStore & { -readonly [K in keyof SessionStore]: SessionStore[K] }
+    this.session = session
+    runInAction(() => {
+      session.communicationStore = new CommunicationStore(session._root, session)
+      session.jobsManagerStore = new JobsManagerStore(session, new ConnectionsManager(session))
+    })
+    this.isRunning = true
+    this.world.network.join(session, this.deviceId)
+    this.world.spreadPresence()
+    await session.jobsManagerStore.initializeFromDb()
+  }
+
+  /** Without a farewell: what was not stored by now is lost. */
+  kill() {
+    if (!this.isRunning) return
+    this.isRunning = false
+    this.endRun()
+    this.world.network.leave(this.session)
+    this.session.jobsManagerStore.destroy()
+    this.session.communicationStore.destroy()
+    this.world.spreadPresence()
+  }
+
+  /** Who is online changes. */
+  updatePresence() {
+    if (!this.isRunning || !this.devices) return
+    const online = this.world.devices.filter(device => device.isRunning && device.userId === this.userId)
+    const ids = online.map(({ deviceId }) => deviceId).filter(id => id !== this.deviceId)
+    const { transmitter } = this.roles
+    runInAction(() => {
+      this.devices!.oOnlineDevices = ids
+      this.devices!.cMyOnlineTransmitDevice =
+        transmitter && ids.includes(transmitter) ? { deviceId: transmitter } : null
+    })
+    const { activeDeviceStatusesStore } = this.session
+    for (const id of activeDeviceStatusesStore.callbacksMap.keys()) {
+      activeDeviceStatusesStore.updateStatus(id, this.world.activeDeviceOf(id))
+    }
+  }
+
+  /** Stores a message with its jobs, as the composer does. */
+  async write(
+    to: string[],
+    files: TestFile[] = [],
+    { linkedId, html = 'Hello', bcc = [] as string[] }: { linkedId?: string; html?: string; bcc?: string[] } = {},
+  ): Promise<string> {
+    const id = crypto.randomUUID()
+    const dir = 'day'
+    for (const { hash, bytes, thumb } of files) {
+      this.stored.files.set(`${dir}/${hash}`, bytes.buffer)
+      if (thumb) this.stored.files.set(`${dir}/${hash}-thumb`, new TextEncoder().encode(thumb).buffer)
+    }
+    const metadata = files.map(file => {
+      const { hash, bytes, type, thumb } = file
+      const kind = thumb ? ThumbKind.Thumb : ThumbKind.None
+      return { dir, hash, name: 'file', size: bytes.length, type, attachmentType: AttachmentType.Text, thumb: kind }
+    })
+    const lists = new Map([
+      [ListType.To, to],
+      [ListType.Bcc, bcc],
+    ])
+    const rows = makeQmailRows({
+      id,
+      now: Date.now(),
+      html,
+      files: new Map(files.map((file, i) => [file.id, metadata[i]])),
+      selectionData: describeLists(lists, new Map()),
+      linkedId,
+      invitation: false,
+    })
+    const { communicationStore, jobsManagerStore } = this.session
+    jobsManagerStore.updateBusy(true)
+    await jobsManagerStore.savePendingJobs([
+      ...jobsManagerStore.getSendJobs(id, [...to, ...bcc]),
+      ...jobsManagerStore.getSyncJobs(JobType.SyncQmailToInternalDevice, id),
+    ])
+    for (const { message, chats, receivers, files } of rows) {
+      await communicationStore.saveMessage(message, chats, receivers, files)
+    }
+    jobsManagerStore.updateBusy(false)
+    return id
+  }
+
+  get jobsCount() {
+    return [...this.session.jobsManagerStore.pendingChannels.values()].reduce((sum, { count }) => sum + count, 0)
+  }
+
+  read = (id: string): Promise<MessageRecord | null> => this.db.Message.read.single(id)
+
+  /** Whether the content is here, to the last byte. */
+  holds({ hash, bytes, thumb }: TestFile): boolean {
+    const find = (name: string) => [...this.stored.files].find(([path]) => path.endsWith(`/${name}`))?.[1]
+    const same = (content: ArrayBuffer | undefined, expected: Uint8Array) =>
+      content !== undefined && Buffer.compare(Buffer.from(content), expected) === 0
+    return same(find(hash), bytes) && (!thumb || same(find(`${hash}-thumb`), new TextEncoder().encode(thumb)))
+  }
+}
+
+/** Devices that reach each other by a network in memory. Time passes only while nothing else does. */
+export class TestWorld {
+  readonly network = new TestNetwork()
+  readonly devices: TestDevice[] = []
+  movesCount = 0
+
+  constructor(private readonly sqlite: SQLitePlugin) {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
+    const { DOMParser, NodeFilter } = new Window()
+    vi.stubGlobal('DOMParser', DOMParser) // summaries are made of the text
+    vi.stubGlobal('NodeFilter', NodeFilter)
+    vi.spyOn(MediaService, 'fetchRange').mockImplementation(async (url, offset, length) => {
+      const blob = await MediaService.getBlobFromUrl(url)
+      return blob && offset < blob.size ? blob.slice(offset, offset + length) : null
+    })
+    vi.spyOn(MediaWorker.prototype, 'run').mockImplementation(
+      (name, argument) => mediaWork[name](argument as never) as never,
+    )
+  }
+
+  async addDevice(userId: string, roles: Roles = {}): Promise<TestDevice> {
+    const device = new TestDevice(this, userId, await openTestDatabase(this.sqlite, userId), roles)
+    this.devices.push(device)
+    return device
+  }
+
+  /** The server names the one that came first. */
+  activeDeviceOf(userId: string): string | null {
+    return this.devices.find(device => device.isRunning && device.userId === userId)?.deviceId ?? null
+  }
+
+  spreadPresence() {
+    for (const device of this.devices) device.updatePresence()
+  }
+
+  async until(isDone: () => boolean, limit = DAY): Promise<void> {
+    const end = Date.now() + limit
+    let moves = -1
+    let since = performance.now()
+    while (!isDone()) {
+      await new Promise(resolve => setImmediate(resolve))
+      const count = this.movesCount + this.network.frames.length
+      if (count !== moves) {
+        moves = count
+        since = performance.now()
+        vi.advanceTimersByTime(0)
+      } else if (performance.now() - since > STILL_MS) {
+        if (Date.now() > end) throw new Error('It does not come to an end')
+        vi.advanceTimersToNextTimer()
+        since = performance.now()
+      }
+    }
+  }
+
+  /** Until no device has anything left to send. */
+  async settle(): Promise<void> {
+    const isIdle = () =>
+      this.devices.every(
+        ({ isRunning, session, jobsCount }) =>
+          !isRunning ||
+          (!jobsCount && !session.jobsManagerStore.connectionsManager.cSender && !session.jobsManagerStore.oBusy),
+      )
+    await this.until(isIdle)
+  }
+
+  end() {
+    for (const device of this.devices) device.kill()
+    vi.useRealTimers()
+    vi.restoreAllMocks()
+    vi.unstubAllGlobals()
+  }
+}
