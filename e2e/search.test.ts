@@ -28,6 +28,11 @@ test('two letters bring people with their picture and place; a click opens the c
   await row('Moreau, Clara').click()
   await expect.poll(readAddressees).toEqual([false, 'Adler', 'Moreau'])
 
+  // The chat shows the addressees; without it, Home does.
+  expect(await home.getByText('Moreau, C.').count()).toBe(0)
+  await page.getByRole('navigation').getByRole('button', { name: 'Dialog' }).click()
+  await home.getByText('Moreau, C.').waitFor()
+
   await search.fill('nobody of this name')
   await home.getByText('Nobody found').waitFor()
 })

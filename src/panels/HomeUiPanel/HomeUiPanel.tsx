@@ -59,7 +59,7 @@ export const HomeUiPanel = observer(function HomeUiPanel() {
         onUnselectAll={selectionStore.activateBlankMode}
         renderItemActions={(contact, close) => <ContactActions contact={contact} showViewProfile onClose={close} />}
       />
-      {communicationStore?.oDeleteChatHistoryModal && (
+      {communicationStore.oDeleteChatHistoryModal && (
         <ConfirmModal
           warning
           title={t('headers.dialogs.delete_history')}
