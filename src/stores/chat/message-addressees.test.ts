@@ -14,7 +14,7 @@ const inList = (listType: ListType, ...ids: string[]) =>
   )
 const write = (lists: ParticipantsLists) =>
   Object.entries(lists).flatMap(([listType, items]) =>
-    items.length ? `${listType}: ${items.map(({ id }) => id)}` : [],
+    items.length ? `${listType}: ${items.map(({ id }) => id).join()}` : [],
   )
 
 const people = (senderId: string) => ({

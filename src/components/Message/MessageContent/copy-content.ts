@@ -10,6 +10,15 @@ import type { FileRecord } from 'src/storage/records'
 /** Marks what a tile has of its own and nobody wants to paste. */
 export const CONTROLS = 'data-controls'
 
+const LINES = 'br, p, div, li, tr, h1, h2, h3, h4, h5, h6, blockquote, pre'
+
+/** With its lines, which the page would otherwise only draw. */
+function toPlainText(container: Element): string {
+  const copy = container.cloneNode(true) as Element
+  for (const line of copy.querySelectorAll(LINES)) line.after('\n')
+  return copy.textContent.trimEnd()
+}
+
 type CopiedFile = { data: Pick<FileRecord, 'type' | 'name'>; filePath: string | null }
 
 /**
@@ -30,7 +39,7 @@ export function getClipboardContent(
     place: tile.closest('[data-file]') ?? tile,
   }))
   for (const { file, place } of tiles) if (!file?.filePath) place.remove()
-  const [html, text] = [container.innerHTML, container.textContent]
+  const [html, text] = [container.innerHTML, toPlainText(container)]
   for (const { file, place } of tiles) {
     if (file?.filePath) place.replaceWith(createClipboardFileElement(file.filePath, file.data.type, file.data.name))
   }
