@@ -1,10 +1,13 @@
-import { act, cleanup, renderHook } from '@testing-library/react'
+import { act, cleanup, render, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ReactNode } from 'react'
+import { AccountType } from 'src/core/account-types'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { StatusesStore } from 'src/stores/statuses-store'
+import { ContactItem } from './ContactItem/ContactItem'
 import { SessionContext } from './contexts'
 import { useOnlineStatus } from './use-online-status'
+import { EMAIL_ID_PREFIX, UserTag } from './UserTag/UserTag'
 
 const ask = vi.fn()
 const forget = vi.fn()
@@ -21,9 +24,12 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
+function wrapper({ children }: { children: ReactNode }) {
+  const session = { userId: 'me', usersStatusesStore: statuses, userSettingsStore: {} }
+  return <SessionContext value={session as unknown as SessionStore}>{children}</SessionContext>
+}
+
 function watch(id: string | null) {
-  const session = { userId: 'me', usersStatusesStore: statuses } as unknown as SessionStore
-  const wrapper = ({ children }: { children: ReactNode }) => <SessionContext value={session}>{children}</SessionContext>
   return renderHook(({ userId }) => useOnlineStatus(userId), { wrapper, initialProps: { userId: id } })
 }
 const tell = (id: string, isOnline: boolean) => act(() => statuses.updateStatus(id, isOnline))
@@ -57,5 +63,17 @@ it('a row that comes back within a second keeps its subscription, and its state 
 
 it.each(['me', null])('asks nothing about %s', id => {
   expect(watch(id).result.current).toBe(false)
+  expect(ask).not.toHaveBeenCalled()
+})
+
+it('asks nothing about an address, however it is shown', () => {
+  const address = { id: 'gp@example.org', updatedAt: 0, accountType: AccountType.Email, name: 'gp@example.org' }
+  render(
+    <>
+      <ContactItem contactData={address} config={{ showOnline: true }} />
+      <UserTag userData={{ ...address, id: EMAIL_ID_PREFIX + address.id }} showStatus />
+    </>,
+    { wrapper },
+  )
   expect(ask).not.toHaveBeenCalled()
 })

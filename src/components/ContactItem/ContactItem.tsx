@@ -45,13 +45,16 @@ export type ContactItemProps = {
   className?: string
 }
 
+/** Nobody whom the server knows. */
+const NEVER_ONLINE = [AccountType.Unknown, AccountType.Email]
+
 /** One person, company or address in a list. */
 export const ContactItem = observer(function ContactItem(props: ContactItemProps) {
   const { contactData: contact, active, checked, onClick, onAvatarClick } = props
   const config = { ...CONTACT_ITEM_DEFAULTS, ...props.config }
   const t = useTranslation()
   const session = useContext(SessionContext)
-  const watches = config.showOnline && contact.accountType !== AccountType.Unknown
+  const watches = config.showOnline && !NEVER_ONLINE.includes(contact.accountType)
   const isOnline = useOnlineStatus(watches ? contact.id : null)
   const isOfflineGuest = isGuestId(contact.id) && !isOnline
 

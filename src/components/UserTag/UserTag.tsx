@@ -35,8 +35,8 @@ type Props = {
 export function UserTag(props: Props) {
   const { userData: user, showStatus, forcedIsOnline, onRemoveClick, onOpen } = props
   const t = useTranslation()
-  const isWatchedOnline = useOnlineStatus(showStatus ? user.id : null)
   const isEmail = user.id.startsWith(EMAIL_ID_PREFIX)
+  const isWatchedOnline = useOnlineStatus(showStatus && !isEmail ? user.id : null)
   const isOnline = forcedIsOnline || isWatchedOnline
   const isOffline = forcedIsOnline === false || (showStatus && !isOnline && !user.pushAvailable && !isEmail)
   const name = isEmail ? (user.name ?? '') : getContactFullName(user, true, props.lastNameIsFirst)

@@ -1,0 +1,39 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { AccountType } from 'src/core/account-types'
+import { UsersList } from './UsersList'
+
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
+
+const makeContacts = (count: number) =>
+  Array.from({ length: count }, (_, i) => {
+    return { id: String(1e15 + i), updatedAt: 0, accountType: AccountType.Private, name: `Person ${i}` }
+  })
+
+it('asks for more once each time that the end comes into view, whatever becomes of it', () => {
+  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(640)
+  const onReachEnd = vi.fn(async () => Promise.reject(new Error('offline')))
+  const list = (count: number) => <UsersList items={makeContacts(count)} onReachEnd={onReachEnd} />
+  const { rerender } = render(list(100))
+  const scrollTo = (top: number) => {
+    const scroller = screen.getByRole('list').parentElement!
+    scroller.scrollTop = top
+    fireEvent.scroll(scroller)
+  }
+  screen.getByText('Person 0')
+  expect(onReachEnd).not.toHaveBeenCalled()
+
+  scrollTo(100 * 64 - 640)
+  scrollTo(100 * 64 - 650)
+  screen.getByText('Person 99')
+  expect(onReachEnd).toHaveBeenCalledTimes(1)
+
+  rerender(list(130))
+  expect(onReachEnd).toHaveBeenCalledTimes(1)
+  scrollTo(130 * 64 - 640)
+  expect(onReachEnd).toHaveBeenCalledTimes(2)
+  expect(screen.getAllByRole('listitem').length).toBeLessThan(16)
+})
