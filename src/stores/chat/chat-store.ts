@@ -30,7 +30,7 @@ export type ChatPage = {
 export type PointerRect = { left: number; right: number; top: number; bottom: number }
 
 const sortNewestFirst = (messages: readonly MessageViewModel[]) =>
-  messages.toSorted((a, b) => b.data.createdAt - a.data.createdAt)
+  [...messages].sort((a, b) => b.data.createdAt - a.data.createdAt)
 
 /** The open chat: its messages page by page, and what narrows them; kept current while messages come, go and change. */
 export class ChatStore extends BaseStore {

@@ -231,7 +231,7 @@ export class ContactBooksManager extends BaseStore {
   }
 
   static moveArrayElement<T>(list: readonly T[], from: number, to: number): T[] {
-    const others = list.toSpliced(from, 1)
-    return others.toSpliced(to, 0, list[from])
+    const others = list.filter((_, index) => index !== from)
+    return [...others.slice(0, to), list[from], ...others.slice(to)]
   }
 }

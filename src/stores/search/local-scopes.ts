@@ -14,7 +14,7 @@ const NOBODY: Contacts = new Map()
 /** Sorted and read before anybody types: then contacts are only left out. */
 function sortContacts(contacts: Contacts, compare: (a: SearchContact, b: SearchContact) => number): Contacts {
   contacts.forEach(getSearchText)
-  return new Map([...contacts].toSorted(([, a], [, b]) => compare(a, b)))
+  return new Map([...contacts].sort(([, a], [, b]) => compare(a, b)))
 }
 
 abstract class LocalScopeStore extends SearchScopeStore {

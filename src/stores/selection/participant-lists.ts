@@ -12,7 +12,7 @@ export type ParticipantDrag = {
 
 /** Each list in its order. */
 export function sortIntoLists(participants: Participants): Readonly<Record<ListType, readonly Participant[]>> {
-  const all = [...participants.values()].toSorted((a, b) => a.order - b.order)
+  const all = [...participants.values()].sort((a, b) => a.order - b.order)
   const listOf = (listType: ListType) => all.filter(participant => participant.listType === listType)
   return {
     [ListType.To]: listOf(ListType.To),
