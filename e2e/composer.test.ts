@@ -100,5 +100,6 @@ test('who has only an e-mail address gets the message with its files, and not th
   const [mail] = await app.readMails('doctor@example.org')
   expect(mail.text).toContain('Findings a.txt (attached)')
   expect(mail.text).not.toContain('hidden')
-  expect(mail.attachments).toEqual(['a.txt'])
+  const [{ id, name }] = mail.attachments!
+  expect([name, await (await fetch(`${app.url}/_mail/${id}`)).text()]).toEqual(['a.txt', 'letter'])
 })

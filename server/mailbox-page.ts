@@ -3,6 +3,9 @@ import { createPage, escapeHtml } from './reply'
 
 const REFRESH_SECONDS = 5
 
+const getLink = ({ id, name }: { id: string; name: string }) =>
+  `<a href="/_mail/${id}" download="${escapeHtml(name)}">${escapeHtml(name)}</a>`
+
 const getMail = ({ to, subject, text, code, link, attachments = [], sentAt }: SentMail) => {
   const time = new Date(sentAt).toTimeString().slice(0, 8)
   const parts = [
@@ -11,7 +14,7 @@ const getMail = ({ to, subject, text, code, link, attachments = [], sentAt }: Se
     code && `<p><span class="code">${escapeHtml(code)}</span></p>`,
     `<p>${escapeHtml(text)}</p>`,
     link && `<p><a href="${escapeHtml(link)}">${escapeHtml(link)}</a></p>`,
-    attachments.length && `<p><small>Attached: ${escapeHtml(attachments.join(', '))}</small></p>`,
+    attachments.length && `<p><small>Attached: ${attachments.map(getLink).join(', ')}</small></p>`,
   ]
   return `<article>${parts.filter(Boolean).join('')}</article>`
 }

@@ -45,7 +45,7 @@ describe('mailbox and controls', () => {
       to: { ids: [], emails: ['a@x.example'] },
       cc: none,
       bcc: { ids: [], emails: ['secret@x.example'] },
-      attachments: [{ id: '1', name: '<i>.pdf', file: 'data:,', inline: false, attachment: true }],
+      attachments: [{ id: '1', name: '<i>.pdf', file: 'data:text/plain;base64,SGI=', inline: false, attachment: true }],
     }
     expect((await server.call('POST v2/qmails/bulk_send', { token, body })).status).toBe(200)
     const page = (await server.send('GET', '/_mail')).body
@@ -53,6 +53,7 @@ describe('mailbox and controls', () => {
     const mails = await server.control('GET mails')
     expect(mails.map(({ to }: any) => to).slice(0, 2)).toEqual(['secret@x.example', 'a@x.example'])
     expect(mails[1].text).not.toContain('secret')
+    expect((await server.send('GET', `/_mail/${mails[1].attachments[0].id}`)).body).toBe('Hb')
   })
 
   it('play ordered answers, then the real ones again', async () => {

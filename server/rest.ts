@@ -121,6 +121,11 @@ export function createRest({ services, versions, development }: Options): Reques
       replyPage(response, 200, getMailboxPage(services.mailbox.mails))
       return true
     }
+    const attachment = control && isLocal(request) && services.mailbox.readFile(url.pathname.replace('/_mail/', ''))
+    if (attachment) {
+      reply(response, 200, 'application/octet-stream', attachment, INERT)
+      return true
+    }
     if (await control?.handle(request, response, url.pathname)) return true
     const log = () =>
       control?.log({

@@ -96,13 +96,14 @@ export const messageHandlers = defineHandlers({
     const heads = [`To: ${getAddressees(body.to)}`, ...(body.cc.emails.length ? [`Cc: ${getAddressees(body.cc)}`] : [])]
     const text = [body.email_text, body.linked_message?.email_text ?? ''].map(getPlainText).filter(Boolean)
     const { first_name = '', name = '' } = account.details.fields
+    const attachments = body.attachments.map(({ name, file }) => mailbox.keepFile(name, file))
     // One mail for each address: nobody learns who got a blind copy.
     for (const to of new Set([body.to, body.cc, body.bcc].flatMap(({ emails }) => emails)))
       mailbox.send({
         to,
         subject: `A message from ${first_name} ${name}`.trim(),
         text: [heads.join('\n'), ...text].join('\n\n'),
-        attachments: body.attachments.map(file => file.name),
+        attachments,
       })
     return SUCCESS
   },
