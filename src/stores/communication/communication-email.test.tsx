@@ -1,0 +1,90 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { MessageType } from 'src/core/message-enums'
+import { TimeZone } from 'src/core/time-zones'
+import { MediaService } from 'src/storage/media-service'
+import type { SessionStore } from '../session/session-store'
+import { CommunicationEmail } from './communication-email'
+
+const linked = { id: 'm0', type: MessageType.Editor, eHtml: '', createdAt: Date.UTC(2030, 4, 6, 14, 5) }
+const settings = { oTimezone: TimeZone.UTC, oUse24HourTime: true }
+const storedFile = { id: 'f9', name: 'old.pdf', type: 'application/pdf', hash: 'h9', dir: '2030-01-01' }
+
+const email = new CommunicationEmail({
+  userId: 'me',
+  userSettingsStore: settings,
+  db: {
+    Message: { read: { single: async (id: string) => (id === linked.id ? linked : null) } },
+    File: { read: { byMessageId: async () => [storedFile] } },
+    files: {
+      getEditorFile: async (id: string) => (id === 'e1' ? new Blob(['own']) : null),
+      getFileUrl: async (dir: string, hash: string) => `file:${dir}/${hash}`,
+    },
+  },
+} as unknown as SessionStore)
+
+beforeEach(() => {
+  Object.assign(linked, { type: MessageType.Editor, eHtml: '<p>Old <span data-file="f9"></span></p>' })
+  Object.assign(storedFile, { dir: '2030-01-01' })
+  settings.oUse24HourTime = true
+  vi.spyOn(MediaService, 'getBase64FromBlob').mockImplementation(async blob => `${blob.type}, ${blob.size} bytes`)
+  vi.spyOn(MediaService, 'getBlobFromUrl').mockResolvedValue(new Blob(['older']))
+})
+
+const compose = (html = '', linkedId?: string) =>
+  email.compose({
+    html,
+    linkedId,
+    fileIdToMetadata: new Map([
+      ['f1', { name: 'a <b>.png', type: 'image/png', hash: 'h1' } as never],
+      ['f2', { name: 'lost.png', type: 'image/png', hash: 'h2' } as never],
+    ]),
+    hashToFileContent: new Map([
+      ['h1', { fileId: 'e1', thumb: null, mimeType: 'image/png' }],
+      ['h2', { fileId: 'e2', thumb: null, mimeType: 'image/png' }],
+    ]),
+  })
+const tile = (id: string) => `<span data-url="blob:1" data-file-id="${id}"></span>`
+
+it('files are named in the text and attached once; a lost one stays where it is', async () => {
+  const { emailText, attachments, linkedMessage } = await compose(`<p>${tile('f1')}${tile('f1')}${tile('f2')}</p>`)
+  const name = '<b>a &lt;b&gt;.png (content.descriptions.email_attachment)</b>'
+  expect(emailText).toBe(`<p>${name}${name}${tile('f2')}</p>`)
+  expect(attachments).toEqual([
+    { id: 'f1', name: 'a <b>.png', file: 'image/png, 3 bytes', inline: false, attachment: true },
+  ])
+  expect(linkedMessage).toBeUndefined()
+})
+
+it('the linked message goes along with its files', async () => {
+  const { attachments, linkedMessage } = await compose(`<p>${tile('f1')}</p>`, 'm0')
+  expect(attachments.map(({ id, file }) => [id, file])).toEqual([
+    ['f1', 'image/png, 3 bytes'],
+    ['Q-f9', 'application/pdf, 5 bytes'],
+  ])
+  expect(linkedMessage).toEqual({
+    email_text: '<p>Old <b>old.pdf (content.descriptions.email_attachment)</b></p>',
+    sender_id: 'me',
+    date: '06.05.2030, 14:05',
+  })
+})
+
+it.each([
+  { name: 'a call', change: () => void (linked.type = MessageType.Call), text: /^$/ },
+  { name: 'an empty one', change: () => void (linked.eHtml = '<p><br></p>'), text: /^$/ },
+  { name: 'one whose file is not here yet', change: () => void (storedFile.dir = ''), text: /old\.pdf/ },
+  {
+    name: 'one with a file that nobody knows',
+    change: () => void (linked.eHtml = '<p>Old <span data-file="f0"></span></p>'),
+    text: /^<p>Old <span><\/span><\/p>$/,
+  },
+])('of linked messages, $name', async ({ change, text }) => {
+  change()
+  const { attachments, linkedMessage } = await compose('', 'm0')
+  expect(attachments).toEqual([])
+  expect(linkedMessage?.email_text ?? '').toMatch(text)
+})
+
+it('the date follows the clock that the user reads', async () => {
+  settings.oUse24HourTime = false
+  expect((await compose('', 'm0')).linkedMessage?.date).toBe('06.05.2030, 2:05 PM')
+})
