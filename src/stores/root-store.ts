@@ -61,6 +61,8 @@ export class RootStore extends BaseStore {
 
   @bind @log('initialize') async initialize() {
     const step = (name: string) => globalThis.INIT_LOGGER?.log(name)
+    // A page that has the focus from the start is not told so.
+    this.setWindowIsFocused(document.hasFocus())
     window.addEventListener('focus', () => this.setWindowIsFocused(true))
     window.addEventListener('blur', () => this.setWindowIsFocused(false))
     if (Environment.isWeb) window.addEventListener('beforeunload', this.askBeforeUnload)

@@ -5,6 +5,7 @@ const PAGE_STYLE = `
   @page { margin: 10mm; }
   * { print-color-adjust: exact; -webkit-print-color-adjust: exact; }
   html, body { height: auto; overflow: visible; background: none; }
+  body > * { max-height: none !important; overflow: visible !important; mask: none !important; }
 `
 
 const settle = (element: Node) =>
@@ -13,7 +14,7 @@ const settle = (element: Node) =>
     element.addEventListener('error', resolve, { once: true })
   })
 
-/** Prints a copy of an element; `palettes` are those of the light look, since paper is white. */
+/** Prints a copy of an element, also of what is folded away in it; `palettes` are those of the light look, since paper is white. */
 export async function printElement(element: HTMLElement, palettes: Palette): Promise<void> {
   const frame = document.createElement('iframe')
   frame.style.cssText = 'position:fixed;width:0;height:0;border:0;visibility:hidden'

@@ -36,7 +36,8 @@ const RULES = {
 /** How text may look. Nothing that takes an element out of its place or loads an address. */
 const STYLES =
   /^(background-color|border(-[a-z-]+)?|color|font(-[a-z-]+)?|height|letter-spacing|line-height|list-style-type|margin-left|padding(-left)?|text-align|text-decoration(-line)?|text-indent|vertical-align|white-space|width)$/
-const UNSAFE_VALUE = /url|image|attr|var\(|expression/i
+/** Also what would draw over a neighbour. */
+const UNSAFE_VALUE = /^-|url|image|attr|var\(|expression/i
 
 const LINK = /^(https?|mailto):/i
 /** Pictures that come with the text. */

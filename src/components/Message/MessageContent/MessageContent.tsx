@@ -51,8 +51,11 @@ export const MessageContent = observer(function MessageContent({ linked, child, 
       {chatStore.oSearchPhrase && (
         <style>{`::highlight(${CSS.escape(highlightName)}){background:var(--warning);color:var(--surface)}`}</style>
       )}
-      {/* For the mouse and the finger; the keyboard has the button. */}
-      <div className={styles.frame} onClick={onContentFrameClick ?? openContent}>
+      {/* For the mouse and the finger. The keyboard has the button, and doesn't end up in what can't be seen. */}
+      <div
+        onClick={onContentFrameClick ?? openContent}
+        onFocus={({ target }) => target.matches(':focus-visible') && openContent?.()}
+      >
         <div
           ref={setContainer}
           className={classNames(styles.content, isCollapsed && styles.collapsed, linked && styles.linked)}

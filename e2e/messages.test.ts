@@ -1,0 +1,157 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { setUpApp } from './harness.ts'
+
+const app = setUpApp()
+
+type Message = { id: string; eHtml: string; read?: boolean; fileNames?: string[] }
+
+/** Anna's chat with Ben, who has written all of these. */
+async function openChat(messages: Message[], prepare?: (page: Page) => Promise<unknown>): Promise<Page> {
+  const page = await app.open('/', { permissions: ['clipboard-read', 'clipboard-write'] })
+  await prepare?.(page)
+  await app.signIn(page, 'anna')
+  await page.evaluate(
+    async ({ messages, ben }) => {
+      const session = root!.sessionsStore.cActiveSession!
+      const { db, userId, selectionStore, contactsStore } = session
+      for (const [i, { id, eHtml, read = true, fileNames = [] }] of messages.entries()) {
+        const createdAt = Date.now() - i * 1000
+        const files = fileNames.map(name => ({
+          ...{ messageId: id, id: name, name, type: 'text/plain', size: 5, dir: '2026-05-12', hash: name, thumb: 0 },
+          attachmentType: 'Text' as never,
+        }))
+        for (const { dir, hash } of files) await db.files.writeFile(dir, hash, new Blob(['hello']))
+        const message = { id, type: 'Editor' as never, senderId: ben, createdAt, savedAt: createdAt, draft: false }
+        const receiver = { messageId: id, contactId: userId, listType: 'to' as never }
+        await db.Message.create([], { ...message, read, eHtml }, [receiver], files)
+      }
+      await selectionStore.activateContactMode(await contactsStore.getShortContact(ben))
+    },
+    { messages, ben: app.idOf('ben') },
+  )
+  await page
+    .getByRole('article')
+    .nth(messages.length - 1)
+    .waitFor()
+  return page
+}
+
+/** What somebody may send who writes their own messages, and what is left of it. */
+const TRICKS: [string, string][] = [
+  ['<script>hacked=1</script>a', 'a'],
+  ['<img src="x" onerror="hacked=1">', '<img>'],
+  ['<svg onload="hacked=1"><a xlink:href="javascript:hacked=1">b</a></svg>', ''],
+  ['<math><mtext><style><img src onerror=hacked=1></style></mtext></math>', ''],
+  ['<iframe src="https://evil.example/"></iframe><object data="x"></object><embed src="x">', ''],
+  ['<form action="https://evil.example/"><input autofocus onfocus="hacked=1"><button>c</button></form>', 'c'],
+  ['<base href="https://evil.example/"><meta http-equiv="refresh" content="0;url=https://evil.example/">', ''],
+  ['<link rel="stylesheet" href="https://evil.example/a.css"><style>*{display:none}</style>', ''],
+  ['<p id="scrollableChat" name="root" class="hidden" onclick="hacked=1">d</p>', '<p>d</p>'],
+  ['<p style="position:fixed;inset:0;z-index:9;color:red">e</p>', '<p style="color: red;">e</p>'],
+  ['<p style="background-image:url(https://evil.example/a.png)">f</p>', '<p>f</p>'],
+  ['<p style="list-style-image:url(//evil.example/a);margin:-99px;transform:scale(9)">g</p>', '<p>g</p>'],
+  ['<img src="https://evil.example/seen.png"><img srcset="https://evil.example/a.png 1x">', '<img><img>'],
+  ['<a href="javascript:hacked=1">h</a><a href="data:text/html,x">i</a>', '<a>h</a><a>i</a>'],
+  ['<a href=" file:///etc/passwd">j</a><a href="smb://evil.example/">k</a>', '<a>j</a><a>k</a>'],
+  [
+    '<a href="https://example.org/" target="_top">l</a>',
+    '<a href="https://example.org/" target="_blank" rel="noopener noreferrer">l</a>',
+  ],
+  ['<video src="https://evil.example/a.mp4" autoplay></video><audio src="https://evil.example/a"></audio>', ''],
+]
+
+test('a message runs nothing, loads nothing and stays in its place, whatever its sender has written', async () => {
+  app.expectError(/Content Security Policy/) // the second line of defence speaks up too
+  const outside: string[] = []
+  const cards = `<span data-link-preview-url="javascript:hacked=1"></span><span data-link-preview-url="https://example.org/"
+    data-link-preview-title="Nodules: follow-up" data-link-preview-image="https://evil.example/a.png"></span>`
+  const messages = [...TRICKS.map(([html]) => html), cards].map((eHtml, i) => ({ id: `message-${i}`, eHtml }))
+  const page = await openChat(messages.slice(0, 1), async opened => {
+    opened.on('request', request => {
+      if (request.url().includes('evil')) outside.push(request.url())
+    })
+  })
+  const clean = (html: string) =>
+    page.evaluate(async eHtml => {
+      const session = root!.sessionsStore.cActiveSession!
+      session.chatStore.linkMessage({
+        ...{ id: 'trick', type: 'Editor' as never, senderId: '1', createdAt: 1, savedAt: 1, draft: false, read: true },
+        eHtml,
+      })
+      const message = session.chatStore.oLinkedMessage!
+      while (!message.oDetails) await new Promise(resolve => setTimeout(resolve, 5))
+      await new Promise(resolve => setTimeout(resolve, 20))
+      return message.oDetails.contentEl!.innerHTML
+    }, html)
+  for (const [html, left] of TRICKS) expect(await clean(html), html).toBe(left)
+
+  await clean(cards)
+  const card = page.getByRole('button', { name: 'Nodules: follow-up' })
+  await card.waitFor()
+  expect(await page.getByRole('button', { name: 'javascript' }).count()).toBe(0)
+  expect(await page.evaluate(() => 'hacked' in globalThis)).toBe(false)
+  expect(outside).toEqual([])
+})
+
+test('a copied message has its lines, its files and its links, and a print shows all of it', async () => {
+  const [message] = [{ id: 'message-1', fileNames: ['finding.txt'] }]
+  const eHtml = `<p>First line</p><p>Second line <span data-file="finding.txt"></span></p>${'<p>More</p>'.repeat(20)}`
+  const page = await openChat([{ ...message, eHtml }], opened =>
+    opened.addInitScript(() => {
+      if (window === top) return
+      window.print = () => {
+        const { height } = document.body.getBoundingClientRect()
+        Object.assign(top!, { printed: { text: document.body.innerText, height } })
+        dispatchEvent(new Event('afterprint'))
+      }
+    }),
+  )
+  await page.evaluate(() => root!.sessionsStore.cActiveSession!.chatStore.switchMessagesContent(false))
+  const article = page.getByRole('article').first()
+  await article.getByText('First line').waitFor()
+  await article.getByText('First line').evaluate(line => {
+    getSelection()!.selectAllChildren(line.parentElement!)
+  })
+  await page.keyboard.press('Control+c')
+  const copied = await page.evaluate(() => navigator.clipboard.readText())
+  expect(copied.split('\n').slice(0, 3)).toEqual(['First line', 'Second line finding.txt', 'More'])
+
+  await article.getByRole('button', { name: 'More options' }).click()
+  await page.getByRole('button', { name: 'Print' }).click()
+  await page.waitForFunction(() => 'printed' in globalThis)
+  const { text, height } = await page.evaluate(
+    () => (globalThis as unknown as { printed: { text: string; height: number } }).printed,
+  )
+  expect(text).toContain('First line')
+  expect(height).toBeGreaterThan(20 * 24)
+  expect(await page.locator('iframe').count()).toBe(0)
+
+  await article.getByRole('button', { name: 'Show more or less' }).click()
+  await article.getByRole('button', { name: 'finding.txt' }).click()
+  await page.getByRole('button', { name: 'Copy', exact: true }).click()
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('finding.txt')
+})
+
+test('a message is read once it has been looked at, and can be marked and deleted', async () => {
+  const page = await openChat([{ id: 'message-1', eHtml: '<p>Hello</p>', read: false }])
+  const unread = page.getByRole('button', { name: 'Mark as read' })
+  await unread.waitFor()
+  await page.evaluate(() => root!.sessionsStore.cActiveSession!.userSettingsStore.setAutoreadMessagePeriod(300))
+  const article = page.getByRole('article')
+  await article.hover()
+  await page.mouse.move(600, 500)
+  await unread.waitFor({ state: 'hidden' })
+
+  const choose = async (action: string) => {
+    await article.getByRole('button', { name: 'More options' }).click()
+    await page.getByRole('button', { name: action, exact: true }).click()
+  }
+  await page.evaluate(() => root!.sessionsStore.cActiveSession!.userSettingsStore.setAutoreadMessagePeriod(0))
+  await choose('Mark as unread')
+  await unread.click()
+  await unread.waitFor({ state: 'hidden' })
+  await choose('Delete')
+  await page.getByRole('dialog', { name: 'Delete this message?' }).getByRole('button', { name: 'OK' }).click()
+  await article.waitFor({ state: 'hidden' })
+})
