@@ -1,6 +1,8 @@
 import { CFB_MIME, SVG_MIME } from 'src/core/file-types'
 
 const SNIFF_TIMEOUT_MS = 10_000
+/** Read in one go: the many small reads of a search cost more. */
+const SMALL = 256 * 1024
 
 /** The type that the content shows; the declared one where the content says nothing or no more than a container. */
 export async function getMimeTypeFromBlob(blob: Blob): Promise<string> {
@@ -15,7 +17,8 @@ export async function getMimeTypeFromBlob(blob: Blob): Promise<string> {
   })
   const sniff = async () => {
     const { FileTypeParser } = await import('file-type/core')
-    return new FileTypeParser({ signal: stop.signal }).fromBlob(blob)
+    const parser = new FileTypeParser({ signal: stop.signal })
+    return blob.size > SMALL ? parser.fromBlob(blob) : parser.fromBuffer(await blob.arrayBuffer())
   }
   try {
     const sniffed = await Promise.race([sniff(), timeout])

@@ -1,7 +1,8 @@
 import { format } from 'date-fns/format'
 import { THUMB_SUFFIX } from 'src/core/file-types'
 import type { FilesApi } from 'src/storage/files-api'
-import type { FileMetadata, QmailFiles } from './qmail-files'
+import { sliceArrayToChunks } from 'src/storage/media/bytes'
+import type { FileContent, FileMetadata, QmailFiles } from './qmail-files'
 
 export const getTodayFilesDirName = (): string => format(Date.now(), 'yyyy-MM-dd')
 
@@ -13,18 +14,18 @@ export async function storeContents(
   { fileIdToMetadata, hashToFileContent }: QmailFiles,
 ): Promise<Map<string, FileMetadata & { dir: string }>> {
   const today = getTodayFilesDirName()
-  const stored = new Map(Array.from(fileIdToMetadata, ([id, file]) => [id, { ...file, dir: file.dir || today }]))
-  const dirs = new Map(Array.from(stored.values(), ({ hash, dir }) => [hash, dir]))
-  for (const [hash, { fileId, thumb }] of hashToFileContent) {
-    const dir = dirs.get(hash) ?? today
+  const dirs = new Map(Array.from(fileIdToMetadata.values(), ({ hash, dir }) => [hash, dir]))
+  const store = async ([hash, { fileId, thumb }]: [string, FileContent]) => {
+    const knownDir = dirs.get(hash)
+    const dir = knownDir ?? today
     // A row may name a directory long before the content arrives in it.
-    const isThere = () => files.isFileExist(dir, hash)
-    if (!(await isThere())) {
+    if (!knownDir || !(await files.isFileExist(dir, hash))) {
       const error = await files.copyEditorFileToUserFiles(fileId, dir, hash)
-      if (error || !(await isThere())) throw new Error(`${hash} was not stored: ${error}`)
+      if (error || !(await files.isFileExist(dir, hash))) throw new Error(`${hash} was not stored: ${error}`)
     }
     const error = thumb && (await files.writeFile(dir, hash + THUMB_SUFFIX, thumb))
     if (error) throw new Error(`The thumbnail of ${hash} was not stored: ${error}`)
   }
-  return stored
+  for (const group of sliceArrayToChunks([...hashToFileContent])) await Promise.all(group.map(store))
+  return new Map(Array.from(fileIdToMetadata, ([id, file]) => [id, { ...file, dir: file.dir ?? today }]))
 }

@@ -33,12 +33,13 @@ export class EditorFilesStore extends BaseStore {
     const task = addLoadingTask()
     let complete = true
     try {
-      for (const { blob, name } of files) {
-        const added = await this.save(blob, name)
+      for (const group of MediaService.sliceArrayToChunks(files)) {
+        const saved = await Promise.all(group.map(({ blob, name }) => this.save(blob, name)))
         // The message that they were meant for is gone; the next cleaning takes them.
         if (!this._editorStore.oLoadingTasks.has(task)) return false
-        if (added) insertContent(this.attach(added), true)
-        else complete = false
+        const added = saved.filter(file => file !== null)
+        insertContent(added.map(this.attach).join('&nbsp;'), added.length > 0)
+        if (added.length < group.length) complete = false
       }
     } finally {
       removeLoadingTask(task)
@@ -46,7 +47,7 @@ export class EditorFilesStore extends BaseStore {
     return complete
   }
 
-  private attach({ url, file }: SavedFile): string {
+  @bind private attach({ url, file }: SavedFile): string {
     this.urlToFileInput = new Map(this.urlToFileInput).set(url, file)
     const attachment = getAttachmentTypeByMimeType(file.mimeType)
     return createFileTile({ url, file, attachment, removeLabel: i18n.t('buttons.delete') })
