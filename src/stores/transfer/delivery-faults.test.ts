@@ -17,29 +17,35 @@ let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
 let world: TestWorld
 let anna: TestDevice
 let ben: TestDevice
+/** Ben's other device. */
+let phone: TestDevice
 
 beforeAll(async () => {
   engine = await TEST_ENGINES[0].start()
   world = new TestWorld(engine.sqlite)
   anna = await world.addDevice(ANNA)
   ben = await world.addDevice(BEN)
+  phone = await world.addDevice(BEN)
+  ben.roles = { copies: [phone.deviceId] }
 })
 beforeEach(async () => {
   vi.spyOn(console, 'error').mockReturnValue()
-  for (const device of [anna, ben]) if (!device.isRunning) await device.start()
+  vi.spyOn(console, 'warn').mockReturnValue()
+  for (const device of [anna, ben, phone]) if (!device.isRunning) await device.start()
 })
 afterAll(async () => {
   world.end()
   await engine.end()
 })
 
-/** What was sent although the other side had confirmed it. */
+/** What was sent to Ben although he had confirmed it. */
 function findRepeated(frames: readonly TestFrame[]): string[] {
   const confirmed = new Set<string>()
   const repeated: string[] = []
   let open: string | null = null
-  for (const { data } of frames) {
-    if (typeof data !== 'string') continue
+  for (const { data, from, to } of frames) {
+    const isForPhone = [from, to].some(({ owner }) => owner.deviceId === phone.deviceId)
+    if (typeof data !== 'string' || isForPhone) continue
     const message = JSON.parse(data) as PeerMessage
     if (message.type === PeerMessageType.FileSegmentStart) {
       open = `${message.payload.fileHash} ${message.payload.segment}`
@@ -65,8 +71,7 @@ async function deliver({ onFrame, onDiskStep = () => undefined, device = ben }: 
   const file = await makeFile(5 * DATA_CHANNEL_SLICE_SIZE, ++seed, `thumb ${seed}`)
   const linkedFile = await makeFile(3 * DATA_CHANNEL_SLICE_SIZE, ++seed)
   const linkedId = await anna.write([CLARA], [linkedFile])
-  await anna.db.jobs.Job.delete.byMessageId(linkedId)
-  anna.session.jobsManagerStore.deleteMessageJobs(linkedId)
+  await anna.forgetJobs(linkedId)
   network.frames.length = 0
   ben.announced.length = 0
   network.carry = (frame, pass) => {
@@ -84,6 +89,7 @@ async function deliver({ onFrame, onDiskStep = () => undefined, device = ben }: 
   await world.settle()
   device.onDiskStep = () => undefined
 
+  expect([phone.holds(file), phone.holds(linkedFile)]).toEqual([true, true])
   expect((await Promise.all(early)).length).toBeGreaterThan(0)
   expect(await Promise.all(early)).not.toContain(false)
   expect(findRepeated(network.frames)).toEqual([])
@@ -95,7 +101,7 @@ async function deliver({ onFrame, onDiskStep = () => undefined, device = ben }: 
   expect((await anna.db.MessageReceiver.read.byMessageId(id))[0]).toMatchObject({ deliverTime: expect.any(Number) })
   expect(ben.announced.length).toBeLessThan(2)
   const counts = { frames: network.frames.length, diskSteps: device.diskSteps }
-  for (const device of [anna, ben]) device.stored.files.clear()
+  for (const device of [anna, ben, phone]) device.stored.files.clear()
   return counts
 }
 

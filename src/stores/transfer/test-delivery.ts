@@ -10,6 +10,7 @@ import { MediaService } from 'src/storage/media-service'
 import { PrivateSQL } from 'src/storage/private-sql'
 import type { MessageRecord } from 'src/storage/records'
 import { openTestDatabase } from 'src/storage/test-database'
+import { ZipService } from 'src/storage/zip-service'
 import { mediaWork } from 'src/workers/media-work'
 import { JobType } from 'src/core/job-enums'
 import { CommunicationStore } from '../communication/communication-store'
@@ -27,12 +28,11 @@ const STILL_MS = 12
 
 export type TestFile = { id: string; hash: string; bytes: Uint8Array<ArrayBuffer>; thumb?: string; type: string }
 
-const toHex = (value: number) => value.toString(16)
-
 /** Other bytes for each `seed`; the same ones for the same. */
 export async function makeFile(size: number, seed: number, thumb?: string): Promise<TestFile> {
   const bytes = new Uint8Array(size).map((_, i) => (i * 31 + (i >> 8) * 17 + seed * 7) % 251)
-  return { id: crypto.randomUUID(), hash: await sha256(await sha256(bytes.buffer)), bytes, thumb, type: 'text/plain' }
+  const hash = await sha256(size ? await sha256(bytes.buffer) : '')
+  return { id: crypto.randomUUID(), hash, bytes, thumb, type: 'text/plain' }
 }
 
 /** What a device asks of its disk. The process that asks may have ended, or the disk may be full. */
@@ -50,6 +50,8 @@ export class TestDevice {
   readonly deviceId: string = crypto.randomUUID()
   session!: SessionStore
   isRunning = false
+  /** As they are when the app starts. */
+  roles: Roles = {}
   diskSteps = 0
   /** Called before each change of what is stored; an error text fails it. */
   onDiskStep: (step: DiskStep) => string | void = () => undefined
@@ -62,7 +64,6 @@ export class TestDevice {
     private readonly world: TestWorld,
     readonly userId: string,
     readonly stored: Awaited<ReturnType<typeof openTestDatabase>>,
-    private readonly roles: Roles,
   ) {}
 
   get db() {
@@ -84,9 +85,7 @@ export class TestDevice {
             const error = isWrite(name) && this.onDiskStep({ number: this.diskSteps++, name })
             if (run.ended) return new Promise(() => undefined)
             if (error) return fail(error)
-            this.world.movesCount++
-            const result = await value.apply(object, values)
-            this.world.movesCount++
+            const result = await this.world.track(value.apply(object, values))
             return run.ended ? new Promise(() => undefined) : result
           }
         },
@@ -238,6 +237,11 @@ export class TestDevice {
     return id
   }
 
+  async forgetJobs(messageId: string) {
+    this.session.jobsManagerStore.deleteMessageJobs(messageId)
+    await this.db.jobs.Job.delete.byMessageId(messageId)
+  }
+
   get jobsCount() {
     return [...this.session.jobsManagerStore.pendingChannels.values()].reduce((sum, { count }) => sum + count, 0)
   }
@@ -257,7 +261,8 @@ export class TestDevice {
 export class TestWorld {
   readonly network = new TestNetwork()
   readonly devices: TestDevice[] = []
-  movesCount = 0
+  private movesCount = 0
+  private worksCount = 0
 
   constructor(private readonly sqlite: SQLitePlugin) {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
@@ -268,13 +273,27 @@ export class TestWorld {
       const blob = await MediaService.getBlobFromUrl(url)
       return blob && offset < blob.size ? blob.slice(offset, offset + length) : null
     })
+    vi.spyOn(ZipService, 'readFromURL').mockImplementation(async url =>
+      ZipService.readFromBlob((await MediaService.getBlobFromUrl(url))!),
+    )
     vi.spyOn(MediaWorker.prototype, 'run').mockImplementation(
-      (name, argument) => mediaWork[name](argument as never) as never,
+      (name, argument) => this.track(mediaWork[name](argument as never) as Promise<unknown>) as never,
     )
   }
 
-  async addDevice(userId: string, roles: Roles = {}): Promise<TestDevice> {
-    const device = new TestDevice(this, userId, await openTestDatabase(this.sqlite, userId), roles)
+  /** Work that takes time of its own: the clock of the test stands still for it. */
+  async track<T>(work: Promise<T>): Promise<T> {
+    this.worksCount++
+    try {
+      return await work
+    } finally {
+      this.worksCount--
+      this.movesCount++
+    }
+  }
+
+  async addDevice(userId: string): Promise<TestDevice> {
+    const device = new TestDevice(this, userId, await openTestDatabase(this.sqlite, userId))
     this.devices.push(device)
     return device
   }
@@ -288,23 +307,32 @@ export class TestWorld {
     for (const device of this.devices) device.updatePresence()
   }
 
-  async until(isDone: () => boolean, limit = DAY): Promise<void> {
-    const end = Date.now() + limit
+  /** Until nothing moves any more, or enough has come of it. */
+  async rest(isDone = () => false): Promise<void> {
     let moves = -1
     let since = performance.now()
-    while (!isDone()) {
+    while (!isDone() && performance.now() - since < STILL_MS) {
       await new Promise(resolve => setImmediate(resolve))
+      vi.advanceTimersByTime(0)
       const count = this.movesCount + this.network.frames.length
-      if (count !== moves) {
-        moves = count
-        since = performance.now()
-        vi.advanceTimersByTime(0)
-      } else if (performance.now() - since > STILL_MS) {
-        if (Date.now() > end) throw new Error('It does not come to an end')
-        vi.advanceTimersToNextTimer()
-        since = performance.now()
-      }
+      if (count !== moves || this.worksCount) since = performance.now()
+      moves = count
     }
+  }
+
+  async until(isDone: () => boolean): Promise<void> {
+    const end = Date.now() + DAY
+    for (;;) {
+      await this.rest(isDone)
+      if (isDone()) return
+      if (Date.now() > end) throw new Error('It does not come to an end')
+      vi.advanceTimersToNextTimer()
+    }
+  }
+
+  async pass(milliseconds: number): Promise<void> {
+    await this.rest()
+    await vi.advanceTimersByTimeAsync(milliseconds)
   }
 
   /** Until no device has anything left to send. */

@@ -85,8 +85,9 @@ export class TestNetwork {
 
   /** Every link breaks. */
   cut() {
-    for (const link of [...this.links]) link.destroy()
-    this.links.clear()
+    const links = [...this.links]
+    this.links.clear() // before: whoever loses a link may make the next one at once
+    for (const link of links) link.destroy()
   }
 
   send(data: string | ArrayBuffer, from: TestLink, to: TestLink) {

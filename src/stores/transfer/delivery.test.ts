@@ -1,0 +1,317 @@
+import { randomUUID } from 'node:crypto'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { DICOM_ZIP_MIME, ThumbKind } from 'src/core/file-types'
+import { ListType } from 'src/core/record-enums'
+import { MessageType } from 'src/core/message-enums'
+import { sha256 } from 'src/core/sha256'
+import { ZipService } from 'src/storage/zip-service'
+import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import {
+  DATA_CHANNEL_SLICE_SIZE,
+  FILE_SEGMENT_SIZE,
+  type MessageContentPayload,
+  type PeerMessage,
+  PeerMessageType,
+} from './peer-messages'
+import { makeFile, type TestDevice, type TestFile, TestWorld } from './test-delivery'
+
+const [ANNA, BEN, CLARA] = ['1000000000000001', '2000000000000002', '3000000000000003']
+const HOUR = 3_600_000
+
+let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
+let world: TestWorld
+
+beforeAll(async () => {
+  engine = await TEST_ENGINES[0].start()
+})
+afterAll(() => engine.end())
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.spyOn(console, 'warn').mockReturnValue()
+  world = new TestWorld(engine.sqlite)
+})
+afterEach(() => world.end())
+
+const start = async (...userIds: string[]) => {
+  const devices: TestDevice[] = []
+  for (const userId of userIds) devices.push(await world.addDevice(userId))
+  for (const device of devices) await device.start()
+  return devices
+}
+const sentTypes = () =>
+  world.network.frames.flatMap(({ data }) => (typeof data === 'string' ? (JSON.parse(data) as PeerMessage).type : []))
+const segmentsOf = (device: TestDevice) => [...device.stored.files.keys()].filter(name => name.startsWith('segments'))
+
+it('files of every size arrive, the same content only once', async () => {
+  const [anna, ben] = await start(ANNA, BEN)
+  const sizes = [0, 1, FILE_SEGMENT_SIZE, FILE_SEGMENT_SIZE + 1]
+  const files = await Promise.all(sizes.map(size => makeFile(size, size)))
+  const twin = { ...files[1], id: randomUUID() }
+  const id = await anna.write([BEN], [...files, twin])
+  await world.settle()
+  expect(files.map(file => ben.holds(file))).toEqual([true, true, true, true])
+  expect(await ben.db.File.read.byMessageId(id)).toHaveLength(5)
+  expect(sentTypes().filter(type => type === PeerMessageType.FileSegmentStart)).toHaveLength(5)
+})
+
+it('content goes whole below 16384 bytes, and reads the same in slices', async () => {
+  const [anna, ben] = await start(ANNA, BEN)
+  const send = async (html: string) => {
+    world.network.frames.length = 0
+    const id = await anna.write([BEN], [], { html })
+    await world.settle()
+    const messages = world.network.frames.map(({ data }) => JSON.parse(data as string) as PeerMessage)
+    const slices = messages.flatMap(message => ('slice' in message ? message.slice : []))
+    const whole = messages.find(message => message.type === PeerMessageType.MessageContent)
+    const text = whole ? JSON.stringify(whole.payload) : slices.join('')
+    expect((await ben.read(id))?.eHtml).toBe(html)
+    return { bytes: Buffer.byteLength(text), slices: slices.length }
+  }
+  const html = '🩺ä'.repeat(2600)
+  const { bytes } = await send(html)
+  const pad = (size: number) => send(html + 'x'.repeat(size - bytes))
+  expect(await pad(DATA_CHANNEL_SLICE_SIZE - 1)).toEqual({ bytes: 16_383, slices: 0 })
+  expect(await pad(DATA_CHANNEL_SLICE_SIZE)).toEqual({ bytes: 16_384, slices: 1 })
+  expect(await pad(3 * DATA_CHANNEL_SLICE_SIZE)).toMatchObject({ slices: 3 })
+})
+
+it('two people bring the same file at once: it is there once, whole, for both messages', async () => {
+  const [anna, clara, ben] = await start(ANNA, CLARA, BEN)
+  const file = await makeFile(3 * FILE_SEGMENT_SIZE, 1, 'thumb')
+  const ids = [await anna.write([BEN], [file]), await clara.write([BEN], [{ ...file, id: randomUUID() }])]
+  await world.settle()
+  expect(ben.holds(file)).toBe(true)
+  expect(segmentsOf(ben)).toEqual([])
+  const records = await Promise.all(ids.map(id => ben.db.File.read.byMessageId(id)))
+  expect(records.flat().map(({ dir }) => dir)).toEqual(Array(2).fill(expect.stringMatching(/^\d{4}-/)))
+})
+
+/** Speaks to a device without the rules. */
+function forge(from: TestDevice, to: TestDevice) {
+  const { connectionsManager } = from.session.jobsManagerStore
+  const { connection } = connectionsManager.getOrCreateTransceiver(to.deviceId, to.userId, true)
+  const comSessionId = randomUUID()
+  const say = async (type: PeerMessageType, fields: object = {}) => {
+    await world.until(() => connection.cConnected)
+    connection.sendMessage({ comSessionId, type, ...fields } as PeerMessage)
+    await world.rest()
+  }
+  return {
+    say,
+    ask: (messageId: string, filesHashes: string[] = [], child = false) =>
+      say(PeerMessageType.MessageRequest, { delegation: false, child, messageId, filesHashes }),
+    sendSegment: async (fileHash: string, segment: number, data: Uint8Array<ArrayBuffer>, isLast = true) => {
+      await say(PeerMessageType.FileSegmentStart, { payload: { fileHash, segment, isLast } })
+      for (let at = 0; at < data.length; at += DATA_CHANNEL_SLICE_SIZE) {
+        connection.sendMessage(null, data.slice(at, at + DATA_CHANNEL_SLICE_SIZE).buffer)
+      }
+      await say(PeerMessageType.FileSegmentEnd)
+    },
+  }
+}
+
+const makePayload = (
+  message: Partial<MessageContentPayload['message']>,
+  files: TestFile[] = [],
+  child = false,
+): MessageContentPayload => ({
+  child,
+  message: { id: randomUUID(), type: MessageType.Editor, senderId: ANNA, createdAt: 1, eHtml: 'forged', ...message },
+  receivers: [{ listType: ListType.To, contactId: BEN }],
+  files: files.map(({ id, hash, bytes, type }) => ({
+    id,
+    hash,
+    type,
+    name: 'file',
+    size: bytes.length,
+    thumb: ThumbKind.None,
+  })),
+})
+
+it.each([
+  ['of somebody else', { senderId: CLARA }],
+  ['of the user', { senderId: BEN }],
+  ['a request for access', { type: MessageType.ComAccess }],
+  [
+    'a link to itself',
+    { id: '11111111-1111-4111-8111-111111111111', linkedId: '11111111-1111-4111-8111-111111111111' },
+  ],
+])('content in the name or form %s is not stored', async (_, message) => {
+  const [anna, ben] = await start(ANNA, BEN)
+  const { ask, say } = forge(anna, ben)
+  const payload = makePayload(message)
+  await ask(payload.message.id)
+  await say(PeerMessageType.MessageContent, { payload })
+  expect(sentTypes()).toEqual(['MessageRequest', 'MessageResponse', 'MessageContent'])
+  expect(await ben.db.Message.read.hasAnyRow()).toBe(false)
+})
+
+it('only what a request lacks is taken, in its order and size', async () => {
+  const [anna, ben] = await start(ANNA, BEN)
+  const { ask, say, sendSegment } = forge(anna, ben)
+  const file = await makeFile(FILE_SEGMENT_SIZE + 5, 1)
+  const other = await makeFile(5, 2)
+  const payload = makePayload({}, [file])
+  await ask(payload.message.id, [file.hash])
+  await say(PeerMessageType.MessageContent, { payload })
+  const first = file.bytes.slice(0, FILE_SEGMENT_SIZE)
+  await sendSegment(other.hash, 0, other.bytes)
+  await sendSegment(file.hash, 1, file.bytes.slice(FILE_SEGMENT_SIZE))
+  await sendSegment(file.hash, 7, first)
+  await sendSegment(file.hash, 0, file.bytes)
+  await sendSegment(file.hash, 0, new Uint8Array(20 * FILE_SEGMENT_SIZE), false)
+  expect(ben.stored.files.size).toBe(0)
+
+  await sendSegment(file.hash, 0, first, false)
+  await sendSegment(file.hash, 1, new Uint8Array(5))
+  expect(ben.stored.files.size).toBe(0) // other bytes than the name tells: all of it goes
+  expect(sentTypes().filter(type => type === PeerMessageType.Confirm)).toHaveLength(2)
+})
+
+it('an archive of images is known by its images', async () => {
+  const [anna, ben] = await start(ANNA, BEN)
+  const images = ['first', 'second', 'third'].map(text => new TextEncoder().encode(text))
+  const writer = await ZipService.createWriter()
+  for (const i of [2, 0, 1]) {
+    await ZipService.addToWriter(writer, { name: `study/${i}.DCM`, blob: new Blob([images[i]]) })
+  }
+  const bytes = new Uint8Array(await (await ZipService.closeWriter(writer)).arrayBuffer())
+  const hash = await sha256((await Promise.all(images.map(image => sha256(image.buffer)))).join(''))
+  const archive = { id: randomUUID(), hash, bytes, type: DICOM_ZIP_MIME }
+  const forged = { ...archive, id: randomUUID(), hash: 'f'.repeat(64) }
+  await anna.write([BEN], [archive, forged])
+  const hasRefused = () =>
+    vi.mocked(console.error).mock.calls.some(([, reason]) => String(reason).includes(forged.hash))
+  await world.until(hasRefused)
+  expect([ben.holds(archive), ben.holds(forged)]).toEqual([true, false])
+})
+
+it('what others quote is no message: the own one of its author takes its place', async () => {
+  const [anna, clara, ben] = await start(ANNA, CLARA, BEN)
+  clara.session.jobsManagerStore.updateBusy(true)
+  const id = await clara.write([BEN], [], { html: 'What Clara wrote' })
+  const { ask, say } = forge(anna, ben)
+  const carrier = makePayload({ linkedId: id })
+  await ask(carrier.message.id)
+  await say(PeerMessageType.MessageContent, { payload: carrier })
+  await ask(randomUUID(), [], true) // nothing links to this one
+  await ask(id, [], true)
+  await say(PeerMessageType.MessageContent, { payload: makePayload({ id, senderId: CLARA }, [], true) })
+  expect(await ben.read(id)).toMatchObject({ eHtml: 'forged', child: true, read: false })
+
+  clara.session.jobsManagerStore.updateBusy(false)
+  await world.settle()
+  expect(await ben.read(id)).toMatchObject({ eHtml: 'What Clara wrote', senderId: CLARA, read: false, child: false })
+})
+
+it('the other own devices have it too, read or unread as here', async () => {
+  const anna = await world.addDevice(ANNA)
+  const [desk, phone, tablet] = [await world.addDevice(BEN), await world.addDevice(BEN), await world.addDevice(BEN)]
+  desk.roles = { copies: [phone.deviceId, tablet.deviceId], transmitter: desk.deviceId }
+  phone.roles = tablet.roles = { copies: [desk.deviceId], transmitter: desk.deviceId }
+  for (const device of [anna, desk, phone, tablet]) await device.start()
+  const file = await makeFile(20, 1)
+  const [read, unread] = [await anna.write([BEN], [file]), await anna.write([BEN])]
+  await world.settle()
+  expect(phone.holds(file)).toBe(true)
+  expect(await phone.read(read)).toMatchObject({ senderId: ANNA, read: false })
+  world.network.frames.length = 0
+  await phone.session.communicationStore.updateMessageRead(read, true)
+  await world.settle()
+  for (const device of [desk, phone, tablet]) {
+    expect([(await device.read(read))?.read, (await device.read(unread))?.read]).toEqual([true, false])
+  }
+  // The transmitting device passes it on; nobody sends it back.
+  expect(sentTypes().filter(type => type === PeerMessageType.MessageStatus)).toHaveLength(2)
+  expect([desk, phone, tablet].map(({ announced }) => announced.length)).toEqual([2, 0, 0])
+})
+
+it('who was away for a day gets it once, though the sender was started anew', async () => {
+  const anna = await world.addDevice(ANNA)
+  const ben = await world.addDevice(BEN)
+  await anna.start()
+  const file = await makeFile(20, 1)
+  const id = await anna.write([BEN], [file])
+  await world.pass(12 * HOUR)
+  anna.kill()
+  await anna.start()
+  await world.pass(12 * HOUR)
+  await ben.start()
+  await world.settle()
+  expect(ben.holds(file)).toBe(true)
+  expect(ben.announced).toHaveLength(1)
+  expect((await anna.db.MessageReceiver.read.byMessageId(id))[0].deliverTime).toBe(Date.now())
+})
+
+it('another own device delivers, with what reaches it late and with the linked message, to the addressee only', async () => {
+  const phone = await world.addDevice(ANNA)
+  const desk = await world.addDevice(ANNA)
+  const [ben, clara] = [await world.addDevice(BEN), await world.addDevice(CLARA)]
+  phone.roles = desk.roles = { transmitter: desk.deviceId }
+  for (const device of [phone, desk, ben]) await device.start()
+  const [file, linkedFile] = [await makeFile(2 * FILE_SEGMENT_SIZE, 1, 'thumb'), await makeFile(9, 2)]
+  const linkedId = await phone.write([CLARA], [linkedFile])
+  await phone.forgetJobs(linkedId)
+  await clara.start()
+
+  // The file stays on its way until Ben has the text.
+  const late: (() => void)[] = []
+  let isHeldUp = true
+  world.network.carry = ({ data, to }, pass) => {
+    const isSegment = typeof data === 'string' && data.includes(PeerMessageType.FileSegmentStart)
+    if (isHeldUp && to.owner.deviceId === phone.deviceId && (isSegment || late.length)) late.push(pass)
+    else pass()
+  }
+  const delivered: boolean[] = []
+  desk.onDelivered = () => delivered.push(ben.holds(file) && ben.holds(linkedFile))
+  const id = await phone.write([BEN], [file], { linkedId })
+  await world.until(() => ben.announced.length > 0)
+  isHeldUp = false
+  for (const pass of late) pass()
+  await world.settle()
+
+  expect([ben.holds(file), ben.holds(linkedFile)]).toEqual([true, true])
+  expect(delivered).not.toContain(false)
+  expect(await ben.read(linkedId)).toMatchObject({ child: true, senderId: ANNA })
+  expect((await phone.db.MessageReceiver.read.byMessageId(id))[0]).toMatchObject({ deliverTime: expect.any(Number) })
+  expect(await clara.db.Message.read.hasAnyRow()).toBe(false)
+})
+
+it('what was deleted during its delivery does not come back', async () => {
+  const [anna, ben] = await start(ANNA, BEN)
+  const file = await makeFile(3 * FILE_SEGMENT_SIZE, 1)
+  world.network.carry = ({ number }, pass) => number < 100 && pass()
+  const id = await anna.write([BEN], [file])
+  await world.until(() => segmentsOf(ben).length > 0)
+  await ben.session.communicationStore.deleteMessage(id, false)
+  world.network.carry = (_, pass) => pass()
+  await world.settle()
+  expect(await ben.read(id)).toBeNull()
+  expect(ben.stored.files.size).toBe(0)
+})
+
+it('messages that link in a circle are deleted, and that ends', async () => {
+  const [ben] = await start(BEN)
+  const ids = [randomUUID(), randomUUID()]
+  for (const [i, id] of ids.entries()) {
+    const message = { id, type: MessageType.Editor, senderId: ANNA, createdAt: 1, savedAt: 1, draft: false, read: true }
+    await ben.db.Message.create([], { ...message, linkedId: ids[1 - i] }, [])
+  }
+  await ben.session.communicationStore.deleteMessage(ids[0], true)
+  expect((await Promise.all(ids.map(ben.read))).map(message => message?.type)).toEqual(['Deleted', 'Deleted'])
+})
+
+it('an old failure is no news of a message that has come through', async () => {
+  const [anna] = await start(ANNA)
+  const id = await anna.write([BEN, CLARA])
+  const { updateMessageReceiversStatuses, updateMessageReceiversDelegated } = anna.session.communicationStore
+  await updateMessageReceiversStatuses(id, { [BEN]: 1000, [CLARA]: null })
+  await updateMessageReceiversStatuses(id, { [BEN]: false, [CLARA]: false })
+  expect(await anna.db.MessageReceiver.read.byMessageId(id)).toMatchObject([
+    { contactId: BEN, deliverTime: 1000 },
+    { contactId: CLARA, deliverStatus: 'Failed' },
+  ])
+  await updateMessageReceiversDelegated(id)
+  const statuses = (await anna.db.MessageReceiver.read.byMessageId(id)).map(({ deliverStatus }) => deliverStatus)
+  expect(statuses).toEqual([undefined, 'Delegated'])
+})
