@@ -18,6 +18,8 @@ import { serializeHtmlForQmail } from './stored-html'
 import { StoredMessagesStore } from './stored-messages-store'
 
 const MB = 1024 * 1024
+/** Who is written to without a connection has to be asked for consent once there is one. */
+const NOTICE_RETRY = { retries: Number.POSITIVE_INFINITY, delayMs: 20_000, jitterMs: 5000, statuses: [408, 425, 429] }
 
 /**
  * Makes a stored message of what somebody has composed: first its files, then its jobs, then its rows. Only then others
@@ -63,7 +65,7 @@ export abstract class QmailCreation extends StoredMessagesStore {
   }
 
   /** False when it turns out to be too large, which is reported. */
-  @bind @log('createQmail', ['qmail']) protected async createQmail(qmail: OutgoingQmail): Promise<boolean> {
+  @bind @log('createQmail') protected async createQmail(qmail: OutgoingQmail): Promise<boolean> {
     const { id, content, linkedId, invitation } = qmail
     const selectionData = await this.leaveOutDeleted(qmail.selectionData)
     const archives = await this._session.editorStore._editorDicomStore.createZips(content)
@@ -106,7 +108,10 @@ export abstract class QmailCreation extends StoredMessagesStore {
     const receivers = await this.db.MessageReceiver.read.byMessageId(qmail.id)
     const selectionData = getReceiversData(receivers)
     const contactsIds = [...selectionData.contactsIdsLists.values()].flat()
-    if (contactsIds.length) await RestApi.newQmail(contactsIds, this._session.cPrivateRestData)
+    if (contactsIds.length) {
+      const retry = { ...NOTICE_RETRY, shouldContinue: () => !this.destroyed }
+      void RestApi.newQmail(contactsIds, { ...this._session.cPrivateRestData, retry })
+    }
     const isWaiting = receivers.some(({ email, deliverTime, deliverStatus }) => email && !deliverTime && !deliverStatus)
     if (isWaiting) await this.sendEmails(qmail, selectionData)
   }

@@ -89,7 +89,7 @@ export class EditorStore extends BaseStore {
   }
 
   /** At the caret, or at the end while somebody is busy elsewhere. */
-  @actionBound @log('insertContent', ['html', 'addBlank']) insertContent(html: string, addBlank = false) {
+  @actionBound @log('insertContent') insertContent(html: string, addBlank = false) {
     const added = addBlank ? `${html}&nbsp;` : html
     if (this.oEditor) insertIntoField(this.oEditor, added)
     else this.oContent += added
