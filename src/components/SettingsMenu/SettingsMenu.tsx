@@ -1,14 +1,16 @@
 import { observer } from 'mobx-react-lite'
-import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { BUILD_CONFIG } from 'src/core/build-config'
 import { Environment } from 'src/core/environment'
 import { SessionContext, useRoot } from '../contexts'
 import { classNames } from '../UI/class-names'
 import { ExternalLink } from '../UI/ExternalLink/ExternalLink'
 import { Icon } from '../UI/Icon/Icon'
+import { PortalTarget } from '../UI/Portal/Portal'
 import { PanelTitle, SubHeader } from '../UI/SubHeader/SubHeader'
 import { Tooltip } from '../UI/Tooltip/Tooltip'
 import { useBorrowedFocus } from '../UI/use-borrowed-focus'
+import { useKeyPress } from '../UI/use-key-press'
 import { useTranslation } from '../UI/use-translation'
 import { listMenu, type Place, SETTINGS_MENU_ITEMS, type SettingsMenuEntry, type SettingsMenuItem } from './menu-items'
 import { Sessions } from './Sessions'
@@ -45,12 +47,13 @@ export const SettingsMenu = observer(function SettingsMenu() {
     run().catch(error => console.error(`Menu, ${item}:`, error))
     root.closeMainMenu()
   }
-  const handleKeyDown = (event: KeyboardEvent<HTMLElement>) => {
-    // Presses in a dialog of the menu arrive here too.
-    if (event.key !== 'Escape' || !event.currentTarget.contains(event.target as Node)) return
+  useKeyPress('Escape', ({ target }) => {
+    // The header stays in reach; a dialog above the menu answers for itself.
+    const inReach = [menu.current, document.getElementById(PortalTarget.Header)]
+    if (!inReach.some(element => element?.contains(target as Node))) return
     if (openItem) setOpenItem(null)
     else root.closeMainMenu()
-  }
+  })
 
   return (
     <>
@@ -61,7 +64,6 @@ export const SettingsMenu = observer(function SettingsMenu() {
         aria-label={t('buttons.menu')}
         tabIndex={-1}
         className={classNames(styles.menu, Page && styles.withPage)}
-        onKeyDown={handleKeyDown}
       >
         <div className={styles.list}>
           <Sessions />

@@ -18,6 +18,7 @@ export const DataStorageSettings = observer(function DataStorageSettings() {
   const ageMarks = Object.fromEntries(AGES.map((age, i) => [i, t(`buttons.${age}`)]))
   return (
     <>
+      <p className={styles.text}>{t('content.descriptions.panel_in_progress')}</p>
       <Title first>{t('content.labels.qmails_and_files')}</Title>
       <StoragePeriod name="synchronization" />
       <div className={styles.buttons}>

@@ -13,6 +13,7 @@ export function ExchangeServerSettings() {
   const t = useTranslation()
   return (
     <>
+      <p className={styles.text}>{t('content.descriptions.panel_in_progress')}</p>
       <Title first>{t('content.labels.exchange_server')}</Title>
       <Toggle
         name="activateExchangeServer"

@@ -22,6 +22,8 @@ export const ThemeModal = observer(function ThemeModal(props: Props) {
   const t = useTranslation()
   const [before] = useState({ colorTheme, darkTheme })
   const { hue } = colorTheme.color
+  // Any number may be typed; it goes round the circle, and so does the handle.
+  const position = hue === CUSTOM_THEME_MAX_HUE ? hue : ((hue % 360) + 360) % 360
   const setHue = (value: number) =>
     onColorThemeChange({ theme: ColorTheme.Custom, color: { hue: value, saturation: CUSTOM_THEME_SATURATION } })
   const cancel = () => {
@@ -39,7 +41,7 @@ export const ThemeModal = observer(function ThemeModal(props: Props) {
       <CustomSlider
         label={t('forms.labels.color')}
         max={CUSTOM_THEME_MAX_HUE}
-        value={hue}
+        value={position}
         handle={<span className={styles.handle} style={{ background: `hsl(${hue}, 39%, 48%)` }} />}
         onChange={setHue}
       />
