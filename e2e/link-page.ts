@@ -11,7 +11,7 @@ const heard: string[] = []
 let manager: ConnectionsManager
 let hasCalled = false
 
-const links = {
+export const links = {
   heard,
 
   /** Makes this page a device with a session that does nothing but links. */

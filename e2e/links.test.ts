@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { findRelay, startRelay } from '../scripts/relay.ts'
 import { setUpApp } from './harness.ts'
+import { LINK_USER, LinkNetwork } from './link-network.ts'
 import type { Links } from './link-page.ts'
 import { servePageModule } from './page-module.ts'
 
@@ -9,51 +10,37 @@ declare const links: Links
 
 const app = setUpApp()
 
-const USER = '1'.repeat(16)
 /** Of two links that cross, the one of the device whose id sorts higher stands. */
 const [LOW, HIGH] = ['0a', 'fa'].map(start => `${start}000000-0000-4000-8000-000000000000`)
 
 let site: Awaited<ReturnType<typeof servePageModule>>
-/** The pages that the signalling server of this file reaches, by device. */
-const online = new Map<string, Page>()
-type Signal = { type: string; payload: { userId: string; deviceId: string; candidate?: object } }
-/** Hands over each signal, at once and in order unless a test wants it otherwise. */
-let carry: (signal: Signal, deliver: () => void) => unknown = (_signal, deliver) => deliver()
+let network: LinkNetwork
 
 beforeAll(async () => {
   site = await servePageModule('e2e/link-page.ts')
 })
 afterAll(() => site?.close())
-afterEach(() => {
-  online.clear()
-  carry = (_signal, deliver) => deliver()
+beforeEach(() => {
+  network = new LinkNetwork()
 })
 
 async function startDevice(deviceId: string): Promise<Page> {
   const page = await app.open(site.url)
-  await page.exposeFunction('signal', (type: string, { deviceId: to, ...payload }: Signal['payload']) => {
-    const signal = { type, payload: { ...payload, userId: USER, deviceId } }
-    carry(signal, () => {
-      const target = online.get(to)
-      target?.evaluate(({ type, payload }) => links.hear(type, payload as never), signal).catch(() => undefined)
-    })
-  })
-  await page.evaluate(([userId, deviceId]) => links.begin(userId, deviceId), [USER, deviceId])
-  online.set(deviceId, page)
+  await network.join(page, deviceId)
   return page
 }
 
 /** As when the power fails: nobody is told. */
 async function kill(deviceId: string) {
-  const page = online.get(deviceId)!
-  online.delete(deviceId)
+  const page = network.online.get(deviceId)!
+  network.online.delete(deviceId)
   const session = await page.context().newCDPSession(page)
   session.send('Page.crash').catch(() => undefined)
   await page.waitForEvent('crash')
 }
 
 const connect = (page: Page, deviceId: string) =>
-  page.evaluate(([deviceId, userId]) => links.connect(deviceId, userId), [deviceId, USER])
+  page.evaluate(([deviceId, userId]) => links.connect(deviceId, userId), [deviceId, LINK_USER])
 
 const WORDS = ['2'.repeat(16), '3'.repeat(16)]
 const BOTH_HEARD = WORDS.toReversed()
@@ -82,7 +69,7 @@ test.each([
   ['before the descriptions', 'ctn:do'],
   ['long after them', 'ctn:io'],
 ])('candidates that come %s are not lost', async (_when, late) => {
-  carry = ({ type }, deliver) => setTimeout(deliver, type === late ? 500 : 0)
+  network.carry = ({ type }, deliver) => setTimeout(deliver, type === late ? 500 : 0)
   const pages = [await startDevice(LOW), await startDevice(HIGH)] as const
   await connect(pages[0], HIGH)
   expect(await talk(...pages)).toEqual(BOTH_HEARD)
