@@ -19,14 +19,17 @@ export const MessagesSearch = observer(function MessagesSearch() {
     return () => clearTimeout(timer)
   }, [oSearchInputText, oSearchPhrase, setSearchPhrase])
 
+  const placeholder = t(
+    Environment.isWeb ? 'content.descriptions.search_in_app' : 'content.descriptions.search_placeholder',
+  )
   return (
     <div className={classNames(search.box, search.noVerticalMargin, oSearchInputText && search.active)}>
       <input
         type="text"
         value={oSearchInputText}
         disabled={Environment.isWeb}
-        placeholder={t('content.descriptions.search_placeholder')}
-        aria-label={t('content.descriptions.search_placeholder')}
+        placeholder={placeholder}
+        aria-label={placeholder}
         autoComplete="off"
         spellCheck={false}
         enterKeyHint="search"
