@@ -26,6 +26,16 @@ export class ConnectionsManager extends BaseStore {
         () => [...this.oTransceivers.values()].filter(({ userId, deviceId }) => this.isBarred({ userId, deviceId })),
         barred => barred.forEach(transceiver => transceiver.destroy()),
       ),
+      // A device that was taken off the account could otherwise keep up a link that it has.
+      reaction(
+        () => _session.devicesStore?.oDevices,
+        (devices, before) => {
+          for (const transceiver of this.oTransceivers.values()) {
+            const { internal, deviceId } = transceiver
+            if (internal && before?.has(deviceId) && !devices?.has(deviceId)) transceiver.destroy()
+          }
+        },
+      ),
     )
   }
 

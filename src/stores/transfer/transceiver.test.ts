@@ -1,13 +1,20 @@
 import { randomUUID } from 'node:crypto'
+import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { JobType } from 'src/core/job-enums'
+import { JobFailReason, JobType } from 'src/core/job-enums'
+import { DeliverStatus } from 'src/core/message-enums'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import { ConnectionsManager, getTransceiverId } from './connections-manager'
 import { type PeerMessage, PeerMessageType } from './peer-messages'
 import { TestNetwork } from './test-link'
 
-const [ANNA, BEN] = ['1'.repeat(16), '2'.repeat(16)]
+const [ANNA, BEN, GUEST] = ['1'.repeat(16), '2'.repeat(16), '3'.repeat(20)]
+const [OWN, RECEIVED, GONE] = [randomUUID(), randomUUID(), randomUUID()]
+const messages = new Map<string, object>([
+  [OWN, { read: false }],
+  [RECEIVED, { read: true, senderId: BEN }],
+])
 const contactId = BEN
 const bookId = randomUUID()
 
@@ -43,11 +50,26 @@ function startDevice(userId: string) {
       if (JSON.stringify(values).includes('unstorable')) throw new Error('Disk full')
       stored.push(`${name} ends`)
     }
+  const people = observable({ oBlocks: new Set<string>() }, undefined, { deep: false })
+  const devices = observable({ oDevices: new Map<string, { isBlocked: boolean }>() }, undefined, { deep: false })
   const session = {
     userId,
+    contactsStore: people,
+    devicesStore: devices,
     db: {
       ContactBook: {
         read: { all: async () => new Map([[bookId, { id: bookId, name: 'Clinic', icon: 1, position: 0 }]]) },
+      },
+      Message: { read: { single: async (id: string) => messages.get(id) ?? null } },
+      MessageReceiver: {
+        read: {
+          byMessageId: async () => [
+            { contactId: ANNA, deliverTime: 5 },
+            { contactId: BEN, deliverStatus: DeliverStatus.Failed },
+            { contactId: GUEST },
+            { email: 'a@example.org', deliverTime: 5 },
+          ],
+        },
       },
       ContactBookMember: { read: { byContactBookId: async () => [contactId] } },
     },
@@ -63,6 +85,8 @@ function startDevice(userId: string) {
       updateReceiveLogs: () => undefined,
       updateBusy: () => undefined,
       finishJob: vi.fn(async () => quality.push('finished')),
+      failJob: vi.fn(),
+      executePostActions: async () => undefined,
       updateTargetQuality: () => quality.push('set'),
       decreaseTargetQuality: () => quality.push('worse'),
     },
@@ -117,6 +141,31 @@ it('contact books and access reach the own device, are stored there, and then th
   expect(phone.communicationStore.updateComRequest).toHaveBeenCalledWith(contactId)
   expect(desk.quality).toEqual(['finished', 'set', 'finished', 'set'])
   expect(desk.manager.cSender).toBeNull()
+})
+
+it.each([
+  ['an own message go with its deliveries', OWN, [false, { [ANNA]: 5, [BEN]: false, [GUEST]: null }]],
+  ['a received message go alone', RECEIVED, [true, undefined]],
+])('the statuses of %s', async (_case, messageId, statuses) => {
+  const [desk, phone] = [startDevice(ANNA), startDevice(ANNA)]
+  const transceiver = await connect(desk, phone)
+  transceiver.createSender({ ...job(JobType.SyncQmailStatusesToInternalDevice, phone.deviceId), messageId } as Job)
+  await vi.advanceTimersByTimeAsync(50)
+  const { updateReceivedMessageStatuses } = phone.communicationStore
+  expect(updateReceivedMessageStatuses).toHaveBeenCalledWith(messageId, ...statuses, desk.deviceId)
+  expect(desk.quality).toEqual(['finished', 'set'])
+})
+
+it('a job about a message that is gone fails', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const [desk, phone] = [startDevice(ANNA), startDevice(ANNA)]
+  const transceiver = await connect(desk, phone)
+  const work = { ...job(JobType.SyncQmailStatusesToInternalDevice, phone.deviceId), messageId: GONE } as Job
+  transceiver.createSender(work)
+  await vi.advanceTimersByTimeAsync(50)
+  expect(desk.jobsManagerStore.failJob).toHaveBeenCalledWith(work, JobFailReason.Error)
+  expect(desk.manager.cSender).toBeNull()
+  expect(network.frames).toEqual([])
 })
 
 it('what another device says is stored in turn, and what could not be stored is not confirmed', async () => {
@@ -208,4 +257,31 @@ it('a link ends when it does not come up, when it is silent, and with its other 
   expect([desk, phone].map(({ manager }) => manager.oTransceivers.size)).toEqual([0, 0])
   expect(desk.quality).toEqual(['worse'])
   expect(desk.jobsManagerStore.finishJob).not.toHaveBeenCalled()
+})
+
+it('who is blocked has no link any more, and gets none', async () => {
+  const [anna, ben] = [startDevice(ANNA), startDevice(BEN)]
+  await connect(ben, anna)
+  expect(anna.manager.oTransceivers.size).toBe(1)
+  runInAction(() => (anna.contactsStore.oBlocks = new Set([BEN])))
+  expect(anna.manager.oTransceivers.size).toBe(0)
+  const offer = { userId: BEN, deviceId: ben.deviceId, description: { type: 'offer' as const, sdp: '' } }
+  anna.manager.handleMessageDescIn(offer)
+  expect(anna.manager.oTransceivers.size).toBe(0)
+  anna.manager.handleMessageDescIn({ ...offer, userId: '3'.repeat(16) })
+  expect(anna.manager.oTransceivers.size).toBe(1)
+})
+
+it.each([
+  ['blocked', true],
+  ['taken off the account', false],
+])('an own device that is %s loses its link', async (_how, stays) => {
+  const [desk, phone] = [startDevice(ANNA), startDevice(ANNA)]
+  const setDevices = (entries: [string, { isBlocked: boolean }][]) =>
+    runInAction(() => (desk.devicesStore.oDevices = new Map(entries)))
+  await connect(phone, desk) // new on the account, it is not in the list yet
+  setDevices([[phone.deviceId, { isBlocked: false }]])
+  expect(desk.manager.oTransceivers.size).toBe(1)
+  setDevices(stays ? [[phone.deviceId, { isBlocked: true }]] : [])
+  expect(desk.manager.oTransceivers.size).toBe(0)
 })

@@ -1,0 +1,109 @@
+import { observable, runInAction } from 'mobx'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { TurnCredentials } from 'src/api/socket-messages'
+import { Connection, type ConnectionSession } from './connection'
+import { getTransceiverId } from './transceiver-id'
+
+const [ANNA, BEN] = ['2'.repeat(16), '1'.repeat(16)]
+
+/** As much of a browser's peer connection as one end needs that offers and gives the channel. */
+class FakePeerConnection {
+  static made: FakePeerConnection[] = []
+  connectionState = 'new'
+  signalingState = 'stable'
+  localDescription: object | null = null
+  onconnectionstatechange = () => {}
+  readonly channel = {
+    readyState: 'connecting',
+    bufferedAmount: 0,
+    sent: [] as (string | ArrayBuffer)[],
+    onopen: () => {},
+    onbufferedamountlow: () => {},
+    send(frame: string | ArrayBuffer) {
+      this.sent.push(frame)
+      this.bufferedAmount += typeof frame === 'string' ? frame.length : frame.byteLength
+    },
+    close() {},
+  }
+
+  constructor(readonly configuration: RTCConfiguration) {
+    FakePeerConnection.made.push(this)
+  }
+  createDataChannel = () => this.channel
+  setLocalDescription = async () => void (this.localDescription = { type: 'offer', sdp: '' })
+  close() {}
+
+  connect() {
+    this.connectionState = 'connected'
+    this.channel.readyState = 'open'
+    this.onconnectionstatechange()
+    this.channel.onopen()
+  }
+}
+
+function start(oTurnCredentials: TurnCredentials | null) {
+  const userSettingsStore = observable({ oTurnCredentials }, undefined, { deep: false })
+  const emitSocketMessage = vi.fn()
+  const session: ConnectionSession = {
+    userId: ANNA,
+    userSettingsStore,
+    emitSocketMessage,
+    actualizeTurnCredentials: () => undefined,
+  }
+  const owner = {
+    id: getTransceiverId('', BEN),
+    deviceId: '',
+    userId: BEN,
+    onConnectionMessage: vi.fn(),
+    startIdleTimer: vi.fn(),
+  }
+  return { connection: new Connection(owner, session, true), userSettingsStore, emitSocketMessage }
+}
+
+const credentials = { username: 'name', password: 'word', expireAt: Date.now() + 1_000_000 }
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('RTCPeerConnection', FakePeerConnection)
+  FakePeerConnection.made = []
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+it.each<[string, TurnCredentials | null, cameAfter: number | null, madeAfter: number, servers: number]>([
+  ['are held', credentials, null, 0, 1],
+  ['come late', null, 500, 500, 1],
+  ['have expired and come anew', { ...credentials, expireAt: 0 }, 500, 500, 1],
+  ['never come', null, null, 2000, 0],
+])(
+  'the first offer goes out with the relay when its credentials %s',
+  async (_case, held, cameAfter, madeAfter, servers) => {
+    const { userSettingsStore, emitSocketMessage } = start(held)
+    if (cameAfter) setTimeout(() => runInAction(() => (userSettingsStore.oTurnCredentials = credentials)), cameAfter)
+    if (madeAfter) await vi.advanceTimersByTimeAsync(madeAfter - 1)
+    expect(FakePeerConnection.made).toHaveLength(0)
+    await vi.advanceTimersByTimeAsync(1)
+    expect(FakePeerConnection.made[0].configuration.iceServers).toHaveLength(servers)
+    expect(emitSocketMessage).toHaveBeenCalledOnce()
+  },
+)
+
+it('frames before the link are lost; later ones go in order, as fast as the channel takes them', async () => {
+  const { connection } = start(credentials)
+  const frame = (size: number) => connection.sendMessage(null, new ArrayBuffer(size))
+  await vi.advanceTimersByTimeAsync(0)
+  frame(1)
+  const [peer] = FakePeerConnection.made
+  peer.connect()
+  for (let i = 0; i < 40; i++) frame(16_384)
+  frame(2)
+  const { channel } = peer
+  expect(channel.sent).toHaveLength(16)
+  for (let rounds = 0; rounds < 5; rounds++) {
+    channel.bufferedAmount = 0
+    channel.onbufferedamountlow()
+  }
+  expect(channel.sent.map(item => (item as ArrayBuffer).byteLength)).toEqual([...Array(40).fill(16_384), 2])
+})
