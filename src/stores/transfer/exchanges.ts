@@ -32,7 +32,6 @@ export const SENDERS: { [T in JobType]: SenderClass<T> } = {
   [JobType.SyncComAccessStatus]: ComStatusSenderStore,
 }
 
-/** What answers a request for a delivery; tests put their own in its place. */
-export const RECEIVER: { make?(request: Receiver['request'], transceiver: Transceiver): Receiver } = {
-  make: (request, transceiver) => new MR(request, transceiver, transceiver._session),
-}
+/** What answers a request for a delivery. */
+export const createReceiver = (request: Receiver['request'], transceiver: Transceiver): Receiver =>
+  new MR(request, transceiver, transceiver._session)

@@ -6,7 +6,7 @@ import type { Job } from 'src/storage/records'
 import type { JobSender } from '../jobs/job-sender'
 import type { SessionStore } from '../session/session-store'
 import { Connection } from './connection'
-import { RECEIVER, type Receiver, SENDERS } from './exchanges'
+import { createReceiver, type Receiver, SENDERS } from './exchanges'
 import type { Link } from './link'
 import { type OwnDeviceNews, storeOwnDeviceNews } from './own-device-news'
 import { type PeerMessage, PeerMessageType } from './peer-messages'
@@ -133,7 +133,7 @@ export class Transceiver extends BaseStore {
         return
       case PeerMessageType.MessageRequest:
         this.oReceiver?.destroy()
-        this.setReceiver(RECEIVER.make?.(message, this) ?? null)
+        this.setReceiver(createReceiver(message, this))
         return
       case PeerMessageType.MessageStatus:
       case PeerMessageType.ContactBooks:
@@ -144,6 +144,7 @@ export class Transceiver extends BaseStore {
         if (comSessionId === this.oReceiver?.request.comSessionId) await this.oReceiver.onMessage(message)
     }
   }
+
   /** Confirmed once it is stored: what is lost on the way to the database is sent again. */
   private async storeNews(news: OwnDeviceNews) {
     this.oReceiver?.destroy()
