@@ -97,6 +97,22 @@ it('a message to somebody who wants to be asked becomes a request', async () => 
   expect((await request)[0].fromUserId).toBe(server.idOf('anna'))
 })
 
+it('who is blocked rings no phone, and is answered as before', async () => {
+  const [blocked, owner] = [await connect('anna'), await connect('ben')]
+  const [anna, ben, clara] = ['anna', 'ben', 'clara'].map(server.idOf)
+  const external = [ben, clara].map(receiverUserId => ({ receiverUserId, count: 1 }))
+  const ring = async () => {
+    const body = { receivers: { external, internal: [] } }
+    expect((await server.call('POST v2/events/send_qmail_push', { token: blocked.token, body })).status).toBe(200)
+    return (await server.control('GET pushes')).map((push: any) => push.userId)
+  }
+  expect(await ring()).toEqual([ben, clara])
+  const confirmed = once(owner.socket as any, 'c:ubi')
+  owner.socket.emit('c:ub', { channel: ben, userId: anna, status: true })
+  await confirmed
+  expect(await ring()).toEqual([clara, ben, clara])
+})
+
 it('a browser that went away leaves the list, one that is there stays', async () => {
   const present = await connect('new.terms')
   await server.getToken('new.terms')

@@ -78,12 +78,10 @@ export const messageHandlers = defineHandlers({
   },
 
   'POST v2/events/send_qmail_push': ({ account, body: { receivers } }, services) => {
+    // Whoever is blocked rings no phone, and gets the same answer as everybody.
+    const permitted = receivers.external.filter(push => services.signalling.mayWrite(account.id, push.receiverUserId))
     const pushes = [
-      ...receivers.external.map(push => ({
-        userId: push.receiverUserId,
-        deviceId: push.targetDeviceId,
-        count: push.count,
-      })),
+      ...permitted.map(push => ({ userId: push.receiverUserId, deviceId: push.targetDeviceId, count: push.count })),
       ...receivers.internal.map(push => ({ userId: account.id, deviceId: push.targetDeviceId, count: push.count })),
     ]
     services.pushes = [...pushes, ...services.pushes].slice(0, MAX_PUSHES)

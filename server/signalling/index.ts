@@ -280,6 +280,7 @@ export function createSignalling(httpServer: HttpServer, directory: Directory, o
     registerSession,
     sendToUser,
     requestCommunication,
+    mayWrite,
     accountChanged: watchers.refresh,
     broadcast: (type, payload) => io.emit(type, { ...payload, serverTime: Date.now() }),
     isOnline: (userId, deviceId) => (deviceId ? !!users.get(userId)?.has(deviceId) : users.has(userId)),

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { ContactBookIcon } from '../ContactBookIcon/ContactBookIcon'
+import { getBookName } from '../ContactBooksManager/book-name'
 import { useSession } from '../contexts'
 import { Checkbox } from '../UI/Checkbox/Checkbox'
 import { useTranslation } from '../UI/use-translation'
@@ -19,7 +20,7 @@ export const ContactBooksActions = observer(function ContactBooksActions({ conta
         key={oData.id}
         name={oData.id}
         labelFirst
-        label={t(oData.name)}
+        label={getBookName(oData.name, t)}
         leftContent={<ContactBookIcon icon={oData.icon} />}
         value={isMember}
         disabled={oBusy}

@@ -3,6 +3,8 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { AccountType } from 'src/core/account-types'
 import { DeliverStatus } from 'src/core/message-enums'
 import type { ShortContact } from 'src/storage/records'
+import type { SessionStore } from 'src/stores/session/session-store'
+import { SessionContext } from '../contexts'
 import type { ContactItemConfig } from './contact-item'
 import { getStatusBadge } from './contact-item'
 import { ContactItem } from './ContactItem'
@@ -83,4 +85,19 @@ it.each<[string, Partial<ShortContact>, ContactItemConfig, string | undefined]>(
   ['blocked, not asked for', { statuses: { blocked: true } }, {}, undefined],
 ])('the sign of a contact: %s', (_name, facts, config, look) => {
   expect(getStatusBadge({ ...ines, ...facts }, config)?.look).toBe(look)
+})
+
+it('who was just blocked has a lock wherever they are listed', () => {
+  const countLocks = (blocked: string[]) => {
+    const session = { contactsStore: { oBlocks: new Set(blocked) }, userSettingsStore: {} } as unknown as SessionStore
+    const { container, unmount } = render(
+      <SessionContext value={session}>
+        <ContactItem contactData={ines} config={{ showBlocked: true }} />
+      </SessionContext>,
+    )
+    const count = container.querySelectorAll('svg[class*=plain]').length
+    unmount()
+    return count
+  }
+  expect([[], [ines.id]].map(countLocks)).toEqual([0, 1])
 })

@@ -66,7 +66,9 @@ export const ContactItem = observer(function ContactItem(props: ContactItemProps
 
   const select = onAvatarClick && !contact.deleted && !isOfflineGuest ? onAvatarClick : undefined
   const isRefused = config.showCheckmark && isOfflineGuest
-  const badge = getStatusBadge(contact, config)
+  // Who was found in the directory carries no statuses of their own.
+  const isBlocked = session?.contactsStore?.oBlocks.has(contact.id) ?? contact.statuses?.blocked
+  const badge = getStatusBadge({ ...contact, statuses: { ...contact.statuses, blocked: isBlocked } }, config)
   const tick = (config.showCheckmark || onAvatarClick) && !isOfflineGuest && (
     <Icon name="swift" size={18} className={classNames(styles.tick, checked && styles.ticked)} />
   )

@@ -66,6 +66,7 @@ describe('a profile', () => {
     await contactsStore.saveContact(ANNA)
     expect(await db.Contact.read.short(ANNA)).toMatchObject({ companyName: `Name ${CLINIC}` })
     expect(await contactsStore.getLocalSearchContact(ANNA)).toMatchObject({
+      companyName: `Name ${CLINIC}`,
       parentCompany: { id: CLINIC },
       parentDepartment: { id: CLARA },
       statuses: { unreadCount: 0, comRequest: false, blocked: false },

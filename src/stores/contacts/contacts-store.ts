@@ -152,7 +152,8 @@ export class ContactsStore extends BlockedContacts {
     ])
     return {
       ...contact,
-      ...(parentCompany && { parentCompany }),
+      // Two clinics may have a department, or a doctor, of the same name.
+      ...(parentCompany && { parentCompany, companyName: parentCompany.name }),
       ...(parentDepartment && { parentDepartment }),
       statuses,
     }

@@ -71,6 +71,12 @@ describe('who is addressed', () => {
   it.each<[string, () => unknown, string]>([
     ['a click opens a chat', () => open(ANNA), 'chat: anna /  / '],
     ['a click on oneself opens the notes', () => open(person('me')), 'self:  /  / '],
+    ['ticking oneself does the same', () => toggle(person('me')), 'self:  /  / '],
+    [
+      'nobody is an addressee of their own',
+      async () => (await toggle(ANNA), toggle(person('me'))),
+      'several: anna /  / ',
+    ],
     ['ticking another one leaves the chat', async () => (await open(ANNA), toggle(BEN)), 'several: ben /  / '],
     ['ticking the one of the chat keeps them', async () => (await open(ANNA), toggle(ANNA)), 'several: anna /  / '],
     ['the last one unticked leaves nobody', async () => (await toggle(ANNA), toggle(ANNA)), 'blank:  /  / '],
@@ -88,6 +94,16 @@ describe('who is addressed', () => {
       'who comes after a reply to all stands last',
       () => (store.setupContacts([CLARA, BEN, ANNA]), toggle(person('dora'))),
       'several: clara ben anna dora /  / ',
+    ],
+    [
+      'who comes after others have gone stands last',
+      async () => {
+        store.setupContacts([ANNA, BEN, CLARA])
+        for (const { id } of [ANNA, BEN]) store.removeParticipant(id)
+        await toggle(person('dora'))
+        store.addEmailParticipant(To, 'a@b.c')
+      },
+      'several: clara dora a@b.c /  / ',
     ],
     ['a single address is no chat', () => store.setupLists({ [To]: [email('a@b.c')] }), 'blank: a@b.c /  / '],
     [

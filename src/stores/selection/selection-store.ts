@@ -155,6 +155,8 @@ export class SelectionStore extends BaseStore {
   @bind @log('toggleContactParticipant', ['contact']) async toggleContactParticipant(
     contact: ShortContact,
   ): Promise<void> {
+    // Every message is kept anyway; a copy to the device that sends it would wait for ever.
+    if (contact.id === this._session.userId) return this.oParticipants.size ? undefined : this.activateSelfMode()
     const existing = this.oParticipants.get(contact.id)
     if (this.oSingleMode && existing) return this.setSingleMode(false)
     if (this.oSingleMode && this.cContacts.length) {
@@ -176,7 +178,7 @@ export class SelectionStore extends BaseStore {
     const isCurrent = this.beginChoice(single)
     for (const { id } of contacts) await this._session.contactsStore.saveContact(id)
     if (!isCurrent()) return
-    const first = single ? 0 : this.cOrderedParticipantsMap[listType].length
+    const first = single ? 0 : this.getLastOrder(listType)
     const added = contacts.map((contact, i) => makeContactEntry(contact, listType, first + i + 1))
     this.replace(new Map([...(single ? NOBODY : this.oParticipants), ...added]), { single, self })
   }
@@ -188,11 +190,16 @@ export class SelectionStore extends BaseStore {
     this.beginChoice(false)
     this.setSelfMode(false)
     if (this.cIsMaxEmailsReached) return this.reportEmailLimit()
-    const order = this.cOrderedParticipantsMap[listType].length + 1
+    const order = this.getLastOrder(listType) + 1
     this.setSingleMode(false)
     this.closeCreateEmail(listType)
     const participant = { type: ParticipantType.Email as const, id: email, email, listType, order }
     this.setParticipants(new Map(this.oParticipants).set(email, participant))
+  }
+
+  /** Who was removed has left a gap: the length of a list is no place at its end. */
+  private getLastOrder(listType: ListType) {
+    return this.cOrderedParticipantsMap[listType].at(-1)?.order ?? 0
   }
 
   private reportEmailLimit() {

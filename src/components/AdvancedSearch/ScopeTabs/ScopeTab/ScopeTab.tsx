@@ -4,6 +4,7 @@ import { formatBadgeCount } from '../../../UI/Indicator/format-badge-count'
 import { Indicator } from '../../../UI/Indicator/Indicator'
 import tabs from '../../../UI/Tabs/Tabs.module.css'
 import text from '../../../UI/theme/text.module.css'
+import styles from './ScopeTab.module.css'
 
 type Props = {
   iconName: IconName
@@ -26,8 +27,10 @@ export function ScopeTab({ iconName, label, active, indicator, comIndicator, onC
       className={classNames(tabs.tab, active && tabs.active)}
       onClick={active ? undefined : onClick}
     >
-      <Icon name={iconName} size={20} />
-      {label && <span className={text.cut}>{label}</span>}
+      <span className={styles.title}>
+        <Icon name={iconName} size={20} />
+        {label && <span className={text.cut}>{label}</span>}
+      </span>
       {comIndicator && <Indicator communication>{formatBadgeCount(Number(comIndicator))}</Indicator>}
       {indicator && <Indicator>{formatBadgeCount(Number(indicator))}</Indicator>}
     </button>
