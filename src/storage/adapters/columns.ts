@@ -47,12 +47,15 @@ export function rowMapper<Record extends object>(columns: Columns) {
       Object.fromEntries(
         list.map(({ column, member, toRow }) => [column, toRow((record as { [name: string]: any })[member])]),
       ),
-    rowToObject: (row: SQLRow): Record =>
-      dropUndefinedFields(
-        Object.fromEntries(
-          list.map(({ column, member, toRecord }) => [member, toRecord(row[column] ?? null) ?? undefined]),
-        ),
-      ) as Record,
+    // Thousands of rows pass here at once: what has no value is never set, since deleting it again is slow.
+    rowToObject(row: SQLRow): Record {
+      const record: { [name: string]: unknown } = {}
+      for (const { column, member, toRecord } of list) {
+        const value = toRecord(row[column] ?? null)
+        if (value !== undefined && value !== null) record[member] = value
+      }
+      return record as Record
+    },
   }
 }
 

@@ -1,7 +1,7 @@
 import { getCountryName, getRegionName } from 'src/core/places'
 import type { FullContact, ShortContact } from '../records'
 import type { SQLRow } from '../sql-connection'
-import { dropUndefinedFields, rowMapper } from './columns'
+import { rowMapper } from './columns'
 
 const contact = rowMapper<FullContact>({
   id: 'fixed',
@@ -69,12 +69,14 @@ export const getContactFromFullContact = (full: FullContact): ShortContact => pi
 /** Pictures go to files; names of companies, countries, regions and sectors are looked up when a row is read. */
 export const Contact = {
   fullObjectToRow: contact.objectToRow,
-  rowToFullObject: (row: SQLRow): FullContact =>
-    dropUndefinedFields({
-      ...contact.rowToObject(row),
-      countryName: getCountryName(row.country ?? ''),
-      regionName: getRegionName(row.country ?? '', row.region ?? '') || undefined,
-    }),
+  rowToFullObject(row: SQLRow): FullContact {
+    const record = contact.rowToObject(row)
+    const countryName = getCountryName(row.country ?? '')
+    const regionName = getRegionName(row.country ?? '', row.region ?? '')
+    if (countryName) record.countryName = countryName
+    if (regionName) record.regionName = regionName
+    return record
+  },
   shortRowToObject: (row: SQLRow): ShortContact & { parentCompanyId?: string } =>
     pick(Contact.rowToFullObject(row), [...SHORT_FIELDS, 'parentCompanyId']),
 }

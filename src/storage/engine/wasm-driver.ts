@@ -1,4 +1,5 @@
 import sqlite3InitModule, { type Database } from '@sqlite.org/sqlite-wasm'
+import type { SQLRow } from '../sql-connection'
 import type { SQLiteDriver } from './engine'
 
 /** SQLite in memory. A closed database stays until it is deleted, as a file would. */
@@ -21,8 +22,16 @@ export async function createWasmDriver(): Promise<SQLiteDriver> {
             run(values) {
               try {
                 if (values.length) statement.bind(values.map(value => value ?? null))
-                const rows = []
-                while (statement.step()) rows.push(statement.get({}))
+                const rows: SQLRow[] = []
+                // Asked for whole rows, the library would decode each column's name again in each of them.
+                let names: string[] | undefined
+                while (statement.step()) {
+                  const row: SQLRow = {}
+                  const cells = statement.get([])
+                  names ??= statement.getColumnNames()
+                  for (let i = 0; i < cells.length; i++) row[names[i]] = cells[i]
+                  rows.push(row)
+                }
                 return rows
               } finally {
                 statement.reset(true)
