@@ -75,6 +75,14 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     })
   }
 
+  @log('getPicturedIds')
+  getPicturedIds() {
+    return orNothing(async () => {
+      const entries = await Promise.all([this.paths.avatarsPath, this.paths.localAvatarsPath].map(list))
+      return new Set(entries.flat().map(({ name }) => name.trim()))
+    })
+  }
+
   @log('writeBackground', ['filename'])
   writeBackground(filename: string, blob: Blob) {
     return this.writeFileBase([this.paths.backgroundsPath, filename], blob)

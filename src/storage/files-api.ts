@@ -17,6 +17,8 @@ export interface FilesApi {
   writeAvatar(local: boolean, avatarUserId: string, data: string): Promise<string>
   removeAvatar(local: boolean, avatarUserId: string): Promise<string>
   getAvatarUrl(local: boolean, avatarUserId: string): Promise<string | undefined>
+  /** Everybody with an avatar of either kind; nothing where that can't be told. */
+  getPicturedIds?(): Promise<Set<string> | undefined>
 
   writeBackground(filename: string, blob: Blob): Promise<string>
   getBackgroundsUrls(): Promise<string[]>

@@ -4,7 +4,7 @@ import { buildLastEvent } from '../last-event'
 import type { ChatRecord } from '../records'
 import type { fileTable } from './file'
 import type { messageTable } from './message'
-import { readRow, readRows, type Sql, write } from './sql'
+import { readByKeys, readRow, readRows, type Sql, write } from './sql'
 
 const { Chat } = Adapters.SQLite
 
@@ -24,10 +24,20 @@ export function chatTable(sql: Sql, Message: ReturnType<typeof messageTable>, Fi
         const row = await readRow(sql, 'PrivateSQL.Chat.read.single', 'SELECT * FROM Chat WHERE contactId = ?', [id])
         return row ? Chat.rowToObject(row) : null
       },
-      allContactsIds: async (): Promise<string[]> =>
-        (await readRows(sql, 'PrivateSQL.Chat.read.allContactsIds', 'SELECT contactId FROM Chat')).map(
-          row => row.contactId,
-        ),
+      many: async (ids: readonly string[]): Promise<Map<string, ChatRecord>> => {
+        const rows = await readByKeys(
+          sql,
+          'PrivateSQL.Chat.read.many',
+          ids,
+          places => `SELECT * FROM Chat WHERE contactId IN (${places})`,
+        )
+        return new Map(rows.map(row => [row.contactId, Chat.rowToObject(row)]))
+      },
+      /** Those with the newest events first. */
+      allContactsIds: async (): Promise<string[]> => {
+        const statement = 'SELECT contactId FROM Chat ORDER BY updatedAt DESC'
+        return (await readRows(sql, 'PrivateSQL.Chat.read.allContactsIds', statement)).map(row => row.contactId)
+      },
     },
     update: {
       /** Takes the preview from the chat's newest message; a chat without messages keeps its last one. */

@@ -4,7 +4,7 @@ import { insertRow } from '../adapters/columns'
 import type { FilesApi } from '../files-api'
 import type { FullContact, ShortContact } from '../records'
 import type { SQLValue } from '../sql-connection'
-import { readRow, type Sql, write } from './sql'
+import { readByKeys, readRow, type Sql, write } from './sql'
 
 const { Contact } = Adapters.SQLite
 
@@ -24,11 +24,15 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
   /** Reading a picture costs more than all the rest of a contact, and a company's comes with each of its people. */
   const pictures = new Map<string, ReturnType<typeof readAvatars>>()
 
+  /** Where the files can tell who has a picture: most contacts have none, and looking for one takes as long as reading it. */
+  let pictured: Promise<Set<string> | undefined> | undefined
+
   async function writeAvatar(local: boolean, id: string, avatar?: string | false) {
     // The address of the stored file itself: it stays as it is.
     if (avatar && avatar.startsWith('file:')) return
     try {
       await (avatar ? sql.files.writeAvatar(local, id, avatar) : sql.files.removeAvatar(local, id))
+      ;(await pictured)?.add(id)
     } finally {
       pictures.delete(id)
     }
@@ -68,6 +72,37 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
     }
   }
 
+  async function readOwn(ids: readonly string[]): Promise<Map<string, FullContact>> {
+    const rows = await readByKeys(
+      sql,
+      'PrivateSQL.Contact.read.many',
+      ids,
+      places => `SELECT * FROM Contact WHERE id IN (${places})`,
+    )
+    const contacts = rows.map(Contact.rowToFullObject)
+    pictured ??= sql.files.getPicturedIds?.()
+    const known = await pictured
+    const withPictures = known ? contacts.filter(({ id }) => known.has(id)) : contacts
+    await Promise.all(withPictures.map(async contact => Object.assign(contact, await getContactAvatars(contact.id))))
+    return new Map(contacts.map(contact => [contact.id, contact]))
+  }
+
+  /** For lists: each with its parents, who are shared and come without their own. */
+  async function readMany(ids: readonly string[]): Promise<Map<string, FullContact>> {
+    const contacts = await readOwn(ids)
+    const parentsIds = [...contacts.values()].flatMap(({ parentCompanyId, parentDepartmentId }) =>
+      [parentCompanyId, parentDepartmentId].filter(id => id !== undefined),
+    )
+    const parents = await readOwn([...new Set(parentsIds)])
+    for (const contact of contacts.values()) {
+      const parentCompany = parents.get(contact.parentCompanyId ?? '')
+      const parentDepartment = parents.get(contact.parentDepartmentId ?? '')
+      if (parentCompany) contact.parentCompany = parentCompany
+      if (parentDepartment) contact.parentDepartment = parentDepartment
+    }
+    return contacts
+  }
+
   const readName = async (id: string): Promise<string | undefined> =>
     (await readColumns('read.name', 'name', id))?.name || undefined
 
@@ -88,6 +123,7 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
         return { ...contact, ...(companyName && { companyName }), ...(await getContactAvatars(id)) }
       },
       full: (id: string) => readFull(id),
+      many: readMany,
       exist: async (id: string): Promise<boolean> => !!(await readColumns('query.existById', 'id', id)),
       name: readName,
       isUnknown: async (id: string): Promise<boolean> => {

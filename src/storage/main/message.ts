@@ -8,7 +8,7 @@ import { getSearchText } from '../search-text'
 import type { SQLStatement, SQLValue } from '../sql-connection'
 import { upsertChat } from './chat'
 import type { fileTable } from './file'
-import { readRows, type Sql, write } from './sql'
+import { readByKeys, readRows, type Sql, write } from './sql'
 
 const Tables = Adapters.SQLite
 
@@ -203,6 +203,28 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
           chatId,
           ComAccessStage.New,
         )),
+      /** Only of those who have written something unread. */
+      unreadCounts: async (sendersIds: readonly string[]): Promise<Map<string, number>> => {
+        const rows = await readByKeys(
+          sql,
+          'PrivateSQL.Message.read.unreadCounts',
+          sendersIds,
+          places => `SELECT senderId, count(*) AS count FROM Message
+            WHERE senderId IN (${places}) AND read = 0 AND +child IS NULL GROUP BY senderId`,
+        )
+        return new Map(rows.map(({ senderId, count }) => [senderId, count]))
+      },
+      /** Which of these wait for an answer to their request. */
+      requesters: async (sendersIds: readonly string[]): Promise<Set<string>> => {
+        const rows = await readByKeys(
+          sql,
+          'PrivateSQL.Message.read.requesters',
+          sendersIds,
+          places => `SELECT DISTINCT senderId FROM Message
+            WHERE type = '${MessageType.ComAccess}' AND +senderId IN (${places}) AND caStage = '${ComAccessStage.New}'`,
+        )
+        return new Set(rows.map(({ senderId }) => senderId))
+      },
       allUnreadIds: () => readIds('read.allUnreadIds', 'm.read = 0 AND +m.child IS NULL'),
       hasParent: async (id: string): Promise<boolean> =>
         !!(await readOne('read.hasParent', 'SELECT id FROM Message WHERE linkedId = ?', id)),

@@ -20,7 +20,7 @@ export class ContactBookStore extends BaseStore {
   ) {
     super(`ContactBook-${data.id}`)
     this.oData = data
-    this.members = new LoadedContacts(_session.contactsStore.getLocalSearchContact)
+    this.members = new LoadedContacts(_session.contactsStore)
     this.initialize().catch(() => undefined)
   }
 

@@ -13,6 +13,8 @@ import { LoadedContacts } from './loaded-contacts'
 export const CONTACT_BOOK_ICONS_COUNT = 78
 export const MAX_CONTACT_BOOKS = 7
 
+const FIRST_CHATS = 50
+
 const DEFAULT_CONTACT_BOOKS = [
   { name: 'Business', icon: 77 },
   { name: 'Private', icon: 76 },
@@ -41,7 +43,7 @@ export class ContactBooksManager extends BaseStore {
 
   constructor(readonly _session: SessionStore) {
     super('ContactBooksManager')
-    this.chats = new LoadedContacts(_session.contactsStore.getLocalSearchContact)
+    this.chats = new LoadedContacts(_session.contactsStore)
     this.setupReactions(
       reaction(
         () => (this.cActiveContactBook ? null : this.cSortedContactBooks[0]?.oData.id),
@@ -75,7 +77,10 @@ export class ContactBooksManager extends BaseStore {
   }
 
   @bind @log('initializeChats') async initializeChats(): Promise<void> {
-    await this.chats.reset(await this._session.db.Chat.read.allContactsIds())
+    const ids = await this._session.db.Chat.read.allContactsIds()
+    // What is seen first doesn't wait for thousands of others.
+    if (!this.oChats.size) await this.chats.load(ids.slice(0, FIRST_CHATS))
+    await this.chats.reset(ids)
   }
 
   @bind @log('initializeContactBooks') initializeContactBooks(): Promise<void> {

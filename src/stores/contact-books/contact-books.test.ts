@@ -182,6 +182,7 @@ it('a slow old reading neither replaces a newer one nor brings a deleted chat ba
   const manager = new ContactBooksManager(
     Object.assign(Object.create(books._session), {
       contactsStore: {
+        getStoredSearchContacts: async () => new Map(),
         getLocalSearchContact: async (id: string) => {
           const localName = await new Promise<string>(resolve => answers.push(resolve))
           return { ...(await read(id)), localName }
@@ -192,6 +193,7 @@ it('a slow old reading neither replaces a newer one nor brings a deleted chat ba
   const [first, second, third] = [{ create: [ANNA] }, { update: [ANNA] }, { create: [BEN] }].map(
     manager.handleUpdatedContacts,
   )
+  await vi.waitFor(() => expect(answers).toHaveLength(3))
   answers[1]('new')
   await second
   answers[0]('old')
@@ -200,4 +202,22 @@ it('a slow old reading neither replaces a newer one nor brings a deleted chat ba
   answers[2]('gone')
   await third
   expect([...manager.oChats.values()].map(({ id, localName }) => [id, localName])).toEqual([[ANNA, 'new']])
+})
+
+it('known chats are shown while an unknown contact is still being fetched', async () => {
+  const { books, contactsStore, getUserProfile } = test
+  await contactsStore.saveContact(ANNA)
+  for (const id of [ANNA, BEN]) await addChat(id)
+  let answer = () => {}
+  const fetch = getUserProfile.getMockImplementation()!
+  getUserProfile.mockImplementation(async (...args) => {
+    await new Promise<void>(resolve => (answer = resolve))
+    return fetch(...args)
+  })
+  const loaded = books.initializeChats()
+  await vi.waitFor(() => expect([...books.oChats.keys()]).toEqual([ANNA]))
+  await vi.waitFor(() => expect(getUserProfile).toHaveBeenCalledTimes(2))
+  answer()
+  await loaded
+  expect([...books.oChats.keys()]).toEqual([ANNA, BEN])
 })

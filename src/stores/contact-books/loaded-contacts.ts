@@ -1,5 +1,5 @@
 import { action, observableRef } from 'mobx'
-import type { SearchContact } from '../contacts/contacts-store'
+import type { ContactsStore, SearchContact } from '../contacts/contacts-store'
 
 /** A list of contacts with all that is shown of them. A reading that comes late never replaces a newer one. */
 export class LoadedContacts {
@@ -9,7 +9,7 @@ export class LoadedContacts {
   private readonly running = new Map<string, number>()
   private readonly settled = new Map<string, number>()
 
-  constructor(private readonly read: (id: string) => Promise<SearchContact>) {}
+  constructor(private readonly source: Pick<ContactsStore, 'getStoredSearchContacts' | 'getLocalSearchContact'>) {}
 
   /** Whether a contact is shown, or about to be. */
   has = (id: string) => this.contacts.has(id) || this.running.has(id)
@@ -19,13 +19,21 @@ export class LoadedContacts {
     const wanted = [...new Set(ids)]
     for (const id of wanted) this.running.set(id, reading)
     try {
-      const loaded = await Promise.all(wanted.map(async id => [id, await this.read(id)] as const))
-      const current = loaded.filter(([id]) => reading > (this.settled.get(id) ?? 0))
-      for (const [id] of current) this.settled.set(id, reading)
-      if (current.length) this.set(new Map([...this.contacts, ...current]))
+      const stored = await this.source.getStoredSearchContacts(wanted)
+      this.show(reading, [...stored])
+      // Nobody waits for those who have to be fetched first.
+      const others = wanted.filter(id => !stored.has(id))
+      const read = async (id: string) => [id, await this.source.getLocalSearchContact(id)] as const
+      this.show(reading, await Promise.all(others.map(read)))
     } finally {
       for (const id of wanted) if (this.running.get(id) === reading) this.running.delete(id)
     }
+  }
+
+  private show(reading: number, loaded: (readonly [string, SearchContact])[]) {
+    const current = loaded.filter(([id]) => reading > (this.settled.get(id) ?? 0))
+    for (const [id] of current) this.settled.set(id, reading)
+    if (current.length) this.set(new Map([...this.contacts, ...current]))
   }
 
   remove(ids: readonly string[]) {

@@ -1,11 +1,11 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { RestApi } from 'src/api/rest-api'
 import { AccountType } from 'src/core/account-types'
-import { LastEventType } from 'src/core/message-enums'
+import { ComAccessStage, LastEventType, MessageType } from 'src/core/message-enums'
 import { appendCheckDigit } from 'src/core/user-id'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { ContactsStore } from './contacts-store'
-import { ANNA, BEN, CLARA, CLINIC, makeProfile, startContacts, type TestContacts } from './test-contacts'
+import { ANNA, BEN, CLARA, CLINIC, makeId, makeProfile, startContacts, type TestContacts } from './test-contacts'
 
 const HOUR = 3_600_000
 const WRONG_DIGIT = ANNA.slice(0, -1) + ((Number(ANNA.at(-1)) + 1) % 10)
@@ -71,6 +71,31 @@ describe('a profile', () => {
       parentDepartment: { id: CLARA },
       statuses: { unreadCount: 0, comRequest: false, blocked: false },
     })
+  })
+})
+
+it('for a list, contacts are read as they are one by one; who has to be fetched is left to that', async () => {
+  const { contactsStore, profiles, db } = test
+  profiles.set(ANNA, makeProfile(ANNA, { company_id: { value: CLINIC }, department_id: { value: CLARA } }))
+  for (const id of [ANNA, BEN]) await contactsStore.saveContact(id)
+  await contactsStore.updateContactLocalData(ANNA, 'Annie', 'data:1')
+  await db.Chat.createUpdate({ contactId: ANNA, updatedAt: 7, lastEvent: { type: LastEventType.Multimedia } })
+  const message = { senderId: ANNA, createdAt: 1, savedAt: 1, draft: false, read: false }
+  await db.Message.create([], { ...message, id: 'text', type: MessageType.Editor }, [])
+  await db.Message.create(
+    [],
+    { ...message, id: 'request', type: MessageType.ComAccess, caStage: ComAccessStage.New },
+    [],
+  )
+
+  const unknown = Array.from({ length: 600 }, (_, i) => makeId(100 + i))
+  const list = await contactsStore.getStoredSearchContacts([...unknown, ANNA, BEN])
+  expect([...list.keys()].sort()).toEqual([ANNA, BEN].sort())
+  for (const [id, contact] of list) expect(contact).toEqual(await contactsStore.getLocalSearchContact(id))
+  expect(list.get(ANNA)).toMatchObject({
+    localAvatar: 'data:1',
+    parentCompany: { id: CLINIC },
+    statuses: { unreadCount: 2, comRequest: true, updatedAt: 7 },
   })
 })
 

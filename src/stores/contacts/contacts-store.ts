@@ -159,6 +159,35 @@ export class ContactsStore extends BlockedContacts {
     }
   }
 
+  /** For lists: those of whom everything is stored here, read with a few queries. */
+  @bind @log('getStoredSearchContacts') async getStoredSearchContacts(
+    ids: readonly string[],
+  ): Promise<Map<string, SearchContact>> {
+    const { Chat, Contact, Message } = this._session.db
+    const [contacts, unreadCounts, requesters, chats] = await Promise.all([
+      Contact.read.many(ids),
+      Message.read.unreadCounts(ids),
+      Message.read.requesters(ids),
+      Chat.read.many(ids),
+    ])
+    for (const [id, contact] of contacts) {
+      const { parentCompanyId, parentCompany, parentDepartmentId, parentDepartment } = contact
+      const lacksParent = (parentCompanyId && !parentCompany) || (parentDepartmentId && !parentDepartment)
+      if (lacksParent || isMissing(contact)) contacts.delete(id)
+    }
+    const withStatuses = Array.from(contacts, ([id, contact]): [string, SearchContact] => {
+      const chat = chats.get(id)
+      const statuses = {
+        unreadCount: unreadCounts.get(id) ?? 0,
+        comRequest: requesters.has(id),
+        blocked: this.oBlocks.has(id),
+        ...(chat && { lastEvent: chat.lastEvent, updatedAt: chat.updatedAt }),
+      }
+      return [id, { ...contact, statuses }]
+    })
+    return new Map(withStatuses)
+  }
+
   /** Null when the back end can't tell. */
   @bind @log('isRemoteContactExist', ['id']) async isRemoteContactExist(id: string): Promise<boolean | null> {
     if (!validateUserId(id)) return false
