@@ -3,6 +3,7 @@ import type { BrowserContextOptions, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import type { RootStore } from '../src/stores/root-store.ts'
 import type { SentMail } from '../server/mailbox.ts'
+import { closePrompt, sendLogin, solveCaptcha } from '../scripts/sign-in.ts'
 import { DEMO_PASSWORD, startTestApp, type TestApp } from '../scripts/test-app.ts'
 
 declare global {
@@ -88,22 +89,13 @@ export function setUpApp() {
       return (await this.control<{ answer: number }>('GET captcha')).answer
     },
 
-    /** Turns the picture on the page upright, as a person does with the arrow keys, and confirms it. */
-    async solveCaptcha(page: Page) {
-      const slider = page.getByRole('slider', { name: 'Angle of the picture' })
-      await slider.waitFor()
-      const answer = await this.readCaptcha()
-      const steps = (answer <= 180 ? answer : 360 - answer) / 5
-      for (let step = 0; step < steps; step++) await slider.press(answer <= 180 ? 'ArrowLeft' : 'ArrowRight')
-      await slider.press('Enter')
-    },
+    solveCaptcha: (page: Page) => solveCaptcha(page, app.server.url),
 
     /** Fills in the sign-in form and sends it. */
-    async sendLogin(page: Page, user: string, password = DEMO_PASSWORD) {
-      await page.getByLabel('Username').fill(findAccount(user)?.username ?? user)
-      await page.getByLabel('Password', { exact: false }).first().fill(password)
-      await page.keyboard.press('Enter')
-    },
+    sendLogin: (page: Page, user: string, password = DEMO_PASSWORD) =>
+      sendLogin(page, findAccount(user)?.username ?? user, password),
+
+    closePrompt,
 
     /** Signs a demo account in, on a page that shows the sign-in form: `signIn(page, 'anna')`. */
     async signIn(page: Page, user: string) {
@@ -111,14 +103,6 @@ export function setUpApp() {
       await this.sendLogin(page, user)
       await this.solveCaptcha(page)
       await this.closePrompt(page)
-    },
-
-    /** Closes the offer of the apps that greets each session in a browser; what is more urgent stays open. */
-    async closePrompt(page: Page) {
-      await page.getByLabel('Username').waitFor({ state: 'hidden' })
-      await page.getByRole('dialog').first().waitFor()
-      const offer = page.getByRole('dialog', { name: 'Get the Quorl app' })
-      if (await offer.isVisible()) await offer.getByRole('button', { name: 'OK' }).click()
     },
 
     /** What the back end has mailed to an address, newest first. */

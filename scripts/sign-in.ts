@@ -1,0 +1,26 @@
+import type { Page } from 'playwright-core'
+
+/** Turns the picture on the page upright, as a person does with the arrow keys, and confirms it. */
+export async function solveCaptcha(page: Page, serverUrl: string) {
+  const slider = page.getByRole('slider', { name: 'Angle of the picture' })
+  await slider.waitFor()
+  const { answer } = (await (await fetch(`${serverUrl}/_control/captcha`)).json()) as { answer: number }
+  const steps = (answer <= 180 ? answer : 360 - answer) / 5
+  for (let step = 0; step < steps; step++) await slider.press(answer <= 180 ? 'ArrowLeft' : 'ArrowRight')
+  await slider.press('Enter')
+}
+
+/** Fills in the sign-in form and sends it. */
+export async function sendLogin(page: Page, username: string, password: string) {
+  await page.getByLabel('Username').fill(username)
+  await page.getByLabel('Password', { exact: false }).first().fill(password)
+  await page.keyboard.press('Enter')
+}
+
+/** Closes the offer of the apps that greets each session in a browser; what is more urgent stays open. */
+export async function closePrompt(page: Page) {
+  await page.getByLabel('Username').waitFor({ state: 'hidden' })
+  await page.getByRole('dialog').first().waitFor()
+  const offer = page.getByRole('dialog', { name: 'Get the Quorl app' })
+  if (await offer.isVisible()) await offer.getByRole('button', { name: 'OK' }).click()
+}
