@@ -44,6 +44,10 @@ const isMissing = ({ accountType, deleted }: ShortContact) => accountType === Ac
 const isOutdated = (contact: ShortContact) =>
   Date.now() > (contact.updatedAt ?? 0) + (isMissing(contact) ? UNKNOWN_REFRESH_PERIOD : CONTACT_REFRESH_PERIOD)
 
+/** Two clinics may have a department, or a doctor, of the same name. */
+const nameCompany = (parentCompany?: SearchContact) =>
+  parentCompany && { parentCompany, companyName: parentCompany.name }
+
 /** Who the other accounts are: from memory, else from the database, else from the back end. */
 export class ContactsStore extends BlockedContacts {
   readonly shortCache = new Map<string, ShortContact>()
@@ -150,13 +154,7 @@ export class ContactsStore extends BlockedContacts {
       readParent(contact.parentDepartment, contact.parentDepartmentId),
       this.getContactChatStatuses(id, SEARCH_STATUSES),
     ])
-    return {
-      ...contact,
-      // Two clinics may have a department, or a doctor, of the same name.
-      ...(parentCompany && { parentCompany, companyName: parentCompany.name }),
-      ...(parentDepartment && { parentDepartment }),
-      statuses,
-    }
+    return { ...contact, ...nameCompany(parentCompany), ...(parentDepartment && { parentDepartment }), statuses }
   }
 
   /** For lists: those of whom everything is stored here, read with a few queries. */
@@ -183,7 +181,7 @@ export class ContactsStore extends BlockedContacts {
         blocked: this.oBlocks.has(id),
         ...(chat && { lastEvent: chat.lastEvent, updatedAt: chat.updatedAt }),
       }
-      return [id, { ...contact, statuses }]
+      return [id, { ...contact, ...nameCompany(contact.parentCompany), statuses }]
     })
     return new Map(withStatuses)
   }
