@@ -1,5 +1,7 @@
 import { Directory, Encoding, Filesystem } from '@capacitor/filesystem'
 import type { PlatformFiles } from './platform-files'
+import { receivedFiles } from './received-files'
+import { type SegmentStore, segmentsInFolders } from './segments'
 
 const directory = Directory.Library
 const DIRECTORY_RACE = 'Current directory does already exist.'
@@ -26,18 +28,55 @@ async function put(path: string, data: Blob | string) {
 }
 
 async function read(path: string) {
+  const received = receivedFiles.read(path)
+  if (received) return received
   const { data } = await Filesystem.readFile({ path, directory })
   return typeof data === 'string' ? new Blob([data]) : data
 }
 
 /** Whole blobs in the browser's own database. */
+const inFolders = segmentsInFolders({
+  write: (path, data) => put(path, new Blob([data])),
+  join: async (paths, target, type) => put(target, new Blob(await Promise.all(paths.map(read)), { type })),
+})
+
+const segments: SegmentStore = {
+  write: async (path, segment, data) =>
+    ((await receivedFiles.isSupported()) ? receivedFiles : inFolders).write(path, segment, data),
+  count: async path => receivedFiles.count(path) || inFolders.count(path),
+  async join(path, target, type) {
+    if (!receivedFiles.count(path)) return inFolders.join(path, target, type)
+    await put(target, new Blob()) // holds its place among the others
+    try {
+      await receivedFiles.join(path, target, type)
+    } catch (error) {
+      await Filesystem.deleteFile({ path: target, directory })
+      throw error
+    }
+  },
+  async delete(path) {
+    await Promise.all([receivedFiles.delete(path), inFolders.delete(path)])
+  },
+}
+
+/** The browser's own database, and for what arrives from other devices its private file system. */
 export const browserFiles: PlatformFiles = {
-  write: put,
+  async write(path, blob) {
+    await put(path, blob)
+    await receivedFiles.delete(path)
+  },
   writeText: put,
-  writeSegment: (path, data) => put(path, new Blob([data])),
   writeChunk: put,
   read,
   getUrl: async path => URL.createObjectURL(await read(path)),
-  join: async (paths, target, type) => put(target, new Blob(await Promise.all(paths.map(read)), { type })),
   copy: async (from, to) => put(to, await read(from)),
+  async delete(path) {
+    await receivedFiles.delete(path)
+    await Filesystem.deleteFile({ path, directory })
+  },
+  async deleteDir(path) {
+    await receivedFiles.delete(path)
+    await Filesystem.rmdir({ path, directory, recursive: true })
+  },
+  segments,
 }

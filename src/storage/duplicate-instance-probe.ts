@@ -1,3 +1,5 @@
+import { receivedFiles } from './received-files'
+
 const PROBE_TIMEOUT_MS = 5000
 /** A page that is just being reloaded may let go a moment later. */
 const LOCK_TRIES = 10
@@ -30,8 +32,10 @@ export class DuplicateInstanceProbe {
     })
   }
 
-  static deleteDb(): Promise<boolean> {
-    return DuplicateInstanceProbe.request(() => indexedDB.deleteDatabase(FILES_DATABASE))
+  static async deleteDb(): Promise<boolean> {
+    const isDeleted = await DuplicateInstanceProbe.request(() => indexedDB.deleteDatabase(FILES_DATABASE))
+    if (isDeleted) await receivedFiles.deleteAll()
+    return isDeleted
   }
 
   /** True when the request succeeds; false when it fails, is blocked or says nothing in time. */

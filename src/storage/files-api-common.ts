@@ -9,7 +9,6 @@ import { KeyedQueue } from 'src/core/keyed-queue'
 import { joinPath } from 'src/core/path-part'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
 import { NativeUtils } from 'src/core/plugins/native-utils'
-import { orderSegments } from 'src/core/segments'
 import { isGuestId } from 'src/core/user-id'
 import { browserFiles } from './browser-files'
 import { appPath, deviceIdFilePath, getUserPaths, publicDbPath, type UserPaths } from './file-paths'
@@ -30,7 +29,8 @@ async function list(path: string): Promise<FileInfo[]> {
 }
 
 const remove = (path: string) => Filesystem.deleteFile({ path, directory })
-const removeDir = (path: string) => Filesystem.rmdir({ path, directory, recursive: true })
+const removeDir = (path: string) =>
+  Environment.isWeb ? browserFiles.deleteDir(path) : Filesystem.rmdir({ path, directory, recursive: true })
 
 /** The files of one user in a phone app or in the browser. */
 export class FilesApiCommon extends BaseStore implements FilesApi {
@@ -127,7 +127,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @log('deleteFile', ['dir', 'hash'])
   async deleteFile(dir: string, hash: string) {
-    await orNothing(() => remove(joinPath(this.paths.filesPath, dir, hash)))
+    await orNothing(() => this.platform.delete(joinPath(this.paths.filesPath, dir, hash)))
     await orNothing(() => remove(joinPath(this.paths.filesPath, dir, `${hash}${THUMB_SUFFIX}`)))
     await orNothing(async () => {
       const path = joinPath(this.paths.filesPath, dir)
@@ -143,33 +143,29 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @log('writeSegment', ['hash', 'segment'])
   writeSegment(hash: string, segment: number, data: ArrayBuffer) {
-    return reportFailure(() => this.platform.writeSegment(joinPath(this.paths.segmentsPath, hash, segment), data))
+    return reportFailure(() => this.platform.segments.write(joinPath(this.paths.segmentsPath, hash), segment, data))
   }
 
   @log('composeSegments', ['hash', 'dir'])
   async composeSegments(hash: string, dir: string, mimeType: string) {
-    const error = await errorText(async () => {
-      const target = joinPath(this.paths.filesPath, dir, hash)
-      const source = joinPath(this.paths.segmentsPath, hash)
-      const names = orderSegments((await list(source)).map(entry => entry.name))
-      await this.platform.join(
-        names.map(name => joinPath(source, name)),
-        target,
+    const error = await errorText(async () =>
+      this.platform.segments.join(
+        joinPath(this.paths.segmentsPath, hash),
+        joinPath(this.paths.filesPath, dir, hash),
         mimeType,
-      )
-      await this.deleteSegments(hash)
-    })
+      ),
+    )
     return error ?? ''
   }
 
   @log('getSegmentsCount', ['hash'])
   async getSegmentsCount(hash: string) {
-    return (await orNothing(() => list(joinPath(this.paths.segmentsPath, hash))))?.length ?? 0
+    return (await orNothing(() => this.platform.segments.count(joinPath(this.paths.segmentsPath, hash)))) ?? 0
   }
 
   @log('deleteSegments', ['hash'])
   async deleteSegments(hash: string) {
-    await orNothing(() => removeDir(joinPath(this.paths.segmentsPath, hash)))
+    await orNothing(() => this.platform.segments.delete(joinPath(this.paths.segmentsPath, hash)))
   }
 
   @log('copyEditorFileToUserFiles', ['name', 'targetDir', 'targetHash'])

@@ -4,6 +4,7 @@ import { FILE_CHUNK_SIZE } from 'src/core/file-types'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
 import { getBase64FromArrayBufferFile, getBase64FromBlob, sliceBlobToChunks } from './media/bytes'
 import type { PlatformFiles } from './platform-files'
+import { segmentsInFolders } from './segments'
 
 const directory = Directory.Library
 
@@ -36,6 +37,18 @@ function writeText(path: string, text: string) {
   return Filesystem.writeFile({ path, directory, data: text, encoding: Encoding.UTF8, recursive: true })
 }
 
+/** An app that ends in the middle leaves no short segment that would count. */
+async function writeSegment(path: string, bytes: ArrayBuffer) {
+  const draft = `${path}.part`
+  await Filesystem.writeFile({
+    path: draft,
+    directory,
+    data: await getBase64FromArrayBufferFile(bytes),
+    recursive: true,
+  })
+  await Filesystem.rename({ from: draft, to: path, directory, toDirectory: directory })
+}
+
 async function appendSlices(path: string, blob: Blob) {
   // Slices bear no type: the native side cuts a data URL at its first comma, and "codecs=vp8,opus" would hold one.
   for (const slice of sliceBlobToChunks(blob)) {
@@ -65,6 +78,19 @@ export function phoneFiles(tempPath: string): PlatformFiles {
     }
   }
 
+  function join(paths: string[], target: string, type: string) {
+    return build(target, async draft => {
+      const nativePath = await getNativePath(draft)
+      let size = 0
+      for (let start = 0; start < paths.length; start += SEGMENT_BATCH) {
+        const batch = new Blob(await Promise.all(paths.slice(start, start + SEGMENT_BATCH).map(read)), { type })
+        await FileChunkClient.appendChunk(nativePath, batch)
+        size += batch.size
+      }
+      return size
+    })
+  }
+
   return {
     getUrl,
     read,
@@ -75,10 +101,6 @@ export function phoneFiles(tempPath: string): PlatformFiles {
       await writeText(path, text)
     },
 
-    async writeSegment(path, data) {
-      await Filesystem.writeFile({ path, directory, data: await getBase64FromArrayBufferFile(data), recursive: true })
-    },
-
     async writeChunk(path, blob, isFirst) {
       if (isFirst) {
         await Filesystem.deleteFile({ path, directory }).catch(ignore)
@@ -87,18 +109,10 @@ export function phoneFiles(tempPath: string): PlatformFiles {
       if (blob.size) await FileChunkClient.appendChunk(await getNativePath(path), blob)
     },
 
-    join(paths, target, type) {
-      return build(target, async draft => {
-        const nativePath = await getNativePath(draft)
-        let size = 0
-        for (let start = 0; start < paths.length; start += SEGMENT_BATCH) {
-          const batch = new Blob(await Promise.all(paths.slice(start, start + SEGMENT_BATCH).map(read)), { type })
-          await FileChunkClient.appendChunk(nativePath, batch)
-          size += batch.size
-        }
-        return size
-      })
-    },
+    delete: path => Filesystem.deleteFile({ path, directory }),
+    deleteDir: path => Filesystem.rmdir({ path, directory, recursive: true }),
+
+    segments: segmentsInFolders({ write: writeSegment, join }),
 
     copy(from, to) {
       return build(to, async draft => {

@@ -1,12 +1,14 @@
 import { JPEG_MIME } from 'src/core/file-types'
 import { fitSize } from 'src/core/fit-size'
 import { sha256 } from 'src/core/sha256'
+import { receivedWork } from './received-work'
 import { segmentDigests } from './segment-digests'
 
 type Thumbnail = { url: string; background: string; box: number; quality: number }
 
 /** What the media worker does. */
 export const mediaWork = {
+  ...receivedWork,
   ...segmentDigests,
 
   hashBlob: async (blob: Blob): Promise<string> => sha256(await blob.arrayBuffer()),

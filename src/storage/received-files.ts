@@ -1,0 +1,94 @@
+import { orNothing } from 'src/core/failures'
+import { orderSegments } from 'src/core/segments'
+import { RECEIVED_FOLDER } from 'src/workers/received-work'
+import { MediaWorker } from './media/media-worker'
+
+/** Where in its file each segment lies: as they came. */
+type Arriving = { name: string; size: number; segments: Map<number, { start: number; end: number }> }
+
+const writer = new MediaWorker()
+const arriving = new Map<string, Arriving>()
+const complete = new Map<string, { name: string; content: Blob }>()
+
+const openFolder = async () =>
+  (await navigator.storage.getDirectory()).getDirectoryHandle(RECEIVED_FOLDER, { create: true })
+
+const removeFile = (name: string) => orNothing(async () => (await openFolder()).removeEntry(name))
+
+/** Neighbours that lie side by side are one piece. */
+function findPieces({ segments }: Arriving): { start: number; end: number }[] {
+  const pieces: { start: number; end: number }[] = []
+  for (const number of orderSegments([...segments.keys()].map(String))) {
+    const { start, end } = segments.get(Number(number))!
+    const last = pieces.at(-1)
+    if (last?.end === start) last.end = end
+    else pieces.push({ start, end })
+  }
+  return pieces
+}
+
+/**
+ * What arrives in a browser: written once, where it stays, in the browser's private file system. As everything in a
+ * browser it ends with the page; what belongs where is kept in memory.
+ */
+export const receivedFiles = {
+  /** Some browsers have no such place, or none in private windows. */
+  isSupported: (): Promise<boolean> =>
+    (supported ??= openFolder().then(
+      () => true,
+      () => false,
+    )),
+
+  async write(path: string, segment: number, data: ArrayBuffer): Promise<void> {
+    const file: Arriving = arriving.get(path) ?? { name: crypto.randomUUID(), size: 0, segments: new Map() }
+    arriving.set(path, file)
+    const start = file.size
+    file.size += data.byteLength
+    await writer.run('writeReceived', { name: file.name, offset: start, data })
+    file.segments.set(segment, { start, end: start + data.byteLength })
+  },
+
+  count: (path: string): number => arriving.get(path)?.segments.size ?? 0,
+
+  async join(path: string, target: string, type: string): Promise<void> {
+    const file = arriving.get(path)
+    const pieces = findPieces(file ?? { name: '', size: 0, segments: new Map() })
+    const { name } = file!
+    await writer.run('closeReceived', { name })
+    const stored = await (await (await openFolder()).getFileHandle(name)).getFile()
+    const content = new Blob(
+      pieces.map(({ start, end }) => stored.slice(start, end)),
+      { type },
+    )
+    arriving.delete(path)
+    complete.set(target, { name, content })
+  },
+
+  read: (path: string): Blob | undefined => complete.get(path)?.content,
+
+  /** The file or the segments at this path, and everything below it. */
+  async delete(path: string): Promise<void> {
+    const isBelow = (other: string) => other === path || other.startsWith(`${path}/`)
+    const names: string[] = []
+    for (const files of [arriving, complete]) {
+      for (const [other, { name }] of files) {
+        if (!isBelow(other)) continue
+        files.delete(other)
+        names.push(name)
+      }
+    }
+    for (const name of names) {
+      await writer.run('closeReceived', { name })
+      await removeFile(name)
+    }
+  },
+
+  /** Of an earlier run. */
+  async deleteAll(): Promise<void> {
+    await orNothing(async () =>
+      (await navigator.storage.getDirectory()).removeEntry(RECEIVED_FOLDER, { recursive: true }),
+    )
+  },
+}
+
+let supported: Promise<boolean> | undefined

@@ -1,0 +1,42 @@
+import { Directory, Filesystem } from '@capacitor/filesystem'
+import { orNothing } from 'src/core/failures'
+import { orderSegments } from 'src/core/segments'
+
+/** Files that arrive in segments, numbered from 0. A path names each one until it is complete. */
+export interface SegmentStore {
+  write(path: string, segment: number, data: ArrayBuffer): Promise<void>
+  count(path: string): Promise<number>
+  /** Makes the file of them; with one missing it fails and keeps them. */
+  join(path: string, target: string, mimeType: string): Promise<void>
+  delete(path: string): Promise<void>
+}
+
+type Folder = {
+  write(path: string, data: ArrayBuffer): Promise<void>
+  join(paths: string[], target: string, mimeType: string): Promise<void>
+}
+
+const directory = Directory.Library
+
+/** Each segment is a file in a folder. */
+export function segmentsInFolders({ write, join }: Folder): SegmentStore {
+  const list = async (path: string) =>
+    (await Filesystem.readdir({ path, directory })).files.map(({ name }) => name).filter(name => /^\d+$/.test(name))
+  const remove = (path: string) => orNothing(() => Filesystem.rmdir({ path, directory, recursive: true }))
+  return {
+    write: (path, segment, data) => write(`${path}/${segment}`, data),
+    count: async path => (await orNothing(() => list(path)))?.length ?? 0,
+    async join(path, target, mimeType) {
+      const names = orderSegments(await list(path))
+      await join(
+        names.map(name => `${path}/${name}`),
+        target,
+        mimeType,
+      )
+      await remove(path)
+    },
+    async delete(path) {
+      await remove(path)
+    },
+  }
+}
