@@ -10,6 +10,7 @@ import { AttachmentType } from 'src/core/file-types'
 import { canView } from 'src/stores/viewer/viewer-source'
 import { FilePreviewDicomMetadata } from '../FilePreviewDicomMetadata/FilePreviewDicomMetadata'
 import { FilePreviewPopup } from '../FilePreviewPopup/FilePreviewPopup'
+import { followsText } from '../follows-text'
 import { CONTROLS } from '../MessageContent/copy-content'
 import styles from './FilePreview.module.css'
 import { getPicture, getProgress, getTileSize } from './file-tile'
@@ -42,6 +43,7 @@ export const FilePreview = observer(function FilePreview() {
         picture && 'src' in picture && !PICTURES.includes(data.attachmentType) && styles.page,
         progress !== null && styles.processing,
         oExist && styles.present,
+        followsText(file.el) && styles.apart,
       )}
       style={{ width, height: picture ? height : undefined }}
     >

@@ -4,6 +4,7 @@ import { useSession } from 'src/components/contexts'
 import { classNames } from 'src/components/UI/class-names'
 import { Icon } from 'src/components/UI/Icon/Icon'
 import type { LinkEntry } from 'src/stores/chat/message-content'
+import { followsText } from '../follows-text'
 import { LinkPreviewPopup } from '../LinkPreviewPopup/LinkPreviewPopup'
 import { CONTROLS } from '../MessageContent/copy-content'
 import styles from './LinkPreview.module.css'
@@ -18,7 +19,13 @@ export const LinkPreview = observer(function LinkPreview({ el, data }: LinkEntry
   }
   return createPortal(
     <span
-      className={classNames(styles.card, styles[oChatGridLayout], styles[oChatGridSize], !image && styles.noImage)}
+      className={classNames(
+        styles.card,
+        styles[oChatGridLayout],
+        styles[oChatGridSize],
+        !image && styles.noImage,
+        followsText(el) && styles.apart,
+      )}
       style={communicationStore.cGridResolution}
     >
       {image && <img src={image} alt="" loading="lazy" className={styles.image} />}
