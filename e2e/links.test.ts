@@ -130,14 +130,8 @@ async function sendContactBook([from, to]: readonly [Page, Page], name: string) 
       jobsManagerStore.getSyncContactBooksJobs([...devicesStore!.oOnlineDevices].slice(-1)),
     )
   }, name)
-  await to.waitForFunction(
-    name => {
-      const { oContactBooks } = globalThis.root!.sessionsStore.cActiveSession!.contactBooksManagerStore
-      return [...oContactBooks.values()].some(({ oData }) => oData.name === name)
-    },
-    name,
-    { timeout: 20_000 },
-  )
+  await to.locator('[data-panel=Home]').getByText('Contacts', { exact: true }).click()
+  await to.getByRole('button', { name }).waitFor()
   return from.evaluate(() => {
     const { connectionsManager } = globalThis.root!.sessionsStore.cActiveSession!.jobsManagerStore
     return [...connectionsManager.oTransceivers.values()][0]?.connection.lastConnectionType
