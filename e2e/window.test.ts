@@ -112,6 +112,23 @@ test('an own colour shows at once, and cancelling brings back the look from befo
   await expect.poll(readTextSize).toBe('20px')
 })
 
+test('an open menu leaves the header in reach and nothing below it; Escape closes it from either', async () => {
+  const page = await app.open()
+  const menu = dialog(page, 'Menu')
+  const isInPanel = () => page.evaluate(() => Boolean(document.activeElement?.closest('main')))
+  await openMenu(page)
+  await menu.waitFor()
+  for (let step = 0; step < 20; step++) {
+    await page.keyboard.press('Tab')
+    expect(await isInPanel()).toBe(false)
+  }
+  await page.getByRole('button', { name: 'Menu' }).focus()
+  await page.keyboard.press('Escape')
+  await menu.waitFor({ state: 'hidden' })
+  for (let step = 0; step < 3; step++) await page.keyboard.press('Tab')
+  expect(await isInPanel()).toBe(true)
+})
+
 test('in a narrow window the logo makes room for the openers, and the settings page covers the list', async () => {
   const page = await app.open('/', { viewport: { width: 360, height: 740 } })
   await app.signIn(page, 'anna')

@@ -89,6 +89,7 @@ export const DicomBridgeSettings = observer(function DicomBridgeSettings() {
         <UserIdInput
           key={slot}
           name={`quorlId${slot}`}
+          className={styles.slot}
           label={t('forms.labels.quorl_id')}
           defaultValue={id}
           error={slot === duplicate ? 'forms.errors.forward_to_user_id_already_exists' : undefined}

@@ -1,3 +1,4 @@
+import { capitalize } from 'src/core/environment'
 import { Select } from '../UI/Select/Select'
 import { Toggle } from '../UI/Switcher/Toggle'
 import { useTranslation } from '../UI/use-translation'
@@ -14,7 +15,7 @@ export function ExchangeServerSettings() {
   return (
     <>
       <p className={styles.text}>{t('content.descriptions.panel_in_progress')}</p>
-      <Title first>{t('content.labels.exchange_server')}</Title>
+      <Title first>{capitalize(t('content.labels.exchange_server'))}</Title>
       <Toggle
         name="activateExchangeServer"
         label={t('content.labels.activate_exchange_server')}
