@@ -66,8 +66,7 @@ test('a message runs nothing, loads nothing and stays in its place, whatever its
   const outside: string[] = []
   const cards = `<span data-link-preview-url="javascript:hacked=1"></span><span data-link-preview-url="https://example.org/"
     data-link-preview-title="Nodules: follow-up" data-link-preview-image="https://evil.example/a.png"></span>`
-  const messages = [...TRICKS.map(([html]) => html), cards].map((eHtml, i) => ({ id: `message-${i}`, eHtml }))
-  const page = await openChat(messages.slice(0, 1), async opened => {
+  const page = await openChat([{ id: 'message-1', eHtml: '<p>Hello</p>' }], async opened => {
     opened.on('request', request => {
       if (request.url().includes('evil')) outside.push(request.url())
     })
@@ -84,7 +83,9 @@ test('a message runs nothing, loads nothing and stays in its place, whatever its
       await new Promise(resolve => setTimeout(resolve, 20))
       return message.oDetails.contentEl!.innerHTML
     }, html)
-  for (const [html, left] of TRICKS) expect(await clean(html), html).toBe(left)
+  const cleaned: typeof TRICKS = []
+  for (const [html] of TRICKS) cleaned.push([html, await clean(html)])
+  expect(cleaned).toEqual(TRICKS)
 
   await clean(cards)
   const card = page.getByRole('button', { name: 'Nodules: follow-up' })
@@ -95,9 +96,8 @@ test('a message runs nothing, loads nothing and stays in its place, whatever its
 })
 
 test('a copied message has its lines, its files and its links, and a print shows all of it', async () => {
-  const [message] = [{ id: 'message-1', fileNames: ['finding.txt'] }]
   const eHtml = `<p>First line</p><p>Second line <span data-file="finding.txt"></span></p>${'<p>More</p>'.repeat(20)}`
-  const page = await openChat([{ ...message, eHtml }], opened =>
+  const page = await openChat([{ id: 'message-1', eHtml, fileNames: ['finding.txt'] }], opened =>
     opened.addInitScript(() => {
       if (window === top) return
       window.print = () => {
@@ -153,5 +153,5 @@ test('a message is read once it has been looked at, and can be marked and delete
   await unread.waitFor({ state: 'hidden' })
   await choose('Delete')
   await page.getByRole('dialog', { name: 'Delete this message?' }).getByRole('button', { name: 'OK' }).click()
-  await article.waitFor({ state: 'hidden' })
+  await expect.poll(() => article.count()).toBe(0)
 })

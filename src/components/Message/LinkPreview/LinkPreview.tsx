@@ -23,7 +23,7 @@ export const LinkPreview = observer(function LinkPreview({ el, data }: LinkEntry
         styles.card,
         styles[oChatGridLayout],
         styles[oChatGridSize],
-        !image && styles.noImage,
+
         followsText(el) && styles.apart,
       )}
       style={communicationStore.cGridResolution}
