@@ -1,0 +1,100 @@
+import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { ComAccessStage, MessageType } from 'src/core/message-enums'
+import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import type { MessageViewModel } from 'src/stores/chat/message-view-model'
+import { startChat, type TestChat } from 'src/stores/chat/test-chat'
+import { ANNA } from 'src/stores/contacts/test-contacts'
+import { MessageContext, PreviousMessageContext, RootContext, SessionContext } from '../contexts'
+import { Message, type MessageProps } from './Message'
+
+// The cleaner needs a real browser, where it has tests of its own.
+vi.mock(import('src/stores/chat/message-content'), async importOriginal => ({
+  ...(await importOriginal()),
+  createContentElement: async html => Object.assign(document.createElement('div'), { innerHTML: html }),
+}))
+
+let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[number]['start']>>
+let test: TestChat
+beforeAll(async () => {
+  engine = await TEST_ENGINES[0].start()
+})
+afterAll(() => engine.end())
+beforeEach(async () => {
+  test = await startChat(engine.sqlite)
+})
+afterEach(() => {
+  cleanup()
+  test.chat.destroy()
+  vi.restoreAllMocks()
+})
+
+/** As the chat lists them. */
+async function show(props?: MessageProps) {
+  await test.chat.getMessages(true)
+  const messages = test.chat.oResults!.messages
+  await vi.waitUntil(() => messages.every(message => message.cIsReady && !message.loadingChildren))
+  const draw = (message: MessageViewModel, index: number) => (
+    <PreviousMessageContext key={message.data.id} value={messages[index - 1] ?? null}>
+      <MessageContext value={message}>
+        <Message {...props} />
+      </MessageContext>
+    </PreviousMessageContext>
+  )
+  render(
+    <RootContext value={test.session._root}>
+      <SessionContext value={test.session}>{messages.map(draw)}</SessionContext>
+    </RootContext>,
+  )
+}
+
+const DAY = 86_400_000
+
+it('messages of one day stand under one title; elsewhere there is none, and nothing to be done', async () => {
+  const noon = Math.floor(Date.now() / DAY) * DAY - 5 * DAY + DAY / 2
+  for (const [i, createdAt] of [noon, noon + 1, noon + DAY].entries()) await test.store({ id: `${i}`, createdAt })
+  await show()
+  expect(screen.getAllByRole('heading')).toHaveLength(2)
+  expect(screen.getAllByRole('button', { name: 'buttons.more_options' })).toHaveLength(3)
+  cleanup()
+  await show({ readonly: true })
+  expect(screen.getAllByRole('article')).toHaveLength(3)
+  expect(screen.queryAllByRole('heading')).toEqual([])
+  expect(screen.queryAllByRole('button', { name: 'buttons.more_options' })).toEqual([])
+})
+
+it('of a deleted message that was answered only that is told', async () => {
+  await test.store({ id: 'question', createdAt: 1, eHtml: '<p>Secret</p>' })
+  await test.store({ id: 'answer', createdAt: 2, eHtml: '<p>Fine</p>', linkedId: 'question' })
+  await test.db.Message.delete('question', true)
+  await show()
+  expect(screen.getAllByRole('article')).toHaveLength(1)
+  expect(screen.getByText('content.descriptions.nullified_message')).toBeTruthy()
+  expect(screen.queryByText('Secret')).toBeNull()
+})
+
+it('a request can be granted until it is', async () => {
+  const acceptComRequest = vi.fn(async () => undefined)
+  Object.assign(test.session.communicationStore, { acceptComRequest })
+  await test.store({ id: '1', type: MessageType.ComAccess, senderId: ANNA, caStage: ComAccessStage.New, read: false })
+  await show()
+  fireEvent.click(screen.getByRole('button', { name: 'buttons.ok' }))
+  expect(acceptComRequest).toHaveBeenCalledWith('1', ANNA)
+  test.chat.handleAcceptComRequest('1')
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'buttons.ok' })).toBeNull())
+})
+
+it.each([
+  ['one that answers nothing', undefined, false, true],
+  ['one with what it answers', 'question', false, true],
+  ['one without what it answers', 'question', true, false],
+])('deleting %s', async (_, linkedId, untick, includeLinked) => {
+  await test.store({ id: 'answer', createdAt: 2, ...(linkedId && { linkedId }) })
+  await show()
+  test.chat.oResults!.messages[0].requestDeletion()
+  const dialog = within(await screen.findByRole('dialog'))
+  expect(dialog.queryAllByRole('checkbox')).toHaveLength(linkedId ? 1 : 0)
+  if (untick) fireEvent.click(dialog.getByRole('checkbox'))
+  fireEvent.click(dialog.getByRole('button', { name: 'buttons.ok' }))
+  expect(test.communicationStore.deleteMessage).toHaveBeenCalledWith('answer', includeLinked)
+})
