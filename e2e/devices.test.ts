@@ -38,14 +38,30 @@ test('who has too many devices gives one up and is connected; the others can be 
   await page.keyboard.press('Enter')
   await rows.getByText('Reception').waitFor()
 
+  let codes = 0
+  const typeMailedCode = async () => {
+    await dialog(page, 'Please confirm').waitFor()
+    codes++
+    await expect.poll(async () => (await app.readMails('devices@example.org')).length).toBe(codes)
+    const [{ code }] = await app.readMails('devices@example.org')
+    await page.keyboard.type(code!)
+    await page.keyboard.press('Enter')
+    await dialog(page, 'Please confirm').waitFor({ state: 'hidden' })
+  }
   await choose('Block')
   await dialog(page, 'Block this device?').getByRole('button', { name: 'OK' }).click()
-  await dialog(page, 'Please confirm').waitFor()
-  await expect.poll(async () => (await app.readMails('devices@example.org')).length).toBe(1)
-  const [{ code }] = await app.readMails('devices@example.org')
-  await page.keyboard.type(code!)
-  await page.keyboard.press('Enter')
-  await dialog(page, 'Please confirm').waitFor({ state: 'hidden' })
+  await typeMailedCode()
   await choose('Unblock')
-  await dialog(page, 'Unblock this device?').waitFor()
+  await dialog(page, 'Unblock this device?').getByRole('button', { name: 'OK' }).click()
+  await choose('Make favourite')
+  await typeMailedCode()
+  await choose('Block')
+  await dialog(page, 'This is your favourite device').getByRole('button', { name: 'Cancel' }).click()
+  const findFavorites = () =>
+    page.evaluate(() =>
+      [...globalThis.root!.sessionsStore.cActiveSession!.devicesStore!.oDevices.values()]
+        .filter(device => /Favorite/.test(device.type))
+        .map(device => device.name),
+    )
+  expect(await findFavorites()).toEqual(['Reception'])
 })

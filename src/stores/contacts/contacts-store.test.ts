@@ -54,6 +54,15 @@ describe('a profile', () => {
     expect(await contactsStore.getShortContact(BEN)).toMatchObject({ name: `Name ${BEN}`, deleted: true })
   })
 
+  it('that is gone when its contact is chosen from an old list marks them; their name is still known', async () => {
+    const { contactsStore, profiles } = test
+    const listed = { id: ANNA, updatedAt: 5, accountType: AccountType.Private, name: 'Listed' }
+    expect(await contactsStore.saveListedContact({ ...listed, id: BEN })).toEqual({ ...listed, id: BEN })
+    profiles.set(ANNA, 410)
+    expect(await contactsStore.saveListedContact(listed)).toMatchObject({ name: 'Listed', deleted: true })
+    expect(await contactsStore.getShortContact(ANNA)).toMatchObject({ name: 'Listed', deleted: true })
+  })
+
   it('of somebody else is taken for none', async () => {
     test.profiles.set(ANNA, makeProfile(BEN))
     expect(await test.contactsStore.getShortContact(ANNA)).toMatchObject({ id: ANNA, accountType: AccountType.Unknown })

@@ -200,6 +200,17 @@ export class ContactsStore extends BlockedContacts {
     } else if (!this.shortCache.has(id) && !(await this.table.read.exist(id))) await this.fetchOnce(id)
   }
 
+  /** For somebody chosen from a list, which may be old: whose account is gone by now is marked, and keeps the name. */
+  @bind @log('saveListedContact') async saveListedContact(contact: ShortContact): Promise<ShortContact> {
+    await this.saveContact(contact.id)
+    const cached = this.shortCache.get(contact.id)
+    if (!cached?.deleted) return contact
+    const { statuses: _, ...listed } = contact
+    const current = { ...listed, deleted: true, pushAvailable: false }
+    if (cached.accountType === AccountType.Unknown) this.shortCache.set(contact.id, current)
+    return current
+  }
+
   @bind @log('isUnknownContact', ['id']) isUnknownContact(id: string): Promise<boolean> {
     return this.table.read.isUnknown(id)
   }

@@ -18,8 +18,9 @@ const item = (id: string) => ({ type: ParticipantType.Contact as const, id, cont
 const email = (id: string) => ({ type: ParticipantType.Email as const, id, email: id })
 const [ANNA, BEN, CLARA, GUEST] = [person('anna'), person('ben'), person('clara'), person('guest', AccountType.Guest)]
 
-const saveContact = vi.fn()
+const saveListedContact = vi.fn()
 const showPanel = vi.fn()
+const openDeletedUsersModal = vi.fn()
 const statuses = { subscribe: vi.fn(), unsubscribe: vi.fn() }
 const report = vi.fn()
 
@@ -29,6 +30,7 @@ let settings: { oSelectedListTypes: readonly ListType[] }
 
 beforeEach(() => {
   vi.resetAllMocks()
+  saveListedContact.mockImplementation(async contact => contact)
   LocalEvents.subscribe({ type: LocalEventType.Error, callback: report })
   const dashboardSearch = observable({
     oMultiselection: false,
@@ -49,8 +51,9 @@ beforeEach(() => {
     userId: 'me',
     dashboardSearch,
     userSettingsStore,
-    contactsStore: { saveContact },
+    contactsStore: { saveListedContact },
     panelsStore: { showPanel },
+    chatStore: { openDeletedUsersModal },
     usersStatusesStore: statuses,
   }
   const root = { settingsStore: { oGeneralSettings: { maxEmailParticipants: MAX_EMAILS } } }
@@ -126,12 +129,19 @@ describe('who is addressed', () => {
   })
 })
 
+it('who has vanished since the list was made is told once, and known as deleted', async () => {
+  saveListedContact.mockImplementation(async contact => ({ ...contact, deleted: true }))
+  await open(ANNA)
+  await open(store.cActiveContact!)
+  expect([store.cActiveContact?.deleted, openDeletedUsersModal.mock.calls]).toEqual([true, [[[ANNA.id]]]])
+})
+
 describe('a choice that takes long', () => {
   const releases: (() => void)[] = []
   const settle = () => new Promise(resolve => setTimeout(resolve))
   beforeEach(() => {
     releases.length = 0
-    saveContact.mockImplementation(() => new Promise<void>(resolve => releases.push(resolve)))
+    saveListedContact.mockImplementation(contact => new Promise(resolve => releases.push(() => resolve(contact))))
   })
 
   it.each<[string, (() => unknown)[], string]>([

@@ -132,10 +132,12 @@ export class SelectionStore extends BaseStore {
     // Who finds themselves in the directory writes a note, not a message that nobody could deliver.
     if (contact.id === this._session.userId) return this.activateSelfMode()
     const isCurrent = this.beginChoice(true)
-    await this._session.contactsStore.saveContact(contact.id)
+    const saved = await this._session.contactsStore.saveListedContact(contact)
     if (!isCurrent()) return
-    this.replace(new Map([makeContactEntry(contact, ListType.To, 0, invitee)]), { single: true, self: false })
+    this.replace(new Map([makeContactEntry(saved, ListType.To, 0, invitee)]), { single: true, self: false })
     this._session.panelsStore.showPanel(PanelId.Dialog)
+    // The row that was pressed didn't tell it.
+    if (saved.deleted && !contact.deleted) await this._session.chatStore.openDeletedUsersModal([saved.id])
   }
 
   @actionBound @log('activateSelfModeFromAvatar') activateSelfMode() {
@@ -176,10 +178,11 @@ export class SelectionStore extends BaseStore {
     single: boolean,
   ): Promise<void> {
     const isCurrent = this.beginChoice(single)
-    for (const { id } of contacts) await this._session.contactsStore.saveContact(id)
+    const saved: ShortContact[] = []
+    for (const contact of contacts) saved.push(await this._session.contactsStore.saveListedContact(contact))
     if (!isCurrent()) return
     const first = single ? 0 : this.getLastOrder(listType)
-    const added = contacts.map((contact, i) => makeContactEntry(contact, listType, first + i + 1))
+    const added = saved.map((contact, i) => makeContactEntry(contact, listType, first + i + 1))
     this.replace(new Map([...(single ? NOBODY : this.oParticipants), ...added]), { single, self })
   }
 
