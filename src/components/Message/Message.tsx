@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useContext, useLayoutEffect, useState } from 'react'
 import { getDateLocaleFormat, writeDate } from 'src/core/date-text'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
+import { getContactFullName } from 'src/stores/contacts/contact-names'
 import { MessageContext, PreviousMessageContext, useMessage, useRoot, useSession } from '../contexts'
 import { classNames } from '../UI/class-names'
 import { IconButton } from '../UI/IconButton/IconButton'
@@ -48,9 +49,10 @@ export const Message = observer(function Message(props: MessageProps) {
 
 const MessageBox = observer(function MessageBox({ readonly, onClose, onContentFrameClick }: MessageProps) {
   const t = useTranslation()
-  const { communicationStore } = useSession()
+  const { communicationStore, userSettingsStore } = useSession()
   const message = useMessage()
   const { data, isChild, isLinked, isOutgoing, oRead, oCaStage } = message
+  const sender = message.oDetails?.sender
   const [box, setBox] = useState<HTMLElement | null>(null)
   useAutoRead(message, box)
 
@@ -60,6 +62,7 @@ const MessageBox = observer(function MessageBox({ readonly, onClose, onContentFr
   return (
     <article
       ref={setBox}
+      aria-label={sender ? getContactFullName(sender, false, userSettingsStore.oLastNameIsFirst) : undefined}
       className={classNames(
         styles.message,
         !isOutgoing && styles.incoming,
