@@ -7,14 +7,23 @@ import type { CallParticipants } from './message-view-model'
 
 const DAY_MS = 86_400_000
 
+const dayFormats = new Map<string, Intl.DateTimeFormat>()
+
+/** Making one takes longer than drawing a message. */
+function getDayFormat(language: string): Intl.DateTimeFormat {
+  const options = { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric', timeZone: 'UTC' } as const
+  const format = dayFormats.get(language) ?? new Intl.DateTimeFormat(language, options)
+  dayFormats.set(language, format)
+  return format
+}
+
 /** The head over the messages of a day, in the user's time zone; a translation key for today. */
 export function getDayTitle(createdAt: number, now: number, timezone: TimeZone, language: string): string {
   if (!createdAt) return ''
   // The same clock as the times under it show.
   const [created, present] = [createdAt, now].map(time => toWallClock(time, timezone).getTime())
   if (Math.floor(created / DAY_MS) === Math.floor(present / DAY_MS)) return 'content.descriptions.today_title'
-  const format = { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric', timeZone: 'UTC' } as const
-  return new Intl.DateTimeFormat(language, format).format(created)
+  return getDayFormat(language).format(created)
 }
 
 type State = {
