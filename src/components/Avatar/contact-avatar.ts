@@ -1,16 +1,13 @@
-import { AccountType } from 'src/core/account-types'
 import type { ShortContact } from 'src/storage/records'
 import { getContactAvatar, getContactName } from 'src/stores/contacts/contact-names'
 import type { AvatarProps } from '../UI/Avatar/Avatar'
-
-/** Only people have initials; a company, a department or a guest is told by its glyph. */
-const PEOPLE = [AccountType.Private, AccountType.BusinessUser, AccountType.Unknown]
+import { hasInitials } from '../UI/Avatar/avatar-person'
 
 /** What an avatar shows of a contact. `ignoreLocal` leaves out the name and the picture that the user gave it. */
 export function getContactAvatarProps(contact: Omit<ShortContact, 'statuses'>, ignoreLocal = false): AvatarProps {
   const { accountType, gender } = contact
   const look = { accountType, gender, imageSrc: getContactAvatar(contact, ignoreLocal) }
-  if (!PEOPLE.includes(accountType)) return look
+  if (!hasInitials(accountType)) return look
   const hasLocalName = !ignoreLocal && Boolean(contact.localName)
   return {
     ...look,

@@ -3,6 +3,7 @@ import { Avatar } from 'src/components/UI/Avatar/Avatar'
 import { getAvatarPerson } from 'src/components/UI/Avatar/avatar-person'
 import { Icon, type IconName } from 'src/components/UI/Icon/Icon'
 import { Indicator } from 'src/components/UI/Indicator/Indicator'
+import { getContactFullName } from 'src/stores/contacts/contact-names'
 import type { SessionStore } from 'src/stores/session/session-store'
 import styles from './Header.module.css'
 
@@ -20,11 +21,16 @@ export const OwnAvatar = observer(function OwnAvatar({ session }: { session: Ses
   const { cFormattedUserData: user, oRegisteredToSocket, userSettingsStore, chatStore, selectionStore } = session
   if (!user) return null
   const refusal = refusalIcon(userSettingsStore.oRejectCalls, userSettingsStore.oRejectQmails)
+  const look = getAvatarPerson(user)
+  // The glyph of a company has nothing laid over it: the sign takes its place.
+  const isGlyph = !look.imageSrc && !look.lastName
   const notes = chatStore.oSelfUnreadMessages.length
   return (
     <Avatar
       size={24}
-      {...getAvatarPerson(user)}
+      {...look}
+      icon={(isGlyph && refusal) || undefined}
+      label={getContactFullName(user)}
       forcedOnlineStatus={oRegisteredToSocket}
       overlay={refusal && <Icon name={refusal} size={16} />}
       topRightContent={notes > 0 && <Indicator communication>{notes}</Indicator>}

@@ -37,6 +37,8 @@ export type AvatarProps = {
   bottomLeftContent?: ReactNode
   bottomRightContent?: ReactNode
   onClick?: () => void
+  /** Names the button where the avatar shows no name. */
+  label?: string
   className?: string
 }
 
@@ -47,7 +49,7 @@ export function Avatar(props: AvatarProps) {
     topRight: props.topRightContent,
     bottomLeft: props.bottomLeftContent,
   }
-  const name = [props.firstName, props.lastName].filter(Boolean).join(' ')
+  const name = props.label ?? [props.firstName, props.lastName].filter(Boolean).join(' ')
   const Element = onClick ? 'button' : 'span'
   const fontSize = size * (size > 24 ? 0.4 : 0.5)
   return (

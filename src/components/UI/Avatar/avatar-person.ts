@@ -1,3 +1,4 @@
+import { AccountType } from 'src/core/account-types'
 import type { AvatarProps } from './Avatar'
 
 /** A user or contact, as the records name things. */
@@ -6,10 +7,13 @@ export type AvatarPerson = Pick<AvatarProps, 'firstName' | 'accountType' | 'gend
   avatar?: string | null
 }
 
+const PEOPLE = [AccountType.Private, AccountType.BusinessUser, AccountType.Unknown]
+/** Only people have initials; a company, a department or a guest is told by its glyph. */
+export const hasInitials = (accountType?: AccountType | null) => !accountType || PEOPLE.includes(accountType)
+
 /** What an avatar shows of a person. */
 export const getAvatarPerson = (person?: AvatarPerson | null): AvatarProps => ({
-  firstName: person?.firstName,
-  lastName: person?.name,
+  ...(hasInitials(person?.accountType) && { firstName: person?.firstName, lastName: person?.name }),
   imageSrc: person?.avatar,
   accountType: person?.accountType,
   gender: person?.gender,
