@@ -131,6 +131,16 @@ it('a read that fails can be repeated, and loses nothing that came meanwhile', a
   expect(page).toHaveBeenCalledTimes(2)
 })
 
+it('late messages, older than all that is shown, appear in a chat that was read to its end', async () => {
+  const { chat, store, shownIds } = test
+  await store({ id: 'newest', createdAt: 9 })
+  await chat.getMessages(true)
+  await chat.getMessages()
+  expect(chat.oResults!.end).toBe(true)
+  for (const createdAt of [5, 3, 4]) chat.handleNewMessage(await store({ id: `${createdAt}`, createdAt }), [ANNA])
+  await vi.waitFor(() => expect(shownIds()).toEqual(['newest', '5', '4', '3']))
+})
+
 it('a call is shown by its newest record; others take the place of the older ones', async () => {
   const { chat, store, shownIds } = test
   for (let i = 1; i <= 50; i++) await store({ id: `${i}`, createdAt: i })

@@ -5,6 +5,7 @@ import { JobType } from 'src/core/job-enums'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { PanelId } from 'src/core/panel-id'
 import type { ChatFilters, MessageRecord, ReceiverStatus, ShortContact } from 'src/storage/records'
+import { SELF_MESSAGE_PREFIX } from '../communication/qmail-rows'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { MessageSender } from '../transfer/message-sender'
@@ -12,7 +13,7 @@ import { ChatFileSave } from './chat-file-save'
 import { ALL_FILTERS, passesFilters, toggleAll, toggleFilter } from './chat-filters'
 import { ChatIndex } from './chat-index'
 import { type ChatPeriodState, getPeriodBounds, NO_PERIOD, type StaticPeriod } from './chat-period'
-import { MessageViewModel, SELF_MESSAGE_PREFIX } from './message-view-model'
+import { MessageViewModel } from './message-view-model'
 
 const CHAT_PAGE_SIZE = 30
 const QMAIL_LINE_HEIGHT = 24
@@ -173,6 +174,15 @@ export class ChatStore extends BaseStore {
     if (hidden) await this.getMessages(false, hidden)
   }
 
+  private async readToEnd() {
+    const countShown = () => this.oResults?.messages.length ?? 0
+    let before: number
+    do {
+      before = countShown()
+      await this.getMessages()
+    } while (countShown() > before && !this.oResults?.end)
+  }
+
   @actionBound private finishReading(added: readonly MessageViewModel[], end: boolean) {
     const page = this.oResults!
     this.oResults = { ...page, loading: false, messages: [...page.messages, ...added], end }
@@ -263,8 +273,12 @@ export class ChatStore extends BaseStore {
 
   private addToPage(page: ChatPage, message: MessageRecord) {
     const oldest = page.messages.at(-1)
-    // Older than everything shown: the next page brings it.
-    if (oldest && message.createdAt < oldest.data.createdAt) return this.setResults({ ...page, end: false })
+    if (oldest && message.createdAt < oldest.data.createdAt) {
+      this.setResults({ ...page, end: false }) // the next page brings it
+      // After the last one nobody scrolls for more.
+      if (page.end) this.readToEnd().catch(error => console.error('Late messages could not be shown', error))
+      return
+    }
     const added = this.createMessage(message)
     this.setResults({ ...page, messages: sortNewestFirst([added, ...page.messages]) })
     if (message.type === MessageType.Call) this.updateVisibility()
