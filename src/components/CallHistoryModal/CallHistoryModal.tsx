@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { formatDateTime } from 'src/core/formatters'
 import type { TimeZone } from 'src/core/time-zones'
-import type { CallParticipants } from 'src/stores/chat/message-view-model'
+import type { CallParticipants } from 'src/stores/chat/message-people'
 import { ContactItem } from '../ContactItem/ContactItem'
 import { classNames } from '../UI/class-names'
 import { ConfirmModal } from '../UI/ConfirmModal/ConfirmModal'

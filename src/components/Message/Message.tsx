@@ -88,7 +88,7 @@ const MessageBox = observer(function MessageBox({ readonly, onClose, onContentFr
         )}
       </div>
       <div className={styles.body}>
-        <MessageContent linked={isLinked} child={isChild} onContentFrameClick={onContentFrameClick} />
+        <MessageContent child={isChild} onContentFrameClick={onContentFrameClick} />
         {!isChild && !isLinked && data.linkedId && <MessageThread />}
         {oCaStage === ComAccessStage.New && <MessageAccessRequest onConfirm={acceptRequest} />}
       </div>

@@ -1,5 +1,4 @@
 import type { DOMPurify } from 'dompurify'
-import type { LinkPreviewData } from './message-view-model'
 
 const TAGS = [
   ...['a', 'abbr', 'b', 'blockquote', 'br', 'caption', 'code', 'col', 'colgroup', 'dd', 'del', 'div', 'dl', 'dt', 'em'],
@@ -84,6 +83,15 @@ export async function createContentElement(html: string): Promise<HTMLElement> {
   const element = document.createElement('div')
   if (fragment) element.append(fragment)
   return element
+}
+
+export type LinkPreviewData = {
+  url: string
+  title?: string
+  siteName?: string
+  favicon?: string
+  description?: string
+  image?: string
 }
 
 export type LinkEntry = { el: HTMLElement; data: LinkPreviewData }

@@ -3,7 +3,7 @@ import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType } from 'src/core/record-enums'
 import type { TimeZone } from 'src/core/time-zones'
 import type { MessageRecord, ReceiverStatus } from 'src/storage/records'
-import type { CallParticipants } from './message-view-model'
+import type { CallParticipants } from './message-people'
 
 const DAY_MS = 86_400_000
 

@@ -9,36 +9,16 @@ import { getNow } from 'src/core/now'
 import { ListType } from 'src/core/record-enums'
 import { getLocalTimezone } from 'src/core/time-zones'
 import { ViewerSourceOrigin } from 'src/core/viewer-sources'
-import type {
-  CallHistory,
-  MessageReceiverRecord,
-  MessageRecord,
-  ReceiverStatus,
-  ShortContact,
-} from 'src/storage/records'
-import { LOCAL_PARTICIPANT } from '../communication/call-message'
+import type { MessageReceiverRecord, MessageRecord, ReceiverStatus, ShortContact } from 'src/storage/records'
+import { SELF_MESSAGE_PREFIX } from '../communication/qmail-rows'
 import { type Participant, ParticipantType } from '../selection/participants'
 import type { SessionStore } from '../session/session-store'
 import { canView, type ViewerSource } from '../viewer/viewer-source'
 import { getAnswerLists, getEverybody } from './message-addressees'
 import { createContentElement, findFilePlaces, findLinks, findPhrase, type LinkEntry } from './message-content'
 import { MessageFileViewModel } from './message-file-view-model'
+import { type CallParticipants, loadParticipants, loadReceivers, type ReceiversLists } from './message-people'
 import { getDayTitle, isCompleted, isDelegated, isFailed } from './message-state'
-
-/** Begins the ids of the received half of a note to oneself. */
-export const SELF_MESSAGE_PREFIX = 'SI-'
-
-export type LinkPreviewData = {
-  url: string
-  title?: string
-  siteName?: string
-  favicon?: string
-  description?: string
-  image?: string
-}
-
-export type ReceiversLists = Partial<Record<ListType, readonly Participant[]>>
-export type CallParticipants = ReadonlyMap<string, { contact: ShortContact; history: CallHistory[string] }>
 
 export type MessageDetails = {
   contentEl: HTMLElement | null
@@ -215,9 +195,9 @@ export class MessageViewModel extends BaseStore {
       this.loadContent(),
       this.getContact(senderId ?? this.ownId),
       this.data.type === MessageType.Call ? [] : this.db.MessageReceiver.read.byMessageId(id),
-      this.loadParticipants(cHistory ?? {}),
+      loadParticipants(cHistory ?? {}, this.ownId, this.getContact),
     ])
-    const receiversLists = await this.loadReceivers(receivers)
+    const receiversLists = await loadReceivers(receivers, this.getContact)
     if (this.destroyed) return
     const threadEl = linkedId ? document.createElement('div') : null
     this.setDetails({ contentEl, threadEl, sender, receiversLists, participants }, receivers)
@@ -225,7 +205,7 @@ export class MessageViewModel extends BaseStore {
   }
 
   /** Somebody whom nobody knows keeps no message from being shown. */
-  private async getContact(id: string): Promise<ShortContact> {
+  @bind private async getContact(id: string): Promise<ShortContact> {
     const unknown: ShortContact = { id, updatedAt: 0, accountType: AccountType.Unknown }
     return (await this._session.contactsStore.getShortContact(id).catch(() => null)) ?? unknown
   }
@@ -257,37 +237,6 @@ export class MessageViewModel extends BaseStore {
       this.hashIndex.delete(file.data.hash)
       this.registration?.file(false, file.data.hash, this)
     }
-  }
-
-  private async loadReceivers(records: readonly MessageReceiverRecord[]): Promise<ReceiversLists> {
-    const emails = records.flatMap(({ contactId, email, listType }) =>
-      !contactId && email ? [{ type: ParticipantType.Email as const, id: email, email, listType }] : [],
-    )
-    const contacts = await Promise.all(
-      records.flatMap(({ contactId, listType }) =>
-        contactId
-          ? [
-              this.getContact(contactId).then(contact => ({
-                ...{ type: ParticipantType.Contact as const, id: contactId, contact, listType, invitee: false },
-              })),
-            ]
-          : [],
-      ),
-    )
-    const lists: Partial<Record<ListType, Participant[]>> = {}
-    for (const entry of [...emails, ...contacts]) {
-      const list = (lists[entry.listType] ??= [])
-      list.push({ ...entry, order: list.length + 1 })
-    }
-    return lists
-  }
-
-  private async loadParticipants(history: CallHistory): Promise<CallParticipants> {
-    const entries = Object.entries(history).map(async ([key, events]) => {
-      const id = key === LOCAL_PARTICIPANT ? this.ownId : key
-      return [id, { contact: await this.getContact(id), history: events }] as const
-    })
-    return new Map(await Promise.all(entries))
   }
 
   // The thread: the message that this one answers, the one that that one answers, and so on

@@ -6,7 +6,7 @@ import type { FileMetadata } from './qmail-files'
 import type { SelectionData } from './selection-data'
 
 /** Marks the second half of a note to oneself, which counts as received, and its files. */
-const SELF_MESSAGE_PREFIX = 'SI-'
+export const SELF_MESSAGE_PREFIX = 'SI-'
 
 type Qmail = {
   id: string

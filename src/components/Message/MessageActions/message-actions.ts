@@ -19,7 +19,7 @@ type Action = {
   isLast?: boolean
 }
 
-export const MESSAGE_ACTIONS: readonly Action[] = [
+const MESSAGE_ACTIONS: readonly Action[] = [
   { text: 'buttons.message_reply', icon: 'reply', isQuick: true, run: message => message.reply() },
   {
     text: 'buttons.message_reply_all',

@@ -13,10 +13,10 @@ import styles from './MessageContent.module.css'
 
 export const RESIZE_CHECK_DELAY_MS = 1000
 
-type Props = { linked?: boolean; child?: boolean; onContentFrameClick?: () => void }
+type Props = { child?: boolean; onContentFrameClick?: () => void }
 
 /** What somebody wrote, with its files and links. */
-export const MessageContent = observer(function MessageContent({ linked, child, onContentFrameClick }: Props) {
+export const MessageContent = observer(function MessageContent({ child, onContentFrameClick }: Props) {
   const t = useTranslation()
   const { chatStore } = useSession()
   const message = useMessage()
@@ -58,7 +58,7 @@ export const MessageContent = observer(function MessageContent({ linked, child, 
       >
         <div
           ref={setContainer}
-          className={classNames(styles.content, isCollapsed && styles.collapsed, linked && styles.linked)}
+          className={classNames(styles.content, isCollapsed && styles.collapsed)}
           style={{ maxHeight: oIsContentOpened ? undefined : chatStore.cMessageMaxHeight }}
         />
         {[...message.oFilesMap].map(([id, file]) => (
