@@ -5,6 +5,7 @@ import { ChatContextMenu } from 'src/components/ChatContextMenu/ChatContextMenu'
 import { ChatPanel } from 'src/components/ChatPanel/ChatPanel'
 import { MessageContext, useSession } from 'src/components/contexts'
 import { Message } from 'src/components/Message/Message'
+import { CHAT_SCROLL_ELEMENT_ID } from 'src/components/Message/use-auto-read'
 import { SelectionManager } from 'src/components/SelectionManager/SelectionManager'
 import { Button } from 'src/components/UI/Button/Button'
 import { OverlayLoader } from 'src/components/UI/Preloader/Preloader'
@@ -16,8 +17,6 @@ import { ChatHeader } from './ChatHeader'
 import { ChatQuestions } from './chat-questions'
 import styles from './ChatUiPanel.module.css'
 
-/** By this id messages and composer find what they scroll in. */
-const CHAT_SCROLL_ELEMENT_ID = 'scrollableChat'
 const LOAD_MORE_DISTANCE_PX = 300
 
 const Busy = observer(function Busy() {
