@@ -59,6 +59,22 @@ test('a search that fails can be repeated; filters narrow it', async () => {
   await expect.poll(names).toEqual([expect.stringContaining('Lindner, Anna')])
 })
 
+test('contacts are dragged into their books', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  const home = page.locator('[data-panel=Home]')
+  const rows = home.getByRole('listitem')
+  for (const name of ['Adler', 'Moreau']) {
+    await home.getByPlaceholder('Search').fill(name)
+    await rows.filter({ hasText: name }).dragTo(home.getByRole('button', { name: /^Medical/ }))
+    await home.getByRole('button', { name: 'Medical, 1' }).waitFor()
+  }
+  await home.getByPlaceholder('Search').fill('')
+  await home.getByRole('button', { name: 'Medical', exact: true }).click()
+  await rows.filter({ hasText: 'Adler, Ben' }).waitFor()
+  await rows.filter({ hasText: 'Moreau, Clara' }).waitFor()
+})
+
 test('nobody writes to an account that vanished while its row was shown', async () => {
   const page = await app.open()
   await app.signIn(page, 'anna')

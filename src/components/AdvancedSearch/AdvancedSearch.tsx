@@ -5,6 +5,7 @@ import type { ShortContact } from 'src/storage/records'
 import { getContactName } from 'src/stores/contacts/contact-names'
 import type { SearchManager } from 'src/stores/search/search-manager'
 import { SearchModeType, SearchScope } from 'src/stores/search/search-mode'
+import { hasDraggingPointer, startContactDrag } from '../ContactBooksManager/contact-drag'
 import { ContactBooksManager } from '../ContactBooksManager/ContactBooksManager'
 import { SessionContext, useSearch } from '../contexts'
 import { classNames } from '../UI/class-names'
@@ -78,7 +79,11 @@ export const AdvancedSearch = observer(function AdvancedSearch(props: Props) {
       <ScopeTabs />
       {hasBooks && <ContactBooksManager />}
       <PostFilters multiselection={!SINGLE_CHOICE.includes(mode.type)} onDisableMultiselection={onUnselectAll} />
-      <Results {...results} onItemSelect={onItemSelect && select} />
+      <Results
+        {...results}
+        onItemSelect={onItemSelect && select}
+        onItemDragStart={hasBooks && hasDraggingPointer() ? startContactDrag : undefined}
+      />
     </div>
   )
 })

@@ -65,7 +65,7 @@ export const ContactBooksManager = observer(function ContactBooksManager() {
 
 const Books = observer(function Books() {
   const t = useTranslation()
-  const { cSortedContactBooks, cActiveContactBook, setActiveContactBookId, updatePosition } =
+  const { cSortedContactBooks, cActiveContactBook, setActiveContactBookId, updatePosition, addMember } =
     useSession().contactBooksManagerStore
   const search = useSearch()
   const [draggedId, setDraggedId] = useState<string | null>(null)
@@ -84,6 +84,9 @@ const Books = observer(function Books() {
         setActiveContactBookId(id)
         search.setActiveScope(SearchScope.Contacts)
       }}
+      onContactDrop={contactId =>
+        void addMember(id, contactId).catch(error => console.error(`The book ${id} was not changed`, error))
+      }
     />
   )
   const dragged = cSortedContactBooks.find(book => book.oData.id === draggedId)

@@ -1,6 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useEffect, useEffectEvent, useMemo, useRef } from 'react'
+import { type DragEvent, type ReactNode, useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import type { TimeZone } from 'src/core/time-zones'
 import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
@@ -39,6 +39,8 @@ export type UsersListProps = RowOptions & {
   activeId?: string | null
   /** The items are in the order of their names: initials stand between them. */
   sortByName?: boolean
+  /** Rows can be dragged. */
+  onItemDragStart?: (event: DragEvent<HTMLElement>, contact: ShortContact) => void
   /** Fetches more; a failure is the caller's to report. */
   onReachEnd?: () => unknown
   lastNameIsFirst?: boolean
@@ -47,7 +49,8 @@ export type UsersListProps = RowOptions & {
 
 /** Any number of contacts; it scrolls by itself and draws only the rows in view. */
 export const UsersList = observer(function UsersList(props: UsersListProps) {
-  const { items, selectedIds, activeId, sortByName, lastNameIsFirst, onReachEnd, className, ...options } = props
+  const { items, selectedIds, activeId, sortByName, lastNameIsFirst, onReachEnd, className, ...others } = props
+  const { onItemDragStart, ...options } = others
   const scroller = useRef<HTMLDivElement>(null)
   const rows = useMemo(
     () => buildRows(items, sortByName ? contact => getContactFullName(contact, false, lastNameIsFirst) : undefined),
@@ -83,6 +86,8 @@ export const UsersList = observer(function UsersList(props: UsersListProps) {
               role="listitem"
               className={styles.row}
               style={{ height: size, transform: `translateY(${start}px)` }}
+              draggable={Boolean(contact && onItemDragStart)}
+              onDragStart={contact && onItemDragStart && (event => onItemDragStart(event, contact))}
             >
               {contact ? (
                 <UserRow

@@ -195,6 +195,14 @@ export class ContactBooksManager extends BaseStore {
     this.setShowSyncModal(false)
   }
 
+  /** For contacts that are dropped on a book, one quickly after the other: a book that is just changing is waited for. */
+  @bind @log('addMember', ['id', 'contactId']) async addMember(id: string, contactId: string): Promise<void> {
+    const book = this.oContactBooks.get(id)
+    if (!book || contactId === this._session.userId) return
+    while (book.oBusy) await when(() => !book.oBusy)
+    if (!book.oMembers.has(contactId)) await book.createMember(contactId)
+  }
+
   /** A book that is just changing is waited for: the contact has to leave all of them. */
   @bind @log('confirmDeleteContactFromAll') async confirmDeleteContactFromAll(): Promise<void> {
     const id = this.oDeleteContactId

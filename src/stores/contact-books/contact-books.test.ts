@@ -85,6 +85,13 @@ it('hold contacts, each in as many books as the user likes, until it leaves them
   await vi.waitFor(() => expect(membersOf('Business')).toEqual([CLARA]))
 })
 
+it('take whoever is dropped on them, one right after the other', async () => {
+  const { id } = bookNamed('Business').oData
+  const dropped = [ANNA, BEN, CLARA, BEN, test.session.userId]
+  await Promise.all(dropped.map(contactId => test.books.addMember(id, contactId)))
+  expect(membersOf('Business')).toEqual([ANNA, BEN, CLARA])
+})
+
 it('a member that can not be stored leaves the book usable', async () => {
   const business = bookNamed('Business')
   vi.spyOn(test.db.ContactBookMember, 'create').mockRejectedValueOnce(new Error('disk full'))

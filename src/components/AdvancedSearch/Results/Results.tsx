@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useContext } from 'react'
+import { type DragEvent, type ReactNode, useContext } from 'react'
 import { getLocalTimezone } from 'src/core/time-zones'
 import type { ShortContact } from 'src/storage/records'
 import { SearchScope } from 'src/stores/search/search-mode'
@@ -17,6 +17,7 @@ export type ResultsProps = {
   onItemClick?: (contact: ShortContact) => void
   onItemSelect?: (contact: ShortContact) => void
   renderItemActions?: (contact: ShortContact, close: () => void) => ReactNode
+  onItemDragStart?: (event: DragEvent<HTMLElement>, contact: ShortContact) => void
 }
 
 const EVERYTHING: ContactItemConfig = {
@@ -73,6 +74,7 @@ export const Results = observer(function Results(props: ResultsProps) {
           onItemClick={props.onItemClick}
           onItemSelect={props.onItemSelect}
           renderItemActions={props.renderItemActions}
+          onItemDragStart={props.onItemDragStart}
           onReachEnd={actions?.loadMore}
           config={EVERYTHING}
         />
