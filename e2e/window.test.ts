@@ -42,7 +42,8 @@ test('new terms and a new policy are accepted one after the other', async () => 
   })
   const terms = dialog(page, 'Terms of use')
   await terms.getByText('(1 / 2)').waitFor()
-  await terms.getByRole('button', { name: 'OK' }).click()
+  // The second press must not accept what nobody has read yet.
+  await terms.getByRole('button', { name: 'OK' }).dblclick()
   const policy = dialog(page, 'Privacy policy')
   await policy.waitFor()
   expect(await policy.getByText('/ 2').count()).toBe(0)

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { ConfirmModal } from '../ConfirmModal/ConfirmModal'
 import styles from './StepsModal.module.css'
 
@@ -11,13 +11,24 @@ type Props = {
   onCancel: () => void
 }
 
+/** The second press of a double click is not meant for the step that has just come up, unread. */
+const SETTLE_MS = 500
+
 /** Walks through a list of steps. Only its buttons answer: a press beside it or a key is too easily made. */
 export function StepsModal({ steps, onConfirm, onCancel }: Props) {
   const [index, setIndex] = useState(0)
   const step = steps.at(index)
+  const key = step?.key
+  const [settled, setSettled] = useState(key)
+  useEffect(() => {
+    const timer = setTimeout(setSettled, SETTLE_MS, key)
+    return () => clearTimeout(timer)
+  }, [key])
   if (!step) return null
   return (
     <ConfirmModal
+      key={key}
+      disabled={key !== settled}
       title={step.title}
       submitKeys={false}
       nonClickableOverlay
