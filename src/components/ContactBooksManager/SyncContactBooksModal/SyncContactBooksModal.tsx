@@ -1,9 +1,11 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { DeviceAction } from 'src/stores/devices/device-actions'
 import { isFavorite } from 'src/stores/devices/device-roles'
 import { useSession } from '../../contexts'
 import { DeviceItem } from '../../devices/DeviceItem'
 import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
+import { LinkButton } from '../../UI/LinkButton/LinkButton'
 import { useTranslation } from '../../UI/use-translation'
 import styles from './SyncContactBooksModal.module.css'
 
@@ -45,7 +47,21 @@ export const SyncContactBooksModal = observer(function SyncContactBooksModal() {
             />
           ))}
       </ul>
-      {!isTrusted && <p className={styles.warning}>{t('content.descriptions.not_trusted_device_for_sinc')}</p>}
+      {!isTrusted && (
+        <div className={styles.warning}>
+          <p>{t('content.descriptions.not_trusted_device_for_sinc')}</p>
+          {current && !current.isBlocked && (
+            // A browser's menu has no page for devices.
+            <LinkButton
+              onClick={() =>
+                devicesStore.updateDeviceAction({ type: DeviceAction.SyncConfirm, deviceId: current.deviceId })
+              }
+            >
+              {t('buttons.activate_sync')}
+            </LinkButton>
+          )}
+        </div>
+      )}
     </ConfirmModal>
   )
 })
