@@ -7,6 +7,15 @@ function getEnd(field: HTMLElement): Range {
   return range
 }
 
+/** Whether a word stands right before a place. */
+function followsWord({ startContainer, startOffset }: Range): boolean {
+  if (startContainer.nodeType === Node.TEXT_NODE) return /\S/.test(startContainer.nodeValue!.slice(0, startOffset))
+  const before = startContainer.childNodes[startOffset - 1]
+  return before instanceof HTMLElement
+    ? before.isContentEditable && !!before.textContent.trim()
+    : !!before?.nodeValue?.trim()
+}
+
 /** At the caret; the browser's own command would put what can't be edited behind the paragraph. */
 export function insertIntoField(field: HTMLElement, html: string) {
   const selection = getSelection()
@@ -15,6 +24,9 @@ export function insertIntoField(field: HTMLElement, html: string) {
   range.deleteContents()
   const template = document.createElement('template')
   template.innerHTML = html
+  // Beside a picture, a single line of text looks lost.
+  if (template.content.firstElementChild?.querySelector(':scope > img') && followsWord(range))
+    template.content.prepend(document.createElement('br'))
   const last = template.content.lastChild
   let line: Node | null = template.content.querySelector('p') && range.startContainer
   while (line && line.parentNode !== field) line = line.parentNode
