@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import type { RefObject } from 'react'
+import type { RefObject, WheelEvent } from 'react'
 import { Button } from 'src/components/UI/Button/Button'
 import type { IconName } from 'src/components/UI/Icon/Icon'
 import { Indicator } from 'src/components/UI/Indicator/Indicator'
@@ -20,8 +20,12 @@ type Props = { session: SessionStore; ref: RefObject<HTMLElement | null> }
 export const PanelOpeners = observer(function PanelOpeners({ session, ref }: Props) {
   const t = useTranslation()
   const { cAvailablePanels, oVisiblePanels, togglePanel } = session.panelsStore
+  // A plain wheel turns one way only, and there is no scroll bar to drag.
+  const scroll = ({ currentTarget, deltaY }: WheelEvent) => {
+    currentTarget.scrollLeft += deltaY
+  }
   return (
-    <div className={styles.openers}>
+    <div className={styles.openers} onWheel={scroll}>
       <nav ref={ref} className={styles.strip}>
         {cAvailablePanels
           .filter(panel => panel !== PanelId.Placeholder)
