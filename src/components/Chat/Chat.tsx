@@ -1,12 +1,13 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { observer } from 'mobx-react-lite'
-import type { MouseEvent } from 'react'
+import { type MouseEvent, useCallback } from 'react'
 import type { PointerRect } from 'src/stores/chat/chat-store'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
 import { MessageContext, PreviousMessageContext } from '../contexts'
 import { Message } from '../Message/Message'
 import { Placeholder } from '../UI/Placeholder/Placeholder'
 import { useTranslation } from '../UI/use-translation'
+import { useHeldPlace } from '../use-held-place'
 import styles from './Chat.module.css'
 
 const MESSAGE_ROW_ESTIMATE_PX = 64
@@ -34,14 +35,17 @@ const getPointerRect = ({ clientX, clientY }: MouseEvent): PointerRect => ({
 export const Chat = observer(function Chat(props: Props) {
   const { messages, hasFilters, offset, getScrollEl, onOpenUrl, onChatCtxMenu } = props
   const t = useTranslation()
+  // While it stays the same, the places of the rows needn't be computed again with each frame.
+  const getItemKey = useCallback((index: number) => messages[index].data.id, [messages])
   const virtualizer = useVirtualizer({
     count: messages.length,
     getScrollElement: getScrollEl,
     estimateSize: () => MESSAGE_ROW_ESTIMATE_PX,
-    getItemKey: index => messages[index].data.id,
+    getItemKey,
     overscan: MESSAGE_LIST_OVERSCAN,
     scrollMargin: offset,
   })
+  useHeldPlace(virtualizer, messages)
   if (!messages.length) {
     const kind = hasFilters ? '_filters' : ''
     return (

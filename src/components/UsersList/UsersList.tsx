@@ -1,6 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { observer } from 'mobx-react-lite'
-import { type DragEvent, type ReactNode, useEffect, useEffectEvent, useMemo, useRef } from 'react'
+import { type DragEvent, type ReactNode, useCallback, useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import type { TimeZone } from 'src/core/time-zones'
 import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
@@ -12,6 +12,7 @@ import { classNames } from '../UI/class-names'
 import { Icon } from '../UI/Icon/Icon'
 import { PopupActions } from '../UI/PopupActions/PopupActions'
 import { useTranslation } from '../UI/use-translation'
+import { useHeldPlace } from '../use-held-place'
 import { buildRows } from './rows'
 import styles from './UsersList.module.css'
 
@@ -58,14 +59,16 @@ export const UsersList = observer(function UsersList(props: UsersListProps) {
   )
   const selected = useMemo(() => new Set(selectedIds), [selectedIds])
 
+  // While it stays the same, the places of the rows needn't be computed again with each frame.
+  const getItemKey = useCallback((index: number) => rows[index].contact?.id ?? `${rows[index].letter}${index}`, [rows])
   const virtualizer = useVirtualizer({
     count: rows.length,
     getScrollElement: () => scroller.current,
     estimateSize: index => (rows[index].contact ? CONTACT_HEIGHT : LETTER_HEIGHT),
-    getItemKey: index => rows[index].contact?.id ?? `${rows[index].letter}${index}`,
+    getItemKey,
     overscan: OVERSCAN,
   })
-  useEffect(() => virtualizer.measure(), [virtualizer, rows])
+  useHeldPlace(virtualizer, rows)
 
   const shown = virtualizer.getVirtualItems()
   const isEndShown = shown.at(-1)?.index === rows.length - 1
