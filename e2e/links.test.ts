@@ -110,27 +110,42 @@ test.each([
 })
 
 /** One account on two new devices. */
-async function signInTwice(prepare?: (page: Page) => Promise<unknown>) {
+async function signInTwice(user: string, prepare?: (page: Page) => Promise<unknown>) {
   const pages = [await app.open('about:blank'), await app.open('about:blank')] as const
   for (const page of pages) {
     await prepare?.(page)
     await page.goto('/')
-    await app.signIn(page, 'anna')
+    await app.signIn(page, user)
     await page.waitForFunction(() => globalThis.root!.sessionsStore.cActiveSession!.oRegisteredToSocket)
   }
   return pages
 }
 
-/** Makes a contact book on the first device and sends all books to its other one. Answers how the link ran. */
-async function sendContactBook([from, to]: readonly [Page, Page], name: string) {
-  await from.evaluate(async name => {
-    const { contactBooksManagerStore, devicesStore, jobsManagerStore } = globalThis.root!.sessionsStore.cActiveSession!
-    await contactBooksManagerStore.create(5, name)
-    await jobsManagerStore.savePendingJobs(
-      jobsManagerStore.getSyncContactBooksJobs([...devicesStore!.oOnlineDevices].slice(-1)),
-    )
-  }, name)
-  await to.locator('[data-panel=Home]').getByText('Contacts', { exact: true }).click()
+/** Makes a contact book on the first device and copies all books to its other one. Answers how the link ran. */
+async function sendContactBook([from, to]: readonly [Page, Page], user: string) {
+  const name = 'Night shift'
+  const home = from.locator('[data-panel=Home]')
+  const choose = async (action: string) => {
+    await home.getByRole('button', { name: 'More options' }).nth(1).click()
+    await from.getByRole('button', { name: action }).click()
+  }
+  for (const page of [from, to]) await page.locator('[data-panel=Home]').getByText('Contacts', { exact: true }).click()
+  await choose('New contact book')
+  await home.getByLabel('New contact book').fill(name)
+  await from.keyboard.press('Enter')
+  await home.getByRole('button', { name }).waitFor()
+
+  await choose('Copy to my devices')
+  await from.getByRole('button', { name: 'Turn on synchronisation' }).click()
+  await from.getByRole('dialog', { name: 'Please confirm' }).waitFor()
+  const readCode = async () => (await app.readMails(`${user}@example.org`))[0]?.code
+  await expect.poll(readCode).toBeTruthy()
+  await from.keyboard.type((await readCode())!)
+  await from.keyboard.press('Enter')
+  const dialog = from.getByRole('dialog', { name: 'Copy contact books' })
+  await dialog.getByRole('listitem').last().click()
+  await dialog.getByRole('button', { name: 'OK' }).click()
+
   await to.getByRole('button', { name }).waitFor()
   return from.evaluate(() => {
     const { connectionsManager } = globalThis.root!.sessionsStore.cActiveSession!.jobsManagerStore
@@ -139,9 +154,9 @@ async function sendContactBook([from, to]: readonly [Page, Page], name: string) 
 }
 
 test('contact books go from one device of an account to the other', async () => {
-  const pages = await signInTwice()
+  const pages = await signInTwice('anna')
   // A browser may hide the address that would prove one network.
-  expect(['Host', 'PeerToPeer']).toContain(await sendContactBook(pages, 'Night shift'))
+  expect(['Host', 'PeerToPeer']).toContain(await sendContactBook(pages, 'anna'))
 })
 
 /** Leaves the page no way but the relay at this port. */
@@ -164,8 +179,8 @@ test.skipIf(!findRelay())(
     const port = 29_478
     const relay = await startRelay(port, app.turnSecret)
     try {
-      const pages = await signInTwice(page => allowOnlyRelay(page, port))
-      expect(await sendContactBook(pages, 'Night shift')).toBe('Turn')
+      const pages = await signInTwice('ben', page => allowOnlyRelay(page, port))
+      expect(await sendContactBook(pages, 'ben')).toBe('Turn')
     } finally {
       await relay.stop()
     }
