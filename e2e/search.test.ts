@@ -75,7 +75,7 @@ test('contacts are dragged into their books', async () => {
   await rows.filter({ hasText: 'Moreau, Clara' }).waitFor()
 })
 
-test('nobody writes to an account that vanished while its row was shown', async () => {
+test('a press opens the chat at once, and nobody writes to an account that vanished while its row was shown', async () => {
   const page = await app.open()
   await app.signIn(page, 'anna')
   const home = page.locator('[data-panel=Home]')
@@ -84,10 +84,13 @@ test('nobody writes to an account that vanished while its row was shown', async 
   await row.waitFor()
   await app.control('POST delete-account', { account: 'clara' })
   app.expectError(/410/)
+  // However slowly the server answers: until then a message would go to whoever was chosen before.
+  await app.control('POST answer', { path: '/api/registered_accounts/profile', delayMs: 3000 })
   await row.click()
+  await page.locator('[data-panel=Dialog]').getByText('Moreau, C.').waitFor({ timeout: 2000 })
   const notice = page.getByRole('dialog', { name: 'These accounts no longer exist' })
+  expect(await notice.count()).toBe(0)
   await notice.getByText('Moreau, Clara').waitFor()
   await notice.getByRole('button', { name: 'OK' }).click()
-  await page.locator('[data-panel=Dialog]').getByText('Moreau, C.').waitFor()
   expect(await page.locator('[contenteditable=true]').count()).toBe(0)
 })

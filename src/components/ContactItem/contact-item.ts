@@ -48,5 +48,7 @@ export function getStatusBadge(contact: Facts, config: ContactItemConfig): Statu
 export function getDetails(contact: Omit<ShortContact, 'statuses'>, t: Translate): string {
   if (contact.accountType === AccountType.Guest) return t('content.labels.guest_user')
   if (contact.accountType === AccountType.Unknown) return contact.email || t('content.labels.unknown_user')
-  return [contact.companyName, contact.countryName, contact.city].filter(Boolean).join(', ')
+  // "Germany (Deutschland)" would leave no room for the town.
+  const country = contact.countryName?.replace(/ \(.*\)$/, '')
+  return [contact.companyName, country, contact.city].filter(Boolean).join(', ')
 }

@@ -54,13 +54,16 @@ describe('a profile', () => {
     expect(await contactsStore.getShortContact(BEN)).toMatchObject({ name: `Name ${BEN}`, deleted: true })
   })
 
-  it('that is gone when its contact is chosen from an old list marks them; their name is still known', async () => {
+  it('is fetched after its contact was kept as a list showed them; the name outlives the account', async () => {
     const { contactsStore, profiles } = test
-    const listed = { id: ANNA, updatedAt: 5, accountType: AccountType.Private, name: 'Listed' }
-    expect(await contactsStore.saveListedContact({ ...listed, id: BEN })).toEqual({ ...listed, id: BEN })
+    const listed = { updatedAt: 5, accountType: AccountType.Private, name: 'Listed' }
+    for (const id of [ANNA, BEN]) await contactsStore.saveListedContact({ ...listed, id })
+    expect(await contactsStore.getShortContact(ANNA)).toMatchObject({ name: 'Listed' })
     profiles.set(ANNA, 410)
-    expect(await contactsStore.saveListedContact(listed)).toMatchObject({ name: 'Listed', deleted: true })
+    for (const id of [ANNA, BEN]) await contactsStore.saveContact(id, true)
+    await contactsStore.saveListedContact({ ...listed, id: BEN })
     expect(await contactsStore.getShortContact(ANNA)).toMatchObject({ name: 'Listed', deleted: true })
+    expect(await contactsStore.getShortContact(BEN)).toMatchObject({ name: `Name ${BEN}`, deleted: false })
   })
 
   it('of somebody else is taken for none', async () => {

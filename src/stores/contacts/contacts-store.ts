@@ -200,15 +200,11 @@ export class ContactsStore extends BlockedContacts {
     } else if (!this.shortCache.has(id) && !(await this.table.read.exist(id))) await this.fetchOnce(id)
   }
 
-  /** For somebody chosen from a list, which may be old: whose account is gone by now is marked, and keeps the name. */
-  @bind @log('saveListedContact') async saveListedContact(contact: ShortContact): Promise<ShortContact> {
-    await this.saveContact(contact.id)
-    const cached = this.shortCache.get(contact.id)
-    if (!cached?.deleted) return contact
-    const { statuses: _, ...listed } = contact
-    const current = { ...listed, deleted: true, pushAvailable: false }
-    if (cached.accountType === AccountType.Unknown) this.shortCache.set(contact.id, current)
-    return current
+  /** Keeps somebody as a list shows them: their chat opens, and their name is known, whatever the back end answers. */
+  @bind @log('saveListedContact') async saveListedContact({ statuses: _, ...contact }: ShortContact): Promise<void> {
+    const { id } = contact
+    if (this.shortCache.has(id) || !validateUserId(id) || (await this.table.read.exist(id))) return
+    await this.store({ ...contact, updatedAt: 0 })
   }
 
   @bind @log('isUnknownContact', ['id']) isUnknownContact(id: string): Promise<boolean> {

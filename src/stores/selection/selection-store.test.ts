@@ -19,6 +19,8 @@ const email = (id: string) => ({ type: ParticipantType.Email as const, id, email
 const [ANNA, BEN, CLARA, GUEST] = [person('anna'), person('ben'), person('clara'), person('guest', AccountType.Guest)]
 
 const saveListedContact = vi.fn()
+const saveContact = vi.fn()
+const getShortContact = vi.fn()
 const showPanel = vi.fn()
 const openDeletedUsersModal = vi.fn()
 const statuses = { subscribe: vi.fn(), unsubscribe: vi.fn() }
@@ -30,7 +32,7 @@ let settings: { oSelectedListTypes: readonly ListType[] }
 
 beforeEach(() => {
   vi.resetAllMocks()
-  saveListedContact.mockImplementation(async contact => contact)
+  getShortContact.mockResolvedValue({})
   LocalEvents.subscribe({ type: LocalEventType.Error, callback: report })
   const dashboardSearch = observable({
     oMultiselection: false,
@@ -51,7 +53,7 @@ beforeEach(() => {
     userId: 'me',
     dashboardSearch,
     userSettingsStore,
-    contactsStore: { saveListedContact },
+    contactsStore: { saveListedContact, saveContact, getShortContact },
     panelsStore: { showPanel },
     chatStore: { openDeletedUsersModal },
     usersStatusesStore: statuses,
@@ -130,10 +132,16 @@ describe('who is addressed', () => {
 })
 
 it('who has vanished since the list was made is told once, and known as deleted', async () => {
-  saveListedContact.mockImplementation(async contact => ({ ...contact, deleted: true }))
+  let answer = () => undefined as void
+  saveContact.mockReturnValue(new Promise<void>(resolve => (answer = resolve)))
+  getShortContact.mockResolvedValue({ deleted: true })
   await open(ANNA)
+  expect(store.cActiveContact).toEqual(ANNA)
+  answer()
+  await vi.waitFor(() => expect(openDeletedUsersModal.mock.calls).toEqual([[[ANNA.id]]]))
+  expect(store.cActiveContact?.deleted).toBe(true)
   await open(store.cActiveContact!)
-  expect([store.cActiveContact?.deleted, openDeletedUsersModal.mock.calls]).toEqual([true, [[[ANNA.id]]]])
+  expect(saveContact).toHaveBeenCalledOnce()
 })
 
 describe('a choice that takes long', () => {
@@ -141,7 +149,7 @@ describe('a choice that takes long', () => {
   const settle = () => new Promise(resolve => setTimeout(resolve))
   beforeEach(() => {
     releases.length = 0
-    saveListedContact.mockImplementation(contact => new Promise(resolve => releases.push(() => resolve(contact))))
+    saveListedContact.mockImplementation(() => new Promise<void>(resolve => releases.push(resolve)))
   })
 
   it.each<[string, (() => unknown)[], string]>([

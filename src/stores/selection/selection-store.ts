@@ -132,12 +132,11 @@ export class SelectionStore extends BaseStore {
     // Who finds themselves in the directory writes a note, not a message that nobody could deliver.
     if (contact.id === this._session.userId) return this.activateSelfMode()
     const isCurrent = this.beginChoice(true)
-    const saved = await this._session.contactsStore.saveListedContact(contact)
+    await this._session.contactsStore.saveListedContact(contact)
     if (!isCurrent()) return
-    this.replace(new Map([makeContactEntry(saved, ListType.To, 0, invitee)]), { single: true, self: false })
+    this.replace(new Map([makeContactEntry(contact, ListType.To, 0, invitee)]), { single: true, self: false })
     this._session.panelsStore.showPanel(PanelId.Dialog)
-    // The row that was pressed didn't tell it.
-    if (saved.deleted && !contact.deleted) await this._session.chatStore.openDeletedUsersModal([saved.id])
+    void this.renew([contact])
   }
 
   @actionBound @log('activateSelfModeFromAvatar') activateSelfMode() {
@@ -178,12 +177,29 @@ export class SelectionStore extends BaseStore {
     single: boolean,
   ): Promise<void> {
     const isCurrent = this.beginChoice(single)
-    const saved: ShortContact[] = []
-    for (const contact of contacts) saved.push(await this._session.contactsStore.saveListedContact(contact))
+    for (const contact of contacts) await this._session.contactsStore.saveListedContact(contact)
     if (!isCurrent()) return
     const first = single ? 0 : this.getLastOrder(listType)
-    const added = saved.map((contact, i) => makeContactEntry(contact, listType, first + i + 1))
+    const added = contacts.map((contact, i) => makeContactEntry(contact, listType, first + i + 1))
     this.replace(new Map([...(single ? NOBODY : this.oParticipants), ...added]), { single, self })
+    void this.renew(contacts)
+  }
+
+  /** The list was old: whose account is gone by now is marked, so that nobody writes to them, and named to the user. */
+  private async renew(contacts: readonly ShortContact[]) {
+    const { saveContact, getShortContact } = this._session.contactsStore
+    const readDeleted = async ({ id }: ShortContact) => {
+      await saveContact(id, true)
+      return (await getShortContact(id)).deleted
+    }
+    for (const contact of contacts.filter(({ deleted }) => !deleted)) {
+      const isGone = await readDeleted(contact).catch(() => false)
+      const chosen = this.oParticipants.get(contact.id)
+      if (!isGone || chosen?.type !== ParticipantType.Contact || this.destroyed) continue
+      const entry = { ...chosen, contact: { ...chosen.contact, deleted: true } }
+      this.setParticipants(new Map(this.oParticipants).set(contact.id, entry))
+      await this._session.chatStore.openDeletedUsersModal([contact.id])
+    }
   }
 
   @actionBound @log('addEmailParticipant', ['listType', 'email']) addEmailParticipant(
