@@ -29,8 +29,12 @@ function wrapper({ children }: { children: ReactNode }) {
   return <SessionContext value={session as unknown as SessionStore}>{children}</SessionContext>
 }
 
+const settle = () => act(() => vi.advanceTimersByTime(200))
+
 function watch(id: string | null) {
-  return renderHook(({ userId }) => useOnlineStatus(userId), { wrapper, initialProps: { userId: id } })
+  const view = renderHook(({ userId }) => useOnlineStatus(userId), { wrapper, initialProps: { userId: id } })
+  settle()
+  return view
 }
 const tell = (id: string, isOnline: boolean) => act(() => statuses.updateStatus(id, isOnline))
 
@@ -39,6 +43,7 @@ it('follows the person who is shown, and no one else', () => {
   tell('anna', true)
   expect(result.current).toBe(true)
   rerender({ userId: 'ben' })
+  settle()
   expect(result.current).toBe(false)
   tell('anna', false)
   tell('anna', true)
@@ -61,6 +66,14 @@ it('a row that comes back within a second keeps its subscription, and its state 
   expect(forget).toHaveBeenCalledExactlyOnceWith('anna')
 })
 
+it('who is only scrolled past is not asked about', () => {
+  const { unmount } = renderHook(() => useOnlineStatus('anna'), { wrapper })
+  vi.advanceTimersByTime(150)
+  unmount()
+  vi.advanceTimersByTime(5000)
+  expect([ask.mock.calls, forget.mock.calls]).toEqual([[], []])
+})
+
 it.each(['me', null])('asks nothing about %s', id => {
   expect(watch(id).result.current).toBe(false)
   expect(ask).not.toHaveBeenCalled()
@@ -75,5 +88,6 @@ it('asks nothing about an address, however it is shown', () => {
     </>,
     { wrapper },
   )
+  settle()
   expect(ask).not.toHaveBeenCalled()
 })

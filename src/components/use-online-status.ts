@@ -1,6 +1,8 @@
 import { useContext, useEffect, useState } from 'react'
 import { SessionContext } from './contexts'
 
+/** Who is in view for a shorter time was only scrolled past: through thousands of people, the server is asked about few. */
+const SETTLE_DELAY = 200
 /** Who comes back into view within this time is still being watched. */
 const RELEASE_DELAY = 1000
 
@@ -15,14 +17,17 @@ export function useOnlineStatus(userId?: string | null): boolean {
 
   useEffect(() => {
     if (!session || !userId || !isWatched) return
-    const { subscribe, unsubscribe } = session.usersStatusesStore
+    const { subscribe, unsubscribe, callbacksMap } = session.usersStatusesStore
     let isShown = true
     const callback = (id: string, isOnline: unknown) => {
       if (isShown) setOnlineId(isOnline === true ? id : null)
     }
-    subscribe(userId, callback)
+    let timer: ReturnType<typeof setTimeout> | undefined
+    if (callbacksMap.has(userId)) subscribe(userId, callback)
+    else timer = setTimeout(() => subscribe(userId, callback), SETTLE_DELAY)
     return () => {
       isShown = false
+      clearTimeout(timer)
       setTimeout(unsubscribe, RELEASE_DELAY, userId, callback)
     }
   }, [session, userId, isWatched])
