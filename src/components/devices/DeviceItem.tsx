@@ -25,6 +25,8 @@ type Props = {
   /** Where devices are chosen: a click chooses, and the chosen ones are highlighted. */
   onClick?: () => void
   active?: boolean
+  /** In place of when it was last online. */
+  note?: ReactNode
   /** At the row's right end. */
   children?: ReactNode
 }
@@ -85,8 +87,8 @@ export const DeviceItem = observer(function DeviceItem(props: Props) {
           </div>
         }
         centerBottomContent={
-          <div>
-            {t('content.descriptions.last_online_check')}: {lastOnline}
+          <div className={text.cut}>
+            {props.note ?? `${t('content.descriptions.last_online_check')}: ${lastOnline}`}
           </div>
         }
         rightContent={!props.isRenaming && props.children}

@@ -3,6 +3,7 @@ import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { SessionContext } from 'src/components/contexts'
 import { JobFailReason } from 'src/core/job-enums'
+import type { ExternalJobsChannel } from 'src/stores/jobs/jobs-channel'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { JobsManagerStore } from 'src/stores/jobs/jobs-manager-store'
 import { JobsUiPanel } from './JobsUiPanel'
@@ -40,7 +41,10 @@ beforeEach(async () => {
       MessageReceiver: { update: { statuses: write } },
     },
     chatStore: { handleUpdateMessageReceiverStatuses: () => {} },
-    contactsStore: { getShortContact: async (id: string) => ({ id, accountType: 'private_user', name: NAMES[id] }) },
+    contactsStore: {
+      oBlocks: new Set(),
+      getShortContact: async (id: string) => ({ id, accountType: 'private_user', name: NAMES[id] }),
+    },
     panelsStore: { cJobsIsVisible: true, disableJobsPanel: vi.fn() },
     userSettingsStore: { oTimezone: 'UTC', oUse24HourTime: true, oExternalJobTimeout: days },
     jobsManagerStore: null as JobsManagerStore | null,
@@ -98,6 +102,28 @@ it('shows what a job is about, and changes its priority', async () => {
   await screen.findByRole('button', { name: `${D}.change_job_priority: 9` })
   const priorities = [...jobs.pendingChannels.get(ANNA)!.jobs.values()].map(({ priority }) => priority)
   expect(priorities).toEqual([null, 9])
+})
+
+it('says why a job waits, and why it failed', async () => {
+  const channel = jobs.pendingChannels.get(BEN) as ExternalJobsChannel
+  const [job] = channel.jobs.values()
+  const row = () => screen.getByText('Ben').closest('li')!.textContent
+  expect(row()).toContain(`${D}.job_not_allowed`)
+  act(() => channel.setComStatus(true))
+  expect(row()).toContain(`${D}.offline`)
+  act(() => channel.setActiveDeviceId('device'))
+  expect(row()).not.toContain(D)
+  act(() => {
+    const other = jobs.pendingChannels.get(ANNA) as ExternalJobsChannel
+    other.setComStatus(true)
+    other.setActiveDeviceId('other') // while there is nobody else to send to, no target rests
+    for (let timeouts = 0; timeouts < 5; timeouts++) jobs.decreaseTargetQuality(`device-${BEN}`)
+  })
+  expect(row()).toContain(`${D}.job_no_answer`)
+  act(() => void jobs.failJob(job, JobFailReason.Expired))
+  openTab('failed_tasks')
+  fireEvent.click(await screen.findByText('Ben'))
+  expect(row()).toContain(`${D}.job_expired`)
 })
 
 it('a question about a job goes with the job', async () => {

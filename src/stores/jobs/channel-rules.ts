@@ -6,6 +6,14 @@ import { compareJobs } from './job-rules'
 /** Where jobs go at the moment. */
 export type Target = { deviceId: string; userId: string }
 
+export enum Hindrance {
+  Offline = 'Offline',
+  /** The receiver wants to be asked first, or one of the two has blocked the other. */
+  Refused = 'Refused',
+  /** The target rests after time-outs. */
+  Silent = 'Silent',
+}
+
 /** Undefined: not yet known. False: known by nobody while the connection to the server is lost. */
 export type ActiveDevice = string | null | false | undefined
 

@@ -9,6 +9,7 @@ import {
   type ActiveDevice,
   findBestJob,
   getDeliveryTarget,
+  Hindrance,
   isPushDue,
   readActiveDevice,
   supportsPushes,
@@ -71,6 +72,16 @@ export abstract class JobsChannel extends BaseStore {
 
   private get targetId() {
     return this.cTarget && getTransceiverId(this.cTarget.deviceId, this.cTarget.userId)
+  }
+
+  /** Why its jobs can't start; null when they only wait for their turn. */
+  @computed get cHindrance(): Hindrance | null {
+    if (!this.cTargetQuality) return this.isRefused ? Hindrance.Refused : Hindrance.Offline
+    return this.cTargetQuality.unblockAt === null ? null : Hindrance.Silent
+  }
+
+  protected get isRefused() {
+    return false
   }
 
   @computed get cBestJob(): Job | null {
@@ -180,6 +191,11 @@ export class ExternalJobsChannel extends JobsChannel {
       when(() => this.oComStatus !== undefined && this.oActiveDeviceId !== undefined, this.endWaiting),
     )
     this.watchPushCondition()
+  }
+
+  /** While the connection to the server is lost, nobody knows. */
+  protected override get isRefused() {
+    return this.oComStatus === false && this.oActiveDeviceId !== false
   }
 
   @bind private endWaiting() {

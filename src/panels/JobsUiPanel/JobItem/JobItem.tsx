@@ -8,7 +8,7 @@ import { Tooltip } from 'src/components/UI/Tooltip/Tooltip'
 import { TransparentButton } from 'src/components/UI/TransparentButton/TransparentButton'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { formatDateTime, formatDuration } from 'src/core/formatters'
-import { DEFAULT_PRIORITY, JobType } from 'src/core/job-enums'
+import { DEFAULT_PRIORITY, JobFailReason, JobType } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
 import { getChannelId } from 'src/stores/jobs/job-rules'
 import styles from './JobItem.module.css'
@@ -30,6 +30,11 @@ type Props = {
 
 /** By priority, from 1 (first) to 9. */
 const PRIORITY_LOOKS = ['extraHigh', 'extraHigh', 'high', 'high', 'medium', 'low', 'low', 'extraLow', 'extraLow']
+
+const FAILURE_TEXTS: Record<JobFailReason, string> = {
+  [JobFailReason.Expired]: 'content.descriptions.job_expired',
+  [JobFailReason.Error]: 'content.descriptions.job_error',
+}
 
 /** One job: when it was made, how far it is, and what can be done about it. */
 export const JobItem = observer(function JobItem(props: Props) {
@@ -57,8 +62,10 @@ export const JobItem = observer(function JobItem(props: Props) {
           <time>{time}</time>
         )}
         {job.type === JobType.SyncQmailStatusesToInternalDevice && <Icon name="statusUpdate" size={16} />}
+        {job.type === JobType.SyncContactBooksToInternalDevice && <span>{t('content.labels.assign_to')}</span>}
         <span className={styles.left}>
           {Boolean(speed && progress) && formatDuration((progress!.total - progress!.cur) * speed!)}
+          {job.failed && t(FAILURE_TEXTS[job.failed])}
         </span>
         {failed && (
           <IconButton

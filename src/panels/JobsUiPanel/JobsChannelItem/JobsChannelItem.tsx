@@ -9,6 +9,7 @@ import { formatBadgeCount } from 'src/components/UI/Indicator/format-badge-count
 import { Indicator } from 'src/components/UI/Indicator/Indicator'
 import { useTranslation } from 'src/components/UI/use-translation'
 import type { ShortContact } from 'src/storage/records'
+import { Hindrance } from 'src/stores/jobs/channel-rules'
 import { isInternalChannel, type JobsById } from 'src/stores/jobs/job-rules'
 import { JobItem } from '../JobItem/JobItem'
 import styles from './JobsChannelItem.module.css'
@@ -23,18 +24,31 @@ type Props = {
   /** Stands above the lists: only whom or what the running job is for. */
   sending?: boolean
   onClick?: (channelId: string) => void
+  hindrance?: Hindrance | null
   /** Where the target rests after time-outs. */
   onUnblock?: () => void
 }
 
+const HINDRANCE_TEXTS: Record<Hindrance, string> = {
+  [Hindrance.Offline]: 'content.descriptions.offline',
+  [Hindrance.Refused]: 'content.descriptions.job_not_allowed',
+  [Hindrance.Silent]: 'content.descriptions.job_no_answer',
+}
+
 /** A receiver or an own device, with the jobs for it. */
 export const JobsChannelItem = observer(function JobsChannelItem(props: Props) {
-  const { channelId, jobs, failed, active, sending, onClick } = props
+  const { channelId, jobs, failed, active, sending, hindrance, onClick } = props
+  const t = useTranslation()
   const [shownId, setShownId] = useState<string | null>(null)
   const Party = isInternalChannel(channelId) ? DeviceParty : ContactParty
   return (
     <li>
-      <Party id={channelId} active={active} onClick={onClick && (() => onClick(channelId))}>
+      <Party
+        id={channelId}
+        active={active}
+        note={hindrance && t(HINDRANCE_TEXTS[hindrance])}
+        onClick={onClick && (() => onClick(channelId))}
+      >
         {!sending && <Actions {...props} />}
       </Party>
       {active && !sending && jobs && (
@@ -97,16 +111,24 @@ const Actions = observer(function Actions({ channelId, jobs, failed, onUnblock }
   )
 })
 
-type PartyProps = { id: string; active?: boolean; onClick?: () => void; children: ReactNode }
+type PartyProps = {
+  id: string
+  active?: boolean
+  /** Below the name. */
+  note?: ReactNode
+  onClick?: () => void
+  children: ReactNode
+}
 
-const DeviceParty = observer(function DeviceParty({ id, children, ...row }: PartyProps) {
+const DeviceParty = observer(function DeviceParty({ id, note, children, ...row }: PartyProps) {
   const t = useTranslation()
   const { devicesStore } = useSession()
   const device = devicesStore?.oDevices.get(id)
   if (device) {
+    const isOnline = devicesStore!.oOnlineDevices.includes(id)
     return (
       <ul className={row.onClick ? undefined : styles.still}>
-        <DeviceItem device={device} isOnline={devicesStore!.oOnlineDevices.includes(id)} {...row}>
+        <DeviceItem device={device} isOnline={isOnline} note={isOnline ? note : undefined} {...row}>
           {children}
         </DeviceItem>
       </ul>
@@ -115,7 +137,7 @@ const DeviceParty = observer(function DeviceParty({ id, children, ...row }: Part
   return <ListItem centerTopContent={t('content.labels.unknown')} rightContent={children} {...row} />
 })
 
-const ContactParty = observer(function ContactParty({ id, children, ...row }: PartyProps) {
+const ContactParty = observer(function ContactParty({ id, note, children, ...row }: PartyProps) {
   const { contactsStore } = useSession()
   const [contact, setContact] = useState<ShortContact | null>(null)
   useEffect(() => {
@@ -127,7 +149,7 @@ const ContactParty = observer(function ContactParty({ id, children, ...row }: Pa
     return () => void (isShown = false)
   }, [contactsStore, id])
   return contact ? (
-    <ContactItem contactData={contact} rightContent={children} {...row} />
+    <ContactItem contactData={contact} centerBottomContent={note} rightContent={children} {...row} />
   ) : (
     <ListItem rightContent={children} {...row} />
   )

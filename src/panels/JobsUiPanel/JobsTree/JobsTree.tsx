@@ -63,6 +63,7 @@ export const JobsTree = observer(function JobsTree({ stateKey, ...list }: Props)
                 channelId={id}
                 jobs={channel.jobs}
                 active={id === activeId}
+                hindrance={channel.cHindrance}
                 onUnblock={channel.cTargetQuality?.unblockAt ? channel.unblockChannel : undefined}
               />
             ))}
