@@ -41,11 +41,10 @@ export class IncomingFiles {
     })
   }
 
-  /** True when the file is complete. Fails when the segment is none of this message's, or can't be stored. */
-  takeSegment(messageId: string, hash: string, segment: number, data: ArrayBuffer): Promise<boolean> {
+  /** True when the file is complete. Fails when the segment is none of this file's, or can't be stored. */
+  takeSegment(record: FileRecord, segment: number, data: ArrayBuffer): Promise<boolean> {
+    const { hash } = record
     return this.writing.run(hash, async () => {
-      const record = await this.db.File.read.ofMessage(messageId, hash)
-      if (!record) throw new Error(`The message has no file ${hash}`)
       if (!isSegmentOf(record, segment, data)) throw new Error(`Segment ${segment} has a wrong size`)
       const count = this.held.get(hash)
       if (count === undefined && (await this.isHere(record))) return true // another device was faster
@@ -56,11 +55,17 @@ export class IncomingFiles {
   }
 
   private async store(hash: string, segment: number, data: ArrayBuffer) {
-    const digested = MediaService.digestSegment(hash, segment * FILE_SEGMENT_SIZE, data)
+    void MediaService.digestSegment(hash, segment * FILE_SEGMENT_SIZE, data)
     const error = await this.db.files.writeSegment(hash, segment, data)
-    await digested
     if (error) throw new Error(error)
     this.held.set(hash, segment + 1)
+  }
+
+  /** What has come of a file whose message was deleted meanwhile. */
+  dropUnwanted(hash: string): Promise<void> {
+    return this.writing.run(hash, async () => {
+      if (!(await this.db.File.read.byHash(hash))) await this.drop(hash)
+    })
   }
 
   private async isHere({ dir, hash }: FileRecord): Promise<boolean> {

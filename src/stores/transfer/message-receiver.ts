@@ -1,6 +1,7 @@
 import { BaseStore } from 'src/core/base-store'
 import { bind } from 'src/core/decorators'
 import { MessageType } from 'src/core/message-enums'
+import type { FileRecord } from 'src/storage/records'
 import { RECEIVER_IDLE_TIMEOUT_MS } from '../jobs/target-quality'
 import type { SessionStore } from '../session/session-store'
 import { getFileDirectory } from './incoming-files'
@@ -18,11 +19,30 @@ import type { Transceiver } from './transceiver'
 
 /** A thumbnail travels whole; a picture that a sound file brings along can be large. */
 const MAX_THUMB_SIZE = 16 * FILE_SEGMENT_SIZE
+const SILENCE_CHECK_MS = 1000
 /** Of the joined slices, in characters. */
 const MAX_CONTENT_LENGTH = 64 * 1_048_576
 
-type OpenSegment = { fileHash: string; segment: number; size: number; slices: ArrayBuffer[] }
+type OpenSegment = {
+  fileHash: string
+  segment: number
+  size: number
+  slices: ArrayBuffer[]
+  /** Looked up while the bytes are coming. */
+  record: Promise<FileRecord | null>
+}
 type Request = PeerMessageOf<PeerMessageType.MessageRequest>
+
+/** A blob would take the bytes to another process and back. */
+function joinSlices(slices: readonly ArrayBuffer[], size: number): ArrayBuffer {
+  const joined = new Uint8Array(size)
+  let offset = 0
+  for (const slice of slices) {
+    joined.set(new Uint8Array(slice), offset)
+    offset += slice.byteLength
+  }
+  return joined.buffer
+}
 
 /** The message that each link was last asked to take, for the linked one that follows it. */
 const lastRequests = new WeakMap<Transceiver, Request>()
@@ -44,8 +64,9 @@ export class MR extends BaseStore {
   private segment: OpenSegment | null = null
   private contentSlices: string[] = []
   private contentLength = 0
-  private timeout: ReturnType<typeof setTimeout> | null = null
+  private heardAt = Date.now()
   private framesInWork = 0
+  private readonly silenceTimer = setInterval(() => this.checkSilence(), SILENCE_CHECK_MS)
   /** The message whose jobs carry this one on. */
   private readonly carrierId: string
 
@@ -60,7 +81,6 @@ export class MR extends BaseStore {
     this.carrierId = child && carrier?.comSessionId === comSessionId ? carrier.messageId : messageId
     if (!child) lastRequests.set(_transceiver, request)
     this.logLine(`RECEIVE ${JSON.stringify(request)}`)
-    this.restartTimeout()
     this.respond().catch(this.reportFailure)
   }
 
@@ -83,9 +103,9 @@ export class MR extends BaseStore {
     console.error(`Message ${this.request.messageId} could not be taken`, error)
   }
 
-  private restartTimeout() {
-    if (this.timeout) clearTimeout(this.timeout)
-    this.timeout = this.destroyed ? null : setTimeout(this.destroy, RECEIVER_IDLE_TIMEOUT_MS)
+  /** Slow storage is no silence. */
+  private checkSilence() {
+    if (!this.framesInWork && Date.now() - this.heardAt >= RECEIVER_IDLE_TIMEOUT_MS) this.destroy()
   }
 
   private async respond() {
@@ -162,13 +182,13 @@ export class MR extends BaseStore {
 
   @bind async onMessage(message: PeerMessage | ArrayBuffer): Promise<void> {
     this.framesInWork++
-    if (this.timeout) clearTimeout(this.timeout) // slow storage is no silence
     try {
       await this.handle(message)
     } catch (error) {
       this.reportFailure(error) // without a confirmation the other side tries again later
     }
-    if (!--this.framesInWork) this.restartTimeout()
+    this.framesInWork--
+    this.heardAt = Date.now()
   }
 
   private handle(message: PeerMessage | ArrayBuffer): Promise<void> | void {
@@ -235,7 +255,9 @@ export class MR extends BaseStore {
     this.segment = null
     if (!this.absentHashes.has(fileHash)) throw new Error(`${fileHash} was not asked for`)
     this.receivingFileHash = fileHash
-    this.segment = { fileHash, segment, size: 0, slices: [] }
+    const record = this.db.File.read.ofMessage(this.request.messageId, getFileHash(fileHash))
+    record.catch(() => undefined) // it is asked for when the segment is complete
+    this.segment = { fileHash, segment, size: 0, slices: [], record }
   }
 
   private takeSlice(slice: ArrayBuffer) {
@@ -250,18 +272,17 @@ export class MR extends BaseStore {
     if (!open) return
     this.segment = null
     this.logLine('Segment')
-    const blob = new Blob(open.slices)
-    if (isThumb(open.fileHash)) await this.saveThumb(open.fileHash, blob)
-    else await this.saveSegment(open, await blob.arrayBuffer())
+    const record = await open.record
+    if (!record) throw new Error(`The message has no file ${open.fileHash}`)
+    if (isThumb(open.fileHash)) await this.saveThumb(open, record)
+    else await this.saveSegment(open, record)
   }
 
-  private async saveThumb(itemHash: string, blob: Blob) {
+  private async saveThumb({ fileHash: itemHash, slices }: OpenSegment, record: FileRecord) {
     this.logLine('Save thumb')
-    const hash = getFileHash(itemHash)
-    const record = await this.db.File.read.ofMessage(this.request.messageId, hash)
-    if (!record) throw new Error(`The message has no file ${hash}`)
+    const { hash } = record
     const dir = getFileDirectory(record)
-    const error = await this.db.files.writeFile(dir, itemHash, blob)
+    const error = await this.db.files.writeFile(dir, itemHash, new Blob(slices))
     if (error) throw new Error(error)
     if (!record.dir) await this.db.File.update.dirByHash(hash, dir)
     await this.createFollowUpJobs()
@@ -271,8 +292,8 @@ export class MR extends BaseStore {
     this.endWhenComplete()
   }
 
-  private async saveSegment({ fileHash, segment }: OpenSegment, data: ArrayBuffer) {
-    const isComplete = await this.files.takeSegment(this.request.messageId, fileHash, segment, data)
+  private async saveSegment({ fileHash, segment, size, slices }: OpenSegment, record: FileRecord) {
+    const isComplete = await this.files.takeSegment(record, segment, joinSlices(slices, size))
     if (isComplete) {
       this.logLine('Save file')
       await this.createFollowUpJobs()
@@ -292,8 +313,9 @@ export class MR extends BaseStore {
     if (this.destroyed) return
     super.destroy()
     this.logLine('Destroy -----')
-    if (this.timeout) clearTimeout(this.timeout)
+    clearInterval(this.silenceTimer)
     if (this.receivingFileHash) this._session.chatStore.handleFileReceivingStopped(this.receivingFileHash)
+    for (const hash of this.absentHashes) if (!isThumb(hash)) this.files.dropUnwanted(hash).catch(() => undefined)
     this.bookDuration()
     if (this._transceiver.oReceiver === this) this._transceiver.setReceiver(null)
   }

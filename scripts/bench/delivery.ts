@@ -1,0 +1,177 @@
+import { execFileSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { mkdtemp, rm, truncate, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type BrowserContext, chromium, type Page } from 'playwright-core'
+import type { LinkSpeed } from '../../e2e/link-speed-page.ts'
+import { servePageModule } from '../../e2e/page-module.ts'
+import type { RootStore } from '../../src/stores/root-store.ts'
+import type { Measurements } from '../bench.ts'
+import { buildApp } from '../build.ts'
+import { CHROMIUM_FLAGS, provideChromium } from '../chromium.ts'
+import { median } from '../median.ts'
+import { sendLogin, solveCaptcha } from '../sign-in.ts'
+import { DEMO_PASSWORD, startTestApp, type TestApp } from '../test-app.ts'
+
+declare const speed: LinkSpeed
+declare global {
+  var root: RootStore | undefined
+}
+
+const MB = 1_000_000
+const PIECE = 100 * 1024 * 1024
+const SEGMENT = 1024 * 1024
+const ROUNDS = 3
+const LIMIT_MS = 1_800_000
+
+/** A browser of its own with a profile on the disk: a private one would keep all files in memory. */
+async function openDevice(profile: string): Promise<BrowserContext> {
+  return chromium.launchPersistentContext(profile, {
+    executablePath: provideChromium(),
+    args: [...CHROMIUM_FLAGS, '--disable-features=WebRtcHideLocalIpsWithMdns'],
+    locale: 'en-US',
+  })
+}
+
+async function openSession(device: BrowserContext, { server }: TestApp, user: string): Promise<Page> {
+  const { username } = server.demoAccounts.find(account => account.username.startsWith(user))!
+  const page = await device.newPage()
+  page.on('dialog', dialog => void dialog.accept().catch(() => undefined))
+  await page.goto(server.url)
+  await page.evaluate(() => localStorage.setItem('SkipIntro', '1'))
+  await sendLogin(page, username, DEMO_PASSWORD)
+  await solveCaptcha(page, server.url)
+  await page.waitForFunction(() => globalThis.root?.sessionsStore.cActiveSession?.oRegisteredToSocket)
+  return page
+}
+
+const sha256 = (data: string | Buffer) => createHash('sha256').update(data).digest('hex')
+
+/** The name of a file of zeros. */
+function nameZeros(size: number): string {
+  const whole = sha256(Buffer.alloc(PIECE))
+  const rest = size % PIECE
+  return sha256(whole.repeat(Math.floor(size / PIECE)) + (rest ? sha256(Buffer.alloc(rest)) : ''))
+}
+
+/** Two people, each in a browser storage of their own, and a folder for files to send. */
+export async function withPeople<T>(measure: (people: People) => Promise<T>): Promise<T> {
+  await buildApp()
+  const folder = await mkdtemp(join(tmpdir(), 'quorl-bench-'))
+  const app = await startTestApp()
+  const devices = [await openDevice(join(folder, 'from')), await openDevice(join(folder, 'to'))]
+  try {
+    const [from, to] = [await openSession(devices[0], app, 'anna'), await openSession(devices[1], app, 'ben')]
+    const receiverId = app.server.demoAccounts.find(({ username }) => username.startsWith('ben'))!.id
+    await from.evaluate(() =>
+      document.body.append(Object.assign(document.createElement('input'), { type: 'file', id: 'bench' })),
+    )
+    /** Milliseconds until the message with a file of this size counts as delivered. */
+    const deliver = async (size: number) => {
+      const path = join(folder, 'file')
+      await writeFile(path, '')
+      await truncate(path, size)
+      await from.setInputFiles('#bench', path)
+      return from.evaluate(
+        async ([receiverId, hash, limit]) => {
+          const { db, jobsManagerStore } = globalThis.root!.sessionsStore.cActiveSession!
+          const [file] = document.querySelector<HTMLInputElement>('#bench')!.files!
+          const [id, now, dir] = [crypto.randomUUID(), Date.now(), '2026-01-01']
+          await db.files.writeFile(dir, hash, file)
+          const message = { id, type: 'Editor' as never, createdAt: now, savedAt: now, draft: false, read: true }
+          const receiver = { listType: 'to' as never, messageId: id, contactId: receiverId }
+          const record = { id: crypto.randomUUID(), messageId: id, dir, hash, size: file.size, name: 'file', type: '' }
+          await db.Message.create(
+            [],
+            message,
+            [receiver],
+            [{ ...record, thumb: 0, attachmentType: 'Unknown' as never }],
+          )
+          const start = performance.now()
+          await jobsManagerStore.savePendingJobs(jobsManagerStore.getSendJobs(id, [receiverId]))
+          while (!(await db.MessageReceiver.read.byMessageId(id))[0].deliverTime) {
+            if (performance.now() - start > limit) throw new Error('The file does not arrive')
+            await new Promise(done => setTimeout(done, 50))
+          }
+          const time = performance.now() - start
+          await db.files.deleteFile(dir, hash)
+          return time
+        },
+        [receiverId, nameZeros(size), LIMIT_MS] as const,
+      )
+    }
+    await deliver(1) // opens the link
+    return await measure({ devices, from, to, deliver })
+  } finally {
+    await Promise.all(devices.map(device => device.close()))
+    await app.close()
+    await rm(folder, { recursive: true })
+  }
+}
+type People = { devices: BrowserContext[]; from: Page; to: Page; deliver(size: number): Promise<number> }
+
+/** Milliseconds for segments that are confirmed one by one over a bare data channel. */
+async function openBareChannel(devices: BrowserContext[]) {
+  const site = await servePageModule('e2e/link-speed-page.ts')
+  const pages = devices.map(async device => {
+    const page = await device.newPage()
+    await page.goto(site.url)
+    await page.waitForFunction(() => 'speed' in globalThis)
+    return page
+  })
+  const [from, to] = await Promise.all(pages)
+  const offer = await from.evaluate(() => speed.joinBare())
+  await from.evaluate(answer => speed.joinBare(answer), await to.evaluate(offer => speed.joinBare(offer), offer))
+  await from.waitForFunction(() => speed.isBareJoined)
+  return {
+    measure: (segments: number) => from.evaluate(segments => speed.measure('bare', segments), segments),
+    close: () => site.close(),
+  }
+}
+
+/** A file of 200 MB from one person into the other's storage, against a bare channel before and after it. */
+const measureShare = () =>
+  withPeople(async ({ devices, deliver }) => {
+    const bare = await openBareChannel(devices)
+    const shares: number[] = []
+    const size = 200 * MB
+    await bare.measure(10)
+    for (let round = 0; round < ROUNDS; round++) {
+      const before = await bare.measure(50)
+      const time = await deliver(size + round)
+      const after = await bare.measure(50)
+      shares.push((((before + after) / 100) * (size / SEGMENT)) / time)
+      console.error(`${Math.round(time)} ms, bare ${Math.round(((before + after) / 100) * (size / SEGMENT))} ms`)
+    }
+    bare.close()
+    return { value: median(shares), unit: 'share' }
+  })
+
+/** What the process of a page holds at its largest while a file arrives, in MB. */
+async function measurePeak({ to, deliver }: People, size: number): Promise<number> {
+  const session = await to.context().browser()!.newBrowserCDPSession()
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+  const pids = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id)
+  const readLargest = () => {
+    const sizes = execFileSync('ps', ['-o', 'rss=', '-p', pids.join()], { encoding: 'utf8' })
+    return Math.max(...sizes.trim().split('\n').map(Number)) / 1000
+  }
+  let peak = 0
+  const timer = setInterval(() => (peak = Math.max(peak, readLargest())), 200)
+  await deliver(size).finally(() => clearInterval(timer))
+  return peak
+}
+
+export default {
+  'delivery-share': measureShare,
+  /** How much more memory a page needs for a file of 1 GB than for one of 20 MB. */
+  'delivery-memory': () =>
+    withPeople(async people => {
+      await measurePeak(people, 20 * MB)
+      const small = await measurePeak(people, 20 * MB + 1)
+      const large = await measurePeak(people, 1000 * MB)
+      console.error(`${Math.round(small)} MB, ${Math.round(large)} MB`)
+      return { value: large - small, unit: 'MB' }
+    }),
+} satisfies Measurements
