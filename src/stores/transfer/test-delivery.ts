@@ -123,7 +123,7 @@ export class TestDevice {
       { deliverTime }: { deliverTime?: number },
     ) => deliverTime && this.onDelivered(messageId, receiverId)
     const root = {
-      socketApi: { serverTimeDelta: 0 },
+      socketApi: { serverTimeDelta: 0, incrementRequestOffline: vi.fn(), decrementRequestOffline: vi.fn() },
       soundsStore: { playSound: () => this.announced.push('sound') },
     }
     const session = observable(
@@ -133,6 +133,7 @@ export class TestDevice {
         oRegisteredToSocket: true,
         _root: root,
         userSettingsStore: {
+          setIndexedText: () => undefined,
           oExternalJobTimeout: 3 * DAY,
           oInternalJobTimeout: 3 * DAY,
           oExternalJobAutodeletion: 8 * DAY,
@@ -148,7 +149,8 @@ export class TestDevice {
         },
         contactBooksManagerStore: { handleUpdatedContacts: async () => undefined },
         panelsStore: { cJobsIsVisible: true },
-        selectionStore: { oParticipants: new Map() },
+        selectionStore: { oParticipants: new Map(), activateBlankMode: vi.fn() },
+        emitSocketMessage: vi.fn(),
         chatStore: chat,
         cPrivateRestData: {},
       },

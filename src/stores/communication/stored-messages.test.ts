@@ -1,0 +1,150 @@
+import { randomUUID } from 'node:crypto'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { LastEventType, MessageType } from 'src/core/message-enums'
+import { CallHistoryEventType, ListType } from 'src/core/record-enums'
+import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import { makeFile, type TestDevice, TestWorld } from '../transfer/test-delivery'
+import type { CommunicationStore } from './communication-store'
+import { getNotificationContentFromEvent } from './notice-text'
+
+const [OWN, ANNA, BEN] = ['1000000000000001', '2000000000000002', '3000000000000003']
+
+let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
+let world: TestWorld
+let device: TestDevice
+let store: CommunicationStore
+
+beforeAll(async () => {
+  engine = await TEST_ENGINES[0].start()
+})
+afterAll(() => engine.end())
+beforeEach(async () => {
+  world = new TestWorld(engine.sqlite)
+  device = await world.addDevice(OWN)
+  await device.start()
+  store = device.session.communicationStore
+})
+afterEach(() => world.end())
+
+const chats = () => device.db.Chat.read.allContactsIds()
+const receiversOf = (id: string) => device.db.MessageReceiver.read.contactsIdsByMessageId(id)
+
+/** As another device brings it. */
+const receive = (id: string, linkedId?: string) =>
+  store.saveMessageContentReceivedFromDevice(
+    {
+      child: false,
+      message: { id, type: MessageType.Editor, senderId: ANNA, createdAt: 1, eHtml: 'Hello', linkedId },
+      receivers: [{ listType: ListType.To, contactId: OWN }],
+      files: [],
+    },
+    undefined,
+    undefined,
+    new Map(),
+    { internal: false, userId: ANNA, deviceId: 'phone' },
+  )
+
+it('a message that two devices bring at once is there once, and heard once', async () => {
+  const id = randomUUID()
+  await Promise.all([receive(id), receive(id)])
+  expect([await receiversOf(id), await chats(), device.announced]).toEqual([[OWN], [ANNA], ['sound']])
+})
+
+it('a deleted message leaves an empty place where others link to it, and takes its files along', async () => {
+  const file = await makeFile(5, 1)
+  const answered = await device.write([ANNA], [file])
+  const answer = await device.write([ANNA], [], { linkedId: answered })
+  await store.deleteMessage(answered, false)
+  expect([device.holds(file), (await device.read(answered))?.type, await chats()]).toEqual([false, 'Deleted', [ANNA]])
+  expect(device.jobsCount).toBe(1)
+
+  const { oParticipants, activateBlankMode } = device.session.selectionStore
+  ;(oParticipants as Map<string, unknown>).set(ANNA, {})
+  await store.deleteMessage(answer, false)
+  expect([await device.read(answered), await device.read(answer), await chats()]).toEqual([null, null, []])
+  expect(activateBlankMode).toHaveBeenCalledOnce()
+  expect(device.session.jobsManagerStore.oBusy).toBe(0)
+})
+
+it('the history with one person goes; what others were sent too stays for them', async () => {
+  const [shared, alone, received] = [await device.write([ANNA, BEN]), await device.write([ANNA]), randomUUID()]
+  await receive(received)
+  store.setDeleteChatHistoryModal(ANNA)
+  await store.confirmDeleteChatHistory()
+  expect(await Promise.all([shared, alone, received].map(async id => !!(await device.read(id))))).toEqual([
+    true,
+    false,
+    false,
+  ])
+  expect([await receiversOf(shared), await chats(), device.jobsCount]).toEqual([[BEN], [BEN], 1])
+})
+
+it('who asks for access twice is shown once, until the user agrees', async () => {
+  await Promise.all([store.updateComRequests([ANNA]), store.updateComRequests([ANNA])])
+  const request = (await device.db.Message.read.comRequest(ANNA))!
+  expect([await device.db.Message.read.idsByChat(ANNA), device.announced]).toEqual([
+    [{ id: request.id, out: false }],
+    ['sound'],
+  ])
+  await store.acceptComRequest(request.id, ANNA)
+  expect(await device.read(request.id)).toMatchObject({ read: true, caStage: 'Accepted' })
+  expect(device.session.emitSocketMessage).toHaveBeenCalledWith({
+    type: 'c:rco',
+    payload: { channel: OWN, userId: ANNA, answer: true },
+  })
+})
+
+const { Start, Stop } = CallHistoryEventType
+it.each([
+  ['missed', ANNA, { [OWN]: [] }, false, { read: false }],
+  ['declined', ANNA, { [OWN]: [] }, true, { read: true }],
+  [
+    'received',
+    ANNA,
+    {
+      [OWN]: [
+        { type: Start, time: 100 },
+        { type: Stop, time: 400 },
+      ],
+    },
+    false,
+    { read: true, cDuration: 300 },
+  ],
+  [
+    'own',
+    undefined,
+    {
+      [ANNA]: [
+        { type: Start, time: 100 },
+        { type: Stop, time: 500 },
+      ],
+    },
+    false,
+    { read: true, cDuration: 400 },
+  ],
+] as const)('a call becomes a message: %s', async (_, senderId, history, declined, expected) => {
+  const id = randomUUID()
+  const copy = structuredClone(history) as never
+  await store.createCallMessage(randomUUID(), senderId, senderId ? OWN : ANNA, copy, declined, false, id)
+  expect(await device.read(id)).toMatchObject({ type: 'Call', cDeclined: declined, ...expected })
+  expect(await chats()).toEqual([ANNA])
+})
+
+it('an index of nothing needs no question; of messages it is made while nothing arrives', async () => {
+  const { socketApi } = device.session._root
+  const steps: (number | null)[] = []
+  const setStep = vi.spyOn(store, 'oReindexingStep', 'set').mockImplementation(step => void steps.push(step))
+  await store.reindexMessages()
+  expect([steps, socketApi.incrementRequestOffline]).toEqual([[], expect.toSatisfy(call => !call.mock.calls.length)])
+  await device.write([ANNA])
+  await store.reindexMessages()
+  expect(steps).toEqual([2, 3])
+  expect(socketApi.decrementRequestOffline).toHaveBeenCalledOnce()
+  setStep.mockRestore()
+})
+
+it('a notice tells the text, or what kind of files came', () => {
+  expect(getNotificationContentFromEvent({ type: LastEventType.Text, data: { text: ' Hello' } })).toBe(' Hello')
+  expect(getNotificationContentFromEvent({ type: LastEventType.Image, data: { count: 2 } })).toContain('event_image')
+  expect(getNotificationContentFromEvent({ type: LastEventType.MissedCall })).toBe('')
+})
