@@ -86,11 +86,7 @@ export const DeviceItem = observer(function DeviceItem(props: Props) {
             {[device.country || t('content.labels.unknown'), device.city].filter(Boolean).join(', ')}
           </div>
         }
-        centerBottomContent={
-          <div className={text.cut}>
-            {props.note ?? `${t('content.descriptions.last_online_check')}: ${lastOnline}`}
-          </div>
-        }
+        centerBottomContent={<div>{props.note ?? `${t('content.descriptions.last_online_check')}: ${lastOnline}`}</div>}
         rightContent={!props.isRenaming && props.children}
       />
     </li>

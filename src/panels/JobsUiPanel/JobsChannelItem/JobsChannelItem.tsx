@@ -125,10 +125,9 @@ const DeviceParty = observer(function DeviceParty({ id, note, children, ...row }
   const { devicesStore } = useSession()
   const device = devicesStore?.oDevices.get(id)
   if (device) {
-    const isOnline = devicesStore!.oOnlineDevices.includes(id)
     return (
       <ul className={row.onClick ? undefined : styles.still}>
-        <DeviceItem device={device} isOnline={isOnline} note={isOnline ? note : undefined} {...row}>
+        <DeviceItem device={device} isOnline={devicesStore!.oOnlineDevices.includes(id)} note={note} {...row}>
           {children}
         </DeviceItem>
       </ul>
