@@ -75,6 +75,34 @@ it('content goes whole below 16384 bytes, and reads the same in slices', async (
   expect(await pad(3 * DATA_CHANNEL_SLICE_SIZE)).toMatchObject({ slices: 3 })
 })
 
+it('the viewer and the bridge to other software hear of each file', async () => {
+  const [anna, ben] = await start(ANNA, BEN)
+  const heard: unknown[][] = []
+  const listen = (...names: string[]) =>
+    Object.fromEntries(names.map(name => [name, (...values: unknown[]) => heard.push([name, ...values])]))
+  Object.assign(ben.session, {
+    viewerStore: { _viewerChatSyncStore: listen('handleFileSegmentReceived', 'handleFileReceived') },
+    dicomBridgeStore: listen('addReceiveNotificationToQueue', 'addOutboxFileToQueue'),
+  })
+  const { viewerStore } = ben.session as unknown as { viewerStore: { _viewerChatSyncStore: object } }
+  const sets: ReadonlySet<string>[] = []
+  const keep = (hashes: ReadonlySet<string>) => sets.push(hashes)
+  Object.assign(viewerStore._viewerChatSyncStore, {
+    handleFilesReceivingStarted: keep,
+    handleFilesReceivingStopped: keep,
+  })
+  const file = await makeFile(FILE_SEGMENT_SIZE + 1, 1)
+  await anna.write([BEN], [file])
+  await world.settle()
+  expect(heard).toEqual([
+    ['addReceiveNotificationToQueue', { senderId: ANNA, files: [expect.objectContaining({ hash: file.hash })] }],
+    ['handleFileSegmentReceived', file.hash, 0],
+    ['handleFileReceived', file.hash],
+    ['addOutboxFileToQueue', file.hash],
+  ])
+  expect(sets.map(({ size }) => size)).toEqual([0, 0])
+})
+
 it('two people bring the same file at once: it is there once, whole, for both messages', async () => {
   const [anna, clara, ben] = await start(ANNA, CLARA, BEN)
   const file = await makeFile(3 * FILE_SEGMENT_SIZE, 1, 'thumb')

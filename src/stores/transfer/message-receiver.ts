@@ -15,6 +15,7 @@ import {
   PeerMessageType,
 } from './peer-messages'
 import { readMessageContent } from './read-peer-message'
+import { getReceivingWatchers } from './receiving-watchers'
 import type { Transceiver } from './transceiver'
 
 /** A thumbnail travels whole; a picture that a sound file brings along can be large. */
@@ -90,6 +91,9 @@ export class MR extends BaseStore {
   private get files() {
     return this._session.communicationStore.incomingFiles
   }
+  private get watchers() {
+    return getReceivingWatchers(this._session)
+  }
   private get fromDevice(): FromDevice {
     const { internal, deviceId, userId } = this._transceiver
     return internal ? { deviceId, internal, delegation: this.request.delegation } : { deviceId, internal, userId }
@@ -119,6 +123,7 @@ export class MR extends BaseStore {
     const response = { comSessionId, type: PeerMessageType.MessageResponse as const, content, files }
     this._transceiver.connection.sendMessage(response)
     if (!isWanted) return this.destroy()
+    this.watchers.viewer?.handleFilesReceivingStarted(this.absentHashes)
     if (!content) return
 
     if (this._transceiver.internal && !child) {
@@ -240,6 +245,9 @@ export class MR extends BaseStore {
       this.fromDevice,
     )
     if (child) await this.createFollowUpJobs()
+    const { bridge } = this.watchers
+    bridge?.addReceiveNotificationToQueue?.({ senderId: this._transceiver.userId, files: payload.files })
+    for (const hash of this.filesDirectories.keys()) bridge?.addOutboxFileToQueue?.(hash)
     this.confirm()
     this.endWhenComplete()
   }
@@ -299,7 +307,14 @@ export class MR extends BaseStore {
       await this.createFollowUpJobs()
       this.handleItemReceived(fileHash)
       this._session.chatStore.handleFileReceivingStopped(fileHash)
-    } else this._session.chatStore.handleFileSegmentReceived(fileHash, segment)
+      void this.watchers.viewer?.handleFileReceived(fileHash)
+      if (await this.db.Message.read.singleSender(this.request.messageId)) {
+        this.watchers.bridge?.addOutboxFileToQueue?.(fileHash)
+      }
+    } else {
+      this._session.chatStore.handleFileSegmentReceived(fileHash, segment)
+      this.watchers.viewer?.handleFileSegmentReceived(fileHash, segment)
+    }
     this.confirm()
     if (isComplete) this.endWhenComplete()
   }
@@ -316,6 +331,7 @@ export class MR extends BaseStore {
     clearInterval(this.silenceTimer)
     if (this.receivingFileHash) this._session.chatStore.handleFileReceivingStopped(this.receivingFileHash)
     for (const hash of this.absentHashes) if (!isThumb(hash)) this.files.dropUnwanted(hash).catch(() => undefined)
+    this.watchers.viewer?.handleFilesReceivingStopped(this.absentHashes)
     this.bookDuration()
     if (this._transceiver.oReceiver === this) this._transceiver.setReceiver(null)
   }
