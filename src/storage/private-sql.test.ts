@@ -359,8 +359,10 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
   })
 
   it('follows the delivery to a receiver', async () => {
-    await db.Message.create([], qmail('a'), [to('a'), to('a', 'ben')])
+    const mailed = { messageId: 'a', listType: ListType.To, email: 'gp@example.org' }
+    await db.Message.create([], qmail('a'), [to('a'), to('a', 'ben'), mailed])
     const { read, update } = db.MessageReceiver
+    await update.deliverTime('a', mailed.email, 4)
     await update.statuses([
       { messageId: 'a', receiverId: ANNA, status: DeliverStatus.Failed },
       { messageId: 'a', receiverId: 'ben', status: DeliverStatus.Delegated },
@@ -370,6 +372,7 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
     expect(await read.byMessageId('a')).toStrictEqual([
       { ...to('a'), deliverTime: 5, duration: 6, connectionType: ConnectionType.Host },
       { ...to('a', 'ben'), deliverStatus: DeliverStatus.Delegated },
+      { ...mailed, deliverTime: 4 },
     ])
     expect([await read.duration('a', ANNA), await read.duration('a', 'ben')]).toEqual([6, 0])
     await db.MessageReceiver.delete('a', ANNA)

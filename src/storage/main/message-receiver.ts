@@ -9,7 +9,8 @@ const { MessageReceiver } = Adapters.SQLite
 
 type EmailDelivery = Pick<MessageReceiverRecord, 'deliverTime' | 'deliverStatus'>
 
-const ONE = 'WHERE messageId = ? AND contactId = ?'
+/** A receiver is named by the id of a contact, or by a mail address. */
+const ONE = 'WHERE messageId = ? AND coalesce(contactId, email) = ?'
 
 const statusUpdate = (messageId: string, contactId: string, status: DeliverStatus | null): SQLStatement => ({
   statement: `UPDATE MessageReceiver SET status = ? ${ONE}`,

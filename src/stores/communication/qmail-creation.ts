@@ -128,5 +128,7 @@ export abstract class QmailCreation extends StoredMessagesStore {
     for (const address of [...selectionData.emailsLists.values()].flat()) {
       this._session.chatStore.handleUpdateMessageReceiverStatuses(id, address, delivery)
     }
+    // The copies on the user's other devices may have left before.
+    await this.jobs.savePendingJobs(this.jobs.getSyncJobs(JobType.SyncQmailStatusesToInternalDevice, id))
   }
 }

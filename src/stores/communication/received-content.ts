@@ -76,7 +76,7 @@ export function readReceivedContent(payload: MessageContentPayload, context: Con
     receivers: payload.receivers.map(({ listType, contactId, email }) =>
       contactId
         ? { listType, messageId, contactId, ...deliveryOf(deliverStatuses[contactId]) }
-        : { listType, messageId, email },
+        : { listType, messageId, email, ...deliveryOf(deliverStatuses[email ?? '']) },
     ),
   }
 }

@@ -5,7 +5,8 @@ import type { DeliverStatusesMap } from './peer-messages'
 /** How far the delivery of an own message is, for the user's other devices. */
 export const getDeliverStatuses = (receivers: readonly MessageReceiverRecord[]): DeliverStatusesMap =>
   Object.fromEntries(
-    receivers.flatMap(({ contactId, deliverStatus, deliverTime }) =>
-      contactId ? [[contactId, deliverStatus !== DeliverStatus.Failed && (deliverTime ?? null)]] : [],
-    ),
+    receivers.flatMap(({ contactId, email, deliverStatus, deliverTime }) => {
+      const id = contactId || email
+      return id ? [[id, deliverStatus !== DeliverStatus.Failed && (deliverTime ?? null)]] : []
+    }),
   )

@@ -25,7 +25,7 @@ export enum PeerMessageType {
   Confirm = 'Confirm',
 }
 
-/** Contact id → delivery time, null while pending, false when delivery failed. */
+/** Contact id or mail address → delivery time, null while pending, false when delivery failed. */
 export type DeliverStatusesMap = Record<string, number | null | false>
 
 export type MessageContentPayload = {

@@ -45,6 +45,8 @@ const uuid = matching(/^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/)
 /** Of a message or one of its files; a note to oneself has a twin whose ids begin with "SI-". */
 const itemId = matching(/^(SI-)?[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/)
 const userId = matching(/^(\d{16}|\d{20})$/)
+/** A contact, or whoever is reached by mail. */
+const receiverId = matching(/^(\d{16}|\d{20}|\S+@\S+)$/)
 const fileHash = matching(/^[\da-f]{64}$/)
 const itemHash = matching(/^[\da-f]{64}(-thumb)?$/)
 
@@ -90,7 +92,7 @@ const record =
   }
 
 const deliverStatuses = optional(
-  mapOf(userId, value => (value === null || value === false ? (value as null | false) : time(value))),
+  mapOf(receiverId, value => (value === null || value === false ? (value as null | false) : time(value))),
 )
 
 const callHistory = mapOf(
