@@ -47,6 +47,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
   const { oResults, oFilters, oPeriod, oChatElement } = chatStore
   const [block, setBlock] = useState<HTMLElement | null>(null)
   const [offset, setOffset] = useState(0)
+  const [isScrolled, setIsScrolled] = useState(false)
   const messages = oResults?.messages ?? []
   const chatId = oResults?.chatId
   const hasFilters = Object.values(oPeriod).some(Boolean) || !areAllOn(oFilters)
@@ -63,6 +64,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
 
   const handleScroll = () => {
     const { scrollHeight = 0, scrollTop = 0, offsetHeight = 0 } = oChatElement ?? {}
+    setIsScrolled(scrollTop > 0)
     if (scrollHeight - (scrollTop + offsetHeight) <= LOAD_MORE_DISTANCE_PX) {
       chatStore.getMessages().catch(error => console.error('Older messages could not be read', error))
     }
@@ -98,7 +100,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
             />
           )}
         </div>
-        {messages.length > 0 && (
+        {isScrolled && messages.length > 0 && (
           <Button
             icon="scrollUp"
             className={styles.up}

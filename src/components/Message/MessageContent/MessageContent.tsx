@@ -11,7 +11,8 @@ import { useResizeObserver } from '../use-resize-observer'
 import { getClipboardContent } from './copy-content'
 import styles from './MessageContent.module.css'
 
-export const RESIZE_CHECK_DELAY_MS = 1000
+/** What a late check adds moves the messages below: it must not come when somebody reads them. */
+export const RESIZE_CHECK_DELAY_MS = 100
 
 type Props = { child?: boolean; onContentFrameClick?: () => void }
 
