@@ -142,8 +142,12 @@ test('in a narrow window the logo makes room for the openers, and the settings p
   await expect.poll(() => logo.count()).toBe(0)
   expect(await fits()).toBe(true)
 
-  await openMenu(page)
   const item = page.getByRole('button', { name: 'Help and feedback' })
+  await openMenu(page)
+  await item.waitFor()
+  await openers.getByRole('button', { name: 'Dialog' }).click()
+  await item.waitFor({ state: 'detached' })
+  await openMenu(page)
   await item.click()
   expect(await item.isVisible()).toBe(false)
   await page.keyboard.press('Escape')

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import type { MouseEvent } from 'react'
 import { useRoot } from 'src/components/contexts'
 import { Logo } from 'src/components/UI/Logo/Logo'
 import { Portal, PortalTarget } from 'src/components/UI/Portal/Portal'
@@ -11,10 +12,15 @@ import { PanelOpeners } from './PanelOpeners'
 import { useScrollable } from './use-scrollable'
 
 export const Header = observer(function Header() {
-  const session = useRoot().sessionsStore.cActiveSession
+  const { sessionsStore, oMainMenu, closeMainMenu } = useRoot()
+  const session = sessionsStore.cActiveSession
+  // What an opener shows would lie below the open menu. The menu's own clicks arrive here too.
+  const uncover = ({ currentTarget, target }: MouseEvent) => {
+    if (oMainMenu && currentTarget.contains(target as Node)) closeMainMenu()
+  }
   return (
     <Portal target={PortalTarget.Header}>
-      <header className={styles.header}>
+      <header className={styles.header} onClick={uncover}>
         <BurgerMenu />
         {session ? (
           <SessionPart session={session} />
