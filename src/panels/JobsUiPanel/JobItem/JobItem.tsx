@@ -62,7 +62,9 @@ export const JobItem = observer(function JobItem(props: Props) {
           <time>{time}</time>
         )}
         {job.type === JobType.SyncQmailStatusesToInternalDevice && <Icon name="statusUpdate" size={16} />}
-        {job.type === JobType.SyncContactBooksToInternalDevice && <span>{t('content.labels.assign_to')}</span>}
+        {job.type === JobType.SyncContactBooksToInternalDevice && (
+          <span className={styles.about}>{t('content.labels.assign_to')}</span>
+        )}
         <span className={styles.left}>
           {Boolean(speed && progress) && formatDuration((progress!.total - progress!.cur) * speed!)}
           {job.failed && t(FAILURE_TEXTS[job.failed])}
