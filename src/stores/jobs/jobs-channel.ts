@@ -158,8 +158,11 @@ export class InternalJobsChannel extends JobsChannel {
   }
 
   @computedStruct get cTarget(): Target | null {
-    const isOnline = this._session.devicesStore?.oOnlineDevices.includes(this.id)
-    return isOnline ? { deviceId: this.id, userId: this._session.userId } : null
+    const { devicesStore } = this._session
+    const isOnline = devicesStore?.oOnlineDevices.includes(this.id)
+    return isOnline && !devicesStore?.oDevices.get(this.id)?.isBlocked
+      ? { deviceId: this.id, userId: this._session.userId }
+      : null
   }
 
   @computed get cSupportsPushNotifications(): boolean {
@@ -195,7 +198,11 @@ export class ExternalJobsChannel extends JobsChannel {
 
   /** While the connection to the server is lost, nobody knows. */
   protected override get isRefused() {
-    return this.oComStatus === false && this.oActiveDeviceId !== false
+    return this.isBlocked || (this.oComStatus === false && this.oActiveDeviceId !== false)
+  }
+
+  private get isBlocked() {
+    return Boolean(this._session.contactsStore?.oBlocks.has(this.id))
   }
 
   @bind private endWaiting() {
@@ -209,7 +216,10 @@ export class ExternalJobsChannel extends JobsChannel {
 
   @computedStruct get cTarget(): Target | null {
     const { id: receiverId, oComStatus: comStatus, oActiveDeviceId: activeDeviceId } = this
-    return getDeliveryTarget(this._session.userId, this.transmitDeviceId, { receiverId, comStatus, activeDeviceId })
+    const receiver = { receiverId, comStatus, activeDeviceId }
+    const target = getDeliveryTarget(this._session.userId, this.transmitDeviceId, receiver)
+    // Links to somebody whom the user has blocked end as they begin: the job would be the next one again, for ever.
+    return target?.userId === receiverId && this.isBlocked ? null : target
   }
 
   @computed get cPushCondition(): boolean {

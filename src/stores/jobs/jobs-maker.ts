@@ -86,7 +86,9 @@ export abstract class JobsMaker extends JobsRegistry {
     const now = Date.now()
     const type = JobType.SyncContactBooksToInternalDevice
     const isWaiting = (deviceId: string) =>
-      [...(this.pendingChannels.get(deviceId)?.jobs.values() ?? [])].some(job => job.type === type)
+      [...(this.pendingChannels.get(deviceId)?.jobs.values() ?? [])].some(
+        job => job.type === type && this.isStillToStart(job),
+      )
     return deviceIds.filter(id => !isWaiting(id)).map(deviceId => ({ ...newJob(now), type, deviceId }))
   }
 

@@ -10,6 +10,7 @@ import { openTestDatabase } from 'src/storage/test-database'
 import type { SessionStore } from '../session/session-store'
 import { StatusesStore } from '../statuses-store'
 import type { ConnectionsManager } from '../transfer/connections-manager'
+import { Hindrance } from './channel-rules'
 import { JobsManagerStore } from './jobs-manager-store'
 
 const OWN = '1000000000000001'
@@ -50,6 +51,7 @@ const devices = observable(
   { deep: false },
 )
 
+const contacts = observable({ oBlocks: new Set<string>() }, {}, { deep: false })
 const communication = { updateMessageReceiversDelegated: vi.fn(), updateMessageReceiverDeliverTime: vi.fn() }
 const panels = { cJobsIsVisible: false, enableJobsPanel: vi.fn() }
 const chat = { handleUpdateMessageReceiverStatuses: vi.fn() }
@@ -74,6 +76,7 @@ async function start({ silent = [] as string[], away = [] as string[] } = {}) {
       db,
       oRegisteredToSocket: true,
       _root: { socketApi: { serverTimeDelta: 5000 } },
+      contactsStore: contacts,
       userSettingsStore: {
         oExternalJobTimeout: 3 * DAY,
         oInternalJobTimeout: 3 * DAY,
@@ -196,6 +199,17 @@ describe('jobs run', () => {
     expect([running()?.type, manager.cPendingJobsCount]).toEqual([Deliver, 1])
   })
 
+  it('not to whom the user has blocked, which holds up nobody else', async () => {
+    runInAction(() => (contacts.oBlocks = new Set([ANNA])))
+    await deliver('message', ANNA, BEN)
+    expect(running()).toMatchObject({ receiverId: BEN })
+    await finish()
+    expect(running()).toBeUndefined()
+    expect(manager.pendingChannels.get(ANNA)?.cHindrance).toBe(Hindrance.Refused)
+    runInAction(() => (contacts.oBlocks = new Set()))
+    expect(running()).toMatchObject({ receiverId: ANNA })
+  })
+
   it('to other targets first while one rests, and to that one when nothing else is left', async () => {
     await deliver('message', ANNA)
     const { receiverId } = running() as { receiverId: string }
@@ -242,6 +256,12 @@ describe('jobs are made', () => {
     // The other device is still to get its copy, with all that has happened until then.
     expect(summary(manager.getSyncJobs(Statuses, 'message'))).toEqual([[Statuses, 'desk']])
     expect(summary(manager.getSyncJobs(Copy, 'message'))).toEqual([[Copy, 'desk']])
+    await finish()
+    const sendBooks = () => manager.savePendingJobs(manager.getSyncContactBooksJobs(['desk', 'phone']))
+    await sendBooks()
+    await settle()
+    expect(running()).toMatchObject({ type: JobType.SyncContactBooksToInternalDevice, deviceId: 'desk' })
+    expect(manager.getSyncContactBooksJobs(['desk', 'phone']).map(({ deviceId }) => deviceId)).toEqual(['desk'])
     await manager.savePendingJobs(manager.getSyncJobs(Statuses, 'other'))
     expect(summary(manager.getSyncJobs(Copy, 'other', ANNA, ['phone']))).toEqual([[Copy, 'desk']])
   })

@@ -144,7 +144,11 @@ it('contact books and access reach the own device, are stored there, and then th
 })
 
 it.each([
-  ['an own message go with its deliveries', OWN, [false, { [ANNA]: 5, [BEN]: false, [GUEST]: null }]],
+  [
+    'an own message go with its deliveries',
+    OWN,
+    [false, { 'a@example.org': 5, [ANNA]: 5, [BEN]: false, [GUEST]: null }],
+  ],
   ['a received message go alone', RECEIVED, [true, undefined]],
 ])('the statuses of %s', async (_case, messageId, statuses) => {
   const [desk, phone] = [startDevice(ANNA), startDevice(ANNA)]
