@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { BUILD_CONFIG } from 'src/core/build-config'
 import { Environment } from 'src/core/environment'
 import { SessionContext, useRoot } from '../contexts'
@@ -21,6 +21,15 @@ import { VersionText } from './VersionText'
 /** On the scrolling area of a settings page; pages look it up to scroll it. */
 export const SCROLLABLE_MENU_PANEL = 'scrollableMenuPanel'
 
+/** What the menu covers is out of reach for the keyboard too, from the moment when it is there. */
+function useCoveredWindow() {
+  useLayoutEffect(() => {
+    const panels = document.querySelector('main')
+    panels?.toggleAttribute('inert', true)
+    return () => void panels?.toggleAttribute('inert', false)
+  }, [])
+}
+
 /** The main menu: accounts, settings, and the page of the chosen item beside the list. */
 export const SettingsMenu = observer(function SettingsMenu() {
   const t = useTranslation()
@@ -28,6 +37,7 @@ export const SettingsMenu = observer(function SettingsMenu() {
   const session = root.sessionsStore.cActiveSession
   const menu = useRef<HTMLDivElement>(null)
   useBorrowedFocus(menu)
+  useCoveredWindow()
   const [openItem, setOpenItem] = useState<SettingsMenuItem | null>(null)
   // Another account has other settings.
   const [shownFor, setShownFor] = useState(session)

@@ -37,7 +37,7 @@ export const App = observer(function App() {
 })
 
 const Frame = observer(function Frame() {
-  const { sessionsStore, settingsStore, updatesStore, oAuthStore, oMainMenu } = useRoot()
+  const { sessionsStore, settingsStore, updatesStore, oAuthStore } = useRoot()
   const session = sessionsStore.cActiveSession
   const { Private } = privateWindow
   return (
@@ -47,8 +47,7 @@ const Frame = observer(function Frame() {
       {announcesUpdate(Environment.isAndroidApp, updatesStore.oUpdate, settingsStore.oUpdateInformedVersion) && (
         <AndroidUpdateScreen />
       )}
-      {/* The menu covers it, for the keyboard too. */}
-      <main inert={oMainMenu} className={styles.window}>
+      <main className={styles.window}>
         <Guard key={session?.userId}>
           {!session && oAuthStore && (
             <PanelRenderer panel={PanelId.Auth}>
