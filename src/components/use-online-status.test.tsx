@@ -29,7 +29,7 @@ function wrapper({ children }: { children: ReactNode }) {
   return <SessionContext value={session as unknown as SessionStore}>{children}</SessionContext>
 }
 
-const settle = () => act(() => vi.advanceTimersByTime(200))
+const settle = () => act(() => void vi.advanceTimersByTime(200))
 
 function watch(id: string | null) {
   const view = renderHook(({ userId }) => useOnlineStatus(userId), { wrapper, initialProps: { userId: id } })
