@@ -2,6 +2,7 @@ import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { TurnCredentials } from 'src/api/socket-messages'
 import { Connection, type ConnectionSession } from './connection'
+import { PeerMessageType } from './peer-messages'
 import { getTransceiverId } from './transceiver-id'
 
 const [ANNA, BEN] = ['2'.repeat(16), '1'.repeat(16)]
@@ -11,6 +12,7 @@ class FakePeerConnection {
   static made: FakePeerConnection[] = []
   connectionState = 'new'
   signalingState = 'stable'
+  readonly sctp = { maxMessageSize: 262_144, transport: { iceTransport: {} } }
   localDescription: object | null = null
   onconnectionstatechange = () => {}
   readonly channel = {
@@ -106,4 +108,16 @@ it('frames before the link are lost; later ones go in order, as fast as the chan
     channel.onbufferedamountlow()
   }
   expect(channel.sent.map(item => (item as ArrayBuffer).byteLength)).toEqual([...Array(40).fill(16_384), 2])
+})
+
+it('a message that no channel can carry is refused, and holds up nothing', async () => {
+  const { connection } = start(credentials)
+  await vi.advanceTimersByTimeAsync(0)
+  const [peer] = FakePeerConnection.made
+  peer.connect()
+  const send = (slice: string) =>
+    connection.sendMessage({ comSessionId: '', type: PeerMessageType.MessageContentSlice, slice })
+  expect(() => send('ü'.repeat(131_072))).toThrow('MessageContentSlice is too large')
+  send('u'.repeat(131_072))
+  expect(peer.channel.sent).toHaveLength(1)
 })

@@ -18,6 +18,10 @@ const DATA_CHANNEL_LOW_THRESHOLD = DATA_CHANNEL_MAX_BUFFERED / 2
 /** How long a link waits for the relay's credentials when none are held; without them only direct ways are found. */
 const CREDENTIALS_WAIT_MS = 2000
 
+/** In bytes of UTF-8, of which a character takes three at most. */
+const isLonger = (text: string, limit: number) =>
+  text.length * 3 > limit && new TextEncoder().encode(text).length > limit
+
 /** What a connection needs of the session that it serves. */
 export type ConnectionSession = Pick<SessionStore, 'userId' | 'emitSocketMessage' | 'actualizeTurnCredentials'> & {
   userSettingsStore: Pick<SessionStore['userSettingsStore'], 'oTurnCredentials'>
@@ -206,9 +210,12 @@ export class Connection extends BaseStore implements Link {
     await this.peerConnection?.addIceCandidate(candidate).catch(() => undefined)
   }
 
+  /** Throws when no channel could carry the message, now or later. */
   @bind sendMessage(message: PeerMessage | null, binary?: ArrayBuffer) {
     const frame = message ? JSON.stringify(message) : binary
     if (!this.cConnected || !frame) return
+    if (typeof frame === 'string' && isLonger(frame, this.peerConnection?.sctp?.maxMessageSize || Infinity))
+      throw new RangeError(`${message!.type} is too large`)
     this.messagesQueue.push(frame)
     this._owner.startIdleTimer()
     this.flush()
@@ -221,7 +228,7 @@ export class Connection extends BaseStore implements Link {
       try {
         channel.send(this.messagesQueue.shift() as string)
       } catch (error) {
-        console.error('A frame could not be sent', error) // too large for the channel; what waits behind it may pass
+        console.error('A frame could not be sent', error) // what waits behind it may pass
       }
     }
   }
