@@ -43,6 +43,7 @@ export const ContactActions = observer(function ContactActions(props: Props) {
   const isReachable = isOther && !deleted && !isOfflineGuest
   const isInBook = contactBooksManagerStore.cSortedContactBooks.some(({ oMembers }) => oMembers.has(id))
   const openProfile = session.openViewProfile
+  const visibleLines = session.userSettingsStore.oQmailVisibleLines
 
   const closing = (action: () => unknown) => () => {
     onClose()
@@ -111,10 +112,14 @@ export const ContactActions = observer(function ContactActions(props: Props) {
     ),
     showChatActions && (
       <>
-        <ActionButton icon="arrowDown" onClick={closing(() => showAllMessages(false))}>
+        <ActionButton
+          icon="arrowDown"
+          activeIcon={visibleLines === Number(QmailVisibleLines._1)}
+          onClick={closing(() => showAllMessages(false))}
+        >
           {t('forms.labels.close_messages')}
         </ActionButton>
-        <ActionButton icon="arrowDown" activeIcon onClick={closing(() => showAllMessages(true))}>
+        <ActionButton icon="arrowUp" activeIcon={visibleLines < 0} onClick={closing(() => showAllMessages(true))}>
           {t('forms.labels.open_messages')}
         </ActionButton>
       </>
