@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -139,6 +140,24 @@ describe.each(Object.keys(PLATFORMS))('files in the %s', platform => {
     expect(seen).toEqual({ accepted: [], read: [undefined, undefined, undefined, null, 0], kept: ['note'] })
   })
 
+  test('what comes in order is named while it comes', async () => {
+    const parts = ['one', 'two', 'three']
+    const names = await page.evaluate(
+      async ([user, parts]) => {
+        const files = storage.createFilesApi(user)
+        const bytes = (text: string) => new TextEncoder().encode(text).buffer
+        for (const [i, part] of parts.entries()) await files.writeSegment('named', i, bytes(part), bytes('.'))
+        await files.writeSegment('part', 1, bytes('second'))
+        const names = [await files.getSegmentsHash('named', 14), await files.getSegmentsHash('part', 6)]
+        for (const hash of ['named', 'part']) await files.deleteSegments(hash)
+        return names
+      },
+      [USER, parts] as const,
+    )
+    const digest = (text: string) => createHash('sha256').update(text).digest('hex')
+    expect(names).toEqual([digest(digest('one.two.three.')), null])
+  })
+
   test('120 segments compose to the file once all are there', async () => {
     const seen = await page.evaluate(
       async ([user, day]) => {
@@ -148,7 +167,7 @@ describe.each(Object.keys(PLATFORMS))('files in the %s', platform => {
           return bytes.join()
         }
         const segments = Array.from({ length: 120 }, () => crypto.getRandomValues(new Uint8Array(5000)).buffer)
-        const write = (number: number) => files.writeSegment('big', number, segments[number])
+        const write = (number: number) => files.writeSegment('big', number, segments[number].slice(0))
         const order = segments.map((_, number) => (number * 77) % 120).filter(number => number !== 63)
         const errors = (await Promise.all(order.map(write))).filter(Boolean)
         const early = await files.composeSegments('big', day, 'application/dicom')

@@ -15,16 +15,17 @@ export function answerCalls<Call>(run: (call: Call) => Promise<unknown>, post: (
 }
 
 /** The other side: hands calls to the worker and waits for their answers. */
-export function linkWorker<Call>(post: (request: Request<Call>) => void) {
+export function linkWorker<Call>(post: (request: Request<Call>, given: Transferable[]) => void) {
   const pending = new Map<number, { resolve: (result: any) => void; reject: (error: Error) => void }>()
   let lastId = 0
   let ended: Error | undefined
   return {
-    call: (call: Call) =>
+    /** What is given away goes over without being copied, and is gone here. */
+    call: (call: Call, given: Transferable[] = []) =>
       new Promise<any>((resolve, reject) => {
         if (ended) throw ended
         const id = ++lastId
-        post([id, call])
+        post([id, call], given)
         pending.set(id, { resolve, reject })
       }),
     receive([id, result, error]: Answer) {

@@ -41,8 +41,9 @@ const inFolders = segmentsInFolders({
 })
 
 const segments: SegmentStore = {
-  write: async (path, segment, data) =>
-    ((await receivedFiles.isSupported()) ? receivedFiles : inFolders).write(path, segment, data),
+  write: async (path, segment, parts) =>
+    ((await receivedFiles.isSupported()) ? receivedFiles : inFolders).write(path, segment, parts),
+  getHash: (path, size) => (receivedFiles.count(path) ? receivedFiles : inFolders).getHash(path, size),
   count: async path => receivedFiles.count(path) || inFolders.count(path),
   async join(path, target, type) {
     if (!receivedFiles.count(path)) return inFolders.join(path, target, type)

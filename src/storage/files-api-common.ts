@@ -142,8 +142,15 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   }
 
   @log('writeSegment', ['hash', 'segment'])
-  writeSegment(hash: string, segment: number, data: ArrayBuffer) {
-    return reportFailure(() => this.platform.segments.write(joinPath(this.paths.segmentsPath, hash), segment, data))
+  writeSegment(hash: string, segment: number, ...parts: ArrayBuffer[]) {
+    return reportFailure(() => this.platform.segments.write(joinPath(this.paths.segmentsPath, hash), segment, parts))
+  }
+
+  @log('getSegmentsHash', ['hash', 'size'])
+  async getSegmentsHash(hash: string, size: number) {
+    return (
+      (await orNothing(() => this.platform.segments.getHash(joinPath(this.paths.segmentsPath, hash), size))) ?? null
+    )
   }
 
   @log('composeSegments', ['hash', 'dir'])

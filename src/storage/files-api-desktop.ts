@@ -1,8 +1,10 @@
 import { BaseStore } from 'src/core/base-store'
 import { desktopApi } from 'src/core/desktop-api'
 import { THUMB_SUFFIX } from 'src/core/file-types'
+import { joinBuffers } from 'src/core/join-buffers'
 import { joinPath } from 'src/core/path-part'
 import type { DirContentEntry, FilesApi } from './files-api'
+import { digestSegment, endDigest } from './media/digests'
 
 const files = desktopApi.files
 
@@ -86,8 +88,14 @@ export class FilesApiDesktop implements FilesApi {
     return !!(await this.getFileUrl(dir, hash))
   }
 
-  writeSegment(hash: string, segment: number, data: ArrayBuffer) {
+  writeSegment(hash: string, segment: number, ...parts: ArrayBuffer[]) {
+    const data = joinBuffers(parts).buffer
+    void digestSegment(hash, segment, data)
     return write([hash, segment], () => files.writeSegment(this.userId, hash, segment, data))
+  }
+
+  getSegmentsHash(hash: string, size: number) {
+    return endDigest(hash, size)
   }
 
   composeSegments(hash: string, dir: string) {

@@ -35,7 +35,10 @@ export interface FilesApi {
   deleteFile(dir: string, hash: string): Promise<void>
   isFileExist(dir: string, hash: string): Promise<boolean>
 
-  writeSegment(hash: string, segment: number, data: ArrayBuffer): Promise<string>
+  /** The parts follow one another; they are given away. */
+  writeSegment(hash: string, segment: number, ...parts: ArrayBuffer[]): Promise<string>
+  /** The name of the content that has been written; null when only reading the file can tell. */
+  getSegmentsHash(hash: string, size: number): Promise<string | null>
   /** Joins the segments 0 to n−1 to the file; with one missing it answers an error text and keeps them. */
   composeSegments(hash: string, dir: string, mimeType: string): Promise<string>
   getSegmentsCount(hash: string): Promise<number>

@@ -39,16 +39,20 @@ export const receivedFiles = {
       () => false,
     )),
 
-  async write(path: string, segment: number, data: ArrayBuffer): Promise<void> {
+  async write(path: string, segment: number, parts: ArrayBuffer[]): Promise<void> {
     const file: Arriving = arriving.get(path) ?? { name: crypto.randomUUID(), size: 0, segments: new Map() }
     arriving.set(path, file)
     const start = file.size
-    file.size += data.byteLength
-    await writer.run('writeReceived', { name: file.name, offset: start, data })
-    file.segments.set(segment, { start, end: start + data.byteLength })
+    file.size += parts.reduce((sum, { byteLength }) => sum + byteLength, 0)
+    const end = file.size
+    await writer.run('writeReceived', { name: file.name, segment, offset: start, parts }, parts)
+    file.segments.set(segment, { start, end })
   },
 
   count: (path: string): number => arriving.get(path)?.segments.size ?? 0,
+
+  getHash: async (path: string, size: number): Promise<string | null> =>
+    writer.run('endDigest', { file: arriving.get(path)?.name ?? '', size }),
 
   async join(path: string, target: string, type: string): Promise<void> {
     const file = arriving.get(path)

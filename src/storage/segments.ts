@@ -1,11 +1,17 @@
 import { Directory, Filesystem } from '@capacitor/filesystem'
 import { orNothing } from 'src/core/failures'
+import { joinBuffers } from 'src/core/join-buffers'
 import { orderSegments } from 'src/core/segments'
+
+import { digestSegment, endDigest } from './media/digests'
 
 /** Files that arrive in segments, numbered from 0. A path names each one until it is complete. */
 export interface SegmentStore {
-  write(path: string, segment: number, data: ArrayBuffer): Promise<void>
+  /** The parts are given away. */
+  write(path: string, segment: number, parts: ArrayBuffer[]): Promise<void>
   count(path: string): Promise<number>
+  /** The name of their content, when it was followed from the first one on. */
+  getHash(path: string, size: number): Promise<string | null>
   /** Makes the file of them; with one missing it fails and keeps them. */
   join(path: string, target: string, mimeType: string): Promise<void>
   delete(path: string): Promise<void>
@@ -24,7 +30,12 @@ export function segmentsInFolders({ write, join }: Folder): SegmentStore {
     (await Filesystem.readdir({ path, directory })).files.map(({ name }) => name).filter(name => /^\d+$/.test(name))
   const remove = (path: string) => orNothing(() => Filesystem.rmdir({ path, directory, recursive: true }))
   return {
-    write: (path, segment, data) => write(`${path}/${segment}`, data),
+    async write(path, segment, parts) {
+      const data = joinBuffers(parts).buffer
+      void digestSegment(path, segment, data)
+      await write(`${path}/${segment}`, data)
+    },
+    getHash: endDigest,
     count: async path => (await orNothing(() => list(path)))?.length ?? 0,
     async join(path, target, mimeType) {
       const names = orderSegments(await list(path))

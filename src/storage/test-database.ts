@@ -1,4 +1,5 @@
 import { THUMB_SUFFIX } from 'src/core/file-types'
+import { joinBuffers } from 'src/core/join-buffers'
 import { orderSegments } from 'src/core/segments'
 import { Connections } from './connections'
 import type { SQLitePlugin } from './engine/plugin'
@@ -39,10 +40,11 @@ function createMemoryFiles(userId: string) {
       files.delete(`${dir}/${hash}${THUMB_SUFFIX}`)
     },
 
-    writeSegment: async (hash, segment, data) => {
-      files.set(`segments/${hash}/${segment}`, data)
+    writeSegment: async (hash, segment, ...parts) => {
+      files.set(`segments/${hash}/${segment}`, joinBuffers(parts).buffer)
       return ''
     },
+    getSegmentsHash: async () => null,
     getSegmentsCount: async hash => segmentsOf(hash).length,
     deleteSegments: async hash => segmentsOf(hash).forEach(name => files.delete(name)),
     composeSegments: async (hash, dir) => {

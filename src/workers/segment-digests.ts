@@ -3,24 +3,25 @@ import { FILE_CHUNK_SIZE } from 'src/core/file-types'
 import { KeyedQueue } from 'src/core/keyed-queue'
 import { sha256 } from 'src/core/sha256'
 
-type Digest = { hasher: IHasher; size: number; pieces: string[] }
-type Segment = { file: string; offset: number; data: ArrayBuffer }
+type Digest = { hasher: IHasher; count: number; size: number; pieces: string[] }
+type Segment = { file: string; segment: number; data: BufferSource }
 
 const digests = new Map<string, Digest>()
 /** Nobody waits for one segment before the next one comes. */
 const queue = new KeyedQueue()
 
-async function follow({ file, offset, data }: Segment): Promise<void> {
-  if (!offset) {
+async function follow({ file, segment, data }: Segment): Promise<void> {
+  if (!segment) {
     const { createSHA256 } = await import('hash-wasm')
-    digests.set(file, { hasher: (await createSHA256()).init(), size: 0, pieces: [] })
+    digests.set(file, { hasher: (await createSHA256()).init(), count: 0, size: 0, pieces: [] })
   }
   const digest = digests.get(file)
-  if (digest?.size !== offset) return void digests.delete(file)
-  digest.hasher.update(new Uint8Array(data))
+  if (digest?.count !== segment) return void digests.delete(file)
+  digest.hasher.update(data instanceof ArrayBuffer ? new Uint8Array(data) : (data as Uint8Array))
+  digest.count++
   digest.size += data.byteLength
-  if (digest.size % FILE_CHUNK_SIZE) return
-  if (digest.size) digest.pieces.push(digest.hasher.digest())
+  if (!digest.size || digest.size % FILE_CHUNK_SIZE) return
+  digest.pieces.push(digest.hasher.digest())
   digest.hasher.init()
 }
 

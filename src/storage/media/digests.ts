@@ -42,9 +42,8 @@ export async function getSha256FromBlob(blob: Blob): Promise<string | null> {
 /** Follows a file that arrives in segments; they are never all in memory. */
 const follower = new MediaWorker()
 
-/** The segment that begins at `offset`, in its turn. */
-export async function digestSegment(file: string, offset: number, data: ArrayBuffer): Promise<void> {
-  await follower.run('digestSegment', { file, offset, data }).catch(() => undefined)
+export async function digestSegment(file: string, segment: number, data: ArrayBuffer): Promise<void> {
+  await follower.run('digestSegment', { file, segment, data }).catch(() => undefined)
 }
 
 /** The name of the content that has gone by; null when that isn't all of it. */

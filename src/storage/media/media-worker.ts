@@ -5,9 +5,13 @@ import type { MediaCall, MediaWork } from 'src/workers/media-work'
 export class MediaWorker {
   private running: ReturnType<MediaWorker['start']> | undefined
 
-  run<N extends keyof MediaWork>(name: N, argument: Parameters<MediaWork[N]>[0]): ReturnType<MediaWork[N]> {
+  run<N extends keyof MediaWork>(
+    name: N,
+    argument: Parameters<MediaWork[N]>[0],
+    given?: Transferable[],
+  ): ReturnType<MediaWork[N]> {
     this.running ??= this.start()
-    return this.running.link.call({ name, argument }) as ReturnType<MediaWork[N]>
+    return this.running.link.call({ name, argument }, given) as ReturnType<MediaWork[N]>
   }
 
   /** Ends whatever it is doing; the next call starts it anew. */
@@ -19,7 +23,7 @@ export class MediaWorker {
 
   private start() {
     const worker = new Worker(new URL('../../workers/media-worker.ts', import.meta.url), { type: 'module' })
-    const link = linkWorker<MediaCall>(request => worker.postMessage(request))
+    const link = linkWorker<MediaCall>((request, given) => worker.postMessage(request, given))
     worker.onmessage = ({ data }) => link.receive(data)
     worker.onerror = event => this.stop(`The media worker has stopped: ${event.message}`)
     return { worker, link }

@@ -174,8 +174,12 @@ it.each([
   expect(await ben.db.Message.read.hasAnyRow()).toBe(false)
 })
 
-it('only what a request lacks is taken, in its order and size', async () => {
+it.each([
+  ['read again', async () => null],
+  ['known already', async () => 'another name'],
+])('only what a request lacks is taken, in its order and size; the content is %s', async (_, getSegmentsHash) => {
   const [anna, ben] = await start(ANNA, BEN)
+  Object.assign(ben.db.files, { getSegmentsHash })
   const { ask, say, sendSegment } = forge(anna, ben)
   const file = await makeFile(FILE_SEGMENT_SIZE + 5, 1)
   const other = await makeFile(5, 2)

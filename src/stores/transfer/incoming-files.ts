@@ -12,9 +12,9 @@ type Database = Pick<PrivateSQL, 'File' | 'files'>
 /** The day directory of a file; a new one comes into today's. */
 export const getFileDirectory = ({ dir }: Pick<FileRecord, 'dir'>) => dir || writeDate(new Date())
 
-function isSegmentOf({ size }: FileRecord, segment: number, data: ArrayBuffer): boolean {
+function isSegmentOf({ size }: FileRecord, segment: number, parts: readonly ArrayBuffer[]): boolean {
   const expected = Math.min(FILE_SEGMENT_SIZE, size - segment * FILE_SEGMENT_SIZE)
-  return segment < countSegments(size) && data.byteLength === expected
+  return segment < countSegments(size) && parts.reduce((sum, part) => sum + part.byteLength, 0) === expected
 }
 
 /**
@@ -42,21 +42,20 @@ export class IncomingFiles {
   }
 
   /** True when the file is complete. Fails when the segment is none of this file's, or can't be stored. */
-  takeSegment(record: FileRecord, segment: number, data: ArrayBuffer): Promise<boolean> {
+  takeSegment(record: FileRecord, segment: number, parts: ArrayBuffer[]): Promise<boolean> {
     const { hash } = record
     return this.writing.run(hash, async () => {
-      if (!isSegmentOf(record, segment, data)) throw new Error(`Segment ${segment} has a wrong size`)
+      if (!isSegmentOf(record, segment, parts)) throw new Error(`Segment ${segment} has a wrong size`)
       const count = this.held.get(hash)
       if (count === undefined && (await this.isHere(record))) return true // another device was faster
       if (count === undefined || segment > count) throw new Error(`Segment ${segment} comes out of order`)
-      if (segment === count) await this.store(hash, segment, data)
+      if (segment === count) await this.store(hash, segment, parts)
       return segment + 1 === countSegments(record.size) && this.join(record)
     })
   }
 
-  private async store(hash: string, segment: number, data: ArrayBuffer) {
-    void MediaService.digestSegment(hash, segment * FILE_SEGMENT_SIZE, data)
-    const error = await this.db.files.writeSegment(hash, segment, data)
+  private async store(hash: string, segment: number, parts: ArrayBuffer[]) {
+    const error = await this.db.files.writeSegment(hash, segment, ...parts)
     if (error) throw new Error(error)
     this.held.set(hash, segment + 1)
   }
@@ -81,7 +80,7 @@ export class IncomingFiles {
     const { hash, type, size } = record
     const { files, File } = this.db
     const isArchive = type === DICOM_ZIP_MIME
-    const digest = isArchive ? null : await MediaService.endDigest(hash, size)
+    const digest = isArchive ? null : await files.getSegmentsHash(hash, size)
     if (digest && digest !== hash) {
       await this.drop(hash)
       throw new Error(`The file ${hash} has arrived with other contents`)

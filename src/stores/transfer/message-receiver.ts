@@ -34,17 +34,6 @@ type OpenSegment = {
 }
 type Request = PeerMessageOf<PeerMessageType.MessageRequest>
 
-/** A blob would take the bytes to another process and back. */
-function joinSlices(slices: readonly ArrayBuffer[], size: number): ArrayBuffer {
-  const joined = new Uint8Array(size)
-  let offset = 0
-  for (const slice of slices) {
-    joined.set(new Uint8Array(slice), offset)
-    offset += slice.byteLength
-  }
-  return joined.buffer
-}
-
 /** The message that each link was last asked to take, for the linked one that follows it. */
 const lastRequests = new WeakMap<Transceiver, Request>()
 
@@ -300,8 +289,8 @@ export class MR extends BaseStore {
     this.endWhenComplete()
   }
 
-  private async saveSegment({ fileHash, segment, size, slices }: OpenSegment, record: FileRecord) {
-    const isComplete = await this.files.takeSegment(record, segment, joinSlices(slices, size))
+  private async saveSegment({ fileHash, segment, slices }: OpenSegment, record: FileRecord) {
+    const isComplete = await this.files.takeSegment(record, segment, slices)
     if (isComplete) {
       this.logLine('Save file')
       await this.createFollowUpJobs()
