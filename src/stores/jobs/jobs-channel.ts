@@ -103,14 +103,16 @@ export abstract class JobsChannel extends BaseStore {
     this.checkJobPush(job.id)
   }
 
-  @bind unregisterJob(id: string) {
+  /** False when it has left already. */
+  @bind unregisterJob(id: string): boolean {
     const job = this.jobs.get(id)
-    if (!job) return
+    if (!job) return false
     this.jobs.delete(id)
     this.pushStatuses.delete(id)
     this.manager.unregisterIndex(job)
     this.stateId++
     if (!this.jobs.size) this.manager.destroyPendingChannel(this.id)
+    return true
   }
 
   @bind checkJobPush(jobId: string) {

@@ -366,6 +366,16 @@ describe('the user', () => {
     )
   })
 
+  it('comes too late for a message that has just been delivered', async () => {
+    const [job] = await deliver('message', ANNA)
+    const finished = finish()
+    await manager.executePostActions(manager.deleteJob(job))
+    await manager.executePostActions(manager.failJob(job, JobFailReason.Expired))
+    await finished
+    expect(chat.handleUpdateMessageReceiverStatuses).not.toHaveBeenCalled()
+    expect(manager.cFailedJobsCount.total).toBe(0)
+  })
+
   it('deletes a message: its jobs go without a word', async () => {
     await deliver('message', ANNA, BEN)
     await deliver('other', CLARA)

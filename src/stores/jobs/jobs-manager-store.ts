@@ -101,7 +101,7 @@ export class JobsManagerStore extends JobsMaker {
       for (const job of await this.readStoredJobs()) {
         const method = this.getTimeAction(job, now)
         if (method) actions.push({ method, job })
-        else this.registerPendingJob(job)
+        this.registerPendingJob(job)
       }
       await this.executeWithChunks(actions)
     })
@@ -214,10 +214,13 @@ export class JobsManagerStore extends JobsMaker {
     }
   }
 
-  /** The row stays: after the next start the job is tried again, if its time isn't up. */
+  /**
+   * The row stays: after the next start the job is tried again, if its time isn't up. A job that came through since
+   * somebody looked has not failed.
+   */
   @bind @log('failJob', ['job', 'reason']) failJob(job: Job, reason: JobFailReason): JobPostActions {
     return this.change(() => {
-      this.unregisterPendingJob(job)
+      if (!this.unregisterPendingJob(job)) return joinPostActions([])
       this.stopSenderOf(job)
       this.registerFailedJob({ ...job, failed: reason })
       const { panelsStore } = this._session
@@ -243,8 +246,8 @@ export class JobsManagerStore extends JobsMaker {
     keepReceiverStatus = false,
   ): JobPostActions {
     return this.change(() => {
-      if (job.failed) this.unregisterFailedJob(job)
-      else this.unregisterPendingJob(job)
+      const isKnown = job.failed ? this.unregisterFailedJob(job) : this.unregisterPendingJob(job)
+      if (!isKnown) return joinPostActions([]) // it came through meanwhile
       this.stopSenderOf(job)
       const isGivenUp = !keepReceiverStatus && !job.failed
       const actions = isGivenUp ? this.changeStatus(job, DeliverStatus.Failed, job.deviceId) : joinPostActions([])

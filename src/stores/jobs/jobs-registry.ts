@@ -122,8 +122,9 @@ export abstract class JobsRegistry extends BaseStore {
   @bind registerPendingJob(job: Job) {
     this.getOrCreatePendingChannel(job).registerJob(job)
   }
-  @bind unregisterPendingJob(job: Job) {
-    this.pendingChannels.get(getChannelId(job))?.unregisterJob(job.id)
+  /** False when it has left already. */
+  @bind unregisterPendingJob(job: Job): boolean {
+    return this.pendingChannels.get(getChannelId(job))?.unregisterJob(job.id) ?? false
   }
   @bind registerFailedJob(job: Job) {
     this.registerIndex(job)
