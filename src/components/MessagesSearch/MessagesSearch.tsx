@@ -20,7 +20,7 @@ export const MessagesSearch = observer(function MessagesSearch() {
   }, [oSearchInputText, oSearchPhrase, setSearchPhrase])
 
   const placeholder = t(
-    Environment.isWeb ? 'content.descriptions.search_in_app' : 'content.descriptions.search_placeholder',
+    Environment.isWeb ? 'content.descriptions.search_in_app' : 'content.descriptions.search_chat',
   )
   return (
     <div className={classNames(search.box, search.noVerticalMargin, oSearchInputText && search.active)}>

@@ -25,7 +25,7 @@ export function insertIntoField(field: HTMLElement, html: string) {
   const template = document.createElement('template')
   template.innerHTML = html
   // Beside a picture, a single line of text looks lost.
-  if (template.content.firstElementChild?.querySelector(':scope > img') && followsWord(range))
+  if (template.content.querySelector('[data-url] > img') && followsWord(range))
     template.content.prepend(document.createElement('br'))
   const last = template.content.lastChild
   let line: Node | null = template.content.querySelector('p') && range.startContainer
