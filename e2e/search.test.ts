@@ -71,8 +71,9 @@ test('contacts are dragged into their books', async () => {
   }
   await home.getByPlaceholder('Search').fill('')
   await home.getByRole('button', { name: 'Medical', exact: true }).click()
-  await rows.filter({ hasText: 'Adler, Ben' }).waitFor()
-  await rows.filter({ hasText: 'Moreau, Clara' }).waitFor()
+  await expect
+    .poll(async () => (await rows.allInnerTexts()).filter(text => text.includes(',')))
+    .toEqual([expect.stringContaining('Adler, Ben'), expect.stringContaining('Moreau, Clara')])
 })
 
 test('a press opens the chat at once, and nobody writes to an account that vanished while its row was shown', async () => {

@@ -201,7 +201,7 @@ export class ContactsStore extends BlockedContacts {
   }
 
   /** Keeps somebody as a list shows them: their chat opens, and their name is known, whatever the back end answers. */
-  @bind @log('saveListedContact') async saveListedContact({ statuses: _, ...contact }: ShortContact): Promise<void> {
+  @bind @log('saveListedContact') async saveListedContact(contact: ShortContact): Promise<void> {
     const { id } = contact
     if (this.shortCache.has(id) || !validateUserId(id) || (await this.table.read.exist(id))) return
     await this.store({ ...contact, updatedAt: 0 })
