@@ -17,6 +17,8 @@ type Props = {
   /** Newest first. */
   messages: readonly MessageViewModel[]
   hasFilters: boolean
+  /** Nobody knows yet whether there are any. */
+  isLoading: boolean
   /** The height of what stands above the list in the scrolling area, in pixels. */
   offset: number
   getScrollEl: () => HTMLElement | null
@@ -33,7 +35,7 @@ const getPointerRect = ({ clientX, clientY }: MouseEvent): PointerRect => ({
 
 /** The messages of a chat, of which only those in view are drawn. */
 export const Chat = observer(function Chat(props: Props) {
-  const { messages, hasFilters, offset, getScrollEl, onOpenUrl, onChatCtxMenu } = props
+  const { messages, hasFilters, isLoading, offset, getScrollEl, onOpenUrl, onChatCtxMenu } = props
   const t = useTranslation()
   // While it stays the same, the places of the rows needn't be computed again with each frame.
   const getItemKey = useCallback((index: number) => messages[index].data.id, [messages])
@@ -47,6 +49,7 @@ export const Chat = observer(function Chat(props: Props) {
   })
   useHeldPlace(virtualizer, messages)
   if (!messages.length) {
+    if (isLoading) return null
     const kind = hasFilters ? '_filters' : ''
     return (
       <Placeholder

@@ -93,6 +93,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
             <Chat
               messages={messages}
               hasFilters={hasFilters}
+              isLoading={Boolean(oResults?.loading)}
               offset={offset}
               getScrollEl={() => chatStore.oChatElement}
               onOpenUrl={url => void session.openExternalUrl(url)}

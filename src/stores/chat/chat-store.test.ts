@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { BaseStore } from 'src/core/base-store'
 import { MessageType } from 'src/core/message-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import type { MessageRecord } from 'src/storage/records'
@@ -129,6 +130,14 @@ it('a read that fails can be repeated, and loses nothing that came meanwhile', a
   await chat.getMessages()
   expect(shownIds()).toEqual(['new', 'old'])
   expect(page).toHaveBeenCalledTimes(2)
+})
+
+it('a chat that could not be read is not passed off as an empty one', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const report = vi.spyOn(BaseStore, 'emitError').mockReturnValue()
+  vi.spyOn(test.db.Message.read, 'page').mockRejectedValueOnce(new Error('disk full'))
+  test.select(BEN)
+  await vi.waitFor(() => expect(report).toHaveBeenCalledWith({ message: 'flash.errors.chat_not_read' }))
 })
 
 it('late messages, older than all that is shown, appear in a chat that was read to its end', async () => {

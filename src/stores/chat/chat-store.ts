@@ -142,7 +142,10 @@ export class ChatStore extends BaseStore {
   // Pages
 
   private reload() {
-    this.getMessages(true).catch(error => console.error('The chat could not be read', error))
+    this.getMessages(true).catch(error => {
+      console.error('The chat could not be read', error)
+      BaseStore.emitError({ message: 'flash.errors.chat_not_read' }) // it only looks empty
+    })
   }
 
   /**
