@@ -103,3 +103,29 @@ test('who has only an e-mail address gets the message with its files, and not th
   const [{ id, name }] = mail.attachments!
   expect([name, await (await fetch(`${app.url}/_mail/${id}`)).text()]).toEqual(['a.txt', 'letter'])
 })
+
+test('pictures of any shape stand under the text, in the middle of their tiles', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  await openNotes(page)
+  await page.keyboard.type('A strip')
+  const strip = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 800, height: 80 })
+    canvas.getContext('2d')!.fillRect(0, 0, 800, 80)
+    return canvas.toDataURL().split(',')[1]
+  })
+  const file = { name: 'strip.png', mimeType: 'image/png', buffer: Buffer.from(strip, 'base64') }
+  await page.locator('input[type=file]').setInputFiles(file)
+  await getField(page).getByText('strip.png').waitFor()
+  await page.keyboard.press('Control+Enter')
+  const message = page.getByRole('article').first()
+  const picture = message.locator('[data-file] img')
+  const [tile, shown, text] = await Promise.all([
+    message.locator('.quorlFilePreview').boundingBox(),
+    picture.boundingBox(),
+    message.getByText('A strip').boundingBox(),
+  ])
+  expect(shown).toEqual(tile)
+  expect(await picture.evaluate(element => getComputedStyle(element).objectFit)).toBe('contain')
+  expect(shown!.x).toBe(text!.x)
+})
