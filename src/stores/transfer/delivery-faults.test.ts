@@ -110,7 +110,33 @@ const restart = (device: TestDevice) => {
   void device.start()
 }
 
-const FRAME_FAULTS: Record<string, () => void> = {
+/** Of every type but a request, which would begin another delivery; the content claims to be of somebody else. */
+function makeForeignMessages(): object[] {
+  const [messageId, fileHash] = [crypto.randomUUID(), 'f'.repeat(64)]
+  const message = { id: messageId, type: 'Editor', senderId: CLARA, createdAt: 1, eHtml: 'forged' }
+  const payload = { child: false, message, receivers: [{ listType: 'to', contactId: BEN }], files: [] }
+  const fields: Record<Exclude<`${PeerMessageType}`, 'MessageRequest'>, object> = {
+    MessageResponse: { content: true, files: {} },
+    MessageContent: { payload },
+    MessageContentStart: {},
+    MessageContentSlice: { slice: JSON.stringify(payload) },
+    MessageContentEnd: {},
+    FileSegmentStart: { payload: { fileHash, segment: 0, isLast: true } },
+    FileSegmentEnd: {},
+    Confirm: {},
+    MessageStatus: { messageId, readStatus: true, deliverStatuses: {} },
+    ContactBooks: { contactBooks: {} },
+    ComAccess: { contactId: CLARA },
+  }
+  const comSessionId = crypto.randomUUID()
+  return Object.entries(fields).map(([type, content]) => ({ comSessionId, type, ...content }))
+}
+
+const FRAME_FAULTS: Record<string, (frame: TestFrame) => void> = {
+  'foreign messages come in': ({ from, to }) => {
+    if (from.owner.userId === to.owner.userId) return // an own device may say all of this
+    for (const message of makeForeignMessages()) to.owner.onConnectionMessage(JSON.stringify(message))
+  },
   'the link is cut': () => world.network.cut(),
   'the sender ends': () => restart(anna),
   'the receiver ends': () => restart(ben),
@@ -120,7 +146,7 @@ it.each(Object.keys(FRAME_FAULTS))('%s at any frame: the message arrives once an
   const { frames } = await deliver()
   expect(frames).toBeGreaterThan(30)
   for (let n = 0; n < frames; n++) {
-    await deliver({ onFrame: ({ number }) => number === n && FRAME_FAULTS[fault]() }).catch(reason => {
+    await deliver({ onFrame: frame => frame.number === n && FRAME_FAULTS[fault](frame) }).catch(reason => {
       throw new Error(`At frame ${n}: ${reason.message}`)
     })
   }
