@@ -9,3 +9,6 @@ export function joinBuffers(parts: readonly ArrayBuffer[], target?: Uint8Array<A
   }
   return joined
 }
+
+export const cutBuffer = (buffer: ArrayBuffer, size: number): ArrayBuffer[] =>
+  Array.from({ length: Math.ceil(buffer.byteLength / size) }, (_, i) => buffer.slice(i * size, (i + 1) * size))

@@ -1,7 +1,9 @@
 import { orNothing } from 'src/core/failures'
 import { orderSegments } from 'src/core/segments'
-import { RECEIVED_FOLDER } from 'src/workers/received-work'
 import { MediaWorker } from './media/media-worker'
+
+/** In the browser's private file system. */
+const FOLDER = 'received'
 
 /** Where in its file each segment lies: as they came. */
 type Arriving = { name: string; size: number; segments: Map<number, { start: number; end: number }> }
@@ -10,8 +12,7 @@ const writer = new MediaWorker()
 const arriving = new Map<string, Arriving>()
 const complete = new Map<string, { name: string; content: Blob }>()
 
-const openFolder = async () =>
-  (await navigator.storage.getDirectory()).getDirectoryHandle(RECEIVED_FOLDER, { create: true })
+const openFolder = async () => (await navigator.storage.getDirectory()).getDirectoryHandle(FOLDER, { create: true })
 
 const removeFile = (name: string) => orNothing(async () => (await openFolder()).removeEntry(name))
 
@@ -45,7 +46,7 @@ export const receivedFiles = {
     const start = file.size
     file.size += parts.reduce((sum, { byteLength }) => sum + byteLength, 0)
     const end = file.size
-    await writer.run('writeReceived', { name: file.name, segment, offset: start, parts }, parts)
+    await writer.run('writeReceived', { folder: FOLDER, name: file.name, segment, offset: start, parts }, parts)
     file.segments.set(segment, { start, end })
   },
 
@@ -89,9 +90,7 @@ export const receivedFiles = {
 
   /** Of an earlier run. */
   async deleteAll(): Promise<void> {
-    await orNothing(async () =>
-      (await navigator.storage.getDirectory()).removeEntry(RECEIVED_FOLDER, { recursive: true }),
-    )
+    await orNothing(async () => (await navigator.storage.getDirectory()).removeEntry(FOLDER, { recursive: true }))
   },
 }
 

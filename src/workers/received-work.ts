@@ -9,26 +9,23 @@ type SyncFile = {
   close(): void
 }
 
-/** In it lies what has arrived from other devices. */
-export const RECEIVED_FOLDER = 'received'
-
 const open = new Map<string, Promise<SyncFile>>()
 
-async function openFile(name: string): Promise<SyncFile> {
+async function openFile(folderName: string, name: string): Promise<SyncFile> {
   const root = await navigator.storage.getDirectory()
-  const folder = await root.getDirectoryHandle(RECEIVED_FOLDER, { create: true })
+  const folder = await root.getDirectoryHandle(folderName, { create: true })
   const handle = await folder.getFileHandle(name, { create: true })
   return (handle as unknown as { createSyncAccessHandle(): Promise<SyncFile> }).createSyncAccessHandle()
 }
 
-type Segment = { name: string; segment: number; offset: number; parts: ArrayBuffer[] }
+type Segment = { folder: string; name: string; segment: number; offset: number; parts: ArrayBuffer[] }
 
 /** One after the other: they share the memory in which a segment is put together. */
 const queue = new KeyedQueue()
 const memory = new Uint8Array(1_048_576)
 
-async function write({ name, offset, parts }: Segment): Promise<Uint8Array<ArrayBuffer>> {
-  const opening = open.get(name) ?? openFile(name)
+async function write({ folder, name, offset, parts }: Segment): Promise<Uint8Array<ArrayBuffer>> {
+  const opening = open.get(name) ?? openFile(folder, name)
   open.set(name, opening)
   const file = await opening.catch(error => {
     open.delete(name)

@@ -20,7 +20,7 @@ import type { Transceiver } from './transceiver'
 
 /** A thumbnail travels whole; a picture that a sound file brings along can be large. */
 const MAX_THUMB_SIZE = 16 * FILE_SEGMENT_SIZE
-const SILENCE_CHECK_MS = 1000
+const SILENCE_CHECK_MS = RECEIVER_IDLE_TIMEOUT_MS / 8
 /** Of the joined slices, in characters. */
 const MAX_CONTENT_LENGTH = 64 * 1_048_576
 

@@ -1,6 +1,7 @@
 import { actionBound, computed, observableRef } from 'mobx'
 import { bind, log } from 'src/core/decorators'
 import { JobType } from 'src/core/job-enums'
+import { cutBuffer } from 'src/core/join-buffers'
 import { MessageType } from 'src/core/message-enums'
 import { MediaService } from 'src/storage/media-service'
 import type { Job } from 'src/storage/records'
@@ -20,7 +21,7 @@ import {
 import type { Transceiver } from './transceiver'
 
 type MessageJob = Extract<Job, { type: JobType.DeliverQmailToExternalUser | JobType.SyncQmailToInternalDevice }>
-type SegmentReading = { hash: string; segment: number; bytes: Promise<ArrayBuffer | null> }
+type SegmentReading = { hash: string; segment: number; parts: Promise<ArrayBuffer[] | null> }
 
 /** The other side joins and checks a file before it confirms the last segment; so much longer for each one. */
 const JOIN_MS_PER_SEGMENT = 100
@@ -195,24 +196,23 @@ export class MessageSender extends JobSender {
       this.updateStatus(hash, { missing: true })
       return this.sendSegment()
     }
-    const bytes = await this.readSegment(current, segment)
+    const parts = await this.readSegment(current, segment)
     if (this.destroyed) return
-    if (!bytes)
+    if (!parts)
       return this.error(`Failed to read ${segment} segment from ${isThumb(hash) ? 'thumbnail' : 'file'} ${name}`)
 
     const isLast = segment + 1 === total
     this.logLine(`Send segment (${segment}/${name})`)
     this.send(PeerMessageType.FileSegmentStart, { payload: { fileHash: hash, segment, isLast } })
-    for (let offset = 0; offset < bytes.byteLength; offset += DATA_CHANNEL_SLICE_SIZE) {
-      this._transceiver.connection.sendMessage(null, bytes.slice(offset, offset + DATA_CHANNEL_SLICE_SIZE))
-    }
+    for (const part of parts) this._transceiver.connection.sendMessage(null, part)
     this.send(PeerMessageType.FileSegmentEnd, {})
     const { binaryMessageTimeout } = this.waits
+    const size = parts.reduce((sum, { byteLength }) => sum + byteLength, 0)
     // What the other side does with the whole file says nothing about the link.
     if (isLast && total > 1) {
       this.openRequestStatus(PeerMessageType.Confirm, binaryMessageTimeout * 4 + total * JOIN_MS_PER_SEGMENT)
     } else {
-      this.openRequestStatus(PeerMessageType.Confirm, binaryMessageTimeout, SEGMENT_TIMEOUTS, bytes.byteLength)
+      this.openRequestStatus(PeerMessageType.Confirm, binaryMessageTimeout, SEGMENT_TIMEOUTS, size)
     }
     // The next one is read while this one is on its way.
     if (!isLast) void this.readSegment(current, segment + 1)
@@ -236,20 +236,21 @@ export class MessageSender extends JobSender {
     this.reading = null
   }
 
-  private readSegment({ hash, total }: FileSendStatus, segment: number): Promise<ArrayBuffer | null> {
-    if (this.reading?.hash === hash && this.reading.segment === segment) return this.reading.bytes
+  private readSegment({ hash }: FileSendStatus, segment: number): Promise<ArrayBuffer[] | null> {
+    if (this.reading?.hash === hash && this.reading.segment === segment) return this.reading.parts
     const { url } = this.address!
     const read = async () => {
-      const blob = isThumb(hash)
-        ? await MediaService.getBlobFromUrl(url)
-        : await MediaService.fetchRange(url, segment * FILE_SEGMENT_SIZE, FILE_SEGMENT_SIZE)
-      // A range of nothing can't be read.
-      if (!blob) return total === 1 && (await MediaService.getBlobFromUrl(url))?.size === 0 ? new ArrayBuffer(0) : null
-      return blob.arrayBuffer()
+      const offset = segment * FILE_SEGMENT_SIZE
+      const size = DATA_CHANNEL_SLICE_SIZE
+      const parts = isThumb(hash) ? null : await MediaService.readParts(url, offset, FILE_SEGMENT_SIZE, size)
+      if (parts || segment) return parts
+      const whole = await MediaService.getBlobFromUrl(url)
+      // Of an empty file no range can be read.
+      return whole && (isThumb(hash) || !whole.size) ? cutBuffer(await whole.arrayBuffer(), size) : null
     }
-    const bytes = read().catch(() => null)
-    this.reading = { hash, segment, bytes }
-    return bytes
+    const parts = read().catch(() => null)
+    this.reading = { hash, segment, parts }
+    return parts
   }
 
   /** Nothing is left to send of this message. */

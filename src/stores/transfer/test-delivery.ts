@@ -2,6 +2,7 @@ import { Window } from 'happy-dom'
 import { observable, runInAction } from 'mobx'
 import { vi } from 'vitest'
 import { AttachmentType, ThumbKind } from 'src/core/file-types'
+import { cutBuffer } from 'src/core/join-buffers'
 import { ListType } from 'src/core/record-enums'
 import { sha256 } from 'src/core/sha256'
 import type { SQLitePlugin } from 'src/storage/engine/plugin'
@@ -274,6 +275,10 @@ export class TestWorld {
     vi.spyOn(MediaService, 'fetchRange').mockImplementation(async (url, offset, length) => {
       const blob = await MediaService.getBlobFromUrl(url)
       return blob && offset < blob.size ? blob.slice(offset, offset + length) : null
+    })
+    vi.spyOn(MediaService, 'readParts').mockImplementation(async (url, offset, length, partSize) => {
+      const range = await MediaService.fetchRange(url, offset, length)
+      return range && cutBuffer(await range.arrayBuffer(), partSize)
     })
     vi.spyOn(ZipService, 'readFromURL').mockImplementation(async url =>
       ZipService.readFromBlob((await MediaService.getBlobFromUrl(url))!),
