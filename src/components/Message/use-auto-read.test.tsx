@@ -55,6 +55,7 @@ function show(changes: Record<string, unknown> = {}, place = CHAT_SCROLL_ELEMENT
     oIsContentOpened: false,
     cHasAllFiles: true,
     isLinked: false,
+    isKeptUnread: false,
     ...changes,
   })
   const setIsInScreen = (value: boolean) => runInAction(() => void (state.oIsInScreen = value))
@@ -108,6 +109,7 @@ it.each([
   ['most of its text is folded away', { oIsContentCollapsable: true }],
   ['a file is missing', { cHasAllFiles: false }],
   ['it is being answered', { isLinked: true }],
+  ['the user has marked it unread', { isKeptUnread: true }],
 ])('a message stays unread while %s', (_, obstacle) => {
   const change = show(obstacle)
   reportSight(true)
@@ -121,6 +123,7 @@ it.each([
     oIsContentOpened: true,
     cHasAllFiles: true,
     isLinked: false,
+    isKeptUnread: false,
   })
   move()
   vi.advanceTimersByTime(PERIOD)

@@ -33,7 +33,8 @@ export function useAutoRead(message: MessageViewModel, box: Element | null) {
   const isWhole = data.type !== MessageType.Editor || !oIsContentCollapsable || oIsContentOpened
   const isSeen = oIsInScreen && panelsStore.cChatIsVisible && (Environment.isMobileApp || oWindowIsFocused)
   // What is being answered was read when its answer was begun.
-  const isEligible = !oRead && !message.isLinked && oAutoreadMessagePeriod > 0 && isSeen && isWhole && cHasAllFiles
+  const isWanted = !message.isLinked && !message.isKeptUnread
+  const isEligible = !oRead && isWanted && oAutoreadMessagePeriod > 0 && isSeen && isWhole && cHasAllFiles
   useDelayAfterActivity(isEligible, CHAT_SCROLL_ELEMENT_ID, oAutoreadMessagePeriod, () => {
     message.readMessage().catch(error => console.error(`Message ${data.id} is still unread`, error))
   })

@@ -47,6 +47,8 @@ export class MessageViewModel extends BaseStore {
   /** Tells a load of the thread that was overtaken by a newer one. */
   private childrenLoad = 0
   absentChildId: string | null = null
+  /** The user has marked it so: looking at it doesn't make it read, until the chat is opened again. */
+  isKeptUnread = false
 
   @observable accessor oRead: boolean
   @observable accessor oCaStage: ComAccessStage | null
@@ -381,6 +383,7 @@ export class MessageViewModel extends BaseStore {
     if (!this.oRead) await this._session.communicationStore.updateMessageRead(this.data.id, true)
   }
   @bind async unreadMessage(): Promise<void> {
+    this.isKeptUnread = true
     if (this.oRead) await this._session.communicationStore.updateMessageRead(this.data.id, false)
   }
 
