@@ -19,9 +19,7 @@ export const MessagesSearch = observer(function MessagesSearch() {
     return () => clearTimeout(timer)
   }, [oSearchInputText, oSearchPhrase, setSearchPhrase])
 
-  const placeholder = t(
-    Environment.isWeb ? 'content.descriptions.search_in_app' : 'content.descriptions.search_chat',
-  )
+  const placeholder = t(Environment.isWeb ? 'content.descriptions.search_in_app' : 'content.descriptions.search_chat')
   return (
     <div className={classNames(search.box, search.noVerticalMargin, oSearchInputText && search.active)}>
       <input
