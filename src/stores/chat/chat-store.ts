@@ -13,6 +13,7 @@ import { ChatFileSave } from './chat-file-save'
 import { ALL_FILTERS, passesFilters, toggleAll, toggleFilter } from './chat-filters'
 import { ChatIndex } from './chat-index'
 import { type ChatPeriodState, getPeriodBounds, NO_PERIOD, type StaticPeriod } from './chat-period'
+import { prepareContent } from './message-content'
 import { MessageViewModel } from './message-view-model'
 
 const CHAT_PAGE_SIZE = 30
@@ -62,6 +63,7 @@ export class ChatStore extends BaseStore {
   ) {
     super('Chat')
     this._chatFileSaveStore = new ChatFileSave(_root, _session)
+    prepareContent().catch(() => undefined) // the first message tries again
     this.setupReactions(
       reaction(
         () => [this.cActiveChat, this.oSearchPhrase, this.oFilters, this.oPeriod],

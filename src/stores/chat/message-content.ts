@@ -70,16 +70,23 @@ async function createPurifier(): Promise<DOMPurify> {
   return own
 }
 
+function getPurifier(): Promise<DOMPurify> {
+  purifier ??= createPurifier().catch(error => {
+    purifier = null // the next message tries again
+    throw error
+  })
+  return purifier
+}
+
+/** Ahead of the first message, which may be shown when the connection is lost. */
+export const prepareContent = () => getPurifier().then(() => undefined)
+
 /**
  * The element that shows a message's HTML, which somebody else's device has written: it runs nothing, loads nothing, stays
  * in its place, and takes no names that the page uses.
  */
 export async function createContentElement(html: string): Promise<HTMLElement> {
-  purifier ??= createPurifier().catch(error => {
-    purifier = null // the next message tries again
-    throw error
-  })
-  const fragment = (await purifier).sanitize(html, { ...RULES, RETURN_DOM_FRAGMENT: true })
+  const fragment = (await getPurifier()).sanitize(html, { ...RULES, RETURN_DOM_FRAGMENT: true })
   const element = document.createElement('div')
   if (fragment) element.append(fragment)
   return element
