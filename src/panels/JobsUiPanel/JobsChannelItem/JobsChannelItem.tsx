@@ -39,7 +39,6 @@ const HINDRANCE_TEXTS: Record<Hindrance, string> = {
 export const JobsChannelItem = observer(function JobsChannelItem(props: Props) {
   const { channelId, jobs, failed, active, sending, hindrance, onClick } = props
   const t = useTranslation()
-  const [shownId, setShownId] = useState<string | null>(null)
   const Party = isInternalChannel(channelId) ? DeviceParty : ContactParty
   return (
     <li>
@@ -51,22 +50,41 @@ export const JobsChannelItem = observer(function JobsChannelItem(props: Props) {
       >
         {!sending && <Actions {...props} />}
       </Party>
-      {active && !sending && jobs && (
-        <ul className={styles.jobs}>
-          {Array.from(jobs.values(), job => (
-            <li key={job.id}>
-              <JobItem
-                job={job}
-                pending={!failed}
-                failed={failed}
-                show={job.id === shownId}
-                onClick={id => setShownId(id === shownId ? null : id)}
-              />
-            </li>
-          ))}
-        </ul>
-      )}
+      {active && !sending && jobs && <Jobs stateKey={props.stateKey} jobs={jobs} failed={failed} />}
     </li>
+  )
+})
+
+/** For a device that was away for weeks there may be thousands: more follow when the last one comes into view. */
+const ROWS_STEP = 50
+
+const Jobs = observer(function Jobs({ jobs, failed }: Pick<Props, 'stateKey' | 'failed'> & { jobs: JobsById }) {
+  const [shownId, setShownId] = useState<string | null>(null)
+  const [rowsCount, setRowsCount] = useState(ROWS_STEP)
+  const [end, setEnd] = useState<HTMLElement | null>(null)
+  useEffect(() => {
+    if (!end) return
+    const observed = new IntersectionObserver(
+      entries => entries.at(-1)!.isIntersecting && setRowsCount(rowsCount + ROWS_STEP),
+    )
+    observed.observe(end)
+    return () => observed.disconnect()
+  }, [end, rowsCount])
+  return (
+    <ul className={styles.jobs}>
+      {[...jobs.values()].slice(0, rowsCount).map(job => (
+        <li key={job.id}>
+          <JobItem
+            job={job}
+            pending={!failed}
+            failed={failed}
+            show={job.id === shownId}
+            onClick={id => setShownId(id === shownId ? null : id)}
+          />
+        </li>
+      ))}
+      {jobs.size > rowsCount && <li ref={setEnd} className={styles.more} />}
+    </ul>
   )
 })
 
