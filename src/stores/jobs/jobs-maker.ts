@@ -116,8 +116,9 @@ export abstract class JobsMaker extends JobsRegistry {
   async createJobsForDelegatedMessage(fromDeviceId: string, messageId: string): Promise<void> {
     const receivers = await this._session.db.MessageReceiver.read.contactsIdsByMessageId(messageId)
     const author = await this.readAuthor(messageId)
+    const others = receivers.filter(id => id !== this._session.userId)
     await this.savePendingJobs([
-      ...this.getSendJobs(messageId, receivers, fromDeviceId),
+      ...this.getSendJobs(messageId, others, fromDeviceId),
       ...this.getSyncJobs(JobType.SyncQmailToInternalDevice, messageId, author, [fromDeviceId]),
     ])
   }

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { RestApi } from 'src/api/rest-api'
 import { JobFailReason, JobType } from 'src/core/job-enums'
 import { MessageType } from 'src/core/message-enums'
+import { ListType } from 'src/core/record-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import type { Job } from 'src/storage/records'
@@ -264,6 +265,17 @@ describe('jobs are made', () => {
     expect(manager.getSyncContactBooksJobs(['desk', 'phone']).map(({ deviceId }) => deviceId)).toEqual(['desk'])
     await manager.savePendingJobs(manager.getSyncJobs(Statuses, 'other'))
     expect(summary(manager.getSyncJobs(Copy, 'other', ANNA, ['phone']))).toEqual([[Copy, 'desk']])
+  })
+
+  it('for everybody but the user, when another own device hands a message over', async () => {
+    const message = { id: 'message', type: MessageType.Editor, createdAt: 0, savedAt: 0, draft: false, read: true }
+    const receivers = [BEN, OWN].map(contactId => ({ messageId: 'message', contactId, listType: ListType.To }))
+    await db.Message.create([], message, receivers)
+    await manager.createJobsForReceivedMessagePart('message', { deviceId: 'desk', internal: true, delegation: true })
+    expect(summary(pending())).toEqual([
+      [Deliver, BEN],
+      [Copy, 'phone'],
+    ])
   })
 
   it('for a device that waits for statuses though it keeps no copies', () => {
