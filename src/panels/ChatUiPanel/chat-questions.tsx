@@ -92,6 +92,7 @@ const CHAT_QUESTIONS: readonly Row[] = [
       if (!oToListWarning) return null
       return {
         title: 'modal.bcc_participants_warning',
+        description: 'modal.bcc_participants_desc',
         onConfirm: () => {
           hideAddressees(session)
           return queueOutgoingQmailCreation()
