@@ -1,3 +1,4 @@
+import { resolve } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { setUpApp } from './harness.ts'
@@ -118,14 +119,33 @@ test('pictures of any shape stand under the text, in the middle of their tiles',
   await page.locator('input[type=file]').setInputFiles(file)
   await getField(page).getByText('strip.png').waitFor()
   await page.keyboard.press('Control+Enter')
+  await expect.poll(() => page.getByRole('article').count()).toBe(2) // a note is kept as sent and as received
   const message = page.getByRole('article').first()
-  const picture = message.locator('[data-file] img')
-  const [tile, shown, text] = await Promise.all([
-    message.locator('.quorlFilePreview').boundingBox(),
-    picture.boundingBox(),
-    message.getByText('A strip').boundingBox(),
-  ])
-  expect(shown).toEqual(tile)
-  expect(await picture.evaluate(element => getComputedStyle(element).objectFit)).toBe('contain')
-  expect(shown!.x).toBe(text!.x)
+  await message.locator('[data-file] img').waitFor()
+  const seen = await message.evaluate(message => {
+    const picture = message.querySelector('[data-file] img')!
+    const boxOf = (element: Element) => element.getBoundingClientRect().toJSON()
+    return {
+      tile: boxOf(picture.closest('.quorlFilePreview')!),
+      picture: boxOf(picture),
+      line: boxOf(message.querySelector('p')!),
+      fit: getComputedStyle(picture).objectFit,
+    }
+  })
+  expect(seen.picture).toEqual(seen.tile)
+  expect([seen.fit, seen.tile.x]).toEqual(['contain', seen.line.x])
+})
+
+test('a file that falls beside the field is attached, and opens nowhere', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  await openNotes(page)
+  const { x, y, height } = (await getField(page).boundingBox())!
+  const devtools = await page.context().newCDPSession(page)
+  const data = { items: [], files: [resolve('package.json')], dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await devtools.send('Input.dispatchDragEvent', { type, x: x + 100, y: y + height + 150, data })
+  }
+  await getField(page).getByText('package.json').waitFor()
+  expect(page.context().pages()).toHaveLength(1)
 })

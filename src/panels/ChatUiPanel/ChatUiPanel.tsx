@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect, useState } from 'react'
+import { type DragEvent, useEffect, useState } from 'react'
 import { Chat } from 'src/components/Chat/Chat'
 import { ChatContextMenu } from 'src/components/ChatContextMenu/ChatContextMenu'
 import { ChatPanel } from 'src/components/ChatPanel/ChatPanel'
@@ -72,12 +72,24 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
     editorStore._editorUiStore.updateHeaderPosition()
   }
 
+  // Beside the field the browser would open them, instead of the app or in a tab of their own.
+  const acceptFiles = (event: DragEvent<HTMLElement>) => {
+    const isBesideField = !(event.target as HTMLElement).isContentEditable
+    if (isBesideField && event.dataTransfer.types.includes('Files')) event.preventDefault()
+  }
+  const attachFiles = (event: DragEvent<HTMLElement>) => {
+    const files = [...event.dataTransfer.files].map(blob => ({ blob, name: blob.name }))
+    if (event.defaultPrevented || !files.length) return
+    event.preventDefault()
+    if (!editorStore._editorUiStore.cHideEditor) void editorStore._editorFilesStore.addFiles(files)
+  }
+
   return (
     <>
       <Busy />
       <ChatHeader />
       <SelectionManager />
-      <div className={styles.area}>
+      <div className={styles.area} onDragOver={acceptFiles} onDrop={attachFiles}>
         <div
           id={CHAT_SCROLL_ELEMENT_ID}
           ref={chatStore.setChatElement}
