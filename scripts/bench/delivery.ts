@@ -22,7 +22,7 @@ declare global {
 const MB = 1_000_000
 const PIECE = 100 * 1024 * 1024
 const SEGMENT = 1024 * 1024
-const ROUNDS = 3
+const ROUNDS = 5
 const LIMIT_MS = 1_800_000
 
 /** A browser of its own with a profile on the disk: a private one would keep all files in memory. */
@@ -56,7 +56,7 @@ function nameZeros(size: number): string {
 }
 
 /** Two people, each in a browser storage of their own, and a folder for files to send. */
-export async function withPeople<T>(measure: (people: People) => Promise<T>): Promise<T> {
+async function withPeople<T>(measure: (people: People) => Promise<T>): Promise<T> {
   await buildApp()
   const folder = await mkdtemp(join(tmpdir(), 'quorl-bench-'))
   const app = await startTestApp()
@@ -142,7 +142,6 @@ const measureShare = () =>
       const time = await deliver(size + round)
       const after = await bare.measure(50)
       shares.push((((before + after) / 100) * (size / SEGMENT)) / time)
-      console.error(`${Math.round(time)} ms, bare ${Math.round(((before + after) / 100) * (size / SEGMENT))} ms`)
     }
     bare.close()
     return { value: median(shares), unit: 'share' }
@@ -165,13 +164,12 @@ async function measurePeak({ to, deliver }: People, size: number): Promise<numbe
 
 export default {
   'delivery-share': measureShare,
-  /** How much more memory a page needs for a file of 1 GB than for one of 20 MB. */
+  /** How much more memory the receiving page needs for a file of 1 GB than for one of 20 MB. */
   'delivery-memory': () =>
     withPeople(async people => {
       await measurePeak(people, 20 * MB)
       const small = await measurePeak(people, 20 * MB + 1)
       const large = await measurePeak(people, 1000 * MB)
-      console.error(`${Math.round(small)} MB, ${Math.round(large)} MB`)
       return { value: large - small, unit: 'MB' }
     }),
 } satisfies Measurements
