@@ -186,6 +186,16 @@ it.each<[string, Partial<MessageRecord>, Partial<typeof ALL_FILTERS>, boolean]>(
   expect(shownIds()).toEqual(isShown ? ['new'] : [])
 })
 
+it('a message that is deleted is no longer answered', async () => {
+  const { chat, store, communicationStore } = test
+  chat.linkMessage(await store({ id: 'answered' }))
+  await store({ id: 'other' })
+  await communicationStore.deleteMessage('other')
+  expect(chat.oLinkedMessage?.data.id).toBe('answered')
+  await communicationStore.deleteMessage('answered')
+  expect(chat.oLinkedMessage).toBeNull()
+})
+
 it('what is unread is counted by notes and others, wherever it stands', async () => {
   const { chat, store } = test
   await store({ id: 'SI-1', read: false }, [])

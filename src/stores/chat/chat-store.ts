@@ -291,6 +291,7 @@ export class ChatStore extends BaseStore {
 
   @actionBound handleDeleteMessage(messageId: string, read: boolean) {
     if (!read) this.refreshUnread()
+    if (this.oLinkedMessage?.data.id === messageId) this.unlinkMessage() // there is nothing left to answer
     this.tellAfterReading(() => this.removeFromPage(new Set([messageId])))
     for (const { parentMessage } of this.index.getMessages(messageId)) {
       parentMessage?.loadChildren().catch(() => undefined)
