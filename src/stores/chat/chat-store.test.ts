@@ -196,6 +196,21 @@ it('a message that is deleted is no longer answered', async () => {
   expect(chat.oLinkedMessage).toBeNull()
 })
 
+it('an answer stays with those whom it was begun for; what is passed on goes to anybody', async () => {
+  const { chat, store, select } = test
+  const message = await store({ id: 'private', senderId: ANNA })
+  const isLinkedAfter = (...chats: string[][]) => {
+    for (const ids of chats) select(...ids)
+    return Boolean(chat.oLinkedMessage)
+  }
+  chat.linkMessage(message)
+  expect(isLinkedAfter([ANNA, BEN], [ANNA], [])).toBe(true)
+  expect(isLinkedAfter([BEN])).toBe(false)
+  select()
+  chat.linkMessage(message)
+  expect(isLinkedAfter([BEN], [ANNA])).toBe(true)
+})
+
 it('what is unread is counted by notes and others, wherever it stands', async () => {
   const { chat, store } = test
   await store({ id: 'SI-1', read: false }, [])

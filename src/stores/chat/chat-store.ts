@@ -42,6 +42,8 @@ export class ChatStore extends BaseStore {
   private news: (() => void)[] = []
   /** Tells a read that was overtaken by a newer one. */
   private reading = 0
+  /** Whom the answer was begun for; nobody for a message that is passed on. */
+  private answered: ReadonlySet<string> = new Set()
 
   @observable accessor oMessageIdInViewer: string | null = null
   @observableRef accessor oSelfUnreadMessages: readonly string[] = []
@@ -70,6 +72,7 @@ export class ChatStore extends BaseStore {
         () => this.reload(),
         { equals: compareStructural },
       ),
+      reaction(() => this.cActiveChat, this.leaveAnswer),
       reaction(() => _session.userSettingsStore.oQmailVisibleLines, this.handleChangeQmailVisibleLines),
       reaction(() => _session.panelsStore?.oFullscreenPanel, this.handleFullScreenPanelChange),
       reaction(() => _session.viewerStore?.oSrcList, this.handleSrcListChange),
@@ -393,6 +396,7 @@ export class ChatStore extends BaseStore {
 
   @bind @log('linkMessage', ['message']) linkMessage(message: MessageRecord) {
     this.unlinkMessage()
+    this.answered = new Set(this._session.selectionStore.cContacts.map(({ id }) => id))
     const linked = new MessageViewModel(null, { ...message, read: false }, this._session, undefined, false, true)
     this.setLinkedMessage(linked)
     this.oChatElement?.scrollTo(0, 0)
@@ -401,6 +405,12 @@ export class ChatStore extends BaseStore {
   @bind @log('unlinkMessage') unlinkMessage() {
     this.oLinkedMessage?.destroy()
     this.setLinkedMessage(null)
+  }
+
+  /** What one person wrote must not go along to the next one whose chat is opened. */
+  @bind private leaveAnswer(chatId: string | null) {
+    const isOfSomebodyElse = chatId && chatId !== this.ownId && !this.answered.has(chatId)
+    if (this.oLinkedMessage && this.answered.size && isOfSomebodyElse) this.unlinkMessage()
   }
 
   @bind @log('openDeletedUsersModal', ['userIds']) async openDeletedUsersModal(
