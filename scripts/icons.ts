@@ -4,7 +4,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 
 const OUTLINES = 'node_modules/@tabler/icons/icons/outline'
 const TARGET = 'src/components/UI/Icon/glyphs.ts'
-const BOOKS_TARGET = 'src/components/ContactBookIcon/contact-book-icons.css'
+const BOOKS_TARGET = 'src/components/contacts/ContactBookIcon/contact-book-icons.css'
 
 /** The scaled outline, moved by so much along both axes. */
 function scale(path: string, factor: number, shift: number): string {

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
 import { Environment } from 'src/core/environment'
-import search from '../AdvancedSearch/SearchFilters/SearchFilters.module.css'
+import search from '../contacts/AdvancedSearch/SearchFilters/SearchFilters.module.css'
 import { useSession } from '../contexts'
 import { classNames } from '../UI/class-names'
 import { IconButton } from '../UI/IconButton/IconButton'

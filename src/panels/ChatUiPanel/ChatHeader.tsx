@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { ContactActions } from 'src/components/ContactActions/ContactActions'
+import { ContactActions } from 'src/components/contacts/ContactActions/ContactActions'
 import { useRoot, useSession } from 'src/components/contexts'
 import { MessagesSearch } from 'src/components/MessagesSearch/MessagesSearch'
 import { Button } from 'src/components/UI/Button/Button'

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { ScopeTab } from 'src/components/AdvancedSearch/ScopeTabs/ScopeTab/ScopeTab'
+import { ScopeTab } from 'src/components/contacts/AdvancedSearch/ScopeTabs/ScopeTab/ScopeTab'
 import { useSession } from 'src/components/contexts'
 import { classNames } from 'src/components/UI/class-names'
 import type { IconName } from 'src/components/UI/Icon/Icon'

@@ -1,0 +1,93 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import type { ReactNode } from 'react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { AccountType } from 'src/core/account-types'
+import type { RootStore } from 'src/stores/root-store'
+import { PostFilter } from 'src/stores/search/post-filters'
+import { SearchManager } from 'src/stores/search/search-manager'
+import { SearchModeType, SearchScope } from 'src/stores/search/search-mode'
+import type { SessionStore } from 'src/stores/session/session-store'
+import { SearchContext, SessionContext } from '../../contexts'
+import { AdvancedSearch } from './AdvancedSearch'
+import { FiltersModal } from './FiltersModal/FiltersModal'
+import { PostFilters } from './PostFilters/PostFilters'
+import { ScopeTabs } from './ScopeTabs/ScopeTabs'
+
+const { DashboardUser, DashboardGuest, CompanyAdmin } = SearchModeType
+const toggleFavoriteContactsFilter = vi.fn()
+let search: SearchManager
+
+afterEach(() => {
+  cleanup()
+  search.destroy()
+  vi.clearAllMocks()
+})
+
+function show(type: SearchModeType, content: ReactNode, favorites: string[] = []) {
+  const settingsStore = { oGeneralSettings: { globalAutoSearchStartsAfter: 500 } }
+  const company = { id: 'lindenhof', name: 'Lindenhof', updatedAt: 0, accountType: AccountType.Company }
+  search = new SearchManager({ type, company }, { settingsStore } as unknown as RootStore)
+  const session = {
+    isGuest: type === DashboardGuest,
+    userSettingsStore: { oFavoriteContactsFilters: favorites, toggleFavoriteContactsFilter },
+  } as unknown as SessionStore
+  render(
+    <SessionContext value={session}>
+      <SearchContext value={search}>{content}</SearchContext>
+    </SessionContext>,
+  )
+}
+
+it.each([
+  [DashboardUser, ['connections', 'stories', 'contact_book*']],
+  [DashboardGuest, ['connections', 'quorl_directory*']],
+  [CompanyAdmin, []],
+])('%s: the tabs while the directory is open', (type, expected) => {
+  show(type, <ScopeTabs />)
+  if (expected.length) act(() => search.setActiveScope(SearchScope.Directory))
+  const tabs = screen.queryAllByRole('tab')
+  const names = tabs.map(
+    tab => `${tab.textContent.split('.').at(-1)}${tab.getAttribute('aria-selected') === 'true' ? '*' : ''}`,
+  )
+  expect(names).toEqual(expected)
+})
+
+it('a menu shows what is left out, and takes it back as a whole', () => {
+  show(DashboardUser, <PostFilters />)
+  fireEvent.click(screen.getByText('buttons.statuses'))
+  const boxes = screen.getAllByRole<HTMLInputElement>('checkbox')
+  const look = () => boxes.map(box => (box.indeterminate ? '-' : box.checked ? 'x' : 'o')).join('')
+  expect(look()).toBe('xxxxx')
+  for (const box of boxes.slice(1, 4)) fireEvent.click(box)
+  expect(look()).toBe('-ooox')
+  fireEvent.click(boxes[4])
+  expect(look()).toBe('ooooo')
+  act(() => search.cActiveScope.togglePostFilter(PostFilter.Guests))
+  fireEvent.click(boxes[0])
+  expect([look(), search.cActiveScope.oActivePostFilters]).toEqual(['xxxxx', [PostFilter.Guests]])
+})
+
+it('filters stand as tags above the results; the company that is searched stays', () => {
+  show(CompanyAdmin, <AdvancedSearch />)
+  act(() => search.closeFiltersModal({ country: 'AT', city: 'Wien', street: '', spokenLanguages: ['DE', 'EN'] }))
+  const remove = (name: string) => fireEvent.click(screen.getByRole('button', { name: `buttons.delete: ${name}` }))
+  expect(screen.queryByRole('button', { name: 'buttons.delete: Lindenhof' })).toBeNull()
+  expect(screen.getByText('Lindenhof')).toBeTruthy()
+  remove('Austria')
+  remove('DE')
+  expect(search.oUserFilters).toEqual({ city: 'Wien', street: '', spokenLanguages: ['EN'] })
+})
+
+it('the form begins with the favourite filters, and keeps the last of them', () => {
+  show(DashboardUser, <FiltersModal />, ['city', 'language'])
+  const fields = () => screen.getAllByLabelText(/^forms\./).map(field => field.id)
+  const stars = () => screen.getAllByRole<HTMLButtonElement>('button', { name: 'tooltips.favorite_filter' })
+  expect([fields(), stars()[0].disabled]).toEqual([['filter-city'], true])
+  fireEvent.click(screen.getByText('buttons.show_all'))
+  expect(fields()).toHaveLength(8)
+  fireEvent.click(stars()[1])
+  expect(toggleFavoriteContactsFilter).toHaveBeenCalledWith('country')
+  fireEvent.change(screen.getByLabelText('forms.labels.city_label'), { target: { value: 'Kiel' } })
+  fireEvent.click(screen.getByRole('button', { name: 'buttons.ok' }))
+  expect(search.oUserFilters).toEqual({ city: 'Kiel' })
+})

@@ -1,0 +1,89 @@
+import { observer } from 'mobx-react-lite'
+import { useContext } from 'react'
+import { COUNTRIES_BY_CODE, getRegion, type Place } from 'src/core/places'
+import type { ShortContact } from 'src/storage/records'
+import { getContactName } from 'src/stores/contacts/contact-names'
+import type { SearchManager } from 'src/stores/search/search-manager'
+import { SearchModeType, SearchScope } from 'src/stores/search/search-mode'
+import { hasDraggingPointer, startContactDrag } from '../ContactBooksManager/contact-drag'
+import { ContactBooksManager } from '../ContactBooksManager/ContactBooksManager'
+import { SessionContext, useSearch } from '../../contexts'
+import { classNames } from '../../UI/class-names'
+import { TagsList } from '../../UI/Tag/Tag'
+import styles from './AdvancedSearch.module.css'
+import { PostFilters } from './PostFilters/PostFilters'
+import { Results, type ResultsProps } from './Results/Results'
+import { ScopeTabs } from './ScopeTabs/ScopeTabs'
+import { SearchFilters } from './SearchFilters/SearchFilters'
+
+type Props = ResultsProps & {
+  /** The host shows the field for the phrase itself. */
+  hideInput?: boolean
+  onUnselectAll?: () => void
+  className?: string
+}
+
+/** Where one result is all that is looked for. */
+const SINGLE_CHOICE = [
+  SearchModeType.AssignAdmin,
+  SearchModeType.AssignCompany,
+  SearchModeType.AssignDepartment,
+  SearchModeType.CompanyAdmin,
+]
+const SCOPES_WITH_BOOKS = [SearchScope.Contacts, SearchScope.Directory]
+
+const nameOf = (place: Place | undefined, code: string) => place?.name || place?.native_name || code
+
+/** Each filter that narrows the results, with what takes it back. */
+function listTags({ mode, cActiveScope, oUserFilters, removeFilter, removeValueFromFilter }: SearchManager) {
+  const { id, company_quorl_id } = cActiveScope.staticFilters ?? {}
+  const company = (id || company_quorl_id) && mode.company ? [{ label: getContactName(mode.company) }] : []
+  const country = String(oUserFilters.country ?? '')
+  const getLabel = (name: string, value: string) => {
+    if (name === 'country') return nameOf(COUNTRIES_BY_CODE[value], value)
+    return name === 'region' ? nameOf(getRegion(country, value), value) : value
+  }
+  const filters = Object.entries(oUserFilters)
+  const texts = filters.flatMap(([name, value]) =>
+    typeof value === 'string' && value ? [{ label: getLabel(name, value), onRemove: () => removeFilter(name) }] : [],
+  )
+  const values = filters.flatMap(([name, list]) =>
+    Array.isArray(list)
+      ? list.map((value: string) => ({ label: value, onRemove: () => removeValueFromFilter(name, value) }))
+      : [],
+  )
+  return [...company, ...texts, ...values]
+}
+
+/** Everything about one search: its field, filters, tabs and results. */
+export const AdvancedSearch = observer(function AdvancedSearch(props: Props) {
+  const { hideInput, className, onItemSelect, onUnselectAll, ...results } = props
+  const search = useSearch()
+  const session = useContext(SessionContext)
+  const { mode, oActiveScope, enableMultiselection } = search
+  const hasBooks =
+    Boolean(session) && mode.type === SearchModeType.DashboardUser && SCOPES_WITH_BOOKS.includes(oActiveScope)
+  const tags = listTags(search)
+  const select = (contact: ShortContact) => {
+    enableMultiselection()
+    onItemSelect?.(contact)
+  }
+  return (
+    <div className={classNames(styles.search, className)}>
+      {!hideInput && <SearchFilters inputLike />}
+      {tags.length > 0 && (
+        <div className={styles.tags}>
+          <TagsList tags={tags} />
+        </div>
+      )}
+      <ScopeTabs />
+      {hasBooks && <ContactBooksManager />}
+      <PostFilters multiselection={!SINGLE_CHOICE.includes(mode.type)} onDisableMultiselection={onUnselectAll} />
+      <Results
+        {...results}
+        onItemSelect={onItemSelect && select}
+        onItemDragStart={hasBooks && hasDraggingPointer() ? startContactDrag : undefined}
+      />
+    </div>
+  )
+})

@@ -1,0 +1,89 @@
+import { observer } from 'mobx-react-lite'
+import { POST_FILTER_GROUPS, POST_FILTERS, type PostFilter, type PostFilterGroup } from 'src/stores/search/post-filters'
+import { useSearch } from '../../../contexts'
+import { Checkbox } from '../../../UI/Checkbox/Checkbox'
+import { IconButton } from '../../../UI/IconButton/IconButton'
+import { ListOpener } from '../../../UI/ListOpener/ListOpener'
+import { PopupActions } from '../../../UI/PopupActions/PopupActions'
+import { useTranslation } from '../../../UI/use-translation'
+import styles from './PostFilters.module.css'
+
+type Props = {
+  onDisableMultiselection?: () => void
+  /** Several results can be picked. */
+  multiselection?: boolean
+}
+
+/** Which kinds of results are shown, and whether several are picked. */
+export const PostFilters = observer(function PostFilters({ onDisableMultiselection, multiselection = true }: Props) {
+  const t = useTranslation()
+  const { cActiveScope, oMultiselection, enableMultiselection, disableMultiselection } = useSearch()
+  const groups = [...(cActiveScope.supportedPostFilters ?? [])]
+  if (!multiselection && !groups.length) return null
+
+  const toggleMultiselection = () => {
+    if (!oMultiselection || !onDisableMultiselection) return enableMultiselection()
+    onDisableMultiselection()
+    disableMultiselection()
+  }
+  return (
+    <div className={styles.filters}>
+      {multiselection && (
+        <IconButton
+          icon="swift"
+          tooltipText={t('buttons.select_several')}
+          pressed={oMultiselection}
+          active={oMultiselection}
+          onClick={toggleMultiselection}
+        />
+      )}
+      {groups.map(([group, sections]) => (
+        <GroupMenu key={group} group={group} sections={sections} />
+      ))}
+    </div>
+  )
+})
+
+type GroupProps = { group: PostFilterGroup; sections: readonly (readonly PostFilter[])[] }
+
+/** A checked box means that its kind is shown. */
+const GroupMenu = observer(function GroupMenu({ group, sections }: GroupProps) {
+  const t = useTranslation()
+  const { oActivePostFilters, togglePostFilter, removePostFilters } = useSearch().cActiveScope
+  const { label, allLabel } = POST_FILTER_GROUPS[group]
+  const filters = sections.flat()
+  const active = filters.filter(filter => oActivePostFilters.includes(filter))
+  const showAll = () => removePostFilters(filters)
+  return (
+    <PopupActions
+      renderOpener={(isOpen, toggle) => (
+        <ListOpener isOpen={isOpen} active={active.length > 0} onClick={toggle} onReset={showAll}>
+          {t(label)}
+        </ListOpener>
+      )}
+    >
+      {() => (
+        <div className={styles.menu}>
+          <Checkbox
+            label={t(allLabel)}
+            value={!active.length}
+            partial={active.length > 0 && active.length < filters.length}
+            onChange={showAll}
+          />
+          {sections.map(section => (
+            <div key={section[0]} className={styles.section}>
+              {section.map(filter => (
+                <Checkbox
+                  key={filter}
+                  label={t(POST_FILTERS[filter].label)}
+                  value={!active.includes(filter)}
+                  onChange={() => togglePostFilter(filter)}
+                />
+              ))}
+            </div>
+          ))}
+        </div>
+      )}
+    </PopupActions>
+  )
+})

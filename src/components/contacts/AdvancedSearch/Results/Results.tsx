@@ -1,0 +1,100 @@
+import { observer } from 'mobx-react-lite'
+import { type DragEvent, type ReactNode, useContext } from 'react'
+import { getLocalTimezone } from 'src/core/time-zones'
+import type { ShortContact } from 'src/storage/records'
+import { SearchScope } from 'src/stores/search/search-mode'
+import { SessionContext, useSearch } from '../../../contexts'
+import type { ContactItemConfig } from '../../ContactItem/contact-item'
+import { LinkButton } from '../../../UI/LinkButton/LinkButton'
+import { Placeholder } from '../../../UI/Placeholder/Placeholder'
+import { useTranslation } from '../../../UI/use-translation'
+import { UsersList } from '../../UsersList/UsersList'
+import styles from './Results.module.css'
+
+export type ResultsProps = {
+  activeId?: string | null
+  selectedIds?: readonly string[]
+  onItemClick?: (contact: ShortContact) => void
+  onItemSelect?: (contact: ShortContact) => void
+  renderItemActions?: (contact: ShortContact, close: () => void) => ReactNode
+  onItemDragStart?: (event: DragEvent<HTMLElement>, contact: ShortContact) => void
+}
+
+const EVERYTHING: ContactItemConfig = {
+  showCheckmark: true,
+  showOnline: true,
+  showIdle: true,
+  showAvatar: true,
+  showName: true,
+  showBlocked: true,
+  showDetails: true,
+  showDeleted: true,
+  showUnreadCounter: true,
+}
+
+const HINTS: Readonly<Record<'begin' | 'nobody' | 'failed', { title: string; description?: string }>> = {
+  begin: {
+    title: 'content.descriptions.home_enter_phrase_title',
+    description: 'content.descriptions.home_enter_phrase_desc',
+  },
+  nobody: {
+    title: 'content.descriptions.home_no_results_title',
+    description: 'content.descriptions.home_no_results_desc',
+  },
+  failed: { title: 'content.descriptions.search_failed' },
+}
+
+export const Results = observer(function Results(props: ResultsProps) {
+  const t = useTranslation()
+  const settings = useContext(SessionContext)?.userSettingsStore
+  const { oRequest, oActiveScope, cActiveScope, oMultiselection, searchAllScopes } = useSearch()
+  const { cResults, cNoCriteria, cCleanFilters, oActivePostFilters, actions, progress } = cActiveScope
+  // Who opens the directory after another list asks it only then.
+  const isSearching = !oRequest.ready || (progress === 'searching' && !cResults.length)
+  const isAsked = oRequest.words.length + Object.keys(cCleanFilters).length + oActivePostFilters.length > 0
+  // Somebody without chats has not searched in vain: they are about to begin.
+  const invites = cNoCriteria || (!cResults.length && !isAsked && !actions)
+  const isEmpty = !isSearching && !cResults.length
+  const hint = invites ? HINTS.begin : isEmpty && (progress === 'failed' ? HINTS.failed : HINTS.nobody)
+  return (
+    <div className={styles.results}>
+      {isSearching && <div role="progressbar" aria-label={t('content.labels.loading')} className={styles.searching} />}
+      {cResults.length > 0 && (
+        <UsersList
+          key={oRequest.id}
+          className={styles.list}
+          items={cResults}
+          use24HourTime={settings?.oUse24HourTime}
+          timezone={settings?.oTimezone ?? getLocalTimezone()}
+          activeId={props.activeId}
+          selectedIds={props.selectedIds}
+          lastNameIsFirst={settings?.oLastNameIsFirst}
+          sortByName={oActiveScope === SearchScope.Contacts}
+          interactionMode={oMultiselection}
+          onItemClick={props.onItemClick}
+          onItemSelect={props.onItemSelect}
+          renderItemActions={props.renderItemActions}
+          onItemDragStart={props.onItemDragStart}
+          onReachEnd={actions?.loadMore}
+          config={EVERYTHING}
+        />
+      )}
+      {hint && (
+        <div className={styles.hint}>
+          <Placeholder
+            icon="home"
+            fullHeight
+            className={styles.placeholder}
+            title={t(hint.title)}
+            description={hint.description && t(hint.description)}
+            after={
+              hint === HINTS.failed && (
+                <LinkButton onClick={() => void searchAllScopes()}>{t('buttons.try_again')}</LinkButton>
+              )
+            }
+          />
+        </div>
+      )}
+    </div>
+  )
+})

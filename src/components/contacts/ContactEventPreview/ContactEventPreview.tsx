@@ -1,0 +1,27 @@
+import { formatDateTime } from 'src/core/formatters'
+import type { LastEvent } from 'src/core/message-enums'
+import type { TimeZone } from 'src/core/time-zones'
+import { Icon } from '../../UI/Icon/Icon'
+import text from '../../UI/theme/text.module.css'
+import { useTranslation } from '../../UI/use-translation'
+import styles from './ContactEventPreview.module.css'
+import { getEventPreview, isToday } from './event-text'
+
+type Props = { event: LastEvent; updatedAt: number; use24HourTime?: boolean; timezone?: TimeZone }
+
+/** The newest event of the chat with a contact, on one line. */
+// oxlint-disable-next-line mobx/missing-observer -- reads no store
+export function ContactEventPreview({ event, updatedAt, use24HourTime, timezone }: Props) {
+  const t = useTranslation()
+  const shown = isToday(updatedAt) ? { time: true, seconds: true } : { date: true }
+  const preview = getEventPreview(event, t)
+  return (
+    <div className={styles.preview}>
+      <time className={styles.time}>
+        {formatDateTime({ timestamp: updatedAt, timezone, use24Hours: use24HourTime, ...shown })}
+      </time>
+      {preview.icon && <Icon name={preview.icon} size={16} />}
+      <span className={text.cut}>{preview.text}</span>
+    </div>
+  )
+}

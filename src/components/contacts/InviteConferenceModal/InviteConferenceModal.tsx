@@ -1,0 +1,40 @@
+import { observer } from 'mobx-react-lite'
+import { useSession } from '../../contexts'
+import { Button, ButtonTheme } from '../../UI/Button/Button'
+import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
+import { useTranslation } from '../../UI/use-translation'
+import styles from './InviteConferenceModal.module.css'
+
+/** Which kind of conference to send a link for. */
+export const InviteConferenceModal = observer(function InviteConferenceModal() {
+  const t = useTranslation()
+  const { isGuest, inviteStore, urlGeneratorStore } = useSession()
+  const schedule = (createLink?: () => Promise<unknown>) => {
+    inviteStore?.closeInviteConference()
+    createLink?.().catch(error => console.error('There is no link for the conference', error))
+  }
+  return (
+    <ConfirmModal
+      title={t('content.labels.conferences')}
+      hideCancelButton
+      hideSubmitButton
+      onCancel={inviteStore?.closeInviteConference}
+      contentClassName={styles.kinds}
+    >
+      <Button
+        theme={ButtonTheme.Secondary}
+        disabled={isGuest}
+        onClick={() => schedule(urlGeneratorStore?.createVideoConferenceLink)}
+      >
+        {t('buttons.schedule_video_conference')}
+      </Button>
+      <Button
+        theme={ButtonTheme.Secondary}
+        disabled={isGuest}
+        onClick={() => schedule(urlGeneratorStore?.createAudioConferenceLink)}
+      >
+        {t('buttons.schedule_audio_conference')}
+      </Button>
+    </ConfirmModal>
+  )
+})

@@ -1,0 +1,98 @@
+import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
+import { AccountType } from 'src/core/account-types'
+import { formatDateTime, formatFileSize } from 'src/core/formatters'
+import { ListType } from 'src/core/record-enums'
+import type { TimeZone } from 'src/core/time-zones'
+import type { MessageRecord, ShortContact } from 'src/storage/records'
+import { LIST_TYPE_CONFIG, LIST_TYPES, type Participant, ParticipantType } from 'src/stores/selection/participants'
+import { ContactItem } from '../ContactItem/ContactItem'
+import type { ContactItemConfig } from '../ContactItem/contact-item'
+import { classNames } from '../../UI/class-names'
+import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
+import { Icon } from '../../UI/Icon/Icon'
+import { useTranslation } from '../../UI/use-translation'
+import styles from './ListsModal.module.css'
+
+type Props = {
+  title: string
+  lists: Partial<Record<ListType, readonly Participant[]>>
+  onConfirm: () => void
+  /** Who the message is from. */
+  titleParticipant?: ShortContact
+  message?: Pick<MessageRecord, 'createdAt' | 'eSize'>
+  timezone?: TimeZone
+  use24HourTime?: boolean
+  /** Highlighted. */
+  activeIds?: readonly string[]
+  config?: ContactItemConfig
+  renderActions?: (participant: Participant) => ReactNode
+  after?: ReactNode
+}
+
+const getRowData = (participant: Participant): ShortContact =>
+  participant.type === ParticipantType.Contact
+    ? participant.contact
+    : { id: participant.email, updatedAt: 0, accountType: AccountType.Email, name: participant.email }
+
+/** Participants, list by list: of the message being written, or of one that is stored. */
+export const ListsModal = observer(function ListsModal(props: Props) {
+  const { lists, titleParticipant, activeIds, renderActions } = props
+  const t = useTranslation()
+  return (
+    <ConfirmModal title={props.title} noSidePaddings onConfirm={props.onConfirm}>
+      {titleParticipant && (
+        <ContactItem
+          contactData={titleParticipant}
+          active={activeIds?.includes(titleParticipant.id)}
+          centerBottomContent={props.message && <MessageFacts {...props} message={props.message} />}
+        />
+      )}
+      {LIST_TYPES.filter(type => lists[type]?.length).map(type => (
+        <section key={type}>
+          <h3 className={styles.heading}>
+            <Icon
+              name={LIST_TYPE_CONFIG[type].icon}
+              size={20}
+              className={classNames(styles.icon, type !== ListType.To && styles.dimmed)}
+            />
+            {t(LIST_TYPE_CONFIG[type].label)}
+          </h3>
+          {lists[type]?.map(participant => (
+            <ContactItem
+              key={participant.id}
+              contactData={getRowData(participant)}
+              config={props.config}
+              active={activeIds?.includes(participant.id)}
+              rightContent={renderActions?.(participant)}
+            />
+          ))}
+        </section>
+      ))}
+      {props.after}
+    </ConfirmModal>
+  )
+})
+
+type FactsProps = Pick<Props, 'timezone' | 'use24HourTime'> & { message: NonNullable<Props['message']> }
+
+// oxlint-disable-next-line mobx/missing-observer -- reads no store
+function MessageFacts({ message, timezone, use24HourTime = true }: FactsProps) {
+  const t = useTranslation()
+  const size = message.eSize ? formatFileSize(message.eSize) : null
+  return (
+    <div className={styles.facts}>
+      <time>
+        {formatDateTime({
+          timestamp: message.createdAt,
+          timezone,
+          use24Hours: use24HourTime,
+          date: true,
+          time: true,
+          seconds: true,
+        })}
+      </time>
+      {size && <span>{`${size.value} ${t(size.key)}`}</span>}
+    </div>
+  )
+}

@@ -1,0 +1,39 @@
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { useRoot } from '../../contexts'
+import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
+import { RadioButtonGroup } from '../../UI/RadioButton/RadioButtonGroup'
+import { useTranslation } from '../../UI/use-translation'
+
+const CHOICES = [
+  { id: 'logout_this', label: 'forms.options.logout_this', value: 'LogoutThis' },
+  { id: 'logout_all', label: 'forms.options.logout_all', value: 'LogoutAll' },
+]
+
+type Props = { singleSession: boolean; onCancel: () => void; onConfirm: (all: boolean) => void }
+
+export const LogoutModal = observer(function LogoutModal({ singleSession, onCancel, onConfirm }: Props) {
+  const t = useTranslation()
+  const [choice, setChoice] = useState('LogoutThis')
+  return (
+    <ConfirmModal
+      warning
+      title={t(singleSession ? 'headers.dialogs.want_to_logout' : 'headers.dialogs.log_out_request_new')}
+      onCancel={onCancel}
+      onConfirm={() => onConfirm(choice === 'LogoutAll')}
+    >
+      {!singleSession && <RadioButtonGroup name="logout" items={CHOICES} value={choice} onChange={setChoice} />}
+    </ConfirmModal>
+  )
+})
+
+export const LogoutDialog = observer(function LogoutDialog({ onClose }: { onClose: () => void }) {
+  const { sessionsStore, closeMainMenu } = useRoot()
+  const session = sessionsStore.cActiveSession
+  const logout = (all: boolean) => {
+    if (!session) return
+    void (all ? sessionsStore.removeAllSessions() : sessionsStore.removeSession(session.userId))
+    closeMainMenu()
+  }
+  return <LogoutModal singleSession={sessionsStore.cHasSingleSession} onCancel={onClose} onConfirm={logout} />
+})

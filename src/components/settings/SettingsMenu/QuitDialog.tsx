@@ -1,0 +1,24 @@
+import { observer } from 'mobx-react-lite'
+import { useRoot } from '../../contexts'
+import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
+import { useTranslation } from '../../UI/use-translation'
+
+export const QuitDialog = observer(function QuitDialog({ onClose }: { onClose: () => void }) {
+  const t = useTranslation()
+  const { sessionsStore, closeMainMenu, quitApp } = useRoot()
+  // A guest's session ends with the app: nothing waits for them.
+  const isOnlyGuest = sessionsStore.cHasSingleSession && sessionsStore.cActiveSession?.isGuest
+  const quit = () => {
+    closeMainMenu()
+    quitApp().catch(() => undefined)
+  }
+  return (
+    <ConfirmModal
+      warning
+      title={t('headers.dialogs.quit_request')}
+      description={isOnlyGuest ? undefined : t('content.descriptions.quit_app_description')}
+      onCancel={onClose}
+      onConfirm={quit}
+    />
+  )
+})

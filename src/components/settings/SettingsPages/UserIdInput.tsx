@@ -1,0 +1,60 @@
+import { observer } from 'mobx-react-lite'
+import { useContext, useLayoutEffect, useRef, useState } from 'react'
+import { USER_ID_LENGTH, validateUserId } from 'src/core/user-id'
+import { SessionContext } from '../../contexts'
+import { Input, type InputProps } from '../../UI/Input/Input'
+
+type Props = Pick<InputProps, 'name' | 'label' | 'placeholder' | 'className' | 'disabled' | 'error' | 'onBlur'> & {
+  defaultValue?: string
+  /** Hears of the empty text too. */
+  onValidUserId: (id: string) => void
+}
+
+const readDigits = (text: string) => text.replace(/\D/g, '')
+const inGroups = (digits: string) => digits.replace(/\d{4}(?=\d)/g, '$& ')
+
+/** One user's id. Whoever uses it hears of ids that belong to somebody, not of every digit. */
+export const UserIdInput = observer(function UserIdInput(props: Props) {
+  const { defaultValue = '', error, onValidUserId, ...rest } = props
+  const session = useContext(SessionContext)
+  const input = useRef<HTMLInputElement>(null)
+  const [typed, setTyped] = useState({ digits: defaultValue, caret: -1 })
+  const [ownError, setOwnError] = useState<string>()
+  const checks = useRef(0)
+
+  // The blanks between the groups come and go: left alone, the caret would jump to the end.
+  useLayoutEffect(() => {
+    if (typed.caret >= 0) input.current?.setSelectionRange(typed.caret, typed.caret)
+  }, [typed])
+
+  const check = async (id: string) => {
+    const turn = ++checks.current
+    if (id && !validateUserId(id)) return setOwnError('forms.errors.user_id_invalid')
+    setOwnError(undefined)
+    const exists = id === '' || (await session?.contactsStore.isRemoteContactExist(id))
+    if (turn !== checks.current) return // something else has been typed meanwhile
+    if (exists === false) setOwnError('forms.errors.user_not_found')
+    else onValidUserId(id)
+  }
+
+  const handleChange = (text: string) => {
+    const digits = readDigits(text)
+    const kept = digits.length > USER_ID_LENGTH ? typed.digits : digits
+    const digitsBefore = readDigits(text.slice(0, input.current?.selectionStart ?? text.length)).length
+    const caret = inGroups(kept.slice(0, Math.max(0, digitsBefore - digits.length + kept.length))).length
+    setTyped({ digits: kept, caret })
+    if (kept !== typed.digits) void check(kept)
+  }
+
+  return (
+    <Input
+      {...rest}
+      ref={input}
+      value={inGroups(typed.digits)}
+      error={ownError ?? error}
+      inputMode="numeric"
+      autoComplete="off"
+      onChange={handleChange}
+    />
+  )
+})
