@@ -10,7 +10,9 @@ import { Environment } from 'src/core/environment'
 import styles from './Header.module.css'
 import { countMenuBadge } from './menu-badge'
 
-const SettingsMenu = fetched(async () => (await import('src/components/settings/SettingsMenu/SettingsMenu')).SettingsMenu)
+const SettingsMenu = fetched(
+  async () => (await import('src/components/settings/SettingsMenu/SettingsMenu')).SettingsMenu,
+)
 
 export const BurgerMenu = observer(function BurgerMenu() {
   const t = useTranslation()
