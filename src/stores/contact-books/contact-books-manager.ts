@@ -11,7 +11,7 @@ import { LoadedContacts } from './loaded-contacts'
 
 /** Icon n is drawn by the style class "cb-icon-n". */
 export const CONTACT_BOOK_ICONS_COUNT = 78
-export const MAX_CONTACT_BOOKS = 7
+const MAX_CONTACT_BOOKS = 7
 
 const FIRST_CHATS = 50
 
@@ -25,7 +25,7 @@ const DEFAULT_CONTACT_BOOKS = [
 export type SyncedContactBook = ContactBookData & { membersIds: string[] }
 
 /** Ids of contacts whose chats came, changed or went. */
-export type ContactChanges = { create?: readonly string[]; update?: readonly string[]; delete?: readonly string[] }
+type ContactChanges = { create?: readonly string[]; update?: readonly string[]; delete?: readonly string[] }
 
 /** The contact books of a user, and everybody whom the user has a chat with. */
 export class ContactBooksManager extends BaseStore {

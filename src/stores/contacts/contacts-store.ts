@@ -24,7 +24,7 @@ export type SearchContact = Omit<FullContact, 'parentCompany' | 'parentDepartmen
   parentDepartment?: SearchContact
 }
 
-export type StatusName = keyof ContactStatuses
+type StatusName = keyof ContactStatuses
 
 /** A profile, false for a deleted account, null for no answer. One that belongs to somebody else is none. */
 function readProfile<T extends { id: string }>(id: string, { success, code, data }: ApiResult<T>): T | false | null {

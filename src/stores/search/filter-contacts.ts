@@ -5,7 +5,7 @@ import { type PostFilter, testPostFilters } from './post-filters'
 /** User filters by name; languages are a list of codes. */
 export type UserFilters = Readonly<Record<string, string | readonly string[] | undefined>>
 
-export const SEARCHABLE_CONTACT_FIELDS = [
+const SEARCHABLE_CONTACT_FIELDS = [
   'id',
   'additionalAddress',
   'additionalInfo',
@@ -43,7 +43,7 @@ export function getUniqWords(phrase: string): readonly string[] {
   return [...new Set((/^\+\d{2,}$/.test(text) ? text.slice(1) : text).split(/\s+/).filter(Boolean))]
 }
 
-export function getUserIdFromKeywords(words: readonly string[]): string | null {
+function getUserIdFromKeywords(words: readonly string[]): string | null {
   const [word = ''] = words
   return words.length === 1 && ID_LENGTHS.includes(word.length) && /^\d+$/.test(word) ? word : null
 }
@@ -51,16 +51,17 @@ export function getUserIdFromKeywords(words: readonly string[]): string | null {
 const simplify = (text: string) => text.trim().toLowerCase()
 const asList = (value: string | readonly string[]) => (typeof value === 'string' ? [value] : value)
 
-/** In lower case, each word after a blank. */
-const toSearchText = (text: string) => ` ${text}`.toLowerCase().replace(/[^\S ]/g, ' ')
-
-/** Contacts are replaced when they change: their texts are made once, not with each letter that somebody types. */
+/**
+ * In lower case, each word after a blank. Contacts are replaced when they change: their texts are made once, not with
+ * each letter that somebody types.
+ */
 const searchTexts = new WeakMap<SearchContact, string>()
 
 export function getSearchText(contact: SearchContact): string {
   let text = searchTexts.get(contact)
   if (text === undefined) {
-    text = toSearchText(SEARCHABLE_CONTACT_FIELDS.flatMap(name => contact[name] ?? []).join(' '))
+    const words = SEARCHABLE_CONTACT_FIELDS.flatMap(name => contact[name] ?? []).join(' ')
+    text = ` ${words}`.toLowerCase().replace(/[^\S ]/g, ' ')
     searchTexts.set(contact, text)
   }
   return text
@@ -72,12 +73,10 @@ function hasWordFrom(text: string, beginning: string): boolean {
   return at > 0
 }
 
+/** One word that begins one part of the text is enough. */
 const testWordsInText = (words: readonly string[], text: string) => words.some(word => hasWordFrom(text, word))
 
-/** One word that begins one part of the text is enough. */
-export const testWordsInValue = (words: readonly string[], value: string) => testWordsInText(words, toSearchText(value))
-
-export const testWordsInContact = (words: readonly string[], contact?: SearchContact) =>
+const testWordsInContact = (words: readonly string[], contact?: SearchContact) =>
   !words.length || (contact !== undefined && testWordsInText(words, getSearchText(contact)))
 
 /** The accepted values of each field, simplified. */
@@ -97,8 +96,6 @@ function passes(contact: SearchContact, accepted: Accepted): boolean {
     return isAccepted(own) || (field === 'name' && isAccepted(contact.localName ?? ''))
   })
 }
-
-export const testFilters = (contact: SearchContact, filters: UserFilters) => passes(contact, toAccepted(filters))
 
 /** In the order of the given map. Thousands of contacts pass here with each letter: nothing is made anew for each. */
 export function getFilteredResults(

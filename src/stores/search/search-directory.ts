@@ -7,7 +7,7 @@ import type { SearchManager } from './search-manager'
 import { SearchModeType } from './search-mode'
 
 /** A shorter word alone would find half the world. */
-export const MIN_SEARCH_WORD_LENGTH = 2
+const MIN_SEARCH_WORD_LENGTH = 2
 
 const ACCOUNT_TYPES: Partial<Record<SearchModeType, string>> = {
   [SearchModeType.AssignCompany]: 'company',

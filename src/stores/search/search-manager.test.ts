@@ -8,6 +8,7 @@ import { appendCheckDigit } from 'src/core/user-id'
 import type { SearchContact } from '../contacts/contacts-store'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
+import { adaptRemoteFilters } from './remote-scope-store'
 import type { SearchDirectory } from './search-directory'
 import { SearchManager } from './search-manager'
 import { type SearchMode, SearchModeType, SearchScope } from './search-mode'
@@ -217,7 +218,7 @@ describe('filters', () => {
     const names = ['country', 'region', 'city', 'spokenLanguages']
     const all = { country: 'AT', region: '9', spokenLanguages: ['DE', 'EN'] }
     expect(manager.getCleanUserFilters(names)).toEqual(all)
-    expect(SearchManager.adaptRemoteFilters(all)).toEqual({ country: 'AT', region: '9', spoken_languages: 'DE,EN' })
+    expect(adaptRemoteFilters(all)).toEqual({ country: 'AT', region: '9', spoken_languages: 'DE,EN' })
     manager.removeValueFromFilter('spokenLanguages', 'DE')
     manager.removeFilter('country')
     expect(manager.getCleanUserFilters(names)).toEqual({ spokenLanguages: ['EN'] })

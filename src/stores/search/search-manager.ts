@@ -2,24 +2,14 @@ import { actionBound, compareStructural, computed, observable, observableRef, re
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { RootStore } from '../root-store'
-import {
-  getFilteredResults,
-  getUniqWords,
-  getUserIdFromKeywords,
-  testFilters,
-  testWordsInContact,
-  testWordsInValue,
-  type UserFilters,
-} from './filter-contacts'
+import { getUniqWords, type UserFilters } from './filter-contacts'
 import { SearchChats, SearchContacts, SearchFolders } from './local-scopes'
-import { testPostFilters } from './post-filters'
-import { adaptRemoteFilters } from './remote-scope-store'
 import { SearchCompany } from './search-company'
 import { SearchDirectory } from './search-directory'
 import { SEARCH_MODES, type SearchMode, SearchModeType, SearchScope } from './search-mode'
 import type { SearchScopeStore } from './search-scope-store'
 
-export type SearchRequest = {
+type SearchRequest = {
   id: number
   words: readonly string[]
   userFilters: UserFilters
@@ -41,14 +31,6 @@ const hasValue = (value: UserFilters[string]) => Boolean(value?.length)
 
 /** One search box: its phrase and filters become a request that every scope answers. */
 export class SearchManager extends BaseStore {
-  static readonly adaptRemoteFilters = adaptRemoteFilters
-  static readonly getUserIdFromKeywords = getUserIdFromKeywords
-  static readonly getFilteredResults = getFilteredResults
-  static readonly testWordsInContact = testWordsInContact
-  static readonly testWordsInValue = testWordsInValue
-  static readonly testFilters = testFilters
-  static readonly testPostFilters = testPostFilters
-
   readonly scopes: ReadonlyMap<SearchScope, SearchScopeStore>
   private quietTimer: ReturnType<typeof setTimeout> | undefined
 

@@ -21,7 +21,7 @@ export const USER_FILTER_FIELDS: readonly string[] = [
 /** A scope that asks the back end. */
 export type RemoteActions = { search(): Promise<void>; loadMore(): Promise<void>; reset(): void }
 
-export type SearchProgress = 'searching' | 'failed' | 'done'
+type SearchProgress = 'searching' | 'failed' | 'done'
 
 export const toBadge = (count: number | null) => (count ? String(count) : null)
 

@@ -56,10 +56,10 @@ export function moveInLists(participants: Participants, id: string, target: List
 const asListType = (id: string) => LIST_TYPES.find(listType => listType === id)
 
 /** The name of a list stands for itself. */
-export const findListTypeByDragId = (participants: Participants, id: string): ListType | undefined =>
+const findListTypeByDragId = (participants: Participants, id: string): ListType | undefined =>
   asListType(id) ?? participants.get(id)?.listType
 
-export const findListTypeByCollisionContainer = ({ collisions }: ParticipantDrag): ListType | undefined =>
+const findListTypeByCollisionContainer = ({ collisions }: ParticipantDrag): ListType | undefined =>
   collisions?.map(({ id }) => asListType(id)).find(Boolean)
 
 /** Where a participant goes that is dragged over another list; null while it stays. */

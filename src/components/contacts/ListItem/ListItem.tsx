@@ -3,7 +3,7 @@ import { classNames } from '../../UI/class-names'
 import { hasContent } from '../../UI/has-content'
 import styles from './ListItem.module.css'
 
-export type ListItemProps = {
+type ListItemProps = {
   leftContent?: ReactNode
   centerTopContent?: ReactNode
   centerMiddleContent?: ReactNode

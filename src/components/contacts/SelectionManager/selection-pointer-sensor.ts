@@ -4,7 +4,7 @@ import type { PointerEvent } from 'react'
 type Press = Pick<PointerEvent['nativeEvent'], 'isPrimary' | 'button' | 'target'>
 
 /** Buttons and glyphs act by themselves. */
-export const isInteractiveElement = (target: EventTarget | null) =>
+const isInteractiveElement = (target: EventTarget | null) =>
   target instanceof Element && target.closest('button, svg') !== null
 
 export const startsDrag = ({ isPrimary, button, target }: Press) =>

@@ -33,7 +33,7 @@ type RowOptions = {
   timezone?: TimeZone
 }
 
-export type UsersListProps = RowOptions & {
+type UsersListProps = RowOptions & {
   items: readonly ShortContact[]
   /** Ticked. */
   selectedIds?: readonly string[]
