@@ -227,6 +227,7 @@ it('what others quote is no message: the own one of its author takes its place',
   await ask(carrier.message.id)
   await say(PeerMessageType.MessageContent, { payload: carrier })
   await ask(randomUUID(), [], true) // nothing links to this one
+  await forge(anna, ben).ask(randomUUID()) // another message comes in between
   await ask(id, [], true)
   await say(PeerMessageType.MessageContent, { payload: makePayload({ id, senderId: CLARA }, [], true) })
   expect(await ben.read(id)).toMatchObject({ eHtml: 'forged', child: true, read: false })

@@ -34,8 +34,8 @@ type OpenSegment = {
 }
 type Request = PeerMessageOf<PeerMessageType.MessageRequest>
 
-/** The message that each link was last asked to take, for the linked one that follows it. */
-const lastRequests = new WeakMap<Transceiver, Request>()
+/** What each link was asked to take, by exchange: a linked message follows the one that links to it. */
+const carriersIds = new WeakMap<Transceiver, Map<string, string>>()
 
 let count = 0
 
@@ -67,9 +67,10 @@ export class MR extends BaseStore {
   ) {
     super('MR')
     const { comSessionId, messageId, child } = request
-    const carrier = lastRequests.get(_transceiver)
-    this.carrierId = child && carrier?.comSessionId === comSessionId ? carrier.messageId : messageId
-    if (!child) lastRequests.set(_transceiver, request)
+    const carriers = carriersIds.get(_transceiver) ?? new Map<string, string>()
+    carriersIds.set(_transceiver, carriers)
+    if (!child) carriers.set(comSessionId, messageId)
+    this.carrierId = carriers.get(comSessionId) ?? messageId
     this.logLine(`RECEIVE ${JSON.stringify(request)}`)
     this.respond().catch(this.reportFailure)
   }
@@ -134,8 +135,8 @@ export class MR extends BaseStore {
   private async isWanted(): Promise<boolean> {
     const { messageId, child } = this.request
     if (!child) return !(await this._session.communicationStore.isDeleted(messageId))
-    const carrier = await this.db.Message.read.single(this.carrierId)
-    return this.carrierId !== messageId && carrier?.linkedId === messageId
+    if (this.carrierId === messageId) throw new Error('The message that links to it has to come first')
+    return (await this.db.Message.read.single(this.carrierId))?.linkedId === messageId
   }
 
   /** A copy that came along with another message is no substitute for the message itself. */
