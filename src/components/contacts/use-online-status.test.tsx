@@ -7,7 +7,7 @@ import { StatusesStore } from 'src/stores/statuses-store'
 import { ContactItem } from './ContactItem/ContactItem'
 import { SessionContext } from '../contexts'
 import { useOnlineStatus } from './use-online-status'
-import { EMAIL_ID_PREFIX, UserTag } from './UserTag/UserTag'
+import { UserTag } from './UserTag/UserTag'
 
 const ask = vi.fn()
 const forget = vi.fn()
@@ -84,7 +84,7 @@ it('asks nothing about an address, however it is shown', () => {
   render(
     <>
       <ContactItem contactData={address} config={{ showOnline: true }} />
-      <UserTag userData={{ ...address, id: EMAIL_ID_PREFIX + address.id }} showStatus />
+      <UserTag userData={address} showStatus />
     </>,
     { wrapper },
   )

@@ -7,16 +7,13 @@ export const isFavorite = ({ type }: Device) =>
 /** Who does what among a user's devices, seen from the one in use. */
 export function findRoles(devices: readonly Device[], ownId: string) {
   const current = devices.find(({ deviceId }) => deviceId === ownId) ?? null
-  const exchangeServer = devices.find(({ type }) => type === DeviceType.ExchangeServer) ?? null
-  const favorite = devices.find(isFavorite) ?? null
   /** Delivers for all the others. */
-  const transmitter = exchangeServer ?? favorite
+  const transmitter = devices.find(({ type }) => type === DeviceType.ExchangeServer) ?? devices.find(isFavorite) ?? null
   const isTransmitter = current !== null && current === transmitter
   return {
     current,
-    exchangeServer,
-    favorite,
     isTransmitter,
+    /** Delivers for this device; none when this device does it itself. */
     transmitDevice: current && !isTransmitter ? transmitter : null,
     /** Those that receive copies of what arrives here. */
     syncDevices: current

@@ -27,8 +27,6 @@ export class DevicesStore extends BaseStore {
   @observableRef accessor oDeviceAction: DeviceActionRequest | null = null
   @observable accessor oProcessing = false
   @observable accessor oShowLocationWarn = false
-  /** This device is to be offered copies of the user's messages. */
-  @observable accessor oAskSyncDevice: boolean
 
   wasDeviceDeleted = false
   wasLocationWarnShowed = false
@@ -40,10 +38,10 @@ export class DevicesStore extends BaseStore {
   constructor(
     readonly _root: RootStore,
     readonly _session: SessionStore,
-    askSyncDevice: boolean,
+    /** This device is to be offered copies of the user's messages. */
+    private readonly askSyncDevice: boolean,
   ) {
     super('Devices')
-    this.oAskSyncDevice = askSyncDevice
     this.setupReactions(
       reaction(() => this.cCurrentDevice, this.handleCurrentDeviceChanged),
       reaction(
@@ -61,22 +59,12 @@ export class DevicesStore extends BaseStore {
   @computed get cCurrentDevice(): Device | null {
     return this.cRoles.current
   }
-  @computed get cExchangeServer(): Device | null {
-    return this.cRoles.exchangeServer
-  }
-  @computed get cFavoriteDevice(): Device | null {
-    return this.cRoles.favorite
-  }
   @computed get cIsCurrentDeviceTransmitter(): boolean {
     return this.cRoles.isTransmitter
   }
-  /** Delivers for this device; none when this device does it itself. */
-  @computed get cMyTransmitDevice(): Device | null {
-    return this.cRoles.transmitDevice
-  }
   @computed get cMyOnlineTransmitDevice(): Device | null {
-    const device = this.cMyTransmitDevice
-    return device && this.oOnlineDevices.includes(device.deviceId) ? device : null
+    const { transmitDevice } = this.cRoles
+    return transmitDevice && this.oOnlineDevices.includes(transmitDevice.deviceId) ? transmitDevice : null
   }
   @computed get cOtherSyncDevices(): readonly Device[] {
     return this.cRoles.syncDevices
@@ -86,7 +74,7 @@ export class DevicesStore extends BaseStore {
   }
 
   @bind @log('initialize') async initialize(): Promise<void> {
-    if (this.oAskSyncDevice && !this._session.oShouldRemoveDevice) this.offerSync()
+    if (this.askSyncDevice && !this._session.oShouldRemoveDevice) this.offerSync()
     await this.getDevices()
   }
 
@@ -136,7 +124,6 @@ export class DevicesStore extends BaseStore {
       })
       return
     }
-    if (type === DeviceAction.SyncInform) this.setAskSyncDevice(true)
     const requestCode = CODE_STEPS[type]?.requestCode
     if (requestCode) void this.send(() => requestCode(this.restData))
     this.setDeviceAction(request)
@@ -187,7 +174,7 @@ export class DevicesStore extends BaseStore {
     if (this.destroyed) return
     if (!isDone) return this.endSession()
     this._session.setShouldRemoveDevice(false)
-    if (this.oAskSyncDevice) this.offerSync()
+    if (this.askSyncDevice) this.offerSync()
     await this.getDevices() // nobody tells a session of changes before it is registered
   }
 
@@ -338,8 +325,5 @@ export class DevicesStore extends BaseStore {
   }
   @actionBound private setShowLocationWarn(value: boolean) {
     this.oShowLocationWarn = value
-  }
-  @actionBound private setAskSyncDevice(value: boolean) {
-    this.oAskSyncDevice = value
   }
 }

@@ -1,3 +1,4 @@
+import { AccountType } from 'src/core/account-types'
 import { ListType } from 'src/core/record-enums'
 import type { ShortContact } from 'src/storage/records'
 
@@ -19,10 +20,14 @@ export type ParticipantsLists = Partial<Record<ListType, readonly (ContactItem |
 /** In the order of every enumeration of lists. */
 export const LIST_TYPES: readonly ListType[] = [ListType.To, ListType.Cc, ListType.Bcc]
 
-export const LIST_TYPE_CONFIG: Readonly<
-  Record<ListType, { label: string; icon: 'mailTo' | 'mailCc' | 'mailBcc'; sortIndex: number }>
-> = {
-  [ListType.To]: { label: 'content.labels.to_list', icon: 'mailTo', sortIndex: 0 },
-  [ListType.Cc]: { label: 'content.labels.cc_list', icon: 'mailCc', sortIndex: 1 },
-  [ListType.Bcc]: { label: 'content.labels.bcc_list', icon: 'mailBcc', sortIndex: 2 },
+export const LIST_TYPE_CONFIG: Readonly<Record<ListType, { label: string; icon: 'mailTo' | 'mailCc' | 'mailBcc' }>> = {
+  [ListType.To]: { label: 'content.labels.to_list', icon: 'mailTo' },
+  [ListType.Cc]: { label: 'content.labels.cc_list', icon: 'mailCc' },
+  [ListType.Bcc]: { label: 'content.labels.bcc_list', icon: 'mailBcc' },
 }
+
+/** An addressee as lists and tags show it. */
+export const getAddressee = (participant: Participant): ShortContact =>
+  participant.type === ParticipantType.Contact
+    ? participant.contact
+    : { id: participant.email, updatedAt: 0, accountType: AccountType.Email, name: participant.email }

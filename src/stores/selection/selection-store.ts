@@ -18,8 +18,6 @@ import {
 } from './participant-lists'
 import { LIST_TYPES, type Participant, ParticipantType, type ParticipantsLists } from './participants'
 
-export type { ParticipantDrag }
-
 const NOBODY: Participants = new Map()
 
 const makeContactEntry = (

@@ -6,13 +6,14 @@ import { Environment } from 'src/core/environment'
 import type { Language } from 'src/core/languages'
 import { CameraFacing, type CameraFramerate, type CameraResolution } from 'src/core/media-enums'
 import { PushNotifications } from 'src/core/plugins/push-notifications'
-import { ListType } from 'src/core/record-enums'
+import type { ListType } from 'src/core/record-enums'
 import { type SoundConfig, SoundOutputType } from 'src/core/sound-config'
 import { getLocalTimezone } from 'src/core/time-zones'
 import { InputDevicesStore } from '../media/input-devices-store'
 import { warmUpWebRTC } from '../media/warm-up-webrtc'
 import { reportFailure } from '../report-failure'
 import type { RootStore } from '../root-store'
+import { LIST_TYPES } from '../selection/participants'
 import type { SessionStore } from '../session/session-store'
 import { getDeviceIdByLabel, getDeviceLabelById } from './device-labels'
 import { UserSettingsFieldsStore } from './user-setting-fields'
@@ -25,8 +26,6 @@ import {
   getInitialUserSettings,
 } from './user-settings'
 import { UserSettingsStorage } from './user-settings-storage'
-
-const LIST_ORDER = Object.values(ListType)
 
 /** Choosing a region without its country would find nothing. */
 export function toggleFilter(filters: readonly string[], filter: string): string[] {
@@ -83,7 +82,7 @@ export class UserSettingsStore extends UserSettingsFieldsStore {
       const chosen = value as readonly ListType[]
       return super.assign(
         'SelectedListTypes',
-        LIST_ORDER.filter(type => chosen.includes(type)),
+        LIST_TYPES.filter(type => chosen.includes(type)),
       )
     }
     super.assign(name, value)

@@ -5,8 +5,7 @@ import { DeliverStatus } from 'src/core/message-enums'
 import type { ShortContact } from 'src/storage/records'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { SessionContext } from '../../contexts'
-import type { ContactItemConfig } from './contact-item'
-import { getStatusBadge } from './contact-item'
+import { type ContactItemConfig, getStatusBadge } from './contact-item'
 import { ContactItem } from './ContactItem'
 
 afterEach(() => {

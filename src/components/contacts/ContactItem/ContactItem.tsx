@@ -21,9 +21,7 @@ import { useTouchHold } from '../use-touch-hold'
 import { CONTACT_ITEM_DEFAULTS, type ContactItemConfig, getDetails, getStatusBadge } from './contact-item'
 import styles from './ContactItem.module.css'
 
-/** A contact; for a message's receiver with what is known of the delivery. */
-
-export type ContactItemProps = {
+type Props = {
   contactData: ShortContact
   config?: ContactItemConfig
   active?: boolean
@@ -48,8 +46,8 @@ export type ContactItemProps = {
 /** Nobody whom the server knows. */
 const NEVER_ONLINE = [AccountType.Unknown, AccountType.Email]
 
-/** One person, company or address in a list. */
-export const ContactItem = observer(function ContactItem(props: ContactItemProps) {
+/** One person, company or address in a list; for a message's receiver with what is known of the delivery. */
+export const ContactItem = observer(function ContactItem(props: Props) {
   const { contactData: contact, active, checked, onClick, onAvatarClick } = props
   const config = { ...CONTACT_ITEM_DEFAULTS, ...props.config }
   const t = useTranslation()
@@ -103,7 +101,6 @@ export const ContactItem = observer(function ContactItem(props: ContactItemProps
           >
             <Avatar
               size={52}
-              icon={contact.accountType === AccountType.Email ? 'at' : undefined}
               {...getContactAvatarProps(contact, config.useOriginalName)}
               forcedOnlineStatus={isOnline}
               idleStatus={config.showIdle && contact.id !== session?.userId && contact.pushAvailable}

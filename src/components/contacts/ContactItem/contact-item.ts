@@ -1,6 +1,5 @@
 import { AccountType } from 'src/core/account-types'
 import type { ReceiverStatus, ShortContact } from 'src/storage/records'
-
 import type { IconName } from '../../UI/Icon/Icon'
 import type { Translate } from '../../UI/use-translation'
 

@@ -1,11 +1,10 @@
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
-import { AccountType } from 'src/core/account-types'
 import { formatDateTime, formatFileSize } from 'src/core/formatters'
 import { ListType } from 'src/core/record-enums'
 import type { TimeZone } from 'src/core/time-zones'
 import type { MessageRecord, ShortContact } from 'src/storage/records'
-import { LIST_TYPE_CONFIG, LIST_TYPES, type Participant, ParticipantType } from 'src/stores/selection/participants'
+import { getAddressee, LIST_TYPE_CONFIG, LIST_TYPES, type Participant } from 'src/stores/selection/participants'
 import { ContactItem } from '../ContactItem/ContactItem'
 import type { ContactItemConfig } from '../ContactItem/contact-item'
 import { classNames } from '../../UI/class-names'
@@ -29,11 +28,6 @@ type Props = {
   renderActions?: (participant: Participant) => ReactNode
   after?: ReactNode
 }
-
-const getRowData = (participant: Participant): ShortContact =>
-  participant.type === ParticipantType.Contact
-    ? participant.contact
-    : { id: participant.email, updatedAt: 0, accountType: AccountType.Email, name: participant.email }
 
 /** Participants, list by list: of the message being written, or of one that is stored. */
 export const ListsModal = observer(function ListsModal(props: Props) {
@@ -61,7 +55,7 @@ export const ListsModal = observer(function ListsModal(props: Props) {
           {lists[type]?.map(participant => (
             <ContactItem
               key={participant.id}
-              contactData={getRowData(participant)}
+              contactData={getAddressee(participant)}
               config={props.config}
               active={activeIds?.includes(participant.id)}
               rightContent={renderActions?.(participant)}

@@ -1,24 +1,12 @@
 import { observer } from 'mobx-react-lite'
 import { type RefObject, useEffect, useRef } from 'react'
-import { AccountType } from 'src/core/account-types'
 import type { ListType } from 'src/core/record-enums'
-import type { ShortContact } from 'src/storage/records'
-import { LIST_TYPE_CONFIG, LIST_TYPES, type Participant, ParticipantType } from 'src/stores/selection/participants'
+import { getAddressee, LIST_TYPE_CONFIG, LIST_TYPES, type Participant } from 'src/stores/selection/participants'
 import { useSession } from '../../contexts'
 import { ActionButton } from '../../UI/ActionButton/ActionButton'
 import { PopupActions } from '../../UI/PopupActions/PopupActions'
 import { useTranslation } from '../../UI/use-translation'
-import { EMAIL_ID_PREFIX, UserTag } from '../UserTag/UserTag'
-
-const getTagData = (participant: Participant): ShortContact =>
-  participant.type === ParticipantType.Contact
-    ? participant.contact
-    : {
-        id: EMAIL_ID_PREFIX + participant.email,
-        updatedAt: 0,
-        accountType: AccountType.Private,
-        name: participant.email,
-      }
+import { UserTag } from '../UserTag/UserTag'
 
 type Props = {
   participant: Participant
@@ -44,7 +32,7 @@ export const ParticipantTag = observer(function ParticipantTag({ participant, mo
     moveParticipant(participant.id, type, lists[type].length + 1)
   }
   const tag = {
-    userData: getTagData(participant),
+    userData: getAddressee(participant),
     lastNameIsFirst: userSettingsStore.oLastNameIsFirst,
     showStatus: true,
     onRemoveClick: () => removeParticipant(participant.id),

@@ -1,4 +1,5 @@
 import type { KeyboardEvent, Ref } from 'react'
+import { AccountType } from 'src/core/account-types'
 import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
 import { getContactAvatarProps } from '../Avatar/contact-avatar'
@@ -9,9 +10,6 @@ import text from '../../UI/theme/text.module.css'
 import { useTranslation } from '../../UI/use-translation'
 import { useOnlineStatus } from '../use-online-status'
 import styles from './UserTag.module.css'
-
-/** Begins the id of an addressee that is only an address; the record's name is the address. */
-export const EMAIL_ID_PREFIX = 'email-'
 
 type Props = {
   userData: ShortContact
@@ -35,11 +33,11 @@ type Props = {
 export function UserTag(props: Props) {
   const { userData: user, showStatus, forcedIsOnline, onRemoveClick, onOpen } = props
   const t = useTranslation()
-  const isEmail = user.id.startsWith(EMAIL_ID_PREFIX)
+  const isEmail = user.accountType === AccountType.Email
   const isWatchedOnline = useOnlineStatus(showStatus && !isEmail ? user.id : null)
   const isOnline = forcedIsOnline || isWatchedOnline
   const isOffline = forcedIsOnline === false || (showStatus && !isOnline && !user.pushAvailable && !isEmail)
-  const name = isEmail ? (user.name ?? '') : getContactFullName(user, true, props.lastNameIsFirst)
+  const name = getContactFullName(user, true, props.lastNameIsFirst)
   return (
     <span
       className={classNames(
@@ -66,7 +64,7 @@ export function UserTag(props: Props) {
           },
         })}
       >
-        <Avatar size={22} {...(isEmail ? { icon: 'at' } : getContactAvatarProps(user))} />
+        <Avatar size={22} {...getContactAvatarProps(user)} />
         <span className={text.cut}>{name}</span>
       </span>
       {onRemoveClick && (

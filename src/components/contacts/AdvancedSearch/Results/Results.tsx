@@ -20,17 +20,7 @@ export type ResultsProps = {
   onItemDragStart?: (event: DragEvent<HTMLElement>, contact: ShortContact) => void
 }
 
-const EVERYTHING: ContactItemConfig = {
-  showCheckmark: true,
-  showOnline: true,
-  showIdle: true,
-  showAvatar: true,
-  showName: true,
-  showBlocked: true,
-  showDetails: true,
-  showDeleted: true,
-  showUnreadCounter: true,
-}
+const ROW_CONFIG: ContactItemConfig = { showOnline: true, showIdle: true, showBlocked: true, showUnreadCounter: true }
 
 const HINTS: Readonly<Record<'begin' | 'nobody' | 'failed', { title: string; description?: string }>> = {
   begin: {
@@ -76,7 +66,7 @@ export const Results = observer(function Results(props: ResultsProps) {
           renderItemActions={props.renderItemActions}
           onItemDragStart={props.onItemDragStart}
           onReachEnd={actions?.loadMore}
-          config={EVERYTHING}
+          config={ROW_CONFIG}
         />
       )}
       {hint && (
