@@ -74,6 +74,7 @@ export class CommunicationStore extends QmailCreation {
 
   /** Goes on with what was on its way when the app ended. Stored jobs must be known by then. */
   @bind @log('initialize') async initialize(): Promise<void> {
+    await this.notices.resume().catch(error => console.error('Notices of messages could not be read', error))
     const left = await this.outbox.load().catch(error => {
       console.error('The outbox could not be read', error)
       return []

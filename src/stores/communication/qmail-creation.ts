@@ -1,4 +1,3 @@
-import { RestApi } from 'src/api/rest-api'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { JobType } from 'src/core/job-enums'
@@ -11,6 +10,7 @@ import { CommunicationEmail } from './communication-email'
 import type { OutgoingQmail } from './outbox'
 import { storeContents } from './qmail-contents'
 import { type FileMetadata, type QmailFiles, readFileTiles } from './qmail-files'
+import { QmailNotices } from './qmail-notices'
 import { makeQmailRows } from './qmail-rows'
 import { getReceiversData, type SelectionData, withoutContacts } from './selection-data'
 import { getSizeErrors, MAX_ATTACHMENT_SIZE } from './size-check'
@@ -18,8 +18,6 @@ import { serializeHtmlForQmail } from './stored-html'
 import { StoredMessagesStore } from './stored-messages-store'
 
 const MB = 1024 * 1024
-/** Who is written to without a connection has to be asked for consent once there is one. */
-const NOTICE_RETRY = { retries: Number.POSITIVE_INFINITY, delayMs: 20_000, jitterMs: 5000, statuses: [408, 425, 429] }
 
 /**
  * Makes a stored message of what somebody has composed: first its files, then its jobs, then its rows. Only then others
@@ -27,10 +25,12 @@ const NOTICE_RETRY = { retries: Number.POSITIVE_INFINITY, delayMs: 20_000, jitte
  */
 export abstract class QmailCreation extends StoredMessagesStore {
   readonly _communicationEmailStore: CommunicationEmail
+  protected readonly notices: QmailNotices
 
   constructor(root: RootStore, session: SessionStore) {
     super(root, session)
     this._communicationEmailStore = new CommunicationEmail(session)
+    this.notices = new QmailNotices(session)
   }
 
   /** In megabytes. */
@@ -108,10 +108,7 @@ export abstract class QmailCreation extends StoredMessagesStore {
     const receivers = await this.db.MessageReceiver.read.byMessageId(qmail.id)
     const selectionData = getReceiversData(receivers)
     const contactsIds = [...selectionData.contactsIdsLists.values()].flat()
-    if (contactsIds.length) {
-      const retry = { ...NOTICE_RETRY, shouldContinue: () => !this.destroyed }
-      void RestApi.newQmail(contactsIds, { ...this._session.cPrivateRestData, retry })
-    }
+    if (contactsIds.length) await this.notices.add(qmail.id, contactsIds)
     const isWaiting = receivers.some(({ email, deliverTime, deliverStatus }) => email && !deliverTime && !deliverStatus)
     if (isWaiting) await this.sendEmails(qmail, selectionData)
   }

@@ -162,6 +162,26 @@ it.each(['before its rows', 'after its rows'])('a message survives the end of th
   expect(await session.db.jobs.Job.read.all()).toHaveLength(1)
 })
 
+it('the back end hears of a message though it can not be reached before the app ends', async () => {
+  const heard = await device.countRequests('v2/events/new_qmail')
+  const count = async () => (await device.countRequests('v2/events/new_qmail')) - heard
+  const isWaiting = async () => JSON.stringify((await session.db.Setting.read.all()).get('QmailNotices')) !== '{}'
+  await device.answer('v2/events/new_qmail', 503)
+  await openChat('ben')
+  write('For Ben')
+  await send()
+  await settle()
+  await vi.waitUntil(async () => (await count()) === 1)
+  expect(await isWaiting()).toBe(true)
+  for (let i = 0; i < 2; i++) {
+    root = await device.start()
+    session = await vi.waitUntil(() => root.sessionsStore.cActiveSession, 10_000)
+    await vi.waitUntil(async () => !(await isWaiting()))
+    await settle()
+  }
+  expect(await count()).toBe(2)
+})
+
 it('more than ten people who see each other are asked about once', async () => {
   await openChat('ben')
   const participants = Array.from({ length: 11 }, (_, i) => String(i)).map(
