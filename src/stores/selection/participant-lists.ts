@@ -1,5 +1,5 @@
 import { ListType } from 'src/core/record-enums'
-import { LIST_TYPES, type Participant, ParticipantType, type ParticipantsLists } from './participants'
+import { LIST_TYPES, type Participant, type ParticipantsLists } from './participants'
 
 export type Participants = ReadonlyMap<string, Participant>
 
@@ -26,15 +26,7 @@ export function buildParticipants(lists: ParticipantsLists): Map<string, Partici
   const entries = Object.entries(lists) as [ListType, NonNullable<ParticipantsLists[ListType]>][]
   return new Map(
     entries.flatMap(([listType, items]) =>
-      items.flatMap((item, i): [string, Participant][] => {
-        const place = { listType, order: i + 1 }
-        if (item.type === ParticipantType.Email) {
-          return [[item.id, { type: item.type, id: item.id, email: item.email, ...place }]]
-        }
-        if (item.type !== ParticipantType.Contact) return []
-        const { type, id, contact, invitee } = item
-        return [[id, { type, id, contact, invitee, ...place }]]
-      }),
+      items.map((item, i): [string, Participant] => [item.id, { ...item, listType, order: i + 1 }]),
     ),
   )
 }
