@@ -54,9 +54,9 @@ export type ApiError = {
   options?: Record<string, unknown>
 }
 
-export type ApiSuccess<T> = { success: true; code: number; data: T; errors: ApiError[] }
+type ApiSuccess<T> = { success: true; code: number; data: T; errors: ApiError[] }
 /** Without a code no answer arrived; `data` is the body as received. */
-export type ApiFailure = { success: false; code?: number; data?: unknown; errors: ApiError[] }
+type ApiFailure = { success: false; code?: number; data?: unknown; errors: ApiError[] }
 export type ApiResult<T = unknown> = ApiSuccess<T> | ApiFailure
 
 export const SERVER_ERROR_MIN_CODE = 500

@@ -11,7 +11,7 @@ export type ThemeColor = { hue: number; saturation: number }
 /** What the settings store. */
 export type ColorThemeSetting = { theme: ColorTheme; color: ThemeColor }
 
-export type PresetTheme = Exclude<ColorTheme, ColorTheme.Custom>
+type PresetTheme = Exclude<ColorTheme, ColorTheme.Custom>
 
 export const THEME_COLORS: Readonly<Record<PresetTheme, ThemeColor>> = {
   [ColorTheme.Theme1]: { hue: 140, saturation: 25 },

@@ -21,7 +21,7 @@ function toBase64(text: string): string {
 export const createOriginalHtmlComment = (html: string, source: ClipboardHtmlSource): string =>
   `<!--${ORIGINAL_HTML_COMMENT_MARKER}${toBase64(JSON.stringify({ source, html }))}-->`
 
-export function getFileProtocolPath(path: string): string {
+function getFileProtocolPath(path: string): string {
   if (path.startsWith('file://')) return path
   // In an address these would end the path, or begin a code.
   const address = path.replaceAll('\\', '/').replace(/[%?#]/g, encodeURIComponent)

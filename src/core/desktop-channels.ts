@@ -5,12 +5,12 @@
 type Request<Payload, Answer = void> = { payload: Payload; answer: Answer }
 type ErrorText = string | undefined
 
-export type SharingSource = { id: string; name: string; image: string; enabled: boolean; type: 'screen' | 'window' }
-export type SelectedFolder = { path: string; hasPermission: boolean }
-export type WatcherState = { hasPermission: boolean; pathExist: boolean }
-export type InboxEntry = { name: string; path: string; isDir: boolean }
-export type ShellDirEntry = { name: string; path: string; isDir: boolean; size?: number }
-export type SaveTarget = { error?: string; existingFileIds: string[]; savePath?: string; canceled: boolean }
+type SharingSource = { id: string; name: string; image: string; enabled: boolean; type: 'screen' | 'window' }
+type SelectedFolder = { path: string; hasPermission: boolean }
+type WatcherState = { hasPermission: boolean; pathExist: boolean }
+type InboxEntry = { name: string; path: string; isDir: boolean }
+type ShellDirEntry = { name: string; path: string; isDir: boolean; size?: number }
+type SaveTarget = { error?: string; existingFileIds: string[]; savePath?: string; canceled: boolean }
 export type SavedFile = { userId: string; dir: string; hash: string; name: string }
 export type ProcessMetric = {
   pid: number
@@ -30,7 +30,7 @@ type EditorFile = User & { name: string }
 type DicomKey = User & { patientId: string; studyId: string; seriesId: string; id: string }
 type Storage = { dicomBridgeStorageLocation: string }
 
-export type ShellRequests = {
+type ShellRequests = {
   RootStoreInitialized: Request<void>
   GetDebugState: Request<void, boolean>
   OpenURL: Request<{ url: string }>

@@ -1,7 +1,7 @@
 import { Language } from './languages'
 import { getPlaceLabel } from './places'
 
-export type SpokenLanguage = {
+type SpokenLanguage = {
   /** Lower-case code of a country where it is spoken. */
   flag: string
   name: string

@@ -10,10 +10,10 @@ export enum TileName {
   Tile6 = 'Tile6',
 }
 
-export type ViewerLayout =
+type ViewerLayout =
   ViewerAction.LayoutOneTile | ViewerAction.LayoutTwoTiles | ViewerAction.LayoutFourTiles | ViewerAction.LayoutSixTiles
 
-export type ViewerLayoutEntry = {
+type ViewerLayoutEntry = {
   count: number
   rows: number
   cols: number

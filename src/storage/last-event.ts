@@ -27,7 +27,7 @@ function getSummaryText(html: string): string {
 
 type SummarizedMessage = MessageRecord & { files?: Pick<FileRecord, 'attachmentType'>[] }
 
-export function buildEditorLastEvent({ eHtml = '', files }: SummarizedMessage): LastEvent {
+function buildEditorLastEvent({ eHtml = '', files }: SummarizedMessage): LastEvent {
   const text = getSummaryText(eHtml)
   if (!files) return { type: LastEventType.Text, data: { text } }
   const kinds = new Set(files.map(file => FILE_EVENTS[file.attachmentType] ?? LastEventType.File))

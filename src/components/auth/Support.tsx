@@ -20,7 +20,7 @@ const option = (id: string, label: string, value: LoginHelpAction) => ({
   value,
 })
 
-export const SUPPORT_PROBLEM_OPTIONS = [
+const SUPPORT_PROBLEM_OPTIONS = [
   option('username_forgotten', 'username_forgotten', LoginHelpAction.ForgotUsername),
   option('password_forgotten', 'password_forgotten', LoginHelpAction.ForgotPassword),
   option('reset_confirmation_code', 'reset_confirmation_code', LoginHelpAction.ResetConfirmationCode),

@@ -18,7 +18,7 @@ export const UserDataStoreContext = createContext<UserDataStore | null>(null)
 const NO_ACCESS: FieldAccess = { required: false, editable: false }
 
 /** Reads an observable: call it where changes are observed. */
-export function useAccountTypeField() {
+function useAccountTypeField() {
   const store = useContext(UserDataStoreContext)
   return (name: string): FieldAccess => ({ ...NO_ACCESS, ...store?.accountTypeFields?.[name] })
 }

@@ -25,7 +25,7 @@ export function compareJobs(a: Job, b: Job, qualityA?: TargetQuality | null, qua
 }
 
 /** Milliseconds; the external pair is for deliveries. */
-export type JobPeriods = {
+type JobPeriods = {
   oExternalJobTimeout: number
   oInternalJobTimeout: number
   oExternalJobAutodeletion: number

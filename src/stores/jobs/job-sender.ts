@@ -16,8 +16,6 @@ import {
   rateTransfer,
 } from './target-quality'
 
-export type { QualityCheckpoint } from './target-quality'
-
 type Timer = ReturnType<typeof setTimeout>
 
 type RequestStatus = {

@@ -18,8 +18,6 @@ import {
 } from './channel-rules'
 import { getTargetQuality, type TargetQuality } from './target-quality'
 
-export type { PendingPush } from './pending-pushes'
-
 const FIRST_STATUSES_WAIT_MS = 10_000
 
 /**
@@ -204,7 +202,7 @@ export class ExternalJobsChannel extends JobsChannel {
   }
 
   private get isBlocked() {
-    return Boolean(this._session.contactsStore?.oBlocks.has(this.id))
+    return Boolean(this._session.contactsStore.oBlocks.has(this.id))
   }
 
   @bind private endWaiting() {

@@ -4,7 +4,7 @@ import type { Job } from 'src/storage/records'
 import type { FromDevice } from '../transfer/peer-messages'
 import { JobsRegistry } from './jobs-registry'
 
-export type SyncJobType = JobType.SyncQmailToInternalDevice | JobType.SyncQmailStatusesToInternalDevice
+type SyncJobType = JobType.SyncQmailToInternalDevice | JobType.SyncQmailStatusesToInternalDevice
 
 /** A copy of a message carries its statuses along. */
 const COVERED_BY: Record<SyncJobType, JobType[]> = {

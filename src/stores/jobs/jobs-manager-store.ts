@@ -1,5 +1,6 @@
 import { computed, reaction } from 'mobx'
 import { RestApi } from 'src/api/rest-api'
+import { debounce } from 'src/core/debounce'
 import { bind, log } from 'src/core/decorators'
 import { JobFailReason, JobType } from 'src/core/job-enums'
 import { DeliverStatus } from 'src/core/message-enums'
@@ -22,20 +23,18 @@ import { JobsMaker } from './jobs-maker'
 import { getPushReceivers, mergePush, type PendingPush, type PushBatch } from './pending-pushes'
 import { UNBLOCK_CHECK_MS } from './target-quality'
 
-export type { JobRequest } from './jobs-registry'
-
 const PUSH_DEBOUNCE_MS = 1000
 const JOBS_CHECK_INTERVAL_MS = 240 * 60_000
 const JOBS_CHUNK_SIZE = 1000
 
 /** What the end of a job still asks for in the databases. */
-export type JobPostActions = {
+type JobPostActions = {
   statusesUpdates: { messageId: string; receiverId: string; status: DeliverStatus.Failed | null }[]
   createJobs: Job[]
   deleteJobs: string[]
 }
 
-export type JobBulkAction = { method: 'failJob' | 'deleteJob' | 'recreateFailedJob'; job: Job }
+type JobBulkAction = { method: 'failJob' | 'deleteJob' | 'recreateFailedJob'; job: Job }
 
 const joinPostActions = (list: readonly JobPostActions[]): JobPostActions => ({
   statusesUpdates: list.flatMap(actions => actions.statusesUpdates),
@@ -54,7 +53,7 @@ export class JobsManagerStore extends JobsMaker {
   static readonly compareJobs = compareJobs
 
   pushes: PushBatch = { external: [], internal: [] }
-  private pushTimer: ReturnType<typeof setTimeout> | undefined
+  readonly debouncedTriggerPushes = debounce(() => void this.triggerPushes(), PUSH_DEBOUNCE_MS)
   private readonly jobsCheckInterval = setInterval(() => this.handleJobsCheckInterval(), JOBS_CHECK_INTERVAL_MS)
   private readonly unblockInterval = setInterval(() => this.handleChannelsUnblockInterval(), UNBLOCK_CHECK_MS)
 
@@ -339,11 +338,6 @@ export class JobsManagerStore extends JobsMaker {
     this.pushes = { ...this.pushes, [entry.type]: mergePush(this.pushes[entry.type], entry) }
   }
 
-  @bind debouncedTriggerPushes() {
-    clearTimeout(this.pushTimer)
-    this.pushTimer = setTimeout(() => void this.triggerPushes(), PUSH_DEBOUNCE_MS)
-  }
-
   /** What the back end doesn't take goes along with the next batch. */
   @bind @log('triggerPushes') async triggerPushes(): Promise<void> {
     const batch = this.pushes
@@ -361,7 +355,7 @@ export class JobsManagerStore extends JobsMaker {
     super.destroy()
     clearInterval(this.jobsCheckInterval)
     clearInterval(this.unblockInterval)
-    clearTimeout(this.pushTimer)
+    this.debouncedTriggerPushes.cancel()
     for (const id of [...this.pendingChannels.keys()]) this.destroyPendingChannel(id)
     this.connectionsManager.destroy()
   }

@@ -9,7 +9,7 @@ import { ExternalJobsChannel, InternalJobsChannel, type JobsChannel } from './jo
 import { getTargetQuality, type TargetQuality, worsenQuality } from './target-quality'
 
 /** A job that a question of the jobs panel is about. */
-export type JobRequest = { channelId: string; jobId: string }
+type JobRequest = { channelId: string; jobId: string }
 
 const MAX_LOG_LINES = 1000
 

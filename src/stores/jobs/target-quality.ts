@@ -6,9 +6,9 @@ export type TargetQuality = { quality: number; unblockAt: number | null; blocksC
 /** One look at a link; `speed` in milliseconds for each MiB. */
 export type QualityCheckpoint = { quality: number; speed?: number }
 
-export const MAX_TARGET_QUALITY = 9
+const MAX_TARGET_QUALITY = 9
 /** How long a target rests, by how often it has rested before. */
-export const CHANNEL_BLOCK_MINUTES = [0.5, 1, 5, 10, 20]
+const CHANNEL_BLOCK_MINUTES = [0.5, 1, 5, 10, 20]
 export const UNBLOCK_CHECK_MS = CHANNEL_BLOCK_MINUTES[0] * 60_000
 export const MAX_QUALITY_CHECKPOINTS = 10
 

@@ -9,7 +9,7 @@ import type { MediaDevices } from './input-devices-store'
 import { type SoundName, SOUNDS } from './sounds'
 
 /** The outputs that a sound goes to; the default one stands for itself only when there is no other. */
-export function getOutputs(config: SoundConfig, speakers: readonly string[]): string[] {
+function getOutputs(config: SoundConfig, speakers: readonly string[]): string[] {
   if (config.type === SoundOutputType.Default) return [DEFAULT_MEDIA_DEVICE_ID]
   if (config.type === SoundOutputType.Device) {
     return [speakers.includes(config.deviceId) ? config.deviceId : DEFAULT_MEDIA_DEVICE_ID]

@@ -14,7 +14,7 @@ export const TOOL_GROUPS: readonly MouseToolGroup[] = [Group.Zoom, Group.Contras
 
 type ActionGroup = { [G in Group]: ModalityBinds[G] extends ViewerMouseTool ? never : G }[Group]
 /** Which binds each group takes; the toolbar's menus differ from the settings. */
-export type BindGroups = Readonly<Partial<Record<Group, { binds: readonly ViewerBind[] }>>>
+type BindGroups = Readonly<Partial<Record<Group, { binds: readonly ViewerBind[] }>>>
 
 const ZOOM_ACTIONS: readonly ViewerBind[] = [Action.ZoomFitScreen, Action.Zoom100]
 const is3dLayout = (bind: ViewerBind) => (VIEWER_3D_LAYOUTS as readonly ViewerBind[]).includes(bind)

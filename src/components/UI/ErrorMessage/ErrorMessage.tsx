@@ -4,9 +4,6 @@ import { classNames } from '../class-names'
 import { type Translate, useTranslation } from '../use-translation'
 import styles from './ErrorMessage.module.css'
 
-/** Forms look for the first of these to bring it into view. */
-export const ERROR_MESSAGE_SELECTOR = '[data-error-message]'
-
 function translateParts(text: string, t: Translate): string {
   const parts = text.split(MESSAGE_SEPARATOR).map(part => {
     const { message, options } = parseMessage(part)
@@ -21,7 +18,7 @@ type Props = { message: string; id?: string; className?: string }
 export function ErrorMessage({ message, id, className }: Props) {
   const t = useTranslation()
   return (
-    <span data-error-message id={id} role="alert" className={classNames(styles.message, className)}>
+    <span id={id} role="alert" className={classNames(styles.message, className)}>
       {translateParts(message, t)}
     </span>
   )

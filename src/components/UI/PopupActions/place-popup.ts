@@ -1,5 +1,5 @@
 /** Kept free between a popup and the window's edges, in pixels. */
-export const POPUP_EDGE_MARGIN = 8
+const POPUP_EDGE_MARGIN = 8
 
 export type ActionsRect = { top: number; left: number; right?: number; width?: number; height?: number }
 

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useContext, useLayoutEffect, useRef, useState } from 'react'
+import { formatUserId } from 'src/core/formatters'
 import { USER_ID_LENGTH, validateUserId } from 'src/core/user-id'
 import { SessionContext } from '../../contexts'
 import { Input, type InputProps } from '../../UI/Input/Input'
@@ -11,7 +12,6 @@ type Props = Pick<InputProps, 'name' | 'label' | 'placeholder' | 'className' | '
 }
 
 const readDigits = (text: string) => text.replace(/\D/g, '')
-const inGroups = (digits: string) => digits.replace(/\d{4}(?=\d)/g, '$& ')
 
 /** One user's id. Whoever uses it hears of ids that belong to somebody, not of every digit. */
 export const UserIdInput = observer(function UserIdInput(props: Props) {
@@ -41,7 +41,7 @@ export const UserIdInput = observer(function UserIdInput(props: Props) {
     const digits = readDigits(text)
     const kept = digits.length > USER_ID_LENGTH ? typed.digits : digits
     const digitsBefore = readDigits(text.slice(0, input.current?.selectionStart ?? text.length)).length
-    const caret = inGroups(kept.slice(0, Math.max(0, digitsBefore - digits.length + kept.length))).length
+    const caret = formatUserId(kept.slice(0, Math.max(0, digitsBefore - digits.length + kept.length))).length
     setTyped({ digits: kept, caret })
     if (kept !== typed.digits) void check(kept)
   }
@@ -50,7 +50,7 @@ export const UserIdInput = observer(function UserIdInput(props: Props) {
     <Input
       {...rest}
       ref={input}
-      value={inGroups(typed.digits)}
+      value={formatUserId(typed.digits)}
       error={ownError ?? error}
       inputMode="numeric"
       autoComplete="off"
