@@ -22,6 +22,13 @@ import type { SavedLogins } from './settings/haystack-service'
 import { SettingsStore } from './settings/settings-store'
 import { UpdatesStore } from './updates-store'
 
+/** What the window asks of the calls of all sessions. */
+type SessionsCalls = {
+  readonly cHeldCalls: { length: number }
+  readonly cIncomingCalls: { length: number }
+  readonly cActiveCall: object | null
+}
+
 /** The whole state of a running app. Built once; later stores read earlier ones while they are built. */
 export class RootStore extends BaseStore {
   readonly desktopApi: DesktopApi | null
@@ -39,6 +46,9 @@ export class RootStore extends BaseStore {
   @observableRef accessor oAuthStore: AuthStore | null = null
   @observable accessor oWindowIsFocused = false
   @observable accessor oMainMenu = false
+  /** Calls and debug views bring their own stores; until then there are none. */
+  readonly sessionsCallsStore?: SessionsCalls
+  readonly debugStore?: { toggleDebugger(): void }
   /** The one warm-up of peer connections of this process has started. */
   rtcWarmUp = false
 

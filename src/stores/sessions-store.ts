@@ -1,16 +1,17 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
 import { CommonSocketMessage } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
+import { debounce } from 'src/core/debounce'
 import { bind, log } from 'src/core/decorators'
 import { describeException } from 'src/core/describe-exception'
 import { Environment } from 'src/core/environment'
+import { KeyedQueue } from 'src/core/keyed-queue'
 import { fetchPart, onFirstTouch } from 'src/core/program-parts'
 import { TimerRegistry } from 'src/core/timer-registry'
 import { DatabaseService } from 'src/storage/database-service'
 import { AppFiles } from 'src/storage/files-api'
-import { SearchScope } from './search/search-mode'
-import { KeyedQueue } from 'src/core/keyed-queue'
 import type { RootStore } from './root-store'
+import { SearchScope } from './search/search-mode'
 import type { GuestData } from './session/session-account'
 import type { SessionStore } from './session/session-store'
 import { HaystackService, type SavedLogins } from './settings/haystack-service'
@@ -51,8 +52,14 @@ export class SessionsStore extends BaseStore {
     super('Sessions')
     const { desktopApi, socketApi } = _root
     if (desktopApi) {
-      const update = () => void this.handleUnreadCountChanged().catch(() => undefined)
-      this.setupReactions(debounced(() => this.cUnreadMessagesCount, update, UNREAD_BADGE_DELAY_MS))
+      const update = debounce(() => void this.handleUnreadCountChanged().catch(() => undefined), UNREAD_BADGE_DELAY_MS)
+      this.setupReactions(
+        reaction(
+          () => this.cUnreadMessagesCount,
+          () => update(),
+        ),
+        update.cancel,
+      )
       this.listenToShell(desktopApi)
     }
     onFirstTouch(() => Promise.all([loadSessionStore(), this.prepareWindow()]))
@@ -78,7 +85,7 @@ export class SessionsStore extends BaseStore {
 
   @computed get cUnreadMessagesCount(): number {
     let count = 0
-    for (const session of this.oSessions.values()) count += session.chatStore?.oUnreadMessages.length ?? 0
+    for (const session of this.oSessions.values()) count += session.chatStore.oUnreadMessages.length
     return count
   }
 
@@ -87,7 +94,7 @@ export class SessionsStore extends BaseStore {
       const session = this.oSessions.get(channel)
       if (!session) return
       this.setActiveSessionId(channel)
-      session.dashboardSearch?.setActiveScope(SearchScope.Chats)
+      session.dashboardSearch.setActiveScope(SearchScope.Chats)
       this.openChat(session, chatId).catch(() => undefined)
     })
     on.externalUrl(({ url }) => void this.cActiveSession?.openExternalUrl(url).catch(() => undefined))
@@ -279,8 +286,8 @@ export class SessionsStore extends BaseStore {
   }
 
   private async openChat({ contactsStore, selectionStore }: SessionStore, userId: string) {
-    const contact = await contactsStore?.getShortContact(userId)
-    if (contact) await selectionStore?.activateContactMode(contact)
+    const contact = await contactsStore.getShortContact(userId)
+    if (contact) await selectionStore.activateContactMode(contact)
   }
 
   @actionBound @log('setActiveSessionId', ['value']) setActiveSessionId(value: string | null) {
@@ -288,18 +295,5 @@ export class SessionsStore extends BaseStore {
   }
   @actionBound @log('setSessions') setSessions(value: ReadonlyMap<string, SessionStore>) {
     this.oSessions = value
-  }
-}
-
-/** Calls once a value has stopped changing for a while. */
-function debounced(read: () => unknown, act: () => void, delay: number): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const dispose = reaction(read, () => {
-    clearTimeout(timer)
-    timer = setTimeout(act, delay)
-  })
-  return () => {
-    clearTimeout(timer)
-    dispose()
   }
 }

@@ -1,21 +1,12 @@
 import { PanelId } from 'src/core/panel-id'
-import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
 
 type Badge = { count?: number; blinking?: boolean }
 
-/** What the header asks of features that not every session has. */
-type Session = SessionStore & {
-  _root: RootStore & {
-    sessionsCallsStore?: { cHeldCalls: { length: number }; cIncomingCalls: { length: number } }
-  }
-  oCompanyAdmin: { cTotalParticipationRequestsCount?: number } | null
-}
-
 const counted = (count = 0): Badge | null => (count > 0 ? { count } : null)
 
 /** What waits behind the opener of a panel. A feature adds the counter of its own panel here. */
-const OPENER_BADGES: Partial<Record<PanelId, (session: Session, isVisible: boolean) => Badge | null>> = {
+const OPENER_BADGES: Partial<Record<PanelId, (session: SessionStore, isVisible: boolean) => Badge | null>> = {
   [PanelId.CallerBoard]: ({ _root }, isVisible) => {
     const held = _root.sessionsCallsStore?.cHeldCalls.length ?? 0
     const count = held + (_root.sessionsCallsStore?.cIncomingCalls.length ?? 0)

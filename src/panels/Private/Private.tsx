@@ -5,11 +5,11 @@ import { Portal, PortalTarget } from 'src/components/UI/Portal/Portal'
 import { ResizablePanels } from '../ResizablePanels/ResizablePanels'
 import styles from './Private.module.css'
 import { QuestionModal } from './QuestionModal'
-import { SESSION_PROMPTS, type Session } from './session-prompts'
+import { SESSION_PROMPTS } from './session-prompts'
 
 /** The window of one signed-in user. */
 export const Private = observer(function Private() {
-  const session: Session = useSession()
+  const session = useSession()
   const open = SESSION_PROMPTS.filter(({ isOpen, ask, Modal }) => (ask ?? Modal) && isOpen(session))
   return (
     <>

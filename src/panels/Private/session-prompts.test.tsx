@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { DeviceAction } from 'src/stores/devices/device-actions'
-import { SESSION_PROMPTS, type Session } from './session-prompts'
+import type { SessionStore } from 'src/stores/session/session-store'
+import { SESSION_PROMPTS } from './session-prompts'
 
 const calm = {
   _root: { sessionsStore: {}, oUrlParserManagerStore: { oUrlComParserStore: null } },
@@ -55,13 +56,13 @@ it.each<[string, object, string[]]>([
     ['preparingFiles'],
   ],
 ])('%s', (_, state, open) => {
-  const session = { ...calm, ...state } as unknown as Session
+  const session = { ...calm, ...state } as unknown as SessionStore
   Object.assign(session._root.sessionsStore, { cActiveSession: session })
   expect(SESSION_PROMPTS.filter(({ isOpen }) => isOpen(session)).map(({ name }) => name)).toEqual(open)
 })
 
 it('terms wait until their session is the active one', () => {
-  const session = { ...calm, userSettingsStore: newTerms } as unknown as Session
+  const session = { ...calm, userSettingsStore: newTerms } as unknown as SessionStore
   Object.assign(session._root.sessionsStore, { cActiveSession: null })
   expect(SESSION_PROMPTS.find(({ name }) => name === 'terms')!.isOpen(session)).toBe(false)
 })

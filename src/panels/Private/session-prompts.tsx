@@ -12,26 +12,14 @@ import { isPreparingFiles, PreparingFilesModal } from './PreparingFilesModal'
 import type { Question } from './QuestionModal'
 import { TermsAndPPModalWrapper } from './TermsAndPPModalWrapper'
 
-/** What these dialogs ask of features that not every session has. */
-export type Session = SessionStore & {
-  navigatorsStore?: { oEditBookmark?: unknown }
-  callManagerStore?: {
-    oShowCallerBoardModal?: boolean
-    oPreparingCall?: unknown
-    closeCallsListModal?(): void
-    cancelPreparedCall?(): void
-    resolvePreparedCall?(): unknown
-  }
-}
-
 const CallsList = observer(function CallsList() {
-  const { callManagerStore }: Session = useSession()
+  const { callManagerStore } = useSession()
   const { CallsListModal } = FEATURE_PARTS
-  return CallsListModal && <CallsListModal onClose={() => callManagerStore?.closeCallsListModal?.()} />
+  return CallsListModal && <CallsListModal onClose={() => callManagerStore?.closeCallsListModal()} />
 })
 
-type SessionPrompt = { name: string; isOpen(session: Session): unknown } & (
-  | { ask(session: Session): Question; Modal?: undefined }
+type SessionPrompt = { name: string; isOpen(session: SessionStore): unknown } & (
+  | { ask(session: SessionStore): Question; Modal?: undefined }
   | { ask?: undefined; Modal?: ComponentType }
 )
 

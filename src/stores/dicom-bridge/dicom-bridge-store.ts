@@ -3,13 +3,14 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { describeException } from 'src/core/describe-exception'
 import { OsName } from 'src/core/device-facts'
-import { Environment } from 'src/core/environment'
+import { Environment, type EnvironmentFacts } from 'src/core/environment'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 
 /** Exchanges files with other medical software, through a folder on this device. */
 export class DicomBridgeStore extends BaseStore {
-  static isSupported = () => Environment.isDesktopApp && [OsName.Windows, OsName.Linux].includes(Environment.os)
+  static isSupported = ({ isApp, os }: Pick<EnvironmentFacts, 'isApp' | 'os'> = Environment) =>
+    isApp && [OsName.Windows, OsName.Linux].includes(os)
 
   constructor(
     readonly _root: RootStore,

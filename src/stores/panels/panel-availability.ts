@@ -2,25 +2,7 @@ import { PanelId } from 'src/core/panel-id'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 
-type Company = { oShowUiPanel?: boolean; oActiveChildAccount?: object | null }
-
-/** What the features say about their panels; a feature that is not there has nothing to show. */
-type Session = SessionStore & {
-  oMyProfile?: object | null
-  oViewProfile?: object | null
-  oCompanyAdmin: Company | null
-  viewerStore?: { oSrcList?: { length: number } }
-  jobsManagerStore?: { cFailedJobsCount?: { external: number } }
-}
-type Root = RootStore & {
-  sessionsCallsStore?: {
-    cHeldCalls: { length: number }
-    cIncomingCalls: { length: number }
-    cActiveCall: object | null
-  }
-}
-
-type Asked = { root: Root; own: Session; active: Session | null; jobsEnabled: boolean }
+type Asked = { root: RootStore; own: SessionStore; active: SessionStore | null; jobsEnabled: boolean }
 
 /** When a panel is offered. `own` is the session whose window this is. */
 export const PANEL_AVAILABILITY: Record<PanelId, (asked: Asked) => unknown> = {
@@ -34,9 +16,9 @@ export const PANEL_AVAILABILITY: Record<PanelId, (asked: Asked) => unknown> = {
   [PanelId.Auth]: ({ root }) => root.oAuthStore,
   [PanelId.MyProfile]: ({ own }) => own.oMyProfile,
   [PanelId.ViewProfile]: ({ own }) => own.oViewProfile,
-  [PanelId.Viewer]: ({ active }) => active?.viewerStore?.oSrcList?.length,
+  [PanelId.Viewer]: ({ active }) => active?.viewerStore.oSrcList?.length,
   [PanelId.AdminPanel]: ({ active }) => active?.oCompanyAdmin?.oShowUiPanel,
   [PanelId.BusinessAdmin]: ({ active }) => active?.oCompanyAdmin?.oActiveChildAccount,
-  [PanelId.Jobs]: ({ own, jobsEnabled }) => jobsEnabled || own.jobsManagerStore?.cFailedJobsCount?.external,
+  [PanelId.Jobs]: ({ own, jobsEnabled }) => jobsEnabled || own.jobsManagerStore.cFailedJobsCount.external,
   [PanelId.Placeholder]: () => true,
 }

@@ -30,6 +30,7 @@ function openWindow(width: number) {
   Object.assign(window, { innerWidth: width })
   const { root, activate } = createTestRoot()
   const session = createTestSession(root) as SessionStore
+  Object.assign(session, { viewerStore: {}, jobsManagerStore: { cFailedJobsCount: { external: 0 } } })
   activate(session)
   store = new PanelsStore(session)
   for (const panel of Object.values(PanelId)) store.panelsState[panel].element = document.createElement('section')

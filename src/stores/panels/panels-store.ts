@@ -1,5 +1,6 @@
 import { actionBound, computed, computedStruct, observable, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
+import { debounce } from 'src/core/debounce'
 import { bind, log } from 'src/core/decorators'
 import { PanelId } from 'src/core/panel-id'
 import type { RootStore } from '../root-store'
@@ -57,7 +58,7 @@ export class PanelsStore extends BaseStore {
   oneStepCache: PanelWidths | null = null
   readonly manuallyMinifiedPanels = new Set<PanelId>()
   resizeStart: ResizeStart | null = null
-  private saveTimer: ReturnType<typeof setTimeout> | undefined
+  readonly debouncedSavePanelsState = debounce(() => this.savePanelsState(), PANELS_SAVE_DEBOUNCE_MS)
 
   @observable accessor oAvailableWidth = window.innerWidth
   @observableRef accessor oRecalculateRequest: RecalculateRequest | null = null
@@ -296,11 +297,6 @@ export class PanelsStore extends BaseStore {
     this.setAvailableWidth(window.innerWidth)
   }
 
-  @bind debouncedSavePanelsState() {
-    clearTimeout(this.saveTimer)
-    this.saveTimer = setTimeout(this.savePanelsState, PANELS_SAVE_DEBOUNCE_MS)
-  }
-
   @bind @log('savePanelsState') savePanelsState() {
     if (this.destroyed) return
     const widths = Object.entries(this.getCurrentPanelsCache()).filter(([panel]) => PANELS[panel as PanelId].restore)
@@ -310,7 +306,7 @@ export class PanelsStore extends BaseStore {
   @bind destroy() {
     super.destroy()
     this.stopResizing()
-    clearTimeout(this.saveTimer)
+    this.debouncedSavePanelsState.cancel()
     window.removeEventListener('resize', this.handleWindowResize)
   }
 

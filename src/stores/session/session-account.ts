@@ -22,19 +22,27 @@ export type GuestData = {
   name: string
 }
 
+/** What the app asks of the administration of companies. */
 type CompanyAdmin = {
   setCompanies(companies: ShortContact[]): void
   oActiveCompany: { company: ShortContact; searchStore: { searchAllScopes(): Promise<void> } } | null
+  readonly oShowUiPanel: boolean
+  readonly oActiveChildAccount: object | null
+  readonly cTotalParticipationRequestsCount: number
+  openCompanyAdmin(): unknown
   destroy(): void
 }
 
-/** The stores come from their table, once the session itself stands. */
-/** Profiles of other people come with a panel of their own. */
-type ProfileOpener = { openViewProfile?(userId: string): void }
+/** Profiles come with panels of their own; until then there is nothing to open. */
+type Profiles = {
+  readonly oMyProfile?: object | null
+  readonly oViewProfile?: object | null
+  openMyProfile?(): unknown
+  openViewProfile?(userId: string): void
+}
 
-const SessionBase = BaseStore as unknown as abstract new (
-  debugName: string,
-) => BaseStore & SessionStores & ProfileOpener
+/** The stores come from their table, once the session itself stands. */
+const SessionBase = BaseStore as unknown as abstract new (debugName: string) => BaseStore & SessionStores & Profiles
 
 /** The account behind a session: its access to the back end, its own profile, the companies that it administers. */
 export abstract class SessionAccount extends SessionBase {
@@ -118,7 +126,7 @@ export abstract class SessionAccount extends SessionBase {
       this.loadCompanyPictures(companies?.value),
       ...(admins?.value ?? []).map(({ data }) => this.loadPicture(data.id, data.attributes.avatar)),
     ])
-    await this.contactsStore?.getRemoteContact(profile)
+    await this.contactsStore.getRemoteContact(profile)
     if (this.destroyed) return false
     this.setUserRemoteData(profile)
     return true

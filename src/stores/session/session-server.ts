@@ -76,8 +76,8 @@ export abstract class SessionServer extends SessionAccount {
       [CommonSocketMessage.DevicesUpdatedIn, this.handleMessageDevicesUpdatedIn],
       [CommonSocketMessage.AdministratorUpdatedIn, this.handleMessageAdministratorUpdatedIn],
       [CommonSocketMessage.RequestComIn, this.handleMessageRequestComIn],
-      [ConnectionSocketMessage.DescIn, message => this.connectionsManager?.handleMessageDescIn(message)],
-      [ConnectionSocketMessage.IceIn, message => this.connectionsManager?.handleMessageIceIn(message)],
+      [ConnectionSocketMessage.DescIn, message => this.connectionsManager.handleMessageDescIn(message)],
+      [ConnectionSocketMessage.IceIn, message => this.connectionsManager.handleMessageIceIn(message)],
       [CallSocketMessage.RequestIn, message => this.callManagerStore?.handleMessageRequestIn(message)],
       [CallSocketMessage.MergedIn, message => this.callManagerStore?.handleMessageMergedIn(message)],
     ]
@@ -85,7 +85,7 @@ export abstract class SessionServer extends SessionAccount {
   }
 
   private get connectionsManager() {
-    return this.jobsManagerStore?.connectionsManager
+    return this.jobsManagerStore.connectionsManager
   }
 
   @bind @log('emitSocketMessage', ['message']) emitSocketMessage(message: { type: string; payload: object }) {
@@ -159,7 +159,7 @@ export abstract class SessionServer extends SessionAccount {
     this.callManagerStore?.actualizeActiveCalls(payload.calls)
     this.setRegisteredToSocket(true)
     this.devicesStore?.setOnlineDevices(payload.intDevices)
-    await this.communicationStore?.updateComRequests(payload.requests).catch(() => undefined)
+    await this.communicationStore.updateComRequests(payload.requests).catch(() => undefined)
     if (this.destroyed) return
     this.wasRegisteredOnSocket = true
     if (payload.blocksVersion > this.userSettingsStore.oBlocksVersion) this.send(CommonSocketMessage.GetBlocksOut)
@@ -215,7 +215,7 @@ export abstract class SessionServer extends SessionAccount {
     payload: Payload<CommonSocketMessage.RequestComIn>,
   ) {
     if (!this.oRegisteredToSocket) return
-    this.communicationStore?.updateComRequests([payload.fromUserId]).catch(() => undefined)
+    this.communicationStore.updateComRequests([payload.fromUserId]).catch(() => undefined)
   }
 
   /** Nothing is kept for later: the registration subscribes again whoever is still watched. */

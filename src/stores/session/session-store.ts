@@ -13,9 +13,9 @@ import { AppFiles } from 'src/storage/files-api'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import { getComInvitationUrl } from '../links/com-invitation'
 import type { RootStore } from '../root-store'
+import { SearchScope } from '../search/search-mode'
 import { HaystackService } from '../settings/haystack-service'
 import { addressToOpen } from './external-address'
-import { SearchScope } from '../search/search-mode'
 import type { GuestData } from './session-account'
 import { SessionServer } from './session-server'
 import { DESTROY_ORDER, SESSION_STORES } from './session-stores'
@@ -26,7 +26,7 @@ const GUEST_SESSION_CHECK_MS = 600_000
 const GUEST_SESSION_WARNING_MS = 1_800_000
 const TUTORIAL_LANGUAGES = ['en', 'de', 'ru', 'fr', 'es']
 
-export type NewsPrompt = { url: string; version: number }
+type NewsPrompt = { url: string; version: number }
 
 type SessionOptions = {
   loginTime: number
@@ -84,15 +84,15 @@ export class SessionStore extends SessionServer {
     if (this.accessLost) return false
 
     this.startInBackground(
-      this.isGuest ? undefined : this.contactBooksManagerStore?.initialize(),
-      this.contactsStore?.initBlocks(),
-      this.chatStore?.updateUnreadMessages(),
-      this.chatStore?.getMessages(true),
+      this.isGuest ? undefined : this.contactBooksManagerStore.initialize(),
+      this.contactsStore.initBlocks(),
+      this.chatStore.updateUnreadMessages(),
+      this.chatStore.getMessages(true),
       this.navigatorsStore?.initialize(),
       this.startDeliveries(),
     )
     if (this.isGuest) this.setupGuestSessionListener()
-    this.dashboardSearch?.setActiveScope(this.isGuest ? SearchScope.Directory : SearchScope.Chats)
+    this.dashboardSearch.setActiveScope(this.isGuest ? SearchScope.Directory : SearchScope.Chats)
 
     const invited = Boolean(this._root.oUrlParserManagerStore.oUrlComParserStore)
     if (!invited) this.startPrompts()
@@ -104,7 +104,7 @@ export class SessionStore extends SessionServer {
     }
     if (!this.userSettingsStore.oIndexedText) {
       // Without its index the search finds less; the next start tries again.
-      await this.communicationStore?.reindexMessages().catch(error => console.error('Search index:', error))
+      await this.communicationStore.reindexMessages().catch(error => console.error('Search index:', error))
     }
     if (this._root.socketApi.oIsConnected) {
       this.startInBackground(this.registerOnSocket())

@@ -62,12 +62,18 @@ export interface SessionStores {
     oCalls: Map<string, { oParticipants: Iterable<{ connection: { handleTurnCredentialsChanged(): void } }> }>
     readonly oMakingCall: boolean
     makeCall(withVideo: boolean, inviter?: string): Promise<void>
+    readonly oShowCallerBoardModal: boolean
+    closeCallsListModal(): void
+    readonly oPreparingCall: object | null
+    cancelPreparedCall(): void
+    resolvePreparedCall(): unknown
   }
   /** Opens files once the viewer's own part of the app is there. */
   viewerStore: ViewerStore & Partial<SourceViewer>
   navigatorsStore?: Destroyable & {
     initialize(): Promise<void>
     createTab(url: string, isPrivate?: boolean, forceIframe?: boolean): void
+    readonly oEditBookmark: object | null
   }
   inviteStore?: Destroyable & InviteDialogs
   urlGeneratorStore?: Destroyable & {

@@ -41,7 +41,7 @@ export const Sessions = observer(function Sessions() {
       <div className={styles.sessions}>
         {sessions.map(session => {
           const { userId, cFormattedUserData: user, chatStore } = session
-          const unread = chatStore?.oUnreadMessages.length ?? 0
+          const unread = chatStore.oUnreadMessages.length
           const isActive = session === cActiveSession
           return (
             <button

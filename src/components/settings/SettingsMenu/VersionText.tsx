@@ -1,17 +1,14 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useRef } from 'react'
 import { capitalize, Environment } from 'src/core/environment'
-import type { RootStore } from 'src/stores/root-store'
 import { useRoot } from '../../contexts'
 
 const DEBUG_TAP_COUNT = 10
 const DEBUG_TAP_RESET_MS = 2000
 
-type Root = RootStore & { debugStore?: { toggleDebugger(): void } }
-
 /** Taps in a row show the debug views, also where there is no keyboard. */
 export const VersionText = observer(function VersionText() {
-  const root: Root = useRoot()
+  const root = useRoot()
   const taps = useRef({ count: 0, reset: undefined as ReturnType<typeof setTimeout> | undefined })
   useEffect(() => {
     const { current } = taps

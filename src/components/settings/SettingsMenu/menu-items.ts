@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react'
 import { AccountType } from 'src/core/account-types'
-import { OsName } from 'src/core/device-facts'
 import type { EnvironmentFacts } from 'src/core/environment'
+import { DicomBridgeStore } from 'src/stores/dicom-bridge/dicom-bridge-store'
 import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { DevicesSettings } from '../../devices/DevicesSettings'
@@ -75,15 +75,9 @@ export const SETTINGS_MENU_ITEMS: Readonly<Record<SettingsMenuItem, { icon: Icon
   [SettingsMenuItem.AdminPanel]: { icon: 'adminPanel', text: 'buttons.administrator' },
 }
 
-/** What the menu asks of features that not every session has. */
-type Session = SessionStore & {
-  openMyProfile?(): unknown
-  oCompanyAdmin: { cTotalParticipationRequestsCount?: number; openCompanyAdmin?(): unknown } | null
-}
-
 export type Place = {
   root: RootStore
-  session: Session | null
+  session: SessionStore | null
   environment: Pick<EnvironmentFacts, 'isWeb' | 'isApp' | 'isDev' | 'isIosApp' | 'os'>
 }
 
@@ -166,8 +160,7 @@ export const SETTINGS_MENU_GROUPS: readonly { title: string; entries: readonly S
       { item: SettingsMenuItem.Registration, isShown: isNoWebInvitation },
       {
         item: SettingsMenuItem.DicomBridge,
-        isShown: place =>
-          isMember(place) && place.environment.isApp && [OsName.Windows, OsName.Linux].includes(place.environment.os),
+        isShown: place => isMember(place) && DicomBridgeStore.isSupported(place.environment),
         Page: DicomBridgeSettings,
       },
       { item: SettingsMenuItem.DataStorage, isShown: isMemberInApp, Page: DataStorageSettings },
