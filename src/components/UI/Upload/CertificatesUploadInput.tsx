@@ -1,6 +1,6 @@
 import { memo, useRef, useState } from 'react'
 import { COMPRESSIBLE_IMAGE_TYPES, type UploadedFile, UploadMimeType } from 'src/core/uploaded-file'
-import { DocumentsPreviewSlider } from '../../DocumentsPreviewSlider/DocumentsPreviewSlider'
+import { DocumentsPreviewSlider } from '../../chat/DocumentsPreviewSlider/DocumentsPreviewSlider'
 import { Button } from '../Button/Button'
 import { classNames } from '../class-names'
 import { ErrorMessage } from '../ErrorMessage/ErrorMessage'

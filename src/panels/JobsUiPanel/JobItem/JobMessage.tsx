@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { MessageContext, useSession } from 'src/components/contexts'
-import { Message } from 'src/components/Message/Message'
+import { Message } from 'src/components/chat/Message/Message'
 import { MessageViewModel } from 'src/stores/chat/message-view-model'
 
 /** The message that a job is about, as it is stored here. */

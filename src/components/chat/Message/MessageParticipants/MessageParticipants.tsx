@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { CallHistoryModal } from 'src/components/CallHistoryModal/CallHistoryModal'
+import { CallHistoryModal } from 'src/components/chat/CallHistoryModal/CallHistoryModal'
 import type { ContactItemConfig } from 'src/components/contacts/ContactItem/contact-item'
 import { useMessage, useSession } from 'src/components/contexts'
 import { DevicesRows } from 'src/components/devices/DevicesRows/DevicesRows'

@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { Environment } from 'src/core/environment'
 import { MessageType } from 'src/core/message-enums'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
-import { useRoot, useSession } from '../contexts'
+import { useRoot, useSession } from '../../contexts'
 import { useDelayAfterActivity } from './use-delay-after-activity'
 
 /** What the messages of the chat scroll in. */

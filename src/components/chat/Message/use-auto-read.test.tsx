@@ -8,7 +8,7 @@ import { MessageType } from 'src/core/message-enums'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
 import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
-import { RootContext, SessionContext } from '../contexts'
+import { RootContext, SessionContext } from '../../contexts'
 import { CHAT_SCROLL_ELEMENT_ID, useAutoRead } from './use-auto-read'
 
 const PERIOD = 5000

@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite'
-import { useSession } from '../contexts'
-import { ActionButton } from '../UI/ActionButton/ActionButton'
-import { FloatActions } from '../UI/PopupActions/FloatActions'
-import { Portal, PortalTarget } from '../UI/Portal/Portal'
-import { useTranslation } from '../UI/use-translation'
+import { useSession } from '../../contexts'
+import { ActionButton } from '../../UI/ActionButton/ActionButton'
+import { FloatActions } from '../../UI/PopupActions/FloatActions'
+import { Portal, PortalTarget } from '../../UI/Portal/Portal'
+import { useTranslation } from '../../UI/use-translation'
 
 /** Copies what is selected in the chat. */
 export const ChatContextMenu = observer(function ChatContextMenu() {

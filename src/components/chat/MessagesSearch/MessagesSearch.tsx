@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
 import { Environment } from 'src/core/environment'
-import search from '../contacts/AdvancedSearch/SearchFilters/SearchFilters.module.css'
-import { useSession } from '../contexts'
-import { classNames } from '../UI/class-names'
-import { IconButton } from '../UI/IconButton/IconButton'
-import { useTranslation } from '../UI/use-translation'
+import search from '../../contacts/AdvancedSearch/SearchFilters/SearchFilters.module.css'
+import { useSession } from '../../contexts'
+import { classNames } from '../../UI/class-names'
+import { IconButton } from '../../UI/IconButton/IconButton'
+import { useTranslation } from '../../UI/use-translation'
 
 const SEARCH_DELAY_MS = 1000
 

@@ -5,7 +5,7 @@ import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
 import { startChat, type TestChat } from 'src/stores/chat/test-chat'
 import { ANNA } from 'src/stores/contacts/test-contacts'
-import { MessageContext, PreviousMessageContext, RootContext, SessionContext } from '../contexts'
+import { MessageContext, PreviousMessageContext, RootContext, SessionContext } from '../../contexts'
 import { Message, type MessageProps } from './Message'
 
 // The cleaner needs a real browser, where it has tests of its own.

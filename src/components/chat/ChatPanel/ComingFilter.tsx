@@ -1,6 +1,6 @@
-import { ListOpener } from '../UI/ListOpener/ListOpener'
-import { PopupActions } from '../UI/PopupActions/PopupActions'
-import { useTranslation } from '../UI/use-translation'
+import { ListOpener } from '../../UI/ListOpener/ListOpener'
+import { PopupActions } from '../../UI/PopupActions/PopupActions'
+import { useTranslation } from '../../UI/use-translation'
 import styles from './ChatPanel.module.css'
 
 /** A filter with nothing to choose from yet. */
