@@ -34,7 +34,7 @@ async function read(path: string) {
   return typeof data === 'string' ? new Blob([data]) : data
 }
 
-/** Whole blobs in the browser's own database. */
+/** For browsers without a private file system. */
 const inFolders = segmentsInFolders({
   write: (path, data) => put(path, new Blob([data])),
   join: async (paths, target, type) => put(target, new Blob(await Promise.all(paths.map(read)), { type })),
@@ -75,9 +75,11 @@ export const browserFiles: PlatformFiles = {
     await receivedFiles.delete(path)
     await Filesystem.deleteFile({ path, directory })
   },
-  async deleteDir(path) {
-    await receivedFiles.delete(path)
-    await Filesystem.rmdir({ path, directory, recursive: true })
-  },
   segments,
+}
+
+/** With everything in it. */
+export async function deleteBrowserDir(path: string): Promise<void> {
+  await receivedFiles.delete(path)
+  await Filesystem.rmdir({ path, directory, recursive: true })
 }

@@ -10,12 +10,13 @@ import { joinPath } from 'src/core/path-part'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
 import { NativeUtils } from 'src/core/plugins/native-utils'
 import { isGuestId } from 'src/core/user-id'
-import { browserFiles } from './browser-files'
+import { browserFiles, deleteBrowserDir } from './browser-files'
 import { appPath, deviceIdFilePath, getUserPaths, publicDbPath, type UserPaths } from './file-paths'
 import type { DirContentEntry, DownloadItem, FilesApi, NativeDownloadItem } from './files-api'
 import { getFileUri, phoneFiles } from './phone-files'
 
 const directory = Directory.Library
+
 type PathParts = [directory: string, ...names: string[]]
 
 async function reportFailure(work: () => Promise<unknown>): Promise<string> {
@@ -30,7 +31,7 @@ async function list(path: string): Promise<FileInfo[]> {
 
 const remove = (path: string) => Filesystem.deleteFile({ path, directory })
 const removeDir = (path: string) =>
-  Environment.isWeb ? browserFiles.deleteDir(path) : Filesystem.rmdir({ path, directory, recursive: true })
+  Environment.isWeb ? deleteBrowserDir(path) : Filesystem.rmdir({ path, directory, recursive: true })
 
 /** The files of one user in a phone app or in the browser. */
 export class FilesApiCommon extends BaseStore implements FilesApi {

@@ -110,7 +110,6 @@ export function phoneFiles(tempPath: string): PlatformFiles {
     },
 
     delete: path => Filesystem.deleteFile({ path, directory }),
-    deleteDir: path => Filesystem.rmdir({ path, directory, recursive: true }),
 
     segments: segmentsInFolders({ write: writeSegment, join }),
 

@@ -11,7 +11,5 @@ export interface PlatformFiles {
   getUrl(path: string): Promise<string>
   copy(from: string, to: string): Promise<void>
   delete(path: string): Promise<void>
-  /** With everything in it. */
-  deleteDir(path: string): Promise<void>
   readonly segments: SegmentStore
 }

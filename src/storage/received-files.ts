@@ -11,6 +11,7 @@ type Arriving = { name: string; size: number; segments: Map<number, { start: num
 const writer = new MediaWorker()
 const arriving = new Map<string, Arriving>()
 const complete = new Map<string, { name: string; content: Blob }>()
+let supported: Promise<boolean> | undefined
 
 const openFolder = async () => (await navigator.storage.getDirectory()).getDirectoryHandle(FOLDER, { create: true })
 
@@ -57,8 +58,9 @@ export const receivedFiles = {
 
   async join(path: string, target: string, type: string): Promise<void> {
     const file = arriving.get(path)
-    const pieces = findPieces(file ?? { name: '', size: 0, segments: new Map() })
-    const { name } = file!
+    if (!file) throw new Error('No segments')
+    const { name } = file
+    const pieces = findPieces(file)
     await writer.run('closeReceived', { name })
     const stored = await (await (await openFolder()).getFileHandle(name)).getFile()
     const content = new Blob(
@@ -93,5 +95,3 @@ export const receivedFiles = {
     await orNothing(async () => (await navigator.storage.getDirectory()).removeEntry(FOLDER, { recursive: true }))
   },
 }
-
-let supported: Promise<boolean> | undefined

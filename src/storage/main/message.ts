@@ -13,7 +13,6 @@ import { readByKeys, readRows, type Sql, write } from './sql'
 const Tables = Adapters.SQLite
 
 const REINDEX_PAGE = 100
-const IDS_PER_QUERY = 500
 
 /** Only the columns that others ask for keep their value. */
 const TOMBSTONE = `UPDATE Message SET type = 'Deleted', senderId = NULL, createdAt = '', savedAt = '', draft = 0,
@@ -239,13 +238,13 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
       ) => readPage('read.page', { chatId, ownId, limit, offset, phrase, period, filters }),
       /** Which of these messages are stored here. */
       storedIds: async (ids: readonly string[]): Promise<Set<string>> => {
-        const stored = new Set<string>()
-        for (let start = 0; start < ids.length; start += IDS_PER_QUERY) {
-          const slice = ids.slice(start, start + IDS_PER_QUERY)
-          const statement = `SELECT id FROM Message WHERE id IN (${slice.map(() => '?').join(', ')})`
-          for (const { id } of await readAll('read.storedIds', statement, ...slice)) stored.add(id)
-        }
-        return stored
+        const rows = await readByKeys(
+          sql,
+          'PrivateSQL.Message.read.storedIds',
+          ids,
+          places => `SELECT id FROM Message WHERE id IN (${places})`,
+        )
+        return new Set(rows.map(({ id }) => id))
       },
       hasAnyRow: async (): Promise<boolean> => !!(await readOne('read.hasAnyRow', 'SELECT id FROM Message')),
     },
