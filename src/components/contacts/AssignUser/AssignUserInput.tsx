@@ -10,6 +10,7 @@ import { Icon } from '../../UI/Icon/Icon'
 import { LinkButton } from '../../UI/LinkButton/LinkButton'
 import { PopupActions } from '../../UI/PopupActions/PopupActions'
 import { fetched } from '../../UI/fetched'
+import { useTranslation } from '../../UI/use-translation'
 import styles from './AssignUser.module.css'
 
 /** The search comes with the first press. */
@@ -32,6 +33,7 @@ type Props = Omit<FieldProps<readonly ShortContact[]>, 'label' | 'ref'> & {
 /** A form field that holds users: administrators, a company, a department. */
 export const AssignUserInput = observer(function AssignUserInput(props: Props) {
   const { name, value = [], required, disabled, error, maxUsersAmount, searchMode, onChange, onProfileClick } = props
+  const t = useTranslation()
   const { oSearch, openSearch, closeSearch } = useAuth()
   const remove = (user: ShortContact) => {
     const rest = value.filter(({ id }) => id !== user.id)
@@ -58,7 +60,7 @@ export const AssignUserInput = observer(function AssignUserInput(props: Props) {
           contactData={user}
           className={styles.user}
           rightContent={
-            <PopupActions>
+            <PopupActions openerTooltipText={t('buttons.more_options')}>
               {close => (
                 <>
                   <ActionButton
