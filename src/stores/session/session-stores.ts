@@ -1,20 +1,20 @@
-import { DicomBridgeStore } from '../dicom-bridge/dicom-bridge-store'
 import { ChatStore } from '../chat/chat-store'
 import { CommunicationStore } from '../communication/communication-store'
 import { ContactBooksManager } from '../contact-books/contact-books-manager'
 import { ContactsStore } from '../contacts/contacts-store'
 import { DevicesStore } from '../devices/devices-store'
+import { DicomBridgeStore } from '../dicom-bridge/dicom-bridge-store'
 import { EditorStore } from '../editor/editor-store'
 import { JobsManagerStore } from '../jobs/jobs-manager-store'
 import { PanelsStore } from '../panels/panels-store'
-import { StatusesStore } from '../statuses-store'
 import { SearchManager } from '../search/search-manager'
 import { SearchModeType } from '../search/search-mode'
 import { SelectionStore } from '../selection/selection-store'
 import { UserSettingsStore } from '../settings/user-settings-store'
+import { StatusesStore } from '../statuses-store'
+import { ConnectionsManager } from '../transfer/connections-manager'
 import type { SourceViewer } from '../viewer/viewer-source'
 import { ViewerStore } from '../viewer/viewer-store'
-import { ConnectionsManager } from '../transfer/connections-manager'
 import type { SessionStore } from './session-store'
 
 type Destroyable = { destroy(): void | Promise<void> }
@@ -37,7 +37,7 @@ type InviteDialogs = {
 
 /**
  * The stores of one signed-in user. Those marked optional belong to features that not every session has, or that are
- * described only by what the session itself asks of them.
+ * described only by what the app asks of them so far.
  */
 export interface SessionStores {
   userSettingsStore: UserSettingsStore
