@@ -106,6 +106,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
               messages={messages}
               hasFilters={hasFilters}
               isLoading={Boolean(oResults?.loading)}
+              canWrite={!editorStore._editorUiStore.cHideEditor}
               offset={offset}
               getScrollEl={() => chatStore.oChatElement}
               onOpenUrl={url => void session.openExternalUrl(url)}

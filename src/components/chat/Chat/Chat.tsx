@@ -19,6 +19,8 @@ type Props = {
   hasFilters: boolean
   /** Nobody knows yet whether there are any. */
   isLoading: boolean
+  /** There is a field above in which messages are written. */
+  canWrite: boolean
   /** The height of what stands above the list in the scrolling area, in pixels. */
   offset: number
   getScrollEl: () => HTMLElement | null
@@ -35,7 +37,7 @@ const getPointerRect = ({ clientX, clientY }: MouseEvent): PointerRect => ({
 
 /** The messages of a chat, of which only those in view are drawn. */
 export const Chat = observer(function Chat(props: Props) {
-  const { messages, hasFilters, isLoading, offset, getScrollEl, onOpenUrl, onChatCtxMenu } = props
+  const { messages, hasFilters, isLoading, canWrite, offset, getScrollEl, onOpenUrl, onChatCtxMenu } = props
   const t = useTranslation()
   // While it stays the same, the places of the rows needn't be computed again with each frame.
   const getItemKey = useCallback((index: number) => messages[index].data.id, [messages])
@@ -55,7 +57,7 @@ export const Chat = observer(function Chat(props: Props) {
       <Placeholder
         icon="clouds"
         title={t(`content.descriptions.no_messages${kind}`)}
-        description={t(`content.descriptions.no_messages_text${kind}`)}
+        description={hasFilters || canWrite ? t(`content.descriptions.no_messages_text${kind}`) : undefined}
       />
     )
   }
