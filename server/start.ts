@@ -35,6 +35,8 @@ export type ServerOptions = {
 }
 
 const SWEEP_MS = 10_000
+/** Longer than proxies and other clients keep theirs: they would send a request just as their connection ends. */
+const KEEP_ALIVE_MS = 75_000
 
 const createDirectory = (getServices: () => Services, versions: Versions): Directory => ({
   wantsToBeAsked: userId => !!getServices().accounts.find(userId)?.details.asksForConsent,
@@ -67,6 +69,8 @@ export async function startServer(options: ServerOptions) {
       else replyJson(response, 500, { errors: { message: 'flash.errors.something_went_wrong' } })
     })
   })
+
+  server.keepAliveTimeout = KEEP_ALIVE_MS
 
   const signalling: Signalling = createSignalling(
     server,
