@@ -26,6 +26,8 @@ export default defineConfig({
     // Long enough for a busy machine: a test should fail for what it checks.
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    expect: { poll: { timeout: 20_000 } },
+    setupFiles: ['scripts/patient-waits.ts'],
     projects: [
       {
         extends: true,

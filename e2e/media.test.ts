@@ -148,7 +148,7 @@ test('a large file is hashed in pieces by a worker', async () => {
   expect(digests).toEqual(expected)
   expect(merged).toBe(sha256(expected[0] + expected[1]))
   // Of three workers, the one with the large piece has ended and given its memory back.
-  expect(page.workers()).toHaveLength(2)
+  await expect.poll(() => page.workers().length).toBe(2)
 })
 
 test('archives are written and read by workers from the app’s own files', async () => {

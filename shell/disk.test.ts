@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { readdirSync, statSync } from 'node:fs'
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -35,19 +36,22 @@ test('of writes issued at once the last one stays, whole', async () => {
 })
 
 test('a process killed while writing leaves the old or the new file', async () => {
-  for (const delay of [0, 15, 40, 70]) {
-    const child = run(`
-      await disk.write(file, Buffer.alloc(30_000_000, 'a'))
-      console.log('written')
-      for (;;) for (const letter of 'ba') await disk.write(file, Buffer.alloc(30_000_000, letter))`)
-    const ended = new Promise(resolve => child.once('exit', resolve))
-    await new Promise(resolve => child.stdout!.once('data', resolve))
-    await sleep(delay)
-    child.kill('SIGKILL')
-    await ended
-    const content = await readFile(file)
-    expect([content.length, content.equals(Buffer.alloc(30_000_000, content[0]))]).toEqual([30_000_000, true])
+  const size = 10_000_000
+  const child = run(`
+    await disk.write(file, Buffer.alloc(${size}, 'a'))
+    console.log('written')
+    for (;;) for (const letter of 'ba') await disk.write(file, Buffer.alloc(${size}, letter))`)
+  const ended = new Promise(resolve => child.once('exit', resolve))
+  await new Promise(resolve => child.stdout!.once('data', resolve))
+  const isHalfWritten = (name: string) => {
+    const stat = statSync(join(folder, name), { throwIfNoEntry: false })
+    return stat?.isFile() && stat.size > 0 && stat.size < size
   }
+  while (!readdirSync(folder, { recursive: true, encoding: 'utf8' }).some(isHalfWritten)) await sleep(0)
+  child.kill('SIGKILL')
+  await ended
+  const content = await readFile(file)
+  expect([content.length, content.equals(Buffer.alloc(size, content[0]))]).toEqual([size, true])
   await createDisk(join(folder, 'drafts')).clearDrafts()
   expect(await readdir(folder)).toEqual(['files'])
 })

@@ -10,9 +10,9 @@ it.each([
 ])('indexes $html as "$text"', ({ html, names, text }) => expect(getSearchText(html, names)).toBe(text))
 
 it('is done with a hostile text at once', () => {
-  const start = performance.now()
+  const start = process.cpuUsage()
   for (const piece of ['<', '| ', '<>', ' ', '&lt;']) getSearchText(piece.repeat(300_000), '')
-  expect(performance.now() - start).toBeLessThan(2000)
+  expect(process.cpuUsage(start).user).toBeLessThan(2_000_000)
 })
 
 it('searches a phrase as it was typed', () => expect(getMatchExpression('The "Knee')).toBe('"the ""knee"*'))
