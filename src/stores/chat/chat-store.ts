@@ -19,7 +19,7 @@ import { MessageViewModel } from './message-view-model'
 const CHAT_PAGE_SIZE = 30
 const QMAIL_LINE_HEIGHT = 24
 
-export type ChatPage = {
+type ChatPage = {
   chatId: string
   loading: boolean
   /** Newest first. */

@@ -1,13 +1,7 @@
 import { MessageType } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'
 import type { ShortContact } from 'src/storage/records'
-import {
-  type ContactItem,
-  type EmailItem,
-  LIST_TYPES,
-  ParticipantType,
-  type ParticipantsLists,
-} from '../selection/participants'
+import { type ContactItem, type EmailItem, ParticipantType, type ParticipantsLists } from '../selection/participants'
 import type { MessageDetails } from './message-view-model'
 
 type Item = ContactItem | EmailItem
@@ -21,24 +15,24 @@ const asItem = (contact: ShortContact): ContactItem => ({
 
 type People = Pick<MessageDetails, 'sender' | 'receiversLists' | 'participants'>
 
-const addSenderFirst = ({ sender }: People, ownId: string): Item[] =>
+const listSender = ({ sender }: People, ownId: string): Item[] =>
   sender && sender.id !== ownId ? [asItem(sender)] : []
-
-function getOthers({ receiversLists }: People, ownId: string): Record<ListType, Item[]> {
-  const others = (listType: ListType): Item[] => [...(receiversLists[listType] ?? [])].filter(({ id }) => id !== ownId)
-  return Object.fromEntries(LIST_TYPES.map(listType => [listType, others(listType)])) as Record<ListType, Item[]>
-}
 
 /** Everybody but the user whom a message or a call brought together. */
 export function getEverybody(type: MessageType, people: People, ownId: string): ParticipantsLists {
-  const sender = addSenderFirst(people, ownId)
   if (type !== MessageType.Call) return getAnswerLists(people, ownId)
+  const sender = listSender(people, ownId)
   const callers = [...people.participants.values()].map(({ contact }) => asItem(contact))
   return { [ListType.To]: [...sender, ...callers.filter(({ id }) => id !== ownId && id !== sender[0]?.id)] }
 }
 
 /** The sender first, then everybody else in the list that they stood in. */
 export function getAnswerLists(people: People, ownId: string): ParticipantsLists {
-  const others = getOthers(people, ownId)
-  return { ...others, [ListType.To]: [...addSenderFirst(people, ownId), ...others[ListType.To]] }
+  const listOthers = (listType: ListType): readonly Item[] =>
+    (people.receiversLists[listType] ?? []).filter(({ id }) => id !== ownId)
+  return {
+    [ListType.To]: [...listSender(people, ownId), ...listOthers(ListType.To)],
+    [ListType.Cc]: listOthers(ListType.Cc),
+    [ListType.Bcc]: listOthers(ListType.Bcc),
+  }
 }

@@ -92,7 +92,7 @@ export async function createContentElement(html: string): Promise<HTMLElement> {
   return element
 }
 
-export type LinkPreviewData = {
+type LinkPreviewData = {
   url: string
   title?: string
   siteName?: string

@@ -88,7 +88,8 @@ export class MessageViewModel extends BaseStore {
     this.oIsThreadOpened = !isChild && isSearched
     this.oSending = this.isBeingSent()
     // Of several records of one call only the newest is shown, and only that one needs its details.
-    if (data.type !== MessageType.Call) this.load(this.initialize())
+    if (data.type === MessageType.Call) return
+    this.initialize().catch(error => console.error(`Message ${data.id} could not be shown in full`, error))
   }
 
   private get db() {
@@ -105,10 +106,6 @@ export class MessageViewModel extends BaseStore {
     const job = this._session.jobsManagerStore.connectionsManager.cSender?.job
     if (job?.type !== JobType.DeliverQmailToExternalUser || job.messageId !== this.data.id) return false
     return this.chatId === this.ownId || this.chatId === job.receiverId
-  }
-
-  private load(work: Promise<unknown>) {
-    work.catch(error => console.error(`Message ${this.data.id} could not be shown in full`, error))
   }
 
   @computed get cIsReady(): boolean {

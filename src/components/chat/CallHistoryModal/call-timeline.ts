@@ -3,7 +3,7 @@ import type { CallHistory } from 'src/storage/records'
 
 type Events = CallHistory[string]
 
-export type CallFrame = { start: number; range: number }
+type CallFrame = { start: number; range: number }
 
 /** A stretch in or out of the call; its place is in per cent of the frame, which it may exceed. */
 export type CallSegment = { left: number; width: number; inCall: boolean; from: number; to: number }

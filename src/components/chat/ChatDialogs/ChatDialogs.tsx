@@ -30,12 +30,12 @@ const SECTIONS: readonly (readonly Row[])[] = [
 /** Which kinds of messages are shown. */
 export const ChatDialogs = observer(function ChatDialogs() {
   const t = useTranslation()
-  const { oFilters, toggleFilter, toggleDialogs } = useSession().chatStore
+  const { oFilters, toggleFilter, toggleDialogs, resetDialogs } = useSession().chatStore
   const isAll = areAllOn(oFilters)
   return (
     <PopupActions
       renderOpener={(isOpen, toggle) => (
-        <ListOpener isOpen={isOpen} active={!isAll} onClick={toggle} onReset={toggleDialogs}>
+        <ListOpener isOpen={isOpen} active={!isAll} onClick={toggle} onReset={resetDialogs}>
           {t('content.descriptions.opener_dialogs')}
         </ListOpener>
       )}

@@ -49,15 +49,15 @@ export const Message = observer(function Message(props: MessageProps) {
 
 const MessageBox = observer(function MessageBox({ readonly, onClose, onContentFrameClick }: MessageProps) {
   const t = useTranslation()
-  const { communicationStore, userSettingsStore } = useSession()
+  const { userSettingsStore } = useSession()
   const message = useMessage()
-  const { data, isChild, isLinked, isOutgoing, oRead, oCaStage } = message
+  const { data, isChild, isLinked, isOutgoing, oRead, oCaStage, confirmComAccess } = message
   const sender = message.oDetails?.sender
   const [box, setBox] = useState<HTMLElement | null>(null)
   useAutoRead(message, box)
 
   const acceptRequest = () => {
-    if (data.senderId) communicationStore.acceptComRequest(data.id, data.senderId).catch(() => undefined)
+    confirmComAccess().catch(error => console.error(`Request ${data.id} was not accepted`, error))
   }
   return (
     <article
@@ -77,7 +77,7 @@ const MessageBox = observer(function MessageBox({ readonly, onClose, onContentFr
       </div>
       <div className={styles.head}>
         <People />
-        <MessageActions readonly={readonly} linked={isLinked} child={isChild} />
+        <MessageActions readonly={readonly} />
         {onClose && (
           <IconButton
             icon="times"
@@ -88,7 +88,7 @@ const MessageBox = observer(function MessageBox({ readonly, onClose, onContentFr
         )}
       </div>
       <div className={styles.body}>
-        <MessageContent child={isChild} onContentFrameClick={onContentFrameClick} />
+        <MessageContent onContentFrameClick={onContentFrameClick} />
         {!isChild && !isLinked && data.linkedId && <MessageThread />}
         {oCaStage === ComAccessStage.New && <MessageAccessRequest onConfirm={acceptRequest} />}
       </div>

@@ -8,11 +8,15 @@ import { countSegments } from 'src/stores/transfer/peer-messages'
 type Size = { width: number; height: number }
 
 /** A glyph stands for what has no picture of its own, or none yet. */
-export type TilePicture = { src: string } | { icon: IconName }
+type TilePicture = { src: string } | { icon: IconName }
 
 type Facts = Pick<FileRecord, 'thumb' | 'attachmentType' | 'info'>
 
-export function getPicture({ thumb, attachmentType, info }: Facts, src: string | null, isIos: boolean) {
+export function getPicture(
+  { thumb, attachmentType, info }: Facts,
+  src: string | null,
+  isIos: boolean,
+): TilePicture | null {
   if (thumb === ThumbKind.None) return null
   const getIcon = (): IconName | null => {
     if (attachmentType === AttachmentType.Audio && !info?.audioHasThumb) {
@@ -21,8 +25,7 @@ export function getPicture({ thumb, attachmentType, info }: Facts, src: string |
     return attachmentType === AttachmentType.Video && isIos ? 'videoCamera' : null
   }
   const icon = getIcon()
-  if (src && !icon) return { src }
-  return { icon: icon ?? 'imageTiny' } satisfies TilePicture
+  return src && !icon ? { src } : { icon: icon ?? 'imageTiny' }
 }
 
 export const getTileSize = (attachmentType: AttachmentType, src: string | null, chosen: Size): Size =>

@@ -23,7 +23,6 @@ export const LinkPreview = observer(function LinkPreview({ el, data }: LinkEntry
         styles.card,
         styles[oChatGridLayout],
         styles[oChatGridSize],
-
         followsText(el) && styles.apart,
       )}
       style={communicationStore.cGridResolution}

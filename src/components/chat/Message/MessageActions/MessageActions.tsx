@@ -11,15 +11,13 @@ import { buildAllPalettes } from 'src/core/theme/palettes'
 import styles from './MessageActions.module.css'
 import { listActions } from './message-actions'
 
-type Props = { readonly?: boolean; linked?: boolean; child?: boolean }
-
 /** What can be done with a message of the chat. */
-export const MessageActions = observer(function MessageActions({ readonly, linked, child }: Props) {
+export const MessageActions = observer(function MessageActions({ readonly }: { readonly?: boolean }) {
   const t = useTranslation()
   const { themeStore } = useRoot()
   const message = useMessage()
-  const { oDetails } = message
-  if (!oDetails || readonly || linked || child) return null
+  const { oDetails, isChild, isLinked } = message
+  if (!oDetails || readonly || isLinked || isChild) return null
   const actions = listActions(message)
   const print = async () => {
     const content = oDetails.contentEl?.parentElement

@@ -14,15 +14,15 @@ import styles from './MessageContent.module.css'
 /** What a late check adds moves the messages below: it must not come when somebody reads them. */
 export const RESIZE_CHECK_DELAY_MS = 100
 
-type Props = { child?: boolean; onContentFrameClick?: () => void }
+type Props = { onContentFrameClick?: () => void }
 
 /** What somebody wrote, with its files and links. */
-export const MessageContent = observer(function MessageContent({ child, onContentFrameClick }: Props) {
+export const MessageContent = observer(function MessageContent({ onContentFrameClick }: Props) {
   const t = useTranslation()
   const { chatStore } = useSession()
   const message = useMessage()
   const { oIsContentOpened, oIsContentCollapsable, toggleContentOpened, updateContentCollapsable } = message
-  const { highlightHTMLText, highlightName } = message
+  const { isChild, highlightHTMLText, highlightName } = message
   const contentEl = message.oDetails?.contentEl
   const [container, setContainer] = useState<HTMLElement | null>(null)
 
@@ -37,7 +37,7 @@ export const MessageContent = observer(function MessageContent({ child, onConten
   if (!contentEl) return null
 
   const isCollapsed = !oIsContentOpened && oIsContentCollapsable
-  const openContent = isCollapsed && !child ? () => toggleContentOpened(true) : undefined
+  const openContent = isCollapsed && !isChild ? () => toggleContentOpened(true) : undefined
   const copy = (event: ClipboardEvent) => {
     const selection = document.getSelection()
     if (!selection?.rangeCount) return
@@ -71,7 +71,7 @@ export const MessageContent = observer(function MessageContent({ child, onConten
           <LinkPreview key={key} {...link} />
         ))}
       </div>
-      {!child && oIsContentCollapsable && (
+      {!isChild && oIsContentCollapsable && (
         <IconButton
           icon="arrowDown"
           box={28}

@@ -17,7 +17,7 @@ export type MessageFacts = {
 }
 
 /** `lowerIcon`: the sign has two halves. */
-export type MessageStatusLook = { tooltip?: string; icon?: IconName; lowerIcon?: IconName }
+type MessageStatusLook = { tooltip?: string; icon?: IconName; lowerIcon?: IconName }
 
 type State = 'completed' | 'declined' | 'delegated' | 'sending' | 'failed' | 'receiving'
 
