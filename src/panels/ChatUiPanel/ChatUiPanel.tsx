@@ -10,6 +10,7 @@ import { SelectionManager } from 'src/components/contacts/SelectionManager/Selec
 import { Button } from 'src/components/UI/Button/Button'
 import { OverlayLoader } from 'src/components/UI/Preloader/Preloader'
 import { useTranslation } from 'src/components/UI/use-translation'
+import { attachFiles } from 'src/components/chat/Wysiwyg/insert-data'
 import { Wysiwyg } from 'src/components/chat/Wysiwyg/Wysiwyg'
 import { Environment } from 'src/core/environment'
 import { areAllOn } from 'src/stores/chat/chat-filters'
@@ -50,6 +51,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
   const [isScrolled, setIsScrolled] = useState(false)
   const messages = oResults?.messages ?? []
   const chatId = oResults?.chatId
+  const isComposerHidden = editorStore._editorUiStore.cHideEditor
   const hasFilters = Object.values(oPeriod).some(Boolean) || !areAllOn(oFilters)
 
   useEffect(() => {
@@ -77,11 +79,11 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
     const isBesideField = !(event.target as HTMLElement).isContentEditable
     if (isBesideField && event.dataTransfer.types.includes('Files')) event.preventDefault()
   }
-  const attachFiles = (event: DragEvent<HTMLElement>) => {
-    const files = [...event.dataTransfer.files].map(blob => ({ blob, name: blob.name }))
+  const dropFiles = (event: DragEvent<HTMLElement>) => {
+    const { files } = event.dataTransfer
     if (event.defaultPrevented || !files.length) return
     event.preventDefault()
-    if (!editorStore._editorUiStore.cHideEditor) void editorStore._editorFilesStore.addFiles(files)
+    if (!isComposerHidden) void attachFiles(editorStore, files)
   }
 
   return (
@@ -89,7 +91,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
       <Busy />
       <ChatHeader />
       <SelectionManager />
-      <div className={styles.area} onDragOver={acceptFiles} onDrop={attachFiles}>
+      <div className={styles.area} onDragOver={acceptFiles} onDrop={dropFiles}>
         <div
           id={CHAT_SCROLL_ELEMENT_ID}
           ref={chatStore.setChatElement}
@@ -106,7 +108,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
               messages={messages}
               hasFilters={hasFilters}
               isLoading={Boolean(oResults?.loading)}
-              canWrite={!editorStore._editorUiStore.cHideEditor}
+              canWrite={!isComposerHidden}
               offset={offset}
               getScrollEl={() => chatStore.oChatElement}
               onOpenUrl={url => void session.openExternalUrl(url)}

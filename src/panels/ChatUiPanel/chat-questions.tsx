@@ -6,22 +6,15 @@ import { InviteConferenceModal } from 'src/components/contacts/InviteConferenceM
 import { QuickInviteModal } from 'src/components/contacts/QuickInviteModal/QuickInviteModal'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { ProgressBar } from 'src/components/UI/ProgressBar/ProgressBar'
-import { useTranslation } from 'src/components/UI/use-translation'
 import { ListType } from 'src/core/record-enums'
 import type { SessionStore } from 'src/stores/session/session-store'
-
-type Question = {
-  title: string
-  description?: string
-  options?: Record<string, unknown>
-  warning?: boolean
-  onConfirm: () => unknown
-  onCancel?: () => unknown
-}
+import { type Question, QuestionModal } from '../Private/QuestionModal'
 
 /** A dialog of the chat panel: a question, or a component of its own. Null while it is closed. */
-type Row = { name: string; Modal: ComponentType; isOpen(session: SessionStore): unknown } | QuestionRow
-type QuestionRow = { name: string; Modal?: undefined; ask(session: SessionStore): Question | null }
+type Row = { name: string } & (
+  | { Modal: ComponentType; isOpen(session: SessionStore): unknown }
+  | { Modal?: undefined; ask(session: SessionStore): Question | null }
+)
 
 const SavingProgress = observer(function SavingProgress() {
   const progress = useSession().chatStore._chatFileSaveStore.oFileSaveProgress
@@ -135,21 +128,10 @@ const CHAT_QUESTIONS: readonly Row[] = [
 ]
 
 const ChatQuestion = observer(function ChatQuestion({ row }: { row: Row }) {
-  const t = useTranslation()
   const session = useSession()
   if (row.Modal) return row.isOpen(session) ? <row.Modal /> : null
   const question = row.ask(session)
-  if (!question) return null
-  const { title, description, options, warning, onConfirm, onCancel } = question
-  return (
-    <ConfirmModal
-      warning={warning}
-      title={t(title, options)}
-      description={description && t(description, options)}
-      onConfirm={() => void onConfirm()}
-      onCancel={onCancel && (() => void onCancel())}
-    />
-  )
+  return question && <QuestionModal question={question} />
 })
 
 // oxlint-disable-next-line mobx/missing-observer -- each row observes for itself

@@ -8,6 +8,8 @@ import { useTranslation } from 'src/components/UI/use-translation'
 export type Question = {
   title?: string
   description?: string
+  /** What both texts leave open. */
+  options?: Record<string, unknown>
   onCancel?: () => unknown
   onConfirm?: () => unknown
   Content?: ComponentType
@@ -15,11 +17,11 @@ export type Question = {
 
 export const QuestionModal = observer(function QuestionModal({ question }: { question: Question }) {
   const t = useTranslation()
-  const { title, description, onCancel, onConfirm, Content } = question
+  const { title, description, options, onCancel, onConfirm, Content } = question
   return (
     <ConfirmModal
-      title={title && t(title)}
-      description={description && t(description)}
+      title={title && t(title, options)}
+      description={description && t(description, options)}
       onCancel={onCancel && attempt(onCancel)}
       onConfirm={onConfirm && attempt(onConfirm)}
     >

@@ -6,7 +6,7 @@ import { IconButton } from 'src/components/UI/IconButton/IconButton'
 import { TextInputModal } from 'src/components/UI/TextInputModal/TextInputModal'
 import { Tooltip } from 'src/components/UI/Tooltip/Tooltip'
 import { useTranslation } from 'src/components/UI/use-translation'
-import { insertData, insertLink } from './insert-data'
+import { attachFiles, insertData, insertLink } from './insert-data'
 import styles from './Wysiwyg.module.css'
 
 const COMMANDS = [
@@ -80,9 +80,9 @@ export const Wysiwyg = observer(function Wysiwyg() {
         multiple
         hidden
         onChange={({ target }) => {
-          const files = [...(target.files ?? [])].map(blob => ({ blob, name: blob.name }))
+          const files = [...(target.files ?? [])]
           target.value = '' // the same file can come again
-          void editorStore._editorFilesStore.addFiles(files)
+          void attachFiles(editorStore, files)
         }}
       />
       <div

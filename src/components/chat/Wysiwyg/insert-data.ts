@@ -10,13 +10,15 @@ const CLEAN_MARKUP = {
   ALLOWED_URI_REGEXP: /^(https?|mailto):/i,
 }
 
+export const attachFiles = (editorStore: EditorStore, files: Iterable<File>) =>
+  editorStore._editorFilesStore.addFiles(Array.from(files, blob => ({ blob, name: blob.name })))
+
 /** What is pasted or dropped: text keeps its structure and loses its looks, everything else is attached. */
 export async function insertData(editorStore: EditorStore, data: DataTransfer): Promise<void> {
   const text = data.getData('text/plain')
   const html = data.getData('text/html')
   // Office programs add a picture of the text; a copied picture has markup, but no text.
-  const files = text ? [] : [...data.files]
-  if (files.length) await editorStore._editorFilesStore.addFiles(files.map(blob => ({ blob, name: blob.name })))
+  if (!text && data.files.length) await attachFiles(editorStore, data.files)
   else if (html) {
     const { default: cleaner } = await import('dompurify')
     document.execCommand('insertHTML', false, cleaner.sanitize(html, CLEAN_MARKUP))
