@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
+import { MessagesSearch } from 'src/components/chat/MessagesSearch/MessagesSearch'
 import { ContactActions } from 'src/components/contacts/ContactActions/ContactActions'
 import { useRoot, useSession } from 'src/components/contexts'
-import { MessagesSearch } from 'src/components/chat/MessagesSearch/MessagesSearch'
 import { Button } from 'src/components/UI/Button/Button'
 import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
 import { SubHeader } from 'src/components/UI/SubHeader/SubHeader'

@@ -1,7 +1,7 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { BaseStore } from 'src/core/base-store'
 import { desktopApi } from 'src/core/desktop-api'
 import { AttachmentType } from 'src/core/file-types'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { runOn } from '../settings/test-settings'

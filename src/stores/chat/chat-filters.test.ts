@@ -1,5 +1,5 @@
-import { expect, it } from 'vitest'
 import type { ChatFilters } from 'src/storage/records'
+import { expect, it } from 'vitest'
 import { ALL_FILTERS, toggleAll, toggleFilter } from './chat-filters'
 
 const offs = (filters: ChatFilters) =>

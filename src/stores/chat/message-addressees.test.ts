@@ -1,8 +1,8 @@
-import { expect, it } from 'vitest'
 import { AccountType } from 'src/core/account-types'
 import { MessageType } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'
-import { type Participant, ParticipantType, type ParticipantsLists } from '../selection/participants'
+import { expect, it } from 'vitest'
+import { type Participant, type ParticipantsLists, ParticipantType } from '../selection/participants'
 import { getAnswerLists, getEverybody } from './message-addressees'
 
 const contact = (id: string) => ({ id, updatedAt: 0, accountType: AccountType.Private })

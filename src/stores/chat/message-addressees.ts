@@ -1,7 +1,7 @@
 import { MessageType } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'
 import type { ShortContact } from 'src/storage/records'
-import { type ContactItem, type EmailItem, ParticipantType, type ParticipantsLists } from '../selection/participants'
+import { type ContactItem, type EmailItem, type ParticipantsLists, ParticipantType } from '../selection/participants'
 import type { MessageDetails } from './message-view-model'
 
 type Item = ContactItem | EmailItem

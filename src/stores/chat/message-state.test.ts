@@ -1,8 +1,8 @@
-import { describe, expect, it } from 'vitest'
 import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType } from 'src/core/record-enums'
 import { TimeZone } from 'src/core/time-zones'
 import type { ReceiverStatus } from 'src/storage/records'
+import { describe, expect, it } from 'vitest'
 import { getDayTitle, isCompleted, isDelegated, isFailed } from './message-state'
 
 const HOUR = 3_600_000

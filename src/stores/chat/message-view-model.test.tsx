@@ -1,8 +1,8 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AttachmentType, ThumbKind } from 'src/core/file-types'
 import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { ANNA, BEN } from '../contacts/test-contacts'
 import { OWN_ID, startChat, type TestChat } from './test-chat'
 

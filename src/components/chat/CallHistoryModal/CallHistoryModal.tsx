@@ -3,13 +3,13 @@ import { formatDateTime } from 'src/core/formatters'
 import type { TimeZone } from 'src/core/time-zones'
 import type { CallParticipants } from 'src/stores/chat/message-people'
 import { ContactItem } from '../../contacts/ContactItem/ContactItem'
-import { classNames } from '../../UI/class-names'
 import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
+import { classNames } from '../../UI/class-names'
 import { Icon } from '../../UI/Icon/Icon'
 import { Tooltip } from '../../UI/Tooltip/Tooltip'
 import { useTranslation } from '../../UI/use-translation'
-import { type CallSegment, getFrame, getSegments, sortParticipants } from './call-timeline'
 import styles from './CallHistoryModal.module.css'
+import { type CallSegment, getFrame, getSegments, sortParticipants } from './call-timeline'
 
 type Props = {
   /** A translation key. */

@@ -4,10 +4,10 @@ import { type MouseEvent, useCallback } from 'react'
 import type { PointerRect } from 'src/stores/chat/chat-store'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
 import { MessageContext, PreviousMessageContext } from '../../contexts'
-import { Message } from '../Message/Message'
 import { Placeholder } from '../../UI/Placeholder/Placeholder'
 import { useTranslation } from '../../UI/use-translation'
 import { useHeldPlace } from '../../use-held-place'
+import { Message } from '../Message/Message'
 import styles from './Chat.module.css'
 
 const MESSAGE_ROW_ESTIMATE_PX = 64

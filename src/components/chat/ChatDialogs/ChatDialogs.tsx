@@ -1,12 +1,12 @@
 import { observer } from 'mobx-react-lite'
 import type { ChatFilters } from 'src/storage/records'
 import { areAllOn, areMixed, QMAIL_KINDS } from 'src/stores/chat/chat-filters'
-import filters from '../ChatPanel/ChatPanel.module.css'
 import { useSession } from '../../contexts'
 import { Checkbox } from '../../UI/Checkbox/Checkbox'
 import { ListOpener } from '../../UI/ListOpener/ListOpener'
 import { PopupActions } from '../../UI/PopupActions/PopupActions'
 import { useTranslation } from '../../UI/use-translation'
+import filters from '../ChatPanel/ChatPanel.module.css'
 
 type Row = { key: keyof ChatFilters; label: string; inner?: boolean }
 

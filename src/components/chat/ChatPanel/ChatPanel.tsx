@@ -1,8 +1,8 @@
+import { Icon } from '../../UI/Icon/Icon'
 import { ChatDialogs } from '../ChatDialogs/ChatDialogs'
 import { ChatFolders } from '../ChatFolders/ChatFolders'
 import { ChatPeriod } from '../ChatPeriod/ChatPeriod'
 import { ChatTags } from '../ChatTags/ChatTags'
-import { Icon } from '../../UI/Icon/Icon'
 import styles from './ChatPanel.module.css'
 
 /** What narrows the chat, in one row above its messages. */

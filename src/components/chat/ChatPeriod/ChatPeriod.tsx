@@ -1,7 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { getDateLocaleFormat, writeDate } from 'src/core/date-text'
 import { getPeriodBounds, STATIC_PERIODS, StaticPeriod } from 'src/stores/chat/chat-period'
-import filters from '../ChatPanel/ChatPanel.module.css'
 import { useRoot, useSession } from '../../contexts'
 import { Checkbox } from '../../UI/Checkbox/Checkbox'
 import { DatePicker } from '../../UI/DatePicker/DatePicker'
@@ -9,6 +8,7 @@ import { ListOpener } from '../../UI/ListOpener/ListOpener'
 import { PopupActions } from '../../UI/PopupActions/PopupActions'
 import { RadioButtonGroup } from '../../UI/RadioButton/RadioButtonGroup'
 import { useTranslation } from '../../UI/use-translation'
+import filters from '../ChatPanel/ChatPanel.module.css'
 
 /** Shown where a range has no beginning. */
 const FIRST_DAY = new Date(2000, 0, 1)

@@ -1,10 +1,10 @@
 import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
 import { startChat, type TestChat } from 'src/stores/chat/test-chat'
 import { ANNA } from 'src/stores/contacts/test-contacts'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { MessageContext, PreviousMessageContext, RootContext, SessionContext } from '../../contexts'
 import { Message, type MessageProps } from './Message'
 

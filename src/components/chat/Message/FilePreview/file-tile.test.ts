@@ -1,5 +1,5 @@
-import { expect, it } from 'vitest'
 import { AttachmentType, ThumbKind } from 'src/core/file-types'
+import { expect, it } from 'vitest'
 import { getPicture, getProgress, getTileSize } from './file-tile'
 
 const MIB = 1024 ** 2

@@ -1,5 +1,5 @@
-import { expect, it } from 'vitest'
 import { MessageType } from 'src/core/message-enums'
+import { expect, it } from 'vitest'
 import { listActions } from './message-actions'
 
 const received = {

@@ -1,5 +1,5 @@
-import { expect, it } from 'vitest'
 import { FILE_PREVIEW_CLASS } from 'src/core/clipboard-html'
+import { expect, it } from 'vitest'
 import { CONTROLS, getClipboardContent } from './copy-content'
 
 const tile = (id: string) =>

@@ -1,8 +1,8 @@
-import { expect, it } from 'vitest'
 import { AccountType } from 'src/core/account-types'
 import { MessageType } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'
 import { ParticipantType } from 'src/stores/selection/participants'
+import { expect, it } from 'vitest'
 import { cutReceivers, listReceivers } from './receivers'
 
 const contact = (id: string) => ({ id, updatedAt: 0, accountType: AccountType.Private })

@@ -1,5 +1,5 @@
-import { expect, it } from 'vitest'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
+import { expect, it } from 'vitest'
 import { getMessageStatus, type MessageFacts } from './message-status'
 
 const { Call, Editor, ComAccess, Deleted } = MessageType
