@@ -30,7 +30,7 @@ describe('signing out', () => {
     expect(root.oAuthStore).toBeTruthy()
     expect([...device.openDatabases]).toEqual([])
 
-    await vi.waitFor(async () => expect(await isAccepted(anna.oToken)).toBe(false))
+    await expect.poll(() => isAccepted(anna.oToken)).toBe(false)
     root = await device.start()
     expect(signedIn()).toEqual([])
     expect(root.oAuthStore).toBeTruthy()
@@ -84,7 +84,7 @@ describe('signing out', () => {
     const anna = await device.signIn(root, 'anna')
     const ben = await device.signIn(root, 'ben')
     await device.server.control('POST emit', { type: 'c:li', payload: { userId: anna.userId } })
-    await vi.waitFor(() => expect(signedIn()).toEqual([ben.userId]))
+    await expect.poll(() => signedIn()).toEqual([ben.userId])
   })
 })
 
@@ -101,7 +101,7 @@ describe('a restart', () => {
     root = await device.start()
     expect(root.sessionsStore.oActiveSessionId).toBe(ben.userId)
     expect(root.oAuthStore).toBeNull()
-    await vi.waitFor(() => expect(signedIn().sort()).toEqual([anna, ben, clara].map(({ userId }) => userId).sort()))
+    await expect.poll(() => signedIn().sort()).toEqual([anna, ben, clara].map(({ userId }) => userId).sort())
     expect(root.sessionsStore.oActiveSessionId).toBe(ben.userId)
     await vi.waitUntil(() => [...root.sessionsStore.oSessions.values()].every(session => session.oRegisteredToSocket))
   })
@@ -135,7 +135,7 @@ describe('a restart', () => {
     expect(messages.filter(message => message === 'flash.errors.server_error')).toHaveLength(1)
 
     root = await device.start()
-    await vi.waitFor(() => expect(signedIn().sort()).toEqual([anna.userId, ben.userId].sort()))
+    await expect.poll(() => signedIn().sort()).toEqual([anna.userId, ben.userId].sort())
   })
 
   it('somebody who comes back late does not close the form of who signs in beside, but an empty window', async () => {
@@ -145,7 +145,7 @@ describe('a restart', () => {
     root = await device.start()
     root.openAuth()
     const form = root.oAuthStore
-    await vi.waitFor(() => expect(signedIn()).toContain(anna.userId))
+    await expect.poll(() => signedIn()).toContain(anna.userId)
     expect([root.oAuthStore, root.sessionsStore.oActiveSessionId]).toEqual([form, ben.userId])
 
     await root.sessionsStore.removeAllSessions(true)
@@ -178,9 +178,9 @@ describe('an account that', () => {
     const session = await device.signIn(root, 'anna')
     await device.answer('registered_accounts/me', status)
     expect(await session.updateUserData()).toBe(false)
-    await vi.waitFor(() => expect(signedIn()).toEqual([]))
+    await expect.poll(() => signedIn()).toEqual([])
     expect(root.oAuthStore).toBeTruthy()
-    await vi.waitFor(async () => expect(await device.readSavedToken(session.userId)).toBeNull())
+    await expect.poll(() => device.readSavedToken(session.userId)).toBeNull()
   })
 
   it('can not be loaded at sign-in says why; its new login ends, the saved one stays', async () => {
@@ -193,7 +193,7 @@ describe('an account that', () => {
     expect(root.notificationsStore.firstError?.message).toBe('flash.errors.server_error')
     expect(root.oAuthStore).toBeTruthy()
     expect([...device.openDatabases]).toEqual([])
-    await vi.waitFor(async () => expect(await isAccepted(login.token)).toBe(false))
+    await expect.poll(() => isAccepted(login.token)).toBe(false)
     expect([await device.readSavedToken(old.userId), await isAccepted(savedToken)]).toEqual([savedToken, true])
   })
 })

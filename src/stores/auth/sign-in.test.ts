@@ -120,7 +120,7 @@ it('a captcha closed while its answer is on the way stays closed', async () => {
 it('says why a refused token brings no new captcha', async () => {
   await server.control('POST answer', { path: '/api/anon_rl/create_captcha', cut: true })
   auth.loginStore._anonRlStore.validateRlResponse({ success: false, code: 404, errors: [] })
-  await vi.waitFor(() => expect(told).toEqual(['flash.errors.no_connection']))
+  await expect.poll(() => told).toEqual(['flash.errors.no_connection'])
 })
 
 it('opens exactly one new captcha for a refused token, which stays until it is replaced', async () => {
@@ -132,7 +132,7 @@ it('opens exactly one new captcha for a refused token, which stays until it is r
   const before = await countRequests('anon_rl/create_captcha')
   await loginStore.loginUser('anna', PASSWORD)
   expect(captcha.validateRlResponse({ success: false, code: 404, errors: [] })).toBe(false)
-  await vi.waitFor(() => expect(captcha.oRlCaptcha).not.toBeNull())
+  await expect.poll(() => captcha.oRlCaptcha).not.toBeNull()
   expect(captcha.validateRlResponse({ success: false, code: 404, errors: [] })).toBe(false)
   expect([await countRequests('anon_rl/create_captcha'), captcha.oRlToken]).toEqual([before + 1, token])
   expect([loginStore.firstError, loginStore.oFailedAttemptsCount]).toEqual([null, 0])
