@@ -24,8 +24,8 @@ import { ConnectionsManager } from './connections-manager'
 import { TestNetwork } from './test-link'
 
 const DAY = 86_400_000
-/** So long nothing moves before the clock goes on to the next timer. */
-const STILL_MS = 12
+/** So many turns of the event loop nothing moves before the clock goes on to the next timer. */
+const STILL_TURNS = 50
 
 export type TestFile = { id: string; hash: string; bytes: Uint8Array<ArrayBuffer>; thumb?: string; type: string }
 
@@ -272,20 +272,27 @@ export class TestWorld {
     const { DOMParser, NodeFilter } = new Window()
     vi.stubGlobal('DOMParser', DOMParser) // summaries are made of the text
     vi.stubGlobal('NodeFilter', NodeFilter)
-    vi.spyOn(MediaService, 'fetchRange').mockImplementation(async (url, offset, length) => {
-      const blob = await MediaService.getBlobFromUrl(url)
+    const { getBlobFromUrl } = MediaService
+    this.follow(MediaService, 'getBlobFromUrl', getBlobFromUrl)
+    this.follow(MediaService, 'fetchRange', async (url: string, offset: number, length: number) => {
+      const blob = await getBlobFromUrl(url)
       return blob && offset < blob.size ? blob.slice(offset, offset + length) : null
     })
-    vi.spyOn(MediaService, 'readParts').mockImplementation(async (url, offset, length, partSize) => {
+    this.follow(MediaService, 'readParts', async (url: string, offset: number, length: number, partSize: number) => {
       const range = await MediaService.fetchRange(url, offset, length)
       return range && cutBuffer(await range.arrayBuffer(), partSize)
     })
-    vi.spyOn(ZipService, 'readFromURL').mockImplementation(async url =>
-      ZipService.readFromBlob((await MediaService.getBlobFromUrl(url))!),
+    this.follow(ZipService, 'readFromURL', async (url: string) => ZipService.readFromBlob((await getBlobFromUrl(url))!))
+    this.follow(ZipService, 'getBlobData', ZipService.getBlobData)
+    this.follow(crypto.subtle, 'digest', crypto.subtle.digest.bind(crypto.subtle))
+    this.follow(MediaWorker.prototype, 'run', (name: keyof typeof mediaWork, argument: never) =>
+      (mediaWork[name] as (argument: never) => Promise<unknown>)(argument),
     )
-    vi.spyOn(MediaWorker.prototype, 'run').mockImplementation(
-      (name, argument) => this.track(mediaWork[name](argument as never) as Promise<unknown>) as never,
-    )
+  }
+
+  /** Replaces a method by work that the clock waits for. */
+  private follow(target: object, name: string, work: (...values: never[]) => Promise<unknown>) {
+    vi.spyOn(target as Record<string, typeof work>, name).mockImplementation((...values) => this.track(work(...values)))
   }
 
   /** Work that takes time of its own: the clock of the test stands still for it. */
@@ -317,12 +324,11 @@ export class TestWorld {
   /** Until nothing moves any more, or enough has come of it. */
   async rest(isDone = () => false): Promise<void> {
     let moves = -1
-    let since = performance.now()
-    while (!isDone() && performance.now() - since < STILL_MS) {
+    for (let still = 0; !isDone() && still < STILL_TURNS; still++) {
       await new Promise(resolve => setImmediate(resolve))
       vi.advanceTimersByTime(0)
       const count = this.movesCount + this.network.frames.length
-      if (count !== moves || this.worksCount) since = performance.now()
+      if (count !== moves || this.worksCount) still = 0
       moves = count
     }
   }
