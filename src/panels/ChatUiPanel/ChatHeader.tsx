@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { attempt } from 'src/components/attempt'
 import { MessagesSearch } from 'src/components/chat/MessagesSearch/MessagesSearch'
 import { ContactActions } from 'src/components/contacts/ContactActions/ContactActions'
 import { useRoot, useSession } from 'src/components/contexts'
@@ -43,9 +44,6 @@ export const ChatHeader = observer(function ChatHeader() {
   const { selectionStore, chatStore, editorStore, communicationStore, panelsStore } = session
   const { cActiveContact, oSelfMode, cHasInvitee } = selectionStore
   const contact = cActiveContact ?? (oSelfMode ? session.cFormattedUserData : null)
-  const send = () => {
-    communicationStore.queueOutgoingQmailCreation().catch(error => console.error('Nothing was sent', error))
-  }
   return (
     <SubHeader>
       <MessagesSearch />
@@ -55,7 +53,7 @@ export const ChatHeader = observer(function ChatHeader() {
           icon="paperPlane"
           tooltipText={t('content.labels.send_message')}
           disabled={editorStore.cIsEmpty || (cHasInvitee && !invitation?.cHasQmail)}
-          onClick={send}
+          onClick={attempt(() => communicationStore.queueOutgoingQmailCreation())}
         />
       )}
       {contact && (

@@ -4,15 +4,16 @@ import { bind, log } from 'src/core/decorators'
 import { JobType } from 'src/core/job-enums'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { PanelId } from 'src/core/panel-id'
-import type { ChatFilters, MessageRecord, ReceiverStatus, ShortContact } from 'src/storage/records'
+import type { MessageRecord, ReceiverStatus, ShortContact } from 'src/storage/records'
 import { SELF_MESSAGE_PREFIX } from '../communication/qmail-rows'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { MessageSender } from '../transfer/message-sender'
 import { ChatFileSave } from './chat-file-save'
-import { ALL_FILTERS, passesFilters, toggleAll, toggleFilter } from './chat-filters'
+import { passesFilters } from './chat-filters'
 import { ChatIndex } from './chat-index'
-import { type ChatPeriodState, getPeriodBounds, NO_PERIOD, type StaticPeriod } from './chat-period'
+import { ChatNarrowing } from './chat-narrowing'
+import { getPeriodBounds } from './chat-period'
 import { prepareContent } from './message-content'
 import { MessageViewModel } from './message-view-model'
 
@@ -34,8 +35,8 @@ export type PointerRect = { left: number; right: number; top: number; bottom: nu
 const sortNewestFirst = (messages: readonly MessageViewModel[]) =>
   [...messages].sort((a, b) => b.data.createdAt - a.data.createdAt)
 
-/** The open chat: its messages page by page, and what narrows them; kept current while messages come, go and change. */
-export class ChatStore extends BaseStore {
+/** The open chat: its messages page by page, kept current while messages come, go and change. */
+export class ChatStore extends ChatNarrowing {
   readonly _chatFileSaveStore: ChatFileSave
   readonly index = new ChatIndex()
   /** What happened while a page was being read, which may not know of it yet. */
@@ -54,10 +55,6 @@ export class ChatStore extends BaseStore {
   @observableRef accessor oCtxMenu: (PointerRect & { html: string; text: string }) | null = null
   @observableRef accessor oResults: ChatPage | null = null
   @observableRef accessor oDeletedUsersModal: readonly ShortContact[] | null = null
-  @observable accessor oSearchInputText = ''
-  @observable accessor oSearchPhrase = ''
-  @observableRef accessor oFilters: ChatFilters = ALL_FILTERS
-  @observableRef accessor oPeriod: ChatPeriodState = NO_PERIOD
 
   constructor(
     readonly _root: RootStore,
@@ -115,33 +112,6 @@ export class ChatStore extends BaseStore {
   @computed private get cMessageSender(): MessageSender | null {
     const sender = this._session.jobsManagerStore?.connectionsManager.cSender
     return sender instanceof MessageSender ? sender : null
-  }
-
-  // What narrows the chat
-
-  @bind @log('toggleFilter', ['key']) toggleFilter(key: keyof ChatFilters) {
-    this.setFilters(toggleFilter(this.oFilters, key))
-  }
-  @bind @log('toggleDialogs') toggleDialogs() {
-    this.setFilters(toggleAll(this.oFilters))
-  }
-  @bind @log('resetDialogs') resetDialogs() {
-    this.setFilters(ALL_FILTERS)
-  }
-  @bind @log('updateStaticPeriod', ['period']) updateStaticPeriod(period: StaticPeriod) {
-    this.setPeriod({ ...NO_PERIOD, static: period })
-  }
-  @bind @log('updatePeriodDate', ['key', 'value']) updatePeriodDate(key: 'from' | 'to', value: string) {
-    this.setPeriod({ ...this.oPeriod, static: null, [key]: value || null })
-  }
-  @bind @log('resetPeriod') resetPeriod() {
-    this.setPeriod(NO_PERIOD)
-  }
-  @actionBound private resetSearch() {
-    this.oSearchInputText = ''
-    this.oSearchPhrase = ''
-    this.oPeriod = NO_PERIOD
-    this.oFilters = ALL_FILTERS
   }
 
   // Pages
@@ -445,12 +415,6 @@ export class ChatStore extends BaseStore {
   @actionBound private setResults(value: ChatPage | null) {
     this.oResults = value
   }
-  @actionBound private setFilters(value: ChatFilters) {
-    this.oFilters = value
-  }
-  @actionBound private setPeriod(value: ChatPeriodState) {
-    this.oPeriod = value
-  }
   @actionBound private setLinkedMessage(value: MessageViewModel | null) {
     this.oLinkedMessage = value
   }
@@ -471,11 +435,5 @@ export class ChatStore extends BaseStore {
   }
   @actionBound @log('setChatElement') setChatElement(value: HTMLElement | null) {
     this.oChatElement = value
-  }
-  @actionBound @log('setSearchInputText', ['value']) setSearchInputText(value: string) {
-    this.oSearchInputText = value
-  }
-  @actionBound @log('setSearchPhrase', ['value']) setSearchPhrase(value: string) {
-    this.oSearchPhrase = value
   }
 }

@@ -22,8 +22,6 @@ import { getDayTitle, isCompleted, isDelegated, isFailed } from './message-state
 
 export type MessageDetails = {
   contentEl: HTMLElement | null
-  /** Hosts the thread. */
-  threadEl: HTMLElement | null
   sender: ShortContact | null
   receiversLists: ReceiversLists
   participants: CallParticipants
@@ -189,7 +187,7 @@ export class MessageViewModel extends BaseStore {
   // Loading
 
   @bind async initialize(): Promise<void> {
-    const { id, senderId, linkedId, cHistory } = this.data
+    const { id, senderId, cHistory } = this.data
     const [contentEl, sender, receivers, participants] = await Promise.all([
       this.loadContent(),
       this.getContact(senderId ?? this.ownId),
@@ -198,8 +196,7 @@ export class MessageViewModel extends BaseStore {
     ])
     const receiversLists = await loadReceivers(receivers, this.getContact)
     if (this.destroyed) return
-    const threadEl = linkedId ? document.createElement('div') : null
-    this.setDetails({ contentEl, threadEl, sender, receiversLists, participants }, receivers)
+    this.setDetails({ contentEl, sender, receiversLists, participants }, receivers)
     await this.loadChildren()
   }
 

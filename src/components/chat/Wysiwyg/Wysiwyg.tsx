@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { type CSSProperties, type KeyboardEvent, type MouseEvent, useRef, useState } from 'react'
+import { attempt } from 'src/components/attempt'
 import { useSession } from 'src/components/contexts'
 import { classNames } from 'src/components/UI/class-names'
 import { IconButton } from 'src/components/UI/IconButton/IconButton'
@@ -30,6 +31,7 @@ export const Wysiwyg = observer(function Wysiwyg() {
   const insert = (data: DataTransfer) => {
     insertData(editorStore, data).catch(error => console.error('Nothing was inserted', error))
   }
+  const send = attempt(() => communicationStore.queueOutgoingQmailCreation())
   const openLink = () => {
     const selection = getSelection()
     const isInside = editorStore.oEditor?.contains(selection?.anchorNode ?? null)
@@ -38,7 +40,7 @@ export const Wysiwyg = observer(function Wysiwyg() {
   const handleKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
     event.preventDefault()
-    communicationStore.queueOutgoingQmailCreation().catch(error => console.error('Nothing was sent', error))
+    send()
   }
   const handleClick = ({ target }: MouseEvent) => {
     const tile = target instanceof HTMLButtonElement && target.closest('[data-url]')

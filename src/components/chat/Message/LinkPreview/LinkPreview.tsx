@@ -50,7 +50,7 @@ export const LinkPreview = observer(function LinkPreview({ el, data }: LinkEntry
       </span>
       <span {...{ [CONTROLS]: '' }} onClick={event => event.stopPropagation()}>
         <button type="button" aria-label={title ?? url} title={url} className={styles.press} onClick={open} />
-        <LinkPreviewPopup className={styles.menu} url={url} />
+        <LinkPreviewPopup className={styles.menu} url={url} onOpen={open} />
       </span>
     </span>,
     el,

@@ -1,23 +1,18 @@
-import { observer } from 'mobx-react-lite'
-import { useSession } from 'src/components/contexts'
 import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
 import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
 import { useTranslation } from 'src/components/UI/use-translation'
 import popup from '../FilePreviewPopup/FilePreviewPopup.module.css'
 
-export const LinkPreviewPopup = observer(function LinkPreviewPopup({
-  className,
-  url,
-}: Record<'className' | 'url', string>) {
+type Props = { className: string; url: string; onOpen: () => void }
+
+/** What can be done with a link of a message. */
+// oxlint-disable-next-line mobx/missing-observer -- reads no store
+export function LinkPreviewPopup({ className, url, onOpen }: Props) {
   const t = useTranslation()
-  const { openExternalUrl } = useSession()
-  const open = () => {
-    openExternalUrl(url).catch(error => console.error('A link did not open', error))
-  }
   // A browser may refuse the clipboard: then nothing is copied.
   const copy = () => void navigator.clipboard?.writeText(url).catch(() => undefined)
   const actions = [
-    { text: 'buttons.view', icon: 'viewerPanel', run: open },
+    { text: 'buttons.view', icon: 'viewerPanel', run: onOpen },
     { text: 'buttons.copy', icon: 'copy', run: copy },
   ] as const
   return (
@@ -38,4 +33,4 @@ export const LinkPreviewPopup = observer(function LinkPreviewPopup({
       }
     </PopupActions>
   )
-})
+}
