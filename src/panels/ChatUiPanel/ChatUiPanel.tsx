@@ -45,7 +45,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
   const t = useTranslation()
   const session = useSession()
   const { chatStore, editorStore, dashboardSearch } = session
-  const { oResults, oFilters, oPeriod, oChatElement } = chatStore
+  const { oResults, oFilters, oPeriod, oChatElement, oSearchPhrase } = chatStore
   const [block, setBlock] = useState<HTMLElement | null>(null)
   const [offset, setOffset] = useState(0)
   const [isScrolled, setIsScrolled] = useState(false)
@@ -108,7 +108,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
               messages={messages}
               hasFilters={hasFilters}
               isLoading={Boolean(oResults?.loading)}
-              canWrite={!isComposerHidden}
+              canWrite={!isComposerHidden && !oSearchPhrase}
               offset={offset}
               getScrollEl={() => chatStore.oChatElement}
               onOpenUrl={url => void session.openExternalUrl(url)}
