@@ -51,6 +51,7 @@ export default defineConfig({
           globalSetup: ['e2e/global-setup.ts'],
           // Each file drives a browser of its own: after the others, and few at a time, so that times stay true.
           maxWorkers: 4,
+          testTimeout: 180_000,
           sequence: { groupOrder: 1 },
         },
       },

@@ -282,10 +282,12 @@ describe.each(Object.keys(PLATFORMS))('files in the %s', platform => {
       storage.AppFiles.cleanOldGuests(guest)
       await storage.AppFiles.createUserDir(guest)
       await files.writeFile('2026-12-31', 'new', new Blob(['x']))
-      await new Promise(resolve => setTimeout(resolve, 300))
-      return [await files.isFileExist('2026-12-31', 'old29'), await files.isFileExist('2026-12-31', 'new')]
+      const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+      while (await files.isFileExist('2026-12-31', 'old29')) await pause(20)
+      await pause(300) // whatever else goes
+      return files.isFileExist('2026-12-31', 'new')
     }, GUEST)
-    expect(exist).toEqual([false, true])
+    expect(exist).toBe(true)
   })
 })
 

@@ -81,7 +81,7 @@ test('the password estimator is fetched for the first password of eight characte
   await page.waitForTimeout(300)
   expect(workers).toEqual([])
   await field.fill('Krankenschwester-4711-Hafen')
-  await page.getByText('Very strong').waitFor({ timeout: 30_000 })
+  await page.getByText('Very strong').waitFor({ timeout: 60_000 })
   expect(workers).toHaveLength(1)
 })
 

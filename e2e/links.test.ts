@@ -176,7 +176,7 @@ const allowOnlyRelay = (page: Page, port: number) =>
 test.skipIf(!findRelay())(
   'devices without a direct way meet at the relay, which knows the back end’s credentials',
   async () => {
-    const port = 29_478
+    const port = 29_000 + (process.pid % 1000) // another checkout may be tested at the same time
     const relay = await startRelay(port, app.turnSecret)
     try {
       const pages = await signInTwice('ben', page => allowOnlyRelay(page, port))

@@ -86,9 +86,9 @@ test('a press opens the chat at once, and nobody writes to an account that vanis
   await app.control('POST delete-account', { account: 'clara' })
   app.expectError(/410/)
   // However slowly the server answers: until then a message would go to whoever was chosen before.
-  await app.control('POST answer', { path: '/api/registered_accounts/profile', delayMs: 3000 })
+  await app.control('POST answer', { path: '/api/registered_accounts/profile', delayMs: 6000 })
   await row.click()
-  await page.locator('[data-panel=Dialog]').getByText('Moreau, C.').waitFor({ timeout: 2000 })
+  await page.locator('[data-panel=Dialog]').getByText('Moreau, C.').waitFor({ timeout: 5000 })
   const notice = page.getByRole('dialog', { name: 'These accounts no longer exist' })
   expect(await notice.count()).toBe(0)
   await notice.getByText('Moreau, Clara').waitFor()

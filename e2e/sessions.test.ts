@@ -133,7 +133,19 @@ test('the desktop app brings back who did not sign out, the same one active and 
     const width = (await readWidth(first)) - 16
     await first.locator(`${home} > button`).press('ArrowLeft')
     expect(await readWidth(first)).toBe(width)
-    await first.waitForTimeout(1000) // logins and widths are written in the background
+    // Written in the background.
+    const readStored = () =>
+      first.evaluate(async () => {
+        const { publicDb, sessionsStore } = globalThis.root!
+        const logins = (await publicDb.Setting.read.single('Haystacks')) as object
+        const settings = await sessionsStore.cActiveSession!.db.Setting.read.all()
+        return [
+          Object.keys(logins).length,
+          await publicDb.Setting.read.single('PublicLastActiveUser'),
+          (settings.get('UserPanelsState') as Record<string, number> | undefined)?.Home,
+        ]
+      })
+    await expect.poll(readStored).toEqual([3, app.idOf('ben'), width])
 
     const second = await start(3)
     expect((await readSessions(second))[0]).toBe(app.idOf('ben'))
@@ -159,6 +171,6 @@ test('a required version reloads the page once; when the old page is still serve
   await app.control('POST versions', { min: '99.0.0', minSilent: '99.0.0', max: '99.0.0' })
   await page.getByText('99.0.0').waitFor()
   await page.waitForTimeout(2000)
-  expect(loads).toBe(1)
+  await expect.poll(() => loads).toBe(1)
   expect(page.url()).toMatch(/\/\?a=1&t=\d+#b$/)
 })

@@ -55,7 +55,7 @@ test('a page without the server says so, and is connected again within seconds',
   await page.getByLabel('Username').waitFor()
   await offline.waitFor({ state: 'hidden' })
   await app.restartServer(() => offline.waitFor())
-  await expect.poll(() => offline.count(), { timeout: 6000 }).toBe(0)
+  await expect.poll(() => offline.count()).toBe(0)
 })
 
 test('an invitation is left to an installed app first; who has none goes on in the browser', async () => {
