@@ -1,15 +1,9 @@
 import { mkdir } from 'node:fs/promises'
 import type { BrowserContextOptions, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
-import type { RootStore } from '../src/stores/root-store.ts'
 import type { SentMail } from '../server/mailbox.ts'
 import { closePrompt, sendLogin, solveCaptcha } from '../scripts/sign-in.ts'
 import { DEMO_PASSWORD, startTestApp, type TestApp } from '../scripts/test-app.ts'
-
-declare global {
-  /** The state of the app, which every page offers to the console. */
-  var root: RootStore | undefined
-}
 
 type Device = { page: Page; problems: string[] }
 

@@ -1,12 +1,9 @@
 import type { Page } from 'playwright-core'
-import type { RootStore } from '../src/stores/root-store.ts'
 import { buildApp } from './build.ts'
 import { closePrompt, sendLogin, solveCaptcha } from './sign-in.ts'
 import { DEMO_PASSWORD, startTestApp } from './test-app.ts'
 
 declare global {
-  /** The state of the app, which every page offers to the console. */
-  var root: RootStore | undefined
   /** The milliseconds that the next frame takes, from when it is due until it is drawn. */
   var measureFrame: () => Promise<number>
 }

@@ -21,7 +21,7 @@ const HAIR: Record<Portrait['style'], { behind: string; front: string }> = {
 }
 
 /** A plain drawn head and shoulders for the accounts that come with the server. */
-export function drawPortrait({ back, skin, hair, coat, style }: Portrait): string {
+function drawPortrait({ back, skin, hair, coat, style }: Portrait): string {
   const { behind, front } = HAIR[style]
   return `<svg xmlns="http://www.w3.org/2000/svg" width="240" height="240" viewBox="0 0 240 240">
 <path fill="${back}" d="M0 0h240v240H0z"/>

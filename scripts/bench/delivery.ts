@@ -6,7 +6,6 @@ import { join } from 'node:path'
 import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import type { LinkSpeed } from '../../e2e/link-speed-page.ts'
 import { servePageModule } from '../../e2e/page-module.ts'
-import type { RootStore } from '../../src/stores/root-store.ts'
 import type { Measurements } from '../bench.ts'
 import { buildApp } from '../build.ts'
 import { CHROMIUM_FLAGS, provideChromium } from '../chromium.ts'
@@ -15,9 +14,6 @@ import { sendLogin, solveCaptcha } from '../sign-in.ts'
 import { DEMO_PASSWORD, startTestApp, type TestApp } from '../test-app.ts'
 
 declare const speed: LinkSpeed
-declare global {
-  var root: RootStore | undefined
-}
 
 const MB = 1_000_000
 const PIECE = 100 * 1024 * 1024

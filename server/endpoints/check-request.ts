@@ -19,7 +19,7 @@ export type Endpoint = {
   body?: z.ZodType
 }
 
-export type CheckedRequest = {
+type CheckedRequest = {
   endpoint: Endpoint | null
   /** Empty when the request is exactly what the back end expects. */
   problems: string[]
