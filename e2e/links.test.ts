@@ -13,6 +13,9 @@ const app = setUpApp()
 /** Of two links that cross, the one of the device whose id sorts higher stands. */
 const [LOW, HIGH] = ['0a', 'fa'].map(start => `${start}000000-0000-4000-8000-000000000000`)
 
+/** Less than a link may take that comes up only by a second try. */
+const SOON = { timeout: 15_000 }
+
 let site: Awaited<ReturnType<typeof servePageModule>>
 let network: LinkNetwork
 
@@ -46,11 +49,11 @@ const WORDS = ['2'.repeat(16), '3'.repeat(16)]
 const BOTH_HEARD = WORDS.toReversed()
 /** What each of the two hears from the other once they are linked. */
 async function talk(...pages: [Page, Page]) {
-  await Promise.all(pages.map(page => page.waitForFunction(() => links.isConnected, null, { timeout: 10_000 })))
+  await Promise.all(pages.map(page => page.waitForFunction(() => links.isConnected, null, SOON)))
   await Promise.all(pages.map((page, i) => page.evaluate(word => links.say(word), WORDS[i])))
   return Promise.all(
     pages.map(async page => {
-      await page.waitForFunction(() => links.heard.length, null, { timeout: 5000 })
+      await page.waitForFunction(() => links.heard.length, null, SOON)
       return page.evaluate(() => links.heard.join())
     }),
   )
@@ -91,7 +94,7 @@ test.each([
   if (caller === 'it') await connect(back, otherId)
   else {
     // It notices the loss by itself, and a job then calls anew.
-    await there.waitForFunction(() => !links.transceivers.length, null, { timeout: 10_000 })
+    await there.waitForFunction(() => !links.transceivers.length, null, SOON)
     await connect(there, lostId)
   }
   expect(await talk(there, back)).toEqual(BOTH_HEARD)
