@@ -1,4 +1,5 @@
 import { Directory, Encoding, Filesystem } from '@capacitor/filesystem'
+import { createBlobAddress } from './media/blob-addresses'
 import type { PlatformFiles } from './platform-files'
 import { receivedFiles } from './received-files'
 import { type SegmentStore, segmentsInFolders } from './segments'
@@ -69,7 +70,7 @@ export const browserFiles: PlatformFiles = {
   writeText: put,
   writeChunk: put,
   read,
-  getUrl: async path => URL.createObjectURL(await read(path)),
+  getUrl: async path => createBlobAddress(await read(path)),
   copy: async (from, to) => put(to, await read(from)),
   async delete(path) {
     await receivedFiles.delete(path)

@@ -19,6 +19,9 @@ export const mediaWork = {
     return cutBuffer(await response.arrayBuffer(), partSize)
   },
 
+  cutBlob: async ({ blob, partSize }: { blob: Blob; partSize: number }): Promise<ArrayBuffer[]> =>
+    cutBuffer(await blob.arrayBuffer(), partSize),
+
   hashBlob: async (blob: Blob): Promise<string> => sha256(await blob.arrayBuffer()),
 
   /** Fails for what only a page can draw, such as vector pictures. */

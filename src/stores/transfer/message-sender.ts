@@ -3,6 +3,7 @@ import { bind, log } from 'src/core/decorators'
 import { JobType } from 'src/core/job-enums'
 import { cutBuffer } from 'src/core/join-buffers'
 import { MessageType } from 'src/core/message-enums'
+import { findBlob } from 'src/storage/media/blob-addresses'
 import { MediaService } from 'src/storage/media-service'
 import type { Job } from 'src/storage/records'
 import { JobSender } from '../jobs/job-sender'
@@ -45,7 +46,8 @@ export class MessageSender extends JobSender {
   content: MessageContentPayload | null = null
   private messageId = ''
   private reading: SegmentReading | null = null
-  private address: { hash: string; url: string } | null = null
+  /** Kept with its blob, which is read faster than the address. */
+  private address: { hash: string; url: string; blob?: Blob } | null = null
   private isDurationBooked = false
   private isPartial = false
   /** Asked for again after they had come here; nothing is asked for a third time. */
@@ -226,7 +228,7 @@ export class MessageSender extends JobSender {
     const url = directory && (await this.db.files.getFileUrl(directory, hash))
     if (!url) return null
     if (this.destroyed) URL.revokeObjectURL(url)
-    else this.address = { hash, url }
+    else this.address = { hash, url, blob: findBlob(url) }
     return url
   }
 
