@@ -49,8 +49,8 @@ export default defineConfig({
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/global-setup.ts'],
-          // Each file drives a browser of its own: after the others, and few at a time, so that times stay true.
-          maxWorkers: 4,
+          // Each file drives a browser of its own, which needs more than one core: after the others, and fewer at a time.
+          maxWorkers: '75%',
           testTimeout: 180_000,
           sequence: { groupOrder: 1 },
         },
