@@ -1,3 +1,4 @@
+import { runInAction } from 'mobx'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { THUMB_SUFFIX } from 'src/core/file-types'
 import { JobType } from 'src/core/job-enums'
@@ -180,6 +181,17 @@ it('the back end hears of a message though it can not be reached before the app 
     await settle()
   }
   expect(await count()).toBe(2)
+})
+
+it('files stay until it is known which messages the last run has left', async () => {
+  const { communicationStore, editorStore } = session
+  disk.set('editor/waiting', new Blob())
+  runInAction(() => (communicationStore.oIsInitialized = false))
+  await editorStore._editorFilesStore.clearTrash()
+  expect(disk.has('editor/waiting')).toBe(true)
+  runInAction(() => (communicationStore.oIsInitialized = true))
+  await editorStore._editorFilesStore.clearTrash()
+  expect(disk.has('editor/waiting')).toBe(false)
 })
 
 it('more than ten people who see each other are asked about once', async () => {

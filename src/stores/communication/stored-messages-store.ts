@@ -100,6 +100,9 @@ export abstract class StoredMessagesStore extends MessageBookkeeping {
     deliverStatuses: DeliverStatusesMap | undefined,
     fromDeviceId: string,
   ): Promise<void> {
+    const message = await this.db.Message.read.single(messageId)
+    // Deleted here, or still to come: then the copy brings its own statuses.
+    if (!message || message.type === MessageType.Deleted) return
     if (readStatus !== undefined) await this.updateMessageRead(messageId, readStatus, true)
     if (deliverStatuses) await this.updateMessageReceiversStatuses(messageId, deliverStatuses)
     const isNews = readStatus !== undefined || deliverStatuses

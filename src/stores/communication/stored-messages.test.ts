@@ -66,6 +66,25 @@ it('a deleted message leaves an empty place where others link to it, and takes i
   expect(device.session.jobsManagerStore.oBusy).toBe(0)
 })
 
+it('what other own devices tell of a message that was deleted here goes no further', async () => {
+  const phone = await world.addDevice(OWN)
+  device.kill()
+  device.roles = { copies: [phone.deviceId], transmitter: device.deviceId }
+  await device.start()
+  store = device.session.communicationStore
+  const [quoted, gone, kept] = [randomUUID(), randomUUID(), randomUUID()]
+  for (const id of [quoted, gone, kept]) await receive(id)
+  await receive(randomUUID(), quoted)
+  await store.readAllMessages()
+  for (const id of [quoted, gone]) await store.deleteMessage(id, false)
+  await device.forgetJobs(kept)
+  const before = device.jobsCount
+  for (const id of [quoted, gone]) await store.updateReceivedMessageStatuses(id, false, undefined, 'tablet')
+  expect([await device.db.Message.read.allUnreadIds(), device.jobsCount]).toEqual([[], before])
+  await store.updateReceivedMessageStatuses(kept, false, undefined, 'tablet')
+  expect([await device.db.Message.read.allUnreadIds(), device.jobsCount]).toEqual([[kept], before + 1])
+})
+
 it('the history with one person goes; what others were sent too stays for them', async () => {
   const [shared, alone, received] = [await device.write([ANNA, BEN]), await device.write([ANNA]), randomUUID()]
   await receive(received)

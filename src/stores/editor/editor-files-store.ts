@@ -86,9 +86,11 @@ export class EditorFilesStore extends BaseStore {
 
   /** Deletes what neither the message being written nor a queued one uses. */
   @bind @log('clearTrash') async clearTrash() {
-    const { files } = this._session.db
+    const { db, communicationStore } = this._session
+    if (!communicationStore.oIsInitialized) return // what the last run has left uses files too
+    const { files } = db
     const names = await files.getEditorFileNames()
-    const queued = this._session.communicationStore.cUnsentQmails.map(({ urlToFileInput }) => urlToFileInput)
+    const queued = communicationStore.cUnsentQmails.map(({ urlToFileInput }) => urlToFileInput)
     const used = new Set([this.urlToFileInput, ...queued].flatMap(inputs => [...inputs.values()].map(({ id }) => id)))
     const isTrash = (name: string) => {
       const id = name.replace(THUMB_SUFFIX, '')
