@@ -21,11 +21,15 @@ export async function storeContents(
     // A row may name a directory long before the content arrives in it.
     if (!knownDir || !(await files.isFileExist(dir, hash))) {
       const error = await files.copyEditorFileToUserFiles(fileId, dir, hash)
-      if (error || !(await files.isFileExist(dir, hash))) throw new Error(`${hash} was not stored: ${error}`)
+      if (error) throw new Error(`${hash} was not stored: ${error}`)
     }
     const error = thumb && (await files.writeFile(dir, hash + THUMB_SUFFIX, thumb))
     if (error) throw new Error(`The thumbnail of ${hash} was not stored: ${error}`)
   }
   for (const group of sliceArrayToChunks([...hashToFileContent])) await Promise.all(group.map(store))
+  // Last: a message that had the content before may have been deleted meanwhile, and its copy with it.
+  for (const hash of hashToFileContent.keys()) {
+    if (!(await files.isFileExist(dirs.get(hash) ?? today, hash))) throw new Error(`${hash} is not there`)
+  }
   return new Map(Array.from(fileIdToMetadata, ([id, file]) => [id, { ...file, dir: file.dir ?? today }]))
 }

@@ -23,11 +23,11 @@ export class QmailNotices {
     }
   }
 
-  /** When it is through, the notice is sure to be sent, though maybe later. */
+  /** When it is through, the notice is sure to be sent, though maybe later; on a full disk only while the app runs. */
   async add(messageId: string, receivers: readonly string[]): Promise<void> {
     this.waiting.set(messageId, receivers)
     void this.send(messageId, receivers)
-    await this.save()
+    await this.save().catch(error => console.error('A notice was not stored', error))
   }
 
   private async send(messageId: string, receivers: readonly string[]) {

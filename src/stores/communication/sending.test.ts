@@ -123,8 +123,17 @@ it('a file that can not be stored stops the message; the composer has it back wh
 
 it.each([
   { status: 200, delivery: { deliverTime: expect.any(Number) } },
+  { status: 200, isFull: true, delivery: { deliverTime: expect.any(Number) } },
   { status: 503, delivery: { deliverStatus: 'Failed' } },
-])('mail receivers have the message only when the back end says $status', async ({ status, delivery }) => {
+])('mail receivers have the message only when the back end says $status', async ({ status, isFull, delivery }) => {
+  if (isFull) {
+    const { Setting } = session.db
+    const { createUpdate } = Setting
+    const fail = () => Promise.reject(new Error('The disk is full'))
+    vi.spyOn(Setting, 'createUpdate').mockImplementation((key, value) =>
+      key === 'QmailNotices' ? fail() : createUpdate(key, value),
+    )
+  }
   if (status !== 200) await device.answer('v2/qmails/bulk_send', status)
   await openChat('ben')
   session.selectionStore.addEmailParticipant(ListType.Cc, 'doctor@example.org')
