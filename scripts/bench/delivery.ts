@@ -65,6 +65,7 @@ async function withPeople<T>(measure: (people: People) => Promise<T>): Promise<T
     )
     /** Milliseconds until the message with a file of this size counts as delivered. */
     const deliver = async (size: number) => {
+      await Promise.all([from.bringToFront(), to.bringToFront()])
       const path = join(folder, 'file')
       await writeFile(path, '')
       await truncate(path, size)
@@ -121,7 +122,10 @@ async function openBareChannel(devices: BrowserContext[]) {
   await from.evaluate(answer => speed.joinBare(answer), await to.evaluate(offer => speed.joinBare(offer), offer))
   await from.waitForFunction(() => speed.isBareJoined)
   return {
-    measure: (segments: number) => from.evaluate(segments => speed.measure('bare', segments), segments),
+    async measure(segments: number) {
+      await Promise.all([from.bringToFront(), to.bringToFront()])
+      return from.evaluate(segments => speed.measure('bare', segments), segments)
+    },
     close: () => site.close(),
   }
 }
@@ -134,10 +138,10 @@ const measureShare = () =>
     const size = 200 * MB
     await bare.measure(10)
     for (let round = 0; round < ROUNDS; round++) {
-      const before = await bare.measure(50)
+      const before = await bare.measure(100)
       const time = await deliver(size + round)
-      const after = await bare.measure(50)
-      shares.push((((before + after) / 100) * (size / SEGMENT)) / time)
+      const after = await bare.measure(100)
+      shares.push((((before + after) / 200) * (size / SEGMENT)) / time)
     }
     bare.close()
     return { value: median(shares), unit: 'share' }
