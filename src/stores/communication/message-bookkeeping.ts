@@ -82,7 +82,9 @@ export abstract class MessageBookkeeping extends BaseStore {
     deliverStatuses: DeliverStatusesMap,
   ): Promise<void> {
     const receivers = await this.db.MessageReceiver.read.byMessageId(messageId)
-    const delivered = new Set(receivers.flatMap(({ contactId, deliverTime }) => (deliverTime && contactId) || []))
+    const delivered = new Set(
+      receivers.flatMap(({ contactId, email, deliverTime }) => (deliverTime && (contactId || email)) || []),
+    )
     await Promise.all(
       Object.entries(deliverStatuses).map(async ([receiverId, status]) => {
         if (typeof status === 'number') await this.updateMessageReceiverDeliverTime(messageId, receiverId, status)

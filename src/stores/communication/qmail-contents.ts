@@ -1,10 +1,10 @@
-import { format } from 'date-fns/format'
+import { writeDate } from 'src/core/date-text'
 import { THUMB_SUFFIX } from 'src/core/file-types'
 import type { FilesApi } from 'src/storage/files-api'
 import { sliceArrayToChunks } from 'src/storage/media/bytes'
 import type { FileContent, FileMetadata, QmailFiles } from './qmail-files'
 
-export const getTodayFilesDirName = (): string => format(Date.now(), 'yyyy-MM-dd')
+export const getTodayFilesDirName = (): string => writeDate(new Date())
 
 type Files = Pick<FilesApi, 'copyEditorFileToUserFiles' | 'isFileExist' | 'writeFile'>
 

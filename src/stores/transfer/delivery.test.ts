@@ -344,6 +344,12 @@ it('an old failure is no news of a message that has come through', async () => {
     { contactId: BEN, deliverTime: 1000 },
     { contactId: CLARA, deliverStatus: 'Failed' },
   ])
+  const [mail, email] = [{ ...(await anna.db.Message.read.single(id))!, id: 'mail' }, 'ben@example.org']
+  await anna.db.Message.create([], mail, [{ messageId: mail.id, listType: ListType.To, email }])
+  await updateMessageReceiversStatuses(mail.id, { [email]: 1000 })
+  await updateMessageReceiversStatuses(mail.id, { [email]: false })
+  expect(await anna.db.MessageReceiver.read.byMessageId(mail.id)).toMatchObject([{ email, deliverTime: 1000 }])
+  expect((await anna.db.MessageReceiver.read.byMessageId(mail.id))[0].deliverStatus).toBeUndefined()
   await updateMessageReceiversDelegated(id)
   const statuses = (await anna.db.MessageReceiver.read.byMessageId(id)).map(({ deliverStatus }) => deliverStatus)
   expect(statuses).toEqual([undefined, 'Delegated'])

@@ -1,16 +1,16 @@
-import { writeDate } from 'src/core/date-text'
 import { DICOM_ZIP_MIME, FILE_CHUNK_SIZE } from 'src/core/file-types'
 import { KeyedQueue } from 'src/core/keyed-queue'
 import { MediaService } from 'src/storage/media-service'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import type { FileRecord } from 'src/storage/records'
 import { ZipService } from 'src/storage/zip-service'
+import { getTodayFilesDirName } from '../communication/qmail-contents'
 import { countSegments, FILE_SEGMENT_SIZE } from './peer-messages'
 
 type Database = Pick<PrivateSQL, 'File' | 'files'>
 
 /** The day directory of a file; a new one comes into today's. */
-export const getFileDirectory = ({ dir }: Pick<FileRecord, 'dir'>) => dir || writeDate(new Date())
+export const getFileDirectory = ({ dir }: Pick<FileRecord, 'dir'>) => dir || getTodayFilesDirName()
 
 function isSegmentOf({ size }: FileRecord, segment: number, parts: readonly ArrayBuffer[]): boolean {
   const expected = Math.min(FILE_SEGMENT_SIZE, size - segment * FILE_SEGMENT_SIZE)

@@ -1,5 +1,6 @@
 import { actionBound, computed, observableRef } from 'mobx'
 import { bind, log } from 'src/core/decorators'
+import { THUMB_SUFFIX } from 'src/core/file-types'
 import { JobType } from 'src/core/job-enums'
 import { cutBuffer } from 'src/core/join-buffers'
 import { MessageType } from 'src/core/message-enums'
@@ -127,7 +128,7 @@ export class MessageSender extends JobSender {
   private async listItems(files: Awaited<ReturnType<typeof this.db.File.read.byMessageId>>) {
     const thumbs = await Promise.all(
       files.map(async ({ dir, hash }) => {
-        const isHere = !!dir && (await this.db.files.isFileExist(dir, `${hash}-thumb`))
+        const isHere = !!dir && (await this.db.files.isFileExist(dir, hash + THUMB_SUFFIX))
         return isHere ? hash : null
       }),
     )
