@@ -2,7 +2,7 @@ import { MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType } from 'src/core/record-enums'
 import type { CallHistory, MessageRecord } from 'src/storage/records'
 
-export type EndedCall = {
+type EndedCall = {
   callId: string
   /** Who called; absent for the user's own call. */
   remoteSenderId?: string

@@ -20,7 +20,7 @@ type Qmail = {
 }
 
 /** Everything that is stored of one message in one go. */
-export type MessageRows = {
+type MessageRows = {
   message: MessageRecord
   chats: ChatRecord[]
   receivers: MessageReceiverRecord[]

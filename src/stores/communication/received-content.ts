@@ -14,7 +14,7 @@ type Context = {
   fromDevice: FromDevice
 }
 
-export type ReceivedContent = {
+type ReceivedContent = {
   message: MessageRecord
   chats: ChatRecord[]
   receivers: MessageReceiverRecord[]

@@ -16,7 +16,7 @@ export const getSendingProgress = (size: number) => ({
   showLoader: size >= SEND_LOADER_THRESHOLD,
 })
 
-export type SizeLimits = {
+type SizeLimits = {
   /** Megabytes for devices; none where no device gets the message. */
   qmail?: number
   /** Megabytes for mails; none without such receivers. */

@@ -10,7 +10,7 @@ import { createFileTile } from './draft-html'
 import type { EditorStore } from './editor-store'
 import type { FileInput, UrlToFileInput } from './file-input'
 
-export type AddedFile = { blob: Blob; name: string }
+type AddedFile = { blob: Blob; name: string }
 type SavedFile = { url: string; file: FileInput }
 
 /** The files of the message being written. Their content is stored at once; the message only names it. */

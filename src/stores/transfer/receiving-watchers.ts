@@ -2,7 +2,7 @@ import type { SessionStore } from '../session/session-store'
 import type { MessageContentPayload } from './peer-messages'
 
 /** Shows files in the viewer as soon as they are here. Hashes of thumbnails end in "-thumb". */
-export type ReceivingViewer = {
+type ReceivingViewer = {
   /** The set shrinks as the items arrive. */
   handleFilesReceivingStarted(itemHashes: ReadonlySet<string>): void
   handleFileSegmentReceived(hash: string, segment: number): void
@@ -11,7 +11,7 @@ export type ReceivingViewer = {
 }
 
 /** Hands images that arrive to other medical software. */
-export type ReceivingBridge = {
+type ReceivingBridge = {
   addReceiveNotificationToQueue(notice: { senderId: string; files: MessageContentPayload['files'] }): void
   addOutboxFileToQueue(hash: string): void
 }
