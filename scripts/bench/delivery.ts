@@ -18,7 +18,7 @@ declare const speed: LinkSpeed
 const MB = 1_000_000
 const PIECE = 100 * 1024 * 1024
 const SEGMENT = 1024 * 1024
-const ROUNDS = 5
+const ROUNDS = 7
 const LIMIT_MS = 1_800_000
 
 /** A browser of its own with a profile on the disk: a private one would keep all files in memory. */
@@ -70,7 +70,8 @@ async function withPeople<T>(measure: (people: People) => Promise<T>): Promise<T
       await writeFile(path, '')
       await truncate(path, size)
       await from.setInputFiles('#bench', path)
-      return from.evaluate(
+      const hash = nameZeros(size)
+      const time = await from.evaluate(
         async ([receiverId, hash, limit]) => {
           const { db, jobsManagerStore } = globalThis.root!.sessionsStore.cActiveSession!
           const [file] = document.querySelector<HTMLInputElement>('#bench')!.files!
@@ -89,14 +90,20 @@ async function withPeople<T>(measure: (people: People) => Promise<T>): Promise<T
           await jobsManagerStore.savePendingJobs(jobsManagerStore.getSendJobs(id, [receiverId]))
           while (!(await db.MessageReceiver.read.byMessageId(id))[0].deliverTime) {
             if (performance.now() - start > limit) throw new Error('The file does not arrive')
-            await new Promise(done => setTimeout(done, 50))
+            await new Promise(done => setTimeout(done, 10))
           }
           const time = performance.now() - start
           await db.files.deleteFile(dir, hash)
           return time
         },
-        [receiverId, nameZeros(size), LIMIT_MS] as const,
+        [receiverId, hash, LIMIT_MS] as const,
       )
+      // What has come so far must not slow down what comes next.
+      await to.evaluate(async hash => {
+        const { db } = globalThis.root!.sessionsStore.cActiveSession!
+        await db.files.deleteFile((await db.File.read.byHash(hash))!.dir, hash)
+      }, hash)
+      return time
     }
     await deliver(1) // opens the link
     return await measure({ devices, from, to, deliver })

@@ -10,5 +10,6 @@ export function joinBuffers(parts: readonly ArrayBuffer[], target?: Uint8Array<A
   return joined
 }
 
-export const cutBuffer = (buffer: ArrayBuffer, size: number): ArrayBuffer[] =>
-  Array.from({ length: Math.ceil(buffer.byteLength / size) }, (_, i) => buffer.slice(i * size, (i + 1) * size))
+/** Views of the same memory. */
+export const cutBytes = (bytes: Uint8Array<ArrayBuffer>, size: number): Uint8Array<ArrayBuffer>[] =>
+  Array.from({ length: Math.ceil(bytes.length / size) }, (_, i) => bytes.subarray(i * size, (i + 1) * size))

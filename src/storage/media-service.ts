@@ -2,7 +2,6 @@ import * as addresses from './media/addresses'
 import * as bytes from './media/bytes'
 import * as digests from './media/digests'
 import * as mimeTypes from './media/mime-types'
-import * as parts from './media/parts'
 import * as pictures from './media/pictures'
 import * as streams from './media/streams'
 import * as thumbnails from './media/thumbnails'
@@ -10,7 +9,6 @@ import * as thumbnails from './media/thumbnails'
 /** Devices and their streams, pictures and thumbnails, types, digests and parts of files. */
 export const MediaService = {
   ...streams,
-  ...parts,
   ...pictures,
   ...thumbnails,
   ...mimeTypes,

@@ -1,4 +1,5 @@
 import { orNothing } from 'src/core/failures'
+import { joinBuffers } from 'src/core/join-buffers'
 import { orderSegments } from 'src/core/segments'
 import { MediaWorker } from './media/media-worker'
 
@@ -9,6 +10,8 @@ const FOLDER = 'received'
 type Arriving = { name: string; size: number; segments: Map<number, { start: number; end: number }> }
 
 const writer = new MediaWorker()
+/** Carries segments to the worker and comes back: new memory costs more than copying. */
+const carriers: Uint8Array<ArrayBuffer>[] = []
 const arriving = new Map<string, Arriving>()
 const complete = new Map<string, { name: string; content: Blob }>()
 let supported: Promise<boolean> | undefined
@@ -45,9 +48,11 @@ export const receivedFiles = {
     const file: Arriving = arriving.get(path) ?? { name: crypto.randomUUID(), size: 0, segments: new Map() }
     arriving.set(path, file)
     const start = file.size
-    file.size += parts.reduce((sum, { byteLength }) => sum + byteLength, 0)
-    const end = file.size
-    await writer.run('writeReceived', { folder: FOLDER, name: file.name, segment, offset: start, parts }, parts)
+    const data = joinBuffers(parts, carriers.pop())
+    const end = start + data.length
+    file.size = end
+    const call = { folder: FOLDER, name: file.name, segment, offset: start, data }
+    carriers.push(...(await writer.run('writeReceived', call, [data.buffer])).map(memory => new Uint8Array(memory)))
     file.segments.set(segment, { start, end })
   },
 

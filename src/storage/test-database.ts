@@ -1,6 +1,7 @@
 import { THUMB_SUFFIX } from 'src/core/file-types'
 import { joinBuffers } from 'src/core/join-buffers'
 import { orderSegments } from 'src/core/segments'
+import { createBlobAddress } from './media/blob-addresses'
 import { Connections } from './connections'
 import type { SQLitePlugin } from './engine/plugin'
 import type { FilesApi } from './files-api'
@@ -33,7 +34,7 @@ function createMemoryFiles(userId: string) {
     isFileExist: async (dir, hash) => files.has(`${dir}/${hash}`),
     getFileUrl: async (dir, hash) => {
       const content = files.get(`${dir}/${hash}`)
-      return content && URL.createObjectURL(new Blob([content]))
+      return content && createBlobAddress(new Blob([content]))
     },
     deleteFile: async (dir, hash) => {
       files.delete(`${dir}/${hash}`)

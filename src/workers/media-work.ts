@@ -1,26 +1,17 @@
 import { JPEG_MIME } from 'src/core/file-types'
-import { cutBuffer } from 'src/core/join-buffers'
 import { fitSize } from 'src/core/fit-size'
 import { sha256 } from 'src/core/sha256'
+import { blobWork } from './blob-work'
 import { receivedWork } from './received-work'
 import { segmentDigests } from './segment-digests'
 
-type Range = { url: string; offset: number; length: number; partSize: number }
 type Thumbnail = { url: string; background: string; box: number; quality: number }
 
 /** What the media worker does. */
 export const mediaWork = {
+  ...blobWork,
   ...receivedWork,
   ...segmentDigests,
-
-  async readParts({ url, offset, length, partSize }: Range): Promise<ArrayBuffer[]> {
-    const response = await fetch(url, { headers: { Range: `bytes=${offset}-${offset + length - 1}` } })
-    if (response.status !== 206) throw new Error(`No such range: ${response.status}`)
-    return cutBuffer(await response.arrayBuffer(), partSize)
-  },
-
-  cutBlob: async ({ blob, partSize }: { blob: Blob; partSize: number }): Promise<ArrayBuffer[]> =>
-    cutBuffer(await blob.arrayBuffer(), partSize),
 
   hashBlob: async (blob: Blob): Promise<string> => sha256(await blob.arrayBuffer()),
 

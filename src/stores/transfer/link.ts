@@ -17,8 +17,8 @@ export interface Link {
   /** Observable. */
   readonly cConnected: boolean
   readonly lastConnectionType: ConnectionType | null
-  /** A frame sent while there is no connection is lost. */
-  sendMessage(message: PeerMessage | null, binary?: ArrayBuffer): void
+  /** A frame sent while there is no connection is lost. Bytes must stay as they are until the other side answers. */
+  sendMessage(message: PeerMessage | null, binary?: ArrayBuffer | Uint8Array<ArrayBuffer>): void
   /** The offer comes from an app that knows nothing of this link: it was started anew, or has given the link up. */
   isForsaken(offer: RTCSessionDescriptionInit): boolean
   onRemoteDescription(description: RTCSessionDescriptionInit): Promise<void>

@@ -301,12 +301,13 @@ export class MR extends BaseStore {
       if (await this.db.Message.read.singleSender(this.request.messageId)) {
         this.watchers.bridge?.addOutboxFileToQueue?.(fileHash)
       }
+      this.confirm()
+      this.endWhenComplete()
     } else {
+      this.confirm() // first: the next segment waits for it
       this._session.chatStore.handleFileSegmentReceived(fileHash, segment)
       this.watchers.viewer?.handleFileSegmentReceived(fileHash, segment)
     }
-    this.confirm()
-    if (isComplete) this.endWhenComplete()
   }
 
   private handleItemReceived(itemHash: string) {

@@ -2,9 +2,9 @@ import { actionBound, computed, observableRef } from 'mobx'
 import { bind, log } from 'src/core/decorators'
 import { THUMB_SUFFIX } from 'src/core/file-types'
 import { JobType } from 'src/core/job-enums'
-import { cutBuffer } from 'src/core/join-buffers'
+import { cutBytes } from 'src/core/join-buffers'
 import { MessageType } from 'src/core/message-enums'
-import { findBlob } from 'src/storage/media/blob-addresses'
+import { PieceReader } from 'src/storage/media/piece-reader'
 import { MediaService } from 'src/storage/media-service'
 import type { Job } from 'src/storage/records'
 import { JobSender } from '../jobs/job-sender'
@@ -23,7 +23,7 @@ import {
 import type { Transceiver } from './transceiver'
 
 type MessageJob = Extract<Job, { type: JobType.DeliverQmailToExternalUser | JobType.SyncQmailToInternalDevice }>
-type SegmentReading = { hash: string; segment: number; parts: Promise<ArrayBuffer[] | null> }
+type SegmentReading = { hash: string; segment: number; bytes: Promise<Uint8Array<ArrayBuffer> | null> }
 
 /** The other side joins and checks a file before it confirms the last segment; so much longer for each one. */
 const JOIN_MS_PER_SEGMENT = 100
@@ -47,8 +47,7 @@ export class MessageSender extends JobSender {
   content: MessageContentPayload | null = null
   private messageId = ''
   private reading: SegmentReading | null = null
-  /** Kept with its blob, which is read faster than the address. */
-  private address: { hash: string; url: string; blob?: Blob } | null = null
+  private file: { hash: string; url: string; reader: PieceReader | null } | null = null
   private isDurationBooked = false
   private isPartial = false
   /** Asked for again after they had come here; nothing is asked for a third time. */
@@ -193,67 +192,65 @@ export class MessageSender extends JobSender {
     if (!current) return this.endPass()
     const { hash, progress: segment, total } = current
     const name = hash.slice(0, 3)
-    const address = await this.findAddress(current)
+    const isFound = await this.openFile(current)
     if (this.destroyed) return
-    if (!address) {
+    if (!isFound) {
       this.updateStatus(hash, { missing: true })
       return this.sendSegment()
     }
-    const parts = await this.readSegment(current, segment)
+    const bytes = await this.readSegment(current, segment)
     if (this.destroyed) return
-    if (!parts)
+    if (!bytes)
       return this.error(`Failed to read ${segment} segment from ${isThumb(hash) ? 'thumbnail' : 'file'} ${name}`)
 
     const isLast = segment + 1 === total
     this.logLine(`Send segment (${segment}/${name})`)
     this.send(PeerMessageType.FileSegmentStart, { payload: { fileHash: hash, segment, isLast } })
-    for (const part of parts) this._transceiver.connection.sendMessage(null, part)
+    for (const slice of cutBytes(bytes, DATA_CHANNEL_SLICE_SIZE)) this._transceiver.connection.sendMessage(null, slice)
     this.send(PeerMessageType.FileSegmentEnd, {})
     const { binaryMessageTimeout } = this.waits
-    const size = parts.reduce((sum, { byteLength }) => sum + byteLength, 0)
     // What the other side does with the whole file says nothing about the link.
     if (isLast && total > 1) {
       this.openRequestStatus(PeerMessageType.Confirm, binaryMessageTimeout * 4 + total * JOIN_MS_PER_SEGMENT)
     } else {
-      this.openRequestStatus(PeerMessageType.Confirm, binaryMessageTimeout, SEGMENT_TIMEOUTS, size)
+      this.openRequestStatus(PeerMessageType.Confirm, binaryMessageTimeout, SEGMENT_TIMEOUTS, bytes.length)
     }
     // The next one is read while this one is on its way.
     if (!isLast) void this.readSegment(current, segment + 1)
   }
 
-  /** An address of the item's content; it stays open while its segments are sent. */
-  private async findAddress({ hash, dir }: FileSendStatus): Promise<string | null> {
-    if (this.address?.hash === hash) return this.address.url
-    this.releaseAddress()
+  /** It stays open while its segments are sent. False when it isn't here. */
+  private async openFile({ hash, dir }: FileSendStatus): Promise<boolean> {
+    if (this.file?.hash === hash) return true
+    this.closeFile()
     const directory = dir || (await this.db.File.read.dirByHash(getFileHash(hash)))
     const url = directory && (await this.db.files.getFileUrl(directory, hash))
-    if (!url) return null
+    if (!url) return false
     if (this.destroyed) URL.revokeObjectURL(url)
-    else this.address = { hash, url, blob: findBlob(url) }
-    return url
+    else this.file = { hash, url, reader: isThumb(hash) ? null : new PieceReader(url, FILE_SEGMENT_SIZE) }
+    return true
   }
 
-  private releaseAddress() {
-    if (this.address) URL.revokeObjectURL(this.address.url)
-    this.address = null
+  private closeFile() {
+    if (this.file) URL.revokeObjectURL(this.file.url)
+    this.file?.reader?.close()
+    this.file = null
     this.reading = null
   }
 
-  private readSegment({ hash }: FileSendStatus, segment: number): Promise<ArrayBuffer[] | null> {
-    if (this.reading?.hash === hash && this.reading.segment === segment) return this.reading.parts
-    const { url } = this.address!
+  private readSegment({ hash }: FileSendStatus, segment: number): Promise<Uint8Array<ArrayBuffer> | null> {
+    if (this.reading?.hash === hash && this.reading.segment === segment) return this.reading.bytes
+    const { url, reader } = this.file!
     const read = async () => {
-      const offset = segment * FILE_SEGMENT_SIZE
-      const size = DATA_CHANNEL_SLICE_SIZE
-      const parts = isThumb(hash) ? null : await MediaService.readParts(url, offset, FILE_SEGMENT_SIZE, size)
-      if (parts || segment) return parts
+      const bytes = await reader?.read(segment * FILE_SEGMENT_SIZE)
+      if (bytes || segment) return bytes ?? null
       const whole = await MediaService.getBlobFromUrl(url)
       // Of an empty file no range can be read.
-      return whole && (isThumb(hash) || !whole.size) ? cutBuffer(await whole.arrayBuffer(), size) : null
+      return whole && (isThumb(hash) || !whole.size) ? new Uint8Array(await whole.arrayBuffer()) : null
     }
-    const parts = read().catch(() => null)
-    this.reading = { hash, segment, parts }
-    return parts
+    const bytes = read().catch(() => null)
+    this.reading = { hash, segment, bytes }
+    return bytes
   }
 
   /** Nothing is left to send of this message. */
@@ -314,7 +311,7 @@ export class MessageSender extends JobSender {
     if (this.destroyed) return
     const current = this.cCurrentFile
     super.destroy()
-    this.releaseAddress()
+    this.closeFile()
     if (current && 'receiverId' in this.job) {
       this._session.chatStore.handleFileSendingStopped(this.job.receiverId, current.hash)
     }

@@ -2,7 +2,6 @@ import { Window } from 'happy-dom'
 import { observable, runInAction } from 'mobx'
 import { vi } from 'vitest'
 import { AttachmentType, ThumbKind } from 'src/core/file-types'
-import { cutBuffer } from 'src/core/join-buffers'
 import { ListType } from 'src/core/record-enums'
 import { sha256 } from 'src/core/sha256'
 import type { SQLitePlugin } from 'src/storage/engine/plugin'
@@ -277,10 +276,6 @@ export class TestWorld {
     this.follow(MediaService, 'fetchRange', async (url: string, offset: number, length: number) => {
       const blob = await getBlobFromUrl(url)
       return blob && offset < blob.size ? blob.slice(offset, offset + length) : null
-    })
-    this.follow(MediaService, 'readParts', async (url: string, offset: number, length: number, partSize: number) => {
-      const range = await MediaService.fetchRange(url, offset, length)
-      return range && cutBuffer(await range.arrayBuffer(), partSize)
     })
     this.follow(ZipService, 'readFromURL', async (url: string) => ZipService.readFromBlob((await getBlobFromUrl(url))!))
     this.follow(ZipService, 'getBlobData', ZipService.getBlobData)

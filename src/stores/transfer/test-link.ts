@@ -29,8 +29,8 @@ class TestLink implements Link {
     if (value) this.lastConnectionType = ConnectionType.Host
   }
 
-  sendMessage(message: PeerMessage | null, binary?: ArrayBuffer) {
-    const data = message ? JSON.stringify(message) : binary?.slice(0)
+  sendMessage(message: PeerMessage | null, binary?: ArrayBuffer | Uint8Array<ArrayBuffer>) {
+    const data = message ? JSON.stringify(message) : binary && new Uint8Array(binary).slice().buffer
     if (!data || !this.cConnected || !this.other) return
     this.owner.startIdleTimer()
     this.network.send(data, this, this.other)

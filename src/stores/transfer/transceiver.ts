@@ -24,6 +24,7 @@ export class Transceiver extends BaseStore {
   readonly connection: Link
   connectionTimer: ReturnType<typeof setTimeout> | null
   idleTimer: ReturnType<typeof setTimeout> | null = null
+  private lastFrameAt = 0
   @observableRef accessor oSender: JobSender | null = null
   @observableRef accessor oReceiver: Receiver | null = null
 
@@ -61,9 +62,18 @@ export class Transceiver extends BaseStore {
     this.connectionTimer = null
   }
 
+  /** The timer goes on running: a new one for each frame would cost more than the frame. */
   @bind startIdleTimer() {
-    if (this.idleTimer !== null) clearTimeout(this.idleTimer)
-    this.idleTimer = this.destroyed ? null : setTimeout(this.destroy, TRANSCEIVER_IDLE_TIMEOUT_MS)
+    this.lastFrameAt = Date.now()
+    if (this.idleTimer === null && !this.destroyed) this.awaitSilence(TRANSCEIVER_IDLE_TIMEOUT_MS)
+  }
+
+  private awaitSilence(wait: number) {
+    this.idleTimer = setTimeout(() => {
+      const rest = this.lastFrameAt + TRANSCEIVER_IDLE_TIMEOUT_MS - Date.now()
+      if (rest > 0) this.awaitSilence(rest)
+      else this.destroy()
+    }, wait)
   }
 
   @bind @log('createSender', ['job']) createSender(job: Job) {
@@ -158,7 +168,8 @@ export class Transceiver extends BaseStore {
     if (this.destroyed) return
     super.destroy()
     this.stopConnectionTimer()
-    this.startIdleTimer()
+    if (this.idleTimer !== null) clearTimeout(this.idleTimer)
+    this.idleTimer = null
     this.connection.destroy()
     this.oReceiver?.destroy()
     if (this.oSender && !this.oSender.destroyed) {

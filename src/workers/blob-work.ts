@@ -1,0 +1,47 @@
+type Reading = { blob: Blob; offset: number; stream: ReadableStreamBYOBReader | null }
+type Piece = { id: string; blob?: Blob; offset: number; memory: ArrayBuffer }
+
+const open = new Map<string, Reading>()
+
+/** From here on in one go, which is faster than part by part. Not every browser can fill given memory. */
+function openStream(blob: Blob): ReadableStreamBYOBReader | null {
+  try {
+    return blob.stream().getReader({ mode: 'byob' })
+  } catch {
+    return null
+  }
+}
+
+async function fill(stream: ReadableStreamBYOBReader, memory: ArrayBuffer, size: number): Promise<ArrayBuffer> {
+  for (let length = 0; length < size; ) {
+    // What is given is gone here, and comes back.
+    const { value, done } = await stream.read(new Uint8Array(memory, length, size - length))
+    if (done) throw new Error('The file has become shorter')
+    memory = value.buffer
+    length += value.length
+  }
+  return memory
+}
+
+/** Files that are read piece by piece. */
+export const blobWork = {
+  /** Fills the memory with what follows the offset, and tells how much that is. The first call brings the file. */
+  async readBlob({ id, blob, offset, memory }: Piece): Promise<[ArrayBuffer, number]> {
+    if (blob) open.set(id, { blob, offset: 0, stream: null })
+    const reading = open.get(id)
+    if (!reading) throw new Error('The file is not open')
+    if (!reading.stream || offset !== reading.offset) {
+      void reading.stream?.cancel()
+      reading.stream = openStream(reading.blob.slice(offset))
+    }
+    const size = Math.max(0, Math.min(memory.byteLength, reading.blob.size - offset))
+    reading.offset = offset + size
+    if (reading.stream) return [await fill(reading.stream, memory, size), size]
+    return [await reading.blob.slice(offset, offset + size).arrayBuffer(), size]
+  },
+
+  async closeBlob({ id }: { id: string }): Promise<void> {
+    void open.get(id)?.stream?.cancel()
+    open.delete(id)
+  },
+}
