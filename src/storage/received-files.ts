@@ -9,6 +9,9 @@ const FOLDER = 'received'
 /** Where in its file each segment lies: as they came. */
 type Arriving = { name: string; size: number; segments: Map<number, { start: number; end: number }> }
 
+/** Older browsers can't take its memory. */
+type GivenBuffer = ArrayBuffer & { transfer?(size: number): ArrayBuffer }
+
 const writer = new MediaWorker()
 /** Carries segments to the worker and comes back: new memory costs more than copying. */
 const carriers: Uint8Array<ArrayBuffer>[] = []
@@ -44,11 +47,12 @@ export const receivedFiles = {
       () => false,
     )),
 
-  async write(path: string, segment: number, parts: ArrayBuffer[]): Promise<void> {
+  async write(path: string, segment: number, parts: GivenBuffer[]): Promise<void> {
     const file: Arriving = arriving.get(path) ?? { name: crypto.randomUUID(), size: 0, segments: new Map() }
     arriving.set(path, file)
     const start = file.size
     const data = joinBuffers(parts, carriers.pop())
+    for (const part of parts) part.transfer?.(0) // frees it now: left to itself, a browser piles them up
     const end = start + data.length
     file.size = end
     const call = { folder: FOLDER, name: file.name, segment, offset: start, data }
