@@ -63,7 +63,7 @@ export const receivedFiles = {
   count: (path: string): number => arriving.get(path)?.segments.size ?? 0,
 
   getHash: async (path: string, size: number): Promise<string | null> =>
-    writer.run('endDigest', { file: arriving.get(path)?.name ?? '', size }),
+    writer.run('endReceivedDigest', { file: arriving.get(path)?.name ?? '', size }),
 
   async join(path: string, target: string, type: string): Promise<void> {
     const file = arriving.get(path)

@@ -46,6 +46,10 @@ export const receivedWork = {
     return written.then(() => free.splice(0))
   },
 
+  /** In its turn: the last segment may still wait to be followed. */
+  endReceivedDigest: (whole: { file: string; size: number }): Promise<string | null> =>
+    queue.run(whole.file, () => segmentDigests.endDigest(whole)),
+
   /** From now on the page can read it. */
   async closeReceived({ name }: { name: string }): Promise<void> {
     const file = await open.get(name)

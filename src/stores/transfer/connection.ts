@@ -7,7 +7,7 @@ import { Environment } from 'src/core/environment'
 import { buildQmailIceConfig } from 'src/core/ice-config'
 import type { ConnectionType } from 'src/core/record-enums'
 import type { SessionStore } from '../session/session-store'
-import type { Link, LinkOwner } from './link'
+import type { Bytes, Link, LinkOwner } from './link'
 import { judgeDescription, readFingerprint } from './negotiation'
 import { DATA_CHANNEL_SLICE_SIZE, type PeerMessage } from './peer-messages'
 import { getTransceiverId } from './transceiver-id'
@@ -44,7 +44,7 @@ export class Connection extends BaseStore implements Link {
   peerConnection: RTCPeerConnection | null = null
   dataChannel: RTCDataChannel | null = null
   private knownConnectionType: ConnectionType | null = null
-  readonly messagesQueue: (string | ArrayBuffer | Uint8Array<ArrayBuffer>)[] = []
+  readonly messagesQueue: (string | Bytes)[] = []
   /** Gathered before the other side could know what they belong to; null from then on. */
   localCandidatesCache: RTCIceCandidate[] | null = []
   /** Came before the description that they belong to. */
@@ -211,7 +211,7 @@ export class Connection extends BaseStore implements Link {
   }
 
   /** Throws when no channel could carry the message, now or later. */
-  @bind sendMessage(message: PeerMessage | null, binary?: ArrayBuffer | Uint8Array<ArrayBuffer>) {
+  @bind sendMessage(message: PeerMessage | null, binary?: Bytes) {
     const frame = message ? JSON.stringify(message) : binary
     if (!this.cConnected || !frame) return
     if (typeof frame === 'string' && isLonger(frame, this.peerConnection?.sctp?.maxMessageSize || Infinity))

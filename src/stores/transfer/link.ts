@@ -1,6 +1,8 @@
 import type { ConnectionType } from 'src/core/record-enums'
 import type { PeerMessage } from './peer-messages'
 
+export type Bytes = ArrayBuffer | Uint8Array<ArrayBuffer>
+
 /** What a link asks of its owner, and reports to it. */
 export type LinkOwner = {
   /** The remote device and its user. */
@@ -18,7 +20,7 @@ export interface Link {
   readonly cConnected: boolean
   readonly lastConnectionType: ConnectionType | null
   /** A frame sent while there is no connection is lost. Bytes must stay as they are until the other side answers. */
-  sendMessage(message: PeerMessage | null, binary?: ArrayBuffer | Uint8Array<ArrayBuffer>): void
+  sendMessage(message: PeerMessage | null, binary?: Bytes): void
   /** The offer comes from an app that knows nothing of this link: it was started anew, or has given the link up. */
   isForsaken(offer: RTCSessionDescriptionInit): boolean
   onRemoteDescription(description: RTCSessionDescriptionInit): Promise<void>

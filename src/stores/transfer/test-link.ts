@@ -2,7 +2,7 @@ import { actionBound, observable } from 'mobx'
 import { vi } from 'vitest'
 import { ConnectionType } from 'src/core/record-enums'
 import type { SessionStore } from '../session/session-store'
-import type { Link, LinkOwner } from './link'
+import type { Bytes, Link, LinkOwner } from './link'
 import type { PeerMessage } from './peer-messages'
 import { Transceiver } from './transceiver'
 
@@ -29,7 +29,7 @@ class TestLink implements Link {
     if (value) this.lastConnectionType = ConnectionType.Host
   }
 
-  sendMessage(message: PeerMessage | null, binary?: ArrayBuffer | Uint8Array<ArrayBuffer>) {
+  sendMessage(message: PeerMessage | null, binary?: Bytes) {
     const data = message ? JSON.stringify(message) : binary && new Uint8Array(binary).slice().buffer
     if (!data || !this.cConnected || !this.other) return
     this.owner.startIdleTimer()
