@@ -66,6 +66,22 @@ it('panels shown in one go are all shown', () => {
   expect(store.cVisiblePanelsArray).toEqual([Home, Dialog])
 })
 
+it('what is shown or hidden together with a withdrawal or a new width counts', () => {
+  openWindow(1600)
+  for (const panel of [Dialog, Home]) store.showPanel(panel)
+  store.enableJobsPanel()
+  runInAction(() => {
+    store.setEnableJobsPanel(false)
+    store.showPanel(WebApps)
+  })
+  expect(store.cVisiblePanelsArray).toEqual([Home, Dialog, WebApps])
+  runInAction(() => {
+    resizeWindow(1500)
+    store.hidePanel(WebApps)
+  })
+  expect(store.cVisiblePanelsArray).toEqual([Home, Dialog])
+})
+
 it('a hidden panel comes back as wide as it was', () => {
   openWindow(1600)
   for (const panel of [Dialog, Home, WebApps]) store.showPanel(panel)
@@ -98,6 +114,22 @@ it('one slot: a panel takes the place of the other', () => {
   openWindow(360)
   store.showPanel(Home)
   store.showPanel(Dialog)
+  expect(readCells()).toEqual({ Dialog: '100%' })
+  runInAction(() => {
+    store.showPanel(WebApps)
+    store.showPanel(Dialog)
+  })
+  expect(readCells()).toEqual({ Dialog: '100%' })
+})
+
+it('one slot: the jobs close although a failed delivery still offers them', () => {
+  openWindow(360)
+  store.showPanel(Dialog)
+  Object.assign(store._session.jobsManagerStore, { cFailedJobsCount: { external: 1 } })
+  store.enableJobsPanel()
+  expect(readCells()).toEqual({ Jobs: '100%' })
+  store.disableJobsPanel()
+  expect(store.cAvailablePanels).toContain(Jobs)
   expect(readCells()).toEqual({ Dialog: '100%' })
 })
 

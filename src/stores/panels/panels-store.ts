@@ -115,14 +115,14 @@ export class PanelsStore extends BaseStore {
 
   @actionBound private handleAvailablePanelsChanged(available: PanelId[]) {
     if (this.oFullscreenPanel && !available.includes(this.oFullscreenPanel)) this.setFullscreenPanel(null)
-    const { passed, failed } = this.getAvailablePanels(this.oVisiblePanels)
+    const { passed, failed } = this.getAvailablePanels(this.requestedPanels)
     if (!failed.size) return
     if (this.lockedPanel && failed.has(this.lockedPanel)) this.lockedPanel = null
     this.setRecalculateRequest({ reason: PanelEvent.PanelNotAvailable, panels: passed })
   }
 
   @actionBound private handleAvailableWidthChanged() {
-    this.beforeWindowResizedPanels ??= new Set(this.oVisiblePanels)
+    this.beforeWindowResizedPanels ??= this.requestedPanels
     const { passed } = this.getAvailablePanels(this.beforeWindowResizedPanels)
     this.setRecalculateRequest({ reason: PanelEvent.WindowResized, panels: passed })
   }
@@ -143,16 +143,18 @@ export class PanelsStore extends BaseStore {
   /** The caller has made the panel available. */
   @actionBound @log('showPanel', ['panel']) showPanel(panel: PanelId) {
     this.setFullscreenPanel(null)
-    if (this.requestedPanels.has(panel)) return
+    // Among panels that are still to be placed, a narrow window may leave this one out.
+    if (!this.oRecalculateRequest && this.oVisiblePanels.has(panel)) return
     this.lockedPanel = panel
     if (PANELS[panel].static) this.fallbackStaticPanel = panel
     this.requestPanels(PanelEvent.PanelShowed, [...this.requestedPanels, panel])
   }
 
+  /** A main panel that stands alone stays; any other one leaves its place to the main panel shown last. */
   @actionBound @log('hidePanel', ['panel']) hidePanel(panel: PanelId) {
     this.setFullscreenPanel(null)
     const shown = this.requestedPanels
-    if (!shown.has(panel) || shown.size === 1) return
+    if (!shown.has(panel) || (shown.size === 1 && PANELS[panel].static)) return
     this.requestPanels(
       PanelEvent.PanelHidden,
       [...shown].filter(other => other !== panel),
