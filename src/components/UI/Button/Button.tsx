@@ -73,11 +73,9 @@ export function Button(props: ButtonProps) {
       {props.indicator}
     </button>
   )
-  return tooltipText ? (
+  return (
     <Tooltip text={tooltipText} className={props.tooltipClass}>
       {button}
     </Tooltip>
-  ) : (
-    button
   )
 }

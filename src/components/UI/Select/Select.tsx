@@ -35,7 +35,7 @@ export const Select = memo(function Select(props: SelectProps) {
   const clear = clearable && chosen ? () => report('') : undefined
 
   return (
-    <Tooltip text={tooltip ? chosen?.label : undefined} className={styles.tooltip}>
+    <Tooltip text={tooltip ? (chosen?.label ?? '') : undefined} className={styles.tooltip}>
       <Dropdown
         {...rest}
         options={translated}

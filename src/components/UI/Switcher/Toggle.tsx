@@ -18,7 +18,7 @@ type Props = {
 }
 
 /** A switch of the settings pages. */
-export const Toggle = memo(function Toggle({ labelFirst, description, tooltip, className, ...rest }: Props) {
+export const Toggle = memo(function Toggle({ labelFirst, description, tooltip = '', className, ...rest }: Props) {
   return (
     <div className={className}>
       <Tooltip text={tooltip} className={styles.wide}>

@@ -8,7 +8,7 @@ import styles from './Tooltip.module.css'
 const HOVER_DELAY = 300
 
 type Props = {
-  /** Without a text there is no tooltip and no wrapper. */
+  /** Undefined: there never is one, and no wrapper. An empty text may still become one. */
   text?: string
   /** The text is markup. */
   html?: boolean
@@ -20,12 +20,11 @@ type Props = {
 }
 
 export function Tooltip({ text, children, ...rest }: Props) {
-  return text ? (
-    <Wrapper key={`${text}${rest.html}${rest.forceTopPlacement}`} text={text} {...rest}>
+  if (text === undefined) return children
+  return (
+    <Wrapper text={text} {...rest}>
       {children}
     </Wrapper>
-  ) : (
-    children
   )
 }
 
@@ -53,7 +52,7 @@ function Wrapper({ text, html, forceTopPlacement, children, className, style }: 
       onKeyDown={hide}
     >
       {children}
-      {anchor && <Tip text={text} html={html} anchor={anchor} keepAbove={forceTopPlacement} />}
+      {anchor && text && <Tip key={text} text={text} html={html} anchor={anchor} keepAbove={forceTopPlacement} />}
     </span>
   )
 }
