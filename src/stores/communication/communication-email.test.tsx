@@ -1,9 +1,12 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { RestApi } from 'src/api/rest-api'
 import { MessageType } from 'src/core/message-enums'
+import { ListType } from 'src/core/record-enums'
 import { TimeZone } from 'src/core/time-zones'
 import { MediaService } from 'src/storage/media-service'
 import type { SessionStore } from '../session/session-store'
 import { CommunicationEmail } from './communication-email'
+import { describeLists } from './selection-data'
 
 const linked = { id: 'm0', type: MessageType.Editor, eHtml: '', createdAt: Date.UTC(2030, 4, 6, 14, 5) }
 const settings = { oTimezone: TimeZone.UTC, oUse24HourTime: true }
@@ -87,4 +90,22 @@ it.each([
 it('the date follows the clock that the user reads', async () => {
   settings.oUse24HourTime = false
   expect((await compose('', 'm0')).linkedMessage?.date).toBe('06.05.2030, 2:05 PM')
+})
+
+it('who gets a blind copy is named in the list of blind copies only', async () => {
+  const sendMail = vi.spyOn(RestApi, 'sendMessageOnEmail').mockResolvedValue({ success: true } as never)
+  const contacts = new Map([
+    [ListType.To, ['ben']],
+    [ListType.Bcc, ['dora']],
+  ])
+  const emails = new Map([
+    [ListType.Cc, ['clara@example.org']],
+    [ListType.Bcc, ['emil@example.org']],
+  ])
+  const files = { fileIdToMetadata: new Map(), hashToFileContent: new Map() }
+  await email.send(describeLists(contacts, emails), { html: '<p>Hello</p>', linkedId: 'm0', ...files })
+  const [{ bcc, ...others }] = sendMail.mock.calls[0]
+  expect(bcc).toEqual({ ids: ['dora'], emails: ['emil@example.org'] })
+  expect(others).toMatchObject({ to: { ids: ['ben'], emails: [] }, cc: { ids: [], emails: ['clara@example.org'] } })
+  expect(JSON.stringify(others)).not.toMatch(/dora|emil/)
 })

@@ -17,6 +17,7 @@ import { CommunicationStore } from '../communication/communication-store'
 import { makeQmailRows } from '../communication/qmail-rows'
 import { describeLists } from '../communication/selection-data'
 import { JobsManagerStore } from '../jobs/jobs-manager-store'
+import { LIST_TYPES } from '../selection/participants'
 import type { SessionStore } from '../session/session-store'
 import { StatusesStore } from '../statuses-store'
 import { ConnectionsManager } from './connections-manager'
@@ -37,6 +38,8 @@ export async function makeFile(size: number, seed: number, thumb?: string): Prom
 
 /** What a device asks of its disk. The process that asks may have ended, or the disk may be full. */
 export type DiskStep = { number: number; name: string }
+
+type WriteOptions = { linkedId?: string; html?: string; cc?: string[]; bcc?: string[] }
 
 type Roles = {
   /** Own devices that keep copies. */
@@ -196,12 +199,9 @@ export class TestDevice {
     }
   }
 
-  /** Stores a message with its jobs, as the composer does. */
-  async write(
-    to: string[],
-    files: TestFile[] = [],
-    { linkedId, html = 'Hello', bcc = [] as string[] }: { linkedId?: string; html?: string; bcc?: string[] } = {},
-  ): Promise<string> {
+  /** Stores a message with its jobs, as the composer does. Whoever is named by a mail address gets no job. */
+  async write(to: string[], files: TestFile[] = [], options: WriteOptions = {}): Promise<string> {
+    const { linkedId, html = 'Hello', cc = [], bcc = [] } = options
     const id = crypto.randomUUID()
     const dir = 'day'
     for (const { hash, bytes, thumb } of files) {
@@ -213,23 +213,23 @@ export class TestDevice {
       const kind = thumb ? ThumbKind.Thumb : ThumbKind.None
       return { dir, hash, name: 'file', size: bytes.length, type, attachmentType: AttachmentType.Text, thumb: kind }
     })
-    const lists = new Map([
-      [ListType.To, to],
-      [ListType.Bcc, bcc],
-    ])
+    const lists = { [ListType.To]: to, [ListType.Cc]: cc, [ListType.Bcc]: bcc }
+    const pick = (isMail: boolean) =>
+      new Map(LIST_TYPES.map(type => [type, lists[type].filter(id => id.includes('@') === isMail)]))
+    const contacts = pick(false)
     const rows = makeQmailRows({
       id,
       now: Date.now(),
       html,
       files: new Map(files.map((file, i) => [file.id, metadata[i]])),
-      selectionData: describeLists(lists, new Map()),
+      selectionData: describeLists(contacts, pick(true)),
       linkedId,
       invitation: false,
     })
     const { communicationStore, jobsManagerStore } = this.session
     jobsManagerStore.updateBusy(true)
     await jobsManagerStore.savePendingJobs([
-      ...jobsManagerStore.getSendJobs(id, [...to, ...bcc]),
+      ...jobsManagerStore.getSendJobs(id, [...contacts.values()].flat()),
       ...jobsManagerStore.getSyncJobs(JobType.SyncQmailToInternalDevice, id),
     ])
     for (const { message, chats, receivers, files } of rows) {
