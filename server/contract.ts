@@ -1,11 +1,11 @@
 /** What the REST side asks of the signalling side. */
 export interface Signalling {
   /**
-   * After a confirmed token: ties the user to the socket of that device and answers "c:rsi" there. False while that
-   * device has no socket, or two instances claim it: the client then has to confirm again (status 425 makes it do so).
-   * Others learn device ids, so a client that also names its secret instance id is bound exactly.
+   * After a confirmed token: ties the user to the socket of that app instance and answers "c:rsi" there. False while it
+   * has no socket, or the user is at another instance with this device id: the client then has to confirm again (status
+   * 425 makes it do so). Others learn device ids; the instance id is known to that app alone.
    */
-  registerSession(userId: string, deviceId: string, instanceId?: string): boolean
+  registerSession(userId: string, deviceId: string, instanceId: string): boolean
   /** Ends the user's session on one device, or on all of them, telling those devices with "c:li". */
   logOut(userId: string, deviceId?: string): void
   /** To every registered session of a user; `exceptDeviceId` leaves one device out. */

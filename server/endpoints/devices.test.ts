@@ -21,13 +21,14 @@ async function connect(username: string, changes: object = {}) {
   const device = describeDevice(changes)
   const { data } = (await server.logIn(username, { device })).body
   const { token, id } = data
-  const body = { id, device_id: device.device_id, auto_logged_in: true }
+  const instanceId = randomUUID()
+  const body = { id, device_id: device.device_id, instance_id: instanceId, auto_logged_in: true }
   const pushTokens = { token: null, old_token: null, voip_token: null, old_voip_token: null }
   const confirm = (changes: object = {}) =>
     server.call('POST registered_accounts/confirm_token', { token, body: { ...body, ...pushTokens, ...changes } })
 
   expect((await confirm()).status).toBe(425)
-  const auth = { instanceId: randomUUID(), deviceId: device.device_id, platform: 'Web' }
+  const auth = { instanceId, deviceId: device.device_id, platform: 'Web' }
   const socket = io(server.url, { auth, reconnection: false })
   sockets.push(socket)
   const heard: [type: string, payload: any][] = []
@@ -45,6 +46,7 @@ it('a confirmed token registers the session, but only for its own account and de
   expect(heard.find(([type]) => type === 'c:rsi')?.[1].channel).toBe(server.idOf('anna'))
   expect((await confirm({ id: server.idOf('ben') })).status).toBe(403)
   expect((await confirm({ device_id: randomUUID() })).status).toBe(403)
+  expect((await confirm({ instance_id: randomUUID() })).status).toBe(425)
 })
 
 it('a favourite is chosen with a code, and every session hears of each change', async () => {

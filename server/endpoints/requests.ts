@@ -18,6 +18,8 @@ const filled = text.min(1)
 const accountId = z.string().regex(/^(\d{16}|\d{20})$/, 'must have 16 or 20 digits')
 const code = z.string().regex(/^\d{6}$/, 'must have 6 digits')
 const deviceId = z.string().min(1).max(100)
+/** As the app named it when it connected to the signalling. */
+const instanceId = z.uuid()
 const decimal = z.string().regex(/^\d{1,9}$/, 'must be a decimal text')
 const count = z.number().int().positive()
 const degrees = z.number().int().min(0).max(359)
@@ -190,6 +192,7 @@ export const REQUESTS = {
     body: z.strictObject({
       id: accountId,
       device_id: deviceId,
+      instance_id: instanceId,
       auto_logged_in: z.boolean(),
       token: text.nullable(),
       old_token: text.nullable(),
@@ -199,7 +202,7 @@ export const REQUESTS = {
   },
   'POST guest_accounts/confirm_token': {
     access: 'session',
-    body: z.strictObject({ quorl_id: accountId, device_id: deviceId }),
+    body: z.strictObject({ quorl_id: accountId, device_id: deviceId, instance_id: instanceId }),
   },
   'POST registered_accounts/logout': {
     access: 'session',

@@ -50,12 +50,20 @@ export function signIn(services: Services, account: Account, device: DeviceDescr
   }
 }
 
-function confirmSession(services: Services, account: Account, session: Session, id: string, deviceId: string) {
+type Confirmation = { device_id: string; instance_id: string }
+
+function confirmSession(
+  services: Services,
+  account: Account,
+  session: Session,
+  id: string,
+  { device_id: deviceId, instance_id: instanceId }: Confirmation,
+) {
   if (id !== account.id || deviceId !== session.deviceId) forbid()
   // A browser that slept may have lost its place in the list meanwhile.
   if (session.device) registerDevice(services, account, session.device)
   // Too early: the app tries again until its socket is there.
-  if (!services.signalling.registerSession(id, deviceId))
+  if (!services.signalling.registerSession(id, deviceId, instanceId))
     throw new Refusal(425, { message: 'This device is not connected yet.' })
 }
 
@@ -136,13 +144,13 @@ export const signInHandlers = defineHandlers({
   },
 
   'POST registered_accounts/confirm_token': ({ account, session, body }, services) => {
-    confirmSession(services, account, session, body.id, body.device_id)
+    confirmSession(services, account, session, body.id, body)
     if (body.token || body.voip_token) services.devices.change(account.id, body.device_id, { hasPush: true })
     return SUCCESS
   },
 
   'POST guest_accounts/confirm_token': ({ account, session, body }, services) => {
-    confirmSession(services, account, session, body.quorl_id, body.device_id)
+    confirmSession(services, account, session, body.quorl_id, body)
     return SUCCESS
   },
 

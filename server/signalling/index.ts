@@ -14,12 +14,22 @@ type SignallingOptions = {
   data: Database.Database
   /** Shared with the relay; who has credentials made from it may use that. */
   turnSecret?: string
-  /** How long a device may take to show a sign of life when another instance claims its id. */
+  /** How long an app instance may take to show a sign of life when its user confirms at another one. */
   lifeSignMs?: number
 }
 
-/** One running app. Several users can be registered on it. */
-type Connection = { socket: Socket; instanceId: string; deviceId: string; sessions: Map<string, Session> }
+/**
+ * One running app. Several users can be registered on it. Anybody may name any device id when connecting: what is sent
+ * to a user goes only where that user has confirmed.
+ */
+type Connection = {
+  socket: Socket
+  instanceId: string
+  deviceId: string
+  sessions: Map<string, Session>
+  /** A user of it is at another app with the same device id. */
+  isBusy: boolean
+}
 
 /** A user on a device. `contacted`: whom this session addressed, who may therefore answer it. */
 type Session = { userId: string; connection: Connection; contacted: WeakSet<Session> }
@@ -41,10 +51,9 @@ type Handlers = { [T in OwnType]: (session: Session, payload: Incoming<T>) => vo
 export function createSignalling(httpServer: HttpServer, directory: Directory, options: SignallingOptions): Signalling {
   const { data, turnSecret = randomBytes(32).toString('hex'), lifeSignMs = 3000 } = options
   const relations = createRelations(data)
-  const devices = new Map<string, Connection>()
+  const instances = new Map<string, Connection>()
+  /** User id, then device id. */
   const users = new Map<string, Map<string, Session>>()
-  /** Sockets refused because their device id is taken, counted by device id. */
-  const rivals = new Map<string, number>()
   const refused = { malformed: 0, foreignChannel: 0, notPermitted: 0 }
 
   const io = new Server(httpServer, { serveClient: false, maxHttpBufferSize: MAX_MESSAGE_BYTES })
@@ -113,17 +122,46 @@ export function createSignalling(httpServer: HttpServer, directory: Directory, o
   }
 
   const closeConnection = (connection: Connection) => {
-    if (devices.get(connection.deviceId) === connection) devices.delete(connection.deviceId)
+    if (instances.get(connection.instanceId) === connection) instances.delete(connection.instanceId)
     for (const session of [...connection.sessions.values()]) endSession(session, false)
   }
 
-  const registerSession = (userId: string, deviceId: string, instanceId?: string) => {
-    const connection = devices.get(deviceId)
-    if (!connection) return false
-    const isKnown = connection.sessions.has(userId)
-    // Without the instance id nobody can tell which of two claimants the confirmed user sits at.
-    if (instanceId ? instanceId !== connection.instanceId : rivals.has(deviceId) && !isKnown) return false
-    const session = connection.sessions.get(userId) ?? { userId, connection, contacted: new WeakSet<Session>() }
+  /** A device that lost power or network leaves a socket behind that looks open for a while. */
+  const askForLife = ({ socket: { conn } }: Connection, done: (isAlive: boolean) => void) => {
+    const settle = (isAlive: boolean) => {
+      clearTimeout(timer)
+      conn.off('heartbeat', onHeartbeat)
+      conn.off('close', onClose)
+      done(isAlive)
+    }
+    const onHeartbeat = () => settle(true)
+    const onClose = () => settle(false)
+    const timer = setTimeout(onClose, lifeSignMs)
+    conn.on('heartbeat', onHeartbeat)
+    conn.on('close', onClose)
+    // The library's regular ping, only sooner than its turn; it has no public name.
+    ;(conn as unknown as { sendPacket(type: string): void }).sendPacket('ping')
+  }
+
+  /** Two apps must not work on one user's databases: the first one stays, if it is still there. */
+  const settleRivalry = ({ userId, connection }: Session, rival: Connection) =>
+    askForLife(connection, isAlive => {
+      if (!isAlive) connection.socket.disconnect(true)
+      if (!isAlive || !connection.sessions.has(userId)) return
+      rival.isBusy = true
+      for (const session of [...rival.sessions.values()]) endSession(session, false)
+      rival.socket.emit(CommonSocketMessage.BusyDevice, { serverTime: Date.now() })
+    })
+
+  const registerSession = (userId: string, deviceId: string, instanceId: string) => {
+    const connection = instances.get(instanceId)
+    if (connection?.deviceId !== deviceId || connection.isBusy) return false
+    const known = users.get(userId)?.get(deviceId)
+    if (known && known.connection !== connection) {
+      settleRivalry(known, connection)
+      return false
+    }
+    const session = known ?? { userId, connection, contacted: new WeakSet<Session>() }
     connection.sessions.set(userId, session)
     users.set(userId, (users.get(userId) ?? new Map<string, Session>()).set(deviceId, session))
     calls.resume({ userId, deviceId })
@@ -133,7 +171,7 @@ export function createSignalling(httpServer: HttpServer, directory: Directory, o
       requests: relations.list(userId, 'asked'),
       blocksVersion: relations.blocksVersion(userId),
     })
-    if (!isKnown) {
+    if (!known) {
       sendToUser(userId, CommonSocketMessage.IntDeviceStatusIn, { deviceId, status: true }, deviceId)
       watchers.refresh(userId)
     }
@@ -217,53 +255,16 @@ export function createSignalling(httpServer: HttpServer, directory: Directory, o
     else refused.notPermitted++
   }
 
-  /** A device that lost power or network leaves a socket behind that looks open for a while. */
-  const askForLife = ({ socket: { conn } }: Connection, done: (isAlive: boolean) => void) => {
-    const settle = (isAlive: boolean) => {
-      clearTimeout(timer)
-      conn.off('heartbeat', onHeartbeat)
-      conn.off('close', onClose)
-      done(isAlive)
-    }
-    const onHeartbeat = () => settle(true)
-    const onClose = () => settle(false)
-    const timer = setTimeout(onClose, lifeSignMs)
-    conn.on('heartbeat', onHeartbeat)
-    conn.on('close', onClose)
-    // The library's regular ping, only sooner than its turn; it has no public name.
-    ;(conn as unknown as { sendPacket(type: string): void }).sendPacket('ping')
-  }
-
-  io.use((socket, next) => {
-    const { success, data: identity } = Handshake.safeParse(socket.handshake.auth)
-    const holder = success && devices.get(identity.deviceId)
-    if (!success) next(new Error('Invalid handshake'))
-    else if (!holder || holder.instanceId === identity.instanceId) next()
-    else
-      askForLife(holder, isAlive => {
-        if (!isAlive) holder.socket.disconnect(true)
-        next()
-      })
-  })
+  io.use((socket, next) => next(Handshake.safeParse(socket.handshake.auth).error && new Error('Invalid handshake')))
 
   io.on('connection', socket => {
     const { instanceId, deviceId } = Handshake.parse(socket.handshake.auth)
-    const holder = devices.get(deviceId)
-    if (holder && holder.instanceId !== instanceId) {
-      rivals.set(deviceId, (rivals.get(deviceId) ?? 0) + 1)
-      socket.on('disconnect', () => {
-        const left = (rivals.get(deviceId) ?? 0) - 1
-        if (left > 0) rivals.set(deviceId, left)
-        else rivals.delete(deviceId)
-      })
-      socket.emit(CommonSocketMessage.BusyDevice, { serverTime: Date.now() })
-      return
-    }
-    const connection: Connection = { socket, instanceId, deviceId, sessions: new Map() }
-    devices.set(deviceId, connection)
-    if (holder) {
-      closeConnection(holder)
-      holder.socket.disconnect(true)
+    const before = instances.get(instanceId)
+    const connection: Connection = { socket, instanceId, deviceId, sessions: new Map(), isBusy: false }
+    instances.set(instanceId, connection)
+    if (before) {
+      closeConnection(before)
+      before.socket.disconnect(true)
     }
     socket.on('disconnect', () => closeConnection(connection))
     socket.onAny((type: string, payload: unknown) => {
@@ -296,11 +297,11 @@ export function createSignalling(httpServer: HttpServer, directory: Directory, o
         if (!deviceId || socket.handshake.auth.deviceId === deviceId) socket.conn.close()
     },
     publicState: () => ({
-      instances: devices.size,
+      instances: instances.size,
       users: users.size,
       watched: watchers.size,
       calls: calls.size,
-      busyDevices: rivals.size,
+      busyDevices: [...instances.values()].filter(({ isBusy }) => isBusy).length,
       refused: { ...refused },
     }),
     async close() {

@@ -50,6 +50,11 @@ class App {
     return payload
   }
 
+  /** What the REST side does once it has accepted the token of a user of this app. */
+  confirm(userId: string) {
+    return this.signalling.registerSession(userId, this.deviceId, this.instanceId)
+  }
+
   send(channel: string, type: string, payload: Payload = {}) {
     this.socket.emit(type, { channel, ...payload })
   }
@@ -90,7 +95,7 @@ async function startServer(data = new Database(':memory:')) {
   const signIn = async (userId: string) => {
     const app = await open()
     await app.hear('c:aui')
-    expect(signalling.registerSession(userId, app.deviceId)).toBe(true)
+    expect(app.confirm(userId)).toBe(true)
     await app.hear('c:rsi', userId)
     return app
   }
@@ -100,12 +105,12 @@ async function startServer(data = new Database(':memory:')) {
 describe('registration', () => {
   it('ties users to the device that confirmed, and tells their other devices', async () => {
     const { signalling, open, signIn } = await startServer()
-    expect(signalling.registerSession(ALICE, 'not-connected')).toBe(false)
+    expect(signalling.registerSession(ALICE, 'not-connected', randomUUID())).toBe(false)
     const phone = await signIn(ALICE)
     const desk = await open()
     expect(await desk.hear('c:aui')).toEqual(VERSIONS)
-    signalling.registerSession(ALICE, desk.deviceId, desk.instanceId)
-    signalling.registerSession(BOB, desk.deviceId, desk.instanceId)
+    desk.confirm(ALICE)
+    desk.confirm(BOB)
     const online = [phone.deviceId, desk.deviceId]
     expect(await desk.hear('c:rsi', ALICE)).toEqual({ calls: [], intDevices: online, requests: [], blocksVersion: 0 })
     expect(await desk.hear('c:rsi', BOB)).toMatchObject({ intDevices: [desk.deviceId] })
@@ -124,33 +129,48 @@ describe('registration', () => {
     expect(signalling.isOnline(ALICE)).toBe(false)
   })
 
-  it('refuses a second instance of a device and never ties a user to the wrong one', async () => {
-    const { signalling, open } = await startServer()
-    const first = await open()
-    const second = await open(first.deviceId)
-    await second.hear('c:bd')
-    expect(signalling.registerSession(ALICE, first.deviceId)).toBe(false)
-    expect(signalling.registerSession(ALICE, first.deviceId, second.instanceId)).toBe(false)
-    expect(signalling.registerSession(ALICE, first.deviceId, first.instanceId)).toBe(true)
-    await first.hear('c:rsi', ALICE)
-    expect(second.rest()).toEqual([])
+  it('goes by the app that confirmed: who names its device id hears nothing, and keeps nobody out', async () => {
+    const { signalling, open, signIn } = await startServer()
+    const alice = await signIn(ALICE)
+    const stranger = await open(alice.deviceId)
+    alice.socket.disconnect()
+    await vi.waitUntil(() => !signalling.isOnline(ALICE))
+    expect(alice.confirm(ALICE)).toBe(false)
+    expect(stranger.confirm(BOB)).toBe(true)
+
+    const back = await open(alice.deviceId, alice.instanceId)
+    expect(back.confirm(ALICE)).toBe(true)
+    await back.hear('c:rsi', ALICE)
+    signalling.sendToUser(ALICE, 'c:dui')
+    await back.hear('c:dui', ALICE)
+    await stranger.settle(BOB)
+    expect(stranger.rest()).toEqual(['c:aui', 'c:rsi'])
+    expect(back.rest()).toEqual(['c:aui'])
   })
 
-  it('lets an app back in whose old socket still looks open, under the same instance or after a crash', async () => {
-    const { signalling, open } = await startServer()
-    const before = await open()
-    signalling.registerSession(ALICE, before.deviceId)
+  it('of a user at two apps with one device id stays with the first, unless that is gone without a word', async () => {
+    const { signalling, open, signIn } = await startServer()
+    const first = await signIn(ALICE)
+    const second = await open(first.deviceId)
+    expect([second.confirm(BOB), second.confirm(ALICE)]).toEqual([true, false])
+    await second.hear('c:bd')
+    expect([second.confirm(ALICE), second.confirm(BOB), signalling.isOnline(BOB)]).toEqual([false, false, false])
+
+    // The device has lost its power: nothing answers behind its socket.
+    const { engine } = first.socket.io as unknown as { engine: { _sendPacket(type: string): void } }
+    engine._sendPacket = () => undefined
+    const restarted = await open(first.deviceId)
+    await vi.waitUntil(() => restarted.confirm(ALICE))
+    await restarted.hear('c:rsi', ALICE)
+  })
+
+  it('ends when the same app connects anew, though its old socket still looks open', async () => {
+    const { signalling, open, signIn } = await startServer()
+    const before = await signIn(ALICE)
     const back = await open(before.deviceId, before.instanceId)
     await back.hear('c:aui')
     expect(signalling.isOnline(ALICE)).toBe(false)
-
-    // The device has lost its power: nothing answers behind its socket.
-    const { engine } = back.socket.io as unknown as { engine: { _sendPacket(type: string): void } }
-    engine._sendPacket = () => undefined
-    const restarted = await open(before.deviceId)
-    await restarted.hear('c:aui')
-    expect(signalling.registerSession(ALICE, before.deviceId)).toBe(true)
-    await restarted.hear('c:rsi', ALICE)
+    expect(back.confirm(ALICE)).toBe(true)
   })
 
   it('is what a message is judged by: foreign channels and malformed payloads do nothing', async () => {
@@ -238,7 +258,7 @@ describe('between users', () => {
     signalling.requestCommunication(ALICE, BOB)
     signalling.requestCommunication(ALICE, BOB)
     expect(await bob.hear('c:rci', BOB)).toEqual({ fromUserId: ALICE })
-    signalling.registerSession(BOB, bob.deviceId)
+    bob.confirm(BOB)
     expect(await bob.hear('c:rsi', BOB)).toMatchObject({ requests: [ALICE] })
     bob.send(BOB, 'c:rco', { userId: ALICE, answer: true })
     expect(await alice.hear('c:csi', ALICE)).toEqual({ userId: BOB, status: true })

@@ -124,6 +124,7 @@ const restData = (type: RestDataType): RestData => ({
   locale: 'de',
   token: 'rate',
   access: { token: 'session', anonRlToken: 'rate' },
+  instanceId: '5f0c9a52-94a5-4b0e-8f0b-0c1d2e3f4a5b',
 })
 
 const fetchMock = vi.fn<(url: string, init: RequestInit) => Promise<Response>>()

@@ -170,22 +170,24 @@ export const RestApi = {
       oldToken?: string | null,
       voipToken?: string | null,
       oldVoipToken?: string | null,
-    ) => ({
-      url: E.CONFIRM_TOKEN,
-      data: {
-        id,
-        ...thisDevice(),
-        auto_logged_in: !Environment.isWeb,
-        token: token ?? null,
-        old_token: oldToken ?? null,
-        voip_token: voipToken ?? null,
-        old_voip_token: oldVoipToken ?? null,
-      },
-    }),
+    ) =>
+      ({ instanceId }) => ({
+        url: E.CONFIRM_TOKEN,
+        data: {
+          id,
+          ...thisDevice(),
+          instance_id: instanceId,
+          auto_logged_in: !Environment.isWeb,
+          token: token ?? null,
+          old_token: oldToken ?? null,
+          voip_token: voipToken ?? null,
+          old_voip_token: oldVoipToken ?? null,
+        },
+      }),
   ),
-  confirmGuestToken: op(POST, 'session', (userId: string) => ({
+  confirmGuestToken: op(POST, 'session', (userId: string) => ({ instanceId }) => ({
     url: E.CONFIRM_GUEST_TOKEN,
-    data: { quorl_id: userId, ...thisDevice() },
+    data: { quorl_id: userId, ...thisDevice(), instance_id: instanceId },
   })),
   userLogout: op(POST, 'session', (userId: string) => ({
     url: E.USER_LOGOUT,

@@ -41,6 +41,8 @@ export type RestData = {
   /** Proves that a person without an account solved a captcha. */
   token?: string
   access?: RestAccess
+  /** The running app as the signalling server knows it. Who knows it can pass for this app. */
+  instanceId?: string
   retry?: RetryOptions
 }
 

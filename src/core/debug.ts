@@ -35,7 +35,7 @@ export const appDebug: Partial<DebugHooks> = ((globalThis as Registry).appDebug 
 /** Live stores and object addresses, for a look from the developer console. */
 export const RAM = ((globalThis as Registry).RAM ??= { STORES: new Map(), OBJECT_URLS: new Set() })
 
-const SECRET_NAME = /pass(word|phrase)|token|haystack|^(code|key|secret|credential)$/i
+const SECRET_NAME = /pass(word|phrase)|token|haystack|instance_?id|^(code|key|secret|credential)$/i
 
 const isEmpty = (value: unknown) => value === null || value === undefined || value === ''
 

@@ -77,11 +77,12 @@ it('shows which devices are online as they come and go', async () => {
   await vi.waitUntil(() => devicesStore!.oDevices.has(other.device_id), 5000)
   expect(devicesStore!.oOnlineDevices).toEqual([Environment.deviceId])
 
-  const auth = { instanceId: crypto.randomUUID(), deviceId: other.device_id, platform: 'Web' }
+  const instanceId = crypto.randomUUID()
+  const auth = { instanceId, deviceId: other.device_id, platform: 'Web' }
   const socket = io(device.server.url, { auth, reconnection: false })
   await vi.waitUntil(() => socket.connected, 5000)
   const pushTokens = { token: null, old_token: null, voip_token: null, old_voip_token: null }
-  const body = { id: data.id, device_id: other.device_id, auto_logged_in: true, ...pushTokens }
+  const body = { id: data.id, device_id: other.device_id, instance_id: instanceId, auto_logged_in: true, ...pushTokens }
   await device.server.call('POST registered_accounts/confirm_token', { token: data.token, body })
   await vi.waitUntil(() => devicesStore!.oOnlineDevices.includes(other.device_id), 5000)
   socket.disconnect()

@@ -1,6 +1,8 @@
+import { io } from 'socket.io-client'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { RestApi } from 'src/api/rest-api'
 import { appDebug } from 'src/core/debug'
+import { Environment } from 'src/core/environment'
 import type { RootStore } from '../root-store'
 import { startBeforeEach, type TestDevice } from '../test-device'
 import type { SessionStore } from './session-store'
@@ -99,6 +101,26 @@ it('confirms nothing while another device has to be removed first', async () => 
   expect(await device.countRequests(CONFIRMATION)).toBe(before)
   anna.setShouldRemoveDevice(false)
   await vi.waitUntil(() => anna.oRegisteredToSocket, 5000)
+})
+
+it('a stranger who connects with the device id meanwhile hears nothing, and keeps nobody out', async () => {
+  const anna = await device.signIn(root, 'anna')
+  root.socketApi.incrementRequestOffline()
+  const auth = { instanceId: crypto.randomUUID(), deviceId: Environment.deviceId, platform: 'Web' }
+  const stranger = io(device.server.url, { auth, reconnection: false })
+  const heard: string[] = []
+  stranger.onAny((type: string) => heard.push(type))
+  await vi.waitUntil(() => stranger.connected, 5000)
+
+  const before = await device.countRequests(CONFIRMATION)
+  await anna.registerOnSocket()
+  expect(await device.countRequests(CONFIRMATION)).toBe(before) // nothing is confirmed over a connection that is down
+  root.socketApi.decrementRequestOffline()
+  await vi.waitUntil(() => anna.oRegisteredToSocket, 5000)
+  await device.server.control('POST emit', { type: 'c:dui' })
+  await vi.waitUntil(() => heard.includes('c:dui'))
+  expect([heard, root.socketApi.oDeviceBlocked]).toEqual([['c:aui', 'c:dui'], false])
+  stranger.disconnect()
 })
 
 it('renews an expired token once for ten calls that meet it together', async () => {

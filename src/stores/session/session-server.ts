@@ -97,16 +97,18 @@ export abstract class SessionServer extends SessionAccount {
   }
 
   private get shouldRegister() {
-    return !this.destroyed && !this.oShouldRemoveDevice
+    const { oIsConnected, oDeviceBlocked } = this._root.socketApi
+    return !this.destroyed && !this.oShouldRemoveDevice && oIsConnected && !oDeviceBlocked
   }
 
-  /** Confirms the token until the server takes it; "c:rsi" on the socket then completes the registration. */
+  /** Confirms the token until the server takes it; "c:rsi" on the socket that is up then completes the registration. */
   @bind @log('registerOnSocket') async registerOnSocket(): Promise<void> {
     if (!this.shouldRegister) return
     const run = ++this.registrationRun // a newer confirmation takes over from one that is still trying
     const isCurrent = () => run === this.registrationRun && this.shouldRegister
     const retry = { ...SOCKET_REGISTRATION_RETRY, shouldContinue: isCurrent }
-    const { success, errors } = await this.confirmToken({ ...this.cPrivateRestData, retry }, isCurrent)
+    const { instanceId } = this._root.socketApi
+    const { success, errors } = await this.confirmToken({ ...this.cPrivateRestData, instanceId, retry }, isCurrent)
     if (!success && isCurrent()) errors.forEach(BaseStore.emitError)
   }
 
