@@ -119,3 +119,47 @@ test('a list reaches over whatever would cut it off, and follows its field', asy
   await page.waitForTimeout(100)
   expect(await isHanging()).toBe(true)
 })
+
+/** Left, the field shows what the form holds; until then, what was written. */
+test('a phone number is what the person sees, whether typed, pasted, corrected or moved to another country', async () => {
+  const phone = page.getByLabel('Mobile phone')
+  const read = async () => (await phone.inputValue()).replace(/\s+/g, ' ').trim()
+  const readStored = async () => {
+    await phone.blur()
+    return read()
+  }
+  await phone.waitFor()
+  await phone.click()
+  await page.keyboard.press('End')
+  await page.keyboard.type('0664 1234567')
+  expect(await read()).toBe('+43 664 1234567')
+  expect(await readStored()).toBe('+43 6641234567')
+
+  await phone.press('Home')
+  for (let times = 0; times < 5; times++) await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('Delete')
+  await page.keyboard.type('99')
+  expect(await readStored()).toBe('+43 69941234567')
+
+  await phone.press('Control+a')
+  await page.keyboard.press('Delete')
+  await page.keyboard.type('0660 765')
+  expect(await readStored()).toBe('+43 660765')
+
+  await phone.press('End')
+  await page.keyboard.insertText('+43 (0)664 1234567')
+  expect(await readStored()).toBe('+43 6641234567')
+
+  // In the middle, a text that becomes another one leaves the caret where it was.
+  await phone.press('Home')
+  for (let times = 0; times < 4; times++) await page.keyboard.press('ArrowRight')
+  await page.keyboard.type('0')
+  await page.keyboard.type('5')
+  expect(await readStored()).toBe('+43 56641234567')
+
+  const country = page.getByRole('combobox', { name: 'Country: Austria +43' })
+  await country.press('Enter')
+  await page.keyboard.type('switz')
+  await page.keyboard.press('Enter')
+  expect(await readStored()).toBe('+41 56641234567')
+})

@@ -1,24 +1,23 @@
-import { useId, useImperativeHandle, useMemo, useRef, useState } from 'react'
-import { defaultCountries, parseCountry, usePhoneInput } from 'react-international-phone'
+import { type ChangeEvent, useId, useMemo, useRef, useState } from 'react'
 import { DEFAULT_PHONE_COUNTRY } from 'src/core/account-types'
 import { i18n } from 'src/core/i18n'
 import { Field } from '../Field/Field'
 import field from '../Field/Field.module.css'
 import { fieldAria } from '../Field/field-props'
+import { useNativeElement } from '../Field/use-native-element'
 import { Flag } from '../Flag/Flag'
 import { Icon } from '../Icon/Icon'
 import { OptionsList } from '../Select/OptionsList'
 import { useDropdown } from '../Select/use-dropdown'
 import { useTranslation } from '../use-translation'
+import { findCountry, formatPhone, PHONE_COUNTRIES, takePhoneText } from './phone-number'
 import type { PhoneInputProps } from './PhoneInput'
 import styles from './PhoneInput.module.css'
-
-const COUNTRIES = defaultCountries.map(country => parseCountry(country))
 
 /** In the interface language and its order. */
 function listCountries(language: string) {
   const names = new Intl.DisplayNames([language], { type: 'region', fallback: 'none' })
-  const options = COUNTRIES.map(({ iso2, name, dialCode }) => ({
+  const options = PHONE_COUNTRIES.map(({ iso2, name, dialCode }) => ({
     label: `${names.of(iso2.toUpperCase()) ?? name} +${dialCode}`,
     value: iso2,
     flagCode: iso2,
@@ -26,7 +25,17 @@ function listCountries(language: string) {
   return options.sort((a, b) => a.label.localeCompare(b.label, language))
 }
 
-const toDigits = (phone: string) => phone.replace(/\D/g, '')
+const getCountry = (code: string) => PHONE_COUNTRIES.find(({ iso2 }) => iso2 === code) ?? PHONE_COUNTRIES[0]
+
+/** Writes another text than the person did, and leaves the caret before the same digits. */
+function rewrite(input: HTMLInputElement, text: string) {
+  const countDigits = (part: string) => part.replace(/\D/g, '').length
+  const following = countDigits(input.value.slice(input.selectionEnd ?? input.value.length))
+  let caret = text.length
+  while (caret > 0 && countDigits(text.slice(caret)) < following) caret--
+  input.value = text
+  input.setSelectionRange(caret, caret)
+}
 
 export function PhoneField(props: PhoneInputProps) {
   const { name, value = '', defaultCountry = DEFAULT_PHONE_COUNTRY, label, required, error, disabled } = props
@@ -36,32 +45,35 @@ export function PhoneField(props: PhoneInputProps) {
   const t = useTranslation()
   const { language } = i18n
   const options = useMemo(() => listCountries(language), [language])
-  // The dial code stays in sight while the form holds an empty value, so that "required" still counts.
-  const [dialCode, setDialCode] = useState('')
 
-  const phone = usePhoneInput({
-    defaultCountry,
-    value: value ? `+${value}` : dialCode && `+${dialCode}`,
-    onChange: ({ phone: text, country }) => {
-      const digits = toDigits(text)
-      const isBare = digits === country.dialCode
-      setDialCode(isBare ? digits : '')
-      const next = isBare ? '' : digits
-      // The package also reports what it was given.
-      if (next !== value) onChange?.(next)
-    },
-  })
-  const { country, inputRef } = phone
-  useImperativeHandle<HTMLElement | null, HTMLElement | null>(props.ref, () => inputRef.current)
+  const [lastCountry, setLastCountry] = useState(() => getCountry(defaultCountry))
+  const country = findCountry(value, lastCountry)
+  // What is being written, as long as it stands for the form's value.
+  const [written, setWritten] = useState<{ text: string; number: string } | null>(null)
+  const shown = written?.number === value ? written.text : formatPhone(value || country.dialCode, country)
 
+  const report = (next: ReturnType<typeof takePhoneText>) => {
+    setLastCountry(next.country)
+    if (next.number !== value) onChange?.(next.number)
+  }
+  const handleType = ({ target }: ChangeEvent<HTMLInputElement>) => {
+    const next = takePhoneText(target.value, country)
+    if (next.text !== target.value) rewrite(target, next.text)
+    setWritten(next)
+    report(next)
+  }
+
+  const input = useNativeElement<HTMLInputElement>(props.ref)
   const line = useRef<HTMLDivElement>(null)
   const dropdown = useDropdown({
     options,
     chosen: country.iso2,
     disabled,
     onChoose: option => {
-      phone.setCountry(option.value, { focusOnInput: true })
-      if (!value) onChange?.('')
+      const inland = value.startsWith(country.dialCode) ? value.slice(country.dialCode.length) : value
+      setWritten(null)
+      report(takePhoneText(inland, getCountry(option.value)))
+      input.current?.focus()
     },
   })
 
@@ -100,19 +112,21 @@ export function PhoneField(props: PhoneInputProps) {
         <Icon name={dropdown.isOpen ? 'arrowUp' : 'arrowDown'} size={16} />
       </button>
       <input
-        ref={inputRef}
+        ref={input}
         id={id}
         name={name}
         type="tel"
         autoComplete="tel"
-        value={phone.inputValue}
+        value={shown}
         disabled={disabled}
         className={field.text}
         {...fieldAria(id, props)}
-        onChange={phone.handlePhoneValueChange}
+        onChange={handleType}
         onBlur={({ relatedTarget }) => {
           // On the way to the country the field isn't left.
-          if (!line.current?.contains(relatedTarget)) onBlur?.()
+          if (line.current?.contains(relatedTarget)) return
+          setWritten(null)
+          onBlur?.()
         }}
       />
     </Field>

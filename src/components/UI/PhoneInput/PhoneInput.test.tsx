@@ -40,6 +40,32 @@ it('a country alone is no number: the dial code shows, and the form still asks f
   expect(submit).not.toHaveBeenCalled()
 })
 
+it('another country takes the number over, without what is dialled first only at home', async () => {
+  render(<Form country="it" />)
+  fireEvent.change(await field(), { target: { value: '+39 0664 1234567' } })
+  expect(formValue()).toBe('3906641234567')
+  fireEvent.click(screen.getByRole('combobox'))
+  for (const key of ['a', 'u', 's', 't', 'r', 'i', 'Enter']) fireEvent.keyDown(screen.getByRole('combobox'), { key })
+  expect((await field()).value).toBe('+43 6641234567')
+  expect(formValue()).toBe('436641234567')
+})
+
+it('an emptied field keeps its country', async () => {
+  render(<Form start="436641234567" />)
+  fireEvent.change(await field(), { target: { value: '' } })
+  expect((await field()).value).toBe('')
+  fireEvent.change(await field(), { target: { value: '0664 7654321' } })
+  expect(formValue()).toBe('436647654321')
+})
+
+it.each(['3584012345678', '390669812345', '4366012345678901'])('%s is shown whole and stays as it is', async number => {
+  render(<Form start={number} />)
+  expect((await field()).value.replace(/\D/g, '')).toBe(number)
+  fireEvent.focus(await field())
+  fireEvent.blur(await field())
+  expect(formValue()).toBe(number)
+})
+
 it('the form holds the digits of the whole number', async () => {
   render(<Form />)
   fireEvent.change(await field(), { target: { value: '+49 431 555' } })
