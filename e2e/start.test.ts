@@ -81,3 +81,19 @@ test('an app that cannot start says so in the browser’s language', async () =>
     .poll(() => page.textContent('#dashboard .text'), { timeout: 20_000 })
     .toContain('Quorl konnte nicht starten.')
 })
+
+test('an unsupported browser starts the app anyway, or says why it does not', async () => {
+  const page = await app.open('about:blank', { userAgent: 'Mozilla/5.0 Chrome/90.0.4430.212 Safari/537.36' })
+  await page.route('**/localSettings/**', route => route.abort())
+  const start = page.getByRole('button', { name: 'Start QUORL anyway' })
+  app.expectError(/ERR_FAILED|Start failed/)
+  await page.goto('/')
+  await start.click()
+  await page.getByText('QUORL could not start in this browser.').waitFor()
+
+  await page.unrouteAll()
+  await page.reload()
+  await start.click()
+  await page.getByLabel('Username').waitFor()
+  expect(await start.count()).toBe(0)
+})

@@ -6,7 +6,7 @@ import type { Section } from './main'
 
 /** Pages that take the app's place, shown alone at `?screen=NAME`. */
 export const SCREENS: Record<string, ReactNode> = {
-  unsupported: <BrowserNotSupported onContinue={() => history.back()} />,
+  unsupported: <BrowserNotSupported onContinue={async () => history.back()} />,
   duplicated: <BrowserDuplicatedInstance />,
   forwarded: <ForwardedToMainTab />,
 }

@@ -30,10 +30,6 @@ function removeSplash() {
 
 /** False when this tab may not run: another one does already. */
 async function settleInBrowser(page: Root): Promise<boolean> {
-  if (!Environment.isSupportedBrowser) {
-    removeSplash()
-    await new Promise<void>(resolve => page.render(<BrowserNotSupported onContinue={resolve} />))
-  }
   if (await DuplicateInstanceProbe.isOnlyInstance()) return true
   const invitation = await getComInvitationUrl(location.href, { type: 'Public', locale: 'en' })
   if (invitation) {
@@ -60,12 +56,7 @@ async function waitUntilActive() {
   }
 }
 
-async function start() {
-  step('js start')
-  const element = document.getElementById('root')
-  if (!element) return
-  const page = createRoot(element)
-  step('createRoot')
+async function start(page: Root) {
   if (Environment.isWeb) {
     if (!(await settleInBrowser(page))) return
     await DatabaseService.initializeWeb()
@@ -97,9 +88,23 @@ async function start() {
   step('root.render')
 }
 
-start().catch(error => {
+function failOnSplash(error: unknown) {
   console.error('Start failed:', error)
   // Until the app is there, only the splash can speak, and in its own words: the others may be what is missing.
   const text = document.querySelector<HTMLElement>('#dashboard .text')
   if (text) text.textContent = text.dataset.failure ?? ''
-})
+}
+
+function open() {
+  step('js start')
+  const element = document.getElementById('root')
+  if (!element) return
+  const page = createRoot(element)
+  step('createRoot')
+  if (Environment.isWeb && !Environment.isSupportedBrowser) {
+    removeSplash()
+    page.render(<BrowserNotSupported onContinue={() => start(page)} />)
+  } else start(page).catch(failOnSplash)
+}
+
+open()

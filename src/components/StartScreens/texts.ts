@@ -3,42 +3,62 @@ export const UNSUPPORTED_BROWSER = {
   en: {
     text: 'This browser or the version used is not supported by QUORL. Please use a different browser or start the app by clicking the "Start QUORL anyway" button.',
     button: 'Start QUORL anyway',
+    failure:
+      'QUORL could not start in this browser. Please check your internet connection, or open QUORL in the latest version of Chrome, Edge, Firefox or Safari.',
   },
   de: {
     text: 'Dieser Browser oder die verwendete Version wird von QUORL nicht unterstützt. Bitte verwenden Sie einen anderen Browser oder starten Sie die App mit der Schaltfläche „QUORL trotzdem starten“.',
     button: 'QUORL trotzdem starten',
+    failure:
+      'QUORL konnte in diesem Browser nicht starten. Bitte prüfen Sie Ihre Internetverbindung, oder öffnen Sie QUORL in der neuesten Version von Chrome, Edge, Firefox oder Safari.',
   },
   ru: {
     text: 'Этот браузер или его версия не поддерживается QUORL. Используйте другой браузер или запустите приложение кнопкой «Всё равно запустить QUORL».',
     button: 'Всё равно запустить QUORL',
+    failure:
+      'Не удалось запустить QUORL в этом браузере. Проверьте подключение к интернету или откройте QUORL в последней версии Chrome, Edge, Firefox или Safari.',
   },
   fr: {
     text: 'Ce navigateur ou la version utilisée n’est pas pris en charge par QUORL. Veuillez utiliser un autre navigateur ou démarrer l’application en cliquant sur le bouton « Démarrer QUORL quand même ».',
     button: 'Démarrer QUORL quand même',
+    failure:
+      'QUORL n’a pas pu démarrer dans ce navigateur. Vérifiez votre connexion Internet ou ouvrez QUORL dans la dernière version de Chrome, Edge, Firefox ou Safari.',
   },
   es: {
     text: 'QUORL no es compatible con este navegador o con la versión utilizada. Use otro navegador o inicie la aplicación con el botón «Iniciar QUORL de todos modos».',
     button: 'Iniciar QUORL de todos modos',
+    failure:
+      'QUORL no ha podido iniciarse en este navegador. Compruebe su conexión a internet o abra QUORL en la última versión de Chrome, Edge, Firefox o Safari.',
   },
   it: {
     text: 'Questo browser o la versione utilizzata non è supportata da QUORL. Usi un altro browser oppure avvii l’app con il pulsante «Avvia QUORL comunque».',
     button: 'Avvia QUORL comunque',
+    failure:
+      'Non è stato possibile avviare QUORL in questo browser. Controlli la connessione a Internet oppure apra QUORL nell’ultima versione di Chrome, Edge, Firefox o Safari.',
   },
   ja: {
     text: 'このブラウザ、またはお使いのバージョンは QUORL に対応していません。別のブラウザを使用するか、「それでも QUORL を起動」ボタンをクリックしてアプリを起動してください。',
     button: 'それでも QUORL を起動',
+    failure:
+      'このブラウザでは QUORL を起動できませんでした。インターネット接続を確認するか、最新バージョンの Chrome、Edge、Firefox、Safari のいずれかで QUORL を開いてください。',
   },
   pt: {
     text: 'Este navegador ou a versão utilizada não é compatível com o QUORL. Use outro navegador ou inicie o aplicativo clicando no botão "Iniciar o QUORL mesmo assim".',
     button: 'Iniciar o QUORL mesmo assim',
+    failure:
+      'Não foi possível iniciar o QUORL neste navegador. Verifique sua conexão com a internet ou abra o QUORL na versão mais recente do Chrome, Edge, Firefox ou Safari.',
   },
   tr: {
     text: 'Bu tarayıcı veya kullanılan sürüm QUORL tarafından desteklenmiyor. Lütfen başka bir tarayıcı kullanın ya da "QUORL\'u yine de başlat" düğmesine tıklayarak uygulamayı başlatın.',
     button: "QUORL'u yine de başlat",
+    failure:
+      "QUORL bu tarayıcıda başlatılamadı. Lütfen internet bağlantınızı kontrol edin ya da QUORL'u Chrome, Edge, Firefox veya Safari'nin en son sürümünde açın.",
   },
   ar: {
     text: 'هذا المتصفح أو الإصدار المستخدم غير مدعوم من QUORL. يرجى استخدام متصفح آخر أو تشغيل التطبيق بالنقر على زر "تشغيل QUORL على أي حال".',
     button: 'تشغيل QUORL على أي حال',
+    failure:
+      'تعذّر تشغيل QUORL في هذا المتصفح. يرجى التحقق من اتصالك بالإنترنت أو فتح QUORL في أحدث إصدار من Chrome أو Edge أو Firefox أو Safari.',
   },
 }
 
