@@ -1,6 +1,6 @@
 import { Adapters } from '../adapters'
 import type { FileRecord } from '../records'
-import { readRow, readRows, type Sql, write } from './sql'
+import { readByKeys, readRow, readRows, type Sql, write } from './sql'
 
 const { File } = Adapters.SQLite
 
@@ -27,6 +27,16 @@ export function fileTable(sql: Sql) {
       byHash: (hash: string) => readFirst('read.byHash', 'hash = ?', hash),
       ofMessage: (messageId: string, hash: string) =>
         readFirst('read.ofMessage', 'messageId = ? AND hash = ?', messageId, hash),
+      /** Which of these ids files of other messages have. */
+      takenIds: async (ids: readonly string[], messageId: string): Promise<Set<string>> => {
+        const rows = await readByKeys(
+          sql,
+          'PrivateSQL.File.read.takenIds',
+          ids,
+          places => `SELECT id, messageId FROM File WHERE id IN (${places})`,
+        )
+        return new Set(rows.flatMap(row => (row.messageId === messageId ? [] : row.id)))
+      },
       messagesIdsByHash: async (hash: string): Promise<string[]> => {
         const rows = await readRows(
           sql,

@@ -225,6 +225,11 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
         return new Set(rows.map(({ senderId }) => senderId))
       },
       allUnreadIds: () => readIds('read.allUnreadIds', 'm.read = 0 AND +m.child IS NULL'),
+      /** Who wrote the messages that link to this one; null for the user. */
+      linkersIds: async (id: string): Promise<(string | null)[]> =>
+        (await readAll('read.linkersIds', 'SELECT DISTINCT senderId FROM Message WHERE linkedId = ?', id)).map(
+          row => row.senderId,
+        ),
       hasParent: async (id: string): Promise<boolean> =>
         !!(await readOne('read.hasParent', 'SELECT id FROM Message WHERE linkedId = ?', id)),
       page: (
@@ -260,6 +265,11 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
           ids.map(id => updateRead(id, read)),
         )
       },
+      linkedId: (id: string, linkedId: string) =>
+        write(sql, 'PrivateSQL.Message.update.linkedId', 'UPDATE Message SET linkedId = ? WHERE id = ?', [
+          linkedId,
+          id,
+        ]),
       /** The message arrived on its own: from now on lists and counts show it. */
       disableChild: (id: string) => update('disableChild', 'child = NULL', id),
       caStageAccepted: (id: string) => update('comAccept', "read = 1, caStage = 'Accepted'", id),

@@ -9,6 +9,7 @@ import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import type { DeliverStatusesMap } from '../transfer/peer-messages'
 import { DeletedMessages } from './deleted-messages'
+import { MessageIds } from './message-ids'
 
 /**
  * What becomes of stored messages: read marks, the delivery to each receiver, deletion. Every change goes to the
@@ -16,6 +17,7 @@ import { DeletedMessages } from './deleted-messages'
  */
 export abstract class MessageBookkeeping extends BaseStore {
   private readonly deletedMessages: DeletedMessages
+  readonly messageIds: MessageIds
 
   /** The chat whose history the user wants to delete, while the question is open. */
   @observable accessor oDeleteChatHistoryModal: string | null = null
@@ -26,6 +28,7 @@ export abstract class MessageBookkeeping extends BaseStore {
   ) {
     super('Communication')
     this.deletedMessages = new DeletedMessages(_session.db)
+    this.messageIds = new MessageIds(_session.db, _session.userId, this.deletedMessages)
   }
 
   protected get db() {
@@ -69,10 +72,10 @@ export abstract class MessageBookkeeping extends BaseStore {
   }
 
   /** A message that arrives again after its deletion stays gone. */
-  async isDeleted(messageId: string): Promise<boolean> {
+  async isDeleted(messageId: string, authorId: string): Promise<boolean> {
     const message = await this.db.Message.read.single(messageId)
     if (message) return message.type === MessageType.Deleted && !message.child
-    return this.deletedMessages.has(messageId)
+    return this.deletedMessages.has(messageId, authorId)
   }
 
   // Deliveries
@@ -197,7 +200,9 @@ export abstract class MessageBookkeeping extends BaseStore {
     const chatsIds = await this.getChatsIdsByMessageId(messageId)
     const isLinked = await this.db.Message.read.hasParent(messageId)
     // A copy that came with another message is not what the user has deleted.
-    if (!isLinked && !message.child) await this.deletedMessages.add(messageId)
+    if (!message.child && message.type !== MessageType.Deleted) {
+      await this.deletedMessages.add(messageId, message.senderId ?? this._session.userId)
+    }
     await this.db.Message.delete(messageId, isLinked)
     const { linkedId, read } = message
     if (linkedId && linkedId !== messageId && (await this.isNullifiedWithoutParents(linkedId))) {

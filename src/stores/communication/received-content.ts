@@ -2,6 +2,7 @@ import { getAttachmentTypeByMimeType } from 'src/core/attachment-type'
 import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import { buildLastEvent } from 'src/storage/last-event'
 import type { ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
+import { SELF_MESSAGE_PREFIX } from './qmail-rows'
 import type { DeliverStatusesMap, FromDevice, MessageContentPayload } from '../transfer/peer-messages'
 
 type Context = {
@@ -29,6 +30,7 @@ export function findRefusal({ child, message }: MessageContentPayload, fromDevic
   if (message.linkedId === message.id) return 'it links to itself'
   if (fromDevice.internal) return null
   if (!child && message.senderId !== fromDevice.userId) return 'its author is somebody else'
+  if (!child && message.id.startsWith(SELF_MESSAGE_PREFIX)) return 'it poses as a note of the user'
   const isOfUse = message.type === MessageType.Editor || (child && message.type === MessageType.Call)
   return isOfUse ? null : `it is of type ${message.type}`
 }

@@ -13,37 +13,70 @@ import { ContactsStore } from '../contacts/contacts-store'
 import { SoundName } from '../media/sounds'
 import { IncomingFiles } from '../transfer/incoming-files'
 import type { DeliverStatusesMap, FromDevice, MessageContentPayload } from '../transfer/peer-messages'
+import { bindId, renameFiles } from './bound-ids'
 import { makeCallMessage } from './call-message'
 import { MessageBookkeeping } from './message-bookkeeping'
 import { getNotificationContentFromEvent } from './notice-text'
 import { findRefusal, readReceivedContent } from './received-content'
 
+/** A message that is brought because another one links to it: where it is stored, and who says that it is so. */
+export type Quotation = { id: string; speakerId: string }
+
 /** What arrives from other devices, and the messages that this device writes by itself: calls and requests. */
 export abstract class StoredMessagesStore extends MessageBookkeeping {
   readonly incomingFiles = new IncomingFiles(this._session.db)
-  /** Two devices may bring the same message at once. */
   private readonly saving = new KeyedQueue()
   private readonly requesting = new KeyedQueue()
 
   /** 1 asks whether to index anew, 2 works, 3 tells that it is done. */
   @observable accessor oReindexingStep: 1 | 2 | 3 | null = null
 
-  /** When it is through, the message and the jobs that follow from it are stored. Content that isn't taken fails. */
-  @bind @log('saveMessageReceivedFromDevice') saveMessageContentReceivedFromDevice(
+  /**
+   * When it is through, the message and the jobs that follow from it are stored. Content that isn't taken fails. Answers
+   * the id under which the message is stored here.
+   */
+  @bind @log('saveMessageReceivedFromDevice') async saveMessageContentReceivedFromDevice(
     payload: MessageContentPayload,
     readStatus: boolean | undefined,
     deliverStatuses: DeliverStatusesMap | undefined,
     filesDirectories: ReadonlyMap<string, string>,
     fromDevice: FromDevice,
-  ): Promise<void> {
-    return this.saving.run(payload.message.id, async () => {
-      const refusal = findRefusal(payload, fromDevice)
-      if (refusal) throw new Error(`Message ${payload.message.id} is refused: ${refusal}`)
-      const ownId = this._session.userId
-      const now = this.getNow()
-      const context = { ownId, now, readStatus, deliverStatuses, filesDirectories, fromDevice }
-      await this.saveContent(payload, readReceivedContent(payload, context), fromDevice)
+    quotation: Quotation | null = null,
+  ): Promise<string> {
+    const refusal = findRefusal(payload, fromDevice)
+    if (refusal) throw new Error(`Message ${payload.message.id} is refused: ${refusal}`)
+    await this.savePeople(payload, fromDevice)
+    const ownId = this._session.userId
+    const context = { ownId, now: this.getNow(), readStatus, deliverStatuses, filesDirectories, fromDevice }
+    // In turn, whatever they bring: several may claim the same ids.
+    return this.saving.run('', async () => {
+      const content = await this.giveLocalIds(payload, quotation)
+      await this.saveContent(content, readReceivedContent(content, context), fromDevice)
+      return content.message.id
     })
+  }
+
+  private async savePeople({ message, receivers }: MessageContentPayload, fromDevice: FromDevice) {
+    const { contactsStore, userId } = this._session
+    if (!fromDevice.internal && (await contactsStore.isUnknownContact(fromDevice.userId))) {
+      await contactsStore.getRemoteContact(fromDevice.userId)
+    }
+    const people = new Set([message.senderId, ...receivers.flatMap(({ contactId }) => contactId ?? [])])
+    people.delete(userId)
+    await Promise.all(Array.from(people, id => contactsStore.saveContact(id, true)))
+  }
+
+  private async giveLocalIds(payload: MessageContentPayload, quotation: Quotation | null) {
+    const { message, files } = payload
+    const { findMessage, findLink } = this.messageIds
+    const id = quotation?.id ?? (payload.child ? message.id : await findMessage(message.id, message.senderId))
+    const linkedId = message.linkedId && (await findLink(message.linkedId, quotation?.speakerId ?? message.senderId))
+    const ids = files.map(file => file.id)
+    const takenIds = await this.db.File.read.takenIds(ids, id)
+    const named = renameFiles({ eHtml: message.eHtml, files }, fileId =>
+      takenIds.has(fileId) ? bindId(id, fileId) : fileId,
+    )
+    return { ...payload, message: { ...message, id, linkedId, eHtml: named.eHtml }, files: named.files }
   }
 
   private async saveContent(
@@ -51,19 +84,11 @@ export abstract class StoredMessagesStore extends MessageBookkeeping {
     { message, chats, receivers, files }: ReturnType<typeof readReceivedContent>,
     fromDevice: FromDevice,
   ) {
-    const { contactsStore, userId } = this._session
-    if (!fromDevice.internal && (await contactsStore.isUnknownContact(fromDevice.userId))) {
-      await contactsStore.getRemoteContact(fromDevice.userId)
-    }
-    const people = new Set([payload.message.senderId, ...receivers.flatMap(({ contactId }) => contactId ?? [])])
-    people.delete(userId)
-    await Promise.all(Array.from(people, id => contactsStore.saveContact(id, true)))
-
     const stored = await this.db.Message.read.single(message.id)
     const isQuotation = !!stored?.child && !payload.child
     // An earlier run may have ended between the message and its jobs.
     if (stored && !isQuotation) return this.createFollowUpJobs(payload, fromDevice)
-    if (!payload.child && (await this.isDeleted(message.id))) return
+    if (!payload.child && (await this.isDeleted(message.id, payload.message.senderId))) return
     await this.saveMessage(message, chats, receivers, files, isQuotation)
     await this.createFollowUpJobs(payload, fromDevice)
     if (!fromDevice.internal && !payload.child) this.announce(message, files, fromDevice.userId)

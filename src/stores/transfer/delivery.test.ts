@@ -1,19 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { DICOM_ZIP_MIME, ThumbKind } from 'src/core/file-types'
+import { DICOM_ZIP_MIME } from 'src/core/file-types'
 import { ListType } from 'src/core/record-enums'
 import { MessageType } from 'src/core/message-enums'
 import { sha256 } from 'src/core/sha256'
 import { ZipService } from 'src/storage/zip-service'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
-import {
-  DATA_CHANNEL_SLICE_SIZE,
-  FILE_SEGMENT_SIZE,
-  type MessageContentPayload,
-  type PeerMessage,
-  PeerMessageType,
-} from './peer-messages'
-import { makeFile, type TestDevice, type TestFile, TestWorld } from './test-delivery'
+import { DATA_CHANNEL_SLICE_SIZE, FILE_SEGMENT_SIZE, type PeerMessage, PeerMessageType } from './peer-messages'
+import { makeFile, type TestDevice, TestWorld } from './test-delivery'
+import { forge, makePayload } from './test-forgery'
 
 const [ANNA, BEN, CLARA] = ['1000000000000001', '2000000000000002', '3000000000000003']
 const HOUR = 3_600_000
@@ -114,51 +109,10 @@ it('two people bring the same file at once: it is there once, whole, for both me
   expect(records.flat().map(({ dir }) => dir)).toEqual(Array(2).fill(expect.stringMatching(/^\d{4}-/)))
 })
 
-/** Speaks to a device without the rules. */
-function forge(from: TestDevice, to: TestDevice) {
-  const { connectionsManager } = from.session.jobsManagerStore
-  const { connection } = connectionsManager.getOrCreateTransceiver(to.deviceId, to.userId, true)
-  const comSessionId = randomUUID()
-  const say = async (type: PeerMessageType, fields: object = {}) => {
-    await world.until(() => connection.cConnected)
-    connection.sendMessage({ comSessionId, type, ...fields } as PeerMessage)
-    await world.rest()
-  }
-  return {
-    say,
-    ask: (messageId: string, filesHashes: string[] = [], child = false) =>
-      say(PeerMessageType.MessageRequest, { delegation: false, child, messageId, filesHashes }),
-    sendSegment: async (fileHash: string, segment: number, data: Uint8Array<ArrayBuffer>, isLast = true) => {
-      await say(PeerMessageType.FileSegmentStart, { payload: { fileHash, segment, isLast } })
-      for (let at = 0; at < data.length; at += DATA_CHANNEL_SLICE_SIZE) {
-        connection.sendMessage(null, data.slice(at, at + DATA_CHANNEL_SLICE_SIZE).buffer)
-      }
-      await say(PeerMessageType.FileSegmentEnd)
-    },
-  }
-}
-
-const makePayload = (
-  message: Partial<MessageContentPayload['message']>,
-  files: TestFile[] = [],
-  child = false,
-): MessageContentPayload => ({
-  child,
-  message: { id: randomUUID(), type: MessageType.Editor, senderId: ANNA, createdAt: 1, eHtml: 'forged', ...message },
-  receivers: [{ listType: ListType.To, contactId: BEN }],
-  files: files.map(({ id, hash, bytes, type }) => ({
-    id,
-    hash,
-    type,
-    name: 'file',
-    size: bytes.length,
-    thumb: ThumbKind.None,
-  })),
-})
-
 it.each([
   ['of somebody else', { senderId: CLARA }],
   ['of the user', { senderId: BEN }],
+  ['a note of the user', { id: 'SI-11111111-1111-4111-8111-111111111111' }],
   ['a request for access', { type: MessageType.ComAccess }],
   [
     'a link to itself',
@@ -166,7 +120,7 @@ it.each([
   ],
 ])('content in the name or form %s is not stored', async (_, message) => {
   const [anna, ben] = await start(ANNA, BEN)
-  const { ask, say } = forge(anna, ben)
+  const { ask, say } = forge(world, anna, ben)
   const payload = makePayload(message)
   await ask(payload.message.id)
   await say(PeerMessageType.MessageContent, { payload })
@@ -180,7 +134,7 @@ it.each([
 ])('only what a request lacks is taken, in its order and size; the content is %s', async (_, getSegmentsHash) => {
   const [anna, ben] = await start(ANNA, BEN)
   Object.assign(ben.db.files, { getSegmentsHash })
-  const { ask, say, sendSegment } = forge(anna, ben)
+  const { ask, say, sendSegment } = forge(world, anna, ben)
   const file = await makeFile(FILE_SEGMENT_SIZE + 5, 1)
   const other = await makeFile(5, 2)
   const payload = makePayload({}, [file])
@@ -222,12 +176,12 @@ it('what others quote is no message: the own one of its author takes its place',
   const [anna, clara, ben] = await start(ANNA, CLARA, BEN)
   clara.session.jobsManagerStore.updateBusy(true)
   const id = await clara.write([BEN], [], { html: 'What Clara wrote' })
-  const { ask, say } = forge(anna, ben)
+  const { ask, say } = forge(world, anna, ben)
   const carrier = makePayload({ linkedId: id })
   await ask(carrier.message.id)
   await say(PeerMessageType.MessageContent, { payload: carrier })
   await ask(randomUUID(), [], true) // nothing links to this one
-  await forge(anna, ben).ask(randomUUID()) // another message comes in between
+  await forge(world, anna, ben).ask(randomUUID()) // another message comes in between
   await ask(id, [], true)
   await say(PeerMessageType.MessageContent, { payload: makePayload({ id, senderId: CLARA }, [], true) })
   expect(await ben.read(id)).toMatchObject({ eHtml: 'forged', child: true, read: false })

@@ -3,6 +3,7 @@ import { bind } from 'src/core/decorators'
 import { MessageType } from 'src/core/message-enums'
 import type { FileRecord } from 'src/storage/records'
 import { RECEIVER_IDLE_TIMEOUT_MS } from '../jobs/target-quality'
+import type { Quotation } from '../communication/stored-messages-store'
 import type { SessionStore } from '../session/session-store'
 import { getFileDirectory } from './incoming-files'
 import { getFileHash, isThumb } from './outgoing-content'
@@ -57,8 +58,9 @@ export class MR extends BaseStore {
   private heardAt = Date.now()
   private framesInWork = 0
   private readonly silenceTimer = setInterval(() => this.checkSilence(), SILENCE_CHECK_MS)
-  /** The message whose jobs carry this one on. */
-  private readonly carrierId: string
+  /** Where the message is stored here. */
+  private messageId: string
+  private quotation: Quotation | null = null
 
   constructor(
     readonly request: Request,
@@ -66,11 +68,7 @@ export class MR extends BaseStore {
     readonly _session: SessionStore,
   ) {
     super('MR')
-    const { comSessionId, messageId, child } = request
-    const carriers = carriersIds.get(_transceiver) ?? new Map<string, string>()
-    carriersIds.set(_transceiver, carriers)
-    if (!child) carriers.set(comSessionId, messageId)
-    this.carrierId = carriers.get(comSessionId) ?? messageId
+    this.messageId = request.messageId
     this.logLine(`RECEIVE ${JSON.stringify(request)}`)
     this.respond().catch(this.reportFailure)
   }
@@ -89,6 +87,25 @@ export class MR extends BaseStore {
     return internal ? { deviceId, internal, delegation: this.request.delegation } : { deviceId, internal, userId }
   }
 
+  private get carriers() {
+    const carriers = carriersIds.get(this._transceiver) ?? new Map<string, string>()
+    carriersIds.set(this._transceiver, carriers)
+    return carriers
+  }
+  /** The message whose jobs carry this one on. */
+  private get carrierId() {
+    return this.carriers.get(this.request.comSessionId)
+  }
+  /** Earlier versions of the user's other devices name none. */
+  private get authorId() {
+    return this._transceiver.internal || this.request.child ? this.request.senderId : this._transceiver.userId
+  }
+
+  private setMessageId(id: string) {
+    this.messageId = id
+    if (!this.request.child) this.carriers.set(this.request.comSessionId, id)
+  }
+
   private logLine(text: string) {
     this._session.jobsManagerStore.updateReceiveLogs(`${this.id} - ${text}`)
   }
@@ -103,7 +120,7 @@ export class MR extends BaseStore {
   }
 
   private async respond() {
-    const { messageId, child, comSessionId, filesHashes, readStatus, deliverStatuses } = this.request
+    const { child, comSessionId, filesHashes, readStatus, deliverStatuses } = this.request
     const { communicationStore } = this._session
     const isWanted = await this.isWanted()
     const content = !isWanted || (await this.isHeld())
@@ -120,7 +137,7 @@ export class MR extends BaseStore {
       // That a message is unread again travels as a status; an old request must not undo what was read here.
       const read = readStatus || undefined
       await communicationStore.updateReceivedMessageStatuses(
-        messageId,
+        this.messageId,
         read,
         deliverStatuses,
         this._transceiver.deviceId,
@@ -133,15 +150,26 @@ export class MR extends BaseStore {
 
   /** What was deleted here stays away, and a linked message comes with the one that links to it or not at all. */
   private async isWanted(): Promise<boolean> {
+    const { authorId } = this
     const { messageId, child } = this.request
-    if (!child) return !(await this._session.communicationStore.isDeleted(messageId))
-    if (this.carrierId === messageId) throw new Error('The message that links to it has to come first')
-    return (await this.db.Message.read.single(this.carrierId))?.linkedId === messageId
+    const { communicationStore, userId } = this._session
+    const { messageIds } = communicationStore
+    if (!child) {
+      this.setMessageId(authorId ? await messageIds.findMessage(messageId, authorId) : messageId)
+      return !(await communicationStore.isDeleted(this.messageId, authorId ?? userId))
+    }
+    if (!this.carrierId) throw new Error('The message that links to it has to come first')
+    const carrier = await this.db.Message.read.single(this.carrierId)
+    const id = carrier && (await messageIds.findQuotation(messageId, authorId, carrier))
+    if (!id) return false
+    this.setMessageId(id)
+    this.quotation = { id, speakerId: carrier.senderId ?? userId }
+    return true
   }
 
   /** A copy that came along with another message is no substitute for the message itself. */
   private async isHeld(): Promise<boolean> {
-    const message = await this.db.Message.read.single(this.request.messageId)
+    const message = await this.db.Message.read.single(this.messageId)
     return message !== null && (this.request.child || !message.child)
   }
 
@@ -150,7 +178,7 @@ export class MR extends BaseStore {
     const items = await Promise.all(
       itemHashes.map(async itemHash => {
         const hash = getFileHash(itemHash)
-        const record = await (isStored ? ofMessage(this.request.messageId, hash) : byHash(hash))
+        const record = await (isStored ? ofMessage(this.messageId, hash) : byHash(hash))
         // Of a message that was deleted here, and is kept only because others link to it.
         if (isStored && !record) return [itemHash, null] as const
         if (record?.dir) this.filesDirectories.set(hash, record.dir)
@@ -227,13 +255,15 @@ export class MR extends BaseStore {
     const { messageId, child, readStatus, deliverStatuses } = this.request
     if (payload.message.id !== messageId || payload.child !== child) throw new Error('Other content was asked for')
     const own = this._transceiver.internal ? { readStatus, deliverStatuses } : {}
-    await this._session.communicationStore.saveMessageContentReceivedFromDevice(
+    const id = await this._session.communicationStore.saveMessageContentReceivedFromDevice(
       payload,
       own.readStatus,
       own.deliverStatuses,
       this.filesDirectories,
       this.fromDevice,
+      this.quotation,
     )
+    this.setMessageId(id)
     if (child) await this.createFollowUpJobs()
     const { bridge } = this.watchers
     bridge?.addReceiveNotificationToQueue?.({ senderId: this._transceiver.userId, files: payload.files })
@@ -244,16 +274,16 @@ export class MR extends BaseStore {
 
   /** Brings what has come to the user's other devices, or, for one of them, to the addressees. */
   private async createFollowUpJobs() {
-    const carrier = await this.db.Message.read.single(this.carrierId)
+    const carrier = this.carrierId && (await this.db.Message.read.single(this.carrierId))
     if (!carrier || carrier.child || carrier.type === MessageType.Deleted) return
-    await this._session.jobsManagerStore.createJobsForReceivedMessagePart(this.carrierId, this.fromDevice)
+    await this._session.jobsManagerStore.createJobsForReceivedMessagePart(carrier.id, this.fromDevice)
   }
 
   private openSegment({ fileHash, segment }: { fileHash: string; segment: number }) {
     this.segment = null
     if (!this.absentHashes.has(fileHash)) throw new Error(`${fileHash} was not asked for`)
     this.receivingFileHash = fileHash
-    const record = this.db.File.read.ofMessage(this.request.messageId, getFileHash(fileHash))
+    const record = this.db.File.read.ofMessage(this.messageId, getFileHash(fileHash))
     record.catch(() => undefined) // it is asked for when the segment is complete
     this.segment = { fileHash, segment, size: 0, slices: [], record }
   }
@@ -298,7 +328,7 @@ export class MR extends BaseStore {
       this.handleItemReceived(fileHash)
       this._session.chatStore.handleFileReceivingStopped(fileHash)
       void this.watchers.viewer?.handleFileReceived(fileHash)
-      if (await this.db.Message.read.singleSender(this.request.messageId)) {
+      if (await this.db.Message.read.singleSender(this.messageId)) {
         this.watchers.bridge?.addOutboxFileToQueue?.(fileHash)
       }
       this.confirm()
@@ -332,7 +362,7 @@ export class MR extends BaseStore {
     if (this.request.child || internal || !connection.lastConnectionType) return
     this._session.communicationStore
       .updateMessageReceiverDeliverDuration(
-        this.request.messageId,
+        this.messageId,
         this._session.userId,
         connection.lastConnectionType,
         Date.now() - this.startTimestamp,

@@ -7,6 +7,7 @@ import { MessageType } from 'src/core/message-enums'
 import { PieceReader } from 'src/storage/media/piece-reader'
 import { MediaService } from 'src/storage/media-service'
 import type { Job } from 'src/storage/records'
+import { getWireId } from '../communication/bound-ids'
 import { JobSender } from '../jobs/job-sender'
 import { getContentWait, getResponseWait, QUALITY_TIMEOUTS, SEGMENT_TIMEOUTS } from '../jobs/target-quality'
 import type { SessionStore } from '../session/session-store'
@@ -118,7 +119,8 @@ export class MessageSender extends JobSender {
       child,
       ...(internal && { readStatus: message.read }),
       ...(internal && !message.senderId && { deliverStatuses: getDeliverStatuses(receivers) }),
-      messageId,
+      messageId: getWireId(messageId),
+      ...((internal || child) && { senderId: message.senderId ?? this._session.userId }),
       filesHashes,
     })
     this.openRequestStatus(PeerMessageType.MessageResponse, getResponseWait(this.initialQuality, items.length))

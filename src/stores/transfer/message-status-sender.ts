@@ -1,5 +1,6 @@
 import type { JobType } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
+import { getWireId } from '../communication/bound-ids'
 import type { SessionStore } from '../session/session-store'
 import { getDeliverStatuses } from './deliver-statuses'
 import { NoticeSender } from './notice-sender'
@@ -31,7 +32,8 @@ export class MessageStatusSender extends NoticeSender {
     return {
       comSessionId: this.id,
       type: PeerMessageType.MessageStatus,
-      messageId,
+      messageId: getWireId(messageId),
+      senderId: message.senderId ?? this._session.userId,
       readStatus: message.read,
       // Another user's message is delivered by that user.
       deliverStatuses: message.senderId ? undefined : getDeliverStatuses(receivers),

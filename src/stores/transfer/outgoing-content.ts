@@ -1,6 +1,7 @@
 import { THUMB_SUFFIX } from 'src/core/file-types'
 import { ListType } from 'src/core/record-enums'
 import type { FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
+import { getWireId, renameFiles } from '../communication/bound-ids'
 import { countSegments, type MessageContentPayload } from './peer-messages'
 
 export type FileSendStatus = {
@@ -24,16 +25,23 @@ export const getFileHash = (itemHash: string) =>
 /** What goes to the other device. Nobody learns who else got a blind copy. */
 export function buildContent({ message, receivers, files, child }: Content, sending: Sending): MessageContentPayload {
   const { ownId, toUserId } = sending
-  const { savedAt: _, draft: __, read: ___, ...content } = message
+  const { savedAt: _, draft: __, read: ___, linkedId, ...content } = message
+  const { eHtml, files: named } = renameFiles({ eHtml: message.eHtml, files }, getWireId)
   const isVisible = ({ listType, contactId }: MessageReceiverRecord) =>
     listType !== ListType.Bcc || toUserId === ownId || contactId === toUserId
   return {
     child,
-    message: { ...content, senderId: message.senderId ?? ownId },
+    message: {
+      ...content,
+      id: getWireId(message.id),
+      ...(linkedId && { linkedId: getWireId(linkedId) }),
+      ...(eHtml !== undefined && { eHtml }),
+      senderId: message.senderId ?? ownId,
+    },
     receivers: receivers
       .filter(isVisible)
       .map(({ listType, contactId, email }) => (contactId ? { listType, contactId } : { listType, email })),
-    files: files.map(({ dir: _dir, messageId: _messageId, attachmentType: _type, ...file }) => file),
+    files: named.map(({ dir: _dir, messageId: _messageId, attachmentType: _type, ...file }) => file),
   }
 }
 

@@ -6,8 +6,11 @@ type NewsType = PeerMessageType.MessageStatus | PeerMessageType.ContactBooks | P
 export type OwnDeviceNews = { [T in NewsType]: PeerMessageOf<T> }[NewsType]
 
 const STORE: { [T in NewsType]: (news: PeerMessageOf<T>, session: SessionStore, deviceId: string) => Promise<void> } = {
-  [PeerMessageType.MessageStatus]: ({ messageId, readStatus, deliverStatuses }, { communicationStore }, deviceId) =>
-    communicationStore.updateReceivedMessageStatuses(messageId, readStatus, deliverStatuses, deviceId),
+  [PeerMessageType.MessageStatus]: async (news, { communicationStore }, deviceId) => {
+    const { messageId, senderId, readStatus, deliverStatuses } = news
+    const id = senderId ? await communicationStore.messageIds.findMessage(messageId, senderId) : messageId
+    await communicationStore.updateReceivedMessageStatuses(id, readStatus, deliverStatuses, deviceId)
+  },
   [PeerMessageType.ContactBooks]: ({ contactBooks }, { contactBooksManagerStore }) =>
     contactBooksManagerStore.replaceAll(contactBooks),
   [PeerMessageType.ComAccess]: ({ contactId }, { communicationStore }) =>

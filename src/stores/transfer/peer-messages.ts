@@ -48,6 +48,8 @@ type Payloads = {
     readStatus?: boolean
     deliverStatuses?: DeliverStatusesMap
     messageId: string
+    /** The message's author, unless that is who sends it. Earlier versions name none. */
+    senderId?: string
     /** Content hashes; a thumbnail's ends in "-thumb". */
     filesHashes: string[]
   }
@@ -60,7 +62,12 @@ type Payloads = {
   [PeerMessageType.FileSegmentStart]: { payload: { fileHash: string; segment: number; isLast: boolean } }
   [PeerMessageType.FileSegmentEnd]: object
   [PeerMessageType.Confirm]: object
-  [PeerMessageType.MessageStatus]: { messageId: string; readStatus: boolean; deliverStatuses?: DeliverStatusesMap }
+  [PeerMessageType.MessageStatus]: {
+    messageId: string
+    senderId?: string
+    readStatus: boolean
+    deliverStatuses?: DeliverStatusesMap
+  }
   [PeerMessageType.ContactBooks]: { contactBooks: Record<string, SyncedContactBook> }
   [PeerMessageType.ComAccess]: { contactId: string }
 }

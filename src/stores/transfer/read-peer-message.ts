@@ -163,6 +163,7 @@ const FIELDS: { [T in PeerMessageType]: Read<Fields<T>> } = {
     readStatus: optional(flag),
     deliverStatuses,
     messageId: itemId,
+    senderId: optional(userId),
     filesHashes: list(itemHash),
   }),
   [PeerMessageType.MessageResponse]: record({ content: flag, files: mapOf(itemHash, count) }),
@@ -180,7 +181,12 @@ const FIELDS: { [T in PeerMessageType]: Read<Fields<T>> } = {
   }),
   [PeerMessageType.FileSegmentEnd]: record({}),
   [PeerMessageType.Confirm]: record({}),
-  [PeerMessageType.MessageStatus]: record({ messageId: itemId, readStatus: flag, deliverStatuses }),
+  [PeerMessageType.MessageStatus]: record({
+    messageId: itemId,
+    senderId: optional(userId),
+    readStatus: flag,
+    deliverStatuses,
+  }),
   [PeerMessageType.ContactBooks]: record({ contactBooks: mapOf(uuid, contactBook) }),
   [PeerMessageType.ComAccess]: record({ contactId: userId }),
 }

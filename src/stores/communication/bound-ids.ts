@@ -1,0 +1,25 @@
+import type { FileRecord } from 'src/storage/records'
+
+const MARK = '_'
+
+/** The id under which a message or file is stored when somebody else's has its own. `ownerId` makes it unique. */
+export const bindId = (ownerId: string, id: string) => ownerId + MARK + getWireId(id)
+
+/** As the author named it, and as all devices name it to each other. */
+export const getWireId = (id: string) => id.slice(id.lastIndexOf(MARK) + 1)
+
+type WithFiles = { eHtml?: string; files: readonly Pick<FileRecord, 'id'>[] }
+
+/** Gives files other ids, in the text too, which names the place of each one. */
+export function renameFiles<T extends WithFiles>(
+  content: T,
+  rename: (id: string) => string,
+): Pick<T, 'eHtml' | 'files'> {
+  const { eHtml, files } = content
+  const ids = new Map(files.map(({ id }) => [id, rename(id)]))
+  if ([...ids].every(([id, name]) => id === name)) return { eHtml, files }
+  return {
+    eHtml: eHtml?.replace(/data-file="([^"]*)"/g, (place, id) => (ids.has(id) ? `data-file="${ids.get(id)}"` : place)),
+    files: files.map(file => ({ ...file, id: ids.get(file.id)! })),
+  }
+}

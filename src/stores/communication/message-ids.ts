@@ -1,0 +1,59 @@
+import { bind } from 'src/core/decorators'
+import { MessageType } from 'src/core/message-enums'
+import type { PrivateSQL } from 'src/storage/private-sql'
+import type { MessageRecord } from 'src/storage/records'
+import { bindId, getWireId } from './bound-ids'
+import type { DeletedMessages } from './deleted-messages'
+
+/** Says which stored message an id from another device means: whoever names an id speaks of their own message only. */
+export class MessageIds {
+  constructor(
+    private readonly db: Pick<PrivateSQL, 'Message'>,
+    private readonly ownId: string,
+    private readonly deleted: DeletedMessages,
+  ) {}
+
+  private read(id: string) {
+    return this.db.Message.read.single(id)
+  }
+
+  private authorOf({ senderId }: MessageRecord) {
+    return senderId ?? this.ownId
+  }
+
+  /** Of a message that stands for itself, whether it is here or still to come. */
+  @bind async findMessage(id: string, authorId: string): Promise<string> {
+    const bound = bindId(authorId, id)
+    if (await this.read(bound)) return bound
+    const stored = await this.read(id)
+    if (!stored) return id
+    const isOther =
+      stored.type === MessageType.Deleted
+        ? !stored.child && (await this.deleted.isOfOthers(id, authorId))
+        : this.authorOf(stored) !== authorId
+    return isOther ? bound : id
+  }
+
+  /** For a new message that links to this one. What others have quoted under the id is no substitute. */
+  @bind async findLink(id: string, speakerId: string): Promise<string> {
+    const stored = await this.read(id)
+    if (stored && !stored.child) return id
+    const speakers = await this.db.Message.read.linkersIds(id)
+    return speakers.every(other => (other ?? this.ownId) === speakerId) ? id : bindId(speakerId, id)
+  }
+
+  /** Of a message that is brought because `carrier` links to it; null when it doesn't. */
+  @bind async findQuotation(id: string, authorId: string | undefined, carrier: MessageRecord): Promise<string | null> {
+    const { linkedId } = carrier
+    if (!linkedId || getWireId(linkedId) !== id) return null
+    const stored = await this.read(linkedId)
+    const isOther =
+      authorId && stored && !stored.child && stored.type !== MessageType.Deleted && this.authorOf(stored) !== authorId
+    if (!isOther) return linkedId
+    const bound = bindId(authorId, id)
+    const meant = await this.read(bound)
+    const found = meant && !meant.child ? bound : bindId(this.authorOf(carrier), id)
+    await this.db.Message.update.linkedId(carrier.id, found)
+    return found
+  }
+}
