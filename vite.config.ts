@@ -1,6 +1,7 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 import { provideCipherSecret } from './scripts/cipher-secret.ts'
+import { translationsFile } from './scripts/translations-file.ts'
 
 provideCipherSecret()
 
@@ -8,7 +9,7 @@ provideCipherSecret()
 const quiet = { checks: { bundlerTimings: false } }
 
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), translationsFile()],
   resolve: { tsconfigPaths: true },
   assetsInclude: ['**/*.wasm'],
   worker: { format: 'es', rolldownOptions: quiet },

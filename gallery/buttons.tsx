@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { THEME_COLORS } from 'src/core/appearance'
 import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
 import { Button, ButtonTheme } from 'src/components/UI/Button/Button'
 import { ButtonSelectList } from 'src/components/UI/ButtonSelectList/ButtonSelectList'
@@ -8,12 +7,13 @@ import { ExternalLink } from 'src/components/UI/ExternalLink/ExternalLink'
 import { IconButton } from 'src/components/UI/IconButton/IconButton'
 import { Indicator } from 'src/components/UI/Indicator/Indicator'
 import { Separator } from 'src/components/UI/Label/Label'
-import { ListOpener } from 'src/components/UI/ListOpener/ListOpener'
 import { LinkButton } from 'src/components/UI/LinkButton/LinkButton'
+import { ListOpener } from 'src/components/UI/ListOpener/ListOpener'
 import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
 import { SquareButton } from 'src/components/UI/SquareButton/SquareButton'
-import { SubHeader, PanelTitle } from 'src/components/UI/SubHeader/SubHeader'
+import { PanelTitle, SubHeader } from 'src/components/UI/SubHeader/SubHeader'
 import { Tabs } from 'src/components/UI/Tabs/Tabs'
+import { THEME_COLORS } from 'src/core/appearance'
 import styles from './gallery.module.css'
 import type { Section } from './main'
 
@@ -26,9 +26,14 @@ function ExampleTabs() {
       active={active}
       onClick={setActive}
       tabs={[
-        { id: 'chats', icon: 'clouds', text: 'Chats', indicator: <Indicator communication>3</Indicator> },
-        { id: 'folders', icon: 'stories', text: 'Folders' },
-        { id: 'contacts', icon: 'contacts', text: 'Contacts' },
+        {
+          id: 'chats',
+          icon: 'clouds',
+          text: 'headers.content.connections',
+          indicator: <Indicator communication>3</Indicator>,
+        },
+        { id: 'folders', icon: 'stories', text: 'headers.content.stories' },
+        { id: 'contacts', icon: 'contacts', text: 'headers.content.contact_book' },
       ]}
     />
   )

@@ -8,7 +8,15 @@ import { Advice } from './advice.ts'
 import { provideCipherSecret } from './cipher-secret.ts'
 
 export const DIST = 'dist'
-const SOURCES = ['index.html', 'public', 'src', 'package-lock.json', 'tsconfig.json', 'vite.config.ts']
+const SOURCES = [
+  'index.html',
+  'public',
+  'src',
+  'package-lock.json',
+  'tsconfig.json',
+  'vite.config.ts',
+  'scripts/translations-file.ts',
+]
 
 /** Changes with every source file that is edited, added or taken away, and with the settings that are built in. */
 function fingerprint(): string {

@@ -6,8 +6,8 @@ import { describe, expect, test } from 'vitest'
 type Tree = { [name: string]: string | Tree }
 
 const root = new URL('..', import.meta.url)
-const source = readFileSync(new URL('public/localSettings/vtranslate.json', root), 'utf8')
-const file: { version: number; data: Record<string, Tree> } = JSON.parse(source)
+const readSource = (language: Language) => readFileSync(new URL(`src/texts/${language}.json`, root), 'utf8')
+const texts = Object.values(Language).map((language): [Language, Tree] => [language, JSON.parse(readSource(language))])
 
 const flatten = (tree: Tree, path = ''): [key: string, text: string][] =>
   Object.entries(tree).flatMap(([name, value]) =>
@@ -24,38 +24,33 @@ const sort = (tree: Tree): Tree =>
 /** What every translation has to take over: placeholders and markup. */
 const getFixedParts = (text: string) => (text.match(/%\{\w+\}|<[^>]+>/g) ?? []).sort()
 
-const english = new Map(flatten(file.data.en))
+const english = new Map(flatten(texts[0][1]))
 
-test('there are texts for all languages of the interface', () => {
-  expect(Object.keys(file.data)).toEqual(Object.values(Language))
-})
+describe.each(texts)('%s', (language, tree) => {
+  const entries = flatten(tree)
 
-// Also finds a key that is written twice, or as a text and as a group: only one of them is left after reading.
-test('keys stand once and in order, so that changes are easy to compare', () => {
-  const data = Object.fromEntries(Object.entries(file.data).map(([language, tree]) => [language, sort(tree)]))
-  expect(source).toBe(`${JSON.stringify({ version: file.version, data }, null, 2)}\n`)
-})
-
-describe.each(Object.entries(file.data))('%s', (_, tree) => {
-  const texts = flatten(tree)
+  // Also finds a key that is written twice, or as a text and as a group: only one of them is left after reading.
+  test('has each key once and in order, so that changes are easy to compare', () => {
+    expect(readSource(language)).toBe(`${JSON.stringify(sort(tree), null, 2)}\n`)
+  })
 
   test('has the keys of the English texts', () => {
-    expect(texts.map(([key]) => key)).toEqual([...english.keys()])
+    expect(entries.map(([key]) => key)).toEqual([...english.keys()])
   })
 
   test('has no empty text', () => {
-    expect(texts.filter(([, text]) => !text.trim() || text !== text.trim())).toEqual([])
+    expect(entries.filter(([, text]) => !text.trim() || text !== text.trim())).toEqual([])
   })
 
   test('has the placeholders and the markup of the English texts', () => {
-    const fixedParts = texts.map(([key, text]) => [key, getFixedParts(text)])
+    const fixedParts = entries.map(([key, text]) => [key, getFixedParts(text)])
     expect(fixedParts).toEqual([...english].map(([key, text]) => [key, getFixedParts(text)]))
   })
 })
 
 test('every key that the program uses has a text', () => {
-  const families = Object.keys(file.data.en).join('|')
-  const literal = new RegExp(`['"\`]((?:${families})\\.[\\w.]+)(\\$\\{)?`, 'g')
+  const families = Object.keys(texts[0][1]).join('|')
+  const literal = new RegExp(`(?<!KeyUnder<)['"\`]((?:${families})\\.[\\w.]+)(\\$\\{)?`, 'g')
   const files = ['src', 'server', 'shell'].flatMap(folder =>
     readdirSync(new URL(folder, root), { recursive: true, encoding: 'utf8' })
       .filter(path => /\.tsx?$/.test(path) && !path.includes('.test.'))

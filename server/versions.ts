@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
+import { readTranslationsFile } from '../scripts/translations-file'
 import type { Directory } from './contract'
 
 export type AnnouncedVersions = ReturnType<Directory['versions']> & { news: number }
@@ -21,7 +22,8 @@ const readJson = (path: string) => {
   }
 }
 
-export const readShippedSettings = (name: SettingsFile) => readJson(`public/localSettings/${name}`)
+export const readShippedSettings = (name: SettingsFile) =>
+  name === 'vtranslate.json' ? readTranslationsFile() : readJson(`public/localSettings/${name}`)
 
 /** Versions of the app, the settings files and the news. */
 export class Versions {

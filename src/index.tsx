@@ -86,6 +86,7 @@ async function start(page: Root) {
   )
   removeSplash()
   step('root.render')
+  root.settingsStore.completeTranslations().catch(error => console.error('Translations:', error))
 }
 
 function failOnSplash(error: unknown) {

@@ -25,23 +25,35 @@ async function withApp<T>(measure: (newPage: () => Promise<Page>, url: string) =
   }
 }
 
-export default {
-  'first-load-scripts': () =>
-    withApp(async (newPage, url) => {
-      const page = await newPage()
-      const sizes: Promise<number>[] = []
-      page.on('requestfinished', request => {
-        const size = async () => {
-          const type = (await request.response())?.headers()['content-type'] ?? ''
-          return type.includes('javascript') ? (await request.sizes()).responseBodySize : 0
-        }
-        sizes.push(size())
+/** What a new device fetches until the sign-in form takes letters, compressed. */
+const measureFirstLoad = (counts: (path: string) => boolean) =>
+  withApp(async (newPage, url) => {
+    const page = await newPage()
+    await page.addInitScript(() => {
+      const watcher = new MutationObserver(() => {
+        if (!document.querySelector('input[autocomplete=username]:enabled')) return
+        watcher.disconnect()
+        performance.mark('form')
       })
-      await openApp(page, url)
-      await page.waitForLoadState('networkidle')
-      const bytes = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0)
-      return { value: bytes / 1000, unit: 'KB' }
-    }),
+      watcher.observe(document, { subtree: true, childList: true, attributes: true })
+    })
+    await page.goto(url)
+    await page.waitForFunction(() => performance.getEntriesByName('form').length > 0)
+    await page.waitForLoadState('networkidle')
+    const fetched = await page.evaluate(() => {
+      const [{ startTime: shown }] = performance.getEntriesByName('form')
+      const entries = performance.getEntries().filter(entry => entry instanceof PerformanceResourceTiming)
+      // What a style asks for, such as a font, belongs to the form even if it comes a moment later.
+      const isFirst = (entry: PerformanceResourceTiming) => entry.startTime < shown || entry.initiatorType === 'css'
+      return entries.filter(isFirst).map(({ name, encodedBodySize }) => ({ name, size: encodedBodySize }))
+    })
+    const sizes = fetched.filter(({ name }) => counts(new URL(name).pathname)).map(({ size }) => size)
+    return { value: sizes.reduce((sum, size) => sum + size, 0) / 1000, unit: 'KB' }
+  })
+
+export default {
+  'first-load': () => measureFirstLoad(() => true),
+  'first-load-scripts': () => measureFirstLoad(path => path.endsWith('.js')),
 
   'first-frame': () =>
     withApp(async (newPage, url) => {

@@ -1,3 +1,4 @@
+import type { TextKey } from './i18n'
 export enum JobType {
   DeliverQmailToExternalUser = 'DeliverQmailToExternalUser',
   SyncQmailToInternalDevice = 'SyncQmailToInternalDevice',
@@ -25,7 +26,7 @@ export enum JobListKind {
   Notifications = 'Notifications',
 }
 
-export const JOB_LISTS: Readonly<Record<JobListKind, { icon: string; title: string }>> = {
+export const JOB_LISTS: Readonly<Record<JobListKind, { icon: string; title: TextKey }>> = {
   [JobListKind.Pending]: { icon: 'mailTo', title: 'content.descriptions.pending_tasks' },
   [JobListKind.Failed]: { icon: 'elExpiredJobs', title: 'content.descriptions.failed_tasks' },
   [JobListKind.Notifications]: { icon: 'warning', title: 'content.descriptions.app_notifications' },

@@ -1,10 +1,11 @@
+import type { TextKey } from './i18n'
 /** The values are the standard facing modes of cameras. */
 export enum CameraFacing {
   Front = 'user',
   Back = 'environment',
 }
 
-export const CAMERA_FACINGS: Readonly<Record<CameraFacing, { label: string; facingMode: CameraFacing }>> = {
+export const CAMERA_FACINGS: Readonly<Record<CameraFacing, { label: TextKey; facingMode: CameraFacing }>> = {
   [CameraFacing.Front]: { label: 'content.labels.front_camera', facingMode: CameraFacing.Front },
   [CameraFacing.Back]: { label: 'content.labels.back_camera', facingMode: CameraFacing.Back },
 }
@@ -17,7 +18,7 @@ export enum CameraResolution {
   Superior = 'Superior',
 }
 
-export const CAMERA_RESOLUTIONS: Readonly<Record<CameraResolution, { label: string; width: number; height: number }>> =
+export const CAMERA_RESOLUTIONS: Readonly<Record<CameraResolution, { label: TextKey; width: number; height: number }>> =
   {
     [CameraResolution.Low]: { label: 'content.labels.resolution_basic', width: 640, height: 360 },
     [CameraResolution.Medium]: { label: 'content.labels.resolution_medium', width: 1280, height: 720 },
@@ -36,7 +37,7 @@ export enum CameraFramerate {
   F30 = 'F30',
 }
 
-export const CAMERA_FRAMERATES: Readonly<Record<CameraFramerate, { label: string; framerate: number }>> = {
+export const CAMERA_FRAMERATES: Readonly<Record<CameraFramerate, { label: TextKey; framerate: number }>> = {
   [CameraFramerate.F6]: { label: 'content.labels.framerate_basic', framerate: 6 },
   [CameraFramerate.F15]: { label: 'content.labels.framerate_medium', framerate: 15 },
   [CameraFramerate.F30]: { label: 'content.labels.framerate_high', framerate: 30 },
@@ -50,7 +51,7 @@ export enum SharingQuality {
 
 /** Limits of a screen-sharing stream; none for the highest quality. */
 export const SHARING_QUALITIES: Readonly<
-  Record<SharingQuality, { label: string; maxWidth?: number; maxHeight?: number }>
+  Record<SharingQuality, { label: TextKey; maxWidth?: number; maxHeight?: number }>
 > = {
   [SharingQuality.Low]: { label: 'content.labels.sharing_quality_basic', maxWidth: 1280, maxHeight: 720 },
   [SharingQuality.Medium]: { label: 'content.labels.sharing_quality_medium', maxWidth: 1920, maxHeight: 1080 },
@@ -63,7 +64,7 @@ export enum SharingFramerate {
   F15 = 'F15',
 }
 
-export const SHARING_FRAMERATES: Readonly<Record<SharingFramerate, { label: string; framerate: number }>> = {
+export const SHARING_FRAMERATES: Readonly<Record<SharingFramerate, { label: TextKey; framerate: number }>> = {
   [SharingFramerate.F3]: { label: 'content.labels.framerate_basic', framerate: 3 },
   [SharingFramerate.F6]: { label: 'content.labels.framerate_medium', framerate: 6 },
   [SharingFramerate.F15]: { label: 'content.labels.framerate_high', framerate: 15 },

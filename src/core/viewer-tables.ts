@@ -1,15 +1,16 @@
 import { type Modality, VOLUME_MODALITIES, WINDOW_PRESET_MODALITIES } from './dicom-kinds'
+import type { KeyUnder, TextKey } from './i18n'
 import {
   ViewerAction as Action,
-  type ViewerBind,
-  ViewerMouseTool as Tool,
   ViewerToolGroup as Group,
+  ViewerMouseTool as Tool,
+  type ViewerBind,
 } from './viewer-tools'
 
 type ViewerBindEntry<Icon = string> = {
   icon: Icon
   /** The tooltip's text id. */
-  label: string
+  label: TextKey
   /** Offered for every kind of source, also outside the imaging toolkit. */
   isGlobal: boolean
   /** Offered for DICOM sources only. */
@@ -24,8 +25,12 @@ const MEDICAL: Availability = { isMedical: true }
 const VOLUME: Availability = { isMedical: true, enabledModalities: VOLUME_MODALITIES }
 const PRESET: Availability = { isMedical: true, enabledModalities: WINDOW_PRESET_MODALITIES }
 
-function bind<const Icon>(icon: Icon, label: string, availability?: Availability): ViewerBindEntry<Icon> {
-  return { icon, label: `tooltips.viewer_bind_${label}`, isGlobal: false, isMedical: false, ...availability }
+function bind<const Icon>(
+  icon: Icon,
+  name: KeyUnder<'tooltips.viewer_bind'>,
+  availability?: Availability,
+): ViewerBindEntry<Icon> {
+  return { icon, label: `tooltips.viewer_bind_${name}`, isGlobal: false, isMedical: false, ...availability }
 }
 
 export const VIEWER_BINDS = {
@@ -102,7 +107,7 @@ const CONTRAST_ACTIONS = [
   Action.CtrstWlLung,
 ]
 
-type ViewerBindSettingsGroup = { label: string; isActionGroup: boolean; binds: readonly ViewerBind[] }
+type ViewerBindSettingsGroup = { label: TextKey | ''; isActionGroup: boolean; binds: readonly ViewerBind[] }
 
 /** The groups of the bind editor in the settings menu. */
 export const VIEWER_BIND_SETTINGS_GROUPS: Readonly<Record<Group, ViewerBindSettingsGroup>> = {
@@ -140,7 +145,7 @@ export const VIEWER_BIND_SETTINGS_GROUPS: Readonly<Record<Group, ViewerBindSetti
 
 type ViewerMenuGroup = {
   group: Group
-  label: string
+  label: TextKey
   /** None: the icon of the tool bound in this group. */
   icon?: string
   binds: readonly ViewerBind[]

@@ -4,6 +4,7 @@ import { createServer } from 'node:net'
 import type { AddressInfo } from 'node:net'
 import { Window } from 'happy-dom'
 import { afterAll, beforeAll, beforeEach, vi } from 'vitest'
+import { readTranslationsFile } from '../../scripts/translations-file'
 import { describeDevice, startTestServer } from '../../server/test-client'
 import { Environment } from 'src/core/environment'
 import { DatabaseService } from 'src/storage/database-service'
@@ -59,7 +60,9 @@ async function startTestDevice(device: 'browser' | 'shell') {
   vi.stubGlobal('Worker', EventTarget)
   const { fetch } = globalThis
   vi.stubGlobal('fetch', async (address: string, init?: RequestInit) => {
+    if (address === '/localSettings/vtranslate.json') return Response.json(readTranslationsFile())
     if (address.startsWith('/localSettings/')) return new Response(await readFile(`public${address}`))
+    if (address.startsWith('/src/')) return new Response(await readFile(address.slice(1)))
     return fetch(address.replace(/^http:\/\/localhost\//, `${server.url}/`), init)
   })
   runOn(device, { socketUrl: server.url })

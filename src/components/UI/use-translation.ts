@@ -1,10 +1,16 @@
 import { useSyncExternalStore } from 'react'
-import { i18n, translate } from 'src/core/i18n'
+import { i18n, type TextKey, translateText } from 'src/core/i18n'
 
-export type Translate = (key: string, options?: Record<string, unknown>) => string
+type Say<Text extends string> = (text: Text, options?: Record<string, unknown>) => string
+
+/** `text` also takes what is no key, such as a server's message or a name in a list, and gives it back as it is. */
+export type Translate = Say<TextKey> & { text: Say<string> }
 
 const listeners = new Set<() => void>()
-const create = (): Translate => (key, options) => translate(key, options)
+const create = (): Translate =>
+  Object.assign<Say<TextKey>, { text: Say<string> }>((key, options) => translateText(key, options), {
+    text: translateText,
+  })
 let current = create()
 
 function renew() {

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import type { TextKey } from 'src/core/i18n'
 import { AuthMode } from 'src/stores/auth/auth-mode'
 import { SupportStep } from 'src/stores/auth/support-store'
 import { useAuth } from '../contexts'
@@ -6,7 +7,7 @@ import { ConfirmModal } from '../UI/ConfirmModal/ConfirmModal'
 import { useTranslation } from '../UI/use-translation'
 import { PasswordChangeWithVerificationForm } from './PasswordChangeWithVerificationForm'
 
-const TEXTS: Partial<Record<SupportStep, { title: string; description: string }>> = {
+const TEXTS: Partial<Record<SupportStep, { title: TextKey; description: TextKey }>> = {
   [SupportStep.ForgotUsername]: {
     title: 'headers.dialogs.forgot_user_name',
     description: 'modal.forgot_user_name_modal_text',

@@ -23,7 +23,7 @@ export const Login = observer(function Login() {
     <>
       {firstError && (
         <Notification type={firstErrorNotificationType} isFlash={firstError.flash} onClose={shiftError}>
-          {t(firstError.message, firstError.options)}
+          {t.text(firstError.message, firstError.options)}
         </Notification>
       )}
       {asksOnlyForName ? (

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useSyncExternalStore } from 'react'
 import { capitalize, Environment } from 'src/core/environment'
+import type { TextKey } from 'src/core/i18n'
 import type { Device } from 'src/storage/records'
 import { Icon } from '../UI/Icon/Icon'
 import { type Translate, useTranslation } from '../UI/use-translation'
@@ -8,7 +9,7 @@ import styles from './devices.module.css'
 
 type Facts = { device: Device; viewport: string; t: Translate }
 
-const ROWS: [label: string, read: (facts: Facts) => string][] = [
+const ROWS: [label: TextKey, read: (facts: Facts) => string][] = [
   ['content.descriptions.os', () => `${Environment.os} ${Environment.osVersion}`],
   ['content.descriptions.client', ({ t }) => (Environment.isWeb ? 'Web' : t('content.descriptions.application'))],
   ['content.labels.device_type', () => capitalize(Environment.kind)],

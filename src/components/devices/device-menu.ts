@@ -1,10 +1,11 @@
 import { DeviceType } from 'src/core/device-facts'
+import type { TextKey } from 'src/core/i18n'
 import type { Device } from 'src/storage/records'
 import { DeviceAction } from 'src/stores/devices/device-actions'
 import { isFavorite } from 'src/stores/devices/device-roles'
 import type { IconName } from '../UI/Icon/Icon'
 
-type MenuItem = { text: string; icon: IconName; type: DeviceAction }
+type MenuItem = { text: TextKey; icon: IconName; type: DeviceAction }
 
 /** What can be done with one of the user's devices. */
 export function listDeviceActions(device: Device): MenuItem[] {
@@ -27,7 +28,7 @@ export function listDeviceActions(device: Device): MenuItem[] {
 }
 
 /** What a step tells before it is confirmed; `refused` says that it can't be. */
-export function describeStep(type: DeviceAction, device?: Device): { text: string; refused?: boolean } | null {
+export function describeStep(type: DeviceAction, device?: Device): { text: TextKey; refused?: boolean } | null {
   const isChosen = device !== undefined && isFavorite(device)
   switch (type) {
     case DeviceAction.RemoveWarning:

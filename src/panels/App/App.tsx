@@ -12,8 +12,8 @@ import { Header } from '../Header/Header'
 import { PanelRenderer } from '../PanelRenderer/PanelRenderer'
 import { AndroidUpdateScreen } from './AndroidUpdateScreen'
 import styles from './App.module.css'
-import { announcesUpdate, chooseScreen } from './choose-screen'
 import { ContinueInBrowser } from './ContinueInBrowser'
+import { announcesUpdate, chooseScreen } from './choose-screen'
 import { privateWindow } from './private-window'
 import { UpdateScreen } from './UpdateScreen'
 
@@ -71,7 +71,7 @@ const FirstNotification = observer(function FirstNotification() {
   if (!firstError) return null
   return (
     <Notification type={firstErrorNotificationType} isFlash={firstError.flash} onClose={shiftError}>
-      {t(firstError.message, firstError.options)}
+      {t.text(firstError.message, firstError.options)}
     </Notification>
   )
 })

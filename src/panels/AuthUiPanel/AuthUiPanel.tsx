@@ -11,6 +11,7 @@ import { PanelTitle, SubHeader } from 'src/components/UI/SubHeader/SubHeader'
 import { Tabs } from 'src/components/UI/Tabs/Tabs'
 import { catchFocus } from 'src/components/UI/use-borrowed-focus'
 import { useTranslation } from 'src/components/UI/use-translation'
+import type { TextKey } from 'src/core/i18n'
 import { AuthMode } from 'src/stores/auth/auth-mode'
 import { PanelContent } from '../PanelContent/PanelContent'
 import styles from './AuthUiPanel.module.css'
@@ -21,7 +22,7 @@ const VIEWS: Partial<Record<AuthMode, ComponentType>> = {
   [AuthMode.Confirm]: SignUpConfirm,
 }
 
-const AUTH_TABS: { id: AuthMode; icon: IconName; text: string }[] = [
+const AUTH_TABS: { id: AuthMode; icon: IconName; text: TextKey }[] = [
   { id: AuthMode.Login, icon: 'login', text: 'headers.sections.log_in_section' },
   { id: AuthMode.Register, icon: 'registration', text: 'headers.sections.registration_section' },
 ]

@@ -2,8 +2,8 @@ import { observer } from 'mobx-react-lite'
 import type { RefObject, WheelEvent } from 'react'
 import { Button } from 'src/components/UI/Button/Button'
 import type { IconName } from 'src/components/UI/Icon/Icon'
-import { Indicator } from 'src/components/UI/Indicator/Indicator'
 import { formatBadgeCount } from 'src/components/UI/Indicator/format-badge-count'
+import { Indicator } from 'src/components/UI/Indicator/Indicator'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { PanelId } from 'src/core/panel-id'
 import { AuthMode } from 'src/stores/auth/auth-mode'
@@ -36,7 +36,7 @@ export const PanelOpeners = observer(function PanelOpeners({ session, ref }: Pro
               <Button
                 key={panel}
                 icon={iconOf(panel, session)}
-                tooltipText={t(PANELS[panel].name)}
+                tooltipText={t.text(PANELS[panel].name)}
                 active={isVisible}
                 pressed={isVisible}
                 className={styles.opener}

@@ -7,7 +7,7 @@ import { JobItem } from './JobItem/JobItem'
 
 type Question = {
   /** The texts are "delete_…_title" and "delete_…_content". */
-  name: string
+  name: `${'all' | 'channel'}_${'pending' | 'failed'}_jobs`
   isAsked: (jobs: JobsManagerStore) => boolean
   confirm: (jobs: JobsManagerStore) => void
   clear: (jobs: JobsManagerStore) => void

@@ -34,7 +34,7 @@ const PanelError = observer(function PanelError({ panel }: Props) {
     <ConfirmModal
       warning={error.warning}
       info={error.info}
-      description={t(error.message, error.options)}
+      description={t.text(error.message, error.options)}
       hideSubmitButton
       onCancel={() => shiftPanelModalError(panel)}
     />

@@ -3,11 +3,12 @@ import type { ComponentType } from 'react'
 import { attempt } from 'src/components/attempt'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { useTranslation } from 'src/components/UI/use-translation'
+import type { TextKey } from 'src/core/i18n'
 
 /** Texts are translation keys. Without an answer it is a notice that goes by itself. */
 export type Question = {
-  title?: string
-  description?: string
+  title?: TextKey
+  description?: TextKey
   /** What both texts leave open. */
   options?: Record<string, unknown>
   onCancel?: () => unknown

@@ -38,7 +38,7 @@ const Cell = observer(function Cell({ panel, panelsStore }: CellProps) {
     [panelsStore, panel],
   )
   return (
-    <section ref={register} className={styles.cell} data-panel={panel} aria-label={name && t(name)}>
+    <section ref={register} className={styles.cell} data-panel={panel} aria-label={name && t.text(name)}>
       <div className={styles.content}>
         <PanelRenderer panel={panel}>{Panel ? <Panel /> : <UnfinishedPanel panel={panel} />}</PanelRenderer>
       </div>

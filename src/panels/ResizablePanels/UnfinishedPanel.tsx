@@ -5,7 +5,7 @@ import { Placeholder } from 'src/components/UI/Placeholder/Placeholder'
 import { PanelTitle, SubHeader } from 'src/components/UI/SubHeader/SubHeader'
 import { useTranslation } from 'src/components/UI/use-translation'
 import type { PanelId } from 'src/core/panel-id'
-import { PANELS, hasMaxWidth } from 'src/stores/panels/panels'
+import { hasMaxWidth, PANELS } from 'src/stores/panels/panels'
 import { PanelContent } from '../PanelContent/PanelContent'
 
 /** Stands in for a panel whose feature is not there yet. */
@@ -17,7 +17,7 @@ export const UnfinishedPanel = observer(function UnfinishedPanel({ panel }: { pa
   return (
     <>
       <SubHeader>
-        <PanelTitle>{t(name)}</PanelTitle>
+        <PanelTitle>{t.text(name)}</PanelTitle>
         {cAvailableSlots > 1 && !hasMaxWidth(panel) && (
           <Button
             icon="fullScreen"

@@ -1,7 +1,7 @@
-import { translate } from 'src/core/i18n'
+import { type TextKey, translate } from 'src/core/i18n'
 import { type LastEvent, LastEventType } from 'src/core/message-enums'
 
-const COUNTED: Partial<Record<LastEventType, string>> = {
+const COUNTED: Partial<Record<LastEventType, TextKey>> = {
   [LastEventType.Image]: 'content.descriptions.connection_event_image',
   [LastEventType.Audio]: 'content.descriptions.connection_event_audio',
   [LastEventType.Video]: 'content.descriptions.connection_event_video',

@@ -1,3 +1,4 @@
+import type { TextKey } from 'src/core/i18n'
 import { PanelId } from 'src/core/panel-id'
 
 /** The width that a panel needs, and so the width of one slot of the window. */
@@ -24,7 +25,7 @@ const PASSING = { static: false, restore: false }
 const row = <Icon extends string>(
   order: number,
   visibilityPriority: number,
-  name: string,
+  name: TextKey | '',
   icon: Icon,
   maxWidth: number,
   kind = PASSING,

@@ -1,4 +1,5 @@
 import { AccountType } from 'src/core/account-types'
+import type { TextKey } from 'src/core/i18n'
 import type { ShortContact } from 'src/storage/records'
 
 /** While one is active, its kind of contacts is left out. */
@@ -27,7 +28,7 @@ const isBlocked: Test = ({ statuses }) => !!statuses?.blocked
 const isAsking: Test = ({ statuses }) => !!statuses?.comRequest
 
 /** `is` tells who belongs to the kind; everybody with a status belongs to All, which follows a rule of its own. */
-export const POST_FILTERS: Readonly<Record<PostFilter, { label: string; is?: Test }>> = {
+export const POST_FILTERS: Readonly<Record<PostFilter, { label: TextKey; is?: Test }>> = {
   [Accounts]: { label: 'forms.labels.accounts', is: contact => !isGuest(contact) },
   [Guests]: { label: 'forms.labels.guests', is: isGuest },
   [UnreadMessages]: { label: 'forms.labels.read', is: ({ statuses }) => !statuses?.unreadCount },
@@ -36,7 +37,7 @@ export const POST_FILTERS: Readonly<Record<PostFilter, { label: string; is?: Tes
   [CommunicationRequest]: { label: 'forms.labels.invitations', is: isAsking },
 }
 
-export const POST_FILTER_GROUPS: Readonly<Record<PostFilterGroup, { label: string; allLabel: string }>> = {
+export const POST_FILTER_GROUPS: Readonly<Record<PostFilterGroup, { label: TextKey; allLabel: TextKey }>> = {
   [PostFilterGroup.AccountType]: { label: 'buttons.filters', allLabel: 'buttons.all_accounts' },
   [PostFilterGroup.Statuses]: { label: 'buttons.statuses', allLabel: 'buttons.all_statuses' },
 }

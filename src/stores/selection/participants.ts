@@ -1,4 +1,5 @@
 import { AccountType } from 'src/core/account-types'
+import type { TextKey } from 'src/core/i18n'
 import { ListType } from 'src/core/record-enums'
 import type { ShortContact } from 'src/storage/records'
 
@@ -20,7 +21,7 @@ export type ParticipantsLists = Partial<Record<ListType, readonly (ContactItem |
 /** In the order of every enumeration of lists. */
 export const LIST_TYPES: readonly ListType[] = [ListType.To, ListType.Cc, ListType.Bcc]
 
-export const LIST_TYPE_CONFIG: Readonly<Record<ListType, { label: string; icon: 'mailTo' | 'mailCc' | 'mailBcc' }>> = {
+export const LIST_TYPE_CONFIG: Readonly<Record<ListType, { label: TextKey; icon: 'mailTo' | 'mailCc' | 'mailBcc' }>> = {
   [ListType.To]: { label: 'content.labels.to_list', icon: 'mailTo' },
   [ListType.Cc]: { label: 'content.labels.cc_list', icon: 'mailCc' },
   [ListType.Bcc]: { label: 'content.labels.bcc_list', icon: 'mailBcc' },

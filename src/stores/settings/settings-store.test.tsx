@@ -1,10 +1,12 @@
 import { readFileSync } from 'node:fs'
+import { readTranslationsFile } from '../../../scripts/translations-file'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { ColorTheme } from 'src/core/appearance'
 import { translate } from 'src/core/i18n'
 import { Language } from 'src/core/languages'
 import { createMemorySettings } from 'src/storage/memory-settings'
 import { PublicSQL, SETTING_STATEMENTS } from 'src/storage/public-sql'
+import { TEXTS_VERSION } from '../../texts/version'
 import { hslToHex } from './bar-colors'
 import { PublicSettingKey } from './public-settings'
 import { collectPushTexts } from './push-texts'
@@ -13,11 +15,11 @@ import { SettingsStore } from './settings-store'
 import { createTestRoot, createTestSession, runOn } from './test-settings'
 
 /** As if it were the first edition, whatever edition it is. */
-const readShipped = (name: string) => ({
-  ...JSON.parse(readFileSync(`public/localSettings/${name}`, 'utf8')),
-  version: 1,
-})
-const textsOf = (language: Language) => readShipped('vtranslate.json').data[language]
+const readShipped = (name: string) =>
+  name === 'vtranslate.json'
+    ? readTranslationsFile()
+    : { ...JSON.parse(readFileSync(`public/localSettings/${name}`, 'utf8')), version: 1 }
+const textsOf = (language: Language) => JSON.parse(readFileSync(`src/texts/${language}.json`, 'utf8'))
 const answer = (body: unknown, status = 200) => new Response(JSON.stringify(body), { status })
 
 /** What the settings folder answers; the shipped copies come from disk. */
@@ -26,6 +28,7 @@ const requests: string[] = []
 const fetchFile = async (address: string) => {
   const [, place, name] = /(\w+)\/(\w+\.json)/.exec(address)!
   if (place === 'localSettings') return answer(readShipped(name))
+  if (place === 'texts') return answer(textsOf(name.slice(0, 2) as Language))
   requests.push(address)
   return folder.get(name)?.() ?? answer('', 404)
 }
@@ -51,6 +54,7 @@ beforeEach(() => {
 async function start() {
   const test = createTestRoot(publicDb)
   await test.settingsStore.initialize()
+  await test.settingsStore.completeTranslations()
   return test
 }
 
@@ -76,10 +80,13 @@ describe('the settings files', () => {
       department: { additional_info: { private: false } },
     })
     expect(settingsStore.cTermsAndConditionsDocument?.url).toMatch(/^https?:\/\/.+\/legal\/en\.html#terms$/)
-    expect(settingsStore.oVTranslateVersions).toEqual({ local: 1, remote: null })
+    expect(settingsStore.oVTranslateVersions).toEqual({ local: TEXTS_VERSION, remote: null })
     settingsStore.destroy()
 
-    vi.stubGlobal('fetch', () => Promise.reject(new Error('offline')))
+    vi.stubGlobal('fetch', async (address: string) => {
+      if (!address.includes('/texts/')) throw new Error('offline')
+      return fetchFile(address)
+    })
     expect((await start()).settingsStore.oGeneralSettings.id).toBe('1')
   })
 
@@ -132,15 +139,25 @@ describe('the settings files', () => {
     expect((await publicDb.Setting.read.single('GeneralSettings')).version).toBe(1)
   })
 
-  it('change the texts on the spot', async () => {
+  it('change the texts on the spot, and keep those that a newer edition lacks', async () => {
     const { receive } = await start()
-    expect(translate('buttons.quit')).toBe(textsOf(Language.En).buttons.quit)
-    const texts = readShipped('vtranslate.json')
-    texts.data.en.buttons.quit = 'Leave %{name}'
-    folder.set('vtranslate.json', () => answer({ ...texts, version: 2 }))
-    receive(...announce({ vtVersion: 2 }))
+    const { quit, cancel } = textsOf(Language.En).buttons
+    expect(translate('buttons.quit')).toBe(quit)
+    const version = TEXTS_VERSION + 1
+    const buttons = { quit: 'Leave %{name}', cancel: { not: 'a text' } }
+    folder.set('vtranslate.json', () => answer({ version, data: { en: { buttons, headers: 'Headers' } } }))
+    receive(...announce({ vtVersion: version }))
     await settle()
     expect(translate('buttons.quit', { name: '<Quorl>' })).toBe('Leave <Quorl>')
+    expect(translate('buttons.cancel')).toBe(cancel)
+    expect(translate('headers.quorl_directory')).toBe(textsOf(Language.En).headers.quorl_directory)
+  })
+
+  it('give way to the texts of a newer app', async () => {
+    const data = { en: { buttons: { quit: 'Old' } } }
+    await publicDb.Setting.createUpdate('Translations', { version: TEXTS_VERSION - 1, data })
+    await start()
+    expect(translate('buttons.quit')).toBe(textsOf(Language.En).buttons.quit)
   })
 
   it('hold what phones show while the app sleeps', () => {

@@ -18,8 +18,10 @@ import {
   type GeneralSettingsDocument,
   getGeneralSettings,
 } from 'src/storage/adapters/general-settings'
+import { TEXTS_VERSION } from '../../texts/version'
 import type { RootStore } from '../root-store'
 import { updateBars } from './bar-colors'
+import { InterfaceTexts } from './interface-texts'
 import { PublicSettingKey, readPublicSetting } from './public-settings'
 import { collectPushTexts } from './push-texts'
 import { isLike, isOneOf } from './setting-checks'
@@ -62,6 +64,7 @@ export class SettingsStore extends BaseStore {
 
   initialized = false
 
+  private readonly texts = new InterfaceTexts()
   private readonly files = {
     generalSettings: {
       file: SETTINGS_FILES.generalSettings,
@@ -75,7 +78,7 @@ export class SettingsStore extends BaseStore {
     } as FileInUse<SettingsDocument<TermsAndPolicies>>,
     translations: {
       file: SETTINGS_FILES.translations,
-      apply: ({ data }) => addTexts(data),
+      apply: document => this.texts.apply(document),
       versions: { get: () => this.oVTranslateVersions, set: value => this.setVTranslateVersions(value) },
     } as FileInUse<SettingsDocument<Translations>>,
   }
@@ -196,9 +199,21 @@ export class SettingsStore extends BaseStore {
   @bind @log('initLocalTermsAndPolicies') initLocalTermsAndPolicies() {
     return this.load(this.files.termsAndPolicies)
   }
+  /** The first start shows the texts that are built in, and has the file of all languages only afterwards. */
   @bind @log('initLocalTranslations') async initLocalTranslations() {
-    const file = await this.load(this.files.translations)
-    this.initPushNotificationsTranslations(file).catch(() => undefined)
+    const stored = await this.readStored(SETTINGS_FILES.translations)
+    if (stored && stored.version >= TEXTS_VERSION) this.useTranslations(stored)
+  }
+  /** For when the window can be used: the file holds far more than what is shown first. */
+  @bind @log('completeTranslations') async completeTranslations() {
+    if (this.oVTranslateVersions.local) return
+    const shipped = await this.fetchShipped(SETTINGS_FILES.translations)
+    this.texts.addBuiltIn(shipped.data)
+    this.useTranslations(shipped)
+  }
+  private useTranslations(document: SettingsDocument<Translations>) {
+    this.use(this.files.translations, document)
+    this.initPushNotificationsTranslations(document).catch(() => undefined)
   }
 
   @bind @log('updateGeneralSettings') updateGeneralSettings() {
@@ -212,14 +227,18 @@ export class SettingsStore extends BaseStore {
   }
 
   /** The stored copy, or at the first start the one that ships with the app. */
-  private async load<D extends SettingsDocument>({ file, apply, versions }: FileInUse<D>): Promise<D> {
-    let document = await this.readStored(file)
-    if (!document) {
-      document = await fetchPart(() => fetchSettingsFile(file, `/localSettings/${file.name}`))
-      if (!Environment.isWeb) this.save(file.key, document) // a browser's database is gone with the page
-    }
+  private async load<D extends SettingsDocument>(inUse: FileInUse<D>): Promise<void> {
+    this.use(inUse, (await this.readStored(inUse.file)) ?? (await this.fetchShipped(inUse.file)))
+  }
+
+  private use<D extends SettingsDocument>({ apply, versions }: FileInUse<D>, document: D) {
     apply(document)
     versions.set({ ...versions.get(), local: document.version })
+  }
+
+  private async fetchShipped<D extends SettingsDocument>(file: SettingsFile<D>): Promise<D> {
+    const document = await fetchPart(() => fetchSettingsFile(file, `/localSettings/${file.name}`))
+    if (!Environment.isWeb) this.save(file.key, document) // a browser's database is gone with the page
     return document
   }
 
@@ -271,8 +290,10 @@ export class SettingsStore extends BaseStore {
   @bind @log('setupUILanguage') async setupUILanguage() {
     const language = this.cInterfaceLanguage
     if (Environment.isMobileOs && document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    await Promise.all([setDateLocale(language).catch(() => undefined), this.texts.load(language)])
+    if (language !== this.cInterfaceLanguage) return // chosen meanwhile
     document.documentElement.lang = language
-    await Promise.all([setDateLocale(language).catch(() => undefined), i18n.changeLanguage(language)])
+    await i18n.changeLanguage(language)
     this._root.desktopApi?.updateTranslations().catch(() => undefined)
   }
 
@@ -334,16 +355,4 @@ function completeAddresses(documents: TermsAndPolicies): TermsAndPolicies {
       { term: complete(term), policy: complete(policy) },
     ]),
   )
-}
-
-function addTexts(translations: Translations) {
-  const languages = Object.values(Language).filter(language => translations[language])
-  for (const language of languages) {
-    // Whoever shows texts is told once, with the last language.
-    const silent = language !== languages.at(-1)
-    i18n.addResourceBundle(language, 'translation', translations[language], false, true, {
-      silent,
-      skipCopy: true,
-    })
-  }
 }

@@ -3,7 +3,7 @@ import { DATE_VALUE_FORMAT, getDateLocaleFormat, readDate, writeDate } from 'src
 import { i18n } from 'src/core/i18n'
 import { Field } from '../Field/Field'
 import field from '../Field/Field.module.css'
-import { fieldAria, type FieldProps } from '../Field/field-props'
+import { type FieldProps, fieldAria } from '../Field/field-props'
 import { useNativeElement } from '../Field/use-native-element'
 import { fetched } from '../fetched'
 import { InputButtonIcon } from '../InputButtonIcon/InputButtonIcon'
@@ -26,7 +26,7 @@ export type DatePickerProps = FieldProps<string> & {
 const getPlaceholder = (format: string, t: Translate) =>
   format
     .toLowerCase()
-    .replace(/[mdy]/g, letter => t(`forms.labels.date_format_${letter}`))
+    .replace(/[mdy]/g, letter => t(`forms.labels.date_format_${letter as 'd' | 'm' | 'y'}`))
     .toUpperCase()
 
 export const DatePicker = memo(function DatePicker(props: DatePickerProps) {

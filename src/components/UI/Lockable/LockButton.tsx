@@ -16,7 +16,7 @@ export type LockProps = {
 const TOOLTIPS = {
   locked: ['tooltips.this_information_is_always_private', 'tooltips.this_information_is_private_now'],
   open: ['tooltips.this_infrormation_is_always_public', 'tooltips.this_information_is_public_now'],
-}
+} as const
 
 /** The lock as the icon of a field. */
 export function useLock({ locked, editable, onLockButtonClick }: LockProps): FieldIconProps {

@@ -53,7 +53,7 @@ export const PasswordInput = memo(function PasswordInput(props: PasswordInputPro
   }
   const description = tooShort
     ? t('forms.errors.password_too_short', { count: PASSWORD_MIN_LENGTH })
-    : t(PASSWORD_STRENGTH_LABELS[score] ?? '')
+    : t.text(PASSWORD_STRENGTH_LABELS[score] ?? '')
 
   return (
     <div>

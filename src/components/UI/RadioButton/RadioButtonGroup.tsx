@@ -19,7 +19,7 @@ type GroupProps<T extends Item> = Pick<FieldProps<string>, 'name' | 'value' | 'e
   useRawLabel?: boolean
 }
 
-const itemLabel = (t: Translate, { label = '' }: Item, raw?: boolean) => (raw ? label : t(label))
+const itemLabel = (t: Translate, { label = '' }: Item, raw?: boolean) => (raw ? label : t.text(label))
 
 export const RadioButtonGroup = memo(function RadioButtonGroup(props: GroupProps<RadioItem> & { fullWidth?: boolean }) {
   const { items, value, name, error, label, className, useRawLabel, fullWidth, onChange, onBlur } = props

@@ -5,8 +5,8 @@ import { type FieldIconProps, IconInput } from '../IconInput/IconInput'
 import { Tooltip } from '../Tooltip/Tooltip'
 import { useTranslation } from '../use-translation'
 import { Dropdown } from './Dropdown'
-import { createOptionSearch, type SelectOption } from './search-options'
 import styles from './Select.module.css'
+import { createOptionSearch, type SelectOption } from './search-options'
 
 export type { SelectOption } from './search-options'
 
@@ -24,7 +24,7 @@ export type SelectProps = FieldProps<string> & {
 export const Select = memo(function Select(props: SelectProps) {
   const { options, value, clearable, tooltip, onChange, onBlur, ...rest } = props
   const t = useTranslation()
-  const translated = useMemo(() => options.map(option => ({ ...option, label: t(option.label) })), [options, t])
+  const translated = useMemo(() => options.map(option => ({ ...option, label: t.text(option.label) })), [options, t])
   const search = useMemo(() => createOptionSearch(translated), [translated])
   const chosen = useMemo(() => translated.find(option => option.value === value), [translated, value])
 

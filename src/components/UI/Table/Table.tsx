@@ -3,7 +3,7 @@ import { useTranslation } from '../use-translation'
 import styles from './Table.module.css'
 
 type Props = {
-  /** `label` is a translation key, `width` any width of a style. */
+  /** `label` may be a translation key, `width` any width of a style. */
   columns: readonly { label: string; width: string | number }[]
   rows: readonly (readonly ReactNode[])[]
 }
@@ -16,7 +16,7 @@ export function Table({ columns, rows }: Props) {
         <tr>
           {columns.map(({ label, width }) => (
             <th key={label} scope="col" style={{ width, maxWidth: width }}>
-              {t(label)}
+              {t.text(label)}
             </th>
           ))}
         </tr>

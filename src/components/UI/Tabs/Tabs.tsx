@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import type { TextKey } from 'src/core/i18n'
 import { classNames } from '../class-names'
 import { Icon, type IconName } from '../Icon/Icon'
 import text from '../theme/text.module.css'
@@ -7,7 +8,7 @@ import styles from './Tabs.module.css'
 
 type Props<T extends string> = {
   /** `text` is a translation key; `indicator` a counter after it. */
-  tabs: readonly { id: T; icon: IconName; text: string; indicator?: ReactNode }[]
+  tabs: readonly { id: T; icon: IconName; text: TextKey; indicator?: ReactNode }[]
   active: T
   onClick: (id: T) => void
   className?: string

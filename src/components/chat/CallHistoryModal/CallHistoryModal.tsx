@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { formatDateTime } from 'src/core/formatters'
+import type { TextKey } from 'src/core/i18n'
 import type { TimeZone } from 'src/core/time-zones'
 import type { CallParticipants } from 'src/stores/chat/message-people'
 import { ContactItem } from '../../contacts/ContactItem/ContactItem'
@@ -13,7 +14,7 @@ import { type CallSegment, getFrame, getSegments, sortParticipants } from './cal
 
 type Props = {
   /** A translation key. */
-  title: string
+  title: TextKey
   /** Who placed the call. */
   ownerId: string
   /** The user. */

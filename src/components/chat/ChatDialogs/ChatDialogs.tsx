@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import type { TextKey } from 'src/core/i18n'
 import type { ChatFilters } from 'src/storage/records'
 import { areAllOn, areMixed, QMAIL_KINDS } from 'src/stores/chat/chat-filters'
 import { useSession } from '../../contexts'
@@ -8,7 +9,7 @@ import { PopupActions } from '../../UI/PopupActions/PopupActions'
 import { useTranslation } from '../../UI/use-translation'
 import filters from '../ChatPanel/ChatPanel.module.css'
 
-type Row = { key: keyof ChatFilters; label: string; inner?: boolean }
+type Row = { key: keyof ChatFilters; label: TextKey; inner?: boolean }
 
 const SECTIONS: readonly (readonly Row[])[] = [
   [

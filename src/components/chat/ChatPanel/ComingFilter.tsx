@@ -1,3 +1,4 @@
+import type { TextKey } from 'src/core/i18n'
 import { ListOpener } from '../../UI/ListOpener/ListOpener'
 import { PopupActions } from '../../UI/PopupActions/PopupActions'
 import { useTranslation } from '../../UI/use-translation'
@@ -5,7 +6,7 @@ import styles from './ChatPanel.module.css'
 
 /** A filter with nothing to choose from yet. */
 // oxlint-disable-next-line mobx/missing-observer -- reads no store
-export function ComingFilter({ label }: { label: string }) {
+export function ComingFilter({ label }: { label: TextKey }) {
   const t = useTranslation()
   return (
     <PopupActions

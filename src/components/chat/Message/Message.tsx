@@ -41,7 +41,7 @@ export const Message = observer(function Message(props: MessageProps) {
   const isFirstOfDay = !props.readonly && !isChild && !isLinked && cDayTitle !== previous?.cDayTitle
   return (
     <>
-      {isFirstOfDay && <h3 className={styles.day}>{t(cDayTitle)}</h3>}
+      {isFirstOfDay && <h3 className={styles.day}>{t.text(cDayTitle)}</h3>}
       <MessageBox {...props} />
     </>
   )

@@ -16,7 +16,7 @@ const COMMANDS = [
   { command: 'underline', sign: 'U', name: 'buttons.underline' },
   { command: 'insertUnorderedList', sign: '•', name: 'buttons.bullet_list' },
   { command: 'insertOrderedList', sign: '1.', name: 'buttons.numbered_list' },
-]
+] as const
 
 /** The field in which messages are written, with its tools. */
 export const Wysiwyg = observer(function Wysiwyg() {

@@ -1,3 +1,4 @@
+import type { TextKey } from 'src/core/i18n'
 import { ConnectionType } from 'src/core/record-enums'
 import { classNames } from '../../UI/class-names'
 import { Icon } from '../../UI/Icon/Icon'
@@ -5,7 +6,7 @@ import { Tooltip } from '../../UI/Tooltip/Tooltip'
 import { useTranslation } from '../../UI/use-translation'
 import styles from './ConnectionType.module.css'
 
-const TYPES: Record<ConnectionType, { tooltip: string; text: string }> = {
+const TYPES: Record<ConnectionType, { tooltip: TextKey; text: string }> = {
   [ConnectionType.Host]: { tooltip: 'content.descriptions.host_connection', text: 'P2P' },
   [ConnectionType.PeerToPeer]: { tooltip: 'content.descriptions.p2p_connection', text: 'P2P' },
   [ConnectionType.Turn]: { tooltip: 'content.descriptions.turn_connection', text: 'TURN' },

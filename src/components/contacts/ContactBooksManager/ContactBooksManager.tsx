@@ -2,20 +2,21 @@ import { DragOverlay } from '@dnd-kit/core'
 import { horizontalListSortingStrategy } from '@dnd-kit/sortable'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { CONTACT_BOOK_ICONS_COUNT } from 'src/stores/contact-books/contact-books-manager'
+import type { TextKey } from 'src/core/i18n'
 import type { ContactBookStore } from 'src/stores/contact-books/contact-book-store'
+import { CONTACT_BOOK_ICONS_COUNT } from 'src/stores/contact-books/contact-books-manager'
 import { SearchContacts } from 'src/stores/search/local-scopes'
 import { SearchScope } from 'src/stores/search/search-mode'
 import { useSearch, useSession } from '../../contexts'
-import { DragContext } from '../DragContext/DragContext'
-import { SortableItem } from '../SortableItem/SortableItem'
 import { ActionButton } from '../../UI/ActionButton/ActionButton'
 import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
-import { IconButton } from '../../UI/IconButton/IconButton'
 import type { IconName } from '../../UI/Icon/Icon'
+import { IconButton } from '../../UI/IconButton/IconButton'
 import { PopupActions } from '../../UI/PopupActions/PopupActions'
 import { Portal, PortalTarget } from '../../UI/Portal/Portal'
 import { useTranslation } from '../../UI/use-translation'
+import { DragContext } from '../DragContext/DragContext'
+import { SortableItem } from '../SortableItem/SortableItem'
 import { getBookName } from './book-name'
 import { ContactBook } from './ContactBook/ContactBook'
 import styles from './ContactBooksManager.module.css'
@@ -132,7 +133,7 @@ const DirectoryButton = observer(function DirectoryButton() {
   )
 })
 
-type Action = { icon: IconName; text: string; run: () => void }
+type Action = { icon: IconName; text: TextKey; run: () => void }
 
 const Actions = observer(function Actions() {
   const t = useTranslation()

@@ -1,9 +1,10 @@
-import { expect, it } from 'vitest'
 import { ComAccessStage, type LastEvent, LastEventType } from 'src/core/message-enums'
+import { expect, it } from 'vitest'
 import { getEventPreview, isToday } from './event-text'
 
-const t = (key: string, options?: object) =>
+const say = (key: string, options?: object) =>
   [key.replace('content.descriptions.connection_event_', ''), ...Object.values(options ?? {})].join(' ')
+const t = Object.assign(say, { text: say })
 
 it.each<[LastEvent, string | undefined, string]>([
   [{ type: LastEventType.Text, data: { text: 'buttons.ok' } }, undefined, 'buttons.ok'],

@@ -1,4 +1,5 @@
 import { formatDuration } from 'src/core/formatters'
+import type { KeyUnder, TextKey } from 'src/core/i18n'
 import { ComAccessStage, type LastEvent, LastEventType } from 'src/core/message-enums'
 import type { IconName } from '../../UI/Icon/Icon'
 import type { Translate } from '../../UI/use-translation'
@@ -13,8 +14,9 @@ type Preview = { icon?: IconName; text: string }
 
 /** An event of a chat in a few words. */
 export function getEventPreview(event: LastEvent, t: Translate): Preview {
-  const say = (name: string, options?: object) => t(`content.descriptions.connection_event_${name}`, { ...options })
-  const lasted = (duration: number, otherwise: string) => ({
+  const say = (name: KeyUnder<'content.descriptions.connection_event'>, options?: object) =>
+    t(`content.descriptions.connection_event_${name}`, { ...options })
+  const lasted = (duration: number, otherwise: TextKey) => ({
     duration: duration ? formatDuration(duration) : t(otherwise),
   })
   switch (event.type) {

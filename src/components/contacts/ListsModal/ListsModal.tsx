@@ -5,12 +5,12 @@ import { ListType } from 'src/core/record-enums'
 import type { TimeZone } from 'src/core/time-zones'
 import type { MessageRecord, ShortContact } from 'src/storage/records'
 import { getAddressee, LIST_TYPE_CONFIG, LIST_TYPES, type Participant } from 'src/stores/selection/participants'
-import { ContactItem } from '../ContactItem/ContactItem'
-import type { ContactItemConfig } from '../ContactItem/contact-item'
-import { classNames } from '../../UI/class-names'
 import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
+import { classNames } from '../../UI/class-names'
 import { Icon } from '../../UI/Icon/Icon'
 import { useTranslation } from '../../UI/use-translation'
+import { ContactItem } from '../ContactItem/ContactItem'
+import type { ContactItemConfig } from '../ContactItem/contact-item'
 import styles from './ListsModal.module.css'
 
 type Props = {
@@ -86,7 +86,7 @@ function MessageFacts({ message, timezone, use24HourTime = true }: FactsProps) {
           seconds: true,
         })}
       </time>
-      {size && <span>{`${size.value} ${t(size.key)}`}</span>}
+      {size && <span>{`${size.value} ${t.text(size.key)}`}</span>}
     </div>
   )
 }

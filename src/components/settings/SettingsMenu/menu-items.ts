@@ -1,10 +1,12 @@
 import type { ComponentType } from 'react'
 import { AccountType } from 'src/core/account-types'
 import type { EnvironmentFacts } from 'src/core/environment'
+import type { TextKey } from 'src/core/i18n'
 import { DicomBridgeStore } from 'src/stores/dicom-bridge/dicom-bridge-store'
 import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { DevicesSettings } from '../../devices/DevicesSettings'
+import type { IconName } from '../../UI/Icon/Icon'
 import { AppearanceSettings } from '../SettingsPages/AppearanceSettings'
 import { DataStorageSettings } from '../SettingsPages/DataStorageSettings'
 import { DicomBridgeSettings } from '../SettingsPages/DicomBridgeSettings'
@@ -14,7 +16,6 @@ import { LanguageSettings } from '../SettingsPages/LanguageSettings'
 import { UpdatesSettings } from '../SettingsPages/UpdatesSettings'
 import { ViewerPanelSettings } from '../SettingsPages/ViewerPanelSettings'
 import { WebAppPanelSettings } from '../SettingsPages/WebAppPanelSettings'
-import type { IconName } from '../../UI/Icon/Icon'
 import { LogoutDialog } from './LogoutModal'
 import { QuitDialog } from './QuitDialog'
 
@@ -47,7 +48,7 @@ export enum SettingsMenuItem {
 }
 
 /** Icon and text, the same in the list and above the page. */
-export const SETTINGS_MENU_ITEMS: Readonly<Record<SettingsMenuItem, { icon: IconName; text: string }>> = {
+export const SETTINGS_MENU_ITEMS: Readonly<Record<SettingsMenuItem, { icon: IconName; text: TextKey }>> = {
   [SettingsMenuItem.MyProfile]: { icon: 'user', text: 'buttons.my_profile' },
   [SettingsMenuItem.InviteConference]: { icon: 'conference', text: 'buttons.invitations_conference' },
   [SettingsMenuItem.InviteOneClick]: { icon: 'callInvitation', text: 'buttons.invitations_one_click' },
@@ -102,7 +103,7 @@ const isNoWebInvitation = ({ environment, root }: Place) =>
   !(environment.isWeb && root.oUrlParserManagerStore.oUrlComParserStore)
 
 /** The main menu. An entry that can't do anything yet is not offered: a feature adds its page or action here. */
-export const SETTINGS_MENU_GROUPS: readonly { title: string; entries: readonly SettingsMenuEntry[] }[] = [
+export const SETTINGS_MENU_GROUPS: readonly { title: TextKey; entries: readonly SettingsMenuEntry[] }[] = [
   {
     title: 'content.labels.account_management',
     entries: [

@@ -9,7 +9,7 @@ import { StorageLocation } from './StorageLocation'
 import { StoragePeriod } from './StoragePeriod'
 import { Title } from './Title'
 
-const AGES = ['one_day', 'one_week', 'one_month', 'one_year', 'never']
+const AGES = ['one_day', 'one_week', 'one_month', 'one_year', 'never'] as const
 
 /** What the device keeps. Only the search index can be renewed so far; the rest shows what is to come. */
 export const DataStorageSettings = observer(function DataStorageSettings() {

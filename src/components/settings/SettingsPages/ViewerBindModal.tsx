@@ -1,15 +1,16 @@
 import { observer } from 'mobx-react-lite'
 import { Modality } from 'src/core/dicom-kinds'
+import type { TextKey } from 'src/core/i18n'
 import { VIEWER_BIND_SETTINGS_GROUPS, VIEWER_BINDS } from 'src/core/viewer-tables'
 import { type MouseButtonBind, type ViewerBind, ViewerToolGroup } from 'src/core/viewer-tools'
 import type { MouseToolGroup } from 'src/stores/settings/user-settings'
 import { isOfferedForModality, TOOL_GROUPS } from 'src/stores/viewer/bind-rules'
 import { useSession } from '../../contexts'
 import { Button, ButtonTheme } from '../../UI/Button/Button'
-import { classNames } from '../../UI/class-names'
 import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
+import { classNames } from '../../UI/class-names'
 import { Select } from '../../UI/Select/Select'
-import { useTranslation } from '../../UI/use-translation'
+import { type Translate, useTranslation } from '../../UI/use-translation'
 import { MOUSE_BUTTONS } from './mouse-buttons'
 import styles from './ViewerBindModal.module.css'
 
@@ -23,7 +24,7 @@ const { Zoom, Contrast, Move, Annotation, ActionsMove, ActionsLayout, Actions3d 
 const GROUP_OPTIONS = TOOL_GROUPS.map(value => ({ value, label: VIEWER_BIND_SETTINGS_GROUPS[value].label }))
 const bindsOf = (group: ViewerToolGroup) => VIEWER_BIND_SETTINGS_GROUPS[group].binds
 
-const SECTIONS: readonly { title: string; blocks: readonly Block[] }[] = [
+const SECTIONS: readonly { title: TextKey; blocks: readonly Block[] }[] = [
   {
     title: 'content.labels.tools',
     blocks: [
@@ -53,7 +54,7 @@ export const ViewerBindModal = observer(function ViewerBindModal(props: BindTarg
     modality ? viewerStore.updateUserSettingsBind(group, bind, modality) : MOUSE_BUTTONS[clickBind].write(user, bind)
 
   const renderTitle = (group: MouseToolGroup) => {
-    const text = t(VIEWER_BIND_SETTINGS_GROUPS[group].label)
+    const text = t.text(VIEWER_BIND_SETTINGS_GROUPS[group].label)
     if (!modality) return <span className={styles.title}>{text}</span>
     const isSelected = group === selectedGroup
     return (
@@ -112,7 +113,7 @@ export const ViewerBindModal = observer(function ViewerBindModal(props: BindTarg
   )
 })
 
-function getTitle({ modality, clickBind }: BindTarget, t: (key: string) => string) {
+function getTitle({ modality, clickBind }: BindTarget, t: Translate) {
   if (!modality) return t(MOUSE_BUTTONS[clickBind].label)
   return modality === Modality.Default ? t('content.labels.default') : `${modality} - ${t('content.labels.medical')}`
 }

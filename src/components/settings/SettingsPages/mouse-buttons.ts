@@ -1,8 +1,9 @@
+import type { TextKey } from 'src/core/i18n'
 import { MouseButtonBind, type ViewerBind } from 'src/core/viewer-tools'
 import type { UserSettingsStore } from 'src/stores/settings/user-settings-store'
 
 type MouseButton = {
-  label: string
+  label: TextKey
   read(user: UserSettingsStore): ViewerBind
   write(user: UserSettingsStore, tool: ViewerBind): void
 }

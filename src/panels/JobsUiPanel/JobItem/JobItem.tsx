@@ -8,6 +8,7 @@ import { Tooltip } from 'src/components/UI/Tooltip/Tooltip'
 import { TransparentButton } from 'src/components/UI/TransparentButton/TransparentButton'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { formatDateTime, formatDuration } from 'src/core/formatters'
+import type { TextKey } from 'src/core/i18n'
 import { DEFAULT_PRIORITY, JobFailReason, JobType } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
 import { getChannelId } from 'src/stores/jobs/job-rules'
@@ -31,7 +32,7 @@ type Props = {
 /** By priority, from 1 (first) to 9. */
 const PRIORITY_LOOKS = ['extraHigh', 'extraHigh', 'high', 'high', 'medium', 'low', 'low', 'extraLow', 'extraLow']
 
-const FAILURE_TEXTS: Record<JobFailReason, string> = {
+const FAILURE_TEXTS: Record<JobFailReason, TextKey> = {
   [JobFailReason.Expired]: 'content.descriptions.job_expired',
   [JobFailReason.Error]: 'content.descriptions.job_error',
 }

@@ -1,13 +1,14 @@
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect, useState } from 'react'
 import { ContactItem } from 'src/components/contacts/ContactItem/ContactItem'
+import { ListItem } from 'src/components/contacts/ListItem/ListItem'
 import { useSession } from 'src/components/contexts'
 import { DeviceItem } from 'src/components/devices/DeviceItem'
-import { ListItem } from 'src/components/contacts/ListItem/ListItem'
 import { IconButton } from 'src/components/UI/IconButton/IconButton'
 import { formatBadgeCount } from 'src/components/UI/Indicator/format-badge-count'
 import { Indicator } from 'src/components/UI/Indicator/Indicator'
 import { useTranslation } from 'src/components/UI/use-translation'
+import type { TextKey } from 'src/core/i18n'
 import type { ShortContact } from 'src/storage/records'
 import { Hindrance } from 'src/stores/jobs/channel-rules'
 import { isInternalChannel, type JobsById } from 'src/stores/jobs/job-rules'
@@ -29,7 +30,7 @@ type Props = {
   onUnblock?: () => void
 }
 
-const HINDRANCE_TEXTS: Record<Hindrance, string> = {
+const HINDRANCE_TEXTS: Record<Hindrance, TextKey> = {
   [Hindrance.Offline]: 'content.descriptions.offline',
   [Hindrance.Refused]: 'content.descriptions.job_not_allowed',
   [Hindrance.Silent]: 'content.descriptions.job_no_answer',

@@ -9,6 +9,7 @@ import { FILE_PREVIEW_CLASS } from 'src/core/clipboard-html'
 import { Environment } from 'src/core/environment'
 import { VIEWABLE_ATTACHMENT_TYPES } from 'src/core/file-types'
 import { formatFileSize } from 'src/core/formatters'
+import type { TextKey } from 'src/core/i18n'
 import { MessageFileViewModel } from 'src/stores/chat/message-file-view-model'
 import { canView } from 'src/stores/viewer/viewer-source'
 import styles from './FilePreviewPopup.module.css'
@@ -40,7 +41,7 @@ export const FilePreviewPopup = observer(function FilePreviewPopup({ className }
   const icon = MessageFileViewModel.getFileIcon(data.attachmentType, data.dicomMetadata?.sopClassType) as IconName
   const isViewable = VIEWABLE_ATTACHMENT_TYPES.includes(data.attachmentType) && canView(viewerStore)
 
-  const actions: { text: string; icon: IconName; enabled: boolean; run: () => unknown }[] = [
+  const actions: { text: TextKey; icon: IconName; enabled: boolean; run: () => unknown }[] = [
     {
       text: 'buttons.view',
       icon: 'viewerPanel',
@@ -67,7 +68,7 @@ export const FilePreviewPopup = observer(function FilePreviewPopup({ className }
         <>
           <div className={styles.file}>
             <span className={styles.name}>{data.name}</span>
-            <span className={styles.size}>{`${size.value} ${t(size.key)}`}</span>
+            <span className={styles.size}>{`${size.value} ${t.text(size.key)}`}</span>
           </div>
           {actions.map(({ text, icon: glyph, enabled, run }) => (
             <ActionButton

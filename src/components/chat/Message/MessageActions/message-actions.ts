@@ -1,11 +1,12 @@
 import type { IconName } from 'src/components/UI/Icon/Icon'
+import type { TextKey } from 'src/core/i18n'
 import { MessageType } from 'src/core/message-enums'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
 
 type Facts = Pick<MessageViewModel, 'data' | 'isOutgoing' | 'cReceiversCount' | 'oRead'>
 
 type Action = {
-  text: string
+  text: TextKey
   icon: IconName
   /** Stands beside the menu too. */
   isQuick?: boolean

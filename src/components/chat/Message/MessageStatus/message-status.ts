@@ -1,4 +1,5 @@
 import type { IconName } from 'src/components/UI/Icon/Icon'
+import type { TextKey } from 'src/core/i18n'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
 
 export type MessageFacts = {
@@ -17,12 +18,12 @@ export type MessageFacts = {
 }
 
 /** `lowerIcon`: the sign has two halves. */
-type MessageStatusLook = { tooltip?: string; icon?: IconName; lowerIcon?: IconName }
+type MessageStatusLook = { tooltip?: TextKey; icon?: IconName; lowerIcon?: IconName }
 
 type State = 'completed' | 'declined' | 'delegated' | 'sending' | 'failed' | 'receiving'
 
 /** The first state that applies counts; the last text stands for all others. */
-const TOOLTIPS: Partial<Record<MessageType, Record<'out' | 'in', readonly [State | null, string][]>>> = {
+const TOOLTIPS: Partial<Record<MessageType, Record<'out' | 'in', readonly [State | null, TextKey][]>>> = {
   [MessageType.Call]: {
     out: [
       ['completed', 'tooltips.completed_out_call'],

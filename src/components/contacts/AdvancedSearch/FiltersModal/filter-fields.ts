@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import type { TextKey } from 'src/core/i18n'
 import { COUNTRY_OPTIONS } from 'src/core/places'
 import { REGION_OPTIONS } from 'src/core/regions'
 import { SPOKEN_LANGUAGE_OPTIONS } from 'src/core/spoken-languages'
@@ -9,7 +10,7 @@ import { HostedSelect } from '../../../UI/Select/Select'
 
 export type FilterField = {
   name: string
-  label: string
+  label: TextKey
   component: ComponentType<any>
   /** What the field needs besides its name, label and value. */
   getProps?: (values: UserFilters) => object

@@ -1,13 +1,14 @@
 import { observer } from 'mobx-react-lite'
 import { type DragEvent, type ReactNode, useContext } from 'react'
+import type { TextKey } from 'src/core/i18n'
 import { getLocalTimezone } from 'src/core/time-zones'
 import type { ShortContact } from 'src/storage/records'
 import { SearchScope } from 'src/stores/search/search-mode'
 import { SessionContext, useSearch } from '../../../contexts'
-import type { ContactItemConfig } from '../../ContactItem/contact-item'
 import { LinkButton } from '../../../UI/LinkButton/LinkButton'
 import { Placeholder } from '../../../UI/Placeholder/Placeholder'
 import { useTranslation } from '../../../UI/use-translation'
+import type { ContactItemConfig } from '../../ContactItem/contact-item'
 import { UsersList } from '../../UsersList/UsersList'
 import styles from './Results.module.css'
 
@@ -22,7 +23,7 @@ export type ResultsProps = {
 
 const ROW_CONFIG: ContactItemConfig = { showOnline: true, showIdle: true, showBlocked: true, showUnreadCounter: true }
 
-const HINTS: Readonly<Record<'begin' | 'nobody' | 'failed', { title: string; description?: string }>> = {
+const HINTS: Readonly<Record<'begin' | 'nobody' | 'failed', { title: TextKey; description?: TextKey }>> = {
   begin: {
     title: 'content.descriptions.home_enter_phrase_title',
     description: 'content.descriptions.home_enter_phrase_desc',

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useContext } from 'react'
+import type { TextKey } from 'src/core/i18n'
 import { SearchScope } from 'src/stores/search/search-mode'
 import { SessionContext, useSearch } from '../../../contexts'
 import type { IconName } from '../../../UI/Icon/Icon'
@@ -7,12 +8,12 @@ import tabs from '../../../UI/Tabs/Tabs.module.css'
 import { useTranslation } from '../../../UI/use-translation'
 import { ScopeTab } from './ScopeTab/ScopeTab'
 
-const SCOPE_TABS: Readonly<Record<SearchScope, { label: string; icon: IconName }>> = {
+const SCOPE_TABS: Readonly<Record<SearchScope, { label?: TextKey; icon: IconName }>> = {
   [SearchScope.Chats]: { label: 'headers.content.connections', icon: 'clouds' },
   [SearchScope.Folders]: { label: 'headers.content.stories', icon: 'stories' },
   [SearchScope.Contacts]: { label: 'headers.content.contact_book', icon: 'contacts' },
   [SearchScope.Directory]: { label: 'headers.quorl_directory', icon: 'globe' },
-  [SearchScope.Company]: { label: '', icon: 'organization' },
+  [SearchScope.Company]: { icon: 'organization' },
 }
 
 export const ScopeTabs = observer(function ScopeTabs() {

@@ -1,0 +1,66 @@
+import { isRecord } from 'src/api/rest-core'
+import { i18n } from 'src/core/i18n'
+import { Language } from 'src/core/languages'
+import { within } from 'src/core/plugins/http'
+import { fetchPart } from 'src/core/program-parts'
+import { TEXTS_VERSION } from '../../texts/version'
+import type { SettingsDocument, Translations } from './settings-files'
+
+const TIMEOUT_MS = 15_000
+
+type Texts = { [name: string]: string | Texts }
+
+const ADDRESSES = import.meta.glob<string>('../../texts/*.json', { query: '?url', import: 'default', eager: true })
+
+const fetchBuiltIn = (language: Language) =>
+  fetchPart(() =>
+    within(TIMEOUT_MS, async signal => {
+      const response = await fetch(ADDRESSES[`../../texts/${language}.json`], { signal })
+      if (!response.ok) throw new Error(`Texts: status ${response.status}`)
+      return (await response.json()) as Texts
+    }),
+  )
+
+/** Text by text: a file that lacks one, or holds something else in its place, changes nothing there. */
+function layOver(texts: Texts, newer: unknown): Texts {
+  if (!isRecord(newer)) return texts
+  const entries = Object.entries(texts).map(([name, text]) => {
+    const other = Object.hasOwn(newer, name) ? newer[name] : undefined
+    if (typeof text !== 'string') return [name, layOver(text, other)]
+    return [name, typeof other === 'string' ? other : text]
+  })
+  return Object.fromEntries(entries)
+}
+
+/** The texts that the interface shows: those built into the app, under those of a translations file. */
+export class InterfaceTexts {
+  private readonly builtIn = new Map<Language, Texts>()
+  private translations: Translations = {}
+
+  /** Fetches the built-in texts of a language unless they are there. */
+  async load(language: Language): Promise<void> {
+    if (this.builtIn.has(language)) return
+    this.builtIn.set(language, await fetchBuiltIn(language))
+    this.show(language)
+  }
+
+  /** All that ship with the app, for the languages that nobody has asked for yet. */
+  addBuiltIn(translations: Translations) {
+    for (const language of Object.values(Language)) {
+      const texts = translations[language]
+      if (texts && !this.builtIn.has(language)) this.builtIn.set(language, texts as Texts)
+    }
+  }
+
+  /** Lays a translations file over the built-in texts, unless those are newer. */
+  apply({ version, data }: SettingsDocument<Translations>) {
+    if (version < TEXTS_VERSION) return
+    this.translations = data
+    for (const language of this.builtIn.keys()) this.show(language)
+  }
+
+  private show(language: Language) {
+    const texts = layOver(this.builtIn.get(language)!, this.translations[language])
+    i18n.addResourceBundle(language, 'translation', texts, false, true)
+  }
+}
