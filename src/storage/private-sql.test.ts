@@ -368,6 +368,8 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
       { messageId: 'a', receiverId: 'ben', status: DeliverStatus.Delegated },
     ])
     await update.deliverTime('a', ANNA, 5)
+    await update.deliverTime('a', ANNA, 9) // once more by another device
+    await update.statuses([{ messageId: 'a', receiverId: ANNA, status: DeliverStatus.Failed }])
     await update.connectionTypeAndDuration('a', ANNA, ConnectionType.Host, 6)
     expect(await read.byMessageId('a')).toStrictEqual([
       { ...to('a'), deliverTime: 5, duration: 6, connectionType: ConnectionType.Host },

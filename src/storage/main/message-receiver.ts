@@ -12,8 +12,9 @@ type EmailDelivery = Pick<MessageReceiverRecord, 'deliverTime' | 'deliverStatus'
 /** A receiver is named by the id of a contact, or by a mail address. */
 const ONE = 'WHERE messageId = ? AND coalesce(contactId, email) = ?'
 
+/** Whoever has the message keeps it, whatever becomes of later deliveries. */
 const statusUpdate = (messageId: string, contactId: string, status: DeliverStatus | null): SQLStatement => ({
-  statement: `UPDATE MessageReceiver SET status = ? ${ONE}`,
+  statement: `UPDATE MessageReceiver SET status = ? ${ONE} AND deliverTime IS NULL`,
   values: [status, messageId, contactId],
 })
 
@@ -71,10 +72,12 @@ export function messageReceiverTable(sql: Sql) {
           messageId,
           contactId,
         ),
+      /** Of several deliveries the first one counts. */
       deliverTime: (messageId: string, contactId: string, time: number) =>
         execute(
           'update.deliverTime',
-          `UPDATE MessageReceiver SET deliverTime = ?, status = NULL ${ONE}`,
+          `UPDATE MessageReceiver SET deliverTime = min(?, ifnull(deliverTime, ?)), status = NULL ${ONE}`,
+          time,
           time,
           messageId,
           contactId,
@@ -88,7 +91,7 @@ export function messageReceiverTable(sql: Sql) {
           deliverStatus ?? null,
           messageId,
         ),
-      status: async (messageId: string, contactId: string, status: DeliverStatus) => {
+      status: async (messageId: string, contactId: string, status: DeliverStatus | null) => {
         await sql.executeStatement(
           'PrivateSQL.MessageReceiver.update.status',
           statusUpdate(messageId, contactId, status),

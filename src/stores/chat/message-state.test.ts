@@ -3,7 +3,7 @@ import { CallHistoryEventType } from 'src/core/record-enums'
 import { TimeZone } from 'src/core/time-zones'
 import type { ReceiverStatus } from 'src/storage/records'
 import { describe, expect, it } from 'vitest'
-import { getDayTitle, isCompleted, isDelegated, isFailed } from './message-state'
+import { getDayTitle, isCompleted, isDelegated, isFailed, mergeReceiverStatus } from './message-state'
 
 const HOUR = 3_600_000
 const NOON = Date.UTC(2026, 4, 12, 12)
@@ -60,4 +60,13 @@ it.each<[string, Partial<typeof state>, boolean]>([
   ['a granted request', { message: { type: MessageType.ComAccess, cDuration: undefined }, isAccepted: true }, true],
 ])('%s is finished: %s', (_, facts, expected) => {
   expect(isCompleted({ ...state, ...facts })).toBe(expected)
+})
+
+it.each<[news: string, known: ReceiverStatus, news: ReceiverStatus, expected: ReceiverStatus]>([
+  ['a delivery ends a failure', { deliverStatus: Failed }, there, { ...there, deliverStatus: null }],
+  ['a later failure undoes no delivery', there, { deliverStatus: Failed }, { ...there, deliverStatus: null }],
+  ['of two deliveries the first one counts', there, { deliverTime: 9 }, { ...there, deliverStatus: null }],
+  ['the rest adds up', { deliverStatus: Failed }, { duration: 3 }, { deliverStatus: Failed, duration: 3 }],
+])('%s', (_, known, news, expected) => {
+  expect(mergeReceiverStatus(known, news)).toEqual(expected)
 })

@@ -26,6 +26,12 @@ export function getDayTitle(createdAt: number, now: number, timezone: TimeZone, 
   return getDayFormat(language).format(created)
 }
 
+/** As it is stored: the first delivery counts, and nothing that is heard later undoes it. */
+export function mergeReceiverStatus(known: ReceiverStatus, news: ReceiverStatus): ReceiverStatus {
+  const times = [known.deliverTime, news.deliverTime].filter(time => time !== undefined)
+  return { ...known, ...news, ...(times.length && { deliverTime: Math.min(...times), deliverStatus: null }) }
+}
+
 type State = {
   message: Pick<MessageRecord, 'type' | 'cDuration'>
   isOutgoing: boolean

@@ -18,7 +18,7 @@ import { getAnswerLists, getEverybody } from './message-addressees'
 import { createContentElement, findFilePlaces, findLinks, findPhrase, type LinkEntry } from './message-content'
 import { MessageFileViewModel } from './message-file-view-model'
 import { type CallParticipants, loadParticipants, loadReceivers, type ReceiversLists } from './message-people'
-import { getDayTitle, isCompleted, isDelegated, isFailed } from './message-state'
+import { getDayTitle, isCompleted, isDelegated, isFailed, mergeReceiverStatus } from './message-state'
 
 export type MessageDetails = {
   contentEl: HTMLElement | null
@@ -479,7 +479,7 @@ export class MessageViewModel extends BaseStore {
     this.oIsContentOpened = value
   }
   @actionBound updateReceiverStatus(receiverId: string, fields: ReceiverStatus) {
-    const status = { ...this.oDeliverStatuses.get(receiverId), ...fields }
+    const status = mergeReceiverStatus(this.oDeliverStatuses.get(receiverId) ?? {}, fields)
     this.oDeliverStatuses = new Map(this.oDeliverStatuses).set(receiverId, status)
   }
 }

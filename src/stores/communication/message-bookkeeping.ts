@@ -85,21 +85,21 @@ export abstract class MessageBookkeeping extends BaseStore {
     deliverStatuses: DeliverStatusesMap,
   ): Promise<void> {
     const receivers = await this.db.MessageReceiver.read.byMessageId(messageId)
-    const delivered = new Set(
-      receivers.flatMap(({ contactId, email, deliverTime }) => (deliverTime && (contactId || email)) || []),
-    )
+    const isFailed = (receiverId: string) =>
+      receivers.some(
+        ({ contactId, email, deliverStatus }) =>
+          (contactId || email) === receiverId && deliverStatus === DeliverStatus.Failed,
+      )
     await Promise.all(
       Object.entries(deliverStatuses).map(async ([receiverId, status]) => {
         if (typeof status === 'number') await this.updateMessageReceiverDeliverTime(messageId, receiverId, status)
-        // An old failure is no news once the message has come through.
-        else if (status === false && !delivered.has(receiverId)) {
-          await this.setDeliverStatus(messageId, receiverId, DeliverStatus.Failed)
-        }
+        else if (status === false) await this.setDeliverStatus(messageId, receiverId, DeliverStatus.Failed)
+        else if (isFailed(receiverId)) await this.setDeliverStatus(messageId, receiverId, null) // it is tried again
       }),
     )
   }
 
-  private async setDeliverStatus(messageId: string, receiverId: string, deliverStatus: DeliverStatus) {
+  protected async setDeliverStatus(messageId: string, receiverId: string, deliverStatus: DeliverStatus | null) {
     await this.db.MessageReceiver.update.status(messageId, receiverId, deliverStatus)
     this._session.chatStore.handleUpdateMessageReceiverStatuses(messageId, receiverId, { deliverStatus })
   }

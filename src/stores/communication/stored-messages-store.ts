@@ -129,12 +129,23 @@ export abstract class StoredMessagesStore extends MessageBookkeeping {
     // Deleted here, or still to come: then the copy brings its own statuses.
     if (!message || message.type === MessageType.Deleted) return
     if (readStatus !== undefined) await this.updateMessageRead(messageId, readStatus, true)
-    if (deliverStatuses) await this.updateMessageReceiversStatuses(messageId, deliverStatuses)
+    if (deliverStatuses) {
+      await this.updateMessageReceiversStatuses(
+        messageId,
+        this.leaveOutOldNews(messageId, deliverStatuses, fromDeviceId),
+      )
+    }
     const isNews = readStatus !== undefined || deliverStatuses
     // The other devices hear of it from the one that keeps them in step.
     if (isNews && this._session.devicesStore?.cIsCurrentDeviceTransmitter) {
       await this.syncStatuses([messageId], [fromDeviceId])
     }
+  }
+
+  /** Whoever has not heard of a failure yet doesn't tell of another attempt. */
+  private leaveOutOldNews(messageId: string, statuses: DeliverStatusesMap, deviceId: string): DeliverStatusesMap {
+    if (!this.jobs.messageDeviceIndex.list(`${messageId}-${deviceId}`).length) return statuses
+    return Object.fromEntries(Object.entries(statuses).filter(([, status]) => status !== null))
   }
 
   /** `remoteSenderId` is absent for the user's own call. */

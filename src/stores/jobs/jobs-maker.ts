@@ -114,13 +114,19 @@ export abstract class JobsMaker extends JobsRegistry {
   @bind
   @log('createJobsForDelegatedMessage', ['fromDeviceId', 'messageId'])
   async createJobsForDelegatedMessage(fromDeviceId: string, messageId: string): Promise<void> {
-    const receivers = await this._session.db.MessageReceiver.read.contactsIdsByMessageId(messageId)
+    const receivers = await this._session.db.MessageReceiver.read.byMessageId(messageId)
     const author = await this.readAuthor(messageId)
-    const others = receivers.filter(id => id !== this._session.userId)
+    const ownId = this._session.userId
+    const waiting = receivers.flatMap(({ contactId, deliverTime }) =>
+      contactId && contactId !== ownId && !deliverTime ? contactId : [],
+    )
     await this.savePendingJobs([
-      ...this.getSendJobs(messageId, others, fromDeviceId),
+      ...this.getSendJobs(messageId, waiting, fromDeviceId),
       ...this.getSyncJobs(JobType.SyncQmailToInternalDevice, messageId, author, [fromDeviceId]),
     ])
+    // What has failed there is tried again here.
+    const statuses = Object.fromEntries(waiting.map(id => [id, null]))
+    await this._session.communicationStore.updateMessageReceiversStatuses(messageId, statuses)
   }
 
   /** What has arrived here is passed on to the user's other devices. */

@@ -53,7 +53,11 @@ const devices = observable(
 )
 
 const contacts = observable({ oBlocks: new Set<string>() }, {}, { deep: false })
-const communication = { updateMessageReceiversDelegated: vi.fn(), updateMessageReceiverDeliverTime: vi.fn() }
+const communication = {
+  updateMessageReceiversDelegated: vi.fn(),
+  updateMessageReceiversStatuses: vi.fn(),
+  updateMessageReceiverDeliverTime: vi.fn(),
+}
 const panels = { cJobsIsVisible: false, enableJobsPanel: vi.fn() }
 const chat = { handleUpdateMessageReceiverStatuses: vi.fn() }
 

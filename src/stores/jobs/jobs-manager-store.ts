@@ -203,12 +203,12 @@ export class JobsManagerStore extends JobsMaker {
   }
 
   /** The receiver of a delivery gets another status, here and on the user's other devices. */
-  private changeStatus(job: Job, status: DeliverStatus.Failed | null, deviceId?: string): JobPostActions {
+  private changeStatus(job: Job, status: DeliverStatus.Failed | null): JobPostActions {
     if (!isDelivery(job)) return { statusesUpdates: [], createJobs: [], deleteJobs: [] }
     const { messageId, receiverId } = job
     return {
       statusesUpdates: [{ messageId, receiverId, status }],
-      createJobs: this.registerStatusJobs({ messageId, deviceId }),
+      createJobs: this.registerStatusJobs(job),
       deleteJobs: [],
     }
   }
@@ -224,7 +224,7 @@ export class JobsManagerStore extends JobsMaker {
       this.registerFailedJob({ ...job, failed: reason })
       const { panelsStore } = this._session
       if (isDelivery(job) && !panelsStore.cJobsIsVisible) panelsStore.enableJobsPanel()
-      return this.changeStatus(job, DeliverStatus.Failed, job.deviceId)
+      return this.changeStatus(job, DeliverStatus.Failed)
     })
   }
 
@@ -249,7 +249,7 @@ export class JobsManagerStore extends JobsMaker {
       if (!isKnown) return joinPostActions([]) // it came through meanwhile
       this.stopSenderOf(job)
       const isGivenUp = !keepReceiverStatus && !job.failed
-      const actions = isGivenUp ? this.changeStatus(job, DeliverStatus.Failed, job.deviceId) : joinPostActions([])
+      const actions = isGivenUp ? this.changeStatus(job, DeliverStatus.Failed) : joinPostActions([])
       return { ...actions, deleteJobs: [job.id] }
     })
   }

@@ -264,6 +264,38 @@ it('another own device delivers, with what reaches it late and with the linked m
   expect(await clara.db.Message.read.hasAnyRow()).toBe(false)
 })
 
+it('a delivery that is tried again has failed on no other own device any more', async () => {
+  const [phone, tablet] = [await world.addDevice(ANNA), await world.addDevice(ANNA)]
+  phone.roles = { copies: [tablet.deviceId] }
+  for (const device of [phone, tablet]) await device.start()
+  const id = await phone.write([BEN])
+  const readStatus = async () => (await tablet.db.MessageReceiver.read.byMessageId(id))[0].deliverStatus
+  const { failAllJobs, recreateAllFailedJobs } = phone.session.jobsManagerStore
+  await world.until(() => phone.jobsCount === 1)
+  failAllJobs()
+  await world.settle()
+  expect(await readStatus()).toBe('Failed')
+  recreateAllFailedJobs()
+  await world.until(() => phone.jobsCount === 1)
+  expect(await readStatus()).toBeUndefined()
+})
+
+it('nothing counts as being received once its sender has gone', async () => {
+  const [anna, ben] = await start(ANNA, BEN)
+  const told: string[] = []
+  Object.assign(ben.session.chatStore, {
+    handleFileSegmentReceived: () => told.push('progress'),
+    handleFileReceivingStopped: () => told.push('end'),
+  })
+  ben.onDiskStep = ({ name }) => {
+    if (name === 'writeSegment' && told.length) anna.kill()
+  }
+  await anna.write([BEN], [await makeFile(3 * FILE_SEGMENT_SIZE, 1)])
+  await world.until(() => !anna.isRunning)
+  await world.rest()
+  expect(told).toEqual(['progress', 'end'])
+})
+
 it('what was deleted during its delivery does not come back', async () => {
   const [anna, ben] = await start(ANNA, BEN)
   const file = await makeFile(3 * FILE_SEGMENT_SIZE, 1)

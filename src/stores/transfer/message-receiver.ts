@@ -334,6 +334,7 @@ export class MR extends BaseStore {
       this.confirm()
       this.endWhenComplete()
     } else {
+      if (this.destroyed) return // whoever followed the progress was told of its end
       this.confirm() // first: the next segment waits for it
       this._session.chatStore.handleFileSegmentReceived(fileHash, segment)
       this.watchers.viewer?.handleFileSegmentReceived(fileHash, segment)
