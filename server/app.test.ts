@@ -38,18 +38,24 @@ const get = (path: string, headers: Record<string, string> = {}, method = 'GET')
   fetch(`http://127.0.0.1:${(server.address() as AddressInfo).port}${path}`, { headers, method })
 
 test.each<[path: string, headers: Record<string, string>, status: number, type: string | null]>([
-  ['/', {}, 404, null],
+  ['/', {}, 200, 'text/html; charset=utf-8'],
+  ['/', { accept: '' }, 200, 'text/html; charset=utf-8'],
+  ['/', { accept: 'image/webp,*/*;q=0.8' }, 404, null],
   ['/', PAGE, 200, 'text/html; charset=utf-8'],
   ['/index.html', {}, 200, 'text/html; charset=utf-8'],
   ['/invite/abc?x=1.5', PAGE, 200, 'text/html; charset=utf-8'],
   ['/assets/index-1a2b.js', {}, 200, 'text/javascript; charset=utf-8'],
+  ['/assets/index-old.js', {}, 404, null],
   ['/assets/index-old.js', PAGE, 404, null],
+  ['/assets/old', {}, 404, null],
   ['/.sources', PAGE, 404, null],
   ['/..%2fsecret.txt', PAGE, 404, null],
   ['/%', PAGE, 200, 'text/html; charset=utf-8'],
-])('%s with %o answers %i', async (path, headers, status, type) => {
-  const response = await get(path, headers)
-  expect([response.status, response.headers.get('content-type')]).toEqual([status, type])
+])('%s with %o answers %i, also to who asks for the head alone', async (path, headers, status, type) => {
+  for (const method of ['GET', 'HEAD']) {
+    const response = await get(path, headers, method)
+    expect([response.status, response.headers.get('content-type')]).toEqual([status, type])
+  }
 })
 
 test.each(['br', 'gzip', 'identity'])('scripts travel as %s and may be kept for ever', async encoding => {

@@ -83,8 +83,9 @@ async function readBuiltFiles(folder: string): Promise<Map<string, BuiltFile>> {
   )
 }
 
-/** A page address is what a person opens: no file name, and the browser asks for a page. */
-const isPageAddress = (path: string, accept = '') => !/\.[^/]*$/.test(path) && accept.includes('text/html')
+/** What a person or a simple check opens: no file name, and no wish for anything but a page, such as a picture. */
+const isPageAddress = (path: string, accept = '') =>
+  !/\.[^/]*$|^\/assets\//.test(path) && /text\/html|^\s*(\*\/\*|$)/.test(accept)
 
 /**
  * Serves the built app. All of it is read at the start: a build that runs meanwhile can't mix two versions, and no

@@ -1,5 +1,6 @@
 import { request } from 'node:http'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import type { RequestHandler } from './rest'
 import { startTestServer, type TestServer } from './test-client'
 
 let server: TestServer
@@ -114,6 +115,18 @@ describe('malformed requests', () => {
     const body = { email_text: '', to: none, cc: none, bcc: none, attachments }
     expect((await server.call('POST v2/qmails/bulk_send', { token, body })).status).toBe(200)
   })
+})
+
+it('what the app serves never answers for a call', async () => {
+  const page: RequestHandler = (_, response) => !!response.end('page')
+  const whole = await startTestServer({ handlers: [page] })
+  const get = async (path: string) => (await whole.send('GET', path)).body
+  expect([await get('/'), (await get('/api')).errors, (await get('/api/')).errors]).toEqual([
+    'page',
+    expect.anything(),
+    expect.anything(),
+  ])
+  await whole.stop()
 })
 
 it('accounts, sessions, picture and the demo password outlive a restart', async () => {

@@ -98,7 +98,7 @@ export function createRest({ services, versions, development }: Options): Reques
   const answer = async (request: IncomingMessage, response: ServerResponse, url: URL): Promise<boolean> => {
     const path = url.pathname
     const protocol = getHeader(request, 'x-forwarded-proto') === 'https' ? 'https' : 'http'
-    if (path.startsWith('/api/')) {
+    if (/^\/api(\/|$)/.test(path)) {
       replyJson(response, 200, await answerCall(request, url, `${protocol}://${request.headers.host}`))
       return true
     }
