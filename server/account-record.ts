@@ -17,11 +17,16 @@ type Attribute = { value: unknown; private: boolean }
 
 const NAMES = new Set<string>(['name', 'first_name'])
 
-const companyOf = ({ id, type, companyId }: Account) => (type === AccountType.Company ? id : companyId)
+/** Anybody can name a company as his own: he belongs to it once it has accepted him. */
+const companyOf = ({ id, type, companyId, details }: Account) =>
+  type === AccountType.Company ? id : details.isMember ? companyId : null
 
 /** The account itself and its administrators see everything. */
 export const seesAll = (actor: Account | null, account: Account, find: RecordSource['find']) =>
   !!actor && (actor.id === account.id || administers(actor, account, find))
+
+const isColleague = (actor: Account | null, account: Account) =>
+  !!actor && !!companyOf(account) && companyOf(actor) === companyOf(account)
 
 /** What the account chose under "privacy". */
 export function isOpenTo(actor: Account | null, account: Account): boolean {
@@ -29,9 +34,9 @@ export function isOpenTo(actor: Account | null, account: Account): boolean {
     case 'hidden':
       return false
     case 'company_members':
-      return !!actor && !!companyOf(account) && companyOf(actor) === companyOf(account)
+      return isColleague(actor, account)
     case 'department_members':
-      return !!actor && !!account.departmentId && actor.departmentId === account.departmentId
+      return isColleague(actor, account) && !!account.departmentId && actor!.departmentId === account.departmentId
     default:
       return true
   }

@@ -185,8 +185,10 @@ export class Accounts {
         account.username = account.email = account.password = account.companyId = account.departmentId = null
         account.details = DEFAULT_DETAILS
       })
-      for (const table of ['devices', 'codes', 'files', 'feedbacks'])
+      for (const table of ['devices', 'files', 'feedbacks'])
         this.db.prepare(`DELETE FROM ${table} WHERE accountId = ?`).run(id)
+      // Their counts stay for a day: who begins anew gets no new tries.
+      this.db.prepare('UPDATE codes SET hash = NULL WHERE accountId = ?').run(id)
     })()
   }
 

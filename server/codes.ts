@@ -4,21 +4,25 @@ import { createCode, hashSecret, isSameSecret } from './secrets'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
+const DAY = 24 * HOUR
 const MAX_TRIES = 5
-const MAX_CODES_PER_HOUR = 20
+/** Until a right one is entered, or the period of the purpose is over: else tries could be had without end. */
+const MAX_CODES = 5
 
-/** What a code is good for, and for how long. */
+type Purpose = { subject: string; validFor: number; period: number }
+
+/** What a code is good for, and for how long. Those that open nothing by themselves may soon be asked for again. */
 const PURPOSES = {
-  registration: { subject: 'Confirm your Quorl account', validFor: 24 * HOUR },
-  signIn: { subject: 'Your sign-in code', validFor: 10 * MINUTE },
-  unlock: { subject: 'Unlock your Quorl account', validFor: HOUR },
-  password: { subject: 'Set a new password', validFor: HOUR },
-  email: { subject: 'Confirm your new e-mail address', validFor: HOUR },
-  disableTwoFactor: { subject: 'Switch off two-factor authentication', validFor: 10 * MINUTE },
-  sync: { subject: 'Synchronise a device', validFor: 10 * MINUTE },
-  block: { subject: 'Block a device', validFor: 10 * MINUTE },
-  favorite: { subject: 'Choose your main device', validFor: 10 * MINUTE },
-}
+  registration: { subject: 'Confirm your Quorl account', validFor: DAY, period: DAY },
+  signIn: { subject: 'Your sign-in code', validFor: 10 * MINUTE, period: HOUR },
+  unlock: { subject: 'Unlock your Quorl account', validFor: HOUR, period: 10 * MINUTE },
+  password: { subject: 'Set a new password', validFor: HOUR, period: DAY },
+  email: { subject: 'Confirm your new e-mail address', validFor: HOUR, period: DAY },
+  disableTwoFactor: { subject: 'Switch off two-factor authentication', validFor: 10 * MINUTE, period: DAY },
+  sync: { subject: 'Synchronise a device', validFor: 10 * MINUTE, period: DAY },
+  block: { subject: 'Block a device', validFor: 10 * MINUTE, period: DAY },
+  favorite: { subject: 'Choose your main device', validFor: 10 * MINUTE, period: DAY },
+} satisfies Record<string, Purpose>
 export type CodePurpose = keyof typeof PURPOSES
 type CodeResult = 'right' | 'wrong' | 'renewed'
 
@@ -49,14 +53,24 @@ export class Codes {
     return !!row?.hash && row.expiresAt > this.now()
   }
 
-  /** A new code replaces the old one. Past the hourly limit nothing is sent: else tries could be had without end. */
+  /** Counts go with the address too: a registration that is given up and begun anew brings no new tries. */
+  private findCount(accountId: string, purpose: CodePurpose, address: string, since: number) {
+    const counts = this.db.prepare<[object], Pick<Row, 'issued' | 'issuedSince'>>(
+      `SELECT issued, issuedSince FROM codes WHERE accountId = @accountId AND purpose = @purpose
+        UNION SELECT issued, issuedSince FROM codes WHERE address = @address COLLATE NOCASE AND purpose = @purpose
+        ORDER BY issued DESC`,
+    )
+    return counts.all({ accountId, purpose, address }).find(({ issuedSince }) => issuedSince > since)
+  }
+
+  /** A new code replaces the old one. Past the limit nothing is sent, and the last code stays as it is. */
   send(accountId: string, purpose: CodePurpose, address: string): boolean {
     const now = this.now()
-    const last = this.find(accountId, purpose)
-    const { issued, issuedSince } = last && now - last.issuedSince < HOUR ? last : { issued: 0, issuedSince: now }
-    if (issued >= MAX_CODES_PER_HOUR) return false
+    const { subject, validFor, period } = PURPOSES[purpose]
+    const count = this.findCount(accountId, purpose, address, now - period)
+    const { issued, issuedSince } = count ?? { issued: 0, issuedSince: now }
+    if (issued >= MAX_CODES) return false
 
-    const { subject, validFor } = PURPOSES[purpose]
     const code = createCode()
     this.db
       .prepare('INSERT OR REPLACE INTO codes VALUES (?, ?, ?, ?, ?, 0, ?, ?)')
@@ -73,13 +87,19 @@ export class Codes {
     const isRight = isSameSecret(row.hash, hashSecret(accountId, purpose, code))
     const isSpent = isRight || row.tries + 1 >= MAX_TRIES
     this.db
-      .prepare('UPDATE codes SET tries = tries + 1, hash = ? WHERE accountId = ? AND purpose = ?')
-      .run(isSpent ? null : row.hash, accountId, purpose)
+      .prepare('UPDATE codes SET tries = tries + 1, hash = ?, issued = ? WHERE accountId = ? AND purpose = ?')
+      .run(isSpent ? null : row.hash, isRight ? 0 : row.issued, accountId, purpose)
     if (isRight) return 'right'
     return isSpent && this.send(accountId, purpose, row.address) ? 'renewed' : 'wrong'
   }
 
   forget(accountId: string, purpose: CodePurpose) {
     this.db.prepare('UPDATE codes SET hash = NULL WHERE accountId = ? AND purpose = ?').run(accountId, purpose)
+  }
+
+  /** Clears away what neither opens nor limits anything any more. */
+  sweep() {
+    const now = this.now()
+    this.db.prepare('DELETE FROM codes WHERE expiresAt <= ? AND issuedSince <= ?').run(now, now - DAY)
   }
 }

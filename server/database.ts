@@ -19,6 +19,7 @@ const SCHEMA = `
     expiresAt INTEGER NOT NULL, tries INTEGER NOT NULL, issued INTEGER NOT NULL, issuedSince INTEGER NOT NULL,
     PRIMARY KEY (accountId, purpose)
   ) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS codesByAddress ON codes (address COLLATE NOCASE, purpose);
   CREATE TABLE IF NOT EXISTS failures (username TEXT PRIMARY KEY, count INTEGER NOT NULL) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS devices (
     accountId TEXT NOT NULL, deviceId TEXT NOT NULL, name TEXT NOT NULL, kind INTEGER NOT NULL, os INTEGER NOT NULL,

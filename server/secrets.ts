@@ -2,19 +2,23 @@ import { createHash, randomBytes, randomInt, scrypt, timingSafeEqual } from 'nod
 import { promisify } from 'node:util'
 
 const SESSION_TOKEN_LENGTH = 487
+const MIN_PASSWORD_LENGTH = 8
 
 const derive = promisify<string, Buffer, number, Buffer>(scrypt)
+
+export const checkPassword = (password: string): string | null =>
+  password.length < MIN_PASSWORD_LENGTH ? `A password needs at least ${MIN_PASSWORD_LENGTH} characters.` : null
 
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16)
   return `${salt.toString('base64')}:${(await derive(password, salt, 32)).toString('base64')}`
 }
 
-/** Takes its time without a hash too: nobody should learn from the clock which accounts exist. */
+/** Takes its time without a hash too: nobody should learn from the clock which accounts exist. Nothing is no password. */
 export async function verifyPassword(password: string, hash: string | null): Promise<boolean> {
   const [salt, expected] = (hash ?? `${'A'.repeat(22)}==:${'A'.repeat(43)}=`).split(':')
   const actual = await derive(password, Buffer.from(salt, 'base64'), 32)
-  return timingSafeEqual(actual, Buffer.from(expected, 'base64')) && hash !== null
+  return timingSafeEqual(actual, Buffer.from(expected, 'base64')) && hash !== null && password !== ''
 }
 
 export const createToken = (length = SESSION_TOKEN_LENGTH) => randomBytes(length).toString('base64url').slice(0, length)

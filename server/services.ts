@@ -113,6 +113,7 @@ export class Services {
   /** Clears away what nobody will come back for. */
   sweep() {
     this.tokens.sweep()
+    this.codes.sweep()
     this.dropExpiredRegistrations()
     for (const accountId of this.devices.sweep((id, deviceId) => this.signalling.isOnline(id, deviceId)))
       this.tellDevicesChanged(accountId)

@@ -2,17 +2,17 @@ import { AccountType } from 'src/core/account-types'
 import { getRecord } from '../account-record'
 import type { Account } from '../accounts'
 import { forbid, refuse, refuseFields } from '../refusal'
-import { hashPassword, verifyPassword } from '../secrets'
+import { checkPassword, hashPassword, verifyPassword } from '../secrets'
 import type { Services } from '../services'
 import { defineHandlers, SUCCESS } from './handler'
 import { sendCode, spendCode } from './mailed-codes'
-import { checkEmail, checkPassword } from './registration'
+import { checkEmail } from './registration'
 
 const MAX_WRONG_PASSWORDS = 3
 const LOCK_MS = 5 * 60_000
 
 /** Asks for the password again before something that can't be undone. Wrong ones lock these changes for a while. */
-async function demandPassword({ accounts, now }: Services, { id }: Account, password: string) {
+async function demandPassword({ accounts, now }: Services, { id }: Account, password = '') {
   const account = accounts.update(id, ({ details }) => {
     if (details.lockedAt && now() - details.lockedAt >= LOCK_MS) delete details.lockedAt
     // Counted before the slow part: parallel tries count too.
@@ -79,8 +79,9 @@ export const accountHandlers = defineHandlers({
 
   'PUT registered_accounts/:id/change_email': async ({ account, params, body }, services) => {
     const target = services.accounts.find(params.id)
-    if (!target || !services.administers(account, target)) return forbid()
-    if (body.password) await demandPassword(services, account, body.password)
+    // Whoever has the address can set a new password: a company has no such power over people who only ask to join.
+    if (!target?.details.isMember || !services.administers(account, target)) return forbid()
+    await demandPassword(services, account, body.password)
     demandFreeEmail(services, body.email)
     changeEmail(services, target, body.email)
     return SUCCESS
@@ -116,9 +117,9 @@ export const accountHandlers = defineHandlers({
   'PUT registered_accounts/:id/nullify': async ({ account, params, body: { deletion } }, services) => {
     const target = services.accounts.find(params.id)
     const isOwn = params.id === account.id
-    if (!target || target.status === 'deleted' || !(isOwn || services.administers(account, target))) return forbid()
-    if (isOwn) await demandPassword(services, account, deletion.password ?? '')
-    if (target.type === AccountType.Department) releaseMembers(services, target, deletion)
+    if (!target || target.status === 'deleted' || !(isOwn || mayDelete(services, account, target))) return forbid()
+    if (isOwn || target.type === AccountType.Company) await demandPassword(services, account, deletion.password)
+    if (target.type === AccountType.Department) releaseMembers(services, account, target, deletion)
     if (target.type === AccountType.Company) releaseCompany(services, target)
     if (!isOwn)
       services.mailbox.send({
@@ -160,17 +161,22 @@ export const accountHandlers = defineHandlers({
   },
 })
 
+/** People who ask to join with an account that they already had keep it, whatever the company thinks of them. */
+const mayDelete = ({ administers }: Services, actor: Account, target: Account) =>
+  administers(actor, target) &&
+  (target.type === AccountType.Company || target.status === 'requested' || target.details.isMember)
+
 type Deletion = { action_on_delete?: 'company_reassign' | 'reassign' | 'delete'; department_quorl_id?: string }
 
 /** What becomes of a department's people. Without an answer they stay with the company. */
-function releaseMembers(services: Services, { id, companyId }: Account, deletion: Deletion) {
+function releaseMembers(services: Services, actor: Account, { id, companyId }: Account, deletion: Deletion) {
   const { action_on_delete = 'company_reassign', department_quorl_id } = deletion
   const members = services.listMembers(companyId!).filter(({ departmentId }) => departmentId === id)
   const heir = action_on_delete === 'reassign' ? services.accounts.find(department_quorl_id ?? '') : null
   if (action_on_delete === 'reassign' && (heir?.companyId !== companyId || heir?.id === id))
     refuse('forms.errors.department_id_blank')
   for (const member of members) {
-    if (action_on_delete === 'delete') services.deleteAccount(member)
+    if (action_on_delete === 'delete' && mayDelete(services, actor, member)) services.deleteAccount(member)
     else services.accounts.update(member.id, changed => (changed.departmentId = heir?.id ?? null))
   }
 }

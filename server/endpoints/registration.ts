@@ -3,14 +3,13 @@ import type { Account } from '../accounts'
 import { ECONOMY_SECTORS } from '../economy-sectors'
 import { applyProfileForm, getRawText, getText, type ProfileForm } from '../profile-form'
 import { forbid, refuse, refuseFields, Refusal } from '../refusal'
-import { hashPassword } from '../secrets'
+import { checkPassword, hashPassword, isSameSecret } from '../secrets'
 import type { Services } from '../services'
 import { defineHandlers, SUCCESS } from './handler'
-import { spendCode } from './mailed-codes'
+import { sendCode, spendCode } from './mailed-codes'
 import { signIn } from './sign-in'
 
 const EMAIL = /^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/
-const MIN_PASSWORD_LENGTH = 8
 
 type Consent = { communication_with_consent: boolean }
 
@@ -22,9 +21,6 @@ export function checkEmail({ accounts }: Services, email: string, uuid?: string)
   if (!EMAIL.test(email)) return 'forms.errors.invalid_email'
   return isTaken(accounts.findByEmail(email), uuid) ? 'forms.errors.email_taken' : null
 }
-
-export const checkPassword = (password: string): string | null =>
-  password.length < MIN_PASSWORD_LENGTH ? `A password needs at least ${MIN_PASSWORD_LENGTH} characters.` : null
 
 function checkUsername({ accounts }: Services, username: string, uuid?: string): string | null {
   if (!username) return 'forms.errors.username_blank'
@@ -66,7 +62,7 @@ async function register(
   uuid: string | null,
   consent: Consent,
 ) {
-  const { accounts, codes, files } = services
+  const { accounts, files } = services
   services.dropExpiredRegistrations()
   const pending = uuid ? accounts.findByUuid(uuid) : null
   const earlier = pending?.status === 'pending' ? pending : null
@@ -106,7 +102,7 @@ async function register(
         inviterId: getText(form, 'inviter_id') || changed.details.inviterId,
       })
     })
-    codes.send(account.id, 'registration', email)
+    sendCode(services, account, 'registration')
     return { data: { uuid: account.uuid } }
   })()
 }
@@ -121,7 +117,9 @@ function update(
 ) {
   const { accounts, files, mailbox } = services
   const target = accounts.findByUuid(uuid)
-  if (target?.type !== type || target.status === 'deleted') return refuse('forms.errors.user_not_found')
+  // Accepting somebody must not take the place of the code that proves whose address it is.
+  if (target?.type !== type || target.status === 'deleted' || target.status === 'pending')
+    return refuse('forms.errors.user_not_found')
   const isAdministrator = services.administers(actor, target)
   if (!isAdministrator && actor.id !== target.id) forbid()
 
@@ -207,9 +205,13 @@ export const registrationHandlers = defineHandlers({
     return SUCCESS
   },
 
-  'DELETE registered_accounts/destroy_unconfirmed': ({ query }, { accounts }) => {
-    const account = accounts.findByEmail(query.email)
-    if (account?.status === 'pending') accounts.drop(account.id)
+  /** For who began it, and so knows its id, or who gets the mails. Others don't even learn whether there is one. */
+  'DELETE registered_accounts/destroy_unconfirmed': ({ query: { email, uuid, code } }, { accounts, codes }) => {
+    const account = accounts.findByEmail(email)
+    if (account?.status !== 'pending') return forbid()
+    const isBeginner = isSameSecret(account.uuid, uuid ?? '')
+    if (!isBeginner && !(code && codes.use(account.id, 'registration', code) === 'right')) forbid()
+    accounts.drop(account.id)
     return SUCCESS
   },
 

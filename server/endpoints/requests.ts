@@ -144,7 +144,10 @@ export const REQUESTS = {
       z.undefined(),
     ]),
   },
-  'DELETE registered_accounts/destroy_unconfirmed': { access: 'public', query: z.strictObject({ email: filled }) },
+  'DELETE registered_accounts/destroy_unconfirmed': {
+    access: 'public',
+    query: z.strictObject({ email: filled, uuid: filled.optional(), code: code.optional() }),
+  },
   'GET economy_sectors': { access: 'public' },
 
   'PUT private_users/:uuid': { access: 'rateLimitedSession', body: registration('private_user', {}) },

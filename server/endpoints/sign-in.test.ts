@@ -4,6 +4,8 @@ import { describeDevice, PASSWORD, startTestServer, type TestServer } from '../t
 const MINUTE = 60_000
 const DAY = 24 * 60 * MINUTE
 
+const not = (code: string) => (code === '000000' ? '000001' : '000000')
+
 let server: TestServer
 beforeAll(async () => {
   server = await startTestServer()
@@ -76,7 +78,7 @@ describe('login', () => {
         body: { data: { attributes: { action: 'unlock', username, code } }, type: 'login-helps' },
       })
     expect((await unlock('nobody-at-all', code)).body).toEqual({ success: false })
-    expect((await unlock('ben', code === '000000' ? '000001' : '000000')).body).toEqual({ success: false })
+    expect((await unlock('ben', not(code))).body).toEqual({ success: false })
     expect((await unlock('ben', code)).body).toEqual({ success: true })
     expect((await server.logIn('ben')).status).toBe(200)
   })
@@ -92,9 +94,22 @@ describe('login', () => {
         body: { username: 'twofactor', password, code, device: describeDevice() },
       })
     expect((await verify(code, 'wrong')).status).toBe(422)
-    expect((await verify(code === '000000' ? '000001' : '000000')).status).toBe(422)
+    expect((await verify(not(code))).status).toBe(422)
     expect((await verify(code)).body.data.id).toBe(server.idOf('twofactor'))
     expect((await verify(code)).status).toBe(422)
+  })
+
+  it('past the limit of codes the last one still opens, and then the count begins anew', async () => {
+    const logIn = async () => (await server.logIn('twofactor')).body.data
+    for (let i = 0; i < 8; i++) expect(await logIn()).toEqual({ code_required: true })
+    const verify = async (code: string) => {
+      const body = { username: 'twofactor', password: PASSWORD, code, device: describeDevice() }
+      return (await server.call('POST verify_2fa', { rate: await server.solveCaptcha(), body })).status
+    }
+    const code = await server.newestCode()
+    expect(await verify(code)).toBe(200)
+    await logIn()
+    expect(await server.newestCode()).not.toBe(code)
   })
 
   it('sends a pending account to its confirmation, which signs it in', async () => {
@@ -173,11 +188,27 @@ describe('forgotten password', () => {
   it('after five wrong codes a new one is on its way, and the old one is void', async () => {
     await help({ action: 'password_forgotten', email: 'clara@example.org' })
     const code = await server.newestCode()
-    const wrong = code === '000000' ? '000001' : '000000'
-    for (let i = 0; i < 5; i++) expect((await reset('clara@example.org', wrong)).body).toEqual({ success: false })
+    for (let i = 0; i < 5; i++) expect((await reset('clara@example.org', not(code))).body).toEqual({ success: false })
     const newCode = await server.newestCode()
     expect(newCode).not.toBe(code)
     expect((await reset('clara@example.org', code)).body).toEqual({ success: false })
+  })
+
+  it('guessing ends after five codes a day, which keeps nobody from signing in', async () => {
+    const email = 'anna@example.org'
+    const countCodes = async () => (await server.control('GET mails')).filter(({ to }: any) => to === email).length
+    const before = await countCodes()
+    for (let i = 0; i < 40; i++) {
+      await help({ action: 'password_forgotten', email })
+      const code = await server.newestCode()
+      expect((await reset(email, not(code))).body).toEqual({ success: false })
+    }
+    expect((await countCodes()) - before).toBe(5)
+    expect((await reset(email, await server.newestCode())).body).toEqual({ success: false })
+    expect((await server.logIn('anna')).status).toBe(200)
+    server.wait(DAY)
+    await help({ action: 'password_forgotten', email })
+    expect((await countCodes()) - before).toBe(6)
   })
 
   it('a code works once and not for ever; the new password ends the old sessions', async () => {

@@ -1,13 +1,13 @@
 import { AccountType } from 'src/core/account-types'
 import type { Account } from '../accounts'
 import { isFavorite } from '../devices'
-import { forbid, refuse, Refusal } from '../refusal'
-import { hashPassword, verifyPassword } from '../secrets'
+import { forbid, refuse, refuseFields, Refusal } from '../refusal'
+import { checkPassword, hashPassword, verifyPassword } from '../secrets'
 import type { Services } from '../services'
 import type { DeviceDescriptor, Session } from '../tokens'
 import { registerDevice } from './devices'
 import { defineHandlers, SUCCESS } from './handler'
-import { spendCode } from './mailed-codes'
+import { refuseMoreCodes, spendCode } from './mailed-codes'
 
 const WRONG_CREDENTIALS = 'The user name or the password is not correct.'
 
@@ -83,7 +83,9 @@ export const signInHandlers = defineHandlers({
   'POST login': async ({ body }, services) => {
     const account = await authenticate(services, body.username, body.password)
     if (!account.details.twoFactor) return signIn(services, account, body.device)
-    services.codes.send(account.id, 'signIn', account.email!)
+    const { codes } = services
+    // Past the limit the last code still counts.
+    if (!codes.send(account.id, 'signIn', account.email!) && !codes.isPending(account.id, 'signIn')) refuseMoreCodes()
     return { data: { code_required: true } }
   },
 
@@ -125,6 +127,8 @@ export const signInHandlers = defineHandlers({
         break
       }
       case 'password_reset': {
+        const problem = checkPassword(attributes.password)
+        if (problem) refuseFields({ password: problem })
         const password = await hashPassword(attributes.password)
         if (!isActive || codes.use(account.id, 'password', attributes.code) !== 'right') return { success: false }
         accounts.update(account.id, changed => (changed.password = password))

@@ -43,7 +43,7 @@ const samples: { [K in Exclude<Operation, 'guestRegister'>]: Sample<K> } = {
   confirmGuestToken: ['POST guest_accounts/confirm_token', id],
   userLogout: ['POST registered_accounts/logout', id],
   guestLogout: ['GET guest_accounts/logout', id],
-  destroyUnconfirmedAccount: ['DELETE registered_accounts/destroy_unconfirmed', email],
+  destroyUnconfirmedAccount: ['DELETE registered_accounts/destroy_unconfirmed', email, { code: '123456' }],
   getMyProfile: ['GET registered_accounts/me'],
   getMyCompanies: ['GET registered_accounts/companies'],
   updateInformedNewsVersion: ['PUT registered_accounts/informed_news_version', 3],

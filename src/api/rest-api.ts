@@ -199,9 +199,10 @@ export const RestApi = {
     params: { quorl_id: userId },
     keepAlive: true,
   })),
-  destroyUnconfirmedAccount: op(DELETE, 'open', (email: string) => ({
+  /** For who holds the registration's id or its mailed code. */
+  destroyUnconfirmedAccount: op(DELETE, 'open', (email: string, proof: { uuid: string } | { code: string }) => ({
     url: E.REGISTERED_ACCOUNTS_DESTROY_UNCONFIRMED,
-    params: { email },
+    params: { email, ...proof },
   })),
 
   getMyProfile: op(GET, 'session', () => ({ url: E.REGISTERED_ACCOUNTS_ME }), readsAccount),

@@ -1,0 +1,141 @@
+import { randomUUID } from 'node:crypto'
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { describeDevice, PASSWORD, startTestServer, type TestServer } from '../test-client'
+
+const OWN_PASSWORD = 'My-long-password'
+
+let server: TestServer
+let rate: string
+beforeEach(async () => {
+  server = await startTestServer()
+  rate = await server.solveCaptcha()
+})
+afterEach(() => server.stop())
+
+const text = (value: string) => ({ value })
+const device = {
+  ...{ deviceType: randomUUID(), kind: '', brand: '', model: '', platform: 'Web' },
+  ...{ os: '', osVersion: '', browser: '', browserVersion: '', osUsername: null },
+}
+const createForm = (name: string, fields: object = {}) => ({
+  username: text(name),
+  email: text(`${name}@clinic.example`),
+  password: text(OWN_PASSWORD),
+  name: text(name),
+  ...fields,
+})
+const registration = { communication_with_consent: false, uuid: null }
+
+const registerPerson = async (name: string): Promise<string> =>
+  (await server.call('POST private_users', { rate, body: { private_user: createForm(name), device, ...registration } }))
+    .body.data?.uuid
+const registerStaff = async (name: string, companyId: string, token?: string): Promise<string> => {
+  const body = { business_user: createForm(name, { company_id: text(companyId) }), ...registration }
+  return (await server.call('POST business_users', { rate, token, body })).body.data.uuid
+}
+const confirm = (email: string, code: string) =>
+  server.call('POST registered_accounts/confirm', { body: { code, email, device: describeDevice() } })
+
+/** A company of somebody else's, as anybody can make one. */
+async function foundCompany(name: string) {
+  const body = { company: createForm(name), device, ...registration }
+  await server.call('POST companies', { rate, body })
+  const { id, token } = (await confirm(`${name}@clinic.example`, await server.newestCode())).body.data
+  return { id: id as string, token: token as string }
+}
+const getAccount = async (token: string) => (await server.call('GET registered_accounts/me', { token })).body.data
+const saveStaff = (token: string, uuid: string, fields: object) => {
+  const body = { business_user: fields, communication_with_consent: false, uuid, verified: true }
+  return server.call(`PUT business_users/${uuid}`, { token, rate, body })
+}
+
+describe('a registration that waits for its code', () => {
+  const email = 'nora@clinic.example'
+  const drop = async (proof: { uuid?: string; code?: string }) =>
+    (await server.call('DELETE registered_accounts/destroy_unconfirmed', { query: { email, ...proof } })).status
+
+  it('is taken back by who began it, or who gets the mail, and by nobody else', async () => {
+    const uuid = await registerPerson('nora')
+    const code = await server.newestCode()
+    const wrong = code === '000000' ? '000001' : '000000'
+    for (const proof of [{}, { uuid: randomUUID() }, { code: wrong }]) expect(await drop(proof)).toBe(403)
+    expect(await registerPerson('nora')).toBeUndefined()
+    expect([await drop({ uuid }), await drop({ uuid })]).toEqual([200, 403])
+
+    await registerPerson('nora')
+    expect(await drop({ code: await server.newestCode() })).toBe(200)
+  })
+
+  it('begun anew brings no new tries at the code of an address', async () => {
+    const countMails = async () => (await server.control('GET mails')).filter(({ to }: any) => to === email).length
+    for (let round = 0; round < 8; round++) {
+      const uuid = await registerPerson('nora')
+      if (uuid) await drop({ uuid })
+    }
+    expect(await countMails()).toBe(5)
+    server.wait(25 * 60 * 60_000)
+    rate = await server.solveCaptcha()
+    expect(await registerPerson('nora')).toBeTruthy()
+  })
+
+  it('is not confirmed by the company that made it', async () => {
+    const company = await foundCompany('fake')
+    const uuid = await registerStaff('victim', company.id, company.token)
+    expect((await saveStaff(company.token, uuid, { name: text('Mine') })).status).toBe(422)
+    const logIn = await server.logIn('victim', { password: OWN_PASSWORD, rate })
+    expect(logIn.body.errors.details).toBe('pending')
+  })
+})
+
+describe('a company', () => {
+  const changeEmail = (token: string, id: string, password: string) => {
+    const body = { email: 'new@clinic.example', password }
+    return server.call(`PUT registered_accounts/${id}/change_email`, { token, rate, body })
+  }
+  const nullify = (token: string, id: string, deletion: object = {}) =>
+    server.call(`PUT registered_accounts/${id}/nullify`, { token, body: { deletion: { smooth: true, ...deletion } } })
+
+  it.each(['clinic', 'dora.winter'])("%s changes a member's address only with the own password", async username => {
+    const token = await server.getToken(username)
+    const member = server.idOf('radiology')
+    for (const password of ['', 'wrong']) expect((await changeEmail(token, member, password)).status).toBe(422)
+    expect((await changeEmail(token, member, PASSWORD)).status).toBe(200)
+  })
+
+  it('is deleted by an administrator only with the password', async () => {
+    const token = await server.getToken('dora.winter')
+    const clinic = server.idOf('clinic')
+    for (const deletion of [{}, { password: '' }]) expect((await nullify(token, clinic, deletion)).status).toBe(422)
+    expect((await nullify(token, clinic, { password: PASSWORD })).status).toBe(200)
+  })
+
+  it('has no power over the account of somebody who only asks to join', async () => {
+    const company = await foundCompany('other')
+    const token = await server.getToken('dora.winter')
+    const { id, attributes } = await getAccount(token)
+    const move = { company_id: text(company.id), department_id: text('') }
+    expect((await saveStaff(token, attributes.uuid, move)).status).toBe(200)
+    expect((await changeEmail(company.token, id, OWN_PASSWORD)).status).toBe(403)
+    expect((await nullify(company.token, id)).status).toBe(403)
+  })
+
+  it('shows what is for its people to nobody who only asks to join', async () => {
+    const radiology = await server.getToken('radiology')
+    const { id, attributes } = await getAccount(radiology)
+    const body = { department: { privacy: text('company_members') }, communication_with_consent: false, verified: true }
+    const hidden = { token: radiology, rate, body: { ...body, uuid: attributes.uuid } }
+    expect((await server.call(`PUT departments/${attributes.uuid}`, hidden)).status).toBe(200)
+
+    const company = await foundCompany('other')
+    const uuid = await registerStaff('spy', company.id)
+    await confirm('spy@clinic.example', await server.newestCode())
+    expect((await saveStaff(company.token, uuid, {})).status).toBe(200)
+    const spy = (await server.logIn('spy', { password: OWN_PASSWORD, rate })).body.data.token
+    expect((await saveStaff(spy, uuid, { company_id: text(server.idOf('clinic')) })).status).toBe(200)
+
+    const readCity = async (token: string) =>
+      (await server.call('GET registered_accounts/profile', { token, query: { quorl_id: id } })).body.data.attributes
+        .city.value
+    expect([await readCity(await server.getToken('dora.winter')), await readCity(spy)]).toEqual(['Hamburg', null])
+  })
+})
