@@ -57,8 +57,11 @@ export function createTestRoot(publicDb = new PublicSQL(createMemorySettings('se
   return { root, settingsStore, activate, receive }
 }
 
+const emptyDatabase = () =>
+  ({ Setting: { read: { all: async () => new Map() }, createUpdate: async () => {} } }) as unknown as PrivateSQL
+
 /** A session with nothing but its settings. */
-export function createTestSession(root: RootStore, db: Partial<PrivateSQL> = {}) {
+export function createTestSession(root: RootStore, db = emptyDatabase()) {
   const session = {
     _root: root,
     db,

@@ -1,4 +1,5 @@
 import { reaction, runInAction } from 'mobx'
+import { BaseStore } from 'src/core/base-store'
 import { Environment } from 'src/core/environment'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import type { MediaDevices } from '../media/input-devices-store'
@@ -64,6 +65,8 @@ export function toStored(name: UserSetting, value: unknown, devices: Record<Devi
 /** Brings a user's settings back at the start, and stores each change from then on. */
 export class UserSettingsStorage {
   private readonly storage: Storage
+  /** A full disk fails each setting: it is told once. */
+  private failed = false
 
   constructor(
     private readonly store: UserSettingsFieldsStore,
@@ -92,9 +95,20 @@ export class UserSettingsStorage {
         current => {
           if (!this.store.oInitialized) return
           const value = toStored(name, current, this.devices())
-          if (value !== undefined) this.storage.write(settingId, value).catch(() => undefined)
+          if (value !== undefined) void this.write(settingId, value)
         },
       ),
     )
+  }
+
+  private async write(settingId: string, value: unknown) {
+    try {
+      await this.storage.write(settingId, value)
+      this.failed = false
+    } catch (error) {
+      console.error('User settings:', error)
+      if (!this.failed && !this.store.destroyed) BaseStore.emitError({ message: 'flash.errors.settings_not_stored' })
+      this.failed = true
+    }
   }
 }

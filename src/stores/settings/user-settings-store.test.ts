@@ -64,9 +64,13 @@ async function openStore(db?: PrivateSQL) {
   return userSettingsStore
 }
 
+const errors: string[] = []
+LocalEvents.subscribe({ type: LocalEventType.Error, callback: ({ payload }) => errors.push(payload.error.message) })
+
 beforeEach(() => {
   runOn('shell')
   stored.clear()
+  errors.length = 0
   vi.spyOn(console, 'error').mockReturnValue()
 })
 
@@ -130,6 +134,22 @@ describe('in the apps', () => {
     second.destroy()
     second.setDarkTheme(!second.oDarkTheme)
     expect(write).toHaveBeenCalledTimes(1)
+  })
+
+  it('says once that a full disk keeps no setting, and again after one was kept', async () => {
+    const store = await openStore(db)
+    const write = vi.spyOn(db.Setting, 'createUpdate').mockRejectedValue(new Error('disk is full'))
+    const change = async () => {
+      store.setDarkTheme(!store.oDarkTheme)
+      store.setInvertChat(!store.oInvertChat)
+      await Promise.allSettled(write.mock.results.map(({ value }) => value))
+    }
+    await change()
+    await change()
+    expect(errors).toEqual(['flash.errors.settings_not_stored'])
+    write.mockResolvedValueOnce()
+    await change()
+    expect(errors).toHaveLength(2)
   })
 
   it('starts a setting whose row is damaged from its default', async () => {
@@ -281,11 +301,6 @@ describe('cameras, sound and what depends on the choice', () => {
 describe('what the server has a say in', () => {
   const refusal: ApiResult<never> = { success: false, code: 422, errors: [{ message: 'no' }] }
   const success = { success: true, code: 200, data: {}, errors: [] } as unknown as ApiResult<never>
-  const errors: string[] = []
-  const callback = ({ payload }: { payload: { error: { message: string } } }) => void errors.push(payload.error.message)
-  beforeAll(() => LocalEvents.subscribe({ type: LocalEventType.Error, callback }))
-  afterAll(() => LocalEvents.unsubscribe({ type: LocalEventType.Error, callback }))
-  beforeEach(() => void errors.splice(0))
 
   it('puts the switches back when it refuses, and says why', async () => {
     const store = await openStore()

@@ -57,6 +57,21 @@ it.each([
   expect(settings.oDicomBridgeInboxManualForwardUserIds).toEqual([ANNA, BEN, '', '', ''])
 })
 
+it('an id that waits for another slot says so until it is kept', async () => {
+  await type(0, ANNA)
+  await type(1, ANNA)
+  await type(2, BEN)
+  expect(errorOf(1)).toBe('forms.errors.forward_to_user_id_already_exists')
+  await type(0, '')
+  expect(errorOf(1)).toBeUndefined()
+  expect(settings.oDicomBridgeInboxManualForwardUserIds).toEqual(['', ANNA, BEN, '', ''])
+
+  await type(0, ANNA)
+  await type(0, ANNA.slice(1))
+  await type(1, '')
+  expect(settings.oDicomBridgeInboxManualForwardUserIds).toEqual(['', '', BEN, '', ''])
+})
+
 it('an id is kept when nobody can tell whether it exists', async () => {
   isRemoteContactExist.mockResolvedValue(null)
   await type(4, ANNA)

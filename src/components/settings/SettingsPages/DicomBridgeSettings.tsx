@@ -1,5 +1,7 @@
+import { action, observable } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { settleForwardIds } from 'src/stores/dicom-bridge/forward-ids'
 import { useSession } from '../../contexts'
 import { Input } from '../../UI/Input/Input'
 import { Label, Separator } from '../../UI/Label/Label'
@@ -17,18 +19,17 @@ const SELF_IMPORT_FOLDER = 'PACS Archive'
 export const DicomBridgeSettings = observer(function DicomBridgeSettings() {
   const t = useTranslation()
   const { userSettingsStore: user, dicomBridgeStore: bridge } = useSession()
-  const [duplicate, setDuplicate] = useState<number | null>(null)
+  const [typed] = useState(() => observable.map<number, string>())
   if (!bridge) return null
   const isForwardingPossible = bridge.cInboxManualForwardUserIds.length > 0
 
   const chooseFolder = () => void bridge.requestStorageLocation()
-  const setForwardId = (slot: number, id: string) => {
-    // Asked anew: an id is checked for a while, and another one may have been kept meanwhile.
-    const ids = user.oDicomBridgeInboxManualForwardUserIds
-    if (id && ids.includes(id)) return setDuplicate(slot)
-    setDuplicate(null)
-    user.setDicomBridgeInboxManualForwardUserIds(ids.with(slot, id))
-  }
+  const setForwardId = action((slot: number, id: string) => {
+    typed.set(slot, id)
+    const { kept, waiting } = settleForwardIds(user.oDicomBridgeInboxManualForwardUserIds, typed)
+    typed.replace([...waiting])
+    user.setDicomBridgeInboxManualForwardUserIds(kept)
+  })
 
   return (
     <>
@@ -92,7 +93,8 @@ export const DicomBridgeSettings = observer(function DicomBridgeSettings() {
           className={styles.slot}
           label={t('forms.labels.quorl_id')}
           defaultValue={id}
-          error={slot === duplicate ? 'forms.errors.forward_to_user_id_already_exists' : undefined}
+          error={typed.has(slot) ? 'forms.errors.forward_to_user_id_already_exists' : undefined}
+          onEdit={action(() => typed.delete(slot))}
           onValidUserId={newId => setForwardId(slot, newId)}
         />
       ))}

@@ -7,6 +7,8 @@ import { Input, type InputProps } from '../../UI/Input/Input'
 
 type Props = Pick<InputProps, 'name' | 'label' | 'placeholder' | 'className' | 'disabled' | 'error' | 'onBlur'> & {
   defaultValue?: string
+  /** What was said of the id before no longer counts. */
+  onEdit?: () => void
   /** Hears of the empty text too. */
   onValidUserId: (id: string) => void
 }
@@ -15,7 +17,7 @@ const readDigits = (text: string) => text.replace(/\D/g, '')
 
 /** One user's id. Whoever uses it hears of ids that belong to somebody, not of every digit. */
 export const UserIdInput = observer(function UserIdInput(props: Props) {
-  const { defaultValue = '', error, onValidUserId, ...rest } = props
+  const { defaultValue = '', error, onEdit, onValidUserId, ...rest } = props
   const session = useContext(SessionContext)
   const input = useRef<HTMLInputElement>(null)
   const [typed, setTyped] = useState({ digits: defaultValue, caret: -1 })
@@ -43,7 +45,9 @@ export const UserIdInput = observer(function UserIdInput(props: Props) {
     const digitsBefore = readDigits(text.slice(0, input.current?.selectionStart ?? text.length)).length
     const caret = formatUserId(kept.slice(0, Math.max(0, digitsBefore - digits.length + kept.length))).length
     setTyped({ digits: kept, caret })
-    if (kept !== typed.digits) void check(kept)
+    if (kept === typed.digits) return
+    onEdit?.()
+    void check(kept)
   }
 
   return (
