@@ -11,7 +11,7 @@ const SCHEMA = `
   CREATE INDEX IF NOT EXISTS accountsByCompany ON accounts (companyId);
   CREATE TABLE IF NOT EXISTS tokens (
     hash TEXT PRIMARY KEY, accountId TEXT NOT NULL, deviceId TEXT NOT NULL, device TEXT,
-    expiresAt INTEGER NOT NULL, refreshUntil INTEGER NOT NULL
+    expiresAt INTEGER NOT NULL, refreshUntil INTEGER NOT NULL, loginId TEXT
   ) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS tokensByAccount ON tokens (accountId, deviceId);
   CREATE TABLE IF NOT EXISTS codes (
@@ -41,5 +41,8 @@ export function openDatabase(folder: string): Database.Database {
   const db = new Database(join(folder, 'server.sqlite'))
   db.pragma('journal_mode = WAL')
   db.exec(SCHEMA)
+  const columns = db.pragma('table_info(tokens)') as { name: string }[]
+  if (!columns.some(({ name }) => name === 'loginId'))
+    db.exec('ALTER TABLE tokens ADD COLUMN loginId TEXT; UPDATE tokens SET loginId = hash')
   return db
 }

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import type Database from 'better-sqlite3-multiple-ciphers'
 import { createToken, hashSecret } from './secrets'
 
@@ -22,6 +23,8 @@ export type Session = {
   device: DeviceDescriptor | null
   expiresAt: number
   refreshUntil: number
+  /** Shared by all tokens that one sign-in was given, one after the other. */
+  loginId: string
 }
 type Row = Omit<Session, 'device'> & { device: string | null }
 
@@ -37,19 +40,19 @@ export class Tokens {
   private insert(session: Omit<Session, 'hash'>) {
     const token = createToken()
     this.db
-      .prepare('INSERT INTO tokens VALUES (@hash, @accountId, @deviceId, @device, @expiresAt, @refreshUntil)')
+      .prepare('INSERT INTO tokens VALUES (@hash, @accountId, @deviceId, @device, @expiresAt, @refreshUntil, @loginId)')
       .run({ ...session, hash: hashSecret(token), device: session.device && JSON.stringify(session.device) })
     return token
   }
 
-  create(accountId: string, device: DeviceDescriptor): string {
+  create(accountId: string, device: DeviceDescriptor, loginId: string = randomUUID()): string {
     const [expiresAt, refreshUntil] = [this.now() + DAY, this.now() + 60 * DAY]
-    return this.insert({ accountId, deviceId: device.device_id, device, expiresAt, refreshUntil })
+    return this.insert({ accountId, deviceId: device.device_id, device, expiresAt, refreshUntil, loginId })
   }
 
   createForGuest(accountId: string, deviceId: string): string {
     const expiresAt = this.now() + GUEST_SESSION_MS
-    return this.insert({ accountId, deviceId, device: null, expiresAt, refreshUntil: expiresAt })
+    return this.insert({ accountId, deviceId, device: null, expiresAt, refreshUntil: expiresAt, loginId: randomUUID() })
   }
 
   find(token: string): Session | null {
@@ -67,15 +70,16 @@ export class Tokens {
     this.db
       .prepare('UPDATE tokens SET expiresAt = MIN(expiresAt, ?), refreshUntil = MIN(refreshUntil, ?) WHERE hash = ?')
       .run(now, now + REFRESH_GRACE_MS, session.hash)
-    return this.create(session.accountId, session.device)
+    return this.create(session.accountId, session.device, session.loginId)
   }
 
   expire(accountId: string) {
     this.db.prepare('UPDATE tokens SET expiresAt = ? WHERE accountId = ?').run(this.now(), accountId)
   }
 
-  end({ hash }: Session) {
-    this.db.prepare('DELETE FROM tokens WHERE hash = ?').run(hash)
+  /** With those that it replaced: they could still be exchanged for a new one. */
+  end({ accountId, loginId }: Session) {
+    this.db.prepare('DELETE FROM tokens WHERE accountId = ? AND loginId = ?').run(accountId, loginId)
   }
 
   endAll(accountId: string, { deviceId, exceptDeviceId }: { deviceId?: string; exceptDeviceId?: string } = {}) {

@@ -152,6 +152,18 @@ describe('session token', () => {
     expect((await server.call('GET registered_accounts/me', { token })).body.errors.details).toBeUndefined()
   })
 
+  it('ends with the logout, though it was renewed a moment ago', async () => {
+    const device = describeDevice()
+    const token = await server.getToken('anna', device)
+    const refresh = () => server.call('POST en/sessions/refresh_token', { body: { token } })
+    const renewed = (await refresh()).body.data.token
+    const other = await server.getToken('anna', device)
+    const body = { quorl_id: server.idOf('anna'), device_id: device.device_id }
+    expect((await server.call('POST registered_accounts/logout', { token: renewed, body })).status).toBe(200)
+    expect((await refresh()).status).toBe(401)
+    expect((await server.call('GET devices', { token: other })).status).toBe(200)
+  })
+
   it('ends with the logout, for good after a long absence, and with the account', async () => {
     const device = describeDevice()
     const token = await server.getToken('anna', device)

@@ -88,6 +88,51 @@ describe('signing out', () => {
   })
 })
 
+describe('a new login', () => {
+  it('ends when the databases can not be opened', async () => {
+    const login = await device.logIn('anna')
+    vi.spyOn(DatabaseService, 'openPrivateDb').mockRejectedValueOnce(new Error('disk full'))
+    await expect(root.sessionsStore.createSession(login)).rejects.toThrow('disk full')
+    await expect.poll(() => isAccepted(login.token)).toBe(false)
+  })
+
+  it('of somebody who is signed in replaces the old one', async () => {
+    const session = await device.signIn(root, 'anna')
+    const { oToken: old } = session
+    const login = await device.logIn('anna')
+    expect(await root.sessionsStore.createSession(login)).toBe(true)
+    await expect.poll(() => isAccepted(old)).toBe(false)
+    expect([root.sessionsStore.cActiveSession, session.oToken]).toEqual([session, login.token])
+    expect(await session.updateUserData()).toBe(true)
+    await expect.poll(() => device.readSavedToken(session.userId)).toBe(login.token)
+  })
+
+  it.each([
+    ['before its session starts', 0],
+    ['while its session starts', 1],
+  ])('that nobody waits for any more %s ends, and opens nothing', async (_, questions) => {
+    const login = await device.logIn('anna')
+    let asked = 0
+    const isWanted = () => asked++ < questions
+    expect(await root.sessionsStore.createSession({ ...login, isWanted })).toBe(false)
+    expect([signedIn(), [...device.openDatabases], !!root.oAuthStore]).toEqual([[], [], true])
+    await expect.poll(() => isAccepted(login.token)).toBe(false)
+  })
+
+  it('stays when an older saved one turns out to be refused', async () => {
+    const { userId, oToken: token } = await device.signIn(root, 'anna')
+    await root.sessionsStore.removeAllSessions(true)
+    const login = await device.logIn('anna')
+    await device.answer('registered_accounts/me', 401)
+    const { createSession } = root.sessionsStore
+    const restored = createSession({ userId, token, restoration: true })
+    expect(await Promise.all([restored, createSession(login)])).toEqual([false, true])
+    await root.sessionsStore.removeSession(userId, false, {}) // after all that was to be done for this user
+    expect(signedIn()).toEqual([userId])
+    await expect.poll(() => device.readSavedToken(userId)).toBe(login.token)
+  })
+})
+
 describe('a restart', () => {
   it('after an update brings everybody back, the same one active', async () => {
     const anna = await device.signIn(root, 'anna')
@@ -180,6 +225,16 @@ describe('an account that', () => {
     expect(await session.updateUserData()).toBe(false)
     await expect.poll(() => signedIn()).toEqual([])
     expect(root.oAuthStore).toBeTruthy()
+    await expect.poll(() => device.readSavedToken(session.userId)).toBeNull()
+  })
+
+  it('gets no new token for an expired one is signed out, and told so', async () => {
+    const session = await device.signIn(root, 'anna')
+    await device.server.control('POST expire-session', { account: 'anna' })
+    await device.answer('en/sessions/refresh_token', 401)
+    expect(await session.updateUserData()).toBe(false)
+    await expect.poll(() => signedIn()).toEqual([])
+    expect(root.notificationsStore.firstError).toEqual({ message: 'flash.errors.session_ended' })
     await expect.poll(() => device.readSavedToken(session.userId)).toBeNull()
   })
 

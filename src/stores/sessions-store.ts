@@ -12,6 +12,7 @@ import { DatabaseService } from 'src/storage/database-service'
 import { AppFiles } from 'src/storage/files-api'
 import type { RootStore } from './root-store'
 import { SearchScope } from './search/search-mode'
+import { endUnusedLogin } from './session/end-login'
 import type { GuestData } from './session/session-account'
 import type { SessionStore } from './session/session-store'
 import { HaystackService, type SavedLogins } from './settings/haystack-service'
@@ -36,6 +37,8 @@ export type NewSession = {
   guestData?: GuestData | null
   /** From a saved login: doesn't become active by itself. */
   restoration?: boolean
+  /** Whether the person still waits for this session; one that nobody waits for ends before it opens. */
+  isWanted?: () => boolean
   firstLogin?: boolean
 }
 
@@ -110,26 +113,73 @@ export class SessionsStore extends BaseStore {
     on.dicomBridgeInboxManualWatcherError(addError)
   }
 
-  /** False when the session could not be started; the reason has been reported. */
+  /** False when the session could not be started; the reason has been reported. Its login has ended then. */
   @bind @log('createSession', ['options']) createSession(options: NewSession): Promise<boolean> {
     return this.queue.run(options.userId, () => this.startSession(options))
   }
 
   private async startSession(options: NewSession): Promise<boolean> {
-    const { userId, token, username, password, guestData = null, restoration = false } = options
-    if (this.oSessions.has(userId)) {
+    const { userId, token, username, password, restoration = false, isWanted = () => true } = options
+    const running = this.oSessions.get(userId)
+    if (running && (restoration || running.oToken === token)) {
       if (!restoration) this.activate(userId)
       return true
     }
+    if (!isWanted()) {
+      this.endUnused(userId, token)
+      return false
+    }
+    if (running) {
+      // The password was typed a moment ago: of both logins this one is known to be good.
+      this.endUnused(userId, running.oToken)
+      running.setToken(token)
+      this.saveLogin(running, options)
+      this.activate(userId)
+      return true
+    }
+    const session = await this.openSession(options).catch(error => {
+      if (!restoration) this.endUnused(userId, token) // a saved login stays good: the next start tries again
+      throw error
+    })
+    const ready = await session.initialize().catch(error => {
+      BaseStore.emitError(describeException(error))
+      return false
+    })
+    if (!ready || !isWanted()) {
+      // An older saved login of somebody who has just typed a password is still good, the new login is of no use.
+      await session.destroy(restoration && session.accessLost, !restoration)
+      return false
+    }
+    if (username && password) session.userSettingsStore.assignDefaultTheme()
+    this.saveLogin(session, options)
+    // Who comes back by a saved login joins in silence, unless everybody else has gone and the sign-in form is open.
+    const isNext = !restoration || (!this.cActiveSession && this._root.oAuthStore)
+    this.setSessions(new Map(this.oSessions).set(userId, session))
+    if (isNext) this.activate(userId)
+    return true
+  }
+
+  private endUnused(userId: string, token: string) {
+    void endUnusedLogin(userId, token, this._root.settingsStore.cPublicRestData)
+  }
+
+  private saveLogin({ userId, isGuest, oToken: token, loginTime }: SessionStore, { username, password }: NewSession) {
+    if (!username || !password || isGuest || Environment.isWeb) return
+    const login = { username, password, token, loginTime }
+    HaystackService.update(this._root.publicDb, userId, login).catch(() => undefined)
+  }
+
+  /** With its databases, which only it can close. */
+  private async openSession(options: NewSession): Promise<SessionStore> {
+    const { userId, token, guestData = null } = options
     const step = (name: string) => globalThis.INIT_LOGGER?.log(`USER-${userId}-${name}`)
     const [{ SessionStore }] = await Promise.all([loadSessionStore(), this.prepareWindow()])
     await AppFiles.createUserDir(userId)
     step('createUserDir')
     const db = await DatabaseService.openPrivateDb(userId)
     step('openPrivateDb')
-    let session: SessionStore
     try {
-      session = new SessionStore({
+      return new SessionStore({
         loginTime: options.loginTime || Date.now(),
         userId,
         token,
@@ -144,27 +194,6 @@ export class SessionsStore extends BaseStore {
       await db.destroy(Environment.isWeb) // nobody else could
       throw error
     }
-    const ready = await session.initialize().catch(error => {
-      BaseStore.emitError(describeException(error))
-      return false
-    })
-    if (!ready) {
-      // An older saved login of somebody who has just typed a password is still good, the new login is of no use.
-      await session.destroy(restoration && session.accessLost, !restoration)
-      return false
-    }
-    if (username && password) {
-      session.userSettingsStore.assignDefaultTheme()
-      if (!session.isGuest && !Environment.isWeb) {
-        const login = { username, password, token: session.oToken, loginTime: session.loginTime }
-        HaystackService.update(this._root.publicDb, userId, login).catch(() => undefined)
-      }
-    }
-    // Who comes back by a saved login joins in silence, unless everybody else has gone and the sign-in form is open.
-    const isNext = !restoration || (!this.cActiveSession && this._root.oAuthStore)
-    this.setSessions(new Map(this.oSessions).set(userId, session))
-    if (isNext) this.activate(userId)
-    return true
   }
 
   private activate(userId: string) {
@@ -172,11 +201,18 @@ export class SessionsStore extends BaseStore {
     this._root.closeAuth()
   }
 
-  /** `forUpdate` keeps the saved login good, so that the session is back after the restart. */
-  @bind @log('removeSession', ['id', 'forUpdate']) removeSession(id: string, forUpdate = false): Promise<void> {
+  /**
+   * `forUpdate` keeps the saved login good, so that the session is back after the restart. With `only`, another session
+   * that the same user has opened since stays.
+   */
+  @bind @log('removeSession', ['id', 'forUpdate']) removeSession(
+    id: string,
+    forUpdate = false,
+    only?: object,
+  ): Promise<void> {
     return this.queue.run(id, async () => {
       const session = this.oSessions.get(id)
-      if (!session) return
+      if (!session || (only && only !== session)) return
       const sessions = new Map(this.oSessions)
       sessions.delete(id)
       this.setSessions(sessions)

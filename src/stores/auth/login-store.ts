@@ -5,6 +5,7 @@ import { describeFailure } from 'src/api/rest-core'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { describeException } from 'src/core/describe-exception'
+import { releaseGuestName, reserveGuestName } from '../session/guest-names'
 import { generateSuffix } from '../links/guest-name'
 import type { RootStore } from '../root-store'
 import { AnonRlStore } from './anon-rl-store'
@@ -24,6 +25,8 @@ type GuestCaptcha = {
 /** Signing in with a name and a password, with a mailed code, or as a guest. */
 export class LoginStore extends BaseStore {
   readonly _anonRlStore: AnonRlStore
+  /** The reservation that has become a guest's account: from then on the name belongs to that. */
+  private enteredAs: string | null = null
 
   @observable accessor oBusy = false
   @observableRef accessor oGuestCaptcha: GuestCaptcha | null = null
@@ -71,7 +74,7 @@ export class LoginStore extends BaseStore {
       if (!this._anonRlStore.validateRlResponse(result)) return
       if (result.success) {
         if (result.data.code_required) this.openCodeStep(username, password)
-        else await this.openSession(result.data, username, password)
+        else await this.openSession(result.data, username, password, () => !this.destroyed)
         return
       }
       const errors = describeFailure(result)
@@ -93,7 +96,7 @@ export class LoginStore extends BaseStore {
     this.addErrors(describeFailure(await this._anonRlStore.requestCaptcha()))
   }
 
-  private openSession(data: SignedIn, username: string, password: string) {
+  private openSession(data: SignedIn, username: string, password: string, isWanted: () => boolean) {
     return this._root.sessionsStore.createSession({
       userId: data.id,
       token: data.token,
@@ -102,6 +105,7 @@ export class LoginStore extends BaseStore {
       username,
       password,
       firstLogin: data.first_login,
+      isWanted,
     })
   }
 
@@ -128,7 +132,7 @@ export class LoginStore extends BaseStore {
       const result = await RestApi.verifyTwoFactorAuth(username, password, code, access)
       if (!this._anonRlStore.validateRlResponse(result)) return
       if (!result.success) return this.addErrors(describeFailure(result))
-      await this.openSession(result.data, username, password)
+      await this.openSession(result.data, username, password, () => !this.destroyed && this.oCodeRequired)
       this.resetTwoFactorAuth()
     })
   }
@@ -153,10 +157,16 @@ export class LoginStore extends BaseStore {
 
   /** `reservation` keeps the name and changes the picture. */
   private reserveGuestName(name: string, formattedName: string, reservation?: string) {
+    const before = this.oGuestCaptcha
     return this.work(async () => {
-      const result = await RestApi.guestRegister(formattedName, this._root.settingsStore.cPublicRestData, reservation)
+      const { cPublicRestData } = this._root.settingsStore
+      const result = await reserveGuestName(formattedName, cPublicRestData, reservation)
       if (!result.success) return this.addErrors(describeFailure(result))
       const { uuid, image } = result.data.attributes
+      if (this.destroyed || this.oGuestCaptcha !== before) {
+        await releaseGuestName(uuid, cPublicRestData)
+        return
+      }
       this.setGuestCaptcha({ name, formattedName, uuid, imageId: image.id, imageUrl: image.url })
     })
   }
@@ -167,23 +177,28 @@ export class LoginStore extends BaseStore {
     const { uuid, formattedName, imageId, name } = captcha
     await this.work(async () => {
       const { cPublicRestData } = this._root.settingsStore
+      const isWanted = () => !this.destroyed && this.oGuestCaptcha === captcha
       const result = await RestApi.guestConfirm(uuid, formattedName, answer, imageId, cPublicRestData)
-      if (!result.success) return this.addErrors(describeFailure(result))
+      if (!result.success) return isWanted() ? this.addErrors(describeFailure(result)) : undefined
+      this.enteredAs = uuid
       const { id: userId, attributes } = result.data
       const guestData = { uuid, expiration: attributes.token_expiration * 1000, name }
-      await this._root.sessionsStore.createSession({ userId, token: attributes.token, guestData, firstLogin: true })
+      const { token } = attributes
+      await this._root.sessionsStore.createSession({ userId, token, guestData, firstLogin: true, isWanted })
       this.setGuestCaptcha(null)
     })
   }
 
+  /** Also while its answer is on the way: the guest has gone back then. */
   @bind @log('closeGuestCaptcha') async closeGuestCaptcha() {
     const captcha = this.oGuestCaptcha
-    if (this.cBusy || !captcha) return
+    if (!captcha) return
     this.setGuestCaptcha(null)
-    await RestApi.releaseGuestName(captcha.uuid, this._root.settingsStore.cPublicRestData)
+    if (captcha.uuid !== this.enteredAs) await releaseGuestName(captcha.uuid, this._root.settingsStore.cPublicRestData)
   }
 
   @bind override destroy() {
+    void this.closeGuestCaptcha()
     this._anonRlStore.destroy()
     super.destroy()
   }

@@ -2,6 +2,7 @@ import { actionBound, computed, observable } from 'mobx'
 import { RestApi } from 'src/api/rest-api'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { endUnusedLogin } from '../session/end-login'
 import { reportFailure } from '../report-failure'
 import type { RootStore } from '../root-store'
 import { AuthMode } from './auth-mode'
@@ -34,8 +35,12 @@ export class RegisterStore extends BaseStore {
     this.setProcessing(true)
     const { cPublicRestData } = this._root.settingsStore
     const result = await RestApi.sendVerificationCode(code, this.activeEmail, this.activeUsername, cPublicRestData)
-    if (result.success) this.reset()
-    else {
+    if (result.success) {
+      // Who confirms an earlier registration signs in afterwards, with the password.
+      const { id, token } = result.data ?? {}
+      if (id && token) void endUnusedLogin(id, token, cPublicRestData)
+      this.reset()
+    } else {
       if (result.code === REGISTRATION_GONE_CODE) {
         this._authStore.setAuthMode(AuthMode.Login)
         this.reset()

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { PASSWORD, startTestServer, type TestServer } from '../../../server/test-client'
 import type { NewSession } from '../sessions-store'
 import type { RootStore } from '../root-store'
@@ -87,6 +87,7 @@ it('asks for a captcha before anything is sent to the login', async () => {
         username: 'anna',
         password: PASSWORD,
         firstLogin: true,
+        isWanted: expect.any(Function),
       },
     ],
   ])
@@ -235,6 +236,76 @@ it('lets a guest in under the reserved name', async () => {
   expect(guestData!.name).toBe('Nora')
   expect(guestData!.expiration - Date.now()).toBeGreaterThan(86_000_000)
   expect(loginStore.oGuestCaptcha).toBeNull()
+})
+
+describe('a sign-in under way is no longer wanted', () => {
+  /** What `leave` does while `work` waits for the server. */
+  const isWantedAfter = async (work: () => Promise<void>, leave: () => unknown) => {
+    const working = work()
+    await leave()
+    await working
+    return createSession.mock.lastCall?.[0].isWanted?.()
+  }
+
+  it('once the panel is closed', async () => {
+    await solveCaptcha()
+    const { loginStore } = auth
+    expect(
+      await isWantedAfter(
+        () => loginStore.loginUser('anna', PASSWORD),
+        () => undefined,
+      ),
+    ).toBe(true)
+    expect(await isWantedAfter(() => loginStore.loginUser('anna', PASSWORD), auth.destroy)).toBe(false)
+  })
+
+  it('once the question for its code is closed', async () => {
+    await solveCaptcha()
+    const { loginStore } = auth
+    await loginStore.loginUser('twofactor', PASSWORD)
+    const code = await server.newestCode()
+    expect(await isWantedAfter(() => loginStore.verifyTwoFactorAuth(code), loginStore.resetTwoFactorAuth)).toBe(false)
+  })
+
+  it('once the guest has gone back', async () => {
+    const { loginStore } = auth
+    await loginStore.openGuestCaptcha('Lea')
+    const answer = await readAnswer()
+    await server.control('POST answer', { path: '/api/guest_accounts/release_name', delayMs: 100 })
+    const confirm = () => loginStore.confirmGuestCaptcha(answer)
+    expect(await isWantedAfter(confirm, () => void loginStore.closeGuestCaptcha())).toBe(false)
+    expect([loginStore.oGuestCaptcha, loginStore.firstError]).toEqual([null, null])
+  })
+})
+
+describe('a guest who goes back may take the same name again', () => {
+  const enter = async (name: string) => {
+    await auth.loginStore.openGuestCaptcha(name)
+    return [auth.loginStore.firstError, auth.loginStore.oGuestCaptcha?.name]
+  }
+  const reopen = () => {
+    auth.destroy()
+    auth = new modules.AuthStore(auth._root)
+  }
+
+  it('at once, though the release takes its time', async () => {
+    await enter('Ida')
+    await server.control('POST answer', { path: '/api/guest_accounts/release_name', delayMs: 100 })
+    void auth.loginStore.closeGuestCaptcha()
+    expect(await enter('Ida')).toEqual([null, 'Ida'])
+  })
+
+  it('after the panel was closed over the picture, or before the picture came', async () => {
+    await enter('Eva')
+    reopen()
+    expect(await enter('Eva')).toEqual([null, 'Eva'])
+    reopen()
+
+    const entering = auth.loginStore.openGuestCaptcha('Eva')
+    reopen()
+    await entering
+    expect(await enter('Eva')).toEqual([null, 'Eva'])
+  })
 })
 
 it('guests of one invitation may share a name', async () => {

@@ -1,9 +1,9 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
 import { fetchRemotePicture } from 'src/api/remote-picture'
 import { RestApi } from 'src/api/rest-api'
-import { type ApiResult, type RestData, describeFailure } from 'src/api/rest-core'
+import { type RestData, describeFailure } from 'src/api/rest-core'
 import { AccountType } from 'src/core/account-types'
-import { BaseStore, ErrorQueue } from 'src/core/base-store'
+import { BaseStore, type ErrorEntry, ErrorQueue } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { RemoteUser } from 'src/core/remote-records'
 import { Adapters } from 'src/storage/adapters'
@@ -13,6 +13,7 @@ import type { RootStore } from '../root-store'
 import { HaystackService } from '../settings/haystack-service'
 import type { SessionStores } from './session-stores'
 
+const NO_ACCESS_CODE = 401
 const DELETED_ACCOUNT_CODE = 410
 
 export type GuestData = {
@@ -66,10 +67,13 @@ export abstract class SessionAccount extends SessionBase {
   }
 
   @computed get cPrivateRestData(): RestData {
+    const token = this.oToken
+    // A late refusal of a token that has been replaced says nothing about the one in use.
+    const handleNoAccess = () => token === this.oToken && this.handleNoAccess()
     return {
       ...this._root.settingsStore.cPublicRestData,
       type: 'Private',
-      access: { token: this.oToken, getNewToken: this.refreshToken, handleNoAccess: this.handleNoAccess },
+      access: { token, getNewToken: this.refreshToken, handleNoAccess },
     }
   }
 
@@ -87,7 +91,10 @@ export abstract class SessionAccount extends SessionBase {
 
   /** The token to use from now on: a new one, or the old one when the server gives none. */
   @bind @log('refreshToken') async refreshToken(): Promise<string> {
-    const { success, data } = await RestApi.refreshToken(this.cPrivateRestData)
+    const before = this.oToken
+    const { success, code, data } = await RestApi.refreshToken(this.cPrivateRestData)
+    if (this.oToken !== before) return this.oToken // its user has signed in anew meanwhile
+    if (code === NO_ACCESS_CODE) this.handleNoAccess()
     if (!success) return this.oToken
     // A session that has ended needs it for its last call only: saved, it would bring a forgotten login back.
     if (!this.destroyed) {
@@ -98,13 +105,14 @@ export abstract class SessionAccount extends SessionBase {
   }
 
   @bind @log('handleNoAccess') handleNoAccess() {
+    if (!this.destroyed) this.reportOnce([{ message: 'flash.errors.session_ended' }])
     this.accessLost = true
     this.removeItself()
   }
 
   /** Late answers to a session that has ended must not end the next one of the same user. */
   protected removeItself() {
-    if (!this.destroyed) void this._root.sessionsStore.removeSession(this.userId)
+    if (!this.destroyed) void this._root.sessionsStore.removeSession(this.userId, false, this)
   }
 
   /** Loads the own profile. False when it can't be had; at the start of a session, the reason has been reported. */
@@ -116,7 +124,7 @@ export abstract class SessionAccount extends SessionBase {
       else this.removeItself()
     }
     if (!result.success) {
-      if (initial) this.reportOnce(result)
+      if (initial && !this.accessLost) this.reportOnce(describeFailure(result))
       return false
     }
     const profile = result.data
@@ -133,9 +141,9 @@ export abstract class SessionAccount extends SessionBase {
   }
 
   /** Several saved logins that fail for one reason are no reason for several messages. */
-  private reportOnce(result: ApiResult) {
+  private reportOnce(errors: ErrorEntry[]) {
     const shown = this._root.notificationsStore.errors.get(ErrorQueue.Modal) ?? []
-    for (const error of describeFailure(result)) {
+    for (const error of errors) {
       if (!shown.some(({ message }) => message === error.message)) BaseStore.emitError(error)
     }
   }

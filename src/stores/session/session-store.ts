@@ -15,6 +15,7 @@ import { getComInvitationUrl } from '../links/com-invitation'
 import type { RootStore } from '../root-store'
 import { SearchScope } from '../search/search-mode'
 import { HaystackService } from '../settings/haystack-service'
+import { endLogin } from './end-login'
 import { addressToOpen } from './external-address'
 import type { GuestData } from './session-account'
 import { SessionServer } from './session-server'
@@ -239,10 +240,7 @@ export class SessionStore extends SessionServer {
       ...DESTROY_ORDER.map(field => () => this[field]?.destroy()),
       () => this.oRegisteredToSocket && this.send(CommonSocketMessage.LogoutOut),
       () => clearInterval(this.guestSessionTimer ?? undefined),
-      () => {
-        const endLogin = this.isGuest ? RestApi.guestLogout : RestApi.userLogout
-        if (logOut) this.startInBackground(endLogin(this.userId, restData))
-      },
+      () => logOut && this.startInBackground(endLogin(this.userId, restData)),
       // Nobody gets a guest's id again: what is left would lie on the device for ever.
       () => this.db.destroy(Environment.isWeb || this.isGuest),
       () => this.isGuest && AppFiles.cleanOldGuests(this.userId),
