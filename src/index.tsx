@@ -21,6 +21,8 @@ declare global {
   var root: RootStore | undefined
 }
 
+const AFTER_START_MS = 1000
+
 const step = (name: string) => globalThis.INIT_LOGGER?.log(name)
 
 function removeSplash() {
@@ -86,7 +88,10 @@ async function start(page: Root) {
   )
   removeSplash()
   step('root.render')
-  root.settingsStore.completeTranslations().catch(error => console.error('Translations:', error))
+  // What somebody needs to sign in comes first.
+  setTimeout(() => {
+    root.settingsStore.completeTranslations().catch(error => console.error('Translations:', error))
+  }, AFTER_START_MS)
 }
 
 function failOnSplash(error: unknown) {

@@ -40,14 +40,18 @@ const measureFirstLoad = (counts: (path: string) => boolean) =>
     await page.goto(url)
     await page.waitForFunction(() => performance.getEntriesByName('form').length > 0)
     await page.waitForLoadState('networkidle')
-    const fetched = await page.evaluate(() => {
-      const [{ startTime: shown }] = performance.getEntriesByName('form')
-      const entries = performance.getEntries().filter(entry => entry instanceof PerformanceResourceTiming)
+    const fetched = await page.evaluate(() => ({
+      shown: performance.getEntriesByName('form')[0].startTime,
+      files: performance
+        .getEntries()
+        .filter(entry => entry instanceof PerformanceResourceTiming)
+        .map(({ name, startTime, initiatorType, encodedBodySize: size }) => ({ name, startTime, initiatorType, size })),
+    }))
+    const sizes = fetched.files
       // What a style asks for, such as a font, belongs to the form even if it comes a moment later.
-      const isFirst = (entry: PerformanceResourceTiming) => entry.startTime < shown || entry.initiatorType === 'css'
-      return entries.filter(isFirst).map(({ name, encodedBodySize }) => ({ name, size: encodedBodySize }))
-    })
-    const sizes = fetched.filter(({ name }) => counts(new URL(name).pathname)).map(({ size }) => size)
+      .filter(({ startTime, initiatorType }) => startTime < fetched.shown || initiatorType === 'css')
+      .filter(({ name }) => counts(new URL(name).pathname))
+      .map(({ size }) => size)
     return { value: sizes.reduce((sum, size) => sum + size, 0) / 1000, unit: 'KB' }
   })
 
