@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 
 const CHECKS = {
   Types: ['tsc'],
+  Styles: ['stylelint', '{src,gallery}/**/*.css'],
   Lint: ['oxlint', '--type-aware', '--deny-warnings'],
   Format: ['biome', 'format'],
 }

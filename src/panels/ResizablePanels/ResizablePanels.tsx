@@ -4,6 +4,7 @@ import { useSession } from 'src/components/contexts'
 import { Icon } from 'src/components/UI/Icon/Icon'
 import { useTranslation } from 'src/components/UI/use-translation'
 import type { PanelId } from 'src/core/panel-id'
+import { getReadingDirection } from 'src/core/reading-direction'
 import { PANELS } from 'src/stores/panels/panels'
 import type { PanelsStore } from 'src/stores/panels/panels-store'
 import { PanelRenderer } from '../PanelRenderer/PanelRenderer'
@@ -54,7 +55,7 @@ const Handle = observer(function Handle({ panel, panelsStore }: CellProps) {
   const start = (x: number | undefined) => x && panelsStore.startResizing(panel, x)
   const handleKeyDown = (event: KeyboardEvent) => {
     const step = KEY_STEPS[event.key]
-    if (step) panelsStore.nudgeBorder(panel, step)
+    if (step) panelsStore.nudgeBorder(panel, step * getReadingDirection())
   }
   return (
     <button

@@ -3,13 +3,14 @@ import { BaseStore } from 'src/core/base-store'
 import { debounce } from 'src/core/debounce'
 import { bind, log } from 'src/core/decorators'
 import { PanelId } from 'src/core/panel-id'
+import { getReadingDirection } from 'src/core/reading-direction'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { dragPanels } from './drag-panels'
 import { PANEL_AVAILABILITY } from './panel-availability'
 import { getValidVisibility } from './panel-visibility'
 import { calculatePanelWidths, resizePanelsToWidth } from './panel-widths'
-import { PANEL_MIN_WIDTH, PANELS, PANELS_IN_ORDER, type PanelWidths, getSlots, hasMaxWidth, panelsOf } from './panels'
+import { getSlots, hasMaxWidth, PANEL_MIN_WIDTH, PANELS, PANELS_IN_ORDER, type PanelWidths, panelsOf } from './panels'
 
 const PANELS_SAVE_DEBOUNCE_MS = 500
 const RESIZING_BODY_CLASS = 'panelResizing'
@@ -272,7 +273,7 @@ export class PanelsStore extends BaseStore {
   @bind handleResizePanel(event: MouseEvent | TouchEvent) {
     const x = pointerX(event)
     if (!this.resizeStart || x === undefined) return
-    const delta = x - this.resizeStart.x
+    const delta = (x - this.resizeStart.x) * getReadingDirection()
     // The same distance again, be it on the other side, is no step.
     if (!delta || Math.abs(delta) === Math.abs(this.resizeStart.lastDelta)) return
     this.resizeStart.lastDelta = delta

@@ -26,14 +26,14 @@ import { PublicSettingKey, readPublicSetting } from './public-settings'
 import { collectPushTexts } from './push-texts'
 import { isLike, isOneOf } from './setting-checks'
 import {
+  checkSettingsFile,
+  fetchSettingsFile,
   type LegalDocument,
   SETTINGS_FILES,
   type SettingsDocument,
   type SettingsFile,
   type TermsAndPolicies,
   type Translations,
-  checkSettingsFile,
-  fetchSettingsFile,
 } from './settings-files'
 import { USER_SETTINGS_DEFAULTS } from './user-settings'
 
@@ -293,6 +293,7 @@ export class SettingsStore extends BaseStore {
     await Promise.all([setDateLocale(language).catch(() => undefined), this.texts.load(language)])
     if (language !== this.cInterfaceLanguage) return // chosen meanwhile
     document.documentElement.lang = language
+    document.documentElement.dir = language === Language.Ar ? 'rtl' : 'ltr'
     await i18n.changeLanguage(language)
     this._root.desktopApi?.updateTranslations().catch(() => undefined)
   }

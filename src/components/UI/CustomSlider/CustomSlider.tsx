@@ -1,7 +1,7 @@
 import {
   type KeyboardEvent,
-  type PointerEvent as ReactPointerEvent,
   type ReactNode,
+  type PointerEvent as ReactPointerEvent,
   useEffect,
   useEffectEvent,
   useRef,
@@ -106,6 +106,7 @@ export function CustomSlider(props: Props) {
   return (
     <div
       role="slider"
+      dir="ltr" // a scale is a line of numbers
       tabIndex={disabled ? -1 : 0}
       aria-label={props.label}
       aria-valuemin={min}

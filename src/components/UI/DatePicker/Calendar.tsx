@@ -6,6 +6,7 @@ import { isSameMonth } from 'date-fns/isSameMonth'
 import { startOfMonth } from 'date-fns/startOfMonth'
 import { startOfWeek } from 'date-fns/startOfWeek'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { getReadingDirection } from 'src/core/reading-direction'
 import { classNames } from '../class-names'
 import field from '../Field/Field.module.css'
 import { useHangingLayer } from '../Field/use-hanging-layer'
@@ -26,8 +27,8 @@ const YEARS_AHEAD = 20
 const WEEKS = 6
 
 const STEPS: Record<string, (day: Date) => Date> = {
-  ArrowLeft: day => addDays(day, -1),
-  ArrowRight: day => addDays(day, 1),
+  ArrowLeft: day => addDays(day, -getReadingDirection()),
+  ArrowRight: day => addDays(day, getReadingDirection()),
   ArrowUp: day => addDays(day, -7),
   ArrowDown: day => addDays(day, 7),
   PageUp: day => addMonths(day, -1),

@@ -4,6 +4,19 @@ import styles from './Icon.module.css'
 
 export type IconName = keyof typeof GLYPHS
 
+/** They point along the line of reading. */
+const DIRECTED: ReadonlySet<IconName> = new Set<IconName>([
+  'arrowLeft',
+  'arrowRight',
+  'exit',
+  'forward',
+  'login',
+  'logout',
+  'paperPlane',
+  'reply',
+  'replyAll',
+])
+
 type Props = {
   name: IconName
   /** Pixels: 26 alone, 20 beside text, 16 inside a line of text. A style sheet may set another size. */
@@ -15,7 +28,7 @@ type Props = {
 export function Icon({ name, size = 26, className }: Props) {
   return (
     <svg
-      className={classNames(styles.icon, className)}
+      className={classNames(styles.icon, DIRECTED.has(name) && styles.directed, className)}
       viewBox="0 0 24 24"
       width={size}
       height={size}

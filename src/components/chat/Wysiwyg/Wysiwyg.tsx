@@ -92,6 +92,7 @@ export const Wysiwyg = observer(function Wysiwyg() {
         className={classNames(styles.field, editorStore.cIsEmpty && styles.empty)}
         style={{ '--tile-width': `${width}px`, '--tile-height': `${height}px` } as CSSProperties}
         contentEditable
+        dir="auto"
         role="textbox"
         tabIndex={0}
         aria-multiline

@@ -59,6 +59,7 @@ export const MessageContent = observer(function MessageContent({ onContentFrameC
       >
         <div
           ref={setContainer}
+          dir="auto"
           className={classNames(styles.content, isCollapsed && styles.collapsed)}
           style={{ maxHeight: oIsContentOpened ? undefined : chatStore.cMessageMaxHeight }}
         />
