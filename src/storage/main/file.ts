@@ -1,13 +1,28 @@
 import { Adapters } from '../adapters'
 import type { FileRecord } from '../records'
+import type { SQLValue } from '../sql-connection'
 import { readByKeys, readRow, readRows, type Sql, write } from './sql'
 
 const { File } = Adapters.SQLite
 
+/** Of a message that the same person wrote, or of the very same one. */
+const SAME_AUTHOR = `(messageId = ? OR EXISTS (SELECT 1 FROM Message m JOIN Message o
+  ON m.child IS NULL AND o.child IS NULL AND m.senderId IS o.senderId WHERE m.id = File.messageId AND o.id = ?))`
+
+/**
+ * What a person has shown to hold, or was sent; the user holds everything. A quotation of the same message counts too,
+ * unless its directory holds the content for others.
+ */
+const HELD_BY = `(
+  messageId = ? AND NOT EXISTS (SELECT 1 FROM File o
+    WHERE o.hash = File.hash AND o.dir = File.dir AND o.messageId <> File.messageId)
+  OR EXISTS (SELECT 1 FROM Message m WHERE m.id = File.messageId AND m.child IS NULL AND (? IS NULL OR m.senderId = ? OR
+    m.senderId IS NULL AND EXISTS (SELECT 1 FROM MessageReceiver r WHERE r.messageId = m.id AND r.contactId = ?))))`
+
 const JOINED = 'SELECT * FROM File LEFT JOIN DicomMetadata ON fileId = id'
 
 export function fileTable(sql: Sql) {
-  const readFirst = async (name: string, condition: string, ...values: string[]): Promise<FileRecord | null> => {
+  const readFirst = async (name: string, condition: string, ...values: SQLValue[]): Promise<FileRecord | null> => {
     const row = await readRow(sql, `PrivateSQL.File.${name}`, `${JOINED} WHERE ${condition} LIMIT 1`, values)
     return row ? File.rowToObject(row) : null
   }
@@ -22,11 +37,33 @@ export function fileTable(sql: Sql) {
           ])
         ).map(File.rowToObject),
       dirByHash: async (hash: string): Promise<string | null> =>
-        (await readRow(sql, 'PrivateSQL.File.read.dirByHash', 'SELECT dir FROM File WHERE hash = ? LIMIT 1', [hash]))
-          ?.dir ?? null,
+        (
+          await readRow(
+            sql,
+            'PrivateSQL.File.read.dirByHash',
+            "SELECT dir FROM File WHERE hash = ? ORDER BY dir = '' LIMIT 1",
+            [hash],
+          )
+        )?.dir ?? null,
       byHash: (hash: string) => readFirst('read.byHash', 'hash = ?', hash),
       ofMessage: (messageId: string, hash: string) =>
         readFirst('read.ofMessage', 'messageId = ? AND hash = ?', messageId, hash),
+      /** For a new message of this person; null stands for the user. */
+      heldBy: (senderId: string | null, messageId: string, hash: string) =>
+        readFirst(
+          'read.heldBy',
+          `hash = ? AND dir <> '' AND ${HELD_BY}`,
+          hash,
+          messageId,
+          senderId,
+          senderId,
+          senderId,
+        ),
+      /** Messages of other people have it too. */
+      hasOtherAuthors: async ({ messageId, hash }: FileRecord): Promise<boolean> =>
+        !!(await readFirst('read.hasOtherAuthors', `hash = ? AND NOT ${SAME_AUTHOR}`, hash, messageId, messageId)),
+      isInDir: async (hash: string, dir: string): Promise<boolean> =>
+        !!(await readFirst('read.isInDir', 'hash = ? AND dir = ?', hash, dir)),
       /** Which of these ids files of other messages have. */
       takenIds: async (ids: readonly string[], messageId: string): Promise<Set<string>> => {
         const rows = await readByKeys(
@@ -37,19 +74,16 @@ export function fileTable(sql: Sql) {
         )
         return new Set(rows.flatMap(row => (row.messageId === messageId ? [] : row.id)))
       },
-      messagesIdsByHash: async (hash: string): Promise<string[]> => {
-        const rows = await readRows(
-          sql,
-          'PrivateSQL.File.read.messagesIdsByHash',
-          'SELECT messageId FROM File WHERE hash = ?',
-          [hash],
-        )
-        return rows.map(row => row.messageId)
-      },
     },
     update: {
-      dirByHash: (hash: string, dir: string) =>
-        write(sql, 'PrivateSQL.File.update.dirByHash', 'UPDATE File SET dir = ? WHERE hash = ?', [dir, hash]),
+      /** For all messages of the same author that wait for this content. */
+      dir: ({ messageId, hash }: FileRecord, dir: string) =>
+        write(
+          sql,
+          'PrivateSQL.File.update.dir',
+          `UPDATE File SET dir = ? WHERE hash = ? AND dir = '' AND ${SAME_AUTHOR}`,
+          [dir, hash, messageId, messageId],
+        ),
     },
   }
 }

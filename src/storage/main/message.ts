@@ -39,11 +39,11 @@ const updateRead = (id: string, read: boolean): SQLStatement => ({
   values: [read ? 1 : 0, id],
 })
 
-/** A content that is here already: the one who brought the message may have asked before it was. */
-const locateFile = (hash: string): SQLStatement => ({
-  statement: `UPDATE File SET dir = ifnull((SELECT dir FROM File WHERE hash = ? AND dir <> '' LIMIT 1), '')
-    WHERE hash = ? AND dir = ''`,
-  values: [hash, hash],
+/** A content that its author has brought already: it may not have been here when the message was announced. */
+const locateFile = ({ id, hash }: FileRecord, senderId: string | undefined): SQLStatement => ({
+  statement: `UPDATE File SET dir = ifnull((SELECT f.dir FROM File f JOIN Message m ON m.id = f.messageId
+    WHERE f.hash = ? AND f.dir <> '' AND m.child IS NULL AND m.senderId IS ? LIMIT 1), '') WHERE id = ? AND dir = ''`,
+  values: [hash, senderId ?? null, id],
 })
 
 type Database = Sql & { readonly files: FilesApi; readonly hasSearch: boolean }
@@ -82,12 +82,11 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
     ].map(statement => ({ statement, values: [id] }))
 
   const deleteUnusedContents = async (files: readonly FileRecord[]) => {
-    const dirs = new Map(files.map(({ hash, dir }) => [hash, dir]))
+    const contents = new Map(files.map(({ hash, dir }) => [`${dir}/${hash}`, { hash, dir }]))
     await Promise.all(
-      Array.from(dirs, async ([hash, dir]) => {
-        if ((await File.read.messagesIdsByHash(hash)).length) return
-        if (dir) await sql.files.deleteFile(dir, hash)
-        await sql.files.deleteSegments(hash)
+      Array.from(contents.values(), async ({ hash, dir }) => {
+        if (dir && !(await File.read.isInDir(hash, dir))) await sql.files.deleteFile(dir, hash)
+        if (!(await File.read.byHash(hash))) await sql.files.deleteSegments(hash)
       }),
     )
   }
@@ -109,7 +108,6 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
     ) => {
       const { id, type, eHtml } = message
       const replaced = replacesQuotation ? await File.read.byMessageId(id) : []
-      const dirs = new Map(replaced.map(({ hash, dir }) => [hash, dir]))
       // A deleted message that arrives again stays deleted, with all that belonged to it.
       const unless = { query: `SELECT 1 FROM Message WHERE id = ? AND type = 'Deleted'`, value: id }
       const insert = (table: string, row: Record<string, SQLValue>) => insertRow(table, row, { orIgnore: true, unless })
@@ -118,10 +116,8 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
         ...chats.map(upsertChat),
         insert('Message', Tables.Message.objectToRow(message)),
         ...receivers.map(receiver => insert('MessageReceiver', Tables.MessageReceiver.objectToRow(receiver))),
-        ...files.map(file =>
-          insert('File', Tables.File.objectToRow({ ...file, dir: file.dir || dirs.get(file.hash) || '' })),
-        ),
-        ...files.filter(({ dir }) => !dir).map(({ hash }) => locateFile(hash)),
+        ...files.map(file => insert('File', Tables.File.objectToRow(file))),
+        ...(message.child ? [] : files.filter(({ dir }) => !dir).map(file => locateFile(file, message.senderId))),
         ...files.flatMap(({ id: fileId, dicomMetadata }) =>
           dicomMetadata ? insert('DicomMetadata', Tables.DicomMetadata.objectToRow(fileId, dicomMetadata)) : [],
         ),

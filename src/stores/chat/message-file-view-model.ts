@@ -50,9 +50,8 @@ export class MessageFileViewModel extends BaseStore {
   }
 
   @bind async initialize(refreshDir = false): Promise<void> {
-    const { hash } = this.data
-    if (refreshDir) this.data.dir = (await this.db.File.read.dirByHash(hash)) || this.data.dir
-    const { dir } = this.data
+    if (refreshDir) await this.refreshDir()
+    const { dir, hash } = this.data
     const [exists, path, thumbnail] = await Promise.all([
       dir ? this.db.files.isFileExist(dir, hash) : false,
       dir ? this.db.files.getFilePath(dir, hash) : undefined,
@@ -62,14 +61,19 @@ export class MessageFileViewModel extends BaseStore {
     this.setFacts({ dir: dir || null, thumbnail, exists })
   }
 
+  /** Of this very file: the same content may have come from somebody else only. */
+  private async refreshDir() {
+    this.data.dir = (await this.db.File.read.single(this.data.id))?.dir || this.data.dir
+  }
+
   private readPreview(dir: string): Promise<string | null> | null {
     const { hash, thumb, attachmentType } = this.data
     return dir ? MessageFileViewModel.getFilePreview(this.db, dir, hash, thumb, attachmentType) : null
   }
 
   @bind async handleThumbReceived(): Promise<void> {
-    const dir = (await this.db.File.read.dirByHash(this.data.hash)) || null
-    if (dir) this.data.dir = dir
+    await this.refreshDir()
+    const dir = this.data.dir || null
     const thumbnail = this.oThumbnail ?? (dir && (await this.readPreview(dir)))
     this.setFacts({ dir, thumbnail, exists: this.oExist })
   }

@@ -159,7 +159,7 @@ it('a file is shown in its place, and follows its transfer', async () => {
 
   test.chat.handleFileSegmentReceived('h', 0)
   expect([message.cReceiving, shown.oExistSegments]).toEqual([true, 1])
-  vi.spyOn(test.db.File.read, 'dirByHash').mockResolvedValue('2026-05-12')
+  vi.spyOn(test.db.File.read, 'single').mockResolvedValue({ ...shown.data, dir: '2026-05-12' })
   test.chat.handleFileReceivingStopped('h')
   await vi.waitFor(() => expect(message.cHasAllFiles).toBe(true))
   expect([message.cReceiving, shown.oDir]).toEqual([false, '2026-05-12'])

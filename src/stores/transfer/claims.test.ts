@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
-import { PeerMessageType } from './peer-messages'
-import { makeFile, type TestDevice, TestWorld } from './test-delivery'
+import { FILE_SEGMENT_SIZE, PeerMessageType } from './peer-messages'
+import { makeFile, type TestDevice, type TestFile, TestWorld } from './test-delivery'
 import { forge, makePayload } from './test-forgery'
 
 const [ANNA, BEN, CLARA, DORA] = ['1000000000000001', '2000000000000002', '3000000000000003', '4000000000000004']
@@ -119,4 +119,93 @@ it('files with the ids of other files arrive with their message', async () => {
     expect([record.hash, message.eHtml]).toEqual([file.hash, `<span data-file="${record.id}"></span>`])
   }
   expect(phone.holds(file)).toBe(true)
+})
+
+const previewOf = async (device: TestDevice, senderId: string, { hash }: TestFile) => {
+  const [{ id }] = await readFrom(device, senderId)
+  const record = await device.db.File.read.ofMessage(id, hash)
+  const content = device.stored.files.get(`${record?.dir}/${hash}-thumb`)
+  return content && new TextDecoder().decode(content)
+}
+const countSent = (item: string) =>
+  world.network.frames.filter(({ data }) => typeof data === 'string' && data.includes(`{"fileHash":"${item}"`)).length
+
+it('who names a file learns nothing of it, and is not answered with it', async () => {
+  const file = await makeFile(FILE_SEGMENT_SIZE + 5, 1)
+  await anna.write([BEN], [file])
+  await world.settle()
+  const { ask, say } = forge(world, clara, ben)
+  const payload = makePayload({ senderId: CLARA }, [{ ...file, id: randomUUID() }])
+  await ask(payload.message.id, [file.hash])
+  const answers = world.network.frames.map(({ data }) => JSON.parse(typeof data === 'string' ? data : '{}'))
+  expect(answers.findLast(({ type }) => type === PeerMessageType.MessageResponse).files).toEqual({ [file.hash]: 0 })
+  await say(PeerMessageType.MessageContent, { payload })
+  const [named] = await readFrom(ben, CLARA)
+  expect(await ben.db.File.read.byMessageId(named.id)).toMatchObject([{ hash: file.hash, dir: '' }])
+
+  const answerId = await ben.write([CLARA], [], { linkedId: named.id })
+  await world.settle()
+  expect([(await clara.read(answerId))?.linkedId, clara.holds(file)]).toEqual([payload.message.id, false])
+})
+
+it('each person shows the preview of their own file', async () => {
+  const [ofAnna, ofClara] = [await makeFile(5, 1, 'by Anna'), await makeFile(5, 1, 'by Clara')]
+  await clara.write([BEN], [ofClara])
+  await world.settle()
+  await anna.write([BEN], [ofAnna])
+  await world.settle()
+  for (const device of [ben, phone]) {
+    const previews = [await previewOf(device, ANNA, ofAnna), await previewOf(device, CLARA, ofClara)]
+    expect(previews).toEqual(['by Anna', 'by Clara'])
+  }
+  const [{ id }] = await readFrom(ben, CLARA)
+  await ben.session.communicationStore.deleteMessage(id, false)
+  expect([ben.holds(ofAnna), [...ben.stored.files.keys()].length]).toEqual([true, 2])
+})
+
+it('a preview of what somebody else has sent is not taken', async () => {
+  const file = await makeFile(5, 1)
+  const id = await anna.write([BEN], [file])
+  await world.settle()
+  await bring(clara, makePayload({ senderId: CLARA, linkedId: id }))
+  const { ask, say, sendSegment } = forge(world, clara, ben)
+  const carrier = makePayload({ senderId: CLARA, linkedId: id })
+  await ask(carrier.message.id)
+  await say(PeerMessageType.MessageContent, { payload: carrier })
+  await ask(id, [file.hash, `${file.hash}-thumb`], true)
+  await sendSegment(`${file.hash}-thumb`, 0, new Uint8Array(5))
+  expect(await previewOf(ben, ANNA, file)).toBeUndefined()
+})
+
+it('a file that both have goes over the line once', async () => {
+  const file = await makeFile(5, 1, 'by Anna')
+  const copy = () => ({ ...file, id: randomUUID() })
+  await anna.write([BEN], [file])
+  await world.settle()
+  await anna.write([BEN], [copy()])
+  await ben.write([ANNA], [copy()])
+  await world.settle()
+  // To Ben, and from there to his phone.
+  expect([countSent(file.hash), phone.holds(file), anna.holds(file)]).toEqual([2, true, true])
+})
+
+it('what came as a quotation stays when the message itself comes, with the preview of its author', async () => {
+  const file = await makeFile(5, 1, 'by Anna')
+  const { id, release } = await hold(() => anna.write([BEN, CLARA], [file]))
+  const [toBen] = anna.session.jobsManagerStore.messageReceiverIndex.list(`${id}-${BEN}`)
+  anna.session.jobsManagerStore.deleteMessageReceiverJobs(id, BEN)
+  release()
+  await world.settle()
+  const thumb = [...clara.stored.files.keys()].find(name => name.endsWith('-thumb'))!
+  clara.stored.files.set(thumb, new TextEncoder().encode('by Clara').buffer)
+  await clara.write([BEN], [], { linkedId: id })
+  await world.settle()
+  const before = countSent(file.hash)
+  await anna.session.jobsManagerStore.savePendingJobs([toBen])
+  await world.settle()
+  expect([countSent(file.hash) - before, await previewOf(ben, ANNA, file), ben.holds(file)]).toEqual([
+    0,
+    'by Anna',
+    true,
+  ])
 })

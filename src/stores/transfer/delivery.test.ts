@@ -98,7 +98,7 @@ it('the viewer and the bridge to other software hear of each file', async () => 
   expect(sets.map(({ size }) => size)).toEqual([0, 0])
 })
 
-it('two people bring the same file at once: it is there once, whole, for both messages', async () => {
+it('two people bring the same file at once: it is there, whole, for both messages', async () => {
   const [anna, clara, ben] = await start(ANNA, CLARA, BEN)
   const file = await makeFile(3 * FILE_SEGMENT_SIZE, 1, 'thumb')
   const ids = [await anna.write([BEN], [file]), await clara.write([BEN], [{ ...file, id: randomUUID() }])]

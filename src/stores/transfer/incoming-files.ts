@@ -5,66 +5,91 @@ import type { PrivateSQL } from 'src/storage/private-sql'
 import type { FileRecord } from 'src/storage/records'
 import { ZipService } from 'src/storage/zip-service'
 import { getTodayFilesDirName } from '../communication/qmail-contents'
+import { RECEIVER_IDLE_TIMEOUT_MS } from '../jobs/target-quality'
 import { countSegments, FILE_SEGMENT_SIZE } from './peer-messages'
 
 type Database = Pick<PrivateSQL, 'File' | 'files'>
-
-/** The day directory of a file; a new one comes into today's. */
-export const getFileDirectory = ({ dir }: Pick<FileRecord, 'dir'>) => dir || getTodayFilesDirName()
 
 function isSegmentOf({ size }: FileRecord, segment: number, parts: readonly ArrayBuffer[]): boolean {
   const expected = Math.min(FILE_SEGMENT_SIZE, size - segment * FILE_SEGMENT_SIZE)
   return segment < countSegments(size) && parts.reduce((sum, part) => sum + part.byteLength, 0) === expected
 }
 
+type Arrival = {
+  speakerId: string
+  /** How many segments are held, counted from the first one. */
+  count: number
+  heardAt: number
+}
+
 /**
  * The files on their way to this device. Several devices may bring the same one: for each content there is one writer,
  * segments are stored in their order, and the file counts as received when its bytes are those that its name tells.
+ *
+ * A name alone gets nobody anything: each person has to bring the content, also when somebody else has. So nobody learns
+ * what is here, and nothing is answered with a file that its sender never had.
  */
 export class IncomingFiles {
   private readonly writing = new KeyedQueue()
-  /** How many segments are held, counted from the first one, of each file that is arriving. */
-  private readonly held = new Map<string, number>()
+  private readonly arriving = new Map<string, Arrival>()
 
   constructor(private readonly db: Database) {}
 
-  /** The segment to send next; null when the file is here. */
-  getNextSegment(hash: string): Promise<number | null> {
+  /** The segment to send next; null when the file is here. `record` is what the speaker has of it already. */
+  getNextSegment(hash: string, record: FileRecord | null, speakerId: string): Promise<number | null> {
     return this.writing.run(hash, async () => {
-      const record = await this.db.File.read.byHash(hash)
       if (record && (await this.isHere(record))) return null
-      if (!record) await this.drop(hash) // left by a message that was deleted
+      const known = this.arriving.get(hash)
+      if (known && known.speakerId !== speakerId && Date.now() - known.heardAt < RECEIVER_IDLE_TIMEOUT_MS) return 0
+      // Left by a message that was deleted, or by somebody else.
+      const isForeign = known
+        ? known.speakerId !== speakerId
+        : record && (await this.db.File.read.hasOtherAuthors(record))
+      if (!record || isForeign) await this.drop(hash)
       const count = await this.db.files.getSegmentsCount(hash)
-      this.held.set(hash, count)
+      this.arriving.set(hash, { speakerId, count, heardAt: Date.now() })
       // With the last one the file is made. It was not confirmed as long as there is none.
       return record ? Math.min(count, countSegments(record.size) - 1) : count
     })
   }
 
   /** True when the file is complete. Fails when the segment is none of this file's, or can't be stored. */
-  takeSegment(record: FileRecord, segment: number, parts: ArrayBuffer[]): Promise<boolean> {
+  takeSegment(record: FileRecord, speakerId: string, segment: number, parts: ArrayBuffer[]): Promise<boolean> {
     const { hash } = record
     return this.writing.run(hash, async () => {
       if (!isSegmentOf(record, segment, parts)) throw new Error(`Segment ${segment} has a wrong size`)
-      const count = this.held.get(hash)
-      if (count === undefined && (await this.isHere(record))) return true // another device was faster
-      if (count === undefined || segment > count) throw new Error(`Segment ${segment} comes out of order`)
-      if (segment === count) await this.store(hash, segment, parts)
-      return segment + 1 === countSegments(record.size) && this.join(record)
+      const arrival = this.arriving.get(hash)
+      if (!arrival && (await this.isHere(record))) return true // another device was faster
+      if (arrival && arrival.speakerId !== speakerId) throw new Error(`Somebody else is bringing ${hash}`)
+      if (!arrival || segment > arrival.count) throw new Error(`Segment ${segment} comes out of order`)
+      arrival.heardAt = Date.now()
+      if (segment === arrival.count) {
+        const error = await this.db.files.writeSegment(hash, segment, ...parts)
+        if (error) throw new Error(error)
+        arrival.count++
+      }
+      return segment + 1 === countSegments(record.size) && this.join(record, speakerId)
     })
   }
 
-  private async store(hash: string, segment: number, parts: ArrayBuffer[]) {
-    const error = await this.db.files.writeSegment(hash, segment, ...parts)
-    if (error) throw new Error(error)
-    this.held.set(hash, segment + 1)
-  }
-
-  /** What has come of a file whose message was deleted meanwhile. */
-  dropUnwanted(hash: string): Promise<void> {
+  /** Nobody brings it at the moment. What has come of a file whose message was deleted meanwhile goes. */
+  release(hash: string, speakerId: string): Promise<void> {
     return this.writing.run(hash, async () => {
+      const arrival = this.arriving.get(hash)
+      if (arrival?.speakerId === speakerId) arrival.heardAt = 0
       if (!(await this.db.File.read.byHash(hash))) await this.drop(hash)
     })
+  }
+
+  /** Of the day on which the file or its thumbnail comes; another one where somebody else's copy lies there. */
+  async findDirectory(record: FileRecord, speakerId: string): Promise<string> {
+    const { read, update } = this.db.File
+    const stored = await read.single(record.id)
+    if (stored?.dir) return stored.dir
+    const today = getTodayFilesDirName()
+    const dir = (await read.isInDir(record.hash, today)) ? `${today}_${speakerId}` : today
+    await update.dir(record, dir)
+    return dir
   }
 
   private async isHere({ dir, hash }: FileRecord): Promise<boolean> {
@@ -72,11 +97,11 @@ export class IncomingFiles {
   }
 
   private async drop(hash: string) {
-    this.held.delete(hash)
+    this.arriving.delete(hash)
     await this.db.files.deleteSegments(hash)
   }
 
-  private async join(record: FileRecord): Promise<true> {
+  private async join(record: FileRecord, speakerId: string): Promise<true> {
     const { hash, type, size } = record
     const { files, File } = this.db
     const isArchive = type === DICOM_ZIP_MIME
@@ -85,15 +110,14 @@ export class IncomingFiles {
       await this.drop(hash)
       throw new Error(`The file ${hash} has arrived with other contents`)
     }
-    const dir = getFileDirectory(record)
-    if (!record.dir) await File.update.dirByHash(hash, dir) // a file whose directory nobody knows would be lost
+    const dir = await this.findDirectory(record, speakerId) // a file whose directory nobody knows would be lost
     const error = await files.composeSegments(hash, dir, type)
     if (error) throw new Error(error)
-    this.held.delete(hash)
+    this.arriving.delete(hash)
     const read = isArchive ? readArchiveHash : readHash
     const isGenuine = digest !== null || (await read(files, record, dir).catch(() => null)) === hash
     // Deleted meanwhile, it must not stay behind.
-    if (isGenuine && (await File.read.byHash(hash))) return true
+    if (isGenuine && (await File.read.isInDir(hash, dir))) return true
     await files.deleteFile(dir, hash)
     throw new Error(`The file ${hash} has arrived with other contents, or is not wanted any more`)
   }

@@ -5,7 +5,6 @@ import type { FileRecord } from 'src/storage/records'
 import { RECEIVER_IDLE_TIMEOUT_MS } from '../jobs/target-quality'
 import type { Quotation } from '../communication/stored-messages-store'
 import type { SessionStore } from '../session/session-store'
-import { getFileDirectory } from './incoming-files'
 import { getFileHash, isThumb } from './outgoing-content'
 import {
   FILE_SEGMENT_SIZE,
@@ -101,6 +100,11 @@ export class MR extends BaseStore {
     return this._transceiver.internal || this.request.child ? this.request.senderId : this._transceiver.userId
   }
 
+  /** Who answers for what the message says of its files. */
+  private get speakerId() {
+    return this.quotation?.speakerId ?? this.authorId ?? this._session.userId
+  }
+
   private setMessageId(id: string) {
     this.messageId = id
     if (!this.request.child) this.carriers.set(this.request.comSessionId, id)
@@ -174,22 +178,34 @@ export class MR extends BaseStore {
   }
 
   private async findAbsentItems(itemHashes: readonly string[], isStored: boolean): Promise<Record<string, number>> {
-    const { byHash, ofMessage } = this.db.File.read
+    const { heldBy, ofMessage } = this.db.File.read
+    const { speakerId, messageId } = this
+    const senderId = speakerId === this._session.userId ? null : speakerId
+    const takesThumbs = !isStored || (await this.isSpeakersOwn())
     const items = await Promise.all(
       itemHashes.map(async itemHash => {
         const hash = getFileHash(itemHash)
-        const record = await (isStored ? ofMessage(this.messageId, hash) : byHash(hash))
+        const record = await (isStored ? ofMessage(messageId, hash) : heldBy(senderId, messageId, hash))
         // Of a message that was deleted here, and is kept only because others link to it.
         if (isStored && !record) return [itemHash, null] as const
         if (record?.dir) this.filesDirectories.set(hash, record.dir)
-        if (!isThumb(itemHash)) return [itemHash, await this.files.getNextSegment(hash)] as const
-        const isHere = !!record?.dir && (await this.db.files.isFileExist(record.dir, itemHash))
+        if (!isThumb(itemHash)) return [itemHash, await this.files.getNextSegment(hash, record, speakerId)] as const
+        if (!takesThumbs) return [itemHash, null] as const
+        // What is held may show the picture of somebody else: who quoted the message, or sent the user the file.
+        const isOthers = !isStored && (record?.messageId === messageId || !senderId)
+        const isHere = !!record?.dir && !isOthers && (await this.db.files.isFileExist(record.dir, itemHash))
         return [itemHash, isHere ? null : 0] as const
       }),
     )
     const absent = items.filter((item): item is [string, number] => item[1] !== null)
     for (const [itemHash] of absent) this.absentHashes.add(itemHash)
     return Object.fromEntries(absent)
+  }
+
+  /** Nothing but the content itself tells whether a picture shows it: only who speaks of the file brings one. */
+  private async isSpeakersOwn(): Promise<boolean> {
+    const message = await this.db.Message.read.single(this.messageId)
+    return this._transceiver.internal || !!message?.child || message?.senderId === this.speakerId
   }
 
   private confirm() {
@@ -309,10 +325,9 @@ export class MR extends BaseStore {
   private async saveThumb({ fileHash: itemHash, slices }: OpenSegment, record: FileRecord) {
     this.logLine('Save thumb')
     const { hash } = record
-    const dir = getFileDirectory(record)
+    const dir = await this.files.findDirectory(record, this.speakerId)
     const error = await this.db.files.writeFile(dir, itemHash, new Blob(slices))
     if (error) throw new Error(error)
-    if (!record.dir) await this.db.File.update.dirByHash(hash, dir)
     await this.createFollowUpJobs()
     this.handleItemReceived(itemHash)
     this._session.chatStore.handleFileThumbReceived(hash)
@@ -321,7 +336,7 @@ export class MR extends BaseStore {
   }
 
   private async saveSegment({ fileHash, segment, slices }: OpenSegment, record: FileRecord) {
-    const isComplete = await this.files.takeSegment(record, segment, slices)
+    const isComplete = await this.files.takeSegment(record, this.speakerId, segment, slices)
     if (isComplete) {
       this.logLine('Save file')
       await this.createFollowUpJobs()
@@ -352,7 +367,8 @@ export class MR extends BaseStore {
     this.logLine('Destroy -----')
     clearInterval(this.silenceTimer)
     if (this.receivingFileHash) this._session.chatStore.handleFileReceivingStopped(this.receivingFileHash)
-    for (const hash of this.absentHashes) if (!isThumb(hash)) this.files.dropUnwanted(hash).catch(() => undefined)
+    for (const hash of this.absentHashes)
+      if (!isThumb(hash)) this.files.release(hash, this.speakerId).catch(() => undefined)
     this.watchers.viewer?.handleFilesReceivingStopped(this.absentHashes)
     this.bookDuration()
     if (this._transceiver.oReceiver === this) this._transceiver.setReceiver(null)

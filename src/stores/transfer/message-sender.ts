@@ -225,7 +225,7 @@ export class MessageSender extends JobSender {
   private async openFile({ hash, dir }: FileSendStatus): Promise<boolean> {
     if (this.file?.hash === hash) return true
     this.closeFile()
-    const directory = dir || (await this.db.File.read.dirByHash(getFileHash(hash)))
+    const directory = dir || (await this.db.File.read.ofMessage(this.messageId, getFileHash(hash)))?.dir
     const url = directory && (await this.db.files.getFileUrl(directory, hash))
     if (!url) return false
     if (this.destroyed) URL.revokeObjectURL(url)

@@ -31,7 +31,7 @@ export type TestFile = { id: string; hash: string; bytes: Uint8Array<ArrayBuffer
 
 /** Other bytes for each `seed`; the same ones for the same. */
 export async function makeFile(size: number, seed: number, thumb?: string): Promise<TestFile> {
-  const bytes = new Uint8Array(size).map((_, i) => (i * 31 + (i >> 8) * 17 + seed * 7) % 251)
+  const bytes = new Uint8Array(size).map((_, i) => (i * 31 + (i >> 8) * 17 + (i % 2 ? seed : seed / 251) * 7) % 251)
   const hash = await sha256(size ? await sha256(bytes.buffer) : '')
   return { id: crypto.randomUUID(), hash, bytes, thumb, type: 'text/plain' }
 }
