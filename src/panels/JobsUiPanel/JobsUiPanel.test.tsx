@@ -126,6 +126,15 @@ it('says why a job waits, and why it failed', async () => {
   expect(row()).toContain(`${D}.job_expired`)
 })
 
+it('a damaged job takes no other with it', () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const [job] = jobs.pendingChannels.get(ANNA)!.jobs.values()
+  Object.assign(job, { priority: {} })
+  fireEvent.click(screen.getByText('Anna'))
+  expect(screen.getByText(`${D}.entry_not_shown`)).toBeTruthy()
+  expect(screen.getAllByRole('button', { name: `${D}.delete_job` })).toHaveLength(1)
+})
+
 it('a question about a job goes with the job', async () => {
   fireEvent.click(screen.getByText('Ben'))
   press(`${D}.delete_job`)

@@ -215,7 +215,7 @@ export class ChatStore extends ChatNarrowing {
     for (const messages of this.index.callMessages.values()) {
       const [newest, ...older] = sortNewestFirst([...messages])
       newest.setVisible(true)
-      newest.initialize().catch(error => console.error(`Call ${newest.data.id} could not be shown in full`, error))
+      void newest.initialize()
       for (const message of older) message.setVisible(false)
     }
   }

@@ -19,9 +19,9 @@ function getDayFormat(language: string): Intl.DateTimeFormat {
 
 /** The head over the messages of a day, in the user's time zone; a translation key for today. */
 export function getDayTitle(createdAt: number, now: number, timezone: TimeZone, language: string): string {
-  if (!createdAt) return ''
   // The same clock as the times under it show.
   const [created, present] = [createdAt, now].map(time => toWallClock(time, timezone).getTime())
+  if (!createdAt || Number.isNaN(created)) return ''
   if (Math.floor(created / DAY_MS) === Math.floor(present / DAY_MS)) return 'content.descriptions.today_title'
   return getDayFormat(language).format(created)
 }

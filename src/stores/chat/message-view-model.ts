@@ -63,6 +63,8 @@ export class MessageViewModel extends BaseStore {
   /** The first is the message that this one links to. */
   @observableRef accessor oChildMessages: readonly MessageViewModel[] = []
   @observable accessor oIsContentCollapsable = false
+  /** What is stored of it can't be read here; newer devices may know more types. */
+  @observable accessor oIsDamaged: boolean
 
   constructor(
     readonly chatId: string | null,
@@ -85,9 +87,10 @@ export class MessageViewModel extends BaseStore {
     this.oIsContentOpened = isChild || isSearched || userSettingsStore.oQmailVisibleLines < 0
     this.oIsThreadOpened = !isChild && isSearched
     this.oSending = this.isBeingSent()
+    this.oIsDamaged = !Object.values(MessageType).includes(data.type)
     // Of several records of one call only the newest is shown, and only that one needs its details.
     if (data.type === MessageType.Call) return
-    this.initialize().catch(error => console.error(`Message ${data.id} could not be shown in full`, error))
+    void this.initialize()
   }
 
   private get db() {
@@ -187,6 +190,16 @@ export class MessageViewModel extends BaseStore {
   // Loading
 
   @bind async initialize(): Promise<void> {
+    try {
+      await this.loadDetails()
+    } catch (error) {
+      if (this.destroyed) return
+      console.error(`Message ${this.data.id} can't be shown`, error)
+      this.setDamaged()
+    }
+  }
+
+  private async loadDetails() {
     const { id, senderId, cHistory } = this.data
     const [contentEl, sender, receivers, participants] = await Promise.all([
       this.loadContent(),
@@ -197,7 +210,8 @@ export class MessageViewModel extends BaseStore {
     const receiversLists = await loadReceivers(receivers, this.getContact)
     if (this.destroyed) return
     this.setDetails({ contentEl, sender, receiversLists, participants }, receivers)
-    await this.loadChildren()
+    // Without what it answers it is still a message.
+    this.loadChildren().catch(error => console.error(`What message ${id} answers could not be read`, error))
   }
 
   /** Somebody whom nobody knows keeps no message from being shown. */
@@ -456,6 +470,9 @@ export class MessageViewModel extends BaseStore {
   }
   @actionBound private setIsContentCollapsable(value: boolean) {
     this.oIsContentCollapsable = value
+  }
+  @actionBound private setDamaged() {
+    this.oIsDamaged = true
   }
   @actionBound private setDeleting(value: boolean) {
     this.oDeleting = value

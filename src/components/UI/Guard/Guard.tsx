@@ -3,14 +3,21 @@ import { Button } from '../Button/Button'
 import { Placeholder } from '../Placeholder/Placeholder'
 import { useTranslation } from '../use-translation'
 
+type Props = {
+  children: ReactNode
+  /** Takes the place of a part too small to be tried again. */
+  instead?: ReactNode
+}
+
 /** Keeps a part that fails from taking the whole window down with it. */
-export class Guard extends Component<{ children: ReactNode }, { failed: boolean }> {
+export class Guard extends Component<Props, { failed: boolean }> {
   override state = { failed: false }
 
   static getDerivedStateFromError = () => ({ failed: true })
 
   override render() {
-    return this.state.failed ? <Failure onRetry={() => this.setState({ failed: false })} /> : this.props.children
+    const { children, instead = <Failure onRetry={() => this.setState({ failed: false })} /> } = this.props
+    return this.state.failed ? instead : children
   }
 }
 

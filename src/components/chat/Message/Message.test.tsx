@@ -8,10 +8,15 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vite
 import { MessageContext, PreviousMessageContext, RootContext, SessionContext } from '../../contexts'
 import { Message, type MessageProps } from './Message'
 
+const UNREADABLE = 'unreadable'
+
 // The cleaner needs a real browser, where it has tests of its own.
 vi.mock(import('src/stores/chat/message-content'), async importOriginal => ({
   ...(await importOriginal()),
-  createContentElement: async html => Object.assign(document.createElement('div'), { innerHTML: html }),
+  createContentElement: async html => {
+    if (html === UNREADABLE) throw new Error(html)
+    return Object.assign(document.createElement('div'), { innerHTML: html })
+  },
 }))
 
 let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[number]['start']>>
@@ -33,7 +38,9 @@ afterEach(() => {
 async function show(props?: MessageProps) {
   await test.chat.getMessages(true)
   const messages = test.chat.oResults!.messages
-  await vi.waitUntil(() => messages.every(message => message.cIsReady && !message.loadingChildren))
+  await vi.waitUntil(() =>
+    messages.every(message => (message.cIsReady && !message.loadingChildren) || message.oIsDamaged),
+  )
   const draw = (message: MessageViewModel, index: number) => (
     <PreviousMessageContext key={message.data.id} value={messages[index - 1] ?? null}>
       <MessageContext value={message}>
@@ -61,6 +68,22 @@ it('messages of one day stand under one title; elsewhere there is none, and noth
   expect(screen.getAllByRole('article')).toHaveLength(3)
   expect(screen.queryAllByRole('heading')).toEqual([])
   expect(screen.queryAllByRole('button', { name: 'buttons.more_options' })).toEqual([])
+})
+
+const NOT_SHOWN = 'content.descriptions.message_not_shown'
+
+it.each([
+  ['an impossible date', { createdAt: 9e15 }, []],
+  ['content that can not be read', { eHtml: UNREADABLE }, [NOT_SHOWN]],
+  ['an answer to one of an unknown type', { linkedId: 'unknown', eHtml: '<p>Answer</p>' }, [NOT_SHOWN, 'Answer']],
+])('a message with %s takes no other with it', async (_, damaged, texts) => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  await test.store({ id: 'unknown', createdAt: 1, type: 'Hologram' as never })
+  await test.store({ id: 'older', createdAt: 2, eHtml: '<p>Older</p>' })
+  await test.store({ id: 'damaged', createdAt: 3, ...damaged })
+  await test.store({ id: 'newer', createdAt: 4, eHtml: '<p>Newer</p>' })
+  await show()
+  for (const text of ['Older', 'Newer', ...texts]) expect(await screen.findAllByText(text)).toHaveLength(1)
 })
 
 it('of a deleted message that was answered only that is told', async () => {

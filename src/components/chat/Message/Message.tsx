@@ -5,6 +5,7 @@ import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
 import { MessageContext, PreviousMessageContext, useMessage, useRoot, useSession } from '../../contexts'
 import { classNames } from '../../UI/class-names'
+import { RowGuard } from '../../UI/Guard/RowGuard'
 import { IconButton } from '../../UI/IconButton/IconButton'
 import { useTranslation } from '../../UI/use-translation'
 import styles from './Message.module.css'
@@ -30,12 +31,21 @@ export type MessageProps = {
   onContentFrameClick?: () => void
 }
 
-/** One message of a chat: a qmail, a call or a request for access. */
+/** One message of a chat: a qmail, a call or a request for access. What is wrong with it concerns no other. */
 export const Message = observer(function Message(props: MessageProps) {
+  const { oVisible, oIsDamaged } = useMessage()
+  if (!oVisible) return null
+  return (
+    <RowGuard text="content.descriptions.message_not_shown" damaged={oIsDamaged}>
+      <MessageRow {...props} />
+    </RowGuard>
+  )
+})
+
+const MessageRow = observer(function MessageRow(props: MessageProps) {
   const t = useTranslation()
   const previous = useContext(PreviousMessageContext)
-  const { data, oVisible, isChild, isLinked, cDayTitle } = useMessage()
-  if (!oVisible) return null
+  const { data, isChild, isLinked, cDayTitle } = useMessage()
   // Its text is gone, but a later message still refers to it.
   if (!data.createdAt) return <div className={styles.nullified}>{t('content.descriptions.nullified_message')}</div>
   const isFirstOfDay = !props.readonly && !isChild && !isLinked && cDayTitle !== previous?.cDayTitle

@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { AccountType } from 'src/core/account-types'
+import { LastEventType } from 'src/core/message-enums'
 import { UsersList } from './UsersList'
 
 afterEach(() => {
@@ -12,6 +13,16 @@ const makeContacts = (count: number) =>
   Array.from({ length: count }, (_, i) => {
     return { id: String(1e15 + i), updatedAt: 0, accountType: AccountType.Private, name: `Person ${i}` }
   })
+
+it('a damaged contact takes no other with it, and a damaged event not even its contact', () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(640)
+  const [first, second, third] = makeContacts(3)
+  const statuses = { updatedAt: 1, lastEvent: { type: LastEventType.Text } as never }
+  render(<UsersList items={[{ ...first, statuses }, { ...second, name: {} as never }, third]} />)
+  const rows = screen.getAllByRole('listitem').map(({ textContent }) => textContent)
+  expect(rows).toEqual(['PePerson 0', 'content.descriptions.entry_not_shown', 'PePerson 2'])
+})
 
 it('asks for more once each time that the end comes into view, whatever becomes of it', () => {
   vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(640)

@@ -9,6 +9,8 @@ import { ContactItem } from '../ContactItem/ContactItem'
 import type { ContactItemConfig } from '../ContactItem/contact-item'
 import { getAccountTypeIcon } from '../../UI/Avatar/account-type-icon'
 import { classNames } from '../../UI/class-names'
+import { Guard } from '../../UI/Guard/Guard'
+import { RowGuard } from '../../UI/Guard/RowGuard'
 import { Icon } from '../../UI/Icon/Icon'
 import { PopupActions } from '../../UI/PopupActions/PopupActions'
 import { useTranslation } from '../../UI/use-translation'
@@ -93,12 +95,14 @@ export const UsersList = observer(function UsersList(props: UsersListProps) {
               onDragStart={contact && onItemDragStart && (event => onItemDragStart(event, contact))}
             >
               {contact ? (
-                <UserRow
-                  {...options}
-                  contact={contact}
-                  active={contact.id === activeId}
-                  checked={selected.has(contact.id)}
-                />
+                <RowGuard>
+                  <UserRow
+                    {...options}
+                    contact={contact}
+                    active={contact.id === activeId}
+                    checked={selected.has(contact.id)}
+                  />
+                </RowGuard>
               ) : (
                 <div className={styles.letter}>{letter}</div>
               )}
@@ -129,12 +133,14 @@ const UserRow = observer(function UserRow(props: UserRowProps) {
       centerBottomContent={
         lastEvent &&
         updatedAt && (
-          <ContactEventPreview
-            event={lastEvent}
-            updatedAt={updatedAt}
-            use24HourTime={props.use24HourTime}
-            timezone={props.timezone}
-          />
+          <Guard instead={null}>
+            <ContactEventPreview
+              event={lastEvent}
+              updatedAt={updatedAt}
+              use24HourTime={props.use24HourTime}
+              timezone={props.timezone}
+            />
+          </Guard>
         )
       }
       rightContent={

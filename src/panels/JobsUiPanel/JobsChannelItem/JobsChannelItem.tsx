@@ -4,6 +4,7 @@ import { ContactItem } from 'src/components/contacts/ContactItem/ContactItem'
 import { ListItem } from 'src/components/contacts/ListItem/ListItem'
 import { useSession } from 'src/components/contexts'
 import { DeviceItem } from 'src/components/devices/DeviceItem'
+import { RowGuard } from 'src/components/UI/Guard/RowGuard'
 import { IconButton } from 'src/components/UI/IconButton/IconButton'
 import { formatBadgeCount } from 'src/components/UI/Indicator/format-badge-count'
 import { Indicator } from 'src/components/UI/Indicator/Indicator'
@@ -43,14 +44,16 @@ export const JobsChannelItem = observer(function JobsChannelItem(props: Props) {
   const Party = isInternalChannel(channelId) ? DeviceParty : ContactParty
   return (
     <li>
-      <Party
-        id={channelId}
-        active={active}
-        note={hindrance && t(HINDRANCE_TEXTS[hindrance])}
-        onClick={onClick && (() => onClick(channelId))}
-      >
-        {!sending && <Actions {...props} />}
-      </Party>
+      <RowGuard>
+        <Party
+          id={channelId}
+          active={active}
+          note={hindrance && t(HINDRANCE_TEXTS[hindrance])}
+          onClick={onClick && (() => onClick(channelId))}
+        >
+          {!sending && <Actions {...props} />}
+        </Party>
+      </RowGuard>
       {active && !sending && jobs && <Jobs stateKey={props.stateKey} jobs={jobs} failed={failed} />}
     </li>
   )
@@ -75,13 +78,15 @@ const Jobs = observer(function Jobs({ jobs, failed }: Pick<Props, 'stateKey' | '
     <ul className={styles.jobs}>
       {[...jobs.values()].slice(0, rowsCount).map(job => (
         <li key={job.id}>
-          <JobItem
-            job={job}
-            pending={!failed}
-            failed={failed}
-            show={job.id === shownId}
-            onClick={id => setShownId(id === shownId ? null : id)}
-          />
+          <RowGuard>
+            <JobItem
+              job={job}
+              pending={!failed}
+              failed={failed}
+              show={job.id === shownId}
+              onClick={id => setShownId(id === shownId ? null : id)}
+            />
+          </RowGuard>
         </li>
       ))}
       {jobs.size > rowsCount && <li ref={setEnd} className={styles.more} />}
