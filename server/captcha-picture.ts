@@ -52,18 +52,17 @@ export function drawCaptcha(seed: number, degrees: number): string {
     `<path fill="hsl(0 0% ${lightness.toFixed(0)}%)" d="M${points.map(point => turn(point).join(' ')).join('L')}Z"/>`
   const ground = (ridge: Point[]): Point[] => [...ridge, [SIZE, SIZE], [0, SIZE]]
 
-  const sky = Array.from({ length: SKY_BANDS }, (_, i) => {
-    const top = (i * CENTER * 1.5) / SKY_BANDS
-    return polygon(
-      [
-        [0, top],
-        [SIZE, top],
-        [SIZE, SIZE],
-        [0, SIZE],
-      ],
-      60 + i * 2.4,
-    )
-  })
+  const strip = (top: number, height: number, lightness: number, left = 0, right = SIZE) => {
+    const corners: Point[] = [
+      [left, top],
+      [right, top],
+      [right, top + height],
+      [left, top + height],
+    ]
+    return polygon(corners, lightness)
+  }
+
+  const sky = Array.from({ length: SKY_BANDS }, (_, i) => strip((i * CENTER * 1.5) / SKY_BANDS, SIZE, 60 + i * 2.4))
   const [sunX, sunY] = turn([random(62, 154), random(44, 66)])
   const sun = [
     [34, 0.14],
@@ -76,13 +75,16 @@ export function drawCaptcha(seed: number, degrees: number): string {
     { height: 122, roughness: 22, lightness: 56 },
     { height: 144, roughness: 16, lightness: 40 },
   ].map(({ height, roughness, lightness }) => polygon(ground(createRidge(random, height, roughness)), lightness))
-  const shore = createRidge(random, 172, 7)
-  const pines = Array.from({ length: 7 }, () => {
-    const [x, foot] = shore[Math.floor(random(3, shore.length - 3))]
-    return polygon(createPine(x, foot + 4, random(26, 52)), 16)
+  // The water is level: one step of the slider too few or too many shows.
+  const shore = random(138, 152)
+  const pines = Array.from({ length: 7 }, () => polygon(createPine(random(24, 192), shore + 2, random(26, 52)), 16))
+  const ripples = Array.from({ length: 5 }, (_, i) => {
+    const left = random(20, 130)
+    return strip(shore + 18 + i * 10, 2, 62, left, left + random(30, 70))
   })
+  const lake = [strip(shore, SIZE, 82), strip(shore, 8, 13), ...ripples]
 
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${SIZE}" height="${SIZE}" viewBox="0 0 ${SIZE} ${SIZE}">
 <clipPath id="disc"><circle cx="${CENTER}" cy="${CENTER}" r="${CENTER}"/></clipPath>
-<g clip-path="url(#disc)">${[...sky, ...sun, ...ridges, ...pines, polygon(ground(shore), 13)].join('')}</g></svg>`
+<g clip-path="url(#disc)">${[...sky, ...sun, ...ridges, ...pines, ...lake].join('')}</g></svg>`
 }

@@ -3,17 +3,15 @@ import { drawCaptcha } from './captcha-picture'
 import { createToken } from './secrets'
 
 const MINUTE = 60_000
+/** The app's slider turns the picture by so many degrees at a time. */
 const STEP = 5
-const TOLERANCE = 10
-const MAX_TRIES = 3
+const MAX_TRIES = 2
 const CAPTCHA_MS = 10 * MINUTE
 const RATE_TOKEN_MS = 60 * MINUTE
 const RATE_TOKEN_USES = 300
 
 type Captcha = { id: string; answer: number; seed: number; tries: number; expiresAt: number }
 type CaptchaResult = 'right' | 'wrong' | 'gone'
-
-const getDistance = (a: number, b: number) => Math.min((a - b + 360) % 360, (b - a + 360) % 360)
 
 /** Pictures to turn upright, and the tokens won with them. They don't outlive the process. */
 export class Captchas {
@@ -33,10 +31,14 @@ export class Captchas {
     return captcha.id
   }
 
+  /** The oldest come first, and all of a map live equally long. */
   private sweep() {
     const now = this.now()
     for (const map of [this.captchas, this.tokens])
-      for (const [key, { expiresAt }] of map) if (expiresAt <= now) map.delete(key)
+      for (const [key, { expiresAt }] of map) {
+        if (expiresAt > now) break
+        map.delete(key)
+      }
   }
 
   draw(id: string): string | null {
@@ -44,12 +46,12 @@ export class Captchas {
     return captcha ? drawCaptcha(captcha.seed, captcha.answer) : null
   }
 
-  /** A picture is gone once solved, and after a few wrong answers: it must not be found by trying. */
+  /** Only the one upright position counts. A picture is gone once solved, and after the second wrong answer. */
   solve(id: string, answer: number): CaptchaResult {
     this.sweep()
     const captcha = this.captchas.get(id)
     if (!captcha) return 'gone'
-    const isRight = getDistance(answer, captcha.answer) <= TOLERANCE
+    const isRight = answer === captcha.answer
     if (isRight || ++captcha.tries >= MAX_TRIES) this.captchas.delete(id)
     if (isRight) return 'right'
     return captcha.tries >= MAX_TRIES ? 'gone' : 'wrong'

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { Captchas } from '../captchas'
 import { describeDevice, PASSWORD, startTestServer, type TestServer } from '../test-client'
 
 const MINUTE = 60_000
@@ -13,28 +14,41 @@ beforeAll(async () => {
 afterAll(() => server.stop())
 
 describe('captcha', () => {
-  it('a picture is turned by what it wants to hear, give or take ten degrees', async () => {
+  const open = async () => {
     const { data } = (await server.call('POST anon_rl/create_captcha')).body
-    const picture = await server.send('GET', new URL(data.captcha_image_url).pathname)
-    expect(picture.body).toContain('<svg')
     const { answer } = await server.control('GET captcha')
-    const confirm = (captcha_answer: number) =>
-      server.call('POST anon_rl/confirm_captcha', { body: { id: data.id, captcha_answer } })
-    expect((await confirm((answer + 15) % 360)).status).toBe(400)
-    expect((await confirm((answer + 350) % 360)).body.data.token).toMatch(/^.{64}$/)
-    expect((await confirm(answer)).status).toBe(410)
+    const confirm = (turn: number) => {
+      const body = { id: data.id, captcha_answer: (answer + turn + 360) % 360 }
+      return server.call('POST anon_rl/confirm_captcha', { body })
+    }
+    return { picture: new URL(data.captcha_image_url).pathname, answer: answer as number, confirm }
+  }
+
+  it('a picture is turned by what it wants to hear, and good for one token', async () => {
+    const { picture, confirm } = await open()
+    expect((await server.send('GET', picture)).body).toContain('<svg')
+    expect((await confirm(0)).body.data.token).toMatch(/^.{64}$/)
+    expect((await confirm(0)).status).toBe(410)
+    expect((await server.send('GET', picture)).status).toBe(404)
   })
 
-  it('a picture can not be solved by trying', async () => {
-    const { data } = (await server.call('POST anon_rl/create_captcha')).body
-    const { answer } = await server.control('GET captcha')
-    const confirm = (captcha_answer: number) =>
-      server.call('POST anon_rl/confirm_captcha', { body: { id: data.id, captcha_answer } })
-    const wrong = (answer + 90) % 360
-    expect([await confirm(wrong), await confirm(wrong), await confirm(wrong)].map(({ status }) => status)).toEqual([
-      400, 400, 410,
+  it.each([-5, 5, 90])('a picture is gone after two answers that are %d degrees off', async turn => {
+    const { confirm } = await open()
+    expect([(await confirm(turn)).status, (await confirm(turn)).status, (await confirm(0)).status]).toEqual([
+      400, 410, 410,
     ])
-    expect((await confirm(answer)).status).toBe(410)
+  })
+
+  it('the same answers again and again solve hardly any, since every position is as likely', () => {
+    const captchas = new Captchas(Date.now)
+    const positions = new Set<number | null>()
+    const isSolved = () => {
+      const id = captchas.create()
+      positions.add(captchas.newestAnswer)
+      return [0, 30, 330].some(answer => captchas.solve(id, answer) === 'right')
+    }
+    expect(Array.from({ length: 5000 }, isSolved).filter(Boolean).length).toBeLessThan(250)
+    expect([...positions].sort((a, b) => a! - b!)).toEqual(Array.from({ length: 72 }, (_, i) => i * 5))
   })
 
   it('its token ends by itself and on demand; only then is the answer 404', async () => {
