@@ -1,3 +1,5 @@
+import { execFileSync } from 'node:child_process'
+import { statSync } from 'node:fs'
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { request } from 'node:http'
 import { tmpdir } from 'node:os'
@@ -288,4 +290,18 @@ test('after a restart the device id, files, databases and the page’s own stora
   expect(await sqlite('query', { statement: 'SELECT text FROM Note' })).toEqual({
     answer: { values: [{ text: 'kept' }] },
   })
+})
+
+test("the computer's other users can open nothing of it, nor what an older shell left open to them", async () => {
+  const findOpen = async () => {
+    const entries = await readdir(dataDir, { recursive: true, withFileTypes: true })
+    const paths = entries.filter(entry => !entry.isSymbolicLink()).map(entry => join(entry.parentPath, entry.name))
+    return [dataDir, ...paths].filter(path => (statSync(path, { throwIfNoEntry: false })?.mode ?? 0) & 0o077)
+  }
+  expect(await findOpen()).toEqual([])
+  await shell.close()
+  for (const name of ['profile', 'databases', 'QUORL']) execFileSync('chmod', ['-R', 'a+rX', join(dataDir, name)])
+  expect((await findOpen()).length).toBeGreaterThan(100)
+  await start()
+  expect(await findOpen()).toEqual([])
 })

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { appendFileSync } from 'node:fs'
 import { loadEnv } from 'vite'
+import { closeToOthers } from './private-files.ts'
 
 const NAME = 'VITE_CIPHER_SECRET'
 
@@ -9,6 +10,7 @@ const NAME = 'VITE_CIPHER_SECRET'
  * build makes one. With another secret, users of the apps have to sign in again.
  */
 export function provideCipherSecret(folder = '.') {
-  if (loadEnv('production', folder)[NAME]) return
-  appendFileSync(`${folder}/.env.local`, `${NAME}=${randomUUID()}\n`, { mode: 0o600 })
+  const file = `${folder}/.env.local`
+  if (!loadEnv('production', folder)[NAME]) appendFileSync(file, `${NAME}=${randomUUID()}\n`, { mode: 0o600 })
+  closeToOthers(file)
 }

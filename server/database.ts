@@ -1,6 +1,8 @@
-import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3-multiple-ciphers'
+import { providePrivateFolder } from '../scripts/private-files'
+
+const FILE = 'server.sqlite'
 
 const SCHEMA = `
   CREATE TABLE IF NOT EXISTS accounts (
@@ -37,8 +39,11 @@ const SCHEMA = `
 `
 
 export function openDatabase(folder: string): Database.Database {
-  mkdirSync(folder, { recursive: true, mode: 0o700 })
-  const db = new Database(join(folder, 'server.sqlite'))
+  providePrivateFolder(
+    folder,
+    ['', '-wal', '-shm', '-journal'].map(ending => FILE + ending),
+  )
+  const db = new Database(join(folder, FILE))
   db.pragma('journal_mode = WAL')
   db.exec(SCHEMA)
   const columns = db.pragma('table_info(tokens)') as { name: string }[]

@@ -14,7 +14,7 @@ const [opener, ...openerArgs] = OPENERS[process.platform] ?? ['xdg-open']
 
 // There is no system dialog here: this folder stands for the person's choice.
 const folder = resolve(CHOSEN_FOLDER ?? `${SHELL_DATA_DIR}/chosen`)
-await mkdir(folder, { recursive: true })
+await mkdir(folder, { recursive: true, mode: 0o700 })
 
 const shell = await startShell({
   url: APP_URL,

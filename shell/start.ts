@@ -7,6 +7,7 @@ import { chromium } from 'playwright-core'
 import { BUILD_CONFIG } from 'src/core/build-config'
 import { callSQLite, type SQLiteCall } from 'src/storage/engine/plugin'
 import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium'
+import { providePrivateFolder } from '../scripts/private-files'
 import { BRIDGE_PATH, createBridge } from './bridge'
 import { createChosenFolders } from './chosen-folders'
 import { createDicomFolders } from './dicom-folders'
@@ -34,6 +35,9 @@ type ShellOptions = {
 
 const PLATFORMS: Partial<Record<NodeJS.Platform, string>> = { win32: 'Windows64', darwin: 'Mac', linux: 'LinuxDEB' }
 
+/** What the shell keeps in its data folder. */
+const OWN_NAMES = ['profile', 'QUORL', 'databases', 'drafts', 'chosen-folders.json', 'chosen']
+
 const hasScreen = process.platform !== 'linux' || !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 
 /**
@@ -46,6 +50,7 @@ export async function startShell(options: ShellOptions) {
   const target = new URL(options.url)
   if (target.protocol !== 'http:') throw new Error(`The shell shows apps served over http only, not ${options.url}`)
 
+  providePrivateFolder(dataDir, OWN_NAMES)
   const server = createServer()
   await new Promise<void>((done, fail) => server.once('error', fail).listen(0, '127.0.0.1', done))
   const { port } = server.address() as AddressInfo

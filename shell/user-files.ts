@@ -42,7 +42,7 @@ export function createUserFiles({ root, disk, addresses }: { root: string; disk:
     SaveDeviceIdHaystack: ({ haystack: text }) => disk.write(haystack, text),
 
     CreateAppDir: async () => {
-      await mkdir(root, { recursive: true, mode: 0o700 })
+      await mkdir(root, { recursive: true })
     },
     CreateUserDir: async ({ userId }) => {
       const path = joinPath(root, userId)
