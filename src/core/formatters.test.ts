@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { setDateLocale } from './date-locale'
 import { formatDuration, formatFileSize, formatUserId } from './formatters'
 import { Language } from './languages'
-import type { TimeZone } from './time-zones'
+import { getLocalTimezone, TimeZone } from './time-zones'
 
 const SUMMER = Date.UTC(2024, 6, 5, 12, 7, 9)
 const WINTER = Date.UTC(2024, 0, 5, 12, 7, 9)
@@ -45,6 +45,41 @@ describe('dates', () => {
     const formatDateTime = await startIn(device, now)
     const timezone = zone as TimeZone | undefined
     expect(formatDateTime({ timestamp, timezone, time: true, use24Hours: true })).toBe(expected)
+  })
+
+  it.each([
+    ['Europe/Berlin', '14:07', '13:07'],
+    ['America/New_York', '08:07', '07:07'],
+    ['Australia/Lord_Howe', '22:37', '23:07'],
+  ])(
+    'in %s the clocks change while the app runs: each time keeps the clock of its day',
+    async (device, july, january) => {
+      const formatDateTime = await startIn(device, SUMMER)
+      const show = (timezone?: TimeZone) =>
+        [SUMMER, WINTER].map(timestamp => formatDateTime({ timestamp, timezone, time: true, use24Hours: true }))
+      for (const now of [SUMMER, Date.UTC(2024, 11, 5), Date.UTC(2025, 6, 5)]) {
+        vi.setSystemTime(now)
+        expect([show(), show(getLocalTimezone())]).toEqual([
+          [july, january],
+          [july, january],
+        ])
+      }
+    },
+  )
+
+  it("a zone that was just the device's own is so until the settings know the new one", async () => {
+    const change = Date.UTC(2024, 9, 27, 1)
+    const formatDateTime = await startIn('Europe/Berlin', change - 1)
+    const before = getLocalTimezone()
+    vi.setSystemTime(change + 30_000)
+    expect(formatDateTime({ timestamp: Date.now(), timezone: before, time: true, use24Hours: true })).toBe('02:00')
+  })
+
+  it('a traveller sees the time of the place, or of the zone that was chosen', async () => {
+    const formatDateTime = await startIn('Europe/Berlin', SUMMER)
+    const show = (timezone?: TimeZone) => formatDateTime({ timestamp: WINTER, timezone, time: true, use24Hours: true })
+    process.env.TZ = 'America/New_York'
+    expect([show(), show(getLocalTimezone()), show(TimeZone.P2)]).toEqual(['07:07', '07:07', '14:07'])
   })
 
   it.each([

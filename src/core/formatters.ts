@@ -14,20 +14,32 @@ type DateTimeOptions = {
   dateSeparator?: string
 }
 
-/** The device's own zone; times in it follow the device's clock, with its daylight saving and half hours. */
-const LOCAL_TIME_ZONE = getLocalTimezone()
-
-const HOUR = 3600_000
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
 const FILE_SIZE_UNITS = ['B', 'KB', 'MB', 'GB', 'TB', 'PB', 'EB', 'ZB', 'YB']
 
 function pad(value: number): string {
   return String(value).padStart(2, '0')
 }
 
-/** A date whose UTC fields are what a clock in the zone shows. */
+/**
+ * Whether it names where the device is now. The app may run through a change of clocks, or travel, and the setting that
+ * follows the device learns of it a minute later.
+ */
+function isOwnZone(timezone: TimeZone): boolean {
+  const now = Date.now()
+  return [now, now - MINUTE].some(time => getLocalTimezone(new Date(time)) === timezone)
+}
+
+/**
+ * A date whose UTC fields are what a clock in the zone shows. Without a zone, or in the device's own, each moment has the
+ * offset that the device's clock had then, with its daylight saving and half hours.
+ */
 export function toWallClock(timestamp: number, timezone?: TimeZone): Date {
-  const isLocal = !timezone || timezone === LOCAL_TIME_ZONE
-  const offset = isLocal ? new Date(timestamp).getTimezoneOffset() * -60_000 : TIME_ZONES[timezone].hoursOffset * HOUR
+  const offset =
+    !timezone || isOwnZone(timezone)
+      ? -new Date(timestamp).getTimezoneOffset() * MINUTE
+      : TIME_ZONES[timezone].hoursOffset * HOUR
   return new Date(timestamp + offset)
 }
 

@@ -1,8 +1,8 @@
 import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType } from 'src/core/record-enums'
-import { TimeZone } from 'src/core/time-zones'
+import { getLocalTimezone, TimeZone } from 'src/core/time-zones'
 import type { ReceiverStatus } from 'src/storage/records'
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { getDayTitle, isCompleted, isDelegated, isFailed, mergeReceiverStatus } from './message-state'
 
 const HOUR = 3_600_000
@@ -15,6 +15,17 @@ it.each([
 ])('the day of %s', (_, hours, timezone, title) => {
   const shown = getDayTitle(NOON + hours * HOUR, NOON, timezone, 'en')
   expect(shown).toBe(title === 'today' ? 'content.descriptions.today_title' : title)
+})
+
+it('the day of a message from before the clocks changed is that of its own clock', () => {
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.UTC(2024, 9, 27, 12) })
+  const titles = ['2024-10-26T23:30+02:00', '2024-10-27T00:30+02:00'].map(time =>
+    getDayTitle(Date.parse(time), Date.now(), getLocalTimezone(), 'en'),
+  )
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+  expect(titles).toEqual(['Saturday, October 26, 2024', 'content.descriptions.today_title'])
 })
 
 const there = { deliverTime: 5 }

@@ -5,6 +5,7 @@ import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import type { Language } from 'src/core/languages'
 import { CameraFacing, type CameraFramerate, type CameraResolution } from 'src/core/media-enums'
+import { getNow } from 'src/core/now'
 import { PushNotifications } from 'src/core/plugins/push-notifications'
 import type { ListType } from 'src/core/record-enums'
 import { type SoundConfig, SoundOutputType } from 'src/core/sound-config'
@@ -62,6 +63,12 @@ export class UserSettingsStore extends UserSettingsFieldsStore {
     this.storage = new UserSettingsStorage(this, devices, session.db)
     this.setupReactions(
       ...this.storage.keepChanges(),
+      reaction(
+        () => getLocalTimezone(new Date(getNow())),
+        timezone => {
+          if (this.oAutoSetTimezone) this.setTimezone(timezone)
+        },
+      ),
       reaction(
         () => this.oDicomBridgeInboxManualForwardUserIds,
         ids => ids.some(Boolean) || this.setDicomBridgeInboxManualForwardEnabled(false),
