@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { readTranslationsFile } from '../scripts/translations-file'
+import { TEXTS_VERSION } from '../src/texts/version'
 import type { Directory } from './contract'
 
 export type AnnouncedVersions = ReturnType<Directory['versions']> & { news: number }
@@ -36,7 +37,8 @@ export class Versions {
   get(): AnnouncedVersions {
     const files = Object.entries(SETTINGS_FILES).map(([name, key]) => [
       key,
-      readShippedSettings(name as SettingsFile)?.version ?? 1,
+      // Asked for at every connection, and the texts are large.
+      name === 'vtranslate.json' ? TEXTS_VERSION : (readShippedSettings(name as SettingsFile)?.version ?? 1),
     ])
     const { version } = readJson('package.json')
     return { min: '1.0.0', minSilent: '1.0.0', max: version, news: 1, ...Object.fromEntries(files), ...this.raised }

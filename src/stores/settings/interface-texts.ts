@@ -8,7 +8,7 @@ import type { SettingsDocument, Translations } from './settings-files'
 
 const TIMEOUT_MS = 15_000
 
-type Texts = { [name: string]: string | Texts }
+export type Texts = { [name: string]: string | Texts }
 
 const ADDRESSES = import.meta.glob<string>('../../texts/*.json', { query: '?url', import: 'default', eager: true })
 
@@ -21,13 +21,13 @@ const fetchBuiltIn = (language: Language) =>
     }),
   )
 
-/** Text by text: a file that lacks one, or holds something else in its place, changes nothing there. */
-function layOver(texts: Texts, newer: unknown): Texts {
+/** Text by text: a file that lacks one, or holds nothing or something else in its place, changes nothing there. */
+export function layOver(texts: Texts, newer: unknown): Texts {
   if (!isRecord(newer)) return texts
   const entries = Object.entries(texts).map(([name, text]) => {
     const other = Object.hasOwn(newer, name) ? newer[name] : undefined
     if (typeof text !== 'string') return [name, layOver(text, other)]
-    return [name, typeof other === 'string' ? other : text]
+    return [name, typeof other === 'string' && other.trim() ? other : text]
   })
   return Object.fromEntries(entries)
 }

@@ -11,16 +11,25 @@ const LABELS: Record<keyof PushTexts, [label: string, fallback: string]> = {
   cwcRequestBody: ['notification_cwc_request_body', 'Cwc request body'],
 }
 
-type Section = { content?: { labels?: Record<string, string> } }
+type Section = { content?: { labels?: Record<string, unknown> } }
+
+const readLabel = (translations: Translations, language: Language, label: string) => {
+  const text = (translations[language] as Section | undefined)?.content?.labels?.[label]
+  return typeof text === 'string' ? text : ''
+}
+
+export const hasPushTexts = (translations: Translations) =>
+  Object.values(LABELS).every(([label]) =>
+    Object.values(Language).every(language => readLabel(translations, language, label)),
+  )
 
 /** What a phone shows while the app doesn't run. Fails unless the file has a section for every language. */
 export function collectPushTexts(translations: Translations): PushTexts {
   const collect = (label: string, fallback: string) =>
     Object.fromEntries(
       Object.values(Language).map(language => {
-        const section = translations[language] as Section | undefined
-        if (!section) throw new Error(`There are no texts for ${language}`)
-        return [language, section.content?.labels?.[label] || fallback]
+        if (!translations[language]) throw new Error(`There are no texts for ${language}`)
+        return [language, readLabel(translations, language, label) || fallback]
       }),
     )
   return Object.fromEntries(

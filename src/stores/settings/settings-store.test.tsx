@@ -141,15 +141,15 @@ describe('the settings files', () => {
 
   it('change the texts on the spot, and keep those that a newer edition lacks', async () => {
     const { receive } = await start()
-    const { quit, cancel } = textsOf(Language.En).buttons
+    const { quit, cancel, back } = textsOf(Language.En).buttons
     expect(translate('buttons.quit')).toBe(quit)
     const version = TEXTS_VERSION + 1
-    const buttons = { quit: 'Leave %{name}', cancel: { not: 'a text' } }
+    const buttons = { quit: 'Leave %{name}', cancel: { not: 'a text' }, back: ' ' }
     folder.set('vtranslate.json', () => answer({ version, data: { en: { buttons, headers: 'Headers' } } }))
     receive(...announce({ vtVersion: version }))
     await settle()
     expect(translate('buttons.quit', { name: '<Quorl>' })).toBe('Leave <Quorl>')
-    expect(translate('buttons.cancel')).toBe(cancel)
+    expect([translate('buttons.cancel'), translate('buttons.back')]).toEqual([cancel, back])
     expect(translate('headers.quorl_directory')).toBe(textsOf(Language.En).headers.quorl_directory)
   })
 
@@ -158,6 +158,19 @@ describe('the settings files', () => {
     await publicDb.Setting.createUpdate('Translations', { version: TEXTS_VERSION - 1, data })
     await start()
     expect(translate('buttons.quit')).toBe(textsOf(Language.En).buttons.quit)
+  })
+
+  it('give phones whole notices, whatever the stored edition lacks', async () => {
+    runOn('phone')
+    // Where there is no phone, its plugin writes down what it is told.
+    const log = vi.spyOn(console, 'log').mockReturnValue()
+    const labels = { notification_missed_call_body: 'Pech', notification_incoming_call_body: { not: 'a text' } }
+    const document = { version: TEXTS_VERSION, data: { de: { content: { labels } } } }
+    await publicDb.Setting.createUpdate('Translations', document)
+    await start()
+    await vi.waitFor(() => expect(log).toHaveBeenCalled())
+    const shipped = collectPushTexts(readShipped('vtranslate.json').data)
+    expect(log.mock.lastCall![1]).toEqual({ ...shipped, missedCallBody: { ...shipped.missedCallBody, de: 'Pech' } })
   })
 
   it('hold what phones show while the app sleeps', () => {

@@ -21,9 +21,9 @@ import {
 import { TEXTS_VERSION } from '../../texts/version'
 import type { RootStore } from '../root-store'
 import { updateBars } from './bar-colors'
-import { InterfaceTexts } from './interface-texts'
+import { InterfaceTexts, layOver, type Texts } from './interface-texts'
 import { PublicSettingKey, readPublicSetting } from './public-settings'
-import { collectPushTexts } from './push-texts'
+import { collectPushTexts, hasPushTexts } from './push-texts'
 import { isLike, isOneOf } from './setting-checks'
 import {
   checkSettingsFile,
@@ -237,7 +237,7 @@ export class SettingsStore extends BaseStore {
   }
 
   private async fetchShipped<D extends SettingsDocument>(file: SettingsFile<D>): Promise<D> {
-    const document = await fetchPart(() => fetchSettingsFile(file, `/localSettings/${file.name}`))
+    const document = await fetchBuiltIn(file)
     if (!Environment.isWeb) this.save(file.key, document) // a browser's database is gone with the page
     return document
   }
@@ -275,7 +275,11 @@ export class SettingsStore extends BaseStore {
   }
 
   @bind async initPushNotificationsTranslations({ data }: { data: Translations }) {
-    if (Environment.isMobileApp) await PushNotifications.updateTranslations(collectPushTexts(data))
+    if (!Environment.isMobileApp) return
+    const texts = hasPushTexts(data)
+      ? data
+      : layOver((await fetchBuiltIn(SETTINGS_FILES.translations)).data as Texts, data)
+    await PushNotifications.updateTranslations(collectPushTexts(texts as Translations))
   }
 
   @bind @log('initSettingsFromDatabase') async initSettingsFromDatabase() {
@@ -346,6 +350,9 @@ export class SettingsStore extends BaseStore {
     this.oVTranslateVersions = value
   }
 }
+
+const fetchBuiltIn = <D extends SettingsDocument>(file: SettingsFile<D>) =>
+  fetchPart(() => fetchSettingsFile(file, `/localSettings/${file.name}`))
 
 /** Documents that ship with the app are named by their path; they open outside of it. */
 function completeAddresses(documents: TermsAndPolicies): TermsAndPolicies {
