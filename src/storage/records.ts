@@ -199,13 +199,22 @@ type JobBase = {
   /** 1 (first) to 9, as the user chose; null for the default. */
   priority: number | null
   sentPush?: boolean
-  /** Held in memory only. */
+  /** Held in memory only, like the next one. */
   failed?: JobFailReason
+  /** The target had no room for it so often; while `until` stands it isn't offered again. */
+  noRoom?: { times: number; until: number | null }
 }
 
 export type Job = JobBase &
   (
-    | { type: JobType.DeliverQmailToExternalUser; messageId: string; receiverId: string; deviceId?: string }
+    | {
+        type: JobType.DeliverQmailToExternalUser
+        messageId: string
+        receiverId: string
+        deviceId?: string
+        /** The own device that delivers for the others doesn't take it. Held in memory only. */
+        isDirect?: boolean
+      }
     | { type: JobType.SyncQmailToInternalDevice; messageId: string; senderId?: string; deviceId: string }
     | { type: JobType.SyncQmailStatusesToInternalDevice; messageId: string; deviceId: string }
     | { type: JobType.SyncContactBooksToInternalDevice; deviceId: string }

@@ -78,7 +78,38 @@ export abstract class MessageBookkeeping extends BaseStore {
     return this.deletedMessages.has(messageId, authorId)
   }
 
+  /** The user has deleted a message of their own. */
+  hasDeletedOwn(messageId: string): Promise<boolean> {
+    return this.deletedMessages.has(messageId, this._session.userId)
+  }
+
   // Deliveries
+
+  /** Whether everybody whom another own device still wants to reach is known here. */
+  async canDeliver(messageId: string, statuses: DeliverStatusesMap = {}): Promise<boolean> {
+    const known = new Set([
+      this._session.userId,
+      ...(await this.db.MessageReceiver.read.contactsIdsByMessageId(messageId)),
+    ])
+    const isMail = (id: string) => id.includes('@')
+    return Object.entries(statuses).every(([id, status]) => typeof status === 'number' || isMail(id) || known.has(id))
+  }
+
+  /** An own device that doesn't know a receiver doesn't deliver to that person, whatever it was asked to do. */
+  protected async takeBackDeliveries(messageId: string, statuses: DeliverStatusesMap): Promise<void> {
+    const receivers = await this.db.MessageReceiver.read.byMessageId(messageId)
+    const unknown = receivers.filter(({ contactId }) => contactId && !Object.hasOwn(statuses, contactId))
+    if (!unknown.length) return
+    const running = this.jobs.connectionsManager.cSender?.job
+    if (running?.type === JobType.DeliverQmailToExternalUser && running.messageId === messageId) {
+      throw new Error(`Message ${messageId} may just be handed over`) // unconfirmed, this comes again
+    }
+    const ids = unknown.flatMap(({ contactId, deliverStatus }) =>
+      contactId && deliverStatus === DeliverStatus.Delegated ? contactId : [],
+    )
+    await this.jobs.savePendingJobs(this.jobs.getSendJobs(messageId, ids))
+    await Promise.all(ids.map(id => this.setDeliverStatus(messageId, id, null)))
+  }
 
   @bind @log('updateMessageReceiversStatuses', ['messageId', 'deliverStatuses']) async updateMessageReceiversStatuses(
     messageId: string,
@@ -194,8 +225,8 @@ export abstract class MessageBookkeeping extends BaseStore {
 
   /** Answers the id of the linked message. */
   private async deleteOne(messageId: string): Promise<string | undefined> {
-    this.jobs.deleteMessageJobs(messageId)
     const message = await this.db.Message.read.single(messageId)
+    this.jobs.deleteMessageJobs(messageId, message !== null && !message.senderId)
     if (!message) return undefined
     const chatsIds = await this.getChatsIdsByMessageId(messageId)
     const isLinked = await this.db.Message.read.hasParent(messageId)

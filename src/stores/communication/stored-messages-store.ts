@@ -130,6 +130,7 @@ export abstract class StoredMessagesStore extends MessageBookkeeping {
     if (!message || message.type === MessageType.Deleted) return
     if (readStatus !== undefined) await this.updateMessageRead(messageId, readStatus, true)
     if (deliverStatuses) {
+      await this.takeBackDeliveries(messageId, deliverStatuses)
       await this.updateMessageReceiversStatuses(
         messageId,
         this.leaveOutOldNews(messageId, deliverStatuses, fromDeviceId),

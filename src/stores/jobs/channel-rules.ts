@@ -1,7 +1,7 @@
 import { OsName } from 'src/core/device-facts'
 import { JobType } from 'src/core/job-enums'
 import type { Device, Job } from 'src/storage/records'
-import { compareJobs } from './job-rules'
+import { compareJobs, isDelivery } from './job-rules'
 
 /** Where jobs go at the moment. */
 export type Target = { deviceId: string; userId: string }
@@ -12,6 +12,8 @@ export enum Hindrance {
   Refused = 'Refused',
   /** The target rests after time-outs. */
   Silent = 'Silent',
+  /** The target's disk is full. */
+  NoRoom = 'NoRoom',
 }
 
 /** Undefined: not yet known. False: known by nobody while the connection to the server is lost. */
@@ -70,4 +72,11 @@ export function findBestJob(jobs: Iterable<Job>): Job | null {
   let best: Job | null = null
   for (const job of jobs) if (!best || compareJobs(best, job) > 0) best = job
   return best
+}
+
+/** Of those that don't rest, one for each way that jobs of one channel go. */
+export function findBestJobs(jobs: readonly Job[]): Job[] {
+  const awake = jobs.filter(job => !job.noRoom?.until)
+  const isDirect = (job: Job) => isDelivery(job) && Boolean(job.isDirect)
+  return [awake.filter(isDirect), awake.filter(job => !isDirect(job))].flatMap(group => findBestJob(group) ?? [])
 }

@@ -3,7 +3,7 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
-import type { PeerMessage, PeerMessageType } from '../transfer/peer-messages'
+import { type PeerMessage, PeerMessageType, type RefusalReason } from '../transfer/peer-messages'
 import type { Transceiver } from '../transfer/transceiver'
 import {
   getMeanQuality,
@@ -123,6 +123,7 @@ export abstract class JobSender extends BaseStore {
   }
 
   @bind async validateResponseMessage(message: PeerMessage): Promise<void> {
+    if (message.type === PeerMessageType.Refusal) return this.refuse(message.reason)
     if (this.destroyed || this.requestStatus?.expectedResponseMessage !== message.type) {
       this.logLine(`Unexpected message: ${message.type}`)
       return
@@ -159,6 +160,13 @@ export abstract class JobSender extends BaseStore {
     this.logLine(`Error ${text}`)
     console.error(this.job, text)
     void this._transceiver.errorSender()
+  }
+
+  /** The other side doesn't take what it was offered: the job stays pending, and the link is as good as before. */
+  private refuse(reason: RefusalReason) {
+    if (this.destroyed || !this.requestStatus) return
+    this.logLine(`Refused ${reason}`)
+    void this._transceiver.refuseSender()
   }
 
   /** The job stays pending and the target counts as worse. A transceiver that ends sees to that itself. */

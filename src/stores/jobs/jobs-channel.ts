@@ -8,6 +8,7 @@ import { getTransceiverId } from '../transfer/transceiver-id'
 import {
   type ActiveDevice,
   findBestJob,
+  findBestJobs,
   getDeliveryTarget,
   Hindrance,
   isPushDue,
@@ -16,6 +17,7 @@ import {
   type Target,
   wantsPush,
 } from './channel-rules'
+import { isDelivery } from './job-rules'
 import { getTargetQuality, type TargetQuality } from './target-quality'
 
 const FIRST_STATUSES_WAIT_MS = 10_000
@@ -29,7 +31,7 @@ export abstract class JobsChannel extends BaseStore {
   /** Jobs to be announced by a push message: true once that is on its way. */
   readonly pushStatuses = new Map<string, boolean>()
   stateId = 0
-  private cache: { stateId: number; bestJob: Job | null } | null = null
+  private cache: { stateId: number; bestJobs: readonly Job[] } | null = null
 
   constructor(
     readonly id: string,
@@ -64,18 +66,27 @@ export abstract class JobsChannel extends BaseStore {
     return this.cTarget?.userId ?? null
   }
   @computed get cTargetQuality(): TargetQuality | null {
-    const id = this.targetId
-    return id === null ? null : getTargetQuality(this.manager.oTargetsQuality, id)
+    return this.readQuality(this.cTarget)
   }
 
-  private get targetId() {
-    return this.cTarget && getTransceiverId(this.cTarget.deviceId, this.cTarget.userId)
+  /** Where this one of its jobs goes. */
+  getTarget(_job: Job): Target | null {
+    return this.cTarget
+  }
+  getQuality(job: Job): TargetQuality | null {
+    return this.readQuality(this.getTarget(job))
+  }
+
+  private readQuality(target: Target | null): TargetQuality | null {
+    return target && getTargetQuality(this.manager.oTargetsQuality, getTransceiverId(target.deviceId, target.userId))
   }
 
   /** Why its jobs can't start; null when they only wait for their turn. */
   @computed get cHindrance(): Hindrance | null {
     if (!this.cTargetQuality) return this.isRefused ? Hindrance.Refused : Hindrance.Offline
-    return this.cTargetQuality.unblockAt === null ? null : Hindrance.Silent
+    if (this.cTargetQuality.unblockAt !== null) return Hindrance.Silent
+    this.manager.observeJobs()
+    return [...this.jobs.values()].every(job => job.noRoom) ? Hindrance.NoRoom : null
   }
 
   protected get isRefused() {
@@ -85,18 +96,17 @@ export abstract class JobsChannel extends BaseStore {
   @computed get cBestJob(): Job | null {
     const { cStateKey, connectionsManager } = this.manager
     if (cStateKey === null || connectionsManager.cSender) return null
-    if (!this.cTargetQuality || this.cTargetQuality.unblockAt !== null) return null
     if (this.cache?.stateId !== this.stateId) {
-      this.cache = { stateId: this.stateId, bestJob: findBestJob(this.jobs.values()) }
+      this.cache = { stateId: this.stateId, bestJobs: findBestJobs([...this.jobs.values()]) }
     }
-    return this.cache.bestJob
+    return findBestJob(this.cache.bestJobs.filter(job => this.getQuality(job)?.unblockAt === null))
   }
 
   @bind registerJob(job: Job) {
     this.jobs.set(job.id, job)
     this.manager.registerIndex(job)
     this.stateId++
-    if (!wantsPush(job)) return
+    if (!wantsPush(job) || this.pushStatuses.has(job.id)) return
     this.pushStatuses.set(job.id, false)
     this.checkJobPush(job.id)
   }
@@ -146,7 +156,8 @@ export abstract class JobsChannel extends BaseStore {
   }
 
   @bind @log('unblockChannel') unblockChannel() {
-    if (this.targetId !== null) this.manager.unblockChannel(this.targetId)
+    if (this.cTarget) this.manager.unblockChannel(getTransceiverId(this.cTarget.deviceId, this.cTarget.userId))
+    this.manager.wakeJobs([...this.jobs.values()])
   }
 }
 
@@ -215,9 +226,17 @@ export class ExternalJobsChannel extends JobsChannel {
   }
 
   @computedStruct get cTarget(): Target | null {
+    return this.findTarget(this.transmitDeviceId)
+  }
+
+  override getTarget(job: Job): Target | null {
+    return isDelivery(job) && job.isDirect ? this.findTarget(null) : this.cTarget
+  }
+
+  private findTarget(transmitDeviceId: string | null): Target | null {
     const { id: receiverId, oComStatus: comStatus, oActiveDeviceId: activeDeviceId } = this
     const receiver = { receiverId, comStatus, activeDeviceId }
-    const target = getDeliveryTarget(this._session.userId, this.transmitDeviceId, receiver)
+    const target = getDeliveryTarget(this._session.userId, transmitDeviceId, receiver)
     // Links to somebody whom the user has blocked end as they begin: the job would be the next one again, for ever.
     return target?.userId === receiverId && this.isBlocked ? null : target
   }

@@ -24,7 +24,7 @@ export abstract class JobsMaker extends JobsRegistry {
   }
 
   /** What a running job takes along was settled when it began: news since then needs a job of its own. */
-  private isStillToStart(job: Job) {
+  protected isStillToStart(job: Job) {
     return job.id !== this.connectionsManager.cSender?.job.id
   }
 

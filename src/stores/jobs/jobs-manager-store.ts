@@ -18,10 +18,9 @@ import {
   isJobExpired,
   isJobInternal,
 } from './job-rules'
-import type { JobsChannel } from './jobs-channel'
 import { JobsMaker } from './jobs-maker'
 import { getPushReceivers, mergePush, type PendingPush, type PushBatch } from './pending-pushes'
-import { UNBLOCK_CHECK_MS } from './target-quality'
+import { getRestEnd, type TargetQuality, UNBLOCK_CHECK_MS } from './target-quality'
 
 const PUSH_DEBOUNCE_MS = 1000
 const JOBS_CHECK_INTERVAL_MS = 240 * 60_000
@@ -35,6 +34,9 @@ type JobPostActions = {
 }
 
 type JobBulkAction = { method: 'failJob' | 'deleteJob' | 'recreateFailedJob'; job: Job }
+
+const NEWS = JobType.SyncQmailStatusesToInternalDevice
+const isNews = ({ type }: Job) => type === NEWS
 
 const joinPostActions = (list: readonly JobPostActions[]): JobPostActions => ({
   statusesUpdates: list.flatMap(actions => actions.statusesUpdates),
@@ -55,7 +57,7 @@ export class JobsManagerStore extends JobsMaker {
   pushes: PushBatch = { external: [], internal: [] }
   readonly debouncedTriggerPushes = debounce(() => void this.triggerPushes(), PUSH_DEBOUNCE_MS)
   private readonly jobsCheckInterval = setInterval(() => this.handleJobsCheckInterval(), JOBS_CHECK_INTERVAL_MS)
-  private readonly unblockInterval = setInterval(() => this.handleChannelsUnblockInterval(), UNBLOCK_CHECK_MS)
+  private readonly unblockInterval = setInterval(() => this.handleUnblockInterval(), UNBLOCK_CHECK_MS)
 
   constructor(session: SessionStore, connectionsManager: ConnectionsManager) {
     super(session, connectionsManager)
@@ -73,14 +75,14 @@ export class JobsManagerStore extends JobsMaker {
   /** The job that may start now. */
   @computed get cBestJob(): Job | null {
     if (this.cStateKey === null || this.connectionsManager.cSender) return null
-    let best: JobsChannel | null = null
+    let best: { job: Job; quality: TargetQuality | null } | null = null
     for (const channel of this.pendingChannels.values()) {
       const job = channel.cBestJob
       if (!job) continue
-      const order = best ? compareJobs(best.cBestJob!, job, best.cTargetQuality, channel.cTargetQuality) : 1
-      if (order > 0) best = channel
+      const order = best ? compareJobs(best.job, job, best.quality, channel.getQuality(job)) : 1
+      if (order > 0) best = { job, quality: channel.getQuality(job) }
     }
-    return best?.cBestJob ?? null
+    return best?.job ?? null
   }
 
   @bind private handleBestJobChanged(job: Job | null) {
@@ -115,7 +117,7 @@ export class JobsManagerStore extends JobsMaker {
     const jobs = rows.filter(job => !this.pendingChannels.get(getChannelId(job))?.jobs.has(job.id))
     const messagesIds = new Set(jobs.flatMap(job => ('messageId' in job ? job.messageId : [])))
     const stored = await db.Message.read.storedIds([...messagesIds])
-    const isOrphan = (job: Job) => 'messageId' in job && !stored.has(job.messageId)
+    const isOrphan = (job: Job) => 'messageId' in job && !isNews(job) && !stored.has(job.messageId)
     await db.jobs.Job.delete.byIds(jobs.filter(isOrphan).map(({ id }) => id))
     return jobs.filter(job => !isOrphan(job))
   }
@@ -146,6 +148,12 @@ export class JobsManagerStore extends JobsMaker {
       return method ? { method, job } : []
     })
     void this.executeWithChunks(actions)
+  }
+
+  private handleUnblockInterval() {
+    this.handleChannelsUnblockInterval()
+    const now = Date.now()
+    this.wakeJobs(this.pendingJobs.filter(({ noRoom }) => noRoom?.until && noRoom.until <= now))
   }
 
   /** A list without any device is not known yet: this one always stands in it. */
@@ -191,10 +199,20 @@ export class JobsManagerStore extends JobsMaker {
   }
 
   private registerStatusJobs({ messageId, deviceId }: Pick<Delivery, 'messageId' | 'deviceId'>): Job[] {
-    const type = JobType.SyncQmailStatusesToInternalDevice
-    const jobs = this.getSyncJobs(type, messageId, undefined, undefined, deviceId)
+    const jobs = this.getSyncJobs(NEWS, messageId, undefined, undefined, deviceId)
     jobs.forEach(this.registerPendingJob)
     return jobs
+  }
+
+  /** Others go ahead. What an own device doesn't deliver for this one, this one delivers by itself. */
+  @bind @log('handleRefusal', ['job', 'internalConnection']) handleRefusal(job: Job, internalConnection: boolean) {
+    this.change(() => {
+      const current = this.pendingChannels.get(getChannelId(job))?.jobs.get(job.id)
+      if (!current) return
+      if (isDelivery(current) && internalConnection) return this.registerPendingJob({ ...current, isDirect: true })
+      const times = current.noRoom?.times ?? 0
+      this.registerPendingJob({ ...current, noRoom: { times: times + 1, until: getRestEnd(times, Date.now()) } })
+    })
   }
 
   private stopSenderOf(job: Job) {
@@ -231,7 +249,7 @@ export class JobsManagerStore extends JobsMaker {
   @bind @log('recreateJob', ['job']) recreateFailedJob(job: Job): JobPostActions {
     return this.change(() => {
       if (!this.unregisterFailedJob(job)) return joinPostActions([])
-      const { sentPush: _sentPush, failed: _failed, ...kept } = job
+      const { sentPush: _sentPush, failed: _failed, noRoom: _noRoom, ...kept } = job
       const next = { ...kept, id: crypto.randomUUID(), createdAt: Date.now() } as Job
       const actions = this.changeStatus(job, null)
       this.registerPendingJob(next)
@@ -309,8 +327,9 @@ export class JobsManagerStore extends JobsMaker {
     this.run('recreateFailedJob', this.failedChannels.list(channelId))
   }
 
-  @bind @log('deleteMessageJobs', ['messageId']) deleteMessageJobs(messageId: string) {
-    this.dropJobs(this.messageIndex.list(messageId))
+  /** With `isOwn`, the user's other devices still hear of an own message: they may have left its delivery to this one. */
+  @bind @log('deleteMessageJobs', ['messageId', 'isOwn']) deleteMessageJobs(messageId: string, isOwn = false) {
+    this.dropJobs(this.messageIndex.list(messageId).filter(job => !(isOwn && isNews(job))))
   }
   @bind
   @log('deleteMessageReceiverJobs', ['messageId', 'receiverId'])
@@ -320,7 +339,22 @@ export class JobsManagerStore extends JobsMaker {
 
   private dropJobs(jobs: readonly Job[]) {
     if (!jobs.length) return
-    void this.executePostActions(this.change(() => joinPostActions(jobs.map(job => this.deleteJob(job, true)))))
+    const actions = this.change(() => {
+      const results = jobs.map(job => this.deleteJob(job, true))
+      const left = jobs.filter(job => isDelivery(job) && job.deviceId) as Delivery[]
+      return joinPostActions([...results, ...left.map(job => this.giveBack(job))])
+    })
+    void this.executePostActions(actions)
+  }
+
+  /** The own device that has left this delivery to this one hears that it is its own again. */
+  private giveBack({ messageId, deviceId }: Delivery): JobPostActions {
+    const others = this.messageDeviceIndex.list(`${messageId}-${deviceId}`)
+    const isTold = others.some(job => isNews(job) && !job.failed && this.isStillToStart(job))
+    const jobs = isTold ? [] : this.getSyncJobs(NEWS, messageId, undefined, undefined, deviceId)
+    const createJobs = jobs.filter(job => getChannelId(job) === deviceId)
+    createJobs.forEach(this.registerPendingJob)
+    return { ...joinPostActions([]), createJobs }
   }
 
   @bind

@@ -59,7 +59,7 @@ export abstract class JobsRegistry extends BaseStore {
   }
   /** Null while jobs may be changing; afterwards another number than before. */
   @computed get cStateKey(): number | null {
-    this.jobsAtom.reportObserved()
+    this.observeJobs()
     return this.cBusy ? null : this.periodsCount
   }
 
@@ -85,9 +85,14 @@ export abstract class JobsRegistry extends BaseStore {
     return this.findJob(this.oRequestDeleteJob)
   }
 
+  /** For a computed value that reads the plain maps. */
+  observeJobs() {
+    this.jobsAtom.reportObserved()
+  }
+
   private findJob(request: JobRequest | null): Job | null {
     if (!request) return null
-    this.jobsAtom.reportObserved() // the job may end while the question about it stands
+    this.observeJobs() // the job may end while the question about it stands
     const { channelId, jobId } = request
     const pending = this.pendingChannels.get(channelId)?.jobs.get(jobId)
     return pending ?? this.failedChannels.get(channelId)?.get(jobId) ?? null
@@ -121,6 +126,14 @@ export abstract class JobsRegistry extends BaseStore {
 
   @bind registerPendingJob(job: Job) {
     this.getOrCreatePendingChannel(job).registerJob(job)
+  }
+  /** Those that rest may start at once. */
+  wakeJobs(jobs: readonly Job[]) {
+    const resting = jobs.filter(({ noRoom }) => noRoom?.until)
+    if (!resting.length) return
+    this.change(() => {
+      for (const job of resting) this.registerPendingJob({ ...job, noRoom: { ...job.noRoom!, until: null } })
+    })
   }
   /** False when it has left already. */
   @bind unregisterPendingJob(job: Job): boolean {

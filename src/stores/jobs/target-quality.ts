@@ -72,8 +72,11 @@ export const getMeanSpeed = (checkpoints: readonly QualityCheckpoint[]) =>
 export const getTargetQuality = (targets: ReadonlyMap<string, TargetQuality>, id: string): TargetQuality =>
   targets.get(id) ?? DEFAULT_TARGET_QUALITY
 
+/** `times`: how often it has rested before. */
+export const getRestEnd = (times: number, now: number) =>
+  now + CHANNEL_BLOCK_MINUTES[Math.min(times, CHANNEL_BLOCK_MINUTES.length - 1)] * 60_000
+
 export function worsenQuality({ quality, blocksCount }: TargetQuality, now: number): TargetQuality {
   if (quality < MAX_TARGET_QUALITY) return { quality: quality + 1, unblockAt: null, blocksCount }
-  const minutes = CHANNEL_BLOCK_MINUTES[Math.min(blocksCount, CHANNEL_BLOCK_MINUTES.length - 1)]
-  return { quality, unblockAt: now + minutes * 60_000, blocksCount: blocksCount + 1 }
+  return { quality, unblockAt: getRestEnd(blocksCount, now), blocksCount: blocksCount + 1 }
 }

@@ -53,9 +53,8 @@ export class ConnectionsManager extends BaseStore {
   }
 
   @bind @log('handleExecuteJob', ['job']) handleExecuteJob(job: Job) {
-    const channel = this._session.jobsManagerStore.pendingChannels.get(getChannelId(job))
-    if (!channel?.cTargetDeviceId || !channel.cTargetUserId) return
-    this.getOrCreateTransceiver(channel.cTargetDeviceId, channel.cTargetUserId, true).createSender(job)
+    const target = this._session.jobsManagerStore.pendingChannels.get(getChannelId(job))?.getTarget(job)
+    if (target) this.getOrCreateTransceiver(target.deviceId, target.userId, true).createSender(job)
   }
 
   @bind @log('handleMessageDescIn', ['payload']) handleMessageDescIn({

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
-import { type TestDevice, TestWorld } from './test-delivery'
+import { makeFile, type TestDevice, TestWorld } from './test-delivery'
 
 const [ANNA, BEN, CLARA] = ['1000000000000001', '2000000000000002', '3000000000000003']
 
@@ -54,4 +54,102 @@ it('who has the message already is left alone by the device that takes over', as
   for (const device of [phone, desk]) {
     expect(await readStatuses(device, id)).toEqual({ [BEN]: deliverTime, [CLARA]: expect.any(Number) })
   }
+})
+
+it('a message that was deleted on the device that delivers for the others is delivered by its own', async () => {
+  phone.roles = { copies: [desk.deviceId] }
+  await phone.start()
+  await desk.start()
+  const id = await phone.write([BEN])
+  await world.until(() => phone.jobsCount === 1)
+  await desk.session.communicationStore.deleteMessage(id, false)
+  phone.roles = { transmitter: desk.deviceId }
+  phone.updatePresence()
+  await world.rest()
+  await ben.start()
+  await world.settle()
+  expect(await ben.read(id)).toMatchObject({ senderId: ANNA })
+  expect(await desk.read(id)).toBeNull()
+  expect(await readStatuses(phone, id)).toEqual({ [BEN]: expect.any(Number) })
+})
+
+it.each([
+  { what: 'the message', remove: (id: string) => desk.session.communicationStore.deleteMessage(id, false) },
+  {
+    what: 'all that went to a receiver',
+    remove: async () => {
+      desk.session.communicationStore.setDeleteChatHistoryModal(BEN)
+      await desk.session.communicationStore.confirmDeleteChatHistory()
+    },
+  },
+])('who deletes $what after it was handed over gives its delivery back', async ({ remove }) => {
+  for (const device of [phone, desk, clara]) await device.start()
+  const id = await phone.write([BEN, CLARA])
+  await world.until(() => phone.jobsCount === 0 && clara.announced.length > 0)
+  await world.rest()
+  expect((await readStatuses(phone, id))[BEN]).toBe('Delegated')
+  phone.kill()
+  await remove(id)
+  await world.rest()
+  desk.kill()
+  await desk.start()
+  await phone.start()
+  await ben.start()
+  await world.settle()
+  expect(await ben.read(id)).toMatchObject({ senderId: ANNA })
+  expect(await readStatuses(phone, id)).toEqual({ [BEN]: expect.any(Number), [CLARA]: expect.any(Number) })
+  expect(clara.announced).toHaveLength(1)
+})
+
+it.each([
+  { what: 'deletes the message', act: (id: string) => desk.session.communicationStore.deleteMessage(id, false) },
+  { what: 'is started anew', act: async () => (desk.kill(), desk.start()) },
+])('the device that delivers $what at any frame: the message arrives', async ({ act }) => {
+  for (const device of [phone, desk, ben]) await device.start()
+  const deliver = async (seed: number, stopAt: number) => {
+    const file = await makeFile(20, seed, 'thumb')
+    world.network.frames.length = 0
+    let id = ''
+    world.network.carry = ({ number }, pass) => {
+      if (number === stopAt) act(id).catch(() => undefined)
+      pass()
+    }
+    id = await phone.write([BEN], [file])
+    await world.settle()
+    const { length } = world.network.frames
+    const statuses = await readStatuses(phone, id)
+    return { length, outcome: [ben.holds(file), (await ben.read(id))?.senderId, typeof statuses[BEN]] }
+  }
+  const { length } = await deliver(0, -1)
+  expect(length).toBeGreaterThan(15)
+  for (let n = 0; n < length; n++) {
+    expect([n, ...(await deliver(n + 1, n)).outcome]).toEqual([n, true, ANNA, 'number'])
+  }
+})
+
+it('a message counts as handed over only once the jobs for its delivery are stored', async () => {
+  const takeOver = async (stopAt: number) => {
+    phone.roles = { copies: [desk.deviceId] }
+    phone.updatePresence()
+    const id = await phone.write([BEN])
+    await world.until(() => phone.jobsCount === 1) // desk has its copy
+    desk.diskSteps = 0
+    desk.onDiskStep = ({ number }) => {
+      if (number !== stopAt) return
+      desk.kill()
+      void desk.start()
+    }
+    phone.roles = { ...phone.roles, transmitter: desk.deviceId }
+    phone.updatePresence()
+    await world.until(() => phone.jobsCount === 0)
+    await ben.start()
+    await world.settle()
+    ben.kill()
+    return { steps: desk.diskSteps, message: await ben.read(id) }
+  }
+  await phone.start()
+  await desk.start()
+  const { steps } = await takeOver(-1)
+  expect(steps).toBeGreaterThan(1)
+  for (let n = 0; n < steps; n++) expect((await takeOver(n)).message, `Step ${n}`).toMatchObject({ senderId: ANNA })
 })

@@ -124,6 +124,7 @@ function makeForeignMessages(): object[] {
     FileSegmentStart: { payload: { fileHash, segment: 0, isLast: true } },
     FileSegmentEnd: {},
     Confirm: {},
+    Refusal: { reason: 'NoRoom' },
     MessageStatus: { messageId, readStatus: true, deliverStatuses: {} },
     ContactBooks: { contactBooks: {} },
     ComAccess: { contactId: CLARA },

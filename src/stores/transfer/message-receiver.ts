@@ -13,6 +13,7 @@ import {
   type PeerMessage,
   type PeerMessageOf,
   PeerMessageType,
+  RefusalReason,
 } from './peer-messages'
 import { readMessageContent } from './read-peer-message'
 import { getReceivingWatchers } from './receiving-watchers'
@@ -124,31 +125,53 @@ export class MR extends BaseStore {
   }
 
   private async respond() {
-    const { child, comSessionId, filesHashes, readStatus, deliverStatuses } = this.request
-    const { communicationStore } = this._session
+    const { child, comSessionId, filesHashes } = this.request
     const isWanted = await this.isWanted()
     const content = !isWanted || (await this.isHeld())
+    if (this.isDelegation && !(await this.canDeliver(isWanted, content))) return this.refuse(RefusalReason.Deleted)
     const files = isWanted ? await this.findAbsentItems(filesHashes, content) : {}
+    const isComplete = content && !this.absentHashes.size
+    if (isWanted && content && !child) {
+      await this.takeStatuses()
+      // An earlier run may have ended before they were there, and after the answer nobody asks again.
+      if (isComplete) await this.createFollowUpJobs()
+    }
     if (this.destroyed) return
     this.logLine('Response')
     const response = { comSessionId, type: PeerMessageType.MessageResponse as const, content, files }
     this._transceiver.connection.sendMessage(response)
-    if (!isWanted) return this.destroy()
-    this.watchers.viewer?.handleFilesReceivingStarted(this.absentHashes)
-    if (!content) return
+    if (isWanted) this.watchers.viewer?.handleFilesReceivingStarted(this.absentHashes)
+    if (isComplete) this.destroy()
+  }
 
-    if (this._transceiver.internal && !child) {
-      // That a message is unread again travels as a status; an old request must not undo what was read here.
-      const read = readStatus || undefined
-      await communicationStore.updateReceivedMessageStatuses(
-        this.messageId,
-        read,
-        deliverStatuses,
-        this._transceiver.deviceId,
-      )
-    }
-    if (this.absentHashes.size) return
-    if (!child) await this.createFollowUpJobs() // an earlier run may have ended before they were there
+  private async takeStatuses() {
+    const { internal, deviceId } = this._transceiver
+    const { readStatus, deliverStatuses } = this.request
+    if (!internal) return
+    // That a message is unread again travels as a status; an old request must not undo what was read here.
+    const read = readStatus || undefined
+    await this._session.communicationStore.updateReceivedMessageStatuses(
+      this.messageId,
+      read,
+      deliverStatuses,
+      deviceId,
+    )
+  }
+
+  private get isDelegation() {
+    return this._transceiver.internal && this.request.delegation && !this.request.child
+  }
+
+  private async canDeliver(isWanted: boolean, isHeld: boolean): Promise<boolean> {
+    const { communicationStore } = this._session
+    return isWanted && (!isHeld || communicationStore.canDeliver(this.messageId, this.request.deliverStatuses))
+  }
+
+  private refuse(reason: RefusalReason) {
+    if (this.destroyed) return
+    this.logLine(`Refusal ${reason}`)
+    const { comSessionId } = this.request
+    this._transceiver.connection.sendMessage({ comSessionId, type: PeerMessageType.Refusal, reason })
     this.destroy()
   }
 
@@ -280,6 +303,8 @@ export class MR extends BaseStore {
       this.quotation,
     )
     this.setMessageId(id)
+    const { communicationStore, userId } = this._session
+    if (this.isDelegation && (await communicationStore.isDeleted(id, userId))) return this.refuse(RefusalReason.Deleted)
     if (child) await this.createFollowUpJobs()
     const { bridge } = this.watchers
     bridge?.addReceiveNotificationToQueue?.({ senderId: this._transceiver.userId, files: payload.files })

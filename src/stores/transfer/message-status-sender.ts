@@ -21,18 +21,25 @@ export class MessageStatusSender extends NoticeSender {
   protected async readNotice(): Promise<PeerMessage | null> {
     const { messageId } = this.job
     const { Message, MessageReceiver } = this._session.db
+    const notice = {
+      comSessionId: this.id,
+      type: PeerMessageType.MessageStatus as const,
+      messageId: getWireId(messageId),
+      senderId: this._session.userId,
+    }
     const [message, receivers] = await Promise.all([
       Message.read.single(messageId),
       MessageReceiver.read.byMessageId(messageId),
     ])
+    if (!message && (await this._session.communicationStore.hasDeletedOwn(messageId))) {
+      return { ...notice, readStatus: true, deliverStatuses: {} }
+    }
     if (!message) {
       this.error(`Message ${messageId} not found in DB.`)
       return null
     }
     return {
-      comSessionId: this.id,
-      type: PeerMessageType.MessageStatus,
-      messageId: getWireId(messageId),
+      ...notice,
       senderId: message.senderId ?? this._session.userId,
       readStatus: message.read,
       // Another user's message is delivered by that user.

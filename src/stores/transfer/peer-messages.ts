@@ -23,6 +23,15 @@ export enum PeerMessageType {
   FileSegmentEnd = 'FileSegmentEnd',
   MessageStatus = 'MessageStatus',
   Confirm = 'Confirm',
+  /** In place of an answer. Earlier versions don't know it, and wait until their time is up. */
+  Refusal = 'Refusal',
+}
+
+/** Why a device doesn't take what it is offered. */
+export enum RefusalReason {
+  NoRoom = 'NoRoom',
+  /** It shall deliver a message for another own device, and the message was deleted there. */
+  Deleted = 'Deleted',
 }
 
 /** Contact id or mail address → delivery time, null while pending, false when delivery failed. */
@@ -62,6 +71,7 @@ type Payloads = {
   [PeerMessageType.FileSegmentStart]: { payload: { fileHash: string; segment: number; isLast: boolean } }
   [PeerMessageType.FileSegmentEnd]: object
   [PeerMessageType.Confirm]: object
+  [PeerMessageType.Refusal]: { reason: RefusalReason }
   [PeerMessageType.MessageStatus]: {
     messageId: string
     senderId?: string

@@ -2,7 +2,13 @@ import { SopClassType } from 'src/core/dicom-kinds'
 import { ThumbKind } from 'src/core/file-types'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType, ListType } from 'src/core/record-enums'
-import { DATA_CHANNEL_SLICE_SIZE, type MessageContentPayload, type PeerMessage, PeerMessageType } from './peer-messages'
+import {
+  DATA_CHANNEL_SLICE_SIZE,
+  type MessageContentPayload,
+  type PeerMessage,
+  PeerMessageType,
+  RefusalReason,
+} from './peer-messages'
 
 /** Answers the value as a message of this system may hold it, without unknown fields; anything else it throws out. */
 type Read<T> = (value: unknown) => T
@@ -181,6 +187,7 @@ const FIELDS: { [T in PeerMessageType]: Read<Fields<T>> } = {
   }),
   [PeerMessageType.FileSegmentEnd]: record({}),
   [PeerMessageType.Confirm]: record({}),
+  [PeerMessageType.Refusal]: record({ reason: oneOf<RefusalReason>(RefusalReason) }),
   [PeerMessageType.MessageStatus]: record({
     messageId: itemId,
     senderId: optional(userId),

@@ -345,13 +345,11 @@ export class TestWorld {
 
   /** Until no device has anything left to send. */
   async settle(): Promise<void> {
-    const isIdle = () =>
-      this.devices.every(
-        ({ isRunning, session, jobsCount }) =>
-          !isRunning ||
-          (!jobsCount && !session.jobsManagerStore.connectionsManager.cSender && !session.jobsManagerStore.oBusy),
-      )
-    await this.until(isIdle)
+    const isIdle = (device: TestDevice) => {
+      const { connectionsManager, oBusy } = device.session.jobsManagerStore
+      return !device.jobsCount && !connectionsManager.cSender && !oBusy
+    }
+    await this.until(() => this.devices.every(device => !device.isRunning || isIdle(device)))
   }
 
   end() {

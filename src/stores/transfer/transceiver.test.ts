@@ -76,6 +76,7 @@ function startDevice(userId: string) {
     contactBooksManagerStore: { replaceAll: vi.fn(store('books')) },
     communicationStore: {
       messageIds: { findMessage: async (id: string) => id },
+      hasDeletedOwn: async () => false,
       updateReceivedMessageStatuses: vi.fn(store('statuses')),
       updateComRequest: vi.fn(store('access')),
     },

@@ -124,6 +124,10 @@ export class Transceiver extends BaseStore {
     })
   }
 
+  @bind @log('refuseSender') refuseSender(): Promise<void> {
+    return this.endSender(async ({ job }) => this.jobs.handleRefusal(job, this.internal))
+  }
+
   /** Whoever is at the other end may send anything at any moment: what doesn't fit has no effect. */
   @bind onConnectionMessage(data: string | ArrayBuffer) {
     if (this.destroyed) return
@@ -138,6 +142,7 @@ export class Transceiver extends BaseStore {
     const { type, comSessionId } = message
     switch (type) {
       case PeerMessageType.Confirm:
+      case PeerMessageType.Refusal:
       case PeerMessageType.MessageResponse:
         if (comSessionId === this.oSender?.id) await this.oSender.validateResponseMessage(message)
         return

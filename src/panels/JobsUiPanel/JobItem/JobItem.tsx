@@ -69,6 +69,7 @@ export const JobItem = observer(function JobItem(props: Props) {
         <span className={styles.left}>
           {Boolean(speed && progress) && formatDuration((progress!.total - progress!.cur) * speed!)}
           {job.failed && t(FAILURE_TEXTS[job.failed])}
+          {!job.failed && job.noRoom && t('content.descriptions.job_no_room')}
         </span>
         {failed && (
           <IconButton

@@ -35,6 +35,7 @@ const HINDRANCE_TEXTS: Record<Hindrance, TextKey> = {
   [Hindrance.Offline]: 'content.descriptions.offline',
   [Hindrance.Refused]: 'content.descriptions.job_not_allowed',
   [Hindrance.Silent]: 'content.descriptions.job_no_answer',
+  [Hindrance.NoRoom]: 'content.descriptions.job_no_room',
 }
 
 /** A receiver or an own device, with the jobs for it. */
