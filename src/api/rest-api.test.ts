@@ -2,8 +2,9 @@ import { Environment } from 'src/core/environment'
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { checkRequest, ENDPOINTS } from '../../server/endpoints/check-request'
 import type { EndpointKey } from '../../server/endpoints/requests'
+import { list, op } from './operation'
 import { RestApi } from './rest-api'
-import { type ApiResult, type RestData, RestDataType } from './rest-core'
+import { type ApiResult, HttpMethod, type RestData, RestDataType } from './rest-core'
 
 type Operation = keyof typeof RestApi
 type WithoutRestData<A extends unknown[]> = A extends [...infer Rest, RestData] ? Rest : never
@@ -159,6 +160,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   vi.unstubAllGlobals()
+  vi.restoreAllMocks()
 })
 
 const { Public, Private, PrivateAnonRl } = RestDataType
@@ -238,6 +240,59 @@ it.each([
 ])('an answer of the wrong shape is a failure: %s', async (_, call, body) => {
   answer(body)
   expect(await call()).toMatchObject({ success: false, code: 200, errors: [] })
+})
+
+const user = { id, type: 'private', attributes: {} }
+const row = { quorl_id: id, name: 'Muster' }
+
+describe('an item that the app can not read harms only itself:', () => {
+  it.each<[string, good: unknown, wrap: (items: unknown[]) => unknown, call: () => Promise<ApiResult>]>([
+    ['devices', { device_id: 'd1' }, items => items, () => RestApi.getDevices(restData(Private))],
+    [
+      'people of a search',
+      row,
+      items => ({ items, total: 3 }),
+      () => RestApi.searchUsers(30, 0, 'm', 'dashboardUser', {}, restData(Private)),
+    ],
+    [
+      'people of a company',
+      row,
+      items => ({ items, total: 3 }),
+      () => RestApi.searchUsersByCompany(30, 0, 'm', {}, restData(Private)),
+    ],
+    ['deleted accounts', id, items => items, () => RestApi.checkDeletedUsers([id], restData(Public))],
+    ['departments', row, items => items, () => RestApi.otherDepartments(id, restData(Private))],
+    ['economic sectors', { id: 1, key: 'a' }, items => items, () => RestApi.getEconomicSectors(restData(Public))],
+    ['companies', user, companies => ({ companies }), () => RestApi.getMyCompanies(restData(Private))],
+    [
+      'companies of the own account',
+      user,
+      value => ({ ...user, attributes: { companies: { value }, admins: null } }),
+      () => RestApi.getMyProfile(restData(Private)),
+    ],
+    [
+      'administrators of the own account',
+      { data: { id, attributes: {} } },
+      value => ({ ...user, attributes: { admins: { value } } }),
+      () => RestApi.getMyProfile(restData(Private)),
+    ],
+  ])('%s', async (_, good, wrap, call) => {
+    vi.spyOn(console, 'error').mockReturnValue()
+    answer({ data: wrap([null, good, {}]) })
+    expect(await call()).toMatchObject({ success: true, data: wrap([good]) })
+  })
+
+  it('the console tells of it once', async () => {
+    const told = vi.spyOn(console, 'error').mockReturnValue()
+    const getNames = op(HttpMethod.GET, 'open', () => ({ url: 'https://example.org/names' }), list<string>('text'))
+    const names = []
+    for (const body of [['a'], [null, 'b', 7], [null, 'c']]) {
+      answer(body)
+      names.push((await getNames(restData(Public))).data)
+    }
+    expect(names).toEqual([['a'], ['b'], ['c']])
+    expect(told).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('GET https://example.org/names'))
+  })
 })
 
 it('a login may ask for a second factor', async () => {

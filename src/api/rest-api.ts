@@ -18,15 +18,24 @@ import {
   withDevice,
 } from './bodies'
 import { ApiEndpoints as E } from './endpoints'
-import { anything, list, op, type Reads, record } from './operation'
+import { anything, list, op, optional, record, when } from './operation'
 import { HttpMethod, isRecord, isText, type RestData } from './rest-core'
 
 const { GET, POST, PUT, DELETE } = HttpMethod
 
-const readsLogin = ((data: unknown) =>
-  isRecord(data) && (data.code_required === true || (isText(data.token) && isText(data.id)))) as Reads<LoginAnswer>
+const readsLogin = when<LoginAnswer>(
+  data => isRecord(data) && (data.code_required === true || (isText(data.token) && isText(data.id))),
+)
 
-const readsAccount = record<RemoteUser>({ id: 'text', type: 'text', attributes: 'record' })
+const ACCOUNT = { id: 'text', type: 'text', attributes: 'record' } as const
+const readsAccount = record<RemoteUser>({
+  ...ACCOUNT,
+  attributes: {
+    companies: optional({ value: optional(list<RemoteUser>(ACCOUNT)) }),
+    admins: optional({ value: optional(list({ data: { id: 'text', attributes: 'record' } })) }),
+  },
+})
+const searchedUsers = list<SearchedUser>({ quorl_id: 'text' })
 
 const VERIFIED = { verified: true }
 
@@ -210,7 +219,7 @@ export const RestApi = {
     GET,
     'session',
     () => ({ url: E.REGISTERED_ACCOUNTS_COMPANIES }),
-    record<{ companies: RemoteUser[]; own_participation_requests?: number }>({ companies: 'list' }),
+    record<{ companies: RemoteUser[]; own_participation_requests?: number }>({ companies: list<RemoteUser>(ACCOUNT) }),
   ),
   updateInformedNewsVersion: op(PUT, 'session', (version: number) => ({
     url: E.REGISTERED_ACCOUNTS_INFORMED_NEWS_VERSION,
@@ -274,7 +283,7 @@ export const RestApi = {
     POST,
     'open',
     (ids: string[]) => ({ url: E.REGISTERED_ACCOUNTS_CHECK_DELETED, data: { quorl_ids: ids } }),
-    list<string>(),
+    list<string>('text'),
   ),
   getGuestProfile: op(
     GET,
@@ -308,7 +317,7 @@ export const RestApi = {
     GET,
     'session',
     (departmentId: string) => ({ url: E.OTHER_DEPARTMENTS(departmentId) }),
-    list<{ name: string; quorl_id: string }>(),
+    list<{ name: string; quorl_id: string }>({ name: 'text', quorl_id: 'text' }),
   ),
   companyInfo: op(
     GET,
@@ -323,7 +332,7 @@ export const RestApi = {
       url: E.USERS_BY_COMPANIES,
       params: { limit: String(limit), offset: String(offset), query, ...filters },
     }),
-    record<Page<SearchedUser> & { participation_requests?: number }>({ items: 'list' }),
+    record<Page<SearchedUser> & { participation_requests?: number }>({ items: searchedUsers }),
   ),
 
   newQuickInvite: op(
@@ -354,7 +363,7 @@ export const RestApi = {
       url: E.SEARCH,
       params: { limit: String(limit), offset: String(offset), query, place: camelToSnake(place), ...filters },
     }),
-    record<Page<SearchedUser>>({ items: 'list' }),
+    record<Page<SearchedUser>>({ items: searchedUsers }),
   ),
 
   newQmail: op(POST, 'session', (receivers: string[]) => ({ url: E.EVENTS_NEW_QMAIL, data: { receivers } })),
@@ -389,7 +398,7 @@ export const RestApi = {
     url: E.UPDATE_LAST_ONLINE_CHECK,
     data: { locale, ...thisDevice() },
   })),
-  getDevices: op(GET, 'session', () => ({ url: E.GET_DEVICES }), list<RemoteDevice>()),
+  getDevices: op(GET, 'session', () => ({ url: E.GET_DEVICES }), list<RemoteDevice>({ device_id: 'text' })),
   removeDevice: op(DELETE, 'session', (deviceId: string) => ({
     url: E.REMOVE_DEVICE,
     params: fromThisDevice(deviceId),
@@ -412,7 +421,12 @@ export const RestApi = {
   requestDeviceFavorite: requestDeviceAction(E.REQUEST_DEVICE_FAVORITE),
   confirmDeviceFavorite: confirmDeviceAction(E.CONFIRM_DEVICE_FAVORITE),
 
-  getEconomicSectors: op(GET, 'open', () => ({ url: E.ECONOMY_SECTORS }), list<EconomySector>()),
+  getEconomicSectors: op(
+    GET,
+    'open',
+    () => ({ url: E.ECONOMY_SECTORS }),
+    list<EconomySector>({ id: 'number', key: 'text' }),
+  ),
 }
 
 /** "dashboardUser" gives "dashboard_user". */
