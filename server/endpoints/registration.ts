@@ -107,6 +107,7 @@ async function register(
   })()
 }
 
+/** The name that somebody signs in with stays as it is: the form only shows it. */
 function update(
   services: Services,
   type: AccountType,
@@ -123,18 +124,16 @@ function update(
   const isAdministrator = services.administers(actor, target)
   if (!isAdministrator && actor.id !== target.id) forbid()
 
-  const username = getText(form, 'username') || target.username!
   const companyId = isOfCompany(type) ? getText(form, 'company_id') || target.companyId! : null
   const departmentId = form.department_id === undefined ? target.departmentId : getText(form, 'department_id') || null
   refuseProblems({
-    username: username === target.username ? null : checkUsername(services, username, target.uuid),
     mobile_phone: checkMobilePhone(services, form, target.uuid),
     company_id: companyId === target.companyId ? null : checkCompany(services, type, companyId!),
     department_id: checkDepartment(services, companyId ?? '', departmentId ?? ''),
   })
 
   const account = accounts.update(target.id, changed => {
-    Object.assign(changed, { username, companyId, departmentId })
+    Object.assign(changed, { companyId, departmentId })
     applyProfileForm(changed, form, files)
     changed.details.asksForConsent = consent.communication_with_consent
     // Only the company decides who belongs to it; its administrator accepts by saving.

@@ -117,6 +117,9 @@ describe('a company', () => {
     expect((await saveStaff(token, attributes.uuid, move)).status).toBe(200)
     expect((await changeEmail(company.token, id, OWN_PASSWORD)).status).toBe(403)
     expect((await nullify(company.token, id)).status).toBe(403)
+
+    expect((await saveStaff(company.token, attributes.uuid, { username: text('mine') })).status).toBe(200)
+    expect((await server.logIn('dora.winter', { rate })).status).toBe(200)
   })
 
   it('shows what is for its people to nobody who only asks to join', async () => {

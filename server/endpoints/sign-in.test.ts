@@ -97,6 +97,22 @@ describe('login', () => {
     expect((await server.logIn('ben')).status).toBe(200)
   })
 
+  it('who uses up the unlock codes of another keeps that account locked for minutes only', async () => {
+    const unlock = async (code: string) => {
+      const attributes = { action: 'unlock', username: 'locked', code }
+      const body = { data: { attributes }, type: 'login-helps' }
+      return (await server.call('POST registered_accounts/login_help', { body })).body.success
+    }
+    await server.logIn('locked')
+    for (let i = 0; i < 25; i++) expect(await unlock(not(await server.newestCode()))).toBe(false)
+    await server.logIn('locked')
+    expect(await unlock(await server.newestCode())).toBe(false)
+    server.wait(10 * MINUTE)
+    await server.logIn('locked')
+    expect(await unlock(await server.newestCode())).toBe(true)
+    expect((await server.logIn('locked')).status).toBe(200)
+  })
+
   it('waits for the mailed code where two factors are asked for', async () => {
     const login = await server.logIn('twofactor')
     expect(login.body).toEqual({ data: { code_required: true } })
