@@ -1,4 +1,4 @@
-import { memo, useRef, useState } from 'react'
+import { memo, useLayoutEffect, useRef, useState } from 'react'
 import { COMPRESSIBLE_IMAGE_TYPES, type UploadedFile, UploadMimeType } from 'src/core/uploaded-file'
 import { Button } from '../Button/Button'
 import { classNames } from '../class-names'
@@ -33,8 +33,21 @@ export const CertificatesUploadInput = memo(function CertificatesUploadInput(pro
   const [selectedId, setSelectedId] = useState<string | null>(null)
   const [uploadError, setUploadError] = useState('')
   const open = useRef<() => void>(undefined)
-  const chooseFiles = () => open.current?.()
+  const chooseFiles = () => {
+    setUploadError('')
+    open.current?.()
+  }
   const message = uploadError || error
+
+  // A file takes a while to be read; others are chosen and removed meanwhile.
+  const latest = useRef(value)
+  useLayoutEffect(() => {
+    latest.current = value
+  }, [value])
+  const change = (files: UploadedFile[]) => {
+    latest.current = files
+    onChange?.(files)
+  }
 
   return (
     <div>
@@ -57,10 +70,7 @@ export const CertificatesUploadInput = memo(function CertificatesUploadInput(pro
         }}
         onError={setUploadError}
         onBlur={onBlur}
-        onChange={files => {
-          setUploadError('')
-          onChange?.([...value, ...files])
-        }}
+        onChange={files => change([...latest.current, ...files])}
       />
       {value.length === 0 ? (
         <Button className={styles.attach} disabled={disabled} onClick={chooseFiles}>
@@ -76,7 +86,7 @@ export const CertificatesUploadInput = memo(function CertificatesUploadInput(pro
               hideMetadata={hideMetadata}
               onClick={() => setSelectedId(file.id)}
               onRemoveClick={() => {
-                onChange?.(value.filter(({ id }) => id !== file.id))
+                change(latest.current.filter(({ id }) => id !== file.id))
                 onBlur?.()
               }}
             />

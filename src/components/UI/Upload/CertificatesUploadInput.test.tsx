@@ -1,0 +1,52 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { useState } from 'react'
+import { type UploadedFile, UploadMimeType } from 'src/core/uploaded-file'
+import { UploadedFileReader } from 'src/core/uploaded-file-reader'
+import { afterEach, expect, it, vi } from 'vitest'
+import { CertificatesUploadInput } from './CertificatesUploadInput'
+
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
+
+const STORED: UploadedFile = {
+  id: 'stored',
+  name: 'stored.pdf',
+  size: 8,
+  type: UploadMimeType.ApplicationPdf,
+  base64: 'data:application/pdf;base64,JVBERi0xLjQ=',
+  previewImages: [],
+}
+
+function Form() {
+  const [files, setFiles] = useState([STORED])
+  return <CertificatesUploadInput value={files} onChange={setFiles} />
+}
+
+it('files that are read at the same time all stay, and one that is removed meanwhile stays away', async () => {
+  const finish = new Map<string, () => void>()
+  const read = UploadedFileReader.prototype.getUploadedFile
+  vi.spyOn(UploadedFileReader.prototype, 'getUploadedFile').mockImplementation(async function (
+    this: UploadedFileReader,
+  ) {
+    const file = await read.call(this)
+    await new Promise<void>(resolve => finish.set(file.name, resolve))
+    return file
+  })
+  const { container } = render(<Form />)
+  const readNames = () => [...container.querySelectorAll('[title]')].map(({ textContent }) => textContent)
+  const choose = (name: string) => {
+    const files = [new File(['%PDF-1.4'], name, { type: UploadMimeType.ApplicationPdf })]
+    fireEvent.change(container.querySelector('input[type=file]')!, { target: { files } })
+    return waitFor(() => expect(finish.has(name)).toBe(true))
+  }
+
+  await choose('slow.pdf')
+  await choose('quick.pdf')
+  finish.get('quick.pdf')!()
+  await waitFor(() => expect(readNames()).toEqual(['stored.pdf', 'quick.pdf']))
+  fireEvent.click(screen.getAllByRole('button', { name: 'buttons.delete' })[0])
+  finish.get('slow.pdf')!()
+  await waitFor(() => expect(readNames()).toEqual(['quick.pdf', 'slow.pdf']))
+})
