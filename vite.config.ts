@@ -1,6 +1,7 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 import { provideCipherSecret } from './scripts/cipher-secret.ts'
+import { importHelper } from './scripts/import-helper.ts'
 import { translationsFile } from './scripts/translations-file.ts'
 
 provideCipherSecret()
@@ -9,10 +10,11 @@ provideCipherSecret()
 const quiet = { checks: { bundlerTimings: false } }
 
 export default defineConfig({
-  plugins: [react(), translationsFile()],
+  plugins: [react(), importHelper(), translationsFile()],
   resolve: { tsconfigPaths: true },
   assetsInclude: ['**/*.wasm'],
-  worker: { format: 'es', rolldownOptions: quiet },
+  // Each in one file: some browsers never ask again for a part that failed.
+  worker: { format: 'es', rolldownOptions: { ...quiet, output: { codeSplitting: false } } },
   build: {
     target: ['chrome103', 'safari15', 'firefox123'],
     sourcemap: false,

@@ -163,3 +163,16 @@ test('a phone number is what the person sees, whether typed, pasted, corrected o
   await page.keyboard.press('Enter')
   expect(await readStored()).toBe('+41 56641234567')
 })
+
+test('a calendar that cannot be fetched says so below its field, and comes with the network', async () => {
+  const date = page.getByRole('textbox', { name: 'Date of birth' })
+  await page.getByRole('combobox', { name: 'Country: Austria +43' }).waitFor()
+  await page.context().setOffline(true)
+  await date.click()
+  await page.getByRole('alert').filter({ hasText: 'no connection' }).waitFor()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.type('24/12/1970')
+  await page.context().setOffline(false)
+  await page.getByRole('dialog', { name: 'Date of birth' }).waitFor()
+  expect(await date.inputValue()).toBe('24/12/1970')
+})

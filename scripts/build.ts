@@ -15,6 +15,7 @@ const SOURCES = [
   'package-lock.json',
   'tsconfig.json',
   'vite.config.ts',
+  'scripts/import-helper.ts',
   'scripts/translations-file.ts',
 ]
 

@@ -282,13 +282,9 @@ const regionsByCode = new Map<string, Place>()
 /** The regions are a large table, fetched after sign-in; until then no region is known. */
 export async function loadRegions(): Promise<void> {
   if (regionsByCode.size) return
-  try {
-    const { REGIONS } = await import('./regions')
-    for (const [country, regions = []] of Object.entries(REGIONS)) {
-      for (const region of regions) regionsByCode.set(`${country}-${region.code}`, region)
-    }
-  } catch (error) {
-    console.error('Regions not loaded', error)
+  const { REGIONS } = await import('./regions')
+  for (const [country, regions = []] of Object.entries(REGIONS)) {
+    for (const region of regions) regionsByCode.set(`${country}-${region.code}`, region)
   }
 }
 

@@ -1,7 +1,7 @@
 const ATTEMPTS = 5
 const PAUSE_MS = 1000
 
-/** Fetches a part of the program that isn't there from the start; a connection that breaks meanwhile gets a chance. */
+/** Fetches what the program needs from its server; a connection that breaks meanwhile gets a chance. */
 export async function fetchPart<T>(load: () => Promise<T>): Promise<T> {
   for (let attempt = 1; ; attempt++) {
     try {

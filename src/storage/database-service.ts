@@ -2,7 +2,7 @@ import { desktopBridge } from 'src/core/desktop-bridge'
 import { Platform } from 'src/core/device-facts'
 import { Environment } from 'src/core/environment'
 import { loadRegions } from 'src/core/places'
-import { fetchPart, onFirstTouch } from 'src/core/program-parts'
+import { onFirstTouch } from 'src/core/program-parts'
 import { sha256 } from 'src/core/sha256'
 import { Connections } from './connections'
 import { type SQLitePlugin, remoteSQLite } from './engine/plugin'
@@ -18,7 +18,7 @@ async function startSQLite(): Promise<SQLitePlugin> {
   return (await import('./engine/browser')).createBrowserSQLite()
 }
 
-const loadPrivateDatabases = () => fetchPart(() => import('./private-databases'))
+const loadPrivateDatabases = () => import('./private-databases')
 
 /** The one place that opens databases. */
 export class DatabaseService {

@@ -6,7 +6,7 @@ import { bind, log } from 'src/core/decorators'
 import { describeException } from 'src/core/describe-exception'
 import { Environment } from 'src/core/environment'
 import { KeyedQueue } from 'src/core/keyed-queue'
-import { fetchPart, onFirstTouch } from 'src/core/program-parts'
+import { onFirstTouch } from 'src/core/program-parts'
 import { TimerRegistry } from 'src/core/timer-registry'
 import { DatabaseService } from 'src/storage/database-service'
 import { AppFiles } from 'src/storage/files-api'
@@ -22,7 +22,7 @@ const SESSION_EXPIRATION_CHECK_MS = 600_000
 const UNREAD_BADGE_DELAY_MS = 300
 const MIGRATED_KEY = 'HaystacksMigrated'
 
-const loadSessionStore = () => fetchPart(() => import('./session/session-store'))
+const loadSessionStore = () => import('./session/session-store')
 
 export type NewSession = {
   userId: string

@@ -1,9 +1,8 @@
-import { fetchPart } from 'src/core/program-parts'
 import type { Private } from '../Private/Private'
 
 /** The window of somebody signed in is most of the app. It is fetched with the first session, which waits for it. */
 export const privateWindow: { Private?: typeof Private } = {}
 
 export async function loadPrivateWindow() {
-  privateWindow.Private ??= (await fetchPart(() => import('../Private/Private'))).Private
+  privateWindow.Private ??= (await import('../Private/Private')).Private
 }

@@ -1,7 +1,6 @@
 import { actionBound, observable, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { fetchPart } from 'src/core/program-parts'
 import type { RootStore } from '../root-store'
 import type { SearchManager } from '../search/search-manager'
 import type { SearchMode } from '../search/search-mode'
@@ -42,7 +41,7 @@ export class AuthStore extends BaseStore {
   }
 
   @bind @log('openSearch', ['mode']) async openSearch(mode: SearchMode) {
-    const { SearchManager } = await fetchPart(() => import('../search/search-manager'))
+    const { SearchManager } = await import('../search/search-manager')
     if (this.destroyed) return
     this.closeSearch()
     const session = this._root.sessionsStore.cActiveSession ?? undefined

@@ -4,13 +4,26 @@ import { i18n } from 'src/core/i18n'
 import { Field } from '../Field/Field'
 import field from '../Field/Field.module.css'
 import { type FieldProps, fieldAria } from '../Field/field-props'
+import { useHangingLayer } from '../Field/use-hanging-layer'
 import { useNativeElement } from '../Field/use-native-element'
 import { fetched } from '../fetched'
 import { InputButtonIcon } from '../InputButtonIcon/InputButtonIcon'
 import { type Translate, useTranslation } from '../use-translation'
 import { maskDate } from './mask-date'
 
-const Calendar = fetched(async () => (await import('./Calendar')).Calendar)
+function Layer({ children }: { children: ReactNode }) {
+  const layer = useHangingLayer()
+  return (
+    <div ref={layer} className={field.layer}>
+      {children}
+    </div>
+  )
+}
+
+const Calendar = fetched(
+  async () => (await import('./Calendar')).Calendar,
+  ({ notice }) => notice && <Layer>{notice}</Layer>,
+)
 
 export type DatePickerProps = FieldProps<string> & {
   /** How `value` is written. */

@@ -1,6 +1,6 @@
 import { memo, type ReactNode } from 'react'
 import type { FieldProps } from '../Field/field-props'
-import { fetched } from '../fetched'
+import { fetched, type WithNotice } from '../fetched'
 import { Input } from '../Input/Input'
 
 export type PhoneInputProps = FieldProps<string> & {
@@ -10,15 +10,18 @@ export type PhoneInputProps = FieldProps<string> & {
   renderAction?: () => ReactNode
 }
 
-const Placeholder = ({ label, required, value, className, renderAction }: PhoneInputProps) => (
-  <Input
-    label={label}
-    required={required}
-    value={value && `+${value}`}
-    disabled
-    className={className}
-    renderAction={renderAction}
-  />
+const Placeholder = ({ value, className, wait, notice, ...props }: WithNotice<PhoneInputProps>) => (
+  <div className={className}>
+    <Input
+      label={props.label}
+      required={props.required}
+      value={value && `+${value}`}
+      disabled
+      rightContent={wait === 'long' && notice}
+      renderAction={props.renderAction}
+    />
+    {wait === 'failed' && notice}
+  </div>
 )
 
 /**

@@ -2,19 +2,29 @@ import { observer } from 'mobx-react-lite'
 import type { ShortContact } from 'src/storage/records'
 import type { SearchMode } from 'src/stores/search/search-mode'
 import { ContactItem } from '../ContactItem/ContactItem'
+import { attempt } from '../../attempt'
 import { SearchContext, useAuth } from '../../contexts'
 import { ActionButton } from '../../UI/ActionButton/ActionButton'
 import { ErrorMessage } from '../../UI/ErrorMessage/ErrorMessage'
 import { errorId, type FieldProps, labelText } from '../../UI/Field/field-props'
 import { Icon } from '../../UI/Icon/Icon'
 import { LinkButton } from '../../UI/LinkButton/LinkButton'
+import { Modal } from '../../UI/Modal/Modal'
 import { PopupActions } from '../../UI/PopupActions/PopupActions'
 import { fetched } from '../../UI/fetched'
 import { useTranslation } from '../../UI/use-translation'
 import styles from './AssignUser.module.css'
 
 /** The search comes with the first press. */
-const AssignUserModal = fetched(async () => (await import('./AssignUserModal')).AssignUserModal)
+const AssignUserModal = fetched(
+  async () => (await import('./AssignUserModal')).AssignUserModal,
+  ({ notice, title, onClose }) =>
+    notice && (
+      <Modal label={title} onClose={onClose}>
+        {notice}
+      </Modal>
+    ),
+)
 
 type Props = Omit<FieldProps<readonly ShortContact[]>, 'label' | 'ref'> & {
   title: string
@@ -47,7 +57,7 @@ export const AssignUserInput = observer(function AssignUserInput(props: Props) {
         <>
           <div className={styles.add}>
             <Icon name="plus" size={20} />
-            <LinkButton disabled={disabled} onClick={() => void openSearch(searchMode)}>
+            <LinkButton disabled={disabled} onClick={attempt(() => openSearch(searchMode))}>
               {props.buttonText}
             </LinkButton>
           </div>

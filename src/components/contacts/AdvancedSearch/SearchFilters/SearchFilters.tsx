@@ -4,14 +4,28 @@ import { useSearch } from '../../../contexts'
 import { classNames } from '../../../UI/class-names'
 import { fetched } from '../../../UI/fetched'
 import { IconButton } from '../../../UI/IconButton/IconButton'
+import { Modal } from '../../../UI/Modal/Modal'
 import { useTranslation } from '../../../UI/use-translation'
 import styles from './SearchFilters.module.css'
 
 /** The list of regions is large, and few people look for it. */
-const FiltersModal = fetched(async () => {
-  await loadRegions()
-  return (await import('../FiltersModal/FiltersModal')).FiltersModal
-})
+const FiltersModal = fetched(
+  async () => {
+    await loadRegions()
+    return (await import('../FiltersModal/FiltersModal')).FiltersModal
+  },
+  ({ notice }) => {
+    const t = useTranslation()
+    const { closeFiltersModal } = useSearch()
+    return (
+      notice && (
+        <Modal label={t('content.labels.search_filters')} onClose={() => closeFiltersModal()}>
+          {notice}
+        </Modal>
+      )
+    )
+  },
+)
 
 type Props = {
   /** Fills the height of a panel's head. */

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { setUpApp } from './harness.ts'
+
+const app = setUpApp()
+
+/** What browsers say about requests without a network. */
+const NO_NETWORK = /ERR_INTERNET_DISCONNECTED/
+
+test('a network that is gone while the form is first touched keeps nobody out, nor the menu empty', async () => {
+  app.expectError(NO_NETWORK)
+  const page = await app.open()
+  const brokenScripts: string[] = []
+  page.on('requestfailed', request => {
+    if (request.resourceType() === 'script') brokenScripts.push(request.url())
+  })
+  await page.getByLabel('Username').waitFor()
+  await page.context().setOffline(true)
+  const asked = page.waitForEvent('requestfailed')
+  await page.getByLabel('Username').click()
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await asked
+  await page.locator('#menu').getByRole('alert').waitFor()
+  // Some browsers never ask again for a script that failed: none may be asked for before it is there.
+  expect(brokenScripts).toEqual([])
+
+  await page.context().setOffline(false)
+  await page.locator('#menu').getByText('Language').first().waitFor()
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await app.signIn(page, 'anna')
+  expect(await page.evaluate(() => globalThis.root!.sessionsStore.cActiveSession?.userId)).toBe(app.idOf('anna'))
+})
