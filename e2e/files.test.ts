@@ -298,6 +298,21 @@ describe('in the browser', () => {
   })
   afterAll(() => device?.close())
 
+  test('a copy of a large file outlives the file that it was made of', async () => {
+    const size = await device.page.evaluate(
+      async ([user, day]) => {
+        await storage.AppFiles.createUserDir(user)
+        const files = storage.createFilesApi(user)
+        await files.writeEditorFileChunk('draft', new Blob(['a'.repeat(20_000_000)]), true)
+        await files.copyEditorFileToUserFiles('draft', day, 'copy')
+        await files.deleteEditorFile('draft')
+        return (await (await fetch((await files.getFileUrl(day, 'copy'))!)).blob()).size
+      },
+      [USER, DAY] as const,
+    )
+    expect(size).toBe(20_000_000)
+  })
+
   test('a file that finds no room is an error, and what was stored stays readable', async () => {
     const { page } = device
     const write = (size: number, letter: string) =>

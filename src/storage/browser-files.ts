@@ -1,5 +1,6 @@
 import { Directory, Encoding, Filesystem } from '@capacitor/filesystem'
 import { createBlobAddress } from './media/blob-addresses'
+import { isFile, sliceBlobToChunks } from './media/bytes'
 import type { PlatformFiles } from './platform-files'
 import { receivedFiles } from './received-files'
 import { type SegmentStore, segmentsInFolders } from './segments'
@@ -61,17 +62,42 @@ const segments: SegmentStore = {
   },
 }
 
-/** The browser's own database, and for what arrives from other devices its private file system. */
+/** What is in memory of a file while it is copied. */
+const PIECE_SIZE = 8 * 1024 * 1024
+
+/** A file that somebody has chosen is a mere reference to theirs, which they may change or delete: its bytes are taken. */
+async function copyIn(path: string, file: Blob) {
+  const pieces = sliceBlobToChunks(file, PIECE_SIZE)
+  if (pieces.length < 2) {
+    await put(path, new Blob([await file.arrayBuffer()], { type: file.type }))
+    return receivedFiles.delete(path)
+  }
+  const draft = `${path}.part`
+  try {
+    for (const [i, piece] of pieces.entries()) await segments.write(draft, i, [await piece.arrayBuffer()])
+    await segments.join(draft, path, file.type)
+  } catch (error) {
+    await segments.delete(draft)
+    throw error
+  }
+}
+
+/** The browser's own database, and its private file system for what is large or arrives from other devices. */
 export const browserFiles: PlatformFiles = {
   async write(path, blob) {
+    if (isFile(blob)) return copyIn(path, blob)
     await put(path, blob)
     await receivedFiles.delete(path)
   },
   writeText: put,
-  writeChunk: put,
+  writeChunk: copyIn,
   read,
   getUrl: async path => createBlobAddress(await read(path)),
-  copy: async (from, to) => put(to, await read(from)),
+  async copy(from, to) {
+    if (!receivedFiles.read(from)) return put(to, await read(from))
+    await put(to, new Blob()) // holds its place among the others
+    receivedFiles.share(from, to)
+  },
   async delete(path) {
     await receivedFiles.delete(path)
     await Filesystem.deleteFile({ path, directory })

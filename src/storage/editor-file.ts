@@ -13,3 +13,10 @@ export async function storeEditorFile(files: FilesApi, name: string, blob: Blob)
   }
   return ''
 }
+
+/**
+ * What was stored: somebody may have changed the original since. Apps look at the original all the same, because their
+ * copy would come into memory whole.
+ */
+export const readStoredFile = async (files: FilesApi, name: string, original: Blob): Promise<Blob> =>
+  (Environment.isWeb && (await files.getEditorFile(name))) || original

@@ -197,8 +197,9 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   }
 
   @log('writeEditorFileChunk', ['name', 'blob', 'firstChunk'])
-  writeEditorFileChunk(name: string, blob: Blob, firstChunk: boolean) {
-    return reportFailure(() => this.platform.writeChunk(joinPath(this.paths.editorFilesPath, name), blob, firstChunk))
+  async writeEditorFileChunk(name: string, blob: Blob, firstChunk: boolean) {
+    const write = async () => this.platform.writeChunk(joinPath(this.paths.editorFilesPath, name), blob, firstChunk)
+    return (await errorText(write)) ?? ''
   }
 
   @log('writeEditorDicomFile', ['patientId', 'studyId', 'seriesId', 'instanceNumber', 'src'])
@@ -224,7 +225,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @log('deleteEditorFile', ['name'])
   async deleteEditorFile(name: string) {
-    await orNothing(() => remove(joinPath(this.paths.editorFilesPath, name)))
+    await orNothing(() => this.platform.delete(joinPath(this.paths.editorFilesPath, name)))
   }
 
   @log('deleteEditorDicomDir', ['patientId'])

@@ -18,16 +18,19 @@ async function ask<T, F>(names: (string | number)[], failure: F, request: () => 
   return request()
 }
 
-async function write(names: (string | number)[], request: () => Promise<string | undefined>): Promise<string> {
-  let error: string | undefined
+async function writeQuietly(names: (string | number)[], request: () => Promise<string | undefined>): Promise<string> {
   try {
     joinPath('', ...names)
   } catch (refusal) {
-    error = (refusal as Error).message
+    return (refusal as Error).message
   }
-  error ??= await request()
+  return (await request()) ?? ''
+}
+
+async function write(names: (string | number)[], request: () => Promise<string | undefined>): Promise<string> {
+  const error = await writeQuietly(names, request)
   if (error) BaseStore.emitError({ message: error })
-  return error ?? ''
+  return error
 }
 
 const blobOf = (bytes?: ArrayBuffer | null) => (bytes ? new Blob([bytes]) : null)
@@ -122,7 +125,7 @@ export class FilesApiDesktop implements FilesApi {
   }
 
   writeEditorFileChunk(name: string, blob: Blob, firstChunk: boolean) {
-    return write([name], async () =>
+    return writeQuietly([name], async () =>
       files.writeEditorFileChunk(this.userId, name, await blob.arrayBuffer(), firstChunk),
     )
   }

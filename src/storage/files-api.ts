@@ -46,6 +46,7 @@ export interface FilesApi {
 
   copyEditorFileToUserFiles(name: string, targetDir: string, targetHash: string): Promise<string>
   writeEditorFile(name: string, blob: Blob): Promise<string>
+  /** Reports nothing: who attaches a file can name it. */
   writeEditorFileChunk(name: string, blob: Blob, firstChunk: boolean): Promise<string>
   getEditorFile(name: string): Promise<Blob | null>
   getEditorFileUrl(name: string): Promise<string | undefined>

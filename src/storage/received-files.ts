@@ -36,7 +36,7 @@ function findPieces({ segments }: Arriving): { start: number; end: number }[] {
 }
 
 /**
- * What arrives in a browser: written once, where it stays, in the browser's private file system. As everything in a
+ * What arrives in a browser, or is taken from its device: written once, where it stays, in the browser's private file system. As everything in a
  * browser it ends with the page; what belongs where is kept in memory.
  */
 export const receivedFiles = {
@@ -80,6 +80,11 @@ export const receivedFiles = {
     complete.set(target, { name, content })
   },
 
+  /** One content at two paths. */
+  share(path: string, other: string) {
+    complete.set(other, complete.get(path)!)
+  },
+
   read: (path: string): Blob | undefined => complete.get(path)?.content,
 
   /** The file or the segments at this path, and everything below it. */
@@ -93,7 +98,9 @@ export const receivedFiles = {
         names.push(name)
       }
     }
+    const shared = new Set(Array.from(complete.values(), ({ name }) => name))
     for (const name of names) {
+      if (shared.has(name)) continue
       await writer.run('closeReceived', { name })
       await removeFile(name)
     }

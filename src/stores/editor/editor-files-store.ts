@@ -3,7 +3,7 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { THUMB_SUFFIX } from 'src/core/file-types'
 import { i18n } from 'src/core/i18n'
-import { storeEditorFile } from 'src/storage/editor-file'
+import { readStoredFile, storeEditorFile } from 'src/storage/editor-file'
 import { MediaService } from 'src/storage/media-service'
 import type { SessionStore } from '../session/session-store'
 import { createFileTile } from './draft-html'
@@ -58,17 +58,18 @@ export class EditorFilesStore extends BaseStore {
     const id = crypto.randomUUID()
     this.saving.add(id)
     try {
-      const mimeType = await MediaService.getMimeTypeFromBlob(blob)
-      const [hash, error] = await Promise.all([MediaService.getContentHash(blob), storeEditorFile(files, id, blob)])
-      if (error) return null
-      const url = await files.getEditorFileUrl(id)
+      const error = await storeEditorFile(files, id, blob)
+      if (error) throw new Error(error)
+      const stored = await readStoredFile(files, id, blob)
+      const mimeType = await MediaService.getMimeTypeFromBlob(stored)
+      const [hash, url] = await Promise.all([MediaService.getContentHash(stored), files.getEditorFileUrl(id)])
       if (!hash || !url) throw new Error(hash ? 'It was not stored' : 'Reading takes too long')
       const picture = await this.createThumbnail(id, mimeType, url)
       const thumb = picture && { blob: picture, url: URL.createObjectURL(picture) }
-      return { url, file: { id, name, size: blob.size, mimeType, hash, thumb } }
+      return { url, file: { id, name, size: stored.size, mimeType, hash, thumb } }
     } catch (error) {
       console.error('A file could not be attached', error)
-      BaseStore.emitError({ message: 'flash.errors.read_file_error' })
+      BaseStore.emitError({ message: 'flash.errors.file_not_attached', options: { name } })
       await files.deleteEditorFile(id)
       return null
     } finally {
