@@ -1,4 +1,6 @@
-import { resolve } from 'node:path'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { setUpApp } from './harness.ts'
@@ -58,30 +60,89 @@ test('a text with files is written, changed and sent; an empty file goes along',
   expect((await getField(page).innerText()).trim()).toBe('')
 })
 
+const paste = (page: Page, data: Record<string, string>, file?: string) =>
+  getField(page).evaluate(
+    (field, [texts, name]) => {
+      const clipboardData = new DataTransfer()
+      for (const [type, text] of Object.entries(texts)) clipboardData.setData(type, text)
+      if (name) clipboardData.items.add(new File(['picture'], name))
+      field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    },
+    [data, file] as const,
+  )
+
+test('a pasted text is sent as it was read, line by line and cell by cell', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'ben')
+  await openNotes(page)
+  const table = '<table><tr><td rowspan="2">Na</td><td>1 May</td></tr><tr><td>140</td></tr></table>'
+  await paste(page, {
+    'text/html': `<div>Insulin 10</div><div>5 units at night</div>${table}<ol start="4"><li>Rest</li></ol>`,
+  })
+  await getField(page).getByText('Rest').waitFor()
+  expect(await page.evaluate(() => globalThis.root!.sessionsStore.cActiveSession!.editorStore.oContent)).toContain(
+    'rowspan',
+  )
+  await page.keyboard.press('Control+Enter')
+  await expect
+    .poll(async () => (await readNewest(page))?.html)
+    .toBe(
+      '<p>Insulin 10</p><p>5 units at night</p><table><tbody><tr><td rowspan="2">Na</td><td>1 May</td></tr>' +
+        '<tr><td>140</td></tr></tbody></table><ol start="4"><li>Rest</li></ol>',
+    )
+  const message = page.getByRole('article').first()
+  expect((await message.innerText()).replace(/\n+/g, '\n')).toContain(
+    'Insulin 10\n5 units at night\nNa\t1 May\n140\nRest',
+  )
+})
+
+test('an attached file is sent as it was, whatever becomes of the original', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quorl-attached-'))
+  const [small, large] = ['small.txt', 'large.txt'].map(name => join(folder, name))
+  const content = 'finding '.repeat(2_500_000) // more than one piece
+  await Promise.all([writeFile(small, 'letter'), writeFile(large, content)])
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  await openNotes(page)
+  await page.locator('input[type=file]').setInputFiles([small, large])
+  await getField(page).getByText('large.txt').waitFor()
+  await writeFile(small, 'something else')
+  await rm(folder, { recursive: true })
+  await page.keyboard.press('Control+Enter')
+  await expect.poll(async () => Object.keys((await readNewest(page))?.files ?? {})).toHaveLength(2)
+  const { files } = (await readNewest(page))!
+  expect(files['small.txt']).toBe('letter')
+  expect(files['large.txt'] === content).toBe(true)
+})
+
+test('a file that finds no room is named, and the text stays', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  await openNotes(page)
+  await page.keyboard.type('Findings')
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Storage.overrideQuotaForOrigin', { origin: new URL(page.url()).origin, quotaSize: 1_000_000 })
+  app.expectError(/could not be attached/)
+  const file = { name: 'scan.txt', mimeType: 'text/plain', buffer: Buffer.alloc(20_000_000, 'a') }
+  await page.locator('input[type=file]').setInputFiles(file)
+  await page.getByText(/scan\.txt/).waitFor()
+  expect(await getField(page).innerText()).toBe('Findings')
+})
+
 test('what is pasted keeps its structure, loses its looks and can do nothing', async () => {
   const page = await app.open()
   await app.signIn(page, 'ben')
   await openNotes(page)
-  const paste = (data: Record<string, string>, file?: string) =>
-    getField(page).evaluate(
-      (field, [texts, name]) => {
-        const clipboardData = new DataTransfer()
-        for (const [type, text] of Object.entries(texts)) clipboardData.setData(type, text)
-        if (name) clipboardData.items.add(new File(['picture'], name))
-        field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-      },
-      [data, file] as const,
-    )
   app.expectError(/inline event handler/) // refused while the markup is cleaned
   const html =
     '<h1 style="color:red" onclick="alert(1)">Lab</h1><table><tr><td>Hb</td></tr></table>' +
     '<a href="javascript:alert(1)">x</a><img src="x" onerror="alert(1)"><script>alert(1)</script>'
-  await paste({ 'text/plain': 'Lab', 'text/html': html }, 'preview.png')
+  await paste(page, { 'text/plain': 'Lab', 'text/html': html }, 'preview.png')
   await expect.poll(() => getField(page).locator('td').innerText()).toBe('Hb')
   const markup = await getField(page).innerHTML()
   expect(markup).toContain('Lab')
   expect(markup).not.toMatch(/style|onclick|javascript|<img|script|preview/)
-  await paste({ 'text/html': '<img src="https://example.org/x.png">' }, 'picture.png')
+  await paste(page, { 'text/html': '<img src="https://example.org/x.png">' }, 'picture.png')
   await getField(page).getByText('picture.png').waitFor()
 })
 

@@ -44,7 +44,10 @@ const TRICKS: [string, string][] = [
   ['<svg onload="hacked=1"><a xlink:href="javascript:hacked=1">b</a></svg>', ''],
   ['<math><mtext><style><img src onerror=hacked=1></style></mtext></math>', ''],
   ['<iframe src="https://evil.example/"></iframe><object data="x"></object><embed src="x">', ''],
-  ['<form action="https://evil.example/"><input autofocus onfocus="hacked=1"><button>c</button></form>', 'c'],
+  [
+    '<form action="https://evil.example/"><input autofocus onfocus="hacked=1"><button>c</button></form>',
+    '<div>c</div>',
+  ],
   ['<base href="https://evil.example/"><meta http-equiv="refresh" content="0;url=https://evil.example/">', ''],
   ['<link rel="stylesheet" href="https://evil.example/a.css"><style>*{display:none}</style>', ''],
   ['<p id="scrollableChat" name="root" class="hidden" onclick="hacked=1">d</p>', '<p>d</p>'],
@@ -154,4 +157,22 @@ test('a message is read once it has been looked at, and can be marked and delete
   await choose('Delete')
   await page.getByRole('dialog', { name: 'Delete this message?' }).getByRole('button', { name: 'OK' }).click()
   await expect.poll(() => article.count()).toBe(0)
+})
+
+test('of a long text only what is in sight gets drawn', async () => {
+  const eHtml = Array.from({ length: 30_000 }, (_, i) => `<p>Line ${i}</p>`).join('')
+  const page = await openChat([{ id: 'message-1', eHtml }])
+  const article = page.getByRole('article').first()
+  const isDrawn = (line: number) =>
+    article.evaluate(
+      (message, line) => message.querySelectorAll('p')[line].checkVisibility({ contentVisibilityAuto: true }),
+      line,
+    )
+  const drawn = () => Promise.all([0, 15_000, 29_999].map(isDrawn))
+  await article.getByText('Line 0', { exact: true }).waitFor()
+  await expect.poll(drawn).toEqual([true, false, false])
+  await article.getByText('Line 29999').evaluate(line => line.scrollIntoView())
+  await expect.poll(drawn).toEqual([false, false, true])
+  await page.evaluate(() => root!.sessionsStore.cActiveSession!.chatStore.switchMessagesContent(false))
+  await expect.poll(drawn).toEqual([true, false, false])
 })

@@ -17,7 +17,8 @@ function createInvitation({ db }: Services, params: object): string {
 /** Mails are shown as text: what stands in a message is not ours to run. */
 const getPlainText = (html: string) =>
   html
-    .replace(/<(br|\/p|\/div|\/li|\/tr|\/h\d)\b[^>]*>/gi, '\n')
+    .replace(/<\/t[dh]>/gi, '\t')
+    .replace(/<(br|hr|\/(p|div|li|tr|h\d|pre|d[dt]|caption|blockquote))\b[^>]*>/gi, '\n')
     .replace(/<[^>]*>/g, '')
     .replace(/&nbsp;/g, ' ')
     .replace(/&lt;/g, '<')

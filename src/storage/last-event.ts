@@ -1,4 +1,6 @@
 import { AttachmentType } from 'src/core/file-types'
+import { Flow, getFlow } from 'src/core/html/flow'
+import { readLook } from 'src/core/html/plain-text'
 import { ComAccessStage, type LastEvent, LastEventType, MessageType } from 'src/core/message-enums'
 import type { FileRecord, MessageRecord } from './records'
 
@@ -13,16 +15,44 @@ const FILE_EVENTS: Partial<Record<AttachmentType, Counted>> = {
   [AttachmentType.Video]: LastEventType.Video,
 }
 
+/** More than enough for a preview in all but the strangest markup. */
+const SUMMARY_SOURCE_LENGTH = 20_000
+
+const isSeen = (element: Element | null): boolean =>
+  !element || (getFlow(element) !== Flow.Hidden && isSeen(element.parentElement))
+
+const isInline = (node: Node): boolean =>
+  node.nodeType === Node.TEXT_NODE ||
+  (node.nodeName !== 'BR' && getFlow(node as Element) === Flow.Inline && [...node.childNodes].every(isInline))
+
+/** Whether nothing parts it from the text before it. */
+function followsInLine(node: Node): boolean {
+  const { previousSibling, parentElement } = node
+  if (previousSibling) return isInline(previousSibling)
+  return !!parentElement && getFlow(parentElement) === Flow.Inline && followsInLine(parentElement)
+}
+
+/** A number that changes its look halfway is still one number. */
+const goesOn = (text: string, { nodeValue, parentElement }: Node): boolean =>
+  /\d[.,]?$/.test(text) && (/^(SUP|SUB)$/.test(parentElement?.tagName ?? '') || /^[\d.,]/.test(nodeValue!))
+
 /** The text outside links. The parsed document is inert: nothing in it runs or loads. */
-function getSummaryText(html: string): string {
+function collectText(html: string): string {
   const parsed = new DOMParser().parseFromString(html, 'text/html')
   const nodes = parsed.createTreeWalker(parsed.body, NodeFilter.SHOW_TEXT)
   let text = ''
   while (text.length < SUMMARY_TEXT_LENGTH && nodes.nextNode()) {
-    const { parentElement, nodeValue } = nodes.currentNode
-    if (parentElement?.tagName !== 'A' && nodeValue?.trim()) text += ` ${nodeValue}`
+    const node = nodes.currentNode
+    if (node.parentElement?.tagName === 'A' || !node.nodeValue?.trim() || !isSeen(node.parentElement)) continue
+    text += (goesOn(text, node) && followsInLine(node) ? '' : ' ') + readLook(node)
   }
   return text
+}
+
+function getSummaryText(html: string): string {
+  const beginning = collectText(html.slice(0, SUMMARY_SOURCE_LENGTH))
+  const isEnough = html.length <= SUMMARY_SOURCE_LENGTH || beginning.length >= SUMMARY_TEXT_LENGTH
+  return isEnough ? beginning : collectText(html)
 }
 
 type SummarizedMessage = MessageRecord & { files?: Pick<FileRecord, 'attachmentType'>[] }

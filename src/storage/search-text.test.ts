@@ -6,6 +6,7 @@ it.each([
   { html: '<p>A &LT; B &amp; C</p><p></p>', names: '', text: 'A < B & C' },
   { html: '<p>one</p> | <p>two</p>', names: '', text: 'one | two' },
   { html: 'a <> b > c < d', names: '', text: 'a <> b > c < d' },
+  { html: '<td>10</td><td>5<sup>3</sup></td>', names: '', text: '10 | 5 | 3' },
   { html: '', names: '', text: '' },
 ])('indexes $html as "$text"', ({ html, names, text }) => expect(getSearchText(html, names)).toBe(text))
 

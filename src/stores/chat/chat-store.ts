@@ -14,7 +14,7 @@ import { passesFilters } from './chat-filters'
 import { ChatIndex } from './chat-index'
 import { ChatNarrowing } from './chat-narrowing'
 import { getPeriodBounds } from './chat-period'
-import { prepareContent } from './message-content'
+import { prepareContent } from './clean-content'
 import { MessageViewModel } from './message-view-model'
 
 const CHAT_PAGE_SIZE = 30

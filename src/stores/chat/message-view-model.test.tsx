@@ -7,7 +7,7 @@ import { ANNA, BEN } from '../contacts/test-contacts'
 import { OWN_ID, startChat, type TestChat } from './test-chat'
 
 // The cleaner needs a real browser, where it has tests of its own.
-vi.mock(import('./message-content'), async importOriginal => ({
+vi.mock(import('./clean-content'), async importOriginal => ({
   ...(await importOriginal()),
   createContentElement: async html => Object.assign(document.createElement('div'), { innerHTML: html }),
 }))

@@ -15,7 +15,8 @@ import { type Participant, ParticipantType } from '../selection/participants'
 import type { SessionStore } from '../session/session-store'
 import { canView, type ViewerSource } from '../viewer/viewer-source'
 import { getAnswerLists, getEverybody } from './message-addressees'
-import { createContentElement, findFilePlaces, findLinks, findPhrase, type LinkEntry } from './message-content'
+import { createContentElement } from './clean-content'
+import { findFilePlaces, findLinks, findPhrase, type LinkEntry } from './message-content'
 import { MessageFileViewModel } from './message-file-view-model'
 import { type CallParticipants, loadParticipants, loadReceivers, type ReceiversLists } from './message-people'
 import { getDayTitle, isCompleted, isDelegated, isFailed, mergeReceiverStatus } from './message-state'
@@ -33,6 +34,10 @@ export type MessageRegistration = {
   file(add: boolean, hash: string, message: MessageViewModel): void
   absentChild(add: boolean, messageId: string, message: MessageViewModel): void
 }
+
+/** Surely more than fits into a collapsed message. */
+const LONG_CONTENT = 1000
+const isLong = (content: HTMLElement) => content.getElementsByTagName('*').length > LONG_CONTENT
 
 /** One stored message as the chat shows it, and what can be done with it. */
 export class MessageViewModel extends BaseStore {
@@ -317,7 +322,9 @@ export class MessageViewModel extends BaseStore {
   @bind updateContentCollapsable() {
     const contentEl = this.data.eHtml ? this.oDetails?.contentEl : null
     const { cMessageMaxHeight } = this._session.chatStore
-    this.setIsContentCollapsable(!!contentEl && contentEl.getBoundingClientRect().height > cMessageMaxHeight)
+    this.setIsContentCollapsable(
+      !!contentEl && (isLong(contentEl) || contentEl.getBoundingClientRect().height > cMessageMaxHeight),
+    )
   }
 
   @bind toggleContentOpened(value = !this.oIsContentOpened) {
@@ -456,6 +463,8 @@ export class MessageViewModel extends BaseStore {
       return id ? [[id, { deliverTime, deliverStatus, duration, connectionType }] as const] : []
     })
     this.oDetails = details
+    // Measuring would draw it whole.
+    if (details.contentEl && isLong(details.contentEl)) this.oIsContentCollapsable = true
     this.oDeliverStatuses = new Map(statuses)
   }
   @actionBound private setContent(files: ReadonlyMap<string, MessageFileViewModel>, links: Map<string, LinkEntry>) {

@@ -11,7 +11,7 @@ import { Message, type MessageProps } from './Message'
 const UNREADABLE = 'unreadable'
 
 // The cleaner needs a real browser, where it has tests of its own.
-vi.mock(import('src/stores/chat/message-content'), async importOriginal => ({
+vi.mock(import('src/stores/chat/clean-content'), async importOriginal => ({
   ...(await importOriginal()),
   createContentElement: async html => {
     if (html === UNREADABLE) throw new Error(html)

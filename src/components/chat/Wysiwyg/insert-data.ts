@@ -1,14 +1,6 @@
 import { isOpenableUrl } from 'src/core/external-url'
 import type { EditorStore } from 'src/stores/editor/editor-store'
-
-const CLEAN_MARKUP = {
-  ALLOWED_TAGS: [
-    ...['a', 'b', 'blockquote', 'br', 'em', 'h1', 'h2', 'h3', 'i', 'li', 'ol', 'p', 's', 'strong', 'sub', 'sup'],
-    ...['table', 'tbody', 'td', 'th', 'thead', 'tr', 'u', 'ul'],
-  ],
-  ALLOWED_ATTR: ['href', 'colspan', 'rowspan'],
-  ALLOWED_URI_REGEXP: /^(https?|mailto):/i,
-}
+import { cleanPastedHtml } from 'src/stores/editor/pasted-html'
 
 export const attachFiles = (editorStore: EditorStore, files: Iterable<File>) =>
   editorStore._editorFilesStore.addFiles(Array.from(files, blob => ({ blob, name: blob.name })))
@@ -19,10 +11,8 @@ export async function insertData(editorStore: EditorStore, data: DataTransfer): 
   const html = data.getData('text/html')
   // Office programs add a picture of the text; a copied picture has markup, but no text.
   if (!text && data.files.length) await attachFiles(editorStore, data.files)
-  else if (html) {
-    const { default: cleaner } = await import('dompurify')
-    document.execCommand('insertHTML', false, cleaner.sanitize(html, CLEAN_MARKUP))
-  } else if (text) document.execCommand('insertText', false, text)
+  else if (html) document.execCommand('insertHTML', false, await cleanPastedHtml(html))
+  else if (text) document.execCommand('insertText', false, text)
 }
 
 /** False when the text is no address. */

@@ -5,19 +5,11 @@ import {
   FILE_PREVIEW_CLASS,
   transformLinkPreviewContainersForClipboard,
 } from 'src/core/clipboard-html'
+import { toPlainText } from 'src/core/html/plain-text'
 import type { FileRecord } from 'src/storage/records'
 
 /** Marks what a tile has of its own and nobody wants to paste. */
 export const CONTROLS = 'data-controls'
-
-const LINES = 'br, p, div, li, tr, h1, h2, h3, h4, h5, h6, blockquote, pre'
-
-/** With its lines, which the page would otherwise only draw. */
-function toPlainText(container: Element): string {
-  const copy = container.cloneNode(true) as Element
-  for (const line of copy.querySelectorAll(LINES)) line.after('\n')
-  return copy.textContent.trimEnd()
-}
 
 type CopiedFile = { data: Pick<FileRecord, 'type' | 'name'>; filePath: string | null }
 

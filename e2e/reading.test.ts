@@ -1,0 +1,167 @@
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium.ts'
+import { servePageModule } from './page-module.ts'
+import type { Reading } from './reading-page.ts'
+
+declare const reading: Reading
+
+let site: Awaited<ReturnType<typeof servePageModule>>
+let browser: Browser
+let page: Page
+
+beforeAll(async () => {
+  site = await servePageModule('e2e/reading-page.ts')
+  browser = await chromium.launch({ executablePath: provideChromium(), args: CHROMIUM_FLAGS })
+  page = await browser.newPage()
+  await page.goto(site.url)
+  await page.waitForFunction('"reading" in globalThis')
+})
+afterAll(async () => {
+  await browser?.close()
+  site?.close()
+})
+
+/** The lines that a person reads. How far apart they stand doesn't matter. */
+const tidy = (text: string) =>
+  text
+    .replaceAll('\u00a0', ' ')
+    .replace(/[ \n]*\n+ */g, '\n')
+    .replace(/ +/g, ' ')
+    .replace(/^\n|\s+$/g, '')
+
+/** What a browser shows of it by itself, and what has to be left of it everywhere. */
+const SEEN: [name: string, html: string, text: string][] = [
+  ['a box for each line', '<div>Insulin 10</div><div>5 units at night</div>', 'Insulin 10\n5 units at night'],
+  ['boxes in boxes', '<div><div>10</div><div><div>5</div></div></div>', '10\n5'],
+  ['sections', '<section>10</section><article>5</article><address>3</address>', '10\n5\n3'],
+  ['text beside a box', '10<div>5</div>3', '10\n5\n3'],
+  [
+    'figures and fieldsets',
+    '<figure>1<figcaption>2</figcaption></figure><fieldset><legend>3</legend>4</fieldset>',
+    '1\n2\n3\n4',
+  ],
+  ['definitions', '<dl><dt>Morning</dt><dd>10</dd><dt>Night</dt><dd>5</dd></dl>', 'Morning\n10\nNight\n5'],
+  ['lines of code', '<pre>Na\n140</pre><pre>K   4</pre>', 'Na\n140\nK 4'],
+  ['line breaks of a style', '<div style="white-space: pre-wrap">Na 140\nK 4</div>', 'Na 140\nK 4'],
+  ['boxes that are none', '<div style="display: inline">5</div><div style="display: inline">0</div> mg', '50 mg'],
+  ['texts that are boxes', '<span style="display: block">10</span><span style="display: block">5</span>', '10\n5'],
+  ['a number in two pieces', '<p><b>5</b><span>0</span> mg</p>', '50 mg'],
+  ['an unknown element in a line', '<p>5<x-mark>0</x-mark> mg</p>', '50 mg'],
+  ['a ruled line', '10<hr>5', '10\n5'],
+  ['lists in lists', '<ul><li>10<ul><li>5</li></ul></li><li>3</li></ul>', '10\n5\n3'],
+  ['cells', '<table><tr><td>10</td><td></td><td>5</td></tr><tr><td>3</td></tr></table>', '10\t\t5\n3'],
+  [
+    'a table with all its parts',
+    '<table><caption>Lab</caption><thead><tr><th>Na</th></tr></thead><tbody><tr><td>1</td></tr></tbody><tfoot><tr><td>2</td></tr></tfoot></table>',
+    'Lab\nNa\n1\n2',
+  ],
+  ['hidden words', '<p>Do <span style="display: none">not </span><i hidden>never </i>take it</p>', 'Do take it'],
+  [
+    'a box without a size around words with one',
+    '<div style="font-size: 0"><span style="font-size: 16px">10</span></div>',
+    '10',
+  ],
+  ['scripts and styles', '<style>p{}</style>a<script>b</script><template>c</template>', 'a'],
+]
+
+test.each(SEEN)('%s: nothing runs together or gets lost', async (_, html, text) => {
+  const seen = await page.evaluate(
+    async html => ({
+      onPage: reading.onPage(html),
+      pasted: await reading.pasted(html),
+      received: await reading.received(html),
+      asText: await reading.asText(html),
+    }),
+    html,
+  )
+  expect(Object.fromEntries(Object.entries(seen).map(([place, found]) => [place, tidy(found)]))).toEqual({
+    onPage: text,
+    pasted: text,
+    received: text,
+    asText: text,
+  })
+})
+
+/** What has no words of its own, but is read all the same. */
+const MEANT: [name: string, html: string, pasted: string, asText: string][] = [
+  [
+    'merged cells',
+    '<table><tr><td rowspan="2" width="9">Na</td><td colspan="2">140</td></tr><tr><td>1</td><td>2</td></tr></table>',
+    '<table><tbody><tr><td rowspan="2">Na</td><td colspan="2">140</td></tr><tr><td>1</td><td>2</td></tr></tbody></table>',
+    'Na\t140\n\t1\t2',
+  ],
+  [
+    'rows without their table',
+    '<tr><td>10</td><td>5</td></tr>',
+    '<table><tbody><tr><td>10</td><td>5</td></tr></tbody></table>',
+    '10\t5',
+  ],
+  [
+    'numbers of lists',
+    '<ol start="4" type="a"><li>x</li><li value="9">y</li></ol>',
+    '<ol start="4" type="a"><li>x</li><li value="9">y</li></ol>',
+    'x\ny',
+  ],
+  [
+    'powers and indices',
+    '10<sup>5</sup> H<sub>2</sub>O x<span style="vertical-align: super">a</span>',
+    '10<sup>5</sup> H<sub>2</sub>O x<sup>a</sup>',
+    '10⁵ H₂O x^a',
+  ],
+  [
+    'what was struck out',
+    '<del>10</del> <span style="text-decoration: line-through">5</span> 3 mg',
+    '<del>10</del> <s>5</s> 3 mg',
+    '1̶0̶ 5̶ 3 mg',
+  ],
+  [
+    'struck lines',
+    '<div style="text-decoration: line-through"><p>10</p><p>5</p></div>',
+    '<p><s>10</s></p><p><s>5</s></p>',
+    '1̶0̶\n5̶',
+  ],
+  [
+    'fields of a form',
+    'Dose<input value="10"><select><option>a</option><option selected>mg</option></select><input type="checkbox" checked>daily<input type="hidden" value="1">',
+    'Dose 10 mg ☑ daily',
+    'Dose 10 mg ☑ daily',
+  ],
+  [
+    'formulas',
+    '<math><mfrac><mn>1</mn><mn>2</mn></mfrac><msup><mn>10</mn><mn>5</mn></msup></math>',
+    '1/2 10<sup>5</sup>',
+    '1/2 10⁵',
+  ],
+  ['signs that are pictures', 'K <img alt="≥" src="x.png">5', 'K ≥5', 'K ≥5'],
+  ['columns made of blanks', '<span style="white-space: pre">Na  140</span>', 'Na&nbsp; 140', 'Na  140'],
+  ['the direction of a text', '<div dir="rtl">5-10</div>', '<p dir="rtl">5-10</p>', '5-10'],
+  [
+    'neighbours in a row',
+    '<div style="display: flex"><span>Na</span><span>140</span></div>',
+    '<p>Na 140</p>',
+    'Na 140',
+  ],
+]
+
+test.each(MEANT)('%s: still say what they said', async (_, html, pasted, text) => {
+  const found = await page.evaluate(
+    async html => [await reading.cleanPastedHtml(html), await reading.asText(html)],
+    html,
+  )
+  expect([found[0].replace(/ +/g, ' ').trim(), found[1].trim()]).toEqual([pasted, text])
+})
+
+test('a long text is cleaned in pieces, between which the page goes on', async () => {
+  const { turns, lines, last } = await page.evaluate(async () => {
+    const lines = Array.from({ length: 40_000 }, (_, i) => `<p><span style="color: red">Line</span> ${i}</p>`)
+    let turns = 0
+    const timer = setInterval(() => turns++)
+    const content = await reading.createContentElement(`<blockquote>${lines.join('')}</blockquote>`)
+    clearInterval(timer)
+    const found = [...content.querySelectorAll('blockquote p')].map(line => line.textContent)
+    return { turns, lines: found.filter((line, i) => line === `Line ${i}`).length, last: found.at(-1) }
+  })
+  expect([lines, last]).toEqual([40_000, 'Line 39999'])
+  expect(turns).toBeGreaterThan(5)
+})

@@ -1,0 +1,124 @@
+import { Flow, getFlow, getStyle, hasLine } from './flow'
+
+const LEVEL = '0123456789+-=()'
+const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁼⁽⁾'
+const LOWERED = '₀₁₂₃₄₅₆₇₈₉₊₋₌₍₎'
+const STRUCK = '\u0336'
+
+const shift = (text: string, signs: string, mark: string) =>
+  /^[\d+\-=()]+$/.test(text) ? text.replace(/./g, sign => signs[LEVEL.indexOf(sign)]) : mark + text
+
+const LOOKS = {
+  raised: (text: string) => shift(text, RAISED, '^'),
+  lowered: (text: string) => shift(text, LOWERED, ''),
+  struck: (text: string) => text.replace(/\S/gu, `$&${STRUCK}`),
+}
+type Look = keyof typeof LOOKS
+const LOOKS_OF_TAGS: Record<string, Look> = {
+  SUP: 'raised',
+  SUB: 'lowered',
+  S: 'struck',
+  DEL: 'struck',
+  STRIKE: 'struck',
+}
+
+function getLook(element: Element): Look | undefined {
+  const style = getStyle(element)
+  if (style && hasLine(style, 'line-through')) return 'struck'
+  if (style?.verticalAlign === 'super') return 'raised'
+  return style?.verticalAlign === 'sub' ? 'lowered' : LOOKS_OF_TAGS[element.nodeName]
+}
+
+/** What a text says by its look: 10⁵ isn't 105, and a struck dose isn't to be taken. */
+export function readLook(node: Node): string {
+  let text = node.nodeValue ?? ''
+  for (let element = node.parentElement; element && text.trim(); element = element.parentElement) {
+    const look = getLook(element)
+    if (look) text = LOOKS[look](text)
+  }
+  return text
+}
+
+/** For how many more rows each column of a table is taken by a cell that began further up. */
+type Columns = number[]
+
+class Reader {
+  text = ''
+  /** What stands between the text so far and the next one, if there is any. */
+  private gap = ''
+
+  private breakLine(isForced = false) {
+    if (this.gap.endsWith('\t')) return // a cell begins
+    if (!this.gap.includes('\n')) this.gap = '\n'
+    else if (isForced) this.gap += '\n'
+  }
+
+  private add(text: string) {
+    if (!text) return
+    this.text += this.text ? this.gap : this.gap.replace(/^[\n ]+/, '')
+    this.gap = ''
+    this.text += text
+  }
+
+  private readText(node: Node, isPre: boolean) {
+    const text = readLook(node)
+    if (isPre) return this.add(text)
+    const words = text.replace(/[\t\n\f\r ]+/g, ' ')
+    if (words.startsWith(' ') && !this.gap) this.gap = ' '
+    this.add(words.replace(/^ | $/g, '').replaceAll('\u00a0', ' '))
+    if (words.length > 1 && words.endsWith(' ')) this.gap = ' '
+  }
+
+  private readRow(row: Element, taken: Columns) {
+    const start = this.text.length
+    let column = 0
+    let written = 0
+    const skipTaken = () => {
+      while (taken[column] > 0) taken[column++]--
+    }
+    for (const cell of row.children) {
+      if (getFlow(cell) === Flow.Hidden) continue
+      skipTaken()
+      // Of what ends with the cell before only its column counts.
+      if (this.text.length > start) this.gap = this.gap.replace(/[^\t]/g, '')
+      this.gap += '\t'.repeat(column - written)
+      written = column
+      this.read(cell, false)
+      const [width, height] = ['colspan', 'rowspan'].map(name => Math.min(Number(cell.getAttribute(name)) || 1, 1000))
+      for (let i = 0; i < width; i++) taken[column++] = height - 1
+    }
+    skipTaken()
+  }
+
+  read(parent: Node, isPre: boolean, taken: Columns = []) {
+    for (const node of parent.childNodes) {
+      if (node.nodeType === Node.TEXT_NODE) this.readText(node, isPre)
+      if (node.nodeType !== Node.ELEMENT_NODE) continue
+      const element = node as Element
+      const flow = getFlow(element)
+      if (flow === Flow.Hidden) continue
+      if (element.nodeName === 'IMG') this.add(element.getAttribute('alt') ?? '')
+      if (element.nodeName === 'BR') {
+        this.breakLine(true)
+        continue
+      }
+      if (flow === Flow.Block) this.breakLine()
+      if (flow === Flow.Apart && !this.gap) this.gap = ' '
+      const isTable = element.nodeName === 'TABLE'
+      if (element.nodeName === 'TR') this.readRow(element, taken)
+      else this.read(element, isPre || keepsBlanks(element), isTable ? [] : taken)
+      if (flow === Flow.Block) this.breakLine()
+      if (flow === Flow.Apart && !this.gap) this.gap = ' '
+    }
+  }
+}
+
+const keepsBlanks = (element: Element) =>
+  element.nodeName === 'PRE' || /^(pre|break-spaces)/.test(getStyle(element)?.whiteSpace ?? '')
+
+/** With its lines and columns, which the page only draws. */
+export function toPlainText(root: Node): string {
+  const reader = new Reader()
+  reader.read(root, false)
+  return reader.text
+}

@@ -1,0 +1,137 @@
+import type { DOMPurify } from 'dompurify'
+import { keepMeaning, parseContent } from 'src/core/html/meaning'
+import { moveInParts } from './content-parts'
+
+const TAGS = [
+  ...[
+    'a',
+    'abbr',
+    'b',
+    'bdi',
+    'bdo',
+    'blockquote',
+    'br',
+    'caption',
+    'code',
+    'col',
+    'colgroup',
+    'dd',
+    'del',
+    'div',
+    'dl',
+  ],
+  ...['dt', 'em', 'font', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'hr', 'i', 'img', 'ins', 'kbd', 'li', 'mark', 'ol', 'p'],
+  ...['pre', 'q', 'rp', 'rt', 'ruby', 's', 'small', 'span', 'strike', 'strong', 'sub', 'sup', 'table', 'tbody', 'td'],
+  ...['tfoot', 'th', 'thead', 'tr', 'u', 'ul'],
+]
+
+/** Of the places of files and links. They hold plain text, which is looked at where it is used. */
+const PLACE_ATTRIBUTES = [
+  'data-file',
+  'data-link-preview-url',
+  'data-link-preview-title',
+  'data-link-preview-site-name',
+  'data-link-preview-favicon',
+  'data-link-preview-description',
+  'data-link-preview-image',
+]
+
+const ATTRIBUTES = [
+  ...['align', 'alt', 'bgcolor', 'border', 'cellpadding', 'cellspacing', 'color', 'colspan', 'dir', 'face', 'height'],
+  ...[
+    'href',
+    'lang',
+    'reversed',
+    'rowspan',
+    'size',
+    'span',
+    'src',
+    'start',
+    'style',
+    'title',
+    'type',
+    'valign',
+    'value',
+  ],
+  'width',
+  ...PLACE_ATTRIBUTES,
+]
+
+const RULES = {
+  ALLOWED_TAGS: TAGS,
+  ALLOWED_ATTR: ATTRIBUTES,
+  ADD_URI_SAFE_ATTR: PLACE_ATTRIBUTES,
+  ALLOW_DATA_ATTR: false,
+  ALLOW_ARIA_ATTR: false,
+  RETURN_DOM_FRAGMENT: true,
+} as const
+
+/** How text may look. Nothing that takes an element out of its place or loads an address. */
+const STYLES =
+  /^(background-color|border(-[a-z-]+)?|color|font(-[a-z-]+)?|height|letter-spacing|line-height|list-style-type|margin-left|padding(-left)?|text-align|text-decoration(-line)?|text-indent|text-wrap-mode|vertical-align|white-space(-collapse)?|width)$/
+/** Also what would draw over a neighbour. */
+const UNSAFE_VALUE = /^-|url|image|attr|var\(|expression/i
+
+export const LINK = /^(https?|mailto):/i
+/** Pictures that come with the text. */
+export const PICTURE = /^data:image\/(png|jpeg|gif|webp);/i
+
+let purifier: Promise<DOMPurify> | null = null
+
+function clean(element: Element) {
+  if (element instanceof HTMLElement && element.hasAttribute('style')) {
+    const { style } = element
+    for (const name of Array.from(style)) {
+      if (!STYLES.test(name) || UNSAFE_VALUE.test(style.getPropertyValue(name))) style.removeProperty(name)
+    }
+    if (!style.length) element.removeAttribute('style')
+  }
+  const href = element.getAttribute('href')
+  if (href !== null && !LINK.test(href.trim())) element.removeAttribute('href')
+  // Wherever nobody else opens it, it must not take the place of the app.
+  else if (href !== null) {
+    element.setAttribute('target', '_blank')
+    element.setAttribute('rel', 'noopener noreferrer')
+  }
+  const src = element.getAttribute('src')
+  if (src !== null && !PICTURE.test(src)) element.removeAttribute('src')
+}
+
+async function createPurifier(): Promise<DOMPurify> {
+  const { default: factory } = await import('dompurify')
+  const own = factory(window) // the hook is for messages only
+  own.addHook('afterSanitizeAttributes', clean)
+  return own
+}
+
+function getPurifier(): Promise<DOMPurify> {
+  purifier ??= createPurifier().catch(error => {
+    purifier = null // the next message tries again
+    throw error
+  })
+  return purifier
+}
+
+/** Ahead of the first message, which may be shown when the connection is lost. */
+export const prepareContent = () => getPurifier().then(() => undefined)
+
+/** Only of kept elements, none of which has any attribute: nothing in it could do anything. */
+function isHarmless(part: Element): boolean {
+  if (part.querySelector(`:not(${TAGS.join()})`)) return false
+  return !part.ownerDocument.evaluate('.//@*', part, null, XPathResult.BOOLEAN_TYPE).booleanValue
+}
+
+/**
+ * The element that shows a message's HTML, which somebody else's device has written: it runs nothing, loads nothing, stays
+ * in its place, and takes no names that the page uses. It reads as it would with everything that is taken away.
+ */
+export async function createContentElement(html: string): Promise<HTMLElement> {
+  const purifier = await getPurifier()
+  const source = parseContent(html)
+  keepMeaning(source, TAGS)
+  const element = document.createElement('div')
+  await moveInParts(source, element, part =>
+    isHarmless(part) ? part : (purifier.sanitize(part, RULES)?.firstElementChild ?? null),
+  )
+  return element
+}

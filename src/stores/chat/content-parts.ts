@@ -1,0 +1,64 @@
+import { isBlockName } from 'src/core/html/flow'
+
+/** The class of the parts of a long text: those out of sight needn't be drawn. */
+const CONTENT_PART = 'contentPart'
+/** In elements. */
+const PART_SIZE = 250
+const LARGE = 2 * PART_SIZE
+/** Then the page gets its turn. */
+const MAX_WORK_MS = 12
+
+const countElements = (node: Node) =>
+  node instanceof Element && node.childElementCount ? node.getElementsByTagName('*').length : 0
+
+const endsLine = ({ nodeName, nextSibling }: Node) =>
+  nodeName === 'BR' || isBlockName(nodeName) || !nextSibling || isBlockName(nextSibling.nodeName)
+
+/** Lists and tables take their rows themselves; a box in between would part them. */
+const takesParts = (element: Element) => /^(div|blockquote|td|li|dd)$/.test(element.localName)
+
+/** Neighbours that are worked on together; an element with much in it stands alone. */
+function* group(source: Node): Generator<Node[]> {
+  let nodes: Node[] = []
+  let size = 0
+  for (const node of [...source.childNodes]) {
+    const count = countElements(node)
+    const isLarge = count > LARGE
+    if (isLarge && nodes.length) yield nodes.splice(0)
+    nodes.push(node)
+    size = nodes.length > 1 ? size + count + 1 : count + 1
+    if (isLarge || (size >= PART_SIZE && endsLine(node))) yield nodes.splice(0)
+  }
+  if (nodes.length) yield nodes
+}
+
+/**
+ * Moves what a source holds into a target, through `clean`, which gives the cleaned element or nothing where only its
+ * content may stay. However long the text is, the page never stands still.
+ */
+export async function moveInParts(source: Element, target: Element, clean: (part: Element) => Element | null) {
+  let startedAt = performance.now()
+
+  async function move(from: Element, to: Element) {
+    const hasParts = from.childNodes.length > LARGE && takesParts(to)
+    for (const nodes of group(from)) {
+      const [first] = nodes
+      if (countElements(first) > LARGE) {
+        const shell = clean(first.cloneNode() as Element)
+        if (shell) to.append(shell)
+        await move(first as Element, shell ?? to)
+        continue
+      }
+      const part = source.ownerDocument.createElement('div')
+      part.append(...nodes)
+      const place = hasParts ? to.appendChild(document.createElement('div')) : to
+      if (hasParts) place.className = CONTENT_PART
+      place.append(...(clean(part)?.childNodes ?? []))
+      if (performance.now() - startedAt < MAX_WORK_MS) continue
+      await new Promise(resolve => setTimeout(resolve))
+      startedAt = performance.now()
+    }
+  }
+
+  await move(source, target)
+}

@@ -1,0 +1,117 @@
+import { hasLine, isBlockName } from 'src/core/html/flow'
+import { writeLines } from 'src/core/html/lines'
+import { keepMeaning, parseContent } from 'src/core/html/meaning'
+
+const TAGS = [
+  ...['a', 'b', 'bdi', 'bdo', 'blockquote', 'br', 'caption', 'code', 'dd', 'del', 'dl', 'dt', 'em', 'h1', 'h2', 'h3'],
+  ...['h4', 'h5', 'h6', 'hr', 'i', 'ins', 'li', 'ol', 'p', 'pre', 'q', 'rp', 'rt', 'ruby', 's', 'strike', 'strong'],
+  ...['sub', 'sup', 'table', 'tbody', 'td', 'tfoot', 'th', 'thead', 'tr', 'u', 'ul'],
+]
+
+/** Of lists and tables: without them a value would stand under another date, and "see 4." at another point. */
+const PLACES = ['colspan', 'dir', 'reversed', 'rowspan', 'start', 'type', 'value']
+
+const RULES = {
+  ALLOWED_TAGS: TAGS,
+  ALLOWED_ATTR: ['href', ...PLACES],
+  ADD_URI_SAFE_ATTR: PLACES,
+  ALLOWED_URI_REGEXP: /^(https?|mailto):/i,
+  ALLOW_DATA_ATTR: false,
+  ALLOW_ARIA_ATTR: false,
+}
+
+/** Looks that say something, and the elements that say it too. */
+const LOOKS: [tag: string, matches: (style: CSSStyleDeclaration) => boolean][] = [
+  ['s', style => hasLine(style, 'line-through')],
+  ['u', style => hasLine(style, 'underline')],
+  ['sup', style => style.verticalAlign === 'super'],
+  ['sub', style => style.verticalAlign === 'sub'],
+  ['b', style => /^(bold|[6-9]00)/.test(style.fontWeight)],
+  ['i', style => style.fontStyle === 'italic'],
+]
+/** They look so by themselves. */
+const SPEAKS_FOR_ITSELF = 'a, b, strong, h1, h2, h3, h4, h5, h6, th, i, em, u, s, del, ins, strike, sub, sup'
+
+const findTexts = (element: Element): Text[] => {
+  const nodes = element.ownerDocument.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+  const texts: Text[] = []
+  while (nodes.nextNode()) texts.push(nodes.currentNode as Text)
+  return texts
+}
+
+const isBetweenLines = ({ nodeValue, previousSibling, nextSibling }: Text) =>
+  !nodeValue!.trim() && [previousSibling, nextSibling].some(node => node && isBlockName(node.nodeName))
+
+function writeOutLooks(root: Element) {
+  for (const element of root.querySelectorAll<HTMLElement>('[style]')) {
+    const { style } = element
+    const tags = element.matches(SPEAKS_FOR_ITSELF)
+      ? []
+      : LOOKS.flatMap(([tag, matches]) => (matches(style) ? tag : []))
+    const keepsBlanks = /^(pre|break-spaces)/.test(style.whiteSpace) && element.nodeName !== 'PRE'
+    for (const text of tags.length || keepsBlanks ? findTexts(element) : []) {
+      if (isBetweenLines(text)) continue
+      const place = text.ownerDocument.createElement('span')
+      text.replaceWith(place)
+      place.append(keepsBlanks ? writeLines(text.data, text.ownerDocument) : text)
+      for (const tag of tags) {
+        const look = text.ownerDocument.createElement(tag)
+        look.append(...place.childNodes)
+        place.append(look)
+      }
+    }
+    if (/^(b|strong)$/.test(element.localName) && /^(normal|[1-5]00)$/.test(style.fontWeight)) {
+      element.replaceWith(...element.childNodes)
+    }
+  }
+}
+
+/** Text that stands beside whole lines gets a line of its own. */
+function wrapLooseText(container: Element) {
+  let line: Element | null = null
+  for (const node of [...container.childNodes]) {
+    if (isBlockName(node.nodeName)) line = null
+    else if (line) line.append(node)
+    else if (node.nodeName === 'BR' || node.nodeType === Node.ELEMENT_NODE || node.nodeValue?.trim()) {
+      line = container.ownerDocument.createElement('p')
+      node.before(line)
+      line.append(node)
+    }
+  }
+}
+
+/** The composer knows paragraphs, not boxes: the innermost become paragraphs, those around them go. */
+function makeParagraphs(root: Element) {
+  for (const box of [...root.querySelectorAll('div')].reverse()) {
+    const hasLines = [...box.children].some(({ nodeName }) => isBlockName(nodeName))
+    if (hasLines) wrapLooseText(box)
+    const isWholeCell = /^(li|td|th|dd|dt|caption)$/.test(box.parentElement!.localName) && isAlone(box)
+    if (hasLines || isWholeCell || !box.hasChildNodes()) {
+      box.replaceWith(...box.childNodes)
+      continue
+    }
+    const paragraph = box.ownerDocument.createElement('p')
+    const dir = box.getAttribute('dir')
+    if (dir) paragraph.setAttribute('dir', dir)
+    paragraph.append(...box.childNodes)
+    box.replaceWith(paragraph)
+  }
+  if ([...root.children].some(({ nodeName }) => isBlockName(nodeName))) wrapLooseText(root)
+}
+
+const isBlank = (node: Node) => node.nodeType === Node.TEXT_NODE && !node.nodeValue!.trim()
+const isAlone = (box: Element) => [...box.parentElement!.childNodes].every(node => node === box || isBlank(node))
+
+/**
+ * What somebody reads in a copied text, whatever program it comes from, without its looks: for a field that knows
+ * paragraphs, lists and tables.
+ */
+export async function cleanPastedHtml(html: string): Promise<string> {
+  const { default: purifier } = await import('dompurify')
+  const root = parseContent(html)
+  for (const picture of root.querySelectorAll('img')) picture.replaceWith(picture.alt)
+  keepMeaning(root, [...TAGS, 'div', 'span'])
+  writeOutLooks(root)
+  makeParagraphs(root)
+  return purifier.sanitize(root, RULES)
+}
