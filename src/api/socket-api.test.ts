@@ -181,6 +181,8 @@ describe('a message', () => {
     expect(api.serverTimeDelta).toBe(-900)
     api.handleAnyMessage('c:dui', { serverTime: 0 })
     api.handleAnyMessage('c:dui', { serverTime: 'soon' })
+    api.handleAnyMessage('c:dui', { serverTime: 1e16 })
+    api.handleAnyMessage('c:dui', { serverTime: -1e300 })
     expect(api.serverTimeDelta).toBe(-900)
     expect(records[0]).toEqual({
       isOut: false,

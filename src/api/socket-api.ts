@@ -30,6 +30,11 @@ export function pickReconnectionPeriod(random = Math.random): number {
   return SOCKET_RECONNECT_MIN_MS + Math.floor(random() * (SOCKET_RECONNECT_MAX_MS - SOCKET_RECONNECT_MIN_MS + 1))
 }
 
+const YEAR = 365 * 86_400_000
+/** A clock that has lost its time begins in 1970 again. What says that this one is further off is no server's time. */
+const MAX_CLOCK_LAG_MS = 100 * YEAR
+const MAX_CLOCK_LEAD_MS = 40 * YEAR
+
 /** The one connection of this app instance to the signalling server, shared by all its sessions. */
 export class SocketApi extends BaseStore implements SocketSubscriber {
   readonly instanceId = crypto.randomUUID()
@@ -149,7 +154,8 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
     if (!isRecord(content)) return
     const { serverTime, channel } = content
     if (typeof serverTime === 'number' && serverTime) {
-      this.serverTimeDelta = serverTime + SERVER_TIME_LATENCY_MS - this.now()
+      const delta = serverTime + SERVER_TIME_LATENCY_MS - this.now()
+      if (delta > -MAX_CLOCK_LEAD_MS && delta < MAX_CLOCK_LAG_MS) this.serverTimeDelta = delta
     }
     const callbacks = this.handlersMap.get(type)?.get(typeof channel === 'string' ? channel : DEFAULT_CHANNEL)
     for (const callback of callbacks ?? []) {

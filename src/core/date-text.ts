@@ -37,7 +37,9 @@ export function readDate(text: string, format = DATE_VALUE_FORMAT): Date | null 
   return date.getMonth() === month - 1 && date.getDate() === day ? date : null
 }
 
+/** Nothing for an invalid date. */
 export function writeDate(date: Date, format = DATE_VALUE_FORMAT): string {
+  if (Number.isNaN(date.getTime())) return ''
   const values: Record<string, number> = { y: date.getFullYear(), M: date.getMonth() + 1, d: date.getDate() }
   return format.replace(PARTS, part => String(values[part[0]]).padStart(part[0] === 'y' ? 4 : 2, '0'))
 }

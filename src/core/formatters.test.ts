@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { setDateLocale } from './date-locale'
+import { writeDate } from './date-text'
 import { formatDuration, formatFileSize, formatUserId } from './formatters'
 import { Language } from './languages'
+import { writeIsoTime } from './possible-time'
 import { getLocalTimezone, TimeZone } from './time-zones'
 
 const SUMMER = Date.UTC(2024, 6, 5, 12, 7, 9)
@@ -93,6 +95,12 @@ describe('dates', () => {
   ])('%j', async (options, expected) => {
     const formatDateTime = await startIn('Europe/Berlin', WINTER)
     expect(formatDateTime({ timestamp: new Date(2024, 2, 5, 14, 7, 9).getTime(), ...options })).toBe(expected)
+  })
+
+  it.each([1e16, -1e300, Number.NaN, Number.POSITIVE_INFINITY])('nothing is written of %d', async timestamp => {
+    const formatDateTime = await startIn('Europe/Berlin', WINTER)
+    expect(formatDateTime({ timestamp, date: true, time: true })).toBe('')
+    expect([writeDate(new Date(timestamp)), writeIsoTime(timestamp)]).toEqual(['', undefined])
   })
 
   it('midnight and noon in twelve hours', async () => {

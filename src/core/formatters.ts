@@ -1,4 +1,5 @@
 import { format } from 'date-fns/format'
+import { isPossibleTime } from './possible-time'
 import { getLocalTimezone, TIME_ZONES, type TimeZone } from './time-zones'
 
 type FileSize = { value: number; key: string }
@@ -48,8 +49,10 @@ function monthName(month: number): string {
   return format(new Date(2000, month, 15), 'MMM')
 }
 
+/** Nothing for a time that no calendar has: it may come from a damaged file or record. */
 export function formatDateTime(options: DateTimeOptions): string {
   const { timestamp, timezone, use24Hours, date, time, seconds, monthInNumber, dateSeparator = '.' } = options
+  if (!isPossibleTime(timestamp)) return ''
   const clock = toWallClock(timestamp, timezone)
   const parts: string[] = []
   if (date) {

@@ -28,6 +28,10 @@ it('the day of a message from before the clocks changed is that of its own clock
   expect(titles).toEqual(['Saturday, October 26, 2024', 'content.descriptions.today_title'])
 })
 
+it('a message of an impossible day stands under none', () => {
+  expect([1e16, Number.NaN].map(time => getDayTitle(time, NOON, TimeZone.UTC, 'en'))).toEqual(['', ''])
+})
+
 const there = { deliverTime: 5 }
 const { Delegated, Failed } = DeliverStatus
 const state = {

@@ -60,6 +60,8 @@ export function readReceivedContent(payload: MessageContentPayload, context: Con
   }))
   const message: MessageRecord = {
     ...content,
+    // Nobody's message stays the newest one for ever.
+    createdAt: context.fromDevice.internal ? content.createdAt : Math.min(content.createdAt, now),
     ...(isOwn ? {} : { senderId }),
     savedAt: now,
     draft: false,

@@ -94,6 +94,11 @@ it("who deletes a message still gets somebody else's with the same id, and not t
   expect([await textsFrom(ben, ANNA), await textsFrom(ben, CLARA)]).toEqual([['from Anna'], []])
 })
 
+it('a message from the future is no newer than its arrival', async () => {
+  await bring(clara, makePayload({ senderId: CLARA, createdAt: Date.now() + 1e12 }))
+  expect((await readFrom(ben, CLARA))[0].createdAt).toBe(Date.now())
+})
+
 it('what one person quotes is not shown as the quotation of another', async () => {
   const id = randomUUID()
   const quote = (senderId: string, eHtml: string) => [

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { expect, it } from 'vitest'
+import { SopClassType } from 'src/core/dicom-kinds'
 import { ThumbKind } from 'src/core/file-types'
 import { MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType, ListType } from 'src/core/record-enums'
@@ -104,8 +105,25 @@ it.each([
   JSON.stringify({ ...MESSAGES[1], files: { __proto__x: 1 } }),
   JSON.stringify({ ...MESSAGES[4], slice: 'x'.repeat(16_385) }),
   JSON.stringify({ ...MESSAGES[6], payload: { fileHash: hash, segment: -1, isLast: true } }),
+  JSON.stringify({ ...MESSAGES[0], deliverStatuses: { [ME]: 1e16 } }),
+  JSON.stringify({ ...MESSAGES[2], payload: { ...payload, message: { ...payload.message, createdAt: 1e300 } } }),
 ])('%.80s is no message', frame => {
   expect(readPeerMessage(frame)).toBeNull()
+})
+
+it('a date that no calendar has is left out of what a file tells of itself', () => {
+  const study = {
+    studyId: '1',
+    seriesId: '2',
+    seriesLength: 1,
+    modality: 'CT',
+    sopClassId: '3',
+    sopClassType: SopClassType.SR,
+  }
+  const dates = { patientBirthDate: -1e12, studyDate: 1e16 }
+  const files = [{ ...payload.files[0], dicomMetadata: { ...study, ...dates } }]
+  const read = readMessageContent(JSON.stringify({ ...payload, files }))
+  expect(read?.files[0].dicomMetadata).toEqual({ ...study, patientBirthDate: -1e12 })
 })
 
 it('content that came in slices is read like one that came whole', () => {

@@ -2,6 +2,7 @@ import { SopClassType } from 'src/core/dicom-kinds'
 import { ThumbKind } from 'src/core/file-types'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType, ListType } from 'src/core/record-enums'
+import { isPossibleTime } from 'src/core/possible-time'
 import {
   DATA_CHANNEL_SLICE_SIZE,
   type MessageContentPayload,
@@ -32,8 +33,13 @@ const number: Read<number> = value => {
 }
 /** A time or a duration. */
 const time: Read<number> = value => {
-  demand(number(value) >= 0)
-  return value as number
+  demand(isPossibleTime(value) && value >= 0)
+  return value
+}
+/** A date that a file tells of itself: one that can't be is left out. */
+const fileDate: Read<number | undefined> = value => {
+  const date = optional(number)(value)
+  return isPossibleTime(date) ? date : undefined
 }
 /** A size, a number of things, or a place in a row. */
 const count: Read<number> = value => {
@@ -108,16 +114,16 @@ const callHistory = mapOf(
 
 const dicomMetadata = record({
   patientName: optional(text),
-  patientBirthDate: optional(number),
+  patientBirthDate: fileDate,
   patientSex: optional(text),
   studyId: text,
-  studyDate: optional(number),
+  studyDate: fileDate,
   studyDescription: optional(text),
   seriesId: text,
   seriesDescription: optional(text),
   seriesNumber: optional(text),
   seriesLength: count,
-  seriesDate: optional(number),
+  seriesDate: fileDate,
   modality: text,
   sopClassId: text,
   sopClassType: oneOf<SopClassType>(SopClassType),

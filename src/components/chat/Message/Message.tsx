@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useContext, useLayoutEffect, useState } from 'react'
 import { getDateLocaleFormat, writeDate } from 'src/core/date-text'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
+import { writeIsoTime } from 'src/core/possible-time'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
 import { MessageContext, PreviousMessageContext, useMessage, useRoot, useSession } from '../../contexts'
 import { classNames } from '../../UI/class-names'
@@ -112,9 +113,7 @@ const Time = observer(function Time() {
   const { data, isChild, isLinked, cFormattedTime } = useMessage()
   const { cInterfaceLanguage } = useRoot().settingsStore
   const date = (isChild || isLinked) && writeDate(new Date(data.createdAt), getDateLocaleFormat(cInterfaceLanguage))
-  return (
-    <time dateTime={new Date(data.createdAt).toISOString()}>{[date, cFormattedTime].filter(Boolean).join(' ')}</time>
-  )
+  return <time dateTime={writeIsoTime(data.createdAt)}>{[date, cFormattedTime].filter(Boolean).join(' ')}</time>
 })
 
 /** Who wrote to whom; a press tells more. */
