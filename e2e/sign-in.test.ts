@@ -77,10 +77,11 @@ test('a mailed code as second factor', async () => {
   await error.waitFor()
   await page.keyboard.press('Enter')
   await error.waitFor({ state: 'hidden' })
+  await page.keyboard.type(code)
+  expect(await step.getByLabel('Code').inputValue()).toBe(code)
 
   // The solved captcha has lost its value meanwhile: the code stays where it was typed.
   await app.control('POST expire-rate-limits', {})
-  await step.getByLabel('Code').fill(code)
   await page.keyboard.press('Enter')
   await app.solveCaptcha(page)
   await dialog(page, 'Turn the picture upright').waitFor({ state: 'hidden' })

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
 import { useController, useForm } from 'react-hook-form'
 import { FORM_RULES } from '../forms/form-rules'
 import { ConfirmControls } from '../UI/ConfirmControls/ConfirmControls'
@@ -24,9 +25,14 @@ export const PasswordChangeWithVerificationForm = observer(function PasswordChan
   })
   const code = useController({ name: 'code', control, rules: FORM_RULES.verificationCode() })
   const password = useController({ name: 'newPassword', control, rules: FORM_RULES.password })
+  const [refused, setRefused] = useState<string>()
+  const send = async (values: Values) => {
+    await onSubmit(values)
+    setRefused(values.code) // an accepted one takes this form away
+  }
   return (
-    <Form className={styles.form} onSubmit={handleSubmit(values => void onSubmit(values))}>
-      <VerificationCodeInput {...code.field} autoFocus error={code.fieldState.error?.message} />
+    <Form className={styles.form} onSubmit={handleSubmit(send)}>
+      <VerificationCodeInput {...code.field} autoFocus refused={refused} error={code.fieldState.error?.message} />
       {/* Takes the address that browsers would else write into the code. */}
       <input
         type="email"

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
 import { useController, useForm } from 'react-hook-form'
 import { VERIFICATION_CODE_LENGTH } from 'src/core/account-types'
 import { ConfirmControls } from '../UI/ConfirmControls/ConfirmControls'
@@ -17,11 +18,23 @@ type Props = {
 
 export const VerificationCodeForm = observer(function VerificationCodeForm(props: Props) {
   const { processing, codeLength = VERIFICATION_CODE_LENGTH, onSubmit, onCancel } = props
-  const { control, handleSubmit } = useForm({ defaultValues: { code: '' } })
+  const { control, handleSubmit, setFocus } = useForm({ defaultValues: { code: '' } })
+  const [refused, setRefused] = useState<string>()
+  const send = async ({ code }: { code: string }) => {
+    setFocus('code') // whoever is told that it was wrong types the next one at once
+    await onSubmit(code)
+    setRefused(code) // an accepted one takes this form away
+  }
   const { field, fieldState } = useController({ name: 'code', control, rules: FORM_RULES.verificationCode(codeLength) })
   return (
-    <Form className={styles.form} onSubmit={handleSubmit(({ code }) => void onSubmit(code))}>
-      <VerificationCodeInput {...field} codeLength={codeLength} autoFocus error={fieldState.error?.message} />
+    <Form className={styles.form} onSubmit={handleSubmit(send)}>
+      <VerificationCodeInput
+        {...field}
+        codeLength={codeLength}
+        autoFocus
+        refused={refused}
+        error={fieldState.error?.message}
+      />
       <ConfirmControls disabled={processing} pseudoDisabled={field.value.length < codeLength} onCancel={onCancel} />
     </Form>
   )
