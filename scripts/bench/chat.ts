@@ -49,6 +49,35 @@ const openChat = (page: Page, id: string) =>
     }
   }, id)
 
+const DELETIONS = 7
+
+/** Milliseconds that it takes to delete a chat with so many messages. */
+async function deleteChats(page: Page, me: string, counts: number[]) {
+  const times = counts.map((): number[] => [])
+  for (let run = 0, first = 1; run < DELETIONS; run++) {
+    for (const [i, count] of counts.entries()) {
+      const messages = sampleMessages(2 * count, { me, partner: MANY, first })
+      first += 2 * count
+      const time = await page.evaluate(
+        async ([id, statements]) => {
+          const { db, communicationStore } = root!.sessionsStore.cActiveSession!
+          await db.executeTransaction('sample', statements)
+          const start = performance.now()
+          communicationStore.setDeleteChatHistoryModal(id)
+          await communicationStore.confirmDeleteChatHistory()
+          const time = performance.now() - start
+          const left = await db.Message.read.idsByChat(id)
+          if (left.length) throw new Error(`${left.length} messages are left`)
+          return time
+        },
+        [MANY, messages] as const,
+      )
+      times[i].push(time)
+    }
+  }
+  return times.map(median)
+}
+
 const measureOpening = (id: string, other: string) =>
   withChats(async page => {
     const times: number[] = []
@@ -80,4 +109,14 @@ export default {
     if (!rows || rows > MAX_ROWS) throw new Error(`${rows} messages in the document`)
     return times
   }),
+
+  'delete-chat-10k': () =>
+    withSignedInPage(async (page, me) => ({ value: (await deleteChats(page, me, [10_000]))[0], unit: 'ms' })),
+
+  /** How much longer ten times as many messages take. */
+  'delete-chat': () =>
+    withSignedInPage(async (page, me) => {
+      const [few, many] = await deleteChats(page, me, [1000, 10_000])
+      return { value: many / few, unit: 'times' }
+    }),
 } satisfies Measurements

@@ -126,10 +126,14 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     )
   }
 
-  @log('deleteFile', ['dir', 'hash'])
-  async deleteFile(dir: string, hash: string) {
-    await orNothing(() => this.platform.delete(joinPath(this.paths.filesPath, dir, hash)))
-    await orNothing(() => remove(joinPath(this.paths.filesPath, dir, `${hash}${THUMB_SUFFIX}`)))
+  @log('deleteFile', ['dir'])
+  async deleteFile(dir: string, ...hashes: string[]) {
+    await Promise.all(
+      hashes.map(async hash => {
+        await orNothing(() => this.platform.delete(joinPath(this.paths.filesPath, dir, hash)))
+        await orNothing(() => remove(joinPath(this.paths.filesPath, dir, `${hash}${THUMB_SUFFIX}`)))
+      }),
+    )
     await orNothing(async () => {
       const path = joinPath(this.paths.filesPath, dir)
       // Not recursive: a file that arrives meanwhile keeps its directory.

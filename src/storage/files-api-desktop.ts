@@ -79,10 +79,10 @@ export class FilesApiDesktop implements FilesApi {
     return ask([dir, hash], undefined, () => files.getExpectedFilePath(this.userId, dir, hash))
   }
 
-  deleteFile(dir: string, hash: string) {
-    return ask([dir, hash], undefined, async () => {
-      await files.deleteFile(this.userId, dir, hash)
-      await files.deleteFile(this.userId, dir, `${hash}${THUMB_SUFFIX}`)
+  deleteFile(dir: string, ...hashes: string[]) {
+    return ask([dir, ...hashes], undefined, async () => {
+      const names = hashes.flatMap(hash => [hash, `${hash}${THUMB_SUFFIX}`])
+      await Promise.all(names.map(name => files.deleteFile(this.userId, dir, name)))
       await files.deleteEmptyDir(this.userId, dir)
     })
   }

@@ -31,8 +31,8 @@ export interface FilesApi {
   /** Native path of an existing file; nothing in the browser. */
   getFilePath(dir: string, hash: string): Promise<string | undefined>
   getExpectedFilePath(dir: string, hash: string): Promise<string | undefined>
-  /** Deletes the file, its thumbnail, and the day directory when nothing is left in it. */
-  deleteFile(dir: string, hash: string): Promise<void>
+  /** Deletes files of one day with their thumbnails, and the day's directory when nothing is left in it. */
+  deleteFile(dir: string, ...hashes: string[]): Promise<void>
   isFileExist(dir: string, hash: string): Promise<boolean>
 
   /** The parts follow one another; they are given away. */

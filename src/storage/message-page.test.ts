@@ -152,7 +152,7 @@ describe.each(TEST_ENGINES)('a page of messages $name', ({ start }) => {
     beforeAll(async () => {
       db = (await openTestDatabase(engine.sqlite, ME)).db
       for (const [id, sample] of Object.entries(SAMPLES)) await store(db, id, timeOf(id), sample)
-      await db.Message.delete('gone', true)
+      await db.Message.delete(['gone'])
       const words = CASES.map(({ phrase }) => phrase).join(' ')
       const sample = { child: true, read: false, eHtml: words }
       for (let i = 0; i < hidden; i++)

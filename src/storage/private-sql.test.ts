@@ -269,9 +269,9 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
 
   it('keeps search texts with their messages when the database is packed', async () => {
     for (const id of ['a', 'b', 'c']) await db.Message.create([], qmail(id), [to(id)])
-    await db.Message.delete('a', false)
+    await db.Message.delete(['a'])
     await db.executeStatement('pack', { statement: 'VACUUM' })
-    await db.Message.delete('b', false)
+    await db.Message.delete(['b'])
     expect(await count('MessageFts')).toBe(1)
     expect(await search('text of c')).toEqual(['c'])
   })
@@ -294,31 +294,57 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
     })
 
     it('takes its content with it, and a file with the last message that has it', async () => {
-      await db.Message.delete('a', false)
+      await db.Message.delete(['a'])
       expect([...files.keys()].sort()).toEqual(['2026-12-31/shared', 'segments/shared/0'])
       expect(await Promise.all(['Message', 'MessageReceiver', 'File', 'DicomMetadata'].map(count))).toEqual([
-        1, 1, 1, 0,
+        2, 1, 1, 0,
       ])
       expect(await search('secret')).toEqual([])
-      await db.Message.delete('b', false)
+      await db.Message.delete(['b'])
+      expect(await Promise.all(['Message', 'MessageReceiver', 'File', 'MessageFts'].map(count))).toEqual([0, 0, 0, 0])
       expect(files.size).toBe(0)
     })
 
+    // "answer>copy" answers the copy; copies came along with the message that quotes them.
+    it.each([
+      ['the last one that quotes it', 'answer>copy copy>older older', ['answer'], []],
+      ['one of two that quote it', 'answer>copy other>copy copy>older older', ['answer'], ['copy', 'older', 'other']],
+      ['both at once', 'answer>copy other>copy copy>older older', ['answer', 'other'], []],
+      ['no copy but a message of its own', 'answer>question question', ['answer'], ['question']],
+      ['messages that answer each other', 'left>right right>left', ['left', 'right'], []],
+      ['one of these', 'left>right right>left', ['left'], ['left', 'right']],
+    ])('takes along what was held for it: %s', async (_, links, deleted, kept) => {
+      await db.Message.delete(['a', 'b'])
+      for (const link of links.split(' ')) {
+        const [id, linkedId] = link.split('>')
+        const child = ['copy', 'older'].includes(id)
+        await db.Message.create([], qmail(id, { linkedId, child }), [to(id)], [fileOf(id, id)])
+      }
+      await db.Message.delete(deleted)
+      const stored = async (table: string, id: string) =>
+        (await db.executeQuery(table, { statement: `SELECT ${id} AS id FROM ${table} ORDER BY ${id}` })).values.map(
+          row => row.id,
+        )
+      expect(await stored('Message', 'id')).toEqual(kept)
+      const withFiles = kept.filter(id => !deleted.includes(id))
+      expect(await stored('File', 'hash')).toEqual(withFiles)
+      expect(await stored('MessageFts', 'id')).toEqual(withFiles)
+    })
+
     it('leaves an empty row for messages that link to it', async () => {
-      expect(await db.Message.read.hasParent('a')).toBe(true)
-      await db.Message.delete('a', true)
+      await db.Message.delete(['a'])
       expect(await db.Message.read.single('a')).toEqual(
         qmail('a', { type: MessageType.Deleted, createdAt: '' as never, savedAt: '' as never, eHtml: undefined }),
       )
       expect((await db.Message.read.page(ANNA, ME, 30, 0)).map(({ id }) => id)).toEqual(['b'])
       expect(await db.Message.read.countByChatId(ANNA, ME)).toBe(1)
       expect(await db.Message.read.countByChatId(ME, ME)).toBe(1)
-      expect(await db.Message.read.idsByChat(ANNA)).toEqual([{ id: 'b', out: true }])
+      expect(await db.Message.read.idsByChat(ANNA)).toEqual([{ id: 'b', isShared: false }])
       expect(await search('secret')).toEqual([])
 
       const scan = fileOf('a', 'scan', { dicomMetadata: SCAN })
       await db.Message.create([], qmail('a', { eHtml: 'secret' }), [to('a')], [scan])
-      expect(await db.Message.read.idsByChat(ANNA)).toEqual([{ id: 'b', out: true }])
+      expect(await db.Message.read.idsByChat(ANNA)).toEqual([{ id: 'b', isShared: false }])
       expect(await Promise.all(['File', 'DicomMetadata'].map(count))).toEqual([1, 0])
       expect(await search('secret')).toEqual([])
     })
@@ -328,7 +354,7 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
       await db.executeStatement('trigger', { statement })
       const notice = vi.spyOn(console, 'error').mockImplementation(() => {})
       onTestFinished(() => notice.mockRestore())
-      await expect(db.Message.delete('a', false)).rejects.toThrow('disk full')
+      await expect(db.Message.delete(['a', 'b'])).rejects.toThrow('disk full')
       expect(files.size).toBe(4)
       expect(await db.File.read.byMessageId('a')).toHaveLength(2)
       expect(await search('secret')).toEqual(['a', 'b'])

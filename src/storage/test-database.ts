@@ -36,9 +36,8 @@ function createMemoryFiles(userId: string) {
       const content = files.get(`${dir}/${hash}`)
       return content && createBlobAddress(new Blob([content]))
     },
-    deleteFile: async (dir, hash) => {
-      files.delete(`${dir}/${hash}`)
-      files.delete(`${dir}/${hash}${THUMB_SUFFIX}`)
+    deleteFile: async (dir, ...hashes) => {
+      for (const hash of hashes) for (const name of [hash, `${hash}${THUMB_SUFFIX}`]) files.delete(`${dir}/${name}`)
     },
 
     writeSegment: async (hash, segment, ...parts) => {

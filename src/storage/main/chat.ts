@@ -2,9 +2,10 @@ import { Adapters } from '../adapters'
 import { insertRow } from '../adapters/columns'
 import { buildLastEvent } from '../last-event'
 import type { ChatRecord } from '../records'
+import type { SQLStatement } from '../sql-connection'
 import type { fileTable } from './file'
 import type { messageTable } from './message'
-import { readByKeys, readRow, readRows, type Sql, write } from './sql'
+import { readByKeys, readRow, readRows, type Sql } from './sql'
 
 const { Chat } = Adapters.SQLite
 
@@ -12,6 +13,11 @@ export const upsertChat = (chat: ChatRecord) =>
   insertRow('Chat', Chat.objectToRow(chat), {
     onConflict: { key: 'contactId', update: ['updatedAt', 'lastEvent'] },
   })
+
+const deleteChat = (id: string): SQLStatement => ({
+  statement: 'DELETE FROM Chat WHERE contactId = ?',
+  values: [id],
+})
 
 export function chatTable(sql: Sql, Message: ReturnType<typeof messageTable>, File: ReturnType<typeof fileTable>) {
   const createUpdate = async (chat: ChatRecord) => {
@@ -40,15 +46,27 @@ export function chatTable(sql: Sql, Message: ReturnType<typeof messageTable>, Fi
       },
     },
     update: {
-      /** Takes the preview from the chat's newest message; a chat without messages keeps its last one. */
-      messagePreview: async (chatId: string, ownId: string) => {
+      /** Takes the preview from the chat's newest message. False for a chat without messages: it keeps its last one. */
+      messagePreview: async (chatId: string, ownId: string): Promise<boolean> => {
         const message = await Message.read.lastByChatId(chatId, ownId)
-        if (!message) return
+        if (!message) return false
         const files = await File.read.byMessageId(message.id)
         const lastEvent = buildLastEvent({ ...message, files })
         await createUpdate({ contactId: chatId, lastEvent, updatedAt: message.savedAt })
+        return true
       },
     },
-    delete: (id: string) => write(sql, 'PrivateSQL.Chat.delete', 'DELETE FROM Chat WHERE contactId = ?', [id]),
+    delete: async (id: string) => {
+      await sql.executeStatement('PrivateSQL.Chat.delete', deleteChat(id))
+    },
+    /** Messages that others received too leave only this chat. `marks` names those that are deleted from now on. */
+    deleteHistory: async (id: string, sharedIds: readonly string[], marks: SQLStatement) => {
+      const leave = 'DELETE FROM MessageReceiver WHERE contactId = ? AND messageId IN (SELECT value FROM json_each(?))'
+      await sql.executeTransaction('[PrivateSQL.Chat.delete, ...]', [
+        marks,
+        { statement: leave, values: [id, JSON.stringify(sharedIds)] },
+        deleteChat(id),
+      ])
+    },
   }
 }

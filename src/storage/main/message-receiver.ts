@@ -56,6 +56,14 @@ export function messageReceiverTable(sql: Sql) {
       contactsIdsByMessageId: async (messageId: string): Promise<string[]> =>
         (await byMessageId(messageId)).flatMap(({ contactId }) => contactId ?? []),
       byMessageId,
+      /** By message. */
+      contactsIds: async (messagesIds: readonly string[]): Promise<Map<string, Set<string>>> => {
+        const statement = `SELECT messageId, json_group_array(contactId) AS contactsIds FROM MessageReceiver
+          WHERE messageId IN (SELECT value FROM json_each(?)) GROUP BY messageId`
+        const values = [JSON.stringify(messagesIds)]
+        const rows = await readRows(sql, 'PrivateSQL.MessageReceiver.read.contactsIds', statement, values)
+        return new Map(rows.map(({ messageId, contactsIds }) => [messageId, new Set(JSON.parse(contactsIds))]))
+      },
     },
     update: {
       connectionTypeAndDuration: (

@@ -8,15 +8,12 @@ import { getSearchText } from '../search-text'
 import type { SQLStatement, SQLValue } from '../sql-connection'
 import { upsertChat } from './chat'
 import type { fileTable } from './file'
+import { messageDeletion } from './message-deletion'
 import { readByKeys, readRows, type Sql, write } from './sql'
 
 const Tables = Adapters.SQLite
 
 const REINDEX_PAGE = 100
-
-/** Only the columns that others ask for keep their value. */
-const TOMBSTONE = `UPDATE Message SET type = 'Deleted', senderId = NULL, createdAt = '', savedAt = '', draft = 0,
-  read = 1, eHtml = NULL, cDuration = NULL, cDeclined = NULL, cHistory = NULL, caStage = NULL WHERE id = ?`
 
 /** The partner's messages, and the user's own that went to the partner. */
 const OF_CHAT = `(m.senderId = ? OR
@@ -71,25 +68,16 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
     return (await readAll(name, statement, ...(values ?? []))).map(Tables.Message.rowToObject)
   }
 
-  /** The last statement decides what becomes of the message's own row. */
-  const deleteRows = (id: string, last: string): SQLStatement[] =>
+  const { deleteMessages, deleteUnusedContents } = messageDeletion(sql)
+
+  const deleteRows = (id: string): SQLStatement[] =>
     [
       'DELETE FROM DicomMetadata WHERE fileId IN (SELECT id FROM File WHERE messageId = ?)',
       'DELETE FROM File WHERE messageId = ?',
       'DELETE FROM MessageReceiver WHERE messageId = ?',
       ...(sql.hasSearch ? ['DELETE FROM MessageFts WHERE rowid = (SELECT rowid FROM Message WHERE id = ?)'] : []),
-      last,
+      'DELETE FROM Message WHERE id = ?',
     ].map(statement => ({ statement, values: [id] }))
-
-  const deleteUnusedContents = async (files: readonly FileRecord[]) => {
-    const contents = new Map(files.map(({ hash, dir }) => [`${dir}/${hash}`, { hash, dir }]))
-    await Promise.all(
-      Array.from(contents.values(), async ({ hash, dir }) => {
-        if (dir && !(await File.read.isInDir(hash, dir))) await sql.files.deleteFile(dir, hash)
-        if (!(await File.read.byHash(hash))) await sql.files.deleteSegments(hash)
-      }),
-    )
-  }
 
   const update = (name: string, assignments: string, id: string) =>
     write(sql, `PrivateSQL.Message.update.${name}`, `UPDATE Message SET ${assignments} WHERE id = ?`, [id])
@@ -112,7 +100,7 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
       const unless = { query: `SELECT 1 FROM Message WHERE id = ? AND type = 'Deleted'`, value: id }
       const insert = (table: string, row: Record<string, SQLValue>) => insertRow(table, row, { orIgnore: true, unless })
       await sql.executeTransaction('[Message, ...]', [
-        ...(replacesQuotation ? deleteRows(id, 'DELETE FROM Message WHERE id = ?') : []),
+        ...(replacesQuotation ? deleteRows(id) : []),
         ...chats.map(upsertChat),
         insert('Message', Tables.Message.objectToRow(message)),
         ...receivers.map(receiver => insert('MessageReceiver', Tables.MessageReceiver.objectToRow(receiver))),
@@ -179,10 +167,20 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
       },
       lastByChatId: async (chatId: string, ownId: string): Promise<MessageRecord | null> =>
         (await readPage('read.chatPage', { chatId, ownId, limit: 1, offset: 0 }))[0] ?? null,
-      /** `out` tells the user's own messages. */
-      idsByChat: async (chatId: string): Promise<{ id: string; out: boolean }[]> => {
-        const statement = `SELECT m.id, m.senderId IS NULL AS out FROM Message m WHERE +m.child IS NULL AND ${OF_CHAT}`
-        return (await readAll('read.idsByChatId', statement, chatId, chatId)).map(({ id, out }) => ({ id, out: !!out }))
+      /** The newest first. The user's own ones may be shared with other receivers. */
+      idsByChat: async (chatId: string): Promise<{ id: string; isShared: boolean }[]> => {
+        const count = '(SELECT count(contactId) FROM MessageReceiver WHERE messageId = m.id)'
+        const statement = `SELECT m.id, m.senderId IS NULL AND ${count} > 1 AS isShared
+          FROM Message m WHERE +m.child IS NULL AND ${OF_CHAT} ORDER BY m.rowid DESC`
+        const rows = await readAll('read.idsByChatId', statement, chatId, chatId)
+        return rows.map(({ id, isShared }) => ({ id, isShared: !!isShared }))
+      },
+      /** The partners in whose chats these messages stand. */
+      chatsIds: async (ids: readonly string[]): Promise<string[]> => {
+        const statement = `SELECT DISTINCT ifnull(m.senderId, r.contactId) AS id
+          FROM Message m LEFT JOIN MessageReceiver r ON r.messageId = m.id
+          WHERE m.id IN (SELECT value FROM json_each(?)) AND +m.child IS NULL`
+        return (await readAll('read.chatsIds', statement, JSON.stringify(ids))).flatMap(({ id }) => id ?? [])
       },
       unreadIdsByChatId: (chatId: string) =>
         readIds('read.unreadIdsByChatId', `+m.read = 0 AND +m.child IS NULL AND ${OF_CHAT}`, chatId, chatId),
@@ -226,8 +224,6 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
         (await readAll('read.linkersIds', 'SELECT DISTINCT senderId FROM Message WHERE linkedId = ?', id)).map(
           row => row.senderId,
         ),
-      hasParent: async (id: string): Promise<boolean> =>
-        !!(await readOne('read.hasParent', 'SELECT id FROM Message WHERE linkedId = ?', id)),
       page: (
         chatId: string,
         ownId: string,
@@ -237,15 +233,15 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
         period?: Period,
         filters?: ChatFilters,
       ) => readPage('read.page', { chatId, ownId, limit, offset, phrase, period, filters }),
-      /** Which of these messages are stored here. */
-      storedIds: async (ids: readonly string[]): Promise<Set<string>> => {
+      /** By message, null for the user. Deleted ones, and copies that came with others, have none. */
+      authorsIds: async (ids: readonly string[]): Promise<Map<string, string | null>> => {
         const rows = await readByKeys(
           sql,
-          'PrivateSQL.Message.read.storedIds',
+          'PrivateSQL.Message.read.authorsIds',
           ids,
-          places => `SELECT id FROM Message WHERE id IN (${places})`,
+          places => `SELECT id, senderId FROM Message WHERE id IN (${places}) AND type <> 'Deleted' AND child IS NULL`,
         )
-        return new Set(rows.map(({ id }) => id))
+        return new Map(rows.map(({ id, senderId }) => [id, senderId]))
       },
       hasAnyRow: async (): Promise<boolean> => !!(await readOne('read.hasAnyRow', 'SELECT id FROM Message')),
     },
@@ -271,17 +267,6 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
       caStageAccepted: (id: string) => update('comAccept', "read = 1, caStage = 'Accepted'", id),
     },
 
-    /**
-     * Deletes a message with its files; `keepRow` leaves an empty one for messages that link to it. The files go last:
-     * a failing transaction must not leave a message without its content.
-     */
-    delete: async (id: string, keepRow: boolean) => {
-      const files = await File.read.byMessageId(id)
-      await sql.executeTransaction(
-        '[PrivateSQL.Message.delete, ...]',
-        deleteRows(id, keepRow ? TOMBSTONE : 'DELETE FROM Message WHERE id = ?'),
-      )
-      await deleteUnusedContents(files)
-    },
+    delete: deleteMessages,
   }
 }

@@ -75,8 +75,8 @@ it.each([1, 2, 3])(
       async () => {
         const id = pick()
         messages.delete(id)
-        await db.Message.delete(id, false)
-        chat.handleDeleteMessage(id, true)
+        await db.Message.delete([id])
+        chat.handleDeleteMessages([id])
       },
     ]
     const slow = makeReadsSlow()
@@ -164,7 +164,7 @@ it('a call is shown by its newest record; others take the place of the older one
     [ANNA],
   )
   expect(shownIds()![0]).toBe('call 7')
-  chat.handleDeleteMessage('call 7', true)
+  chat.handleDeleteMessages(['call 7'])
   expect(shownIds()![0]).toBe('call 6')
 })
 

@@ -262,14 +262,16 @@ export class ChatStore extends ChatNarrowing {
     if (message.type === MessageType.Call) this.updateVisibility()
   }
 
-  @actionBound handleDeleteMessage(messageId: string, read: boolean) {
-    if (!read) this.refreshUnread()
-    if (this.oLinkedMessage?.data.id === messageId) this.unlinkMessage() // there is nothing left to answer
-    this.tellAfterReading(() => this.removeFromPage(new Set([messageId])))
-    for (const { parentMessage } of this.index.getMessages(messageId)) {
-      parentMessage?.loadChildren().catch(() => undefined)
+  @actionBound handleDeleteMessages(messagesIds: readonly string[]) {
+    const ids = new Set(messagesIds)
+    this.refreshUnread()
+    if (this.oLinkedMessage && ids.has(this.oLinkedMessage.data.id)) this.unlinkMessage() // nothing is left to answer
+    this.tellAfterReading(() => this.removeFromPage(ids))
+    const parents = messagesIds.flatMap(id => this.index.getMessages(id).map(({ parentMessage }) => parentMessage))
+    this.removeFromPage(ids)
+    for (const parent of new Set(parents)) {
+      if (parent && !parent.destroyed) parent.loadChildren().catch(() => undefined)
     }
-    this.removeFromPage(new Set([messageId]))
   }
 
   @actionBound handleUpdateMessageRead(messageId: string, read: boolean) {

@@ -31,8 +31,8 @@ export async function startChat(sqlite: SQLitePlugin) {
       chat.handleUpdateMessageRead(id, read)
     },
     deleteMessage: vi.fn(async (id: string) => {
-      await db.Message.delete(id, false)
-      chat.handleDeleteMessage(id, true)
+      await db.Message.delete([id])
+      chat.handleDeleteMessages([id])
     }),
   }
   Object.assign(session, {

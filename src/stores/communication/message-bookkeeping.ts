@@ -11,6 +11,9 @@ import type { DeliverStatusesMap } from '../transfer/peer-messages'
 import { DeletedMessages } from './deleted-messages'
 import { MessageIds } from './message-ids'
 
+/** So many messages are deleted in one go: a moment for the database. */
+const DELETION_STEP = 500
+
 /**
  * What becomes of stored messages: read marks, the delivery to each receiver, deletion. Every change goes to the
  * database first, then to the contact books, then to the chat.
@@ -27,7 +30,7 @@ export abstract class MessageBookkeeping extends BaseStore {
     readonly _session: SessionStore,
   ) {
     super('Communication')
-    this.deletedMessages = new DeletedMessages(_session.db)
+    this.deletedMessages = new DeletedMessages(_session.db, _session.userId)
     this.messageIds = new MessageIds(_session.db, _session.userId, this.deletedMessages)
   }
 
@@ -73,9 +76,9 @@ export abstract class MessageBookkeeping extends BaseStore {
 
   /** A message that arrives again after its deletion stays gone. */
   async isDeleted(messageId: string, authorId: string): Promise<boolean> {
+    if (await this.deletedMessages.has(messageId, authorId)) return true
     const message = await this.db.Message.read.single(messageId)
-    if (message) return message.type === MessageType.Deleted && !message.child
-    return this.deletedMessages.has(messageId, authorId)
+    return message?.type === MessageType.Deleted && !message.child
   }
 
   /** The user has deleted a message of their own. */
@@ -214,41 +217,41 @@ export abstract class MessageBookkeeping extends BaseStore {
     includeLinked: boolean,
   ): Promise<void> {
     await this.whileBusy(async () => {
-      const visited = new Set<string>() // peers may have linked messages in a circle
-      for (let id: string | undefined = messageId; id && !visited.has(id); ) {
-        visited.add(id)
-        const linkedId: string | undefined = await this.deleteOne(id)
-        id = includeLinked ? linkedId : undefined
-      }
+      const ids = includeLinked ? await this.readThread(messageId) : [messageId]
+      await this.deletedMessages.add(ids)
+      await this.removeMessages(ids, await this.db.Message.read.chatsIds(ids))
     })
   }
 
-  /** Answers the id of the linked message. */
-  private async deleteOne(messageId: string): Promise<string | undefined> {
-    const message = await this.db.Message.read.single(messageId)
-    this.jobs.deleteMessageJobs(messageId, message !== null && !message.senderId)
-    if (!message) return undefined
-    const chatsIds = await this.getChatsIdsByMessageId(messageId)
-    const isLinked = await this.db.Message.read.hasParent(messageId)
-    // A copy that came with another message is not what the user has deleted.
-    if (!message.child && message.type !== MessageType.Deleted) {
-      await this.deletedMessages.add(messageId, message.senderId ?? this._session.userId)
+  private async readThread(messageId: string): Promise<string[]> {
+    const ids = new Set<string>() // peers may have linked messages in a circle
+    for (let id: string | undefined = messageId; id && !ids.has(id); ) {
+      ids.add(id)
+      id = (await this.db.Message.read.single(id))?.linkedId
     }
-    await this.db.Message.delete(messageId, isLinked)
-    const { linkedId, read } = message
-    if (linkedId && linkedId !== messageId && (await this.isNullifiedWithoutParents(linkedId))) {
-      await this.deleteOne(linkedId)
-    }
-    await this.updateChats(chatsIds)
-    this._session.chatStore.handleDeleteMessage(messageId, read)
-    return linkedId
+    return [...ids]
   }
 
-  /** A copy or an empty row that was kept only for messages that are gone now. */
-  private async isNullifiedWithoutParents(messageId: string): Promise<boolean> {
-    const message = await this.db.Message.read.single(messageId)
-    if (!message || !(message.child || message.type === MessageType.Deleted)) return false
-    return !(await this.db.Message.read.hasParent(messageId))
+  /** Each step is whole, and leaves others a turn before the next one. */
+  private async removeMessages(ids: readonly string[], chatsIds: readonly string[]) {
+    const authors = await this.db.Message.read.authorsIds(ids)
+    this.jobs.deleteMessageJobs(ids, new Set(ids.filter(id => authors.get(id) === null)))
+    let count = 0
+    try {
+      for (; count < ids.length; count += DELETION_STEP) {
+        await this.db.Message.delete(ids.slice(count, count + DELETION_STEP))
+      }
+      await this.updateChats(chatsIds)
+    } finally {
+      this._session.chatStore.handleDeleteMessages(ids.slice(0, count))
+    }
+  }
+
+  /** What was left when the app ended in the middle of a deletion. Its jobs have to be known by then. */
+  @bind @log('finishDeletions') async finishDeletions(): Promise<void> {
+    const ids = await this.deletedMessages.readUnfinished()
+    if (!ids.length) return
+    await this.whileBusy(async () => this.removeMessages(ids, await this.db.Message.read.chatsIds(ids)))
   }
 
   private async updateChats(chatsIds: readonly string[]) {
@@ -256,10 +259,9 @@ export abstract class MessageBookkeeping extends BaseStore {
     const changes = { update: [] as string[], delete: [] as string[] }
     await Promise.all(
       chatsIds.map(async id => {
-        if (await this.db.Message.read.countByChatId(id, ownId)) {
-          await this.db.Chat.update.messagePreview(id, ownId)
-          changes.update.push(id)
-        } else {
+        if (id === ownId) return
+        if (await this.db.Chat.update.messagePreview(id, ownId)) changes.update.push(id)
+        else {
           await this.db.Chat.delete(id)
           changes.delete.push(id)
           this.leaveChat(id)
@@ -278,25 +280,16 @@ export abstract class MessageBookkeeping extends BaseStore {
     const chatId = this.oDeleteChatHistoryModal
     if (!chatId) return
     this.setDeleteChatHistoryModal(null)
-    const messages = await this.db.Message.read.idsByChat(chatId)
-    if (messages.length) {
-      await this.whileBusy(async () => {
-        for (const { id, out } of messages) {
-          const isShared = out && (await this.db.MessageReceiver.read.countByMessageId(id)) > 1
-          if (isShared) await this.removeReceiver(id, chatId)
-          else await this.deleteMessage(id, false)
-        }
-      })
-    }
-    await this.db.Chat.delete(chatId)
-    this.tellContactBooks({ delete: [chatId] })
+    await this.whileBusy(async () => {
+      const messages = await this.db.Message.read.idsByChat(chatId)
+      const idsOf = (shared: boolean) => messages.filter(({ isShared }) => isShared === shared).map(({ id }) => id)
+      const [ids, sharedIds] = [idsOf(false), idsOf(true)]
+      await this.deletedMessages.add(ids, note => this.db.Chat.deleteHistory(chatId, sharedIds, note))
+      this.jobs.deleteMessageReceiverJobs(sharedIds, chatId)
+      await this.removeMessages(ids, [chatId])
+    })
     // Messages that stay for their other receivers have left this chat.
     if (this._session.chatStore.cActiveChat === chatId) await this._session.chatStore.getMessages(true)
-  }
-
-  private async removeReceiver(messageId: string, contactId: string) {
-    this.jobs.deleteMessageReceiverJobs(messageId, contactId)
-    await this.db.MessageReceiver.delete(messageId, contactId)
   }
 
   @bind @log('cancelDeleteChatHistory') cancelDeleteChatHistory() {

@@ -86,7 +86,7 @@ export abstract class QmailCreation extends StoredMessagesStore {
       ])
       for (const part of rows) await this.saveMessage(part.message, part.chats, part.receivers, part.files)
     } catch (error) {
-      for (const { message } of rows) deleteMessageJobs(message.id)
+      deleteMessageJobs(rows.map(({ message }) => message.id))
       throw error
     } finally {
       updateBusy(false)

@@ -38,7 +38,7 @@ beforeEach(async () => {
   vi.spyOn(MediaService, 'getBase64FromBlob').mockResolvedValue('data:image/png;base64,')
   session = await device.signIn(root, 'anna')
   await session.db.jobs.Job.delete.byTypes(Object.values(JobType))
-  for (const { id } of await readMessages()) await session.db.Message.delete(id, false)
+  for (const { id } of await readMessages()) await session.db.Message.delete([id])
 })
 
 async function openChat(user: string) {

@@ -98,11 +98,55 @@ it('the history with one person goes; what others were sent too stays for them',
   expect([await receiversOf(shared), await chats(), device.jobsCount]).toEqual([[BEN], [BEN], 1])
 })
 
+/** Many short messages to Anna, quicker than one by one. */
+const writeMany = (count: number) =>
+  device.db.executeTransaction('many', [
+    {
+      statement: `INSERT INTO Message WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ?)
+        SELECT 'many ' || i, 'Editor', NULL, i, i, 0, 1, ${'NULL, '.repeat(9)} NULL FROM n`,
+      values: [count],
+    },
+    {
+      statement: `INSERT INTO MessageReceiver SELECT 'to', id, '${ANNA}', ${'NULL, '.repeat(4)} NULL FROM Message
+        WHERE id LIKE 'many %'`,
+    },
+  ])
+
+it('a history is deleted as a whole, wherever the app ends meanwhile', async () => {
+  const remaining: string[] = []
+  for (let end = 0; ; end++) {
+    await writeMany(600)
+    const [shared, alone, received] = [await device.write([ANNA, BEN]), await device.write([ANNA]), randomUUID()]
+    await receive(received)
+    const file = await makeFile(5, end)
+    await device.write([ANNA], [file])
+    device.diskSteps = 0
+    device.onDiskStep = ({ number }) => (number === end ? device.kill() : undefined)
+    store.setDeleteChatHistoryModal(ANNA)
+    void store.confirmDeleteChatHistory()
+    await world.rest()
+    device.onDiskStep = () => undefined
+    const isThrough = device.isRunning
+    if (!isThrough) await device.start()
+    store = device.session.communicationStore
+    const left = await device.db.Message.read.idsByChat(ANNA)
+    const stored = await device.db.Message.read.authorsIds([shared, alone, received])
+    remaining.push([left.length, stored.size, await chats(), device.jobsCount].join(' '))
+    if (isThrough) break
+    store.setDeleteChatHistoryModal(ANNA)
+    await store.confirmDeleteChatHistory()
+    await store.deleteMessage(shared, false)
+  }
+  expect(remaining.length).toBeGreaterThan(5)
+  expect(new Set(remaining)).toEqual(new Set([`604 3 ${BEN},${ANNA} 4`, `0 1 ${BEN} 1`]))
+  expect(remaining.lastIndexOf(remaining[0])).toBe(0)
+})
+
 it('who asks for access twice is shown once, until the user agrees', async () => {
   await Promise.all([store.updateComRequests([ANNA]), store.updateComRequests([ANNA])])
   const request = (await device.db.Message.read.comRequest(ANNA))!
   expect([await device.db.Message.read.idsByChat(ANNA), device.announced]).toEqual([
-    [{ id: request.id, out: false }],
+    [{ id: request.id, isShared: false }],
     ['sound'],
   ])
   await store.acceptComRequest(request.id, ANNA)

@@ -54,6 +54,7 @@ const devices = observable(
 
 const contacts = observable({ oBlocks: new Set<string>() }, {}, { deep: false })
 const communication = {
+  finishDeletions: vi.fn(async () => undefined),
   updateMessageReceiversDelegated: vi.fn(),
   updateMessageReceiversStatuses: vi.fn(),
   updateMessageReceiverDeliverTime: vi.fn(),
@@ -120,12 +121,13 @@ const rows = () => db.jobs.Job.read.all()
 const summary = (jobs: Iterable<Job>) => [...jobs].map(job => [job.type, JobsManagerStore.getChannelId(job)])
 const pending = () => [...manager.pendingChannels.values()].flatMap(({ jobs }) => [...jobs.values()])
 
-const storeMessage = (id: string) => {
+const storeMessage = (id: string, contactsIds: string[] = []) => {
   const message = { id, type: MessageType.Editor, createdAt: 0, savedAt: 0, draft: false, read: true }
-  return db.Message.create([], message, [])
+  const receivers = contactsIds.map(contactId => ({ messageId: id, contactId, listType: ListType.To }))
+  return db.Message.create([], message, receivers)
 }
 async function deliver(messageId: string, ...receivers: string[]) {
-  await storeMessage(messageId)
+  await storeMessage(messageId, receivers)
   const jobs = manager.getSendJobs(messageId, receivers)
   await manager.savePendingJobs(jobs)
   await vi.advanceTimersByTimeAsync(1)
@@ -337,9 +339,10 @@ describe('after a restart', () => {
     expect(told).toEqual(expected.status ? [['message', ANNA, { deliverStatus: expected.status }]] : [])
   })
 
-  it('jobs whose message was never stored are gone', async () => {
+  it('jobs whose message was never stored, or has left the chat with their receiver, are gone', async () => {
     const [job] = await deliver('message', ANNA)
     await db.jobs.Job.create({ ...job, id: 'left over', messageId: 'broken off' } as Job)
+    await db.jobs.Job.create({ ...job, id: 'for nobody', receiverId: BEN } as Job)
     await start()
     expect((await rows()).map(({ id }) => id)).toEqual([job.id])
     expect(pending()).toEqual([job])
@@ -395,9 +398,9 @@ describe('the user', () => {
   it('deletes a message: its jobs go without a word', async () => {
     await deliver('message', ANNA, BEN)
     await deliver('other', CLARA)
-    manager.deleteMessageReceiverJobs('message', ANNA)
+    manager.deleteMessageReceiverJobs(['message'], ANNA)
     expect(running()).toMatchObject({ receiverId: BEN })
-    manager.deleteMessageJobs('message')
+    manager.deleteMessageJobs(['message'])
     await settle()
     expect(summary(await rows())).toEqual([[Deliver, CLARA]])
     expect(chat.handleUpdateMessageReceiverStatuses).not.toHaveBeenCalled()

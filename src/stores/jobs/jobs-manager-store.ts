@@ -96,30 +96,39 @@ export class JobsManagerStore extends JobsMaker {
   }
 
   @bind @log('initializeFromDb') async initializeFromDb(): Promise<void> {
+    const { db, communicationStore } = this._session
     await this.whileBusy(async () => {
       const now = Date.now()
-      const actions: JobBulkAction[] = []
-      for (const job of await this.readStoredJobs()) {
+      const rows = await db.jobs.Job.read.all()
+      const jobs = rows.filter(job => !this.pendingChannels.get(getChannelId(job))?.jobs.has(job.id))
+      jobs.forEach(this.registerPendingJob) // at once: a message that is deleted meanwhile takes its jobs along
+      await this.dropOrphans(jobs)
+      await communicationStore.finishDeletions().catch(error => console.error('Deleted messages remain', error))
+      const actions = jobs.flatMap(job => {
         const method = this.getTimeAction(job, now)
-        if (method) actions.push({ method, job })
-        this.registerPendingJob(job)
-      }
+        return method ? { method, job } : []
+      })
       await this.executeWithChunks(actions)
     })
     // Devices may have left the list while the app was closed.
     this.handleInternalDevicesChanged(this._session.devicesStore?.oDevices)
   }
 
-  /** Jobs are stored before their message: what broke off in between has nothing to deliver. */
-  private async readStoredJobs(): Promise<Job[]> {
+  /**
+   * Jobs are stored before their message, and leave after it: what broke off in between has nothing to deliver, or
+   * nobody to deliver it to.
+   */
+  private async dropOrphans(jobs: readonly Job[]) {
     const { db } = this._session
-    const rows = await db.jobs.Job.read.all()
-    const jobs = rows.filter(job => !this.pendingChannels.get(getChannelId(job))?.jobs.has(job.id))
-    const messagesIds = new Set(jobs.flatMap(job => ('messageId' in job ? job.messageId : [])))
-    const stored = await db.Message.read.storedIds([...messagesIds])
-    const isOrphan = (job: Job) => 'messageId' in job && !isNews(job) && !stored.has(job.messageId)
-    await db.jobs.Job.delete.byIds(jobs.filter(isOrphan).map(({ id }) => id))
-    return jobs.filter(job => !isOrphan(job))
+    const messagesIds = [...new Set(jobs.flatMap(job => ('messageId' in job ? job.messageId : [])))]
+    const receivers = await db.MessageReceiver.read.contactsIds(messagesIds)
+    const stored = await db.Message.read.authorsIds(messagesIds)
+    const orphans = jobs.filter(job => 'messageId' in job && !isNews(job) && !stored.has(job.messageId))
+    orphans.forEach(this.unregisterPendingJob)
+    await db.jobs.Job.delete.byIds(orphans.map(({ id }) => id))
+    const isForNobody = (job: Job) =>
+      isDelivery(job) && stored.has(job.messageId) && !receivers.get(job.messageId)?.has(job.receiverId)
+    this.dropJobs(jobs.filter(isForNobody))
   }
 
   @bind isJobExpired(job: Job, now: number): boolean {
@@ -327,14 +336,18 @@ export class JobsManagerStore extends JobsMaker {
     this.run('recreateFailedJob', this.failedChannels.list(channelId))
   }
 
-  /** With `isOwn`, the user's other devices still hear of an own message: they may have left its delivery to this one. */
-  @bind @log('deleteMessageJobs', ['messageId', 'isOwn']) deleteMessageJobs(messageId: string, isOwn = false) {
-    this.dropJobs(this.messageIndex.list(messageId).filter(job => !(isOwn && isNews(job))))
+  /** Of own messages the user's other devices still hear: they may have left the delivery to this one. */
+  @bind @log('deleteMessageJobs', ['messagesIds']) deleteMessageJobs(
+    messagesIds: readonly string[],
+    ownIds: ReadonlySet<string> = new Set(),
+  ) {
+    const jobs = messagesIds.flatMap(id => this.messageIndex.list(id).filter(job => !(ownIds.has(id) && isNews(job))))
+    this.dropJobs(jobs)
   }
   @bind
-  @log('deleteMessageReceiverJobs', ['messageId', 'receiverId'])
-  deleteMessageReceiverJobs(messageId: string, receiverId: string) {
-    this.dropJobs(this.messageReceiverIndex.list(`${messageId}-${receiverId}`))
+  @log('deleteMessageReceiverJobs', ['messagesIds', 'receiverId'])
+  deleteMessageReceiverJobs(messagesIds: readonly string[], receiverId: string) {
+    this.dropJobs(messagesIds.flatMap(id => this.messageReceiverIndex.list(`${id}-${receiverId}`)))
   }
 
   private dropJobs(jobs: readonly Job[]) {

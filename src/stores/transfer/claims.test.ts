@@ -40,8 +40,9 @@ afterEach(() => world.end())
 
 /** What a device has of one person. */
 async function readFrom(device: TestDevice, senderId: string) {
-  const ids = (await device.db.Message.read.idsByChat(senderId)).filter(({ out }) => !out)
-  return Promise.all(ids.map(async ({ id }) => (await device.read(id))!))
+  const ids = await device.db.Message.read.idsByChat(senderId)
+  const messages = await Promise.all(ids.map(async ({ id }) => (await device.read(id))!))
+  return messages.filter(message => message.senderId === senderId)
 }
 const textsFrom = async (device: TestDevice, senderId: string) =>
   (await readFrom(device, senderId)).map(({ eHtml }) => eHtml)
@@ -198,7 +199,7 @@ it('what came as a quotation stays when the message itself comes, with the previ
   const file = await makeFile(5, 1, 'by Anna')
   const { id, release } = await hold(() => anna.write([BEN, CLARA], [file]))
   const [toBen] = anna.session.jobsManagerStore.messageReceiverIndex.list(`${id}-${BEN}`)
-  anna.session.jobsManagerStore.deleteMessageReceiverJobs(id, BEN)
+  anna.session.jobsManagerStore.deleteMessageReceiverJobs([id], BEN)
   release()
   await world.settle()
   const thumb = [...clara.stored.files.keys()].find(name => name.endsWith('-thumb'))!

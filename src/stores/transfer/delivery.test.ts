@@ -317,7 +317,7 @@ it('messages that link in a circle are deleted, and that ends', async () => {
     await ben.db.Message.create([], { ...message, linkedId: ids[1 - i] }, [])
   }
   await ben.session.communicationStore.deleteMessage(ids[0], true)
-  expect((await Promise.all(ids.map(ben.read))).map(message => message?.type)).toEqual(['Deleted', 'Deleted'])
+  expect(await Promise.all(ids.map(ben.read))).toEqual([null, null])
 })
 
 it('an old failure is no news of a message that has come through', async () => {

@@ -240,7 +240,7 @@ export class TestDevice {
   }
 
   async forgetJobs(messageId: string) {
-    this.session.jobsManagerStore.deleteMessageJobs(messageId)
+    this.session.jobsManagerStore.deleteMessageJobs([messageId])
     await this.db.jobs.Job.delete.byMessageId(messageId)
   }
 

@@ -89,7 +89,7 @@ it.each([
 it('of a deleted message that was answered only that is told', async () => {
   await test.store({ id: 'question', createdAt: 1, eHtml: '<p>Secret</p>' })
   await test.store({ id: 'answer', createdAt: 2, eHtml: '<p>Fine</p>', linkedId: 'question' })
-  await test.db.Message.delete('question', true)
+  await test.db.Message.delete(['question'])
   await show()
   expect(screen.getAllByRole('article')).toHaveLength(1)
   expect(screen.getByText('content.descriptions.nullified_message')).toBeTruthy()
