@@ -1,10 +1,20 @@
 import type { ErrorEntry } from './base-store'
+import type { TextKey } from './i18n'
+import { findFailureText } from './system-failures'
 
 const TRANSLATION_KEY = /^\w+(\.\w+)+$/
+const UNKNOWN: TextKey = 'flash.errors.something_went_wrong'
 
-/** What a person is told of an exception: what was thrown for people, never the words of the program itself. */
+/** What a person is told of an exception: what was thrown for people, never the words of the program or its system. */
 export function describeException(error: unknown): ErrorEntry {
   console.error(error)
   const message = error instanceof Error ? error.message : ''
-  return { message: TRANSLATION_KEY.test(message) ? message : 'flash.errors.something_went_wrong' }
+  return { message: TRANSLATION_KEY.test(message) ? message : (findFailureText(error) ?? UNKNOWN) }
+}
+
+/** The same of a file that could not be saved. */
+export function describeSaveFailure(name: string, reason: unknown): ErrorEntry {
+  console.error(`${name} was not saved`, reason)
+  const text = findFailureText(reason)
+  return text ? { message: text } : { message: 'flash.errors.file_not_saved' satisfies TextKey, options: { name } }
 }

@@ -1,12 +1,15 @@
 import { BaseStore } from 'src/core/base-store'
 import { DebugSection, report } from 'src/core/debug'
-import { messageOf } from 'src/core/failures'
+import { describeException } from 'src/core/describe-exception'
+import { isDiskFull } from 'src/core/system-failures'
 import type { SQLConnection, SQLStatement } from './sql-connection'
 
 const MARKS = {
   statement: { start: '\u{23E9}', end: '\u{2705}' },
   query: { start: '\u{27A1}\u{FE0F}', end: '\u{1F7E2}' },
 }
+
+const DISK_FULL_PAUSE_MS = 3_600_000
 
 /**
  * One open database. Nothing is queued here: the connection runs calls in the order in which they come and a
@@ -15,6 +18,8 @@ const MARKS = {
 export class BaseSQL {
   /** The number of calls made so far; it ties the two log records of a call together. */
   counter = 0
+  /** On a full disk one write after another fails. */
+  private static silentUntil = 0
   readonly db: SQLConnection
   readonly dbName: string
 
@@ -43,10 +48,19 @@ export class BaseSQL {
     try {
       return await this.trace(name, data, false, run)
     } catch (error) {
-      BaseStore.emitError({ message: messageOf(error) })
+      this.tell(error)
       console.error('DB error:', { name, [Array.isArray(data) ? 'statements' : 'statement']: data, error })
       throw error
     }
+  }
+
+  private tell(error: unknown) {
+    const entry = describeException(error)
+    if (isDiskFull(error)) {
+      if (Date.now() < BaseSQL.silentUntil) return
+      BaseSQL.silentUntil = Date.now() + DISK_FULL_PAUSE_MS
+    }
+    BaseStore.emitError(entry)
   }
 
   private async trace<T>(name: string, data: unknown, isQuery: boolean, run: () => Promise<T>): Promise<T> {

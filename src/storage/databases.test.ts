@@ -38,6 +38,23 @@ function collectNotices() {
   return notices
 }
 
+it('that the disk is full is told once, though nothing can be written', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const notices = collectNotices()
+  const sql = new BaseSQL({
+    ...createMemorySettings('full'),
+    runSet: () => Promise.reject(new Error('database or disk is full')),
+  })
+  const write = () => expect(sql.executeStatement('note', addNote('a'))).rejects.toThrow('full')
+  await write()
+  await write()
+  expect(notices).toEqual(['flash.errors.disk_full'])
+  vi.advanceTimersByTime(3_600_000)
+  await write()
+  expect(notices).toHaveLength(2)
+})
+
 describe.each([...TEST_ENGINES, { name: 'without SQLite', start: null }])('the public database $name', ({ start }) => {
   it('stores settings', async () => {
     const engine = await start?.()
@@ -135,7 +152,7 @@ describe.each(TEST_ENGINES)('databases $name', ({ start }) => {
     ])
     expect(settled).toEqual(['first', 'second failed', 'single', 'third'])
     expect(await noteIds(sql.db)).toEqual(['a', 'b', 'd', 'e'])
-    expect(notices).toEqual([expect.stringContaining('UNIQUE constraint failed: Note.id')])
+    expect(notices).toEqual(['flash.errors.something_went_wrong'])
     expect(sql.counter).toBe(5)
   })
 

@@ -2,6 +2,7 @@ import { Directory, Encoding, type FileInfo, Filesystem } from '@capacitor/files
 import { isBackgroundPicture } from 'src/core/background-files'
 import { BaseStore } from 'src/core/base-store'
 import { log } from 'src/core/decorators'
+import { describeException, describeSaveFailure } from 'src/core/describe-exception'
 import { Environment } from 'src/core/environment'
 import { errorText, orNothing } from 'src/core/failures'
 import { THUMB_SUFFIX } from 'src/core/file-types'
@@ -20,10 +21,13 @@ const directory = Directory.Library
 type PathParts = [directory: string, ...names: string[]]
 
 async function reportFailure(work: () => Promise<unknown>): Promise<string> {
-  const message = (await errorText(work)) ?? ''
-  if (message) BaseStore.emitError({ message })
+  const message = await getFailure(work)
+  if (message) BaseStore.emitError(describeException(message))
   return message
 }
+
+/** For work whose caller tells people of it. */
+const getFailure = async (work: () => Promise<unknown>) => (await errorText(work)) ?? ''
 
 async function list(path: string): Promise<FileInfo[]> {
   return (await Filesystem.readdir({ path, directory })).files
@@ -106,7 +110,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @log('writeFile', ['dir', 'hash'])
   writeFile(dir: string, hash: string, blob: Blob) {
-    return this.writeFileBase([this.paths.filesPath, dir, hash], blob)
+    return getFailure(() => this.platform.write(joinPath(this.paths.filesPath, dir, hash), blob))
   }
 
   @log('getFileUrl', ['dir', 'hash'])
@@ -148,7 +152,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @log('writeSegment', ['hash', 'segment'])
   writeSegment(hash: string, segment: number, ...parts: ArrayBuffer[]) {
-    return reportFailure(() => this.platform.segments.write(joinPath(this.paths.segmentsPath, hash), segment, parts))
+    return getFailure(() => this.platform.segments.write(joinPath(this.paths.segmentsPath, hash), segment, parts))
   }
 
   @log('getSegmentsHash', ['hash', 'size'])
@@ -159,15 +163,14 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   }
 
   @log('composeSegments', ['hash', 'dir'])
-  async composeSegments(hash: string, dir: string, mimeType: string) {
-    const error = await errorText(async () =>
+  composeSegments(hash: string, dir: string, mimeType: string) {
+    return getFailure(async () =>
       this.platform.segments.join(
         joinPath(this.paths.segmentsPath, hash),
         joinPath(this.paths.filesPath, dir, hash),
         mimeType,
       ),
     )
-    return error ?? ''
   }
 
   @log('getSegmentsCount', ['hash'])
@@ -182,7 +185,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @log('copyEditorFileToUserFiles', ['name', 'targetDir', 'targetHash'])
   copyEditorFileToUserFiles(name: string, targetDir: string, targetHash: string) {
-    return reportFailure(() =>
+    return getFailure(() =>
       this.platform.copy(
         joinPath(this.paths.editorFilesPath, name),
         joinPath(this.paths.filesPath, targetDir, targetHash),
@@ -201,9 +204,8 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   }
 
   @log('writeEditorFileChunk', ['name', 'blob', 'firstChunk'])
-  async writeEditorFileChunk(name: string, blob: Blob, firstChunk: boolean) {
-    const write = async () => this.platform.writeChunk(joinPath(this.paths.editorFilesPath, name), blob, firstChunk)
-    return (await errorText(write)) ?? ''
+  writeEditorFileChunk(name: string, blob: Blob, firstChunk: boolean) {
+    return getFailure(() => this.platform.writeChunk(joinPath(this.paths.editorFilesPath, name), blob, firstChunk))
   }
 
   @log('writeEditorDicomFile', ['patientId', 'studyId', 'seriesId', 'instanceNumber', 'src'])
@@ -278,9 +280,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
       const { results, folderName } = await NativeUtils.downloadFiles({ files })
       results.forEach(({ success, reason }, i) => {
         if (success) return
-        const message = `${files[i].fileName}: ${reason}`
-        console.log(`Failed to download ${message}`)
-        BaseStore.emitError({ message })
+        BaseStore.emitError(describeSaveFailure(files[i].fileName, reason))
       })
       if (!results.some(result => result.success)) return
       BaseStore.emitInfo({

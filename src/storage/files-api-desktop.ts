@@ -1,5 +1,7 @@
 import { BaseStore } from 'src/core/base-store'
+import { describeException } from 'src/core/describe-exception'
 import { desktopApi } from 'src/core/desktop-api'
+import { messageOf } from 'src/core/failures'
 import { THUMB_SUFFIX } from 'src/core/file-types'
 import { joinBuffers } from 'src/core/join-buffers'
 import { joinPath } from 'src/core/path-part'
@@ -18,18 +20,19 @@ async function ask<T, F>(names: (string | number)[], failure: F, request: () => 
   return request()
 }
 
-async function writeQuietly(names: (string | number)[], request: () => Promise<string | undefined>): Promise<string> {
+/** The error text is empty when it is done. The caller tells people of it. */
+async function write(names: (string | number)[], request: () => Promise<string | undefined>): Promise<string> {
   try {
     joinPath('', ...names)
   } catch (refusal) {
-    return (refusal as Error).message
+    return messageOf(refusal)
   }
   return (await request()) ?? ''
 }
 
-async function write(names: (string | number)[], request: () => Promise<string | undefined>): Promise<string> {
-  const error = await writeQuietly(names, request)
-  if (error) BaseStore.emitError({ message: error })
+async function writeAndReport(names: (string | number)[], request: () => Promise<string | undefined>): Promise<string> {
+  const error = await write(names, request)
+  if (error) BaseStore.emitError(describeException(error))
   return error
 }
 
@@ -40,7 +43,7 @@ export class FilesApiDesktop implements FilesApi {
   constructor(readonly userId: string) {}
 
   writeAvatar(local: boolean, avatarUserId: string, data: string) {
-    return write([avatarUserId], () => files.writeAvatar(this.userId, local, avatarUserId, data))
+    return writeAndReport([avatarUserId], () => files.writeAvatar(this.userId, local, avatarUserId, data))
   }
 
   async removeAvatar(local: boolean, avatarUserId: string) {
@@ -52,7 +55,9 @@ export class FilesApiDesktop implements FilesApi {
   }
 
   writeBackground(filename: string, blob: Blob) {
-    return write([filename], async () => files.writeBackground(this.userId, filename, await blob.arrayBuffer()))
+    return writeAndReport([filename], async () =>
+      files.writeBackground(this.userId, filename, await blob.arrayBuffer()),
+    )
   }
 
   getBackgroundsUrls() {
@@ -125,13 +130,13 @@ export class FilesApiDesktop implements FilesApi {
   }
 
   writeEditorFileChunk(name: string, blob: Blob, firstChunk: boolean) {
-    return writeQuietly([name], async () =>
+    return write([name], async () =>
       files.writeEditorFileChunk(this.userId, name, await blob.arrayBuffer(), firstChunk),
     )
   }
 
   writeEditorDicomFile(patientId: string, studyId: string, seriesId: string, instanceNumber: string, blob: Blob) {
-    return write([patientId, studyId, seriesId, instanceNumber], async () =>
+    return writeAndReport([patientId, studyId, seriesId, instanceNumber], async () =>
       files.writeEditorDicomFile(this.userId, patientId, studyId, seriesId, instanceNumber, await blob.arrayBuffer()),
     )
   }

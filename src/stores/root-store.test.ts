@@ -66,7 +66,7 @@ describe('push messages on phones', () => {
     runOn('phone', { isAndroidApp: true, isIosApp: false })
     push.updateSocketUrl.mockRejectedValue(new Error('no socket'))
     await root.initPushNotifications()
-    expect(errors()).toEqual([{ message: 'no socket' }])
+    expect(errors()).toEqual([{ message: 'flash.errors.something_went_wrong' }])
     expect(push.updateDeviceId).toHaveBeenCalledOnce()
     expect(push.requestPermissions).not.toHaveBeenCalled()
   })

@@ -3,6 +3,7 @@ import { actionBound, observable, observableRef } from 'mobx'
 import { SocketApi } from 'src/api/socket-api'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { describeException } from 'src/core/describe-exception'
 import { type DesktopApi, desktopApi } from 'src/core/desktop-api'
 import { Environment } from 'src/core/environment'
 import { isOpenableUrl } from 'src/core/external-url'
@@ -130,7 +131,7 @@ export class RootStore extends BaseStore {
   }
 
   @bind @log('initPushNotifications') async initPushNotifications() {
-    const fail = (error: Error) => BaseStore.emitError({ message: error.message })
+    const fail = (error: Error) => BaseStore.emitError(describeException(error))
     if (Environment.isIosApp) {
       try {
         if ((await PushNotifications.requestPermissions()).receive !== 'granted') return

@@ -5,6 +5,7 @@ import { debounce } from 'src/core/debounce'
 import { bind, log } from 'src/core/decorators'
 import { describeException } from 'src/core/describe-exception'
 import { Environment } from 'src/core/environment'
+import type { TextKey } from 'src/core/i18n'
 import { KeyedQueue } from 'src/core/keyed-queue'
 import { onFirstTouch } from 'src/core/program-parts'
 import { TimerRegistry } from 'src/core/timer-registry'
@@ -23,6 +24,12 @@ const UNREAD_BADGE_DELAY_MS = 300
 const MIGRATED_KEY = 'HaystacksMigrated'
 
 const loadSessionStore = () => import('./session/session-store')
+
+/** The folder that is watched for other medical software is chosen in the settings. */
+const BRIDGE_FOLDER_TEXTS: Record<string, TextKey> = {
+  'flash.errors.file_gone': 'flash.errors.dicom_bridge_location_not_found',
+  'flash.errors.no_access': 'flash.errors.dicom_bridge_location_permission',
+}
 
 export type NewSession = {
   userId: string
@@ -105,7 +112,8 @@ export class SessionsStore extends BaseStore {
       this.cActiveSession?.dicomBridgeStore?.addToMessageQueue?.(file.fileName, { type, ...file })
     const addError = ({ message }: { message: string }) => {
       this.cActiveSession?.dicomBridgeStore?.addToMessageQueue?.(crypto.randomUUID(), { type: 'Error', message })
-      BaseStore.emitError({ message })
+      const entry = describeException(message)
+      BaseStore.emitError({ message: BRIDGE_FOLDER_TEXTS[entry.message] ?? entry.message })
     }
     on.addDicomBridgeInboxAutoFile(addFile('InboxAuto'))
     on.addDicomBridgeInboxManualFile(addFile('InboxManual'))

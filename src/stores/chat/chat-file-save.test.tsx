@@ -85,12 +85,12 @@ describe('all files of a message', () => {
 
   it.each([
     [3 * 1024 * MIB, [], ['flash.messages.saving_file_could_take_time', 'flash.messages.saving_completed']],
-    [3 * 1024 * MIB, ['disk full'], ['flash.messages.saving_file_could_take_time']],
+    [3 * 1024 * MIB, ['a: ENOSPC', 'b: ENOSPC'], ['flash.messages.saving_file_could_take_time']],
     [3 * 1024 * MIB - 1, [], []],
   ])('%i bytes with the faults %j are announced by %j', async (size, faults, expected) => {
     write.mockResolvedValue(faults)
     await store.saveAllFiles(messageWith({ id: '1', name: 'a', size }))
-    expect([notices, errors]).toEqual([expected, faults])
+    expect([notices, errors]).toEqual([expected, faults.length ? ['flash.errors.disk_full'] : []])
   })
 })
 
@@ -139,7 +139,7 @@ describe('one file on the desktop', () => {
     serve([10])
     await store.saveFileDesktop({ name: 'a.zip', size: 10 }, 'blob:file')
     expect(target.end).not.toBe('kept')
-    expect(errors).toEqual(['disk full'])
+    expect(errors).toEqual(['flash.errors.disk_full'])
   })
 
   it('is not missed by somebody who has closed the dialog', async () => {

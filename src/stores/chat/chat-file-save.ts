@@ -1,9 +1,9 @@
 import { actionBound, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { describeException, describeSaveFailure } from 'src/core/describe-exception'
 import { desktopApi } from 'src/core/desktop-api'
 import { Environment } from 'src/core/environment'
-import { messageOf } from 'src/core/failures'
 import { AttachmentType } from 'src/core/file-types'
 import { FilesApiCommon } from 'src/storage/files-api-common'
 import type { FileRecord } from 'src/storage/records'
@@ -75,7 +75,7 @@ export class ChatFileSave extends BaseStore {
 
     const prepared = await desktopApi.files.preSaveAllFiles(Object.fromEntries(files.map(({ name, id }) => [name, id])))
     if (!prepared || prepared.canceled || !prepared.savePath) return
-    if (prepared.error) return BaseStore.emitError({ message: prepared.error })
+    if (prepared.error) return BaseStore.emitError(describeException(prepared.error))
     const kept = new Set<string>()
     for (const id of prepared.existingFileIds) {
       const file = files.find(entry => entry.id === id)
@@ -88,7 +88,12 @@ export class ChatFileSave extends BaseStore {
       prepared.savePath,
       files.filter(({ id }) => !kept.has(id)).map(({ dir, hash, name }) => ({ userId, dir, hash, name })),
     )
-    for (const error of errors) BaseStore.emitError({ message: error })
+    const entries = errors.map(error => {
+      const name = files.find(file => error.startsWith(`${file.name}: `))?.name ?? ''
+      return describeSaveFailure(name, error)
+    })
+    const told = new Map(entries.map(entry => [JSON.stringify(entry), entry])) // a full disk stops them all
+    for (const entry of told.values()) BaseStore.emitError(entry)
     if (isLarge && !errors.length) BaseStore.emitInfo({ message: 'flash.messages.saving_completed' })
   }
 
@@ -109,8 +114,7 @@ export class ChatFileSave extends BaseStore {
       await source.pipeTo(writable, { preventAbort: true })
     } catch (error) {
       await stream?.abort().catch(() => undefined)
-      console.error('The file was not saved', error)
-      if (!isAbort(error)) BaseStore.emitError({ message: messageOf(error) })
+      if (!isAbort(error)) BaseStore.emitError(describeSaveFailure(name, error))
     } finally {
       this.setFileSaveProgress(null)
     }

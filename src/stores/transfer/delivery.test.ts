@@ -154,6 +154,24 @@ it.each([
   expect(sentTypes().filter(type => type === PeerMessageType.Confirm)).toHaveLength(2)
 })
 
+it('a file that can not be read back for a moment is no forgery: it is not sent again', async () => {
+  const [anna, ben] = await start(ANNA, BEN)
+  const { getFileUrl } = ben.db.files
+  let isBusy = true
+  Object.assign(ben.db.files, {
+    getFileUrl: async (dir: string, hash: string) => {
+      if (!isBusy) return getFileUrl(dir, hash)
+      isBusy = false
+      return undefined
+    },
+  })
+  const file = await makeFile(FILE_SEGMENT_SIZE + 5, 1)
+  await anna.write([BEN], [file])
+  await world.settle()
+  expect([isBusy, ben.holds(file)]).toEqual([false, true])
+  expect(sentTypes().filter(type => type === PeerMessageType.FileSegmentStart)).toHaveLength(2)
+})
+
 it('an archive of images is known by its images', async () => {
   const [anna, ben] = await start(ANNA, BEN)
   const images = ['first', 'second', 'third'].map(text => new TextEncoder().encode(text))

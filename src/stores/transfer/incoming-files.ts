@@ -32,6 +32,8 @@ type Arrival = {
 export class IncomingFiles {
   private readonly writing = new KeyedQueue()
   private readonly arriving = new Map<string, Arrival>()
+  /** Paths of files that are complete, but have not been read back: they may have other contents than their names tell. */
+  private readonly unchecked = new Set<string>()
 
   constructor(private readonly db: Database) {}
 
@@ -92,8 +94,22 @@ export class IncomingFiles {
     return dir
   }
 
-  private async isHere({ dir, hash }: FileRecord): Promise<boolean> {
-    return !!dir && (await this.db.files.isFileExist(dir, hash))
+  private async isHere(record: FileRecord): Promise<boolean> {
+    const { dir, hash } = record
+    if (!dir || !(await this.db.files.isFileExist(dir, hash))) return false
+    return !this.unchecked.has(`${dir}/${hash}`) || this.check(record)
+  }
+
+  /** False for other contents, which are gone then. Fails when the file can't be read at the moment. */
+  private async check(record: FileRecord): Promise<boolean> {
+    const { dir, hash, type } = record
+    const { files } = this.db
+    const readPlain = () => readHash(files, record)
+    // What is no archive is read as it lies, and has another name.
+    const found = await (type === DICOM_ZIP_MIME ? readArchiveHash(files, record).catch(readPlain) : readPlain())
+    this.unchecked.delete(`${dir}/${hash}`)
+    if (found !== hash) await files.deleteFile(dir, hash)
+    return found === hash
   }
 
   private async drop(hash: string) {
@@ -114,20 +130,21 @@ export class IncomingFiles {
     const error = await files.composeSegments(hash, dir, type)
     if (error) throw new Error(error)
     this.arriving.delete(hash)
-    const read = isArchive ? readArchiveHash : readHash
-    const isGenuine = digest !== null || (await read(files, record, dir).catch(() => null)) === hash
-    // Deleted meanwhile, it must not stay behind.
+    if (digest === null) this.unchecked.add(`${dir}/${hash}`)
+    const isGenuine = await this.isHere({ ...record, dir })
     if (isGenuine && (await File.read.isInDir(hash, dir))) return true
-    await files.deleteFile(dir, hash)
+    if (isGenuine) await files.deleteFile(dir, hash) // deleted meanwhile, it must not stay behind
     throw new Error(`The file ${hash} has arrived with other contents, or is not wanted any more`)
   }
 }
 
 type Files = Database['files']
 
-async function withAddress<T>(files: Files, dir: string, hash: string, read: (url: string) => Promise<T>) {
+const unreadable = (hash: string) => new Error(`The file ${hash} can't be read back now`)
+
+async function withAddress<T>(files: Files, { dir, hash }: FileRecord, read: (url: string) => Promise<T>) {
   const url = await files.getFileUrl(dir, hash)
-  if (!url) return null
+  if (!url) throw unreadable(hash)
   try {
     return await read(url)
   } finally {
@@ -136,21 +153,21 @@ async function withAddress<T>(files: Files, dir: string, hash: string, read: (ur
 }
 
 /** Read in the pieces of which the name is made, so that a large file never lies in memory as a whole. */
-const readHash = (files: Files, { hash, size }: FileRecord, dir: string) =>
-  withAddress(files, dir, hash, async url => {
+const readHash = (files: Files, record: FileRecord) =>
+  withAddress(files, record, async url => {
     const digests: string[] = []
-    for (let offset = 0; offset < size; offset += FILE_CHUNK_SIZE) {
+    for (let offset = 0; offset < record.size; offset += FILE_CHUNK_SIZE) {
       const piece = await MediaService.fetchRange(url, offset, FILE_CHUNK_SIZE)
       const digest = piece && (await MediaService.getSha256FromBlob(piece))
-      if (!digest) return null
+      if (!digest) throw unreadable(record.hash)
       digests.push(digest)
     }
     return MediaService.mergeSha256Hashes(digests)
   })
 
 /** An archive of images is named by them, in their order: packed again it has other bytes. */
-const readArchiveHash = (files: Files, { hash }: FileRecord, dir: string) =>
-  withAddress(files, dir, hash, async url => {
+const readArchiveHash = (files: Files, record: FileRecord) =>
+  withAddress(files, record, async url => {
     const { entries, zipReader } = await ZipService.readFromURL(url)
     try {
       const order = (entry: (typeof entries)[0]) => Number.parseInt(ZipService.getFileNameFromEntry(entry), 10)
