@@ -123,3 +123,25 @@ it('reports damaged contents', async () => {
   await expect(ZipService.getBlobData(entries[0])).rejects.toThrow(/./)
   await expect(ZipService.readFromBlob(PDF)).rejects.toThrow('File format is not recognized')
 })
+
+it.each([
+  ['too large to be true', 300 * 1024 * 1024, 'would unpack to'],
+  ['larger than it says', 100_000, 'Invalid uncompressed size'],
+])('a file that is %s is not unpacked', async (_, declaredSize, reason) => {
+  const zip = Buffer.from(await (await pack([{ name: 'a.dcm', blob: DICOM }])).arrayBuffer())
+  const size = Buffer.from(Uint32Array.of(DICOM.size).buffer)
+  for (let at = zip.indexOf(size); at >= 0; at = zip.indexOf(size, at + 4)) zip.writeUInt32LE(declaredSize, at)
+  const { entries, zipReader } = await ZipService.readFromBlob(new Blob([zip]))
+  await expect(ZipService.getBlobData(entries[0])).rejects.toThrow(reason)
+  await ZipService.close(zipReader)
+})
+
+it('bytes that stand for several files are unpacked once', async () => {
+  const zip = Buffer.from(await (await pack(['a', 'b'].map(name => ({ name, blob: DICOM })))).arrayBuffer())
+  const second = zip.lastIndexOf('PK\x01\x02')
+  zip.writeUInt32LE(zip.readUInt32LE(zip.indexOf('PK\x01\x02') + 42), second + 42)
+  const { entries, zipReader } = await ZipService.readFromBlob(new Blob([zip]))
+  expect((await ZipService.getBlobData(entries[0]))?.size).toBe(DICOM.size)
+  await expect(ZipService.getBlobData(entries[1])).rejects.toThrow('Overlapping entry found')
+  await ZipService.close(zipReader)
+})

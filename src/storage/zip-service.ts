@@ -8,6 +8,13 @@ type OpenZip = { entries: ZipEntry[]; zipReader: ZipReader<unknown> }
 type BlobZipWriter = ZipWriter<Blob>
 export type ZipWriterItem = { name: string; isFolder?: boolean; blob?: Blob | null }
 
+const SURE_SIZE = 256 * 1024 * 1024
+const MAX_RATIO = 100
+
+/** A tiny archive can hold gigabytes of nothing. Images that are mostly empty pack well too, but not at any size. */
+const isBomb = ({ uncompressedSize, compressedSize }: ZipEntry) =>
+  uncompressedSize > Math.max(SURE_SIZE, compressedSize * MAX_RATIO)
+
 const loadLibrary = () => import('./zip-library')
 
 /** Reads ZIP archives and makes new ones. */
@@ -53,10 +60,12 @@ export class ZipService {
     return filename.split(/[/\\]/).at(-1)! // some Windows programs separate by backslashes
   }
 
+  /** Fails for what is larger than its entry says, too large to be true, or shares its bytes with another entry. */
   static async getBlobData(entry: ZipEntry): Promise<Blob | null> {
     if (entry.directory) return null
+    if (isBomb(entry)) throw new Error(`${entry.filename} would unpack to ${entry.uncompressedSize} bytes`)
     const { BlobWriter } = await loadLibrary()
-    return entry.getData(new BlobWriter())
+    return entry.getData(new BlobWriter(), { checkOverlappingEntry: true })
   }
 
   /** What the content shows; null for a directory and for what is not recognised. */

@@ -13,11 +13,9 @@ import { type FileMetadata, type QmailFiles, readFileTiles } from './qmail-files
 import { QmailNotices } from './qmail-notices'
 import { makeQmailRows } from './qmail-rows'
 import { getReceiversData, type SelectionData, withoutContacts } from './selection-data'
-import { getSizeErrors, MAX_ATTACHMENT_SIZE } from './size-check'
+import { getSizeErrors, MAX_ATTACHMENT_SIZE, MB } from './size-check'
 import { serializeHtmlForQmail } from './stored-html'
 import { StoredMessagesStore } from './stored-messages-store'
-
-const MB = 1024 * 1024
 
 /**
  * Makes a stored message of what somebody has composed: first its files, then its jobs, then its rows. Only then others

@@ -3,6 +3,7 @@ import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import { buildLastEvent } from 'src/storage/last-event'
 import type { ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
 import { SELF_MESSAGE_PREFIX } from './qmail-rows'
+import { getSizeErrors, isTextTooLong, MAX_ATTACHMENT_SIZE, MB } from './size-check'
 import type { DeliverStatusesMap, FromDevice, MessageContentPayload } from '../transfer/peer-messages'
 
 type Context = {
@@ -26,11 +27,18 @@ type ReceivedContent = {
  * Why content is not taken. Other users speak for themselves only: what they quote of somebody else is kept as a
  * quotation, and calls and requests are made here or come from an own device.
  */
-export function findRefusal({ child, message }: MessageContentPayload, fromDevice: FromDevice): string | null {
+export function findRefusal(
+  { child, message, files }: MessageContentPayload,
+  fromDevice: FromDevice,
+  maxCharactersCount: number,
+): string | null {
   if (message.linkedId === message.id) return 'it links to itself'
   if (fromDevice.internal) return null
   if (!child && message.senderId !== fromDevice.userId) return 'its author is somebody else'
   if (!child && message.id.startsWith(SELF_MESSAGE_PREFIX)) return 'it poses as a note of the user'
+  if (isTextTooLong(message.eHtml ?? '', maxCharactersCount)) return 'its text is too long'
+  const contents = new Map(files.map(file => [file.hash, file]))
+  if (getSizeErrors(contents.values(), { qmail: MAX_ATTACHMENT_SIZE / MB }).length) return 'its files are too large'
   const isOfUse = message.type === MessageType.Editor || (child && message.type === MessageType.Call)
   return isOfUse ? null : `it is of type ${message.type}`
 }

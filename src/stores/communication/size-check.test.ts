@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { getSizeErrors, MAX_ATTACHMENT_SIZE } from './size-check'
+import { getSizeErrors, isTextTooLong, MAX_ATTACHMENT_SIZE } from './size-check'
 
 const GB = 1024 ** 3
 const MB = 1024 ** 2
@@ -22,4 +22,17 @@ it.each([
   const sized = (sizes: number[]) => sizes.map(size => ({ size }))
   const found = getSizeErrors(sized(files), allowed, sized(linked))
   expect(found.map(({ message }) => message.split('.').at(-1))).toEqual(errors)
+})
+
+it.each([
+  ['a full message, each letter with its own mark', '<b style="color: red">&amp;</b>'.repeat(100), false],
+  [
+    'a message with a picture in it',
+    `${'a'.repeat(100)}<img src="data:image/png;base64,${'A'.repeat(10_000)}">`,
+    false,
+  ],
+  ['ten times as much and more', 'a<br>'.repeat(1001), true],
+  ['marks without an end', `<p>${'<'.repeat(1e6)}`, false],
+])('of 100 letters: %s', (_, html, isTooLong) => {
+  expect(isTextTooLong(html, 100)).toBe(isTooLong)
 })

@@ -1,10 +1,27 @@
 import type { ErrorEntry } from 'src/core/base-store'
 
-const MB = 1024 * 1024
+export const MB = 1024 * 1024
 /** Of one file, which has to be smaller, and of all files of a message together. */
 export const MAX_ATTACHMENT_SIZE = 10_240 * MB
 const SEND_INFO_THRESHOLD = 500 * MB
 const SEND_LOADER_THRESHOLD = 10 * MB
+
+/** The sender may have other settings, and what the text counts there may differ a little. */
+const TEXT_LEEWAY = 10
+
+/** Whether this can be no message that somebody was allowed to write. Pictures and marks in the text don't count. */
+export function isTextTooLong(html: string, maxCharactersCount: number): boolean {
+  const limit = maxCharactersCount * TEXT_LEEWAY
+  let length = 0
+  for (let at = 0; at < html.length && length <= limit; ) {
+    const tag = html.indexOf('<', at)
+    const end = tag < 0 ? html.length : tag
+    length += html.slice(at, end).replace(/&#?\w{1,31};/g, ' ').length
+    const close = tag < 0 ? -1 : html.indexOf('>', tag)
+    at = close < 0 ? html.length : close + 1
+  }
+  return length > limit
+}
 
 type Sized = { size: number }
 

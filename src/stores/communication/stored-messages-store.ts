@@ -8,6 +8,7 @@ import { KeyedQueue } from 'src/core/keyed-queue'
 import { ComAccessStage, type LastEvent, MessageType } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'
 import { buildLastEvent } from 'src/storage/last-event'
+import { sliceArrayToChunks } from 'src/storage/media/bytes'
 import type { CallHistory, MessageRecord } from 'src/storage/records'
 import { ContactsStore } from '../contacts/contacts-store'
 import { SoundName } from '../media/sounds'
@@ -43,7 +44,7 @@ export abstract class StoredMessagesStore extends MessageBookkeeping {
     fromDevice: FromDevice,
     quotation: Quotation | null = null,
   ): Promise<string> {
-    const refusal = findRefusal(payload, fromDevice)
+    const refusal = findRefusal(payload, fromDevice, this._root.settingsStore.oGeneralSettings.maxCharactersCount)
     if (refusal) throw new Error(`Message ${payload.message.id} is refused: ${refusal}`)
     await this.savePeople(payload, fromDevice)
     const ownId = this._session.userId
@@ -63,7 +64,10 @@ export abstract class StoredMessagesStore extends MessageBookkeeping {
     }
     const people = new Set([message.senderId, ...receivers.flatMap(({ contactId }) => contactId ?? [])])
     people.delete(userId)
-    await Promise.all(Array.from(people, id => contactsStore.saveContact(id, true)))
+    // Whom the back end has to be asked for is fetched a few at a time: there may be thousands.
+    for (const group of sliceArrayToChunks([...people])) {
+      await Promise.all(group.map(id => contactsStore.saveContact(id, true)))
+    }
   }
 
   private async giveLocalIds(payload: MessageContentPayload, quotation: Quotation | null) {

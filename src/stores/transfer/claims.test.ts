@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { ListType } from 'src/core/record-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import { MAX_ATTACHMENT_SIZE } from '../communication/size-check'
 import { FILE_SEGMENT_SIZE, PeerMessageType } from './peer-messages'
 import { makeFile, type TestDevice, type TestFile, TestWorld } from './test-delivery'
 import { forge, makePayload } from './test-forgery'
@@ -214,4 +216,35 @@ it('what came as a quotation stays when the message itself comes, with the previ
     'by Anna',
     true,
   ])
+})
+
+it('nothing larger is taken than may be sent', async () => {
+  const file = await makeFile(5, 1)
+  const [text, large, fine] = [
+    makePayload({ senderId: CLARA, eHtml: 'a'.repeat(100_001) }),
+    makePayload({ senderId: CLARA }, [file]),
+    makePayload({ senderId: CLARA, eHtml: 'a'.repeat(10_000) }),
+  ]
+  large.files[0].size = MAX_ATTACHMENT_SIZE
+  for (const payload of [text, large, fine]) await bring(clara, payload)
+  expect((await readFrom(ben, CLARA)).map(({ id }) => id)).toEqual([fine.message.id])
+})
+
+it('thousands of receivers are not all asked for at once', async () => {
+  const running = { now: 0, most: 0, sum: 0 }
+  Object.assign(ben.session.contactsStore, {
+    saveContact: async () => {
+      running.sum++
+      running.most = Math.max(running.most, ++running.now)
+      await Promise.resolve()
+      running.now--
+    },
+  })
+  const payload = makePayload({ senderId: CLARA })
+  const others = Array.from({ length: 300 }, (_, i) => ({ listType: ListType.Cc, contactId: String(5e15 + i) }))
+  payload.receivers.push(...others)
+  const { communicationStore } = ben.session
+  const fromDevice = { deviceId: clara.deviceId, internal: false, userId: CLARA } as const
+  await communicationStore.saveMessageContentReceivedFromDevice(payload, undefined, undefined, new Map(), fromDevice)
+  expect([running.sum, running.most]).toEqual([301, expect.toSatisfy(most => most <= 10)])
 })

@@ -23,7 +23,7 @@ import type { Transceiver } from './transceiver'
 const MAX_THUMB_SIZE = 16 * FILE_SEGMENT_SIZE
 const SILENCE_CHECK_MS = RECEIVER_IDLE_TIMEOUT_MS / 8
 /** Of the joined slices, in characters. */
-const MAX_CONTENT_LENGTH = 64 * 1_048_576
+const MAX_CONTENT_LENGTH = 16 * 1_048_576
 
 type OpenSegment = {
   fileHash: string

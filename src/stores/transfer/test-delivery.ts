@@ -127,6 +127,7 @@ export class TestDevice {
     ) => deliverTime && this.onDelivered(messageId, receiverId)
     const root = {
       socketApi: { serverTimeDelta: 0, incrementRequestOffline: vi.fn(), decrementRequestOffline: vi.fn() },
+      settingsStore: { oGeneralSettings: { maxCharactersCount: 10_000 } },
       soundsStore: { playSound: () => this.announced.push('sound') },
     }
     const session = observable(
