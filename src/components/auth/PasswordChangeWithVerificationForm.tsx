@@ -21,6 +21,7 @@ export const PasswordChangeWithVerificationForm = observer(function PasswordChan
   const { control, handleSubmit } = useForm<Values>({
     defaultValues: { code: '', newPassword: '' },
     mode: 'onBlur',
+    reValidateMode: 'onBlur',
     delayError: ERROR_DELAY_MS,
   })
   const code = useController({ name: 'code', control, rules: FORM_RULES.verificationCode() })

@@ -18,7 +18,10 @@ type Props = {
 
 export const VerificationCodeForm = observer(function VerificationCodeForm(props: Props) {
   const { processing, codeLength = VERIFICATION_CODE_LENGTH, onSubmit, onCancel } = props
-  const { control, handleSubmit, setFocus } = useForm({ defaultValues: { code: '' } })
+  const { control, handleSubmit, setFocus, clearErrors } = useForm({
+    defaultValues: { code: '' },
+    reValidateMode: 'onSubmit',
+  })
   const [refused, setRefused] = useState<string>()
   const send = async ({ code }: { code: string }) => {
     setFocus('code') // whoever is told that it was wrong types the next one at once
@@ -30,6 +33,10 @@ export const VerificationCodeForm = observer(function VerificationCodeForm(props
     <Form className={styles.form} onSubmit={handleSubmit(send)}>
       <VerificationCodeInput
         {...field}
+        onChange={code => {
+          clearErrors() // nobody is told of missing digits while typing them
+          field.onChange(code)
+        }}
         codeLength={codeLength}
         autoFocus
         refused={refused}
