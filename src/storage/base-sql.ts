@@ -9,7 +9,7 @@ const MARKS = {
   query: { start: '\u{27A1}\u{FE0F}', end: '\u{1F7E2}' },
 }
 
-const DISK_FULL_PAUSE_MS = 3_600_000
+const DISK_FULL_PAUSE_MS = 86_400_000
 
 /**
  * One open database. Nothing is queued here: the connection runs calls in the order in which they come and a

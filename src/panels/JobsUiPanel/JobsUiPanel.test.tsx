@@ -120,6 +120,12 @@ it('says why a job waits, and why it failed', async () => {
     for (let timeouts = 0; timeouts < 5; timeouts++) jobs.decreaseTargetQuality(`device-${BEN}`)
   })
   expect(row()).toContain(`${D}.job_no_answer`)
+  press(`${D}.unblock_channel`)
+  act(() => jobs.handleRefusal(job, false))
+  fireEvent.click(screen.getByText('Ben'))
+  expect(row()!.split(`${D}.job_no_room`)).toHaveLength(3) // below the name, and at the job
+  press(`${D}.unblock_channel`)
+  expect(screen.queryByRole('button', { name: `${D}.unblock_channel` })).toBeNull()
   act(() => void jobs.failJob(job, JobFailReason.Expired))
   openTab('failed_tasks')
   fireEvent.click(await screen.findByText('Ben'))

@@ -1,5 +1,6 @@
 import { actionBound, observable } from 'mobx'
 import { CommonSocketMessage } from 'src/api/socket-messages'
+import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { desktopApi } from 'src/core/desktop-api'
 import { Environment } from 'src/core/environment'
@@ -20,6 +21,8 @@ import { MessageBookkeeping } from './message-bookkeeping'
 import { getNotificationContentFromEvent } from './notice-text'
 import { findRefusal, readReceivedContent } from './received-content'
 
+const DAY_MS = 86_400_000
+
 /** A message that is brought because another one links to it: where it is stored, and who says that it is so. */
 export type Quotation = { id: string; speakerId: string }
 
@@ -28,6 +31,8 @@ export abstract class StoredMessagesStore extends MessageBookkeeping {
   readonly incomingFiles = new IncomingFiles(this._session.db)
   private readonly saving = new KeyedQueue()
   private readonly requesting = new KeyedQueue()
+  /** Whose messages wait for room on the disk, and when the user was told. */
+  private readonly toldOfWaiting = new Map<string, number>()
 
   /** 1 asks whether to index anew, 2 works, 3 tells that it is done. */
   @observable accessor oReindexingStep: 1 | 2 | 3 | null = null
@@ -107,6 +112,16 @@ export abstract class StoredMessagesStore extends MessageBookkeeping {
     this.playMessageSound()
     if (!Environment.isDesktopApp || !message.eHtml) return
     this.showNotice(buildLastEvent({ ...message, files }), senderId).catch(() => undefined)
+  }
+
+  /** The disk is full. Their devices try again and again; the user hears of it once a day. */
+  async tellOfWaitingMessage(authorId: string): Promise<void> {
+    const now = Date.now()
+    if (now < (this.toldOfWaiting.get(authorId) ?? 0) + DAY_MS) return
+    this.toldOfWaiting.set(authorId, now)
+    if (authorId === this._session.userId) return BaseStore.emitError({ message: 'flash.errors.copies_wait_for_room' })
+    const name = ContactsStore.getContactFullName(await this._session.contactsStore.getShortContact(authorId))
+    BaseStore.emitError({ message: 'flash.errors.message_waits_for_room', options: { name } })
   }
 
   private playMessageSound() {

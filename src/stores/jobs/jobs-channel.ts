@@ -89,6 +89,11 @@ export abstract class JobsChannel extends BaseStore {
     return [...this.jobs.values()].every(job => job.noRoom) ? Hindrance.NoRoom : null
   }
 
+  /** The target or a job waits for another try, which the user can bring forward. */
+  get isResting(): boolean {
+    return Boolean(this.cTargetQuality?.unblockAt) || [...this.jobs.values()].some(job => job.noRoom?.until)
+  }
+
   protected get isRefused() {
     return false
   }

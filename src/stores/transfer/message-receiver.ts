@@ -1,6 +1,7 @@
 import { BaseStore } from 'src/core/base-store'
 import { bind } from 'src/core/decorators'
 import { MessageType } from 'src/core/message-enums'
+import { isDiskFull } from 'src/core/system-failures'
 import type { FileRecord } from 'src/storage/records'
 import { RECEIVER_IDLE_TIMEOUT_MS } from '../jobs/target-quality'
 import type { Quotation } from '../communication/stored-messages-store'
@@ -15,15 +16,13 @@ import {
   PeerMessageType,
   RefusalReason,
 } from './peer-messages'
-import { readMessageContent } from './read-peer-message'
 import { getReceivingWatchers } from './receiving-watchers'
+import { SlicedContent } from './sliced-content'
 import type { Transceiver } from './transceiver'
 
 /** A thumbnail travels whole; a picture that a sound file brings along can be large. */
 const MAX_THUMB_SIZE = 16 * FILE_SEGMENT_SIZE
 const SILENCE_CHECK_MS = RECEIVER_IDLE_TIMEOUT_MS / 8
-/** Of the joined slices, in characters. */
-const MAX_CONTENT_LENGTH = 16 * 1_048_576
 
 type OpenSegment = {
   fileHash: string
@@ -53,8 +52,7 @@ export class MR extends BaseStore {
   readonly filesDirectories = new Map<string, string>()
   receivingFileHash: string | null = null
   private segment: OpenSegment | null = null
-  private contentSlices: string[] = []
-  private contentLength = 0
+  private readonly slicedContent = new SlicedContent()
   private heardAt = Date.now()
   private framesInWork = 0
   private readonly silenceTimer = setInterval(() => this.checkSilence(), SILENCE_CHECK_MS)
@@ -115,8 +113,13 @@ export class MR extends BaseStore {
     this._session.jobsManagerStore.updateReceiveLogs(`${this.id} - ${text}`)
   }
 
+  /** Without a confirmation the other side tries again later; that there is no room it hears at once. */
   @bind private reportFailure(error: unknown) {
     console.error(`Message ${this.request.messageId} could not be taken`, error)
+    if (!isDiskFull(error)) return
+    this.refuse(RefusalReason.NoRoom)
+    const { communicationStore, userId } = this._session
+    communicationStore.tellOfWaitingMessage(this.authorId ?? userId).catch(() => undefined)
   }
 
   /** Slow storage is no silence. */
@@ -247,7 +250,7 @@ export class MR extends BaseStore {
     try {
       await this.handle(message)
     } catch (error) {
-      this.reportFailure(error) // without a confirmation the other side tries again later
+      this.reportFailure(error)
     }
     this.framesInWork--
     this.heardAt = Date.now()
@@ -258,16 +261,13 @@ export class MR extends BaseStore {
     switch (message.type) {
       case PeerMessageType.MessageContentStart:
         this.logLine('Content start')
-        this.clearContent()
-        return
+        return this.slicedContent.clear()
       case PeerMessageType.MessageContentSlice:
         this.logLine('Content slice')
-        this.contentLength += message.slice.length
-        if (this.contentLength <= MAX_CONTENT_LENGTH) this.contentSlices.push(message.slice)
-        return
+        return this.slicedContent.add(message.slice)
       case PeerMessageType.MessageContentEnd:
         this.logLine('Content end')
-        return this.takeJoinedContent()
+        return this.takeContent(this.slicedContent.take())
       case PeerMessageType.MessageContent:
         return this.takeContent(message.payload)
       case PeerMessageType.FileSegmentStart:
@@ -275,18 +275,6 @@ export class MR extends BaseStore {
       case PeerMessageType.FileSegmentEnd:
         return this.closeSegment()
     }
-  }
-
-  private clearContent() {
-    this.contentSlices = []
-    this.contentLength = 0
-  }
-
-  private takeJoinedContent() {
-    const payload = readMessageContent(this.contentSlices.join(''))
-    this.clearContent()
-    if (!payload) throw new Error('The content is damaged')
-    return this.takeContent(payload)
   }
 
   private async takeContent(payload: MessageContentPayload) {

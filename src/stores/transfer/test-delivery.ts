@@ -150,6 +150,7 @@ export class TestDevice {
           oBlocks: new Set(),
           isUnknownContact: async () => false,
           saveContact: async () => undefined,
+          getShortContact: async (id: string) => ({ id, name: `Contact ${id[0]}` }),
         },
         contactBooksManagerStore: { handleUpdatedContacts: async () => undefined },
         panelsStore: { cJobsIsVisible: true },

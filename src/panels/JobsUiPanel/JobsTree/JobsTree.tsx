@@ -5,7 +5,6 @@ import { IconButton } from 'src/components/UI/IconButton/IconButton'
 import { Placeholder } from 'src/components/UI/Placeholder/Placeholder'
 import { useTranslation } from 'src/components/UI/use-translation'
 import type { JobsById } from 'src/stores/jobs/job-rules'
-import { Hindrance } from 'src/stores/jobs/channel-rules'
 import type { JobsChannel } from 'src/stores/jobs/jobs-channel'
 import { JobsChannelItem } from '../JobsChannelItem/JobsChannelItem'
 import styles from './JobsTree.module.css'
@@ -17,8 +16,6 @@ type Props = {
   | { channels: ReadonlyMap<string, JobsChannel>; failed?: false }
   | { channels: ReadonlyMap<string, JobsById>; failed: true }
 )
-
-const isResting = ({ cHindrance }: JobsChannel) => cHindrance === Hindrance.Silent || cHindrance === Hindrance.NoRoom
 
 /** Jobs by whom or what they are for; one of these is open at most. */
 export const JobsTree = observer(function JobsTree({ stateKey, ...list }: Props) {
@@ -67,7 +64,7 @@ export const JobsTree = observer(function JobsTree({ stateKey, ...list }: Props)
                 jobs={channel.jobs}
                 active={id === activeId}
                 hindrance={channel.cHindrance}
-                onUnblock={isResting(channel) ? channel.unblockChannel : undefined}
+                onUnblock={channel.isResting ? channel.unblockChannel : undefined}
               />
             ))}
       </ul>

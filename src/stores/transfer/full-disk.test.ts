@@ -1,0 +1,68 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { BaseStore } from 'src/core/base-store'
+import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import { Hindrance } from '../jobs/channel-rules'
+import { makeFile, type TestDevice, TestWorld } from './test-delivery'
+
+const [ANNA, BEN, CLARA] = ['1000000000000001', '2000000000000002', '3000000000000003']
+
+let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
+let world: TestWorld
+let anna: TestDevice
+let ben: TestDevice
+let clara: TestDevice
+
+beforeAll(async () => {
+  engine = await TEST_ENGINES[0].start()
+})
+afterAll(() => engine.end())
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.spyOn(console, 'warn').mockReturnValue()
+  world = new TestWorld(engine.sqlite)
+  anna = await world.addDevice(ANNA)
+  ben = await world.addDevice(BEN)
+  clara = await world.addDevice(CLARA)
+})
+afterEach(() => world.end())
+
+it('one receiver without room holds up nobody else, both people know, and the file comes once there is room', async () => {
+  for (const device of [anna, ben, clara]) await device.start()
+  const tell = vi.spyOn(BaseStore, 'emitError').mockReturnValue()
+  ben.onDiskStep = ({ name }) => (name === 'writeSegment' ? 'ENOSPC: no space left on device, write' : undefined)
+  const file = await makeFile(20, 1)
+  const start = Date.now()
+  const large = await anna.write([BEN], [file])
+  const others = [await anna.write([BEN]), await anna.write([CLARA])]
+  const channels = anna.session.jobsManagerStore.pendingChannels
+  await world.until(() => clara.announced.length > 0 && channels.get(BEN)?.count === 1)
+  expect(Date.now() - start).toBeLessThan(1000)
+  expect(await Promise.all([ben.read(others[0]), clara.read(others[1])])).not.toContain(null)
+  expect(channels.get(BEN)?.cHindrance).toBe(Hindrance.NoRoom)
+
+  const requests = () =>
+    world.network.frames.filter(({ data }) => typeof data === 'string' && data.includes('MessageRequest')).length
+  const before = requests()
+  await world.until(() => requests() > before + 2)
+  expect(tell.mock.calls).toEqual([
+    [{ message: 'flash.errors.message_waits_for_room', options: { name: 'Contact 1' } }],
+  ])
+  expect(requests() - before).toBeLessThan((Date.now() - start) / 30_000 + 1)
+
+  ben.onDiskStep = () => undefined
+  await world.settle()
+  expect(ben.holds(file)).toBe(true)
+  expect((await anna.db.MessageReceiver.read.byMessageId(large))[0]).toMatchObject({ deliverTime: expect.any(Number) })
+})
+
+it('a device without room to deliver for another one leaves it to that one', async () => {
+  const desk = await world.addDevice(ANNA)
+  anna.roles = desk.roles = { transmitter: desk.deviceId }
+  for (const device of [anna, desk, ben]) await device.start()
+  vi.spyOn(BaseStore, 'emitError').mockReturnValue()
+  desk.onDiskStep = ({ name }) => (name === 'writeSegment' ? 'ENOSPC' : undefined)
+  const file = await makeFile(20, 1)
+  await anna.write([BEN], [file])
+  await world.until(() => ben.holds(file))
+  expect(desk.holds(file)).toBe(false)
+})
