@@ -75,6 +75,8 @@ export function readReceivedContent(payload: MessageContentPayload, context: Con
     draft: false,
     read: isRead(isOwn, isAddressed, context),
   }
+  // Records of one call are shown, and deleted, together: nobody else's counts as one.
+  if (!context.fromDevice.internal) delete message.cCallId
   delete message.child
   if (payload.child) message.child = true
 

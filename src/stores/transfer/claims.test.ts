@@ -248,3 +248,8 @@ it('thousands of receivers are not all asked for at once', async () => {
   await communicationStore.saveMessageContentReceivedFromDevice(payload, undefined, undefined, new Map(), fromDevice)
   expect([running.sum, running.most]).toEqual([301, expect.toSatisfy(most => most <= 10)])
 })
+
+it('nobody adds a message to the records of a call', async () => {
+  await bring(clara, makePayload({ senderId: CLARA, cCallId: randomUUID() }))
+  expect(await readFrom(ben, CLARA)).toEqual([expect.not.objectContaining({ cCallId: expect.anything() })])
+})
