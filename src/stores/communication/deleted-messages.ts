@@ -26,14 +26,15 @@ export class DeletedMessages {
     private readonly ownId: string,
   ) {}
 
-  async has(id: string, authorId: string): Promise<boolean> {
+  /** Without an author: of anybody. */
+  async has(id: string, authorId?: string): Promise<boolean> {
     await this.load()
-    return this.boundIds.has(bindId(authorId, id))
+    return authorId ? this.boundIds.has(bindId(authorId, id)) : this.wireIds.has(getWireId(id))
   }
 
   /** Somebody else's message with this id was deleted, and this author's wasn't. */
   async isOfOthers(id: string, authorId: string): Promise<boolean> {
-    return !(await this.has(id, authorId)) && this.wireIds.has(getWireId(id))
+    return !(await this.has(id, authorId)) && this.has(id)
   }
 
   /** Those of the messages that stand for themselves. `store` may store more along with the note. */

@@ -75,7 +75,7 @@ export abstract class MessageBookkeeping extends BaseStore {
   }
 
   /** A message that arrives again after its deletion stays gone. */
-  async isDeleted(messageId: string, authorId: string): Promise<boolean> {
+  async isDeleted(messageId: string, authorId?: string): Promise<boolean> {
     if (await this.deletedMessages.has(messageId, authorId)) return true
     const message = await this.db.Message.read.single(messageId)
     return message?.type === MessageType.Deleted && !message.child

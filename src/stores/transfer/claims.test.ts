@@ -253,3 +253,14 @@ it('nobody adds a message to the records of a call', async () => {
   await bring(clara, makePayload({ senderId: CLARA, cCallId: randomUUID() }))
   expect(await readFrom(ben, CLARA)).toEqual([expect.not.objectContaining({ cCallId: expect.anything() })])
 })
+
+it("an own device of an earlier version, which names no author, doesn't bring a deleted message back", async () => {
+  const id = await anna.write([BEN])
+  await world.settle()
+  await ben.session.communicationStore.deleteMessage(id, false)
+  const { ask, say } = forge(world, phone, ben)
+  await ask(id)
+  expect(world.network.frames.at(-1)?.data).toMatch(/"MessageResponse","content":true,"files":{}/)
+  await say(PeerMessageType.MessageContent, { payload: makePayload({ id }) })
+  expect(await ben.read(id)).toBeNull()
+})

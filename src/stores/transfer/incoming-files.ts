@@ -84,7 +84,11 @@ export class IncomingFiles {
   }
 
   /** Of the day on which the file or its thumbnail comes; another one where somebody else's copy lies there. */
-  async findDirectory(record: FileRecord, speakerId: string): Promise<string> {
+  findDirectory(record: FileRecord, speakerId: string): Promise<string> {
+    return this.writing.run(record.hash, () => this.locate(record, speakerId))
+  }
+
+  private async locate(record: FileRecord, speakerId: string): Promise<string> {
     const { read, update } = this.db.File
     const stored = await read.single(record.id)
     if (stored?.dir) return stored.dir
@@ -126,7 +130,7 @@ export class IncomingFiles {
       await this.drop(hash)
       throw new Error(`The file ${hash} has arrived with other contents`)
     }
-    const dir = await this.findDirectory(record, speakerId) // a file whose directory nobody knows would be lost
+    const dir = await this.locate(record, speakerId) // a file whose directory nobody knows would be lost
     const error = await files.composeSegments(hash, dir, type)
     if (error) throw new Error(error)
     this.arriving.delete(hash)

@@ -186,7 +186,7 @@ export class MR extends BaseStore {
     const { messageIds } = communicationStore
     if (!child) {
       this.setMessageId(authorId ? await messageIds.findMessage(messageId, authorId) : messageId)
-      return !(await communicationStore.isDeleted(this.messageId, authorId ?? userId))
+      return !(await communicationStore.isDeleted(this.messageId, authorId))
     }
     if (!this.carrierId) throw new Error('The message that links to it has to come first')
     const carrier = await this.db.Message.read.single(this.carrierId)
