@@ -29,3 +29,20 @@ test('a network that is gone while the form is first touched keeps nobody out, n
   await app.signIn(page, 'anna')
   expect(await page.evaluate(() => globalThis.root!.sessionsStore.cActiveSession?.userId)).toBe(app.idOf('anna'))
 })
+
+test('nobody agrees to terms that could not be fetched', async () => {
+  app.expectError(/ERR_FAILED/)
+  const page = await app.open()
+  await page.route('**/assets/purify*', route => route.abort())
+  await app.signIn(page, 'new.terms')
+  const terms = page.getByRole('dialog', { name: 'Terms of use' })
+  const agree = terms.getByRole('button', { name: 'OK' })
+  await terms.getByText('There is no connection to the server.').waitFor()
+  expect(await agree.isDisabled()).toBe(true)
+
+  await page.unroute('**/assets/purify*')
+  await terms.getByRole('button', { name: 'Try again' }).click()
+  await terms.getByText('Please read this document').waitFor()
+  await agree.click()
+  await terms.waitFor({ state: 'detached' })
+})

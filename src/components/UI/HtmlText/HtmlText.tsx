@@ -11,7 +11,7 @@ type Props = {
 }
 
 export function HtmlText({ children, onOpenUrl, className }: Props) {
-  const markup = useSafeHtml(children)
+  const { markup, notice } = useSafeHtml(children)
   const openOutside = useOpenUrl()
 
   const handleClick = (event: MouseEvent) => {
@@ -21,5 +21,6 @@ export function HtmlText({ children, onOpenUrl, className }: Props) {
     const isAddress = link.hasAttribute('href') && !link.getAttribute('href')?.startsWith('#')
     if (isAddress) (onOpenUrl ?? openOutside)(link.href)
   }
+  if (notice) return notice
   return <span className={className} onClick={handleClick} dangerouslySetInnerHTML={{ __html: markup }} />
 }

@@ -1,7 +1,6 @@
-import type { DOMPurify } from 'dompurify'
-import { useEffect, useState } from 'react'
+import { createPartHook } from '../part'
 
-let cleaner: DOMPurify | null = null
+export const useHtmlCleaner = createPartHook(async () => (await import('dompurify')).default)
 
 const TAGS = [
   'a',
@@ -25,24 +24,9 @@ const TAGS = [
 ]
 const ATTRIBUTES = ['alt', 'class', 'dir', 'href', 'lang', 'src', 'title']
 
-async function loadCleaner() {
-  cleaner = (await import('dompurify')).default
-}
-
-/** The harmless part of a markup; empty while the cleaner loads, which happens once. */
-export function useSafeHtml(markup: string): string {
-  const [, setLoaded] = useState(cleaner !== null)
-  const missing = markup !== '' && !cleaner
-  useEffect(() => {
-    if (!missing) return
-    let shown = true
-    loadCleaner().then(
-      () => shown && setLoaded(true),
-      error => console.error('The markup cleaner did not load', error),
-    )
-    return () => {
-      shown = false
-    }
-  }, [missing])
-  return cleaner && markup ? cleaner.sanitize(markup, { ALLOWED_TAGS: TAGS, ALLOWED_ATTR: ATTRIBUTES }) : ''
+/** The harmless part of a markup; empty until the cleaner is there, of which the notice tells. */
+export function useSafeHtml(markup: string) {
+  const { part: cleaner, notice } = useHtmlCleaner(markup !== '')
+  const rules = { ALLOWED_TAGS: TAGS, ALLOWED_ATTR: ATTRIBUTES }
+  return { markup: cleaner && markup ? cleaner.sanitize(markup, rules) : '', notice }
 }

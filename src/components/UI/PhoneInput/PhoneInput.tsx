@@ -1,7 +1,8 @@
 import { memo, type ReactNode } from 'react'
 import type { FieldProps } from '../Field/field-props'
-import { fetched, type WithNotice } from '../fetched'
+import { fetched } from '../fetched'
 import { Input } from '../Input/Input'
+import type { Waiting } from '../part'
 
 export type PhoneInputProps = FieldProps<string> & {
   /** Lower-case code of the country that is chosen at first. */
@@ -10,7 +11,7 @@ export type PhoneInputProps = FieldProps<string> & {
   renderAction?: () => ReactNode
 }
 
-const Placeholder = ({ value, className, wait, notice, ...props }: WithNotice<PhoneInputProps>) => (
+const Placeholder = ({ value, className, wait, notice, ...props }: PhoneInputProps & Waiting) => (
   <div className={className}>
     <Input
       label={props.label}

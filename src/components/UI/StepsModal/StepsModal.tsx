@@ -6,6 +6,8 @@ export type Step = { key: string; title: string; content: ReactNode }
 
 type Props = {
   steps: readonly Step[]
+  /** Nobody can go on yet: the content isn't there, or the last answer is on its way. */
+  disabled?: boolean
   /** Calls `next` to go on; a step that drops out of the list makes room for the following one by itself. */
   onConfirm: (next: () => void, index: number) => void
   onCancel: () => void
@@ -15,20 +17,20 @@ type Props = {
 const SETTLE_MS = 500
 
 /** Walks through a list of steps. Only its buttons answer: a press beside it or a key is too easily made. */
-export function StepsModal({ steps, onConfirm, onCancel }: Props) {
+export function StepsModal({ steps, disabled, onConfirm, onCancel }: Props) {
   const [index, setIndex] = useState(0)
   const step = steps.at(index)
   const key = step?.key
-  const [settled, setSettled] = useState(key)
+  const [settled, setSettled] = useState(disabled ? undefined : key)
   useEffect(() => {
-    const timer = setTimeout(setSettled, SETTLE_MS, key)
+    const timer = setTimeout(setSettled, SETTLE_MS, disabled ? undefined : key)
     return () => clearTimeout(timer)
-  }, [key])
+  }, [key, disabled])
   if (!step) return null
   return (
     <ConfirmModal
       key={key}
-      disabled={key !== settled}
+      disabled={disabled || key !== settled}
       title={step.title}
       submitKeys={false}
       nonClickableOverlay

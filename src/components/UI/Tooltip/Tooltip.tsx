@@ -60,7 +60,7 @@ function Wrapper({ text, html, forceTopPlacement, children, className, style }: 
 type TipProps = { text: string; html?: boolean; anchor: Element; keepAbove?: boolean }
 
 function Tip({ text, html, anchor, keepAbove }: TipProps) {
-  const markup = useSafeHtml(html ? text : '')
+  const { markup } = useSafeHtml(html ? text : '')
   const place = useCallback(
     (tip: HTMLDivElement | null) => {
       if (!tip) return

@@ -1,0 +1,57 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { Loader } from './Loader/Loader'
+import { MissingPart } from './MissingPart/MissingPart'
+
+/** Sooner, a sign of waiting would only flicker. */
+const PATIENCE_MS = 500
+const PAUSE_MS = 5000
+
+type Wait = 'short' | 'long' | 'failed'
+
+/** What to tell whoever waits: nothing at first, then that it loads, or that it can't and how to try again. */
+export type Waiting = { wait: Wait; notice?: ReactNode }
+
+/**
+ * A hook that fetches a part of the program for the first who needs it. One that can't be fetched comes by itself once
+ * there is a connection.
+ */
+export function createPartHook<Part>(load: () => Promise<Part>) {
+  let part: Part | undefined
+  return function usePart(isNeeded = true): Waiting & { part: Part | undefined } {
+    const [, setFetched] = useState(false)
+    const [wait, setWait] = useState<Wait>('short')
+    const [attempt, setAttempt] = useState(0)
+    const isMissing = isNeeded && !part
+    useEffect(() => {
+      if (!isMissing) return
+      let isOver = false
+      let timer = setTimeout(() => setWait(now => (now === 'short' ? 'long' : now)), PATIENCE_MS)
+      const tryAgain = () => setAttempt(attempt + 1)
+      const fetchPart = async () => {
+        try {
+          part = await load()
+          if (!isOver) setFetched(true)
+        } catch (error) {
+          console.warn('A part of the program is missing:', error)
+          if (isOver) return
+          setWait('failed')
+          addEventListener('online', tryAgain)
+          timer = setTimeout(tryAgain, PAUSE_MS)
+        }
+      }
+      void fetchPart()
+      return () => {
+        isOver = true
+        clearTimeout(timer)
+        removeEventListener('online', tryAgain)
+      }
+    }, [isMissing, attempt])
+
+    const retry = () => {
+      setWait('long')
+      setAttempt(attempt + 1)
+    }
+    const notices = { short: undefined, long: <Loader transparent />, failed: <MissingPart onRetry={retry} /> }
+    return { part, wait, notice: isMissing ? notices[wait] : undefined }
+  }
+}
