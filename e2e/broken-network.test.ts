@@ -46,3 +46,17 @@ test('nobody agrees to terms that could not be fetched', async () => {
   await agree.click()
   await terms.waitFor({ state: 'detached' })
 })
+
+test('a language that is chosen without a network comes with it', async () => {
+  app.expectError(NO_NETWORK)
+  app.expectError(/no_connection/)
+  const page = await app.open()
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await page.getByRole('button', { name: 'Language' }).first().click()
+  await page.context().setOffline(true)
+  await page.getByLabel('Interface language').click()
+  await page.getByRole('option', { name: 'Deutsch' }).click()
+  await page.getByRole('dialog').filter({ hasText: 'There is no connection to the server.' }).waitFor()
+  await page.context().setOffline(false)
+  await expect.poll(() => page.getByLabel('Sprache der Oberfläche').isVisible()).toBe(true)
+})

@@ -1,5 +1,6 @@
 const ATTEMPTS = 5
 const PAUSE_MS = 1000
+const NEXT_CHANCE_MS = 5000
 
 /** Fetches what the program needs from its server; a connection that breaks meanwhile gets a chance. */
 export async function fetchPart<T>(load: () => Promise<T>): Promise<T> {
@@ -12,6 +13,18 @@ export async function fetchPart<T>(load: () => Promise<T>): Promise<T> {
     }
   }
 }
+
+/** A good moment to try again: the network is back, or a while has passed. */
+export const nextChance = () =>
+  new Promise<void>(resolve => {
+    const end = () => {
+      clearTimeout(timer)
+      removeEventListener('online', end)
+      resolve()
+    }
+    const timer = setTimeout(end, NEXT_CHANCE_MS)
+    addEventListener('online', end)
+  })
 
 /**
  * Fetches what is large and not needed for the first look while somebody begins to use the page. A failure doesn't

@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect, useState } from 'react'
+import { nextChance } from 'src/core/program-parts'
 import { Loader } from './Loader/Loader'
 import { MissingPart } from './MissingPart/MissingPart'
 
 /** Sooner, a sign of waiting would only flicker. */
 const PATIENCE_MS = 500
-const PAUSE_MS = 5000
 
 type Wait = 'short' | 'long' | 'failed'
 
@@ -25,25 +25,22 @@ export function createPartHook<Part>(load: () => Promise<Part>) {
     useEffect(() => {
       if (!isMissing) return
       let isOver = false
-      let timer = setTimeout(() => setWait(now => (now === 'short' ? 'long' : now)), PATIENCE_MS)
-      const tryAgain = () => setAttempt(attempt + 1)
+      const timer = setTimeout(() => setWait(now => (now === 'short' ? 'long' : now)), PATIENCE_MS)
       const fetchPart = async () => {
         try {
           part = await load()
           if (!isOver) setFetched(true)
         } catch (error) {
           console.warn('A part of the program is missing:', error)
-          if (isOver) return
-          setWait('failed')
-          addEventListener('online', tryAgain)
-          timer = setTimeout(tryAgain, PAUSE_MS)
+          if (!isOver) setWait('failed')
+          await nextChance()
+          if (!isOver) setAttempt(attempt + 1)
         }
       }
       void fetchPart()
       return () => {
         isOver = true
         clearTimeout(timer)
-        removeEventListener('online', tryAgain)
       }
     }, [isMissing, attempt])
 

@@ -30,7 +30,7 @@ const TEXTS: Partial<Record<SupportStep, { title: TextKey; description: TextKey 
 export const AuthHelpModal = observer(function AuthHelpModal({ onClose }: { onClose: () => void }) {
   const t = useTranslation()
   const { supportStore, registerStore, setAuthMode } = useAuth()
-  const { step, email, sendChangePasswordRequest } = supportStore
+  const { step, email, processing, sendChangePasswordRequest } = supportStore
   const texts = TEXTS[step]
   const takesPassword = step === SupportStep.ResetPasswordChange
 
@@ -51,6 +51,7 @@ export const AuthHelpModal = observer(function AuthHelpModal({ onClose }: { onCl
     >
       {takesPassword && (
         <PasswordChangeWithVerificationForm
+          processing={processing}
           onCancel={close}
           onSubmit={async ({ code, newPassword }) => {
             if (await sendChangePasswordRequest(code, newPassword)) setAuthMode(AuthMode.Login)

@@ -12,11 +12,16 @@ import styles from './auth.module.css'
 import { ERROR_DELAY_MS } from './error-delay'
 
 type Values = { code: string; newPassword: string }
-type Props = { onCancel: () => void; onSubmit: (values: Values) => unknown }
+type Props = {
+  /** The last answer is on its way. */
+  processing?: boolean
+  onCancel: () => void
+  onSubmit: (values: Values) => unknown
+}
 
 /** A mailed code and the password that it allows to set. */
 export const PasswordChangeWithVerificationForm = observer(function PasswordChangeWithVerificationForm(props: Props) {
-  const { onCancel, onSubmit } = props
+  const { processing, onCancel, onSubmit } = props
   const t = useTranslation()
   const { control, handleSubmit } = useForm<Values>({
     defaultValues: { code: '', newPassword: '' },
@@ -50,7 +55,7 @@ export const PasswordChangeWithVerificationForm = observer(function PasswordChan
         withMeter
         error={password.fieldState.error?.message}
       />
-      <ConfirmControls onCancel={onCancel} />
+      <ConfirmControls disabled={processing} onCancel={onCancel} />
     </Form>
   )
 })

@@ -7,6 +7,7 @@ import { FORM_RULES } from '../forms/form-rules'
 import { Button } from '../UI/Button/Button'
 import { Form } from '../UI/Form/Form'
 import { Input } from '../UI/Input/Input'
+import { Loader, LoaderTheme } from '../UI/Loader/Loader'
 import { RadioButtonGroup } from '../UI/RadioButton/RadioButtonGroup'
 import { useTranslation } from '../UI/use-translation'
 import styles from './auth.module.css'
@@ -33,7 +34,7 @@ type Values = { problem: LoginHelpAction; email: string }
 export const Support = observer(function Support() {
   const t = useTranslation()
   const { cTermsAndConditionsDocument, cPrivacyPolicyDocument } = useRoot().settingsStore
-  const { step, sendRequest, reset } = useAuth().supportStore
+  const { step, processing, sendRequest, reset } = useAuth().supportStore
   const { control, handleSubmit } = useForm<Values>({
     defaultValues: { problem: LoginHelpAction.ForgotUsername, email: '' },
     mode: 'onBlur',
@@ -59,7 +60,11 @@ export const Support = observer(function Support() {
           }}
           rules={FORM_RULES.requiredEmail}
         />
-        <Button type="submit" className={styles.submit}>
+        <Button
+          type="submit"
+          className={styles.submit}
+          indicator={processing && <Loader size="small" theme={LoaderTheme.White} transparent />}
+        >
           {t('buttons.send')}
         </Button>
       </Form>

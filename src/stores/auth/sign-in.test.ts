@@ -317,6 +317,15 @@ it('guests of one invitation may share a name', async () => {
   })
 })
 
+it('the answer to a call for help concerns nobody who has left by then', async () => {
+  const { supportStore, setAuthMode } = auth
+  setAuthMode(AuthMode.Support)
+  const sent = supportStore.sendRequest('username_forgotten', 'clara@example.org')
+  setAuthMode(AuthMode.Login)
+  await sent
+  expect(supportStore).toMatchObject({ step: modules.SupportStep.ProblemSelect, email: '', processing: false })
+})
+
 it('counts wrong codes of a password reset: the fifth in a row brings a new code', async () => {
   const { supportStore } = auth
   const fill = async () => {

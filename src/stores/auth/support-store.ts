@@ -44,6 +44,8 @@ export class SupportStore extends BaseStore {
   @observable accessor oLockedAccountUsername: string | null = null
   passwordChangeRequestCount = 0
   unlockAccountRequestCount = 0
+  /** Counts how often somebody has left: what is answered later is nobody's step. */
+  private visits = 0
 
   constructor(readonly _root: RootStore) {
     super('Support')
@@ -67,12 +69,14 @@ export class SupportStore extends BaseStore {
   async sendRequest(action: LoginHelpAction, email = '', username = '', code = '') {
     if (this.processing) return // a second click would mail a second code, and the first be worthless
     this.setProcessing(true)
+    const { visits } = this
     const result = await this.ask({
       ...(email && { email }),
       ...(code && { code }),
       ...(username && { username }),
       action,
     })
+    if (visits !== this.visits) return
     this.setEmail(email)
     if (!result.success) reportFailure(result)
     else if (action === LoginHelpAction.UnlockAccount && !result.data.success) {
@@ -92,8 +96,10 @@ export class SupportStore extends BaseStore {
   async sendChangePasswordRequest(code: string, password: string): Promise<boolean> {
     if (this.processing) return false
     this.setProcessing(true)
+    const { visits } = this
     const result = await this.ask({ code, email: this.email, password, action: LoginHelpAction.PasswordReset })
     const isAccepted = result.success && result.data.success
+    if (visits !== this.visits) return isAccepted
     if (isAccepted) this.passwordChangeRequestCount = 0
     // Nobody has looked at the code yet.
     else if (!result.code) reportFailure(result)
@@ -108,6 +114,7 @@ export class SupportStore extends BaseStore {
 
   /** The locked user name stays. */
   @actionBound @log('reset') reset() {
+    this.visits++
     this.processing = false
     this.passwordChangeRequestCount = 0
     this.unlockAccountRequestCount = 0

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { readTranslationsFile } from '../../../scripts/translations-file'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { ColorTheme } from 'src/core/appearance'
+import { BaseStore } from 'src/core/base-store'
 import { translate } from 'src/core/i18n'
 import { Language } from 'src/core/languages'
 import { createMemorySettings } from 'src/storage/memory-settings'
@@ -215,6 +216,26 @@ describe('the public settings', () => {
       expect(root.themeStore.oColorTheme).toEqual(initial.oPublicColorTheme)
     },
   )
+
+  it('take a language whose texts are out of reach as soon as there is a connection', async () => {
+    const { settingsStore } = createTestRoot(publicDb)
+    await settingsStore.initialize()
+    const told = vi.spyOn(BaseStore, 'emitError').mockReturnValue()
+    vi.useFakeTimers()
+    try {
+      vi.stubGlobal('fetch', () => Promise.reject(new Error('offline')))
+      settingsStore.setPublicInterfaceLanguage(Language.It)
+      await vi.advanceTimersByTimeAsync(30_000)
+      expect(told.mock.calls).toEqual([[{ message: 'flash.errors.no_connection' }]])
+      expect(document.documentElement.lang).not.toBe('it')
+
+      vi.stubGlobal('fetch', fetchFile)
+      window.dispatchEvent(new Event('online'))
+      await vi.waitFor(() => expect(document.documentElement.lang).toBe('it'))
+    } finally {
+      vi.useRealTimers()
+    }
+  })
 
   it('give way to those of the active session', async () => {
     const { settingsStore, activate, root } = await start()

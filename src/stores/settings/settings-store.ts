@@ -6,11 +6,12 @@ import { type ColorThemeSetting, TextSize } from 'src/core/appearance'
 import { BaseStore } from 'src/core/base-store'
 import { setDateLocale } from 'src/core/date-locale'
 import { bind, log } from 'src/core/decorators'
+import { describeException } from 'src/core/describe-exception'
 import { Environment } from 'src/core/environment'
 import { i18n } from 'src/core/i18n'
 import { detectLanguage, Language } from 'src/core/languages'
 import { PushNotifications } from 'src/core/plugins/push-notifications'
-import { fetchPart } from 'src/core/program-parts'
+import { fetchPart, nextChance } from 'src/core/program-parts'
 import { getLocalTimezone } from 'src/core/time-zones'
 import {
   GENERAL_SETTINGS_DEFAULTS,
@@ -111,7 +112,7 @@ export class SettingsStore extends BaseStore {
       ),
       reaction(
         () => this.cInterfaceLanguage,
-        () => void this.setupUILanguage(),
+        () => void this.changeUILanguage(),
       ),
       reaction(
         () => [this.cColorTheme, this.cDarkTheme] as const,
@@ -291,10 +292,23 @@ export class SettingsStore extends BaseStore {
     )
   }
 
+  /** One whose texts can't be fetched comes with the connection, unless another one is chosen by then. */
+  private async changeUILanguage() {
+    const language = this.cInterfaceLanguage
+    for (let isNews = true; language === this.cInterfaceLanguage && !this.destroyed; isNews = false) {
+      try {
+        return await this.setupUILanguage()
+      } catch (error) {
+        if (isNews) BaseStore.emitError(describeException(error))
+        await nextChance()
+      }
+    }
+  }
+
   @bind @log('setupUILanguage') async setupUILanguage() {
     const language = this.cInterfaceLanguage
     if (Environment.isMobileOs && document.activeElement instanceof HTMLElement) document.activeElement.blur()
-    await Promise.all([setDateLocale(language).catch(() => undefined), this.texts.load(language)])
+    await Promise.all([setDateLocale(language), this.texts.load(language)])
     if (language !== this.cInterfaceLanguage) return // chosen meanwhile
     document.documentElement.lang = language
     document.documentElement.dir = language === Language.Ar ? 'rtl' : 'ltr'
