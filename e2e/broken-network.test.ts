@@ -60,3 +60,12 @@ test('a language that is chosen without a network comes with it', async () => {
   await page.context().setOffline(false)
   await expect.poll(() => page.getByLabel('Sprache der Oberfläche').isVisible()).toBe(true)
 })
+
+test('a worker that does not arrive at once keeps nobody out either', async () => {
+  app.expectError(/ERR_FAILED/)
+  const page = await app.open()
+  let refusals = 0
+  await page.route('**/assets/browser-worker*', route => (refusals++ < 2 ? route.abort() : route.continue()))
+  await app.signIn(page, 'anna')
+  expect(refusals).toBe(3)
+})

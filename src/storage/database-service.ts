@@ -2,7 +2,7 @@ import { desktopBridge } from 'src/core/desktop-bridge'
 import { Platform } from 'src/core/device-facts'
 import { Environment } from 'src/core/environment'
 import { loadRegions } from 'src/core/places'
-import { onFirstTouch } from 'src/core/program-parts'
+import { fetchPart, onFirstTouch } from 'src/core/program-parts'
 import { sha256 } from 'src/core/sha256'
 import { Connections } from './connections'
 import { type SQLitePlugin, remoteSQLite } from './engine/plugin'
@@ -15,7 +15,8 @@ async function startSQLite(): Promise<SQLitePlugin> {
   const bridge = desktopBridge()
   if (bridge) return remoteSQLite(call => bridge.invoke('SQLite', call))
   if (Environment.isMobileApp) return (await import('./engine/phone')).createPhoneSQLite()
-  return (await import('./engine/browser')).createBrowserSQLite()
+  const { createBrowserSQLite } = await import('./engine/browser')
+  return fetchPart(createBrowserSQLite) // its worker fetches files of its own
 }
 
 const loadPrivateDatabases = () => import('./private-databases')

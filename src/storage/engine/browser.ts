@@ -5,8 +5,12 @@ import { remoteSQLite, type SQLiteCall, type SQLitePlugin } from './plugin'
 export async function createBrowserSQLite(): Promise<SQLitePlugin> {
   const worker = new Worker(new URL('./browser-worker.ts', import.meta.url), { type: 'module' })
   await new Promise<void>((resolve, reject) => {
-    worker.onmessage = ({ data }) => (data.ready ? resolve() : reject(new Error(data.error)))
-    worker.onerror = () => reject(new Error('The databases could not be started'))
+    const fail = (reason: string) => {
+      worker.terminate()
+      reject(new Error(reason))
+    }
+    worker.onmessage = ({ data }) => (data.ready ? resolve() : fail(data.error))
+    worker.onerror = () => fail('The databases could not be started')
   })
   const link = linkWorker<SQLiteCall>(request => worker.postMessage(request))
   worker.onmessage = event => link.receive(event.data)
