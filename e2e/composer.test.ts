@@ -77,7 +77,7 @@ test('a pasted text is sent as it was read, line by line and cell by cell', asyn
   await openNotes(page)
   const table = '<table><tr><td rowspan="2">Na</td><td>1 May</td></tr><tr><td>140</td></tr></table>'
   await paste(page, {
-    'text/html': `<div>Insulin 10</div><div>5 units at night</div>${table}<ol start="4"><li>Rest</li></ol>`,
+    'text/html': `<div>Insulin 10</div><div>5 units at night</div>${table}<ol type="a" start="4"><li>Rest</li></ol>`,
   })
   await getField(page).getByText('Rest').waitFor()
   expect(await page.evaluate(() => globalThis.root!.sessionsStore.cActiveSession!.editorStore.oContent)).toContain(
@@ -88,12 +88,29 @@ test('a pasted text is sent as it was read, line by line and cell by cell', asyn
     .poll(async () => (await readNewest(page))?.html)
     .toBe(
       '<p>Insulin 10</p><p>5 units at night</p><table><tbody><tr><td rowspan="2">Na</td><td>1 May</td></tr>' +
-        '<tr><td>140</td></tr></tbody></table><ol start="4"><li>Rest</li></ol>',
+        '<tr><td>140</td></tr></tbody></table><ol type="a" start="4"><li>Rest</li></ol>',
     )
   const message = page.getByRole('article').first()
+  expect(await message.locator('ol').evaluate(list => getComputedStyle(list).listStyleType)).toBe('lower-alpha')
   expect((await message.innerText()).replace(/\n+/g, '\n')).toContain(
     'Insulin 10\n5 units at night\nNa\t1 May\n140\nRest',
   )
+})
+
+test('a long letter is pasted at once, and a plain text with its lines and columns', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'ben')
+  await openNotes(page)
+  const lines = Array.from({ length: 3000 }, (_, i) => `Line number ${i}`)
+  const startedAt = performance.now()
+  await paste(page, { 'text/html': lines.map(line => `<div>${line}</div>`).join('') })
+  await getField(page).getByText(lines.at(-1)!).waitFor()
+  expect(performance.now() - startedAt).toBeLessThan(5000) // line after line it took a minute
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => getField(page).innerText()).toBe('\n')
+  await paste(page, { 'text/plain': 'Na\t140\n\nK  4' })
+  await getField(page).getByText('Na').waitFor()
+  expect(await getField(page).innerHTML()).toBe('<p>Na&nbsp;&nbsp;&nbsp; 140</p><p><br></p><p>K&nbsp; 4</p>')
 })
 
 test('an attached file is sent as it was, whatever becomes of the original', async () => {

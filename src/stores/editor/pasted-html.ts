@@ -115,3 +115,13 @@ export async function cleanPastedHtml(html: string): Promise<string> {
   makeParagraphs(root)
   return purifier.sanitize(root, RULES)
 }
+
+/** A text without markup, with its lines and with the blanks that make its columns. */
+export function markUpText(text: string): string {
+  const page = document.implementation.createHTMLDocument()
+  for (const line of text.split(/\r\n?|\n/)) {
+    const paragraph = page.body.appendChild(page.createElement('p'))
+    paragraph.append(line ? writeLines(line, page) : page.createElement('br'))
+  }
+  return page.body.innerHTML
+}

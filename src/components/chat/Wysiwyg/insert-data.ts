@@ -1,9 +1,16 @@
 import { isOpenableUrl } from 'src/core/external-url'
 import type { EditorStore } from 'src/stores/editor/editor-store'
-import { cleanPastedHtml } from 'src/stores/editor/pasted-html'
+import { cleanPastedHtml, markUpText } from 'src/stores/editor/pasted-html'
 
 export const attachFiles = (editorStore: EditorStore, files: Iterable<File>) =>
   editorStore._editorFilesStore.addFiles(Array.from(files, blob => ({ blob, name: blob.name })))
+
+/** In characters. */
+const LONG = 2000
+
+/** Browsers weigh each new line against all others, which takes minutes for a long letter; in a box they are one. */
+const insertMarkup = (html: string) =>
+  document.execCommand('insertHTML', false, html.length > LONG ? `<div>${html}</div>` : html)
 
 /** What is pasted or dropped: text keeps its structure and loses its looks, everything else is attached. */
 export async function insertData(editorStore: EditorStore, data: DataTransfer): Promise<void> {
@@ -11,7 +18,8 @@ export async function insertData(editorStore: EditorStore, data: DataTransfer): 
   const html = data.getData('text/html')
   // Office programs add a picture of the text; a copied picture has markup, but no text.
   if (!text && data.files.length) await attachFiles(editorStore, data.files)
-  else if (html) document.execCommand('insertHTML', false, await cleanPastedHtml(html))
+  else if (html) insertMarkup(await cleanPastedHtml(html))
+  else if (/[\t\n]/.test(text)) insertMarkup(markUpText(text))
   else if (text) document.execCommand('insertText', false, text)
 }
 
