@@ -1,5 +1,6 @@
 import type { FilesApi } from '../files-api'
 import type { SQLStatement, SQLValue } from '../sql-connection'
+import { type Content, HeldContents } from './held-contents'
 import { readRows, type Sql } from './sql'
 
 /** The members of a JSON array: one statement does for any number of messages. */
@@ -41,33 +42,39 @@ const DELETE_REST = [
 ]
 const DELETE_TEXTS = `DELETE FROM MessageFts WHERE rowid IN ${LIST} AND ${isGone('rowid = MessageFts.rowid')}`
 
-type Content = { hash: string; dir: string }
-
 export function messageDeletion(sql: Sql & { readonly files: FilesApi; readonly hasSearch: boolean }) {
   const readAll = (name: string, statement: string, ...values: SQLValue[]) =>
     readRows(sql, `PrivateSQL.Message.delete.${name}`, statement, values)
 
   /** Deletes those of these contents that belong to no message any more. */
   const deleteUnusedContents = async (contents: readonly Content[]) => {
-    if (!contents.length) return
-    const hashes = new Set(contents.map(({ hash }) => hash))
-    const list = JSON.stringify([...hashes])
+    const asked = held.leaveOut(contents)
+    if (!asked.length) return
+    const list = JSON.stringify(asked.map(({ hash }) => hash))
     const used = await readAll('usedContents', `SELECT DISTINCT hash, dir FROM File WHERE hash IN ${LIST}`, list)
-    const unused = new Map(contents.map(({ hash, dir }) => [`${dir}/${hash}`, { hash, dir }]))
+    const free = held.leaveOut(asked) // a message may have claimed some while the database was asked
+    const hashes = new Set(free.map(({ hash }) => hash))
+    const unused = new Map(free.map(({ hash, dir }) => [`${dir}/${hash}`, { hash, dir }]))
     for (const { hash, dir } of used) {
       hashes.delete(hash)
       unused.delete(`${dir}/${hash}`)
     }
     const byDir = new Map<string, string[]>()
     for (const { hash, dir } of unused.values()) if (!byDir.get(dir)?.push(hash)) byDir.set(dir, [hash])
-    await Promise.all([
-      ...Array.from(byDir, ([dir, hashes]) => dir && sql.files.deleteFile(dir, ...hashes)),
-      ...Array.from(hashes, hash => sql.files.deleteSegments(hash)),
-    ])
+    const deleted = [...unused.values()].map(({ hash }) => hash)
+    await held.whileDeleting([...new Set([...deleted, ...hashes])], () =>
+      Promise.all([
+        ...Array.from(byDir, ([dir, names]) => dir && sql.files.deleteFile(dir, ...names)),
+        ...Array.from(hashes, hash => sql.files.deleteSegments(hash)),
+      ]),
+    )
   }
+  const held = new HeldContents(deleteUnusedContents)
 
   return {
     deleteUnusedContents,
+    /** For a new message, from when its contents are looked for until it is stored. Call the result then. */
+    holdContents: (hashes: Iterable<string>) => held.hold(hashes),
 
     /**
      * Deletes messages with all that belongs to them, at once or not at all. An empty row stays of those that other

@@ -68,7 +68,7 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
     return (await readAll(name, statement, ...(values ?? []))).map(Tables.Message.rowToObject)
   }
 
-  const { deleteMessages, deleteUnusedContents } = messageDeletion(sql)
+  const { deleteMessages, deleteUnusedContents, holdContents } = messageDeletion(sql)
 
   const deleteRows = (id: string): SQLStatement[] =>
     [
@@ -268,5 +268,6 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
     },
 
     delete: deleteMessages,
+    holdContents,
   }
 }

@@ -64,13 +64,26 @@ export abstract class QmailCreation extends StoredMessagesStore {
 
   /** False when it turns out to be too large, which is reported. */
   @bind @log('createQmail') protected async createQmail(qmail: OutgoingQmail): Promise<boolean> {
-    const { id, content, linkedId, invitation } = qmail
+    const { content, linkedId } = qmail
     const selectionData = await this.leaveOutDeleted(qmail.selectionData)
     const archives = await this._session.editorStore._editorDicomStore.createZips(content)
     const inputs = new Map([...qmail.urlToFileInput, ...archives])
     const linkedFiles = linkedId ? await this.db.File.read.byMessageId(linkedId) : []
     if (!this.validateBlobsSize(inputs, selectionData, linkedFiles)) return false
 
+    const release = await this.db.Message.holdContents(Array.from(inputs.values(), ({ hash }) => hash))
+    try {
+      await this.storeMessage({ ...qmail, selectionData }, inputs)
+    } finally {
+      release()
+    }
+    return true
+  }
+
+  private async storeMessage(
+    { id, content, linkedId, invitation, selectionData }: OutgoingQmail,
+    inputs: UrlToFileInput,
+  ) {
     const files = await storeContents(this.db.files, await this.getFilesFromHtml(content, inputs))
     const html = serializeHtmlForQmail(content)
     const rows = makeQmailRows({ id, now: this.getNow(), html, files, selectionData, linkedId, invitation })
@@ -89,7 +102,6 @@ export abstract class QmailCreation extends StoredMessagesStore {
     } finally {
       updateBusy(false)
     }
-    return true
   }
 
   private async leaveOutDeleted(selectionData: SelectionData): Promise<SelectionData> {

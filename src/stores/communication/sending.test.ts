@@ -26,6 +26,9 @@ const files: Partial<FilesApi> = {
   copyEditorFileToUserFiles: async (name, dir, hash) => (disk.set(`${dir}/${hash}`, disk.get(`editor/${name}`)!), ''),
   writeFile: async (dir, hash, blob) => (disk.set(`${dir}/${hash}`, blob), ''),
   isFileExist: async (dir, hash) => disk.has(`${dir}/${hash}`),
+  deleteFile: async (dir, ...hashes) => {
+    for (const hash of hashes) for (const name of [hash, hash + THUMB_SUFFIX]) disk.delete(`${dir}/${name}`)
+  },
 }
 
 startBeforeEach('shell', (...started) => ([device, root] = started))
@@ -47,12 +50,12 @@ async function openChat(user: string) {
 }
 
 /** Puts a text and a file with a thumbnail into the composer. */
-function write(text: string) {
+function write(text: string, hash?: string) {
   const id = crypto.randomUUID()
   const blob = new Blob(['content'])
   const thumb = { blob: new Blob(['small']), url: `file:${id}${THUMB_SUFFIX}` }
   disk.set(`editor/${id}`, blob).set(`editor/${id}${THUMB_SUFFIX}`, thumb.blob)
-  const file: FileInput = { id, name: 'scan.png', size: 7, mimeType: 'image/png', hash: `hash of ${id}`, thumb }
+  const file: FileInput = { id, name: 'scan.png', size: 7, mimeType: 'image/png', hash: hash ?? `hash of ${id}`, thumb }
   const url = `file:${id}`
   const tile = createFileTile({ url, file, attachment: 'Image' as never, removeLabel: '' })
   session.editorStore.restore(`<p>${text} ${tile}</p>`, new Map([[url, file]]))
@@ -99,6 +102,30 @@ it('two presses send one message, to whom it was written for, whatever is clicke
   expect(new Set(disk.keys())).toEqual(new Set([`${dir}/${hash}`, `${dir}/${hash}${THUMB_SUFFIX}`]))
   expect(session.editorStore.oContent).toBe('<p>For Clara</p>')
   expect((await session.db.jobs.Job.read.all()).map(job => 'messageId' in job && job.messageId)).toEqual([message.id])
+})
+
+it('a message keeps its file though an older one with the same file is deleted while it is stored', async () => {
+  await openChat('ben')
+  const { hash } = write('Older')
+  await send()
+  await settle()
+  const [older] = await readMessages()
+  const { Job } = session.db.jobs
+  const { createDeleteMultiple } = Job
+  vi.spyOn(Job, 'createDeleteMultiple').mockImplementationOnce(async (...jobs) => {
+    await session.communicationStore.deleteMessage(older.id, false)
+    return createDeleteMultiple(...jobs)
+  })
+  write('Newer', hash)
+  await send()
+  await settle()
+  const [newer, ...others] = await readMessages()
+  expect([newer.text, others]).toEqual(['Newer', []])
+  const { dir } = newer.files[0]
+  await vi.waitUntil(() => ![...disk.keys()].some(path => path.startsWith('editor/')))
+  expect([...disk.keys()]).toEqual([`${dir}/${hash}`, `${dir}/${hash}${THUMB_SUFFIX}`])
+  await session.communicationStore.deleteMessage(newer.id, false)
+  await vi.waitUntil(() => !disk.size)
 })
 
 it('a file that can not be stored stops the message; the composer has it back where nothing gets mixed up', async () => {

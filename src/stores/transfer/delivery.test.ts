@@ -98,6 +98,25 @@ it('the viewer and the bridge to other software hear of each file', async () => 
   expect(sets.map(({ size }) => size)).toEqual([0, 0])
 })
 
+it('a file that is here stays for the message that is about to come, though the older one is deleted', async () => {
+  const [anna, ben] = await start(ANNA, BEN)
+  const file = await makeFile(20, 1, 'thumb')
+  const older = await anna.write([BEN], [file])
+  await world.settle()
+  world.network.carry = ({ data }, pass) => {
+    const isContent = typeof data === 'string' && data.includes(PeerMessageType.MessageContent)
+    if (isContent) void ben.session.communicationStore.deleteMessage(older, false).then(() => pass())
+    else pass()
+  }
+  const id = await anna.write([BEN], [{ ...file, id: randomUUID() }])
+  await world.settle()
+  expect(await ben.read(older)).toBeNull()
+  expect(await ben.db.File.read.byMessageId(id)).toHaveLength(1)
+  expect(ben.holds(file)).toBe(true)
+  await ben.session.communicationStore.deleteMessage(id, false)
+  expect(ben.stored.files.size).toBe(0)
+})
+
 it('two people bring the same file at once: it is there, whole, for both messages', async () => {
   const [anna, clara, ben] = await start(ANNA, CLARA, BEN)
   const file = await makeFile(3 * FILE_SEGMENT_SIZE, 1, 'thumb')

@@ -59,6 +59,8 @@ export class MR extends BaseStore {
   /** Where the message is stored here. */
   private messageId: string
   private quotation: Quotation | null = null
+  /** What is here already stays, until the new message refers to it. */
+  private releaseContents = () => {}
 
   constructor(
     readonly request: Request,
@@ -139,7 +141,7 @@ export class MR extends BaseStore {
       // An earlier run may have ended before they were there, and after the answer nobody asks again.
       if (isComplete) await this.createFollowUpJobs()
     }
-    if (this.destroyed) return
+    if (this.destroyed) return this.releaseContents()
     this.logLine('Response')
     const response = { comSessionId, type: PeerMessageType.MessageResponse as const, content, files }
     this._transceiver.connection.sendMessage(response)
@@ -208,6 +210,7 @@ export class MR extends BaseStore {
     const { speakerId, messageId } = this
     const senderId = speakerId === this._session.userId ? null : speakerId
     const takesThumbs = !isStored || (await this.isSpeakersOwn())
+    if (!isStored) this.releaseContents = await this.db.Message.holdContents(itemHashes.map(getFileHash))
     const items = await Promise.all(
       itemHashes.map(async itemHash => {
         const hash = getFileHash(itemHash)
@@ -291,6 +294,7 @@ export class MR extends BaseStore {
       this.quotation,
     )
     this.setMessageId(id)
+    this.releaseContents()
     const { communicationStore, userId } = this._session
     if (this.isDelegation && (await communicationStore.isDeleted(id, userId))) return this.refuse(RefusalReason.Deleted)
     if (child) await this.createFollowUpJobs()
@@ -379,6 +383,7 @@ export class MR extends BaseStore {
     super.destroy()
     this.logLine('Destroy -----')
     clearInterval(this.silenceTimer)
+    this.releaseContents()
     if (this.receivingFileHash) this._session.chatStore.handleFileReceivingStopped(this.receivingFileHash)
     for (const hash of this.absentHashes)
       if (!isThumb(hash)) this.files.release(hash, this.speakerId).catch(() => undefined)
