@@ -264,3 +264,25 @@ it("an own device of an earlier version, which names no author, doesn't bring a 
   await say(PeerMessageType.MessageContent, { payload: makePayload({ id }) })
   expect(await ben.read(id)).toBeNull()
 })
+
+it.each([
+  ['slowly', 1],
+  ['wrongly, again and again', 2],
+])('nobody keeps a file away by bringing it %s', async (_, segmentsCount) => {
+  const file = await makeFile(2 * FILE_SEGMENT_SIZE, 1)
+  const { ask, say, sendSegment } = forge(world, clara, ben)
+  const payload = makePayload({ senderId: CLARA }, [{ ...file, id: randomUUID() }])
+  const bringBadly = async () => {
+    for (let i = 0; i < segmentsCount; i++) await sendSegment(file.hash, i, new Uint8Array(FILE_SEGMENT_SIZE))
+    await ask(payload.message.id, [file.hash])
+  }
+  await ask(payload.message.id, [file.hash])
+  await say(PeerMessageType.MessageContent, { payload })
+  await bringBadly()
+  await anna.write([BEN], [file])
+  for (let i = 0; i < 30 && !ben.holds(file); i++) {
+    await world.pass(10_000)
+    await bringBadly()
+  }
+  expect(ben.holds(file)).toBe(true)
+})

@@ -15,8 +15,13 @@ function isSegmentOf({ size }: FileRecord, segment: number, parts: readonly Arra
   return segment < countSegments(size) && parts.reduce((sum, part) => sum + part.byteLength, 0) === expected
 }
 
+/** So long somebody may take for a segment, and at first for some of them, while others wait with the same file. */
+const SEGMENT_LEASE_MS = 8000
+const FIRST_SEGMENTS = 8
+
 type Arrival = {
   speakerId: string
+  since: number
   /** How many segments are held, counted from the first one. */
   count: number
   heardAt: number
@@ -32,6 +37,9 @@ type Arrival = {
 export class IncomingFiles {
   private readonly writing = new KeyedQueue()
   private readonly arriving = new Map<string, Arrival>()
+  /** "Hash speaker": who has begun to bring a file, and who has brought other bytes. */
+  private readonly begun = new Set<string>()
+  private readonly spoilt = new Set<string>()
   /** Paths of files that are complete, but have not been read back: they may have other contents than their names tell. */
   private readonly unchecked = new Set<string>()
 
@@ -42,17 +50,30 @@ export class IncomingFiles {
     return this.writing.run(hash, async () => {
       if (record && (await this.isHere(record))) return null
       const known = this.arriving.get(hash)
-      if (known && known.speakerId !== speakerId && Date.now() - known.heardAt < RECEIVER_IDLE_TIMEOUT_MS) return 0
+      if (known && known.speakerId !== speakerId && !this.givesWay(hash, known, speakerId)) return 0
       // Left by a message that was deleted, or by somebody else.
       const isForeign = known
         ? known.speakerId !== speakerId
         : record && (await this.db.File.read.hasOtherAuthors(record))
       if (!record || isForeign) await this.drop(hash)
       const count = await this.db.files.getSegmentsCount(hash)
-      this.arriving.set(hash, { speakerId, count, heardAt: Date.now() })
+      const now = Date.now()
+      this.arriving.set(hash, { speakerId, count, heardAt: now, since: (!isForeign && known?.since) || now })
+      this.begun.add(`${hash} ${speakerId}`)
       // With the last one the file is made. It was not confirmed as long as there is none.
       return record ? Math.min(count, countSegments(record.size) - 1) : count
     })
+  }
+
+  /** Nobody keeps a file away by bringing it badly; and two slow ones don't drive each other out for ever. */
+  private givesWay(hash: string, { speakerId, since, count, heardAt }: Arrival, nextId: string): boolean {
+    const now = Date.now()
+    const isSlow = now - since > (count + FIRST_SEGMENTS) * SEGMENT_LEASE_MS
+    return (
+      now - heardAt >= RECEIVER_IDLE_TIMEOUT_MS ||
+      this.spoilt.has(`${hash} ${speakerId}`) ||
+      (isSlow && !this.begun.has(`${hash} ${nextId}`))
+    )
   }
 
   /** True when the file is complete. Fails when the segment is none of this file's, or can't be stored. */
@@ -127,6 +148,7 @@ export class IncomingFiles {
     const isArchive = type === DICOM_ZIP_MIME
     const digest = isArchive ? null : await files.getSegmentsHash(hash, size)
     if (digest && digest !== hash) {
+      this.spoilt.add(`${hash} ${speakerId}`)
       await this.drop(hash)
       throw new Error(`The file ${hash} has arrived with other contents`)
     }
@@ -137,7 +159,9 @@ export class IncomingFiles {
     if (digest === null) this.unchecked.add(`${dir}/${hash}`)
     const isGenuine = await this.isHere({ ...record, dir })
     if (isGenuine && (await File.read.isInDir(hash, dir))) return true
-    if (isGenuine) await files.deleteFile(dir, hash) // deleted meanwhile, it must not stay behind
+    if (isGenuine)
+      await files.deleteFile(dir, hash) // deleted meanwhile, it must not stay behind
+    else this.spoilt.add(`${hash} ${speakerId}`)
     throw new Error(`The file ${hash} has arrived with other contents, or is not wanted any more`)
   }
 }
