@@ -2,6 +2,9 @@ import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 import { provideCipherSecret } from './scripts/cipher-secret.ts'
 import { importHelper } from './scripts/import-helper.ts'
+import { BUILD_TARGET } from './scripts/vite/browser-features.ts'
+import { fallbacks } from './scripts/vite/fallbacks.ts'
+import { pageScripts } from './scripts/vite/page-scripts.ts'
 import { translationsFile } from './scripts/translations-file.ts'
 
 provideCipherSecret()
@@ -10,13 +13,13 @@ provideCipherSecret()
 const quiet = { checks: { bundlerTimings: false } }
 
 export default defineConfig({
-  plugins: [react(), importHelper(), translationsFile()],
+  plugins: [react(), importHelper(), translationsFile(), pageScripts(), fallbacks()],
   resolve: { tsconfigPaths: true },
   assetsInclude: ['**/*.wasm'],
   // Each in one file: some browsers never ask again for a part that failed.
   worker: { format: 'es', rolldownOptions: { ...quiet, output: { codeSplitting: false } } },
   build: {
-    target: ['chrome103', 'safari15', 'firefox123'],
+    target: BUILD_TARGET,
     sourcemap: false,
     reportCompressedSize: false,
     // What loads before the sign-in is measured ("npm run bench first-load-scripts"); the rest may be large.

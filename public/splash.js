@@ -1,3 +1,10 @@
+// Loads what an older browser lacks, before the app starts. The build has named both.
+;(() => {
+  const { needs, fallbacks } = (document.currentScript || {}).dataset || {}
+  const isThere = path => path.split('.').reduce((place, name) => place && place[name], window)
+  if (needs && !needs.split(' ').every(isThere)) document.write(`<script src="${fallbacks}"></script>`)
+})()
+
 // Greets in the browser's language while the app loads.
 ;(() => {
   const title = document.querySelector('#dashboard .title')
@@ -22,51 +29,61 @@
       'Thank you for using Quorl!',
       'Your confidential information is always transmitted encrypted, through private and secure channels. Only the sender and the recipient store this data.',
       'Quorl could not start. Please check your internet connection and open Quorl again.',
+      'Quorl cannot start in this browser. Please update it.',
     ],
     de: [
       'Danke für Ihren Besuch bei Quorl!',
       'Ihre vertraulichen Informationen werden immer verschlüsselt über private und sichere Kanäle übertragen. Nur Absender und Empfänger speichern diese Daten.',
       'Quorl konnte nicht starten. Bitte prüfen Sie Ihre Internetverbindung und öffnen Sie Quorl erneut.',
+      'Quorl kann in diesem Browser nicht starten. Bitte aktualisieren Sie ihn.',
     ],
     es: [
       'Gracias por utilizar Quorl!',
       'Su información confidencial se transmite siempre cifrada, por canales privados y seguros. Solo el remitente y el destinatario guardan estos datos.',
       'Quorl no ha podido iniciarse. Compruebe su conexión a internet y vuelva a abrir Quorl.',
+      'Quorl no puede iniciarse en este navegador. Actualícelo.',
     ],
     ru: [
       'Спасибо за использование Quorl!',
       'Ваша конфиденциальная информация всегда передаётся в зашифрованном виде по закрытым и защищённым каналам. Эти данные хранятся только у отправителя и получателя.',
       'Не удалось запустить Quorl. Проверьте подключение к интернету и откройте Quorl снова.',
+      'Quorl не запускается в этом браузере. Обновите его.',
     ],
     fr: [
       "Merci d'utiliser Quorl !",
       'Vos informations confidentielles sont toujours transmises chiffrées, par des canaux privés et sécurisés. Seuls l’expéditeur et le destinataire conservent ces données.',
       'Quorl n’a pas pu démarrer. Vérifiez votre connexion Internet et ouvrez Quorl à nouveau.',
+      'Quorl ne peut pas démarrer dans ce navigateur. Veuillez le mettre à jour.',
     ],
     it: [
       'Grazie per aver scelto Quorl!',
       'Le sue informazioni riservate vengono sempre trasmesse cifrate, attraverso canali privati e sicuri. Solo il mittente e il destinatario conservano questi dati.',
       'Non è stato possibile avviare Quorl. Controlli la connessione a Internet e riapra Quorl.',
+      'Quorl non può avviarsi in questo browser. Lo aggiorni.',
     ],
     ja: [
       'Quorlをご利用いただきありがとうございます！',
       'お客様の機密情報は、常に暗号化され、非公開の安全な経路で送信されます。このデータを保存するのは送信者と受信者だけです。',
       'Quorlを起動できませんでした。インターネット接続を確認して、もう一度Quorlを開いてください。',
+      'このブラウザではQuorlを起動できません。ブラウザを更新してください。',
     ],
     pt: [
       'Obrigado por usar o Quorl!',
       'As suas informações confidenciais são sempre transmitidas de forma encriptada, através de canais privados e seguros. Apenas o remetente e o destinatário guardam estes dados.',
       'Não foi possível iniciar o Quorl. Verifique a sua ligação à Internet e volte a abrir o Quorl.',
+      'O Quorl não consegue iniciar neste navegador. Atualize-o.',
     ],
     tr: [
       "Quorl'ı kullandığınız için teşekkürler!",
       'Gizli bilgileriniz her zaman şifrelenmiş olarak, özel ve güvenli kanallar üzerinden iletilir. Bu verileri yalnızca gönderen ve alıcı saklar.',
       'Quorl başlatılamadı. Lütfen internet bağlantınızı kontrol edip Quorl’u yeniden açın.',
+      'Quorl bu tarayıcıda başlatılamıyor. Lütfen tarayıcınızı güncelleyin.',
     ],
     ar: [
       'شكرًا لاستخدامك Quorl!',
       'تُنقل معلوماتك السرية دائمًا مشفّرة عبر قنوات خاصة وآمنة. ولا يحتفظ بهذه البيانات سوى المرسِل والمستلم.',
       'تعذّر بدء تشغيل Quorl. يرجى التحقق من اتصالك بالإنترنت ثم فتح Quorl من جديد.',
+      'لا يمكن تشغيل Quorl في هذا المتصفح. يرجى تحديثه.',
     ],
   }
 
@@ -80,4 +97,8 @@
   text.textContent = texts[language][1]
   // What the app says here if it can't start.
   text.dataset.failure = texts[language][2]
+  // A browser that is too old for the app's own script never comes to that.
+  window.addEventListener('error', ({ error }) => {
+    if (error) text.textContent = texts[language][3]
+  })
 })()

@@ -17,6 +17,7 @@ const SOURCES = [
   'vite.config.ts',
   'scripts/import-helper.ts',
   'scripts/translations-file.ts',
+  'scripts/vite',
 ]
 
 /** Changes with every source file that is edited, added or taken away, and with the settings that are built in. */

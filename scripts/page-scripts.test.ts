@@ -1,11 +1,13 @@
 import { readFileSync } from 'node:fs'
 import { createContext, runInContext } from 'node:vm'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 
 const run = (file: string, page: object) => {
   runInContext(readFileSync(new URL(`../public/${file}`, import.meta.url), 'utf8'), createContext(page))
   return page
 }
+
+type Failure = { error: Error | null }
 
 function greet(language: string) {
   const elements: Record<string, { textContent?: string; lang?: string; dataset: { failure?: string } }> = {
@@ -17,11 +19,18 @@ function greet(language: string) {
     querySelector: (selector: string) => elements[selector.replace('#dashboard .', '')],
     getElementById: (id: string) => elements[id],
   }
-  run('splash.js', { document, navigator: { language } })
+  let fail: (failure: Failure) => void = () => {}
+  const window = { addEventListener: (_: 'error', listener: typeof fail) => void (fail = listener) }
+  run('splash.js', { document, window, navigator: { language } })
+  const { textContent: text = '' } = elements.text
+  fail({ error: null }) // a picture that is missing, for example
+  const isKept = elements.text.textContent === text
+  fail({ error: new SyntaxError('Unexpected token') })
   return {
     language: elements.dashboard.lang,
     title: elements.title.textContent,
-    text: elements.text.textContent ?? '',
+    text: isKept ? text : '',
+    tooOld: elements.text.textContent,
     failure: elements.text.dataset.failure,
   }
 }
@@ -53,7 +62,22 @@ test('each language has a greeting and a statement of its own', () => {
   expect(new Set(greetings.map(greeting => greeting.title)).size).toBe(10)
   expect(new Set(greetings.map(greeting => greeting.text)).size).toBe(10)
   expect(new Set(greetings.map(greeting => greeting.failure)).size).toBe(10)
+  expect(new Set(greetings.map(greeting => greeting.tooOld)).size).toBe(10)
   expect(greetings[1].title).toBe('Danke für Ihren Besuch bei Quorl!')
+})
+
+test.each([
+  ['Array.prototype.at URL.canParse', []],
+  ['Array.prototype.at URL.isNowhere', ['<script src="/assets/fallbacks.js"></script>']],
+])('what older browsers lack is loaded where something is missing: %s', (needs, written) => {
+  const write = vi.fn<(html: string) => void>()
+  const document = {
+    currentScript: { dataset: { needs, fallbacks: '/assets/fallbacks.js' } },
+    querySelector: () => null,
+    write,
+  }
+  run('splash.js', { document, window: { Array, URL } })
+  expect(write.mock.calls.flat()).toEqual(written)
 })
 
 test('a page without the splash stays as it is', () => {

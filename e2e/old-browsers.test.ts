@@ -1,0 +1,88 @@
+import { stat } from 'node:fs/promises'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { findNewerFeatures } from '../scripts/vite/browser-features.ts'
+import { setUpApp } from './harness.ts'
+
+const app = setUpApp()
+const PICTURE = 'public/icon.png'
+
+/** Takes away what the oldest supported browsers lack. Runs in pages and workers, where both have a global object. */
+function makeOld(paths: string[][]) {
+  const scope = 'Window' in globalThis ? 'Window' : 'DedicatedWorkerGlobalScope'
+  for (const [owner, ...names] of paths) {
+    const name = names.pop() ?? owner
+    let place: any = globalThis
+    if (name !== owner && owner !== scope) place = names.reduce((from, next) => from?.[next], place[owner])
+    while (place && !Object.prototype.hasOwnProperty.call(place, name)) place = Object.getPrototypeOf(place)
+    if (place) Reflect.deleteProperty(place, name)
+  }
+}
+
+const script = `(${String(makeOld)})(${JSON.stringify(findNewerFeatures().map(({ path }) => path))})`
+
+/** The app on a new device with the oldest supported browser: one that lacks what any of them lacks. */
+async function openInOldBrowser(): Promise<Page> {
+  const page = await app.open('about:blank')
+  await page.addInitScript(script)
+  // What a worker imports can't be changed on its way: all of it goes into the file that it starts from.
+  await page.route('**/assets/older/*', async route => {
+    const imports = (await (await route.fetch()).text()).matchAll(/'(.+)'/g)
+    const files = Array.from(imports, ([, file]) =>
+      fetch(new URL(file, route.request().url())).then(read => read.text()),
+    )
+    const body = [script, ...(await Promise.all(files))].join('\n;')
+    await route.fulfill({ contentType: 'text/javascript', body })
+  })
+  await page.goto('/')
+  return page
+}
+
+/** The text of the newest message with somebody, and the sizes of its files. */
+const readNewest = (page: Page, partner: string) =>
+  page.evaluate(async partner => {
+    const { db, userId } = globalThis.root!.sessionsStore.cActiveSession!
+    const [message] = await db.Message.read.page(partner, userId, 1, 0)
+    if (!message) return null
+    const files = (await db.File.read.byMessageId(message.id)).map(async ({ dir, hash }) => {
+      const url = await db.files.getFileUrl(dir, hash)
+      return url && (await (await fetch(url)).blob()).size
+    })
+    return [message.eHtml?.replace(/<[^>]*>|&nbsp;/g, '').trim(), ...(await Promise.all(files))]
+  }, app.idOf(partner))
+
+test('the oldest supported browser signs in, sends and gets a picture, and opens the settings', async () => {
+  const [anna, ben] = [await openInOldBrowser(), await openInOldBrowser()]
+  await app.signIn(ben, 'ben')
+  await app.signIn(anna, 'anna')
+  await anna.getByPlaceholder('Search').first().fill('Adler')
+  await anna.getByRole('listitem').filter({ hasText: 'Adler' }).click()
+  const field = anna.getByRole('textbox', { name: 'Write a message' })
+  await field.click()
+  await anna.keyboard.type('The picture ')
+  await anna.locator('input[type=file]').setInputFiles(PICTURE)
+  await field.locator('img').waitFor()
+  await anna.getByRole('button', { name: 'Send' }).click()
+  const { size } = await stat(PICTURE)
+  await expect.poll(() => readNewest(ben, 'anna'), { timeout: 30_000 }).toEqual(['The picture', size])
+
+  await anna.getByRole('button', { name: 'Menu' }).click()
+  await anna.getByRole('button', { name: 'Language and time zone' }).click()
+  await anna.getByLabel('Interface language').waitFor()
+
+  // The browser really was an old one, in its workers too.
+  const workers = anna.workers().filter(worker => worker.url().includes('/assets/'))
+  expect(workers.length).toBeGreaterThan(1)
+  const checks = workers.map(worker => worker.evaluate(() => typeof OffscreenCanvas))
+  expect(new Set(await Promise.all(checks))).toEqual(new Set(['undefined']))
+})
+
+test('a current browser loads nothing for older ones', async () => {
+  const page = await app.open('about:blank')
+  const asked: string[] = []
+  page.on('request', request => asked.push(new URL(request.url()).pathname))
+  await page.goto('/')
+  await app.signIn(page, 'anna')
+  expect(asked).toContain('/splash.js')
+  expect(asked.filter(path => /older|^\/assets\/fallbacks/.test(path))).toEqual([])
+})
