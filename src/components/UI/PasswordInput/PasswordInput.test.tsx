@@ -67,13 +67,16 @@ it('shows the score of the latest password when answers take long', async () => 
   expect(estimate.mock.calls.flat()).toEqual(['password', 'password but long'])
 })
 
-it('goes on without a score when the estimator is missing', async () => {
-  const warn = vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+it.each([
+  ['with the next letter', () => type('long enough!')],
+  ['with the network', () => window.dispatchEvent(new Event('online'))],
+])('goes on without a score when the estimator is missing, which comes %s', async (_, bringBack) => {
+  const warn = vi.spyOn(console, 'warn').mockReset().mockReturnValue()
   estimate.mockRejectedValueOnce(new Error('offline'))
   render(<Form withMeter />)
   type('long enough')
   await waitFor(() => expect(warn).toHaveBeenCalled())
-  type('long enough!')
+  bringBack()
   await waitFor(() => expect(countLit()).toBe(3))
 })
 

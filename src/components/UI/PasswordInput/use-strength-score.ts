@@ -1,4 +1,5 @@
 import { useDeferredValue, useEffect, useRef, useState } from 'react'
+import { nextChance } from 'src/core/program-parts'
 import { getPasswordStrengthScore } from '../../forms/password-strength'
 
 /** The score of the latest password; without a password to score, the last one stays. */
@@ -24,8 +25,22 @@ export function useStrengthScore(password: string | null): number {
         busy.current = false
       }
     }
-    if (!busy.current && latest !== null) ask().catch(error => console.warn(error))
+    const start = () => {
+      if (busy.current || wanted.current === null) return
+      ask().catch(async error => {
+        console.warn(error)
+        await nextChance()
+        start()
+      })
+    }
+    start()
   }, [latest])
+  useEffect(
+    () => () => {
+      wanted.current = null
+    },
+    [],
+  )
 
   return score
 }
