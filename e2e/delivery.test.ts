@@ -97,3 +97,26 @@ test('a double press sends once, and to the one whose chat was open', async () =
   expect(await readMessages(anna, 'clara')).toHaveLength(1)
   expect(await readMessages(anna, 'ben')).toEqual([])
 })
+
+test('a file for which there is no room waits, both people read why, and it comes once there is', async () => {
+  const [anna, ben] = [await signIn('anna'), await signIn('ben')]
+  const devtools = await ben.context().newCDPSession(ben)
+  const { origin } = new URL(ben.url())
+  await devtools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 2_000_000 })
+  app.expectError(/could not be taken/)
+  await openChat(anna, 'Adler')
+  const scan = randomBytes(5_000_000)
+  await write(anna, 'The scan ', { name: 'scan.txt', buffer: scan })
+  await anna.getByRole('button', { name: 'Send' }).click()
+
+  await ben.getByText(/disk is full\. A message or file from .*Anna.* is waiting/).waitFor()
+  await anna.evaluate(() => globalThis.root!.sessionsStore.cActiveSession!.panelsStore.enableJobsPanel())
+  const panel = anna.getByRole('region', { name: 'Jobs' })
+  await panel.getByText('Device full').waitFor()
+  await panel.getByText('Adler, Ben').click()
+
+  await devtools.send('Storage.overrideQuotaForOrigin', { origin })
+  await panel.getByRole('button', { name: 'Try now' }).click()
+  const message = { text: 'The scan', isRead: false, files: [digest(scan)] }
+  await expect.poll(() => readMessages(ben, 'anna'), { timeout: 30_000 }).toEqual([message])
+})

@@ -111,8 +111,8 @@ export abstract class JobsChannel extends BaseStore {
     this.jobs.set(job.id, job)
     this.manager.registerIndex(job)
     this.stateId++
-    if (!wantsPush(job) || this.pushStatuses.has(job.id)) return
-    this.pushStatuses.set(job.id, false)
+    if (!wantsPush(job)) return
+    if (!this.pushStatuses.has(job.id)) this.pushStatuses.set(job.id, false)
     this.checkJobPush(job.id)
   }
 
@@ -137,13 +137,19 @@ export abstract class JobsChannel extends BaseStore {
     if (!job || this.pushStatuses.get(jobId)) return
     const common = { channelId: this.id, jobsIds: [jobId] }
     if (job.type === JobType.DeliverQmailToExternalUser) {
-      const targetDeviceId = this.cTargetDeviceId
+      if (this.isLeftToOther(job)) return
+      const targetDeviceId = this.getTarget(job)?.deviceId ?? null
       this.manager.queuePush({ type: 'external', receiverUserId: this.id, targetDeviceId, ...common })
     } else if (job.type === JobType.SyncQmailToInternalDevice && job.senderId) {
       this.manager.queuePush({ type: 'internal', requesterUserId: job.senderId, targetDeviceId: this.id, ...common })
     } else return
     this.pushStatuses.set(jobId, true)
     if (trigger) this.manager.debouncedTriggerPushes()
+  }
+
+  /** An own device that delivers a message also announces it. */
+  protected isLeftToOther(_job: Job) {
+    return false
   }
 
   @bind checkPushes(sendPush: boolean) {
@@ -246,8 +252,14 @@ export class ExternalJobsChannel extends JobsChannel {
     return target?.userId === receiverId && this.isBlocked ? null : target
   }
 
+  protected override isLeftToOther(job: Job) {
+    return Boolean(this.transmitDeviceId && isDelivery(job) && !job.isDirect)
+  }
+
   @computed get cPushCondition(): boolean {
-    if (this.transmitDeviceId || !this.oComStatus || this.manager.cBusy) return false
+    this.manager.observeJobs()
+    if (!this.oComStatus || this.manager.cBusy) return false
+    if ([...this.jobs.values()].every(job => this.isLeftToOther(job))) return false
     return isPushDue(this.oActiveDeviceId === null, Boolean(this.oActiveDeviceId), this.activity, this.id)
   }
 

@@ -446,3 +446,19 @@ it('who is away is told of all waiting messages at once, again after a failure',
   await vi.advanceTimersByTimeAsync(5000)
   expect(send).toHaveBeenCalledTimes(2)
 })
+
+it('who is away is told of what the device that delivers for the others has refused, and of nothing else', async () => {
+  const send = vi.spyOn(RestApi, 'sendPushes').mockResolvedValue({ success: true } as never)
+  await start({ away: [ANNA] })
+  runInAction(() => (devices.cMyOnlineTransmitDevice = { deviceId: 'server' }))
+  await deliver('left to it', ANNA)
+  await deliver('refused', ANNA)
+  expect(running()).toMatchObject({ messageId: 'left to it' })
+  const [, refused] = pending()
+  manager.handleRefusal(refused, true)
+  await finish(true)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(send.mock.calls.map(([receivers]) => receivers)).toEqual([
+    { external: [{ receiverUserId: ANNA, count: 1 }], internal: [] },
+  ])
+})
