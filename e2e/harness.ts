@@ -4,6 +4,7 @@ import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import type { SentMail } from '../server/mailbox.ts'
 import { closePrompt, sendLogin, solveCaptcha } from '../scripts/sign-in.ts'
 import { DEMO_PASSWORD, startTestApp, type TestApp } from '../scripts/test-app.ts'
+import * as inside from './app-inside.ts'
 
 type Device = { page: Page; problems: string[] }
 
@@ -91,11 +92,11 @@ export function setUpApp() {
 
     closePrompt,
 
-    /** Signs a demo account in, on a page that shows the sign-in form: `signIn(page, 'anna')`. */
+    /** Signs a demo account in, on a page that shows the sign-in form but without filling it in: `signIn(page, 'anna')`. */
     async signIn(page: Page, user: string) {
       await page.evaluate(() => localStorage.setItem('SkipIntro', '1'))
-      await this.sendLogin(page, user)
-      await this.solveCaptcha(page)
+      const { token } = await this.control<{ token: string }>('POST captcha-token', {})
+      await inside.signIn(page, findAccount(user)!.username, DEMO_PASSWORD, token)
       await this.closePrompt(page)
     },
 

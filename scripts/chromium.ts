@@ -19,8 +19,24 @@ export function provideChromium(): string {
   return installed
 }
 
-/** Keeps Chromium from calling its maker's servers. */
+/** Of several such lists Chromium heeds only the last one: whatever is to be off stands in this one. */
+const DISABLED_FEATURES = [
+  // They call its maker's servers.
+  'AimEnabled',
+  'MediaRouter',
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  'PreconnectToSearch',
+  // Pages of the address bar, which cost each new window as much as the app's own start.
+  'WebUIOmniboxAimPopup',
+  'WebUIOmniboxPopup',
+  // Two windows are two devices: they must find each other on a machine without a network.
+  'WebRtcHideLocalIpsWithMdns',
+]
+
+/** Keeps Chromium from calling its maker's servers and from work that nobody sees. */
 export const CHROMIUM_FLAGS = [
+  `--disable-features=${DISABLED_FEATURES.join()}`,
   '--disable-gpu',
   '--disable-quic',
   '--no-first-run',

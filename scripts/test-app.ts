@@ -40,13 +40,7 @@ export async function startTestApp(): Promise<TestApp> {
     start(),
     chromium.launch({
       executablePath: provideChromium(),
-      args: [
-        ...CHROMIUM_FLAGS,
-        // Two contexts are two devices: they must find each other on a machine without a network.
-        '--disable-features=WebRtcHideLocalIpsWithMdns',
-        '--use-fake-device-for-media-stream',
-        '--use-fake-ui-for-media-stream',
-      ],
+      args: [...CHROMIUM_FLAGS, '--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
     }),
   ])
   let server = firstServer

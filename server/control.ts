@@ -72,6 +72,9 @@ const CONTROLS = {
     services.signalling.dropSockets(deviceId),
   ),
 
+  'POST captcha-token': control(z.strictObject({}), (_, { services }) => ({
+    token: services.captchas.createRateToken(),
+  })),
   'POST expire-rate-limits': control(z.strictObject({}), (_, { services }) => services.captchas.expireRateTokens()),
   'POST expire-session': accountControl(({ id }, { tokens }) => tokens.expire(id)),
   'POST end-session': accountControl(({ id }, { tokens }) => tokens.endAll(id)),

@@ -25,7 +25,7 @@ const LIMIT_MS = 1_800_000
 async function openDevice(profile: string): Promise<BrowserContext> {
   return chromium.launchPersistentContext(profile, {
     executablePath: provideChromium(),
-    args: [...CHROMIUM_FLAGS, '--disable-features=WebRtcHideLocalIpsWithMdns'],
+    args: CHROMIUM_FLAGS,
     locale: 'en-US',
   })
 }

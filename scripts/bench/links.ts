@@ -50,7 +50,7 @@ async function measure(read: (round: { app: number; bare: number }) => number) {
   const site = await servePageModule('e2e/link-speed-page.ts')
   const browser = await chromium.launch({
     executablePath: provideChromium(),
-    args: [...CHROMIUM_FLAGS, '--disable-features=WebRtcHideLocalIpsWithMdns'],
+    args: CHROMIUM_FLAGS,
   })
   try {
     return median((await measureRounds(browser, site.url)).map(read))
