@@ -35,7 +35,7 @@ test('addressees go from list to list by mouse, by finger and by keyboard', asyn
   expect(await readLists(page)).toEqual({ to: 'Adler Moreau', cc: '', bcc: '' })
 
   await tag(page, 'Moreau').press('Enter')
-  await page.getByRole('button', { name: 'Cc', exact: true }).press('Enter')
+  await page.getByRole('menuitemradio', { name: 'Cc', exact: true }).press('Enter')
   await expect.poll(() => readLists(page)).toEqual({ to: 'Adler', cc: 'Moreau', bcc: '' })
   await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toContain('Moreau')
 

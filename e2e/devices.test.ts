@@ -31,7 +31,7 @@ test('who has too many devices gives one up and is connected; the others can be 
   const choose = async (action: string) => {
     await rows.last().hover()
     await rows.last().getByRole('button', { name: 'More options' }).click()
-    await page.getByRole('button', { name: action, exact: true }).click()
+    await page.getByRole('menuitem', { name: action, exact: true }).click()
   }
   await choose('Rename')
   await page.keyboard.type('Reception')

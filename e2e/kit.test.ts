@@ -87,18 +87,52 @@ test('a dialog of a panel covers only that panel and ignores keys pressed in ano
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Over its panel')
 })
 
-test('a popup stays inside the window, scrolls when it is too tall, and closes with its opener', async () => {
-  await open('only=buttons')
+test('a menu stays inside the window, scrolls when it is too tall, and closes with its opener', async () => {
+  await open('only=menus')
   await opener('Too tall').click()
-  const popup = page.locator('#actions > div', { hasText: 'Entry 60' })
-  const { y, height } = (await popup.boundingBox())!
+  const menu = page.getByRole('menu', { name: 'Too tall' })
+  const { y, height } = (await menu.boundingBox())!
   expect(y).toBeGreaterThanOrEqual(8)
   expect(y + height).toBeLessThanOrEqual(700 - 8)
-  expect(await popup.evaluate(element => element.scrollHeight > element.clientHeight)).toBe(true)
-  await popup.getByText('Entry 60').scrollIntoViewIfNeeded()
-  expect(await popup.count()).toBe(1)
+  expect(await menu.evaluate(element => element.scrollHeight > element.clientHeight)).toBe(true)
+  await menu.getByText('Entry 60').scrollIntoViewIfNeeded()
+  expect(await menu.count()).toBe(1)
   await opener('Too tall').click()
-  expect(await popup.count()).toBe(0)
+  expect(await menu.count()).toBe(0)
+})
+
+test.each(['en', 'ar'])(
+  'on a phone in %s a menu opens at the pointer, and further rows stay in sight',
+  async language => {
+    await page.setViewportSize({ width: 360, height: 700 })
+    await open(`only=menus&lang=${language}`)
+    await page.getByRole('note').click({ button: 'right', position: { x: 200, y: 20 } })
+    await page.getByRole('menuitem', { name: 'Font' }).click()
+    const fonts = page.getByRole('menu', { name: 'Font' })
+    const { x, width } = (await fonts.boundingBox())!
+    expect([x >= 8, x + width <= 360 - 8]).toEqual([true, true])
+    const [into, back] = language === 'ar' ? ['ArrowLeft', 'ArrowRight'] : ['ArrowRight', 'ArrowLeft']
+    for (const key of [into, 'End']) await page.keyboard.press(key)
+    expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Helvetica')
+    for (const key of [back, 'End', 'Enter']) await page.keyboard.press(key)
+    expect(await answers('Chosen at the pointer')).toBe('delete')
+    expect(await page.getByRole('menu').count()).toBe(0)
+  },
+)
+
+test('a menu keeps its keys from the dialog around it, and leaves the focus to whoever writes', async () => {
+  await open('only=menus')
+  await opener('Options').focus()
+  for (const key of ['Enter', 'f', 'ArrowRight', 'Escape', 'Enter', 'Enter']) await page.keyboard.press(key)
+  expect(await answers('Chosen in the dialog')).toBe('copy')
+  for (const key of ['ArrowDown', 'Tab']) await page.keyboard.press(key)
+  expect(await page.getByRole('menu').count()).toBe(0)
+  expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('OK')
+
+  await opener('By hovering').hover()
+  await page.getByRole('menuitem', { name: 'Brain' }).hover()
+  await page.keyboard.press('Enter')
+  expect(await answers('Chosen in the dialog')).toBe('copy, confirm')
 })
 
 test('neither a link nor a markup runs a script', async () => {

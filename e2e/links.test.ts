@@ -130,7 +130,7 @@ async function sendContactBook([from, to]: readonly [Page, Page], user: string) 
   const home = from.locator('[data-panel=Home]')
   const choose = async (action: string) => {
     await home.getByRole('button', { name: 'More options' }).nth(1).click()
-    await from.getByRole('button', { name: action }).click()
+    await from.getByRole('menuitem', { name: action }).click()
   }
   for (const page of [from, to]) await page.locator('[data-panel=Home]').getByText('Contacts', { exact: true }).click()
   await choose('New contact book')

@@ -121,7 +121,7 @@ test('a copied message has its lines, its files and its links, and a print shows
   expect(copied.split('\n').slice(0, 3)).toEqual(['First line', 'Second line finding.txt', 'More'])
 
   await article.getByRole('button', { name: 'More options' }).click()
-  await page.getByRole('button', { name: 'Print' }).click()
+  await page.getByRole('menuitem', { name: 'Print' }).click()
   await page.waitForFunction(() => 'printed' in globalThis)
   const { text, height } = await page.evaluate(
     () => (globalThis as unknown as { printed: { text: string; height: number } }).printed,
@@ -132,7 +132,7 @@ test('a copied message has its lines, its files and its links, and a print shows
 
   await article.getByRole('button', { name: 'Show more or less' }).click()
   await article.getByRole('button', { name: 'finding.txt' }).click()
-  await page.getByRole('button', { name: 'Copy', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Copy', exact: true }).click()
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('finding.txt')
 })
 
@@ -148,7 +148,7 @@ test('a message is read once it has been looked at, and can be marked and delete
 
   const choose = async (action: string) => {
     await article.getByRole('button', { name: 'More options' }).click()
-    await page.getByRole('button', { name: action, exact: true }).click()
+    await page.getByRole('menuitem', { name: action, exact: true }).click()
   }
   await page.evaluate(() => root!.sessionsStore.cActiveSession!.userSettingsStore.setAutoreadMessagePeriod(0))
   await choose('Mark as unread')

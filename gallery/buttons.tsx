@@ -1,15 +1,11 @@
 import { useState } from 'react'
-import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
 import { Button, ButtonTheme } from 'src/components/UI/Button/Button'
 import { ButtonSelectList } from 'src/components/UI/ButtonSelectList/ButtonSelectList'
 import { ConfirmControls } from 'src/components/UI/ConfirmControls/ConfirmControls'
 import { ExternalLink } from 'src/components/UI/ExternalLink/ExternalLink'
 import { IconButton } from 'src/components/UI/IconButton/IconButton'
 import { Indicator } from 'src/components/UI/Indicator/Indicator'
-import { Separator } from 'src/components/UI/Label/Label'
 import { LinkButton } from 'src/components/UI/LinkButton/LinkButton'
-import { ListOpener } from 'src/components/UI/ListOpener/ListOpener'
-import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
 import { SquareButton } from 'src/components/UI/SquareButton/SquareButton'
 import { PanelTitle, SubHeader } from 'src/components/UI/SubHeader/SubHeader'
 import { Tabs } from 'src/components/UI/Tabs/Tabs'
@@ -51,34 +47,6 @@ function ExampleChoice() {
         { value: 'none', label: 'No tool' },
       ]}
     />
-  )
-}
-
-function Filters() {
-  const [period, setPeriod] = useState<string | null>('Week')
-  return (
-    <PopupActions
-      renderOpener={(isOpen, toggle) => (
-        <ListOpener active={period !== null} isOpen={isOpen} onClick={toggle} onReset={() => setPeriod(null)}>
-          {period ?? 'Period'}
-        </ListOpener>
-      )}
-    >
-      {close =>
-        ['Day', 'Week'].map(name => (
-          <ActionButton
-            key={name}
-            activeIcon={name === period}
-            onClick={() => {
-              setPeriod(name)
-              close()
-            }}
-          >
-            {name}
-          </ActionButton>
-        ))
-      }
-    </PopupActions>
   )
 }
 
@@ -152,42 +120,6 @@ const sections: Section[] = [
       </SubHeader>
     ),
   },
-  {
-    title: 'Popup with actions',
-    content: (
-      <div className={styles.row}>
-        <PopupActions openerTooltipText="Actions">
-          {close => (
-            <>
-              <ActionButton icon="reply" onClick={close}>
-                Reply
-              </ActionButton>
-              <ActionButton icon="forward" onClick={close}>
-                Forward
-              </ActionButton>
-              <Separator />
-              <ActionButton icon="flag" disabled onClick={close}>
-                Flag
-              </ActionButton>
-              <ActionButton icon="star" activeIcon onClick={close}>
-                Favourite
-              </ActionButton>
-              <ActionButton icon="trashcan" onClick={close}>
-                Delete
-              </ActionButton>
-            </>
-          )}
-        </PopupActions>
-        <PopupActions showOnHover openerIcon="cvWindowLevel" openerTooltipText="By hovering">
-          {close => <ActionButton onClick={close}>Brain</ActionButton>}
-        </PopupActions>
-        <PopupActions openerIcon="menu" openerTooltipText="Too tall">
-          {() => Array.from({ length: 60 }, (_, index) => <ActionButton key={index}>Entry {index + 1}</ActionButton>)}
-        </PopupActions>
-      </div>
-    ),
-  },
-  { title: 'Opener of a list', content: <Filters /> },
   { title: 'One of several', content: <ExampleChoice /> },
   {
     title: 'Colour squares',

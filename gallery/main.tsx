@@ -38,6 +38,7 @@ function Gallery() {
   useEffect(() => {
     applyTheme(buildAllPalettes(dark, THEME_COLORS[theme]), dark)
     document.documentElement.style.fontSize = `${size}px`
+    document.documentElement.dir = language === Language.Ar ? 'rtl' : 'ltr'
     void i18n.changeLanguage(language)
     const query = `theme=${theme}&size=${size}&lang=${language}${dark ? '&dark' : ''}${only ? `&only=${only}` : ''}`
     history.replaceState(null, '', `${location.pathname}?${query}`)

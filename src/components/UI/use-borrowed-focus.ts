@@ -31,6 +31,10 @@ function findLender(borrower: Element): Element | null {
   return loan?.lender ?? null
 }
 
+/** Whether the popup or dialog around an element has the focus. */
+export const hasFocusAround = (element: Element) =>
+  Boolean(element.closest(`[${BORROWER}]`)?.contains(document.activeElement))
+
 /** Takes the focus while the element is shown, and gives it back when the element goes with it. */
 export function useBorrowedFocus<T extends HTMLElement>(
   element: RefObject<T | null>,

@@ -93,16 +93,9 @@ const Actions = observer(function Actions({ device, group }: { device: Device; g
   if (group === DeviceGroup.Exchange) return null
   return (
     <PopupActions className={styles.actions} openerTooltipText={t('buttons.more_options')}>
-      {close =>
+      {() =>
         listDeviceActions(device).map(({ text, icon, type }) => (
-          <ActionButton
-            key={type}
-            icon={icon}
-            onClick={() => {
-              close()
-              updateDeviceAction({ type, deviceId: device.deviceId })
-            }}
-          >
+          <ActionButton key={type} icon={icon} onClick={() => updateDeviceAction({ type, deviceId: device.deviceId })}>
             {t(text)}
           </ActionButton>
         ))

@@ -58,9 +58,7 @@ export const ChatHeader = observer(function ChatHeader() {
       )}
       {contact && (
         <PopupActions openerTooltipText={t('buttons.more_options')}>
-          {close => (
-            <ContactActions contact={contact} showChatActions showViewProfile selfMode={oSelfMode} onClose={close} />
-          )}
+          {() => <ContactActions contact={contact} showChatActions showViewProfile selfMode={oSelfMode} />}
         </PopupActions>
       )}
       {panelsStore.cAvailableSlots > 1 && (

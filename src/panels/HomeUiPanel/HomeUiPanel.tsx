@@ -36,13 +36,8 @@ export const HomeUiPanel = observer(function HomeUiPanel() {
           </>
         )}
         <PopupActions openerTooltipText={t('buttons.more_options')}>
-          {close => (
-            <ActionButton
-              onClick={() => {
-                close()
-                communicationStore.readAllMessages().catch(() => undefined)
-              }}
-            >
+          {() => (
+            <ActionButton onClick={() => void communicationStore.readAllMessages().catch(() => undefined)}>
               {t('forms.labels.read_all_chats_messages')}
             </ActionButton>
           )}
@@ -57,7 +52,7 @@ export const HomeUiPanel = observer(function HomeUiPanel() {
         onItemClick={contact => void selectionStore.activateContactMode(contact)}
         onItemSelect={contact => void selectionStore.toggleContactParticipant(contact)}
         onUnselectAll={selectionStore.activateBlankMode}
-        renderItemActions={(contact, close) => <ContactActions contact={contact} showViewProfile onClose={close} />}
+        renderItemActions={contact => <ContactActions contact={contact} showViewProfile />}
       />
       {communicationStore.oDeleteChatHistoryModal && (
         <ConfirmModal

@@ -29,7 +29,8 @@ export type ButtonProps = {
   tooltipClass?: string
   /** The name for screen readers, where neither text nor tooltip gives one. */
   label?: string
-  /** Whether what the button opens is open. */
+  /** What the button opens, and whether that is open. */
+  opens?: 'menu' | 'dialog'
   expanded?: boolean
   /** For switches: says "pressed" to screen readers. */
   pressed?: boolean
@@ -50,6 +51,7 @@ export function Button(props: ButtonProps) {
       disabled={props.disabled}
       aria-disabled={props.pseudoDisabled || undefined}
       aria-label={props.label ?? (iconOnly ? tooltipText || undefined : undefined)}
+      aria-haspopup={props.opens}
       aria-expanded={props.expanded}
       aria-pressed={props.pressed}
       className={classNames(

@@ -5,6 +5,7 @@ import { errorId, fieldAria, type FieldProps } from '../Field/field-props'
 import { Icon, type IconName } from '../Icon/Icon'
 import text from '../theme/text.module.css'
 import styles from './Checkbox.module.css'
+import { Tick } from './Tick'
 
 type Props = Omit<FieldProps<boolean>, 'label'> & {
   /** Only some of what the box stands for is chosen. */
@@ -28,11 +29,7 @@ export const Checkbox = memo(function Checkbox(props: Props) {
     if (input.current) input.current.indeterminate = partial
   }, [partial])
 
-  const box = (
-    <span className={classNames(styles.box, partial ? styles.partial : value && styles.on, props.boxClassName)}>
-      {value && !partial && <Icon name="swift" size={16} />}
-    </span>
-  )
+  const box = <Tick value={value} partial={partial} className={props.boxClassName} />
   return (
     <>
       <label className={classNames(styles.row, disabled && styles.disabled, props.className)}>

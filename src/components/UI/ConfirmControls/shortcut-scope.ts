@@ -1,4 +1,4 @@
-const ACTS_ON_ENTER = 'button,a[href],summary,[role="button"],[role="menuitem"],[role="tab"]'
+const ACTS_ON_ENTER = 'button,a[href],summary,[role="button"],[role^="menuitem"],[role="tab"]'
 
 // Several dialogs may answer one press; a press that something else has dealt with is over.
 const answered = new WeakSet<Event>()

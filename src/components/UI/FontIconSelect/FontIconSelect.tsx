@@ -18,11 +18,13 @@ export function FontIconSelect({ count, value = 1, getIconClass, onChange }: Pro
   const t = useTranslation()
   return (
     <PopupActions
+      hasFields
       getPopupClassName={() => styles.popup}
       renderOpener={(isOpen, toggle) => (
         <button
           type="button"
           aria-label={t('content.labels.icon')}
+          aria-haspopup="dialog"
           aria-expanded={isOpen}
           className={styles.opener}
           onClick={toggle}

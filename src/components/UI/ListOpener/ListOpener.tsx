@@ -9,6 +9,7 @@ type Props = {
   children: ReactNode
   /** Something of the list is chosen. */
   active?: boolean
+  opens?: 'menu' | 'dialog'
   isOpen?: boolean
   onClick: (event: MouseEvent) => void
   /** Takes back what is chosen. */
@@ -16,11 +17,12 @@ type Props = {
 }
 
 /** The text with an arrow that opens a list of filters; stands in a popup's `renderOpener`. */
-export function ListOpener({ children, active, isOpen, onClick, onReset }: Props) {
+export function ListOpener({ children, active, opens = 'menu', isOpen, onClick, onReset }: Props) {
   const t = useTranslation()
   return (
     <button
       type="button"
+      aria-haspopup={opens}
       aria-expanded={isOpen}
       className={classNames(styles.opener, active && styles.active)}
       onClick={onClick}

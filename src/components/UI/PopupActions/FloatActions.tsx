@@ -11,16 +11,23 @@ import {
 import { classNames } from '../class-names'
 import { useBorrowedFocus } from '../use-borrowed-focus'
 import { useClickOutside } from '../use-click-outside'
+import { ActionsMenu } from './ActionsMenu'
 import styles from './FloatActions.module.css'
 import { type ActionsRect, placePopup } from './place-popup'
 
-type Props = {
+export type FloatActionsProps = {
   /** The anchor, in window coordinates. */
   actionsRect: ActionsRect
   onClose: () => void
   /** Presses in it are not outside. */
   openerRef?: RefObject<HTMLElement | null>
   getPopupClassName?: (opensUp: boolean, alignedRight: boolean) => string | undefined
+  /** Holds fields or pictures instead of rows of actions: no menu, Tab goes from one to the next. */
+  hasFields?: boolean
+  /** The id of the element that names the popup, or the name itself. */
+  labelledBy?: string
+  label?: string
+  /** `ActionButton`, `ActionSubmenu` and `Separator`. */
   children?: ReactNode
 }
 
@@ -34,7 +41,9 @@ function limitTo(room: { width: number; height: number }, popup: HTMLElement) {
   popup.classList.toggle(styles.scrolls, height > room.height || width > room.width)
 }
 
-export function FloatActions({ actionsRect, onClose, openerRef, getPopupClassName, children }: Props) {
+/** The popup by itself: `PopupActions` opens it from a button, `ContextMenu` at the pointer. */
+export function FloatActions(props: FloatActionsProps) {
+  const { actionsRect, onClose, openerRef, getPopupClassName, hasFields, children } = props
   const view = { width: document.documentElement.clientWidth, height: window.innerHeight }
   const { opensUp, alignedRight, position, room } = placePopup(actionsRect, view)
 
@@ -46,7 +55,12 @@ export function FloatActions({ actionsRect, onClose, openerRef, getPopupClassNam
   const [popup] = useClickOutside<HTMLDivElement, HTMLElement>(pressed => {
     if (pressed !== pressedInside.current) onClose()
   }, openerRef)
-  useBorrowedFocus(popup, before => Boolean(openerRef?.current?.contains(before)))
+  // What opened by hovering leaves the focus to whoever writes.
+  useBorrowedFocus(popup, before => !openerRef || Boolean(openerRef.current?.contains(before)))
+  useLayoutEffect(() => {
+    // Who works with keys goes on at the first row.
+    if (popup.current?.matches(':focus-visible')) popup.current.querySelector<HTMLElement>('[role^=menuitem]')?.focus()
+  }, [popup])
 
   useLayoutEffect(() => {
     if (popup.current) limitTo({ width: room.width, height: room.height }, popup.current)
@@ -73,18 +87,25 @@ export function FloatActions({ actionsRect, onClose, openerRef, getPopupClassNam
     onClose()
   }
 
-  return (
-    <div
-      ref={popup}
-      tabIndex={-1}
-      style={position}
-      className={classNames(styles.popup, getPopupClassName?.(opensUp, alignedRight))}
-      onClick={event => event.stopPropagation()}
-      onMouseDownCapture={notePress}
-      onTouchStartCapture={notePress}
-      onKeyDown={handleKeyDown}
-    >
+  const box = {
+    ref: popup,
+    tabIndex: -1,
+    'aria-labelledby': props.labelledBy,
+    'aria-label': props.label,
+    style: position,
+    className: classNames(styles.popup, getPopupClassName?.(opensUp, alignedRight)),
+    onClick: (event: SyntheticEvent) => event.stopPropagation(),
+    onMouseDownCapture: notePress,
+    onTouchStartCapture: notePress,
+    onKeyDown: handleKeyDown,
+  }
+  return hasFields ? (
+    <div role="dialog" {...box}>
       {children}
     </div>
+  ) : (
+    <ActionsMenu {...box} onClose={onClose}>
+      {children}
+    </ActionsMenu>
   )
 }

@@ -1,8 +1,10 @@
 import {
+  type KeyboardEvent,
   type ReactNode,
   type SyntheticEvent,
   useEffect,
   useEffectEvent,
+  useId,
   useLayoutEffect,
   useMemo,
   useRef,
@@ -12,14 +14,15 @@ import { Button } from '../Button/Button'
 import { classNames } from '../class-names'
 import type { IconName } from '../Icon/Icon'
 import { Portal, PortalTarget } from '../Portal/Portal'
-import { FloatActions } from './FloatActions'
+import { FloatActions, type FloatActionsProps } from './FloatActions'
 import styles from './PopupActions.module.css'
 
 const HOVER_OPEN_DELAY = 300
 
 type Toggle = (event?: SyntheticEvent | Event) => void
 
-type Props = {
+type Props = Pick<FloatActionsProps, 'hasFields' | 'getPopupClassName'> & {
+  /** The rows of the menu, see `ActionButton`; what has fields closes by the given function. */
   children: (close: () => void) => ReactNode
   renderOpener?: (isOpen: boolean, toggle: Toggle) => ReactNode
   openerIcon?: IconName
@@ -33,16 +36,16 @@ type Props = {
   forceToShow?: boolean
   onToggle?: (isOpen: boolean) => void
   onClose?: () => void
-  getPopupClassName?: (opensUp: boolean, alignedRight: boolean) => string | undefined
   className?: string
 }
 
-/** A button that opens a popup; the popup stays where it opened. */
+/** A button that opens a menu; the menu stays where it opened. */
 export function PopupActions(props: Props) {
   const { renderOpener, showOnHover, forceToShow, onToggle, onClose } = props
   const [element, setElement] = useState<HTMLDivElement | null>(null)
   const openerRef = useMemo(() => ({ current: element }), [element])
   const [rect, setRect] = useState<DOMRect | null>(null)
+  const id = useId()
   const hoverTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
   const isOpen = rect !== null
 
@@ -80,10 +83,18 @@ export function PopupActions(props: Props) {
     },
   }
 
+  const openByKey = (event: KeyboardEvent) => {
+    if (isOpen || event.key !== 'ArrowDown' || event.defaultPrevented) return
+    event.preventDefault()
+    open()
+  }
+
   return (
     <div
+      id={id}
       ref={setElement}
       className={classNames(styles.actions, (isOpen || props.openerActive) && styles.active, props.className)}
+      onKeyDown={openByKey}
       {...hover}
     >
       {renderOpener ? (
@@ -95,6 +106,7 @@ export function PopupActions(props: Props) {
           className={props.openerClassName}
           active={isOpen || props.openerActive}
           expanded={isOpen}
+          opens={props.hasFields ? 'dialog' : 'menu'}
           disabled={props.disabled}
           onClickEvent={toggle}
         />
@@ -106,6 +118,8 @@ export function PopupActions(props: Props) {
             onClose={close}
             openerRef={openerRef}
             getPopupClassName={props.getPopupClassName}
+            hasFields={props.hasFields}
+            labelledBy={id}
           >
             {props.children(close)}
           </FloatActions>

@@ -3,7 +3,8 @@ import type { TextKey } from 'src/core/i18n'
 import type { ChatFilters } from 'src/storage/records'
 import { areAllOn, areMixed, QMAIL_KINDS } from 'src/stores/chat/chat-filters'
 import { useSession } from '../../contexts'
-import { Checkbox } from '../../UI/Checkbox/Checkbox'
+import { ActionButton } from '../../UI/ActionButton/ActionButton'
+import { ActionGroup } from '../../UI/ActionButton/ActionGroup'
 import { ListOpener } from '../../UI/ListOpener/ListOpener'
 import { PopupActions } from '../../UI/PopupActions/PopupActions'
 import { useTranslation } from '../../UI/use-translation'
@@ -42,30 +43,27 @@ export const ChatDialogs = observer(function ChatDialogs() {
       )}
     >
       {() => (
-        <div className={filters.menu}>
-          <Checkbox
-            name="all"
-            label={t('content.descriptions.chat_filters_all')}
-            value={isAll}
-            partial={areMixed(oFilters)}
-            onChange={toggleDialogs}
-          />
+        <>
+          <ActionGroup>
+            <ActionButton checked={areMixed(oFilters) ? 'mixed' : isAll} onClick={toggleDialogs}>
+              {t('content.descriptions.chat_filters_all')}
+            </ActionButton>
+          </ActionGroup>
           {SECTIONS.map(rows => (
-            <div key={rows[0].key} className={filters.section}>
+            <ActionGroup key={rows[0].key}>
               {rows.map(({ key, label, inner }) => (
-                <Checkbox
+                <ActionButton
                   key={key}
-                  name={key}
-                  label={t(label)}
                   className={inner ? filters.inner : undefined}
-                  value={oFilters[key]}
-                  partial={key === 'qmails' && areMixed(oFilters, QMAIL_KINDS)}
-                  onChange={() => toggleFilter(key)}
-                />
+                  checked={key === 'qmails' && areMixed(oFilters, QMAIL_KINDS) ? 'mixed' : oFilters[key]}
+                  onClick={() => toggleFilter(key)}
+                >
+                  {t(label)}
+                </ActionButton>
               ))}
-            </div>
+            </ActionGroup>
           ))}
-        </div>
+        </>
       )}
     </PopupActions>
   )

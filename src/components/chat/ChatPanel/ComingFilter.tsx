@@ -10,8 +10,9 @@ export function ComingFilter({ label }: { label: TextKey }) {
   const t = useTranslation()
   return (
     <PopupActions
+      hasFields
       renderOpener={(isOpen, toggle) => (
-        <ListOpener isOpen={isOpen} onClick={toggle}>
+        <ListOpener opens="dialog" isOpen={isOpen} onClick={toggle}>
           {t(label)}
         </ListOpener>
       )}

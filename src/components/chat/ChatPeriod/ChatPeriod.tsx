@@ -29,8 +29,9 @@ export const ChatPeriod = observer(function ChatPeriod() {
   const write = (time: number) => writeDate(new Date(time), format)
   return (
     <PopupActions
+      hasFields
       renderOpener={(isOpen, toggle) => (
-        <ListOpener isOpen={isOpen} active={!!bounds} onClick={toggle} onReset={resetPeriod}>
+        <ListOpener opens="dialog" isOpen={isOpen} active={!!bounds} onClick={toggle} onReset={resetPeriod}>
           {bounds ? (
             <span className={filters.range}>
               <span>{write(bounds.from ?? FIRST_DAY.getTime())}</span>

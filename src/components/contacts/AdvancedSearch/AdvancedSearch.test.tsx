@@ -55,8 +55,9 @@ it.each([
 it('a menu shows what is left out, and takes it back as a whole', () => {
   show(DashboardUser, <PostFilters />)
   fireEvent.click(screen.getByText('buttons.statuses'))
-  const boxes = screen.getAllByRole<HTMLInputElement>('checkbox')
-  const look = () => boxes.map(box => (box.indeterminate ? '-' : box.checked ? 'x' : 'o')).join('')
+  const boxes = screen.getAllByRole('menuitemcheckbox')
+  const look = () =>
+    boxes.map(box => ({ mixed: '-', true: 'x', false: 'o' })[box.getAttribute('aria-checked')!]).join('')
   expect(look()).toBe('xxxxx')
   for (const box of boxes.slice(1, 4)) fireEvent.click(box)
   expect(look()).toBe('-ooox')

@@ -50,14 +50,8 @@ export const AssignUser = observer(function AssignUser(props: AssignUserProps) {
         onUnselectAll={() => toggle()}
         renderItemActions={
           onProfileClick &&
-          ((user, close) => (
-            <ActionButton
-              icon={getAccountTypeIcon(user.accountType, user.gender)}
-              onClick={() => {
-                close()
-                onProfileClick(user)
-              }}
-            >
+          (user => (
+            <ActionButton icon={getAccountTypeIcon(user.accountType, user.gender)} onClick={() => onProfileClick(user)}>
               {t('forms.labels.view_profile_action')}
             </ActionButton>
           ))

@@ -71,25 +71,13 @@ export const AssignUserInput = observer(function AssignUserInput(props: Props) {
           className={styles.user}
           rightContent={
             <PopupActions openerTooltipText={t('buttons.more_options')}>
-              {close => (
+              {() => (
                 <>
-                  <ActionButton
-                    icon="contactAccount"
-                    onClick={() => {
-                      close()
-                      onProfileClick(user)
-                    }}
-                  >
+                  <ActionButton icon="contactAccount" onClick={() => onProfileClick(user)}>
                     {props.viewText}
                   </ActionButton>
                   {!disabled && (
-                    <ActionButton
-                      icon="trashcan"
-                      onClick={() => {
-                        close()
-                        remove(user)
-                      }}
-                    >
+                    <ActionButton icon="trashcan" onClick={() => remove(user)}>
                       {props.removeText}
                     </ActionButton>
                   )}

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { ContactBookIcon } from '../ContactBookIcon/ContactBookIcon'
 import { getBookName } from '../ContactBooksManager/book-name'
 import { useSession } from '../../contexts'
-import { Checkbox } from '../../UI/Checkbox/Checkbox'
+import { ActionButton } from '../../UI/ActionButton/ActionButton'
 import { useTranslation } from '../../UI/use-translation'
 
 /** The books that a contact stands in. */
@@ -16,16 +16,15 @@ export const ContactBooksActions = observer(function ContactBooksActions({ conta
       work.catch(error => console.error(`The book ${oData.id} was not changed`, error))
     }
     return (
-      <Checkbox
+      <ActionButton
         key={oData.id}
-        name={oData.id}
-        labelFirst
-        label={getBookName(oData.name, t)}
-        leftContent={<ContactBookIcon icon={oData.icon} />}
-        value={isMember}
+        icon={<ContactBookIcon icon={oData.icon} />}
+        checked={isMember}
         disabled={oBusy}
-        onChange={change}
-      />
+        onClick={change}
+      >
+        {getBookName(oData.name, t)}
+      </ActionButton>
     )
   })
 })

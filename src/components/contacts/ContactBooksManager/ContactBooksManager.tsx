@@ -155,16 +155,9 @@ const Actions = observer(function Actions() {
   if (devicesStore) actions.push({ icon: 'syncDevice', text: 'buttons.sync_contact_books', run: books.openSync })
   return (
     <PopupActions openerTooltipText={t('buttons.more_options')} openerClassName={styles.actions}>
-      {close =>
+      {() =>
         actions.map(({ icon, text, run }) => (
-          <ActionButton
-            key={text}
-            icon={icon}
-            onClick={() => {
-              close()
-              run()
-            }}
-          >
+          <ActionButton key={text} icon={icon} onClick={run}>
             {t(text)}
           </ActionButton>
         ))

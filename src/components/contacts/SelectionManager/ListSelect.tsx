@@ -3,7 +3,6 @@ import { ListType } from 'src/core/record-enums'
 import { LIST_TYPE_CONFIG, LIST_TYPES } from 'src/stores/selection/participants'
 import { useSession } from '../../contexts'
 import { ActionButton } from '../../UI/ActionButton/ActionButton'
-import { Checkbox } from '../../UI/Checkbox/Checkbox'
 import { Icon } from '../../UI/Icon/Icon'
 import { formatBadgeCount } from '../../UI/Indicator/format-badge-count'
 import { Indicator } from '../../UI/Indicator/Indicator'
@@ -21,40 +20,25 @@ export const ListSelect = observer(function ListSelect({ listType }: { listType:
     <PopupActions
       className={styles.list}
       renderOpener={(isOpen, toggle) => (
-        <button type="button" aria-expanded={isOpen} onClick={toggle}>
+        <button type="button" aria-haspopup="menu" aria-expanded={isOpen} onClick={toggle}>
           {t(LIST_TYPE_CONFIG[listType].label)}
           {!oSingleMode && count > 0 && <Indicator>{formatBadgeCount(count)}</Indicator>}
           <Icon name="arrowDown" size={16} />
         </button>
       )}
     >
-      {close =>
+      {() =>
         LIST_TYPES.map(type => {
-          const { label, icon } = LIST_TYPE_CONFIG[type]
-          const text = `${t(label)} ${lists[type].length}`
-          return type === ListType.To ? (
+          const isAlwaysShown = type === ListType.To
+          return (
             <ActionButton
               key={type}
-              icon={icon}
-              onClick={() => {
-                setActiveListType(type)
-                close()
-              }}
+              icon={LIST_TYPE_CONFIG[type].icon}
+              checked={isAlwaysShown ? undefined : userSettingsStore.oSelectedListTypes.includes(type)}
+              onClick={() => (isAlwaysShown ? setActiveListType(type) : toggleSelectedListType(type))}
             >
-              {text}
+              {`${t(LIST_TYPE_CONFIG[type].label)} ${lists[type].length}`}
             </ActionButton>
-          ) : (
-            <Checkbox
-              key={type}
-              name={`list-${type}`}
-              className={styles.choice}
-              icon={icon}
-              iconClassName={styles.dimmed}
-              label={text}
-              labelFirst
-              value={userSettingsStore.oSelectedListTypes.includes(type)}
-              onChange={() => toggleSelectedListType(type)}
-            />
           )
         })
       }

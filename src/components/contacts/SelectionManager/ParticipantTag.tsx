@@ -45,16 +45,13 @@ export const ParticipantTag = observer(function ParticipantTag({ participant, mo
         <UserTag {...tag} blinkOnRender openerRef={opener} isOpen={isOpen} onOpen={() => toggle()} />
       )}
     >
-      {close =>
+      {() =>
         LIST_TYPES.map(type => (
           <ActionButton
             key={type}
             icon={LIST_TYPE_CONFIG[type].icon}
             activeIcon={type === participant.listType}
-            onClick={() => {
-              close()
-              move(type)
-            }}
+            onClick={() => move(type)}
           >
             {t(LIST_TYPE_CONFIG[type].label)}
           </ActionButton>

@@ -29,7 +29,7 @@ type RowOptions = {
   onItemClick?: (contact: ShortContact) => void
   onItemSelect?: (contact: ShortContact) => void
   /** What the row's menu holds. */
-  renderItemActions?: (contact: ShortContact, close: () => void) => ReactNode
+  renderItemActions?: (contact: ShortContact) => ReactNode
   config?: ContactItemConfig
   use24HourTime?: boolean
   timezone?: TimeZone
@@ -151,6 +151,7 @@ const UserRow = observer(function UserRow(props: UserRowProps) {
               <button
                 type="button"
                 aria-label={t('buttons.more_options')}
+                aria-haspopup="menu"
                 aria-expanded={isOpen}
                 className={styles.opener}
                 onClick={toggle}
@@ -160,7 +161,7 @@ const UserRow = observer(function UserRow(props: UserRowProps) {
               </button>
             )}
           >
-            {close => renderItemActions(contact, close)}
+            {() => renderItemActions(contact)}
           </PopupActions>
         )
       }

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useMessage, useMessageFile, useSession } from 'src/components/contexts'
 import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
+import { ActionGroup } from 'src/components/UI/ActionButton/ActionGroup'
 import type { IconName } from 'src/components/UI/Icon/Icon'
 import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
 import { useTranslation } from 'src/components/UI/use-translation'
@@ -64,26 +65,21 @@ export const FilePreviewPopup = observer(function FilePreviewPopup({ className }
   }
   return (
     <PopupActions className={className} openerIcon={icon} openerTooltipText={data.name} openerClassName={styles.opener}>
-      {close => (
-        <>
-          <div className={styles.file}>
-            <span className={styles.name}>{data.name}</span>
-            <span className={styles.size}>{`${size.value} ${t.text(size.key)}`}</span>
-          </div>
+      {() => (
+        <ActionGroup
+          title={
+            <>
+              {data.name}
+              <span className={styles.size}>{`${size.value} ${t.text(size.key)}`}</span>
+            </>
+          }
+        >
           {actions.map(({ text, icon: glyph, enabled, run }) => (
-            <ActionButton
-              key={text}
-              icon={glyph}
-              disabled={!enabled}
-              onClick={() => {
-                void start(run)
-                close()
-              }}
-            >
+            <ActionButton key={text} icon={glyph} disabled={!enabled} onClick={() => void start(run)}>
               {t(text)}
             </ActionButton>
           ))}
-        </>
+        </ActionGroup>
       )}
     </PopupActions>
   )

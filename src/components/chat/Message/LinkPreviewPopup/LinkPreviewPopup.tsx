@@ -17,16 +17,9 @@ export function LinkPreviewPopup({ className, url, onOpen }: Props) {
   ] as const
   return (
     <PopupActions className={className} openerIcon="link" openerTooltipText={url} openerClassName={popup.opener}>
-      {close =>
+      {() =>
         actions.map(({ text, icon, run }) => (
-          <ActionButton
-            key={text}
-            icon={icon}
-            onClick={() => {
-              run()
-              close()
-            }}
-          >
+          <ActionButton key={text} icon={icon} onClick={run}>
             {t(text)}
           </ActionButton>
         ))

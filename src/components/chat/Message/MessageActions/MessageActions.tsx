@@ -43,16 +43,13 @@ export const MessageActions = observer(function MessageActions({ readonly }: { r
           />
         ))}
       <PopupActions openerTooltipText={t('buttons.more_options')} openerClassName={styles.opener}>
-        {close =>
+        {() =>
           actions.map(action => (
             <Fragment key={action.text}>
               <ActionButton
                 icon={action.icon}
                 disabled={!action.run || action.isDisabled?.(message)}
-                onClick={() => {
-                  void run(action)
-                  close()
-                }}
+                onClick={() => void run(action)}
               >
                 {t(action.text)}
               </ActionButton>

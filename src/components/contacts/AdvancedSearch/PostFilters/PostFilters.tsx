@@ -1,7 +1,8 @@
 import { observer } from 'mobx-react-lite'
 import { POST_FILTER_GROUPS, POST_FILTERS, type PostFilter, type PostFilterGroup } from 'src/stores/search/post-filters'
 import { useSearch } from '../../../contexts'
-import { Checkbox } from '../../../UI/Checkbox/Checkbox'
+import { ActionButton } from '../../../UI/ActionButton/ActionButton'
+import { ActionGroup } from '../../../UI/ActionButton/ActionGroup'
 import { IconButton } from '../../../UI/IconButton/IconButton'
 import { ListOpener } from '../../../UI/ListOpener/ListOpener'
 import { PopupActions } from '../../../UI/PopupActions/PopupActions'
@@ -63,26 +64,25 @@ const GroupMenu = observer(function GroupMenu({ group, sections }: GroupProps) {
       )}
     >
       {() => (
-        <div className={styles.menu}>
-          <Checkbox
-            label={t(allLabel)}
-            value={!active.length}
-            partial={active.length > 0 && active.length < filters.length}
-            onChange={showAll}
-          />
+        <>
+          <ActionGroup>
+            <ActionButton
+              checked={active.length > 0 && active.length < filters.length ? 'mixed' : !active.length}
+              onClick={showAll}
+            >
+              {t(allLabel)}
+            </ActionButton>
+          </ActionGroup>
           {sections.map(section => (
-            <div key={section[0]} className={styles.section}>
+            <ActionGroup key={section[0]}>
               {section.map(filter => (
-                <Checkbox
-                  key={filter}
-                  label={t(POST_FILTERS[filter].label)}
-                  value={!active.includes(filter)}
-                  onChange={() => togglePostFilter(filter)}
-                />
+                <ActionButton key={filter} checked={!active.includes(filter)} onClick={() => togglePostFilter(filter)}>
+                  {t(POST_FILTERS[filter].label)}
+                </ActionButton>
               ))}
-            </div>
+            </ActionGroup>
           ))}
-        </div>
+        </>
       )}
     </PopupActions>
   )

@@ -17,7 +17,7 @@ export type ResultsProps = {
   selectedIds?: readonly string[]
   onItemClick?: (contact: ShortContact) => void
   onItemSelect?: (contact: ShortContact) => void
-  renderItemActions?: (contact: ShortContact, close: () => void) => ReactNode
+  renderItemActions?: (contact: ShortContact) => ReactNode
   onItemDragStart?: (event: DragEvent<HTMLElement>, contact: ShortContact) => void
 }
 
