@@ -176,3 +176,16 @@ test('of a long text only what is in sight gets drawn', async () => {
   await page.evaluate(() => root!.sessionsStore.cActiveSession!.chatStore.switchMessagesContent(false))
   await expect.poll(drawn).toEqual([true, false, false])
 })
+
+test('of a long table the next rows are drawn when somebody comes to them', async () => {
+  const rows = Array.from({ length: 3000 }, (_, i) => `<tr><td>Day ${i}</td><td>140</td></tr>`)
+  const page = await openChat([{ id: 'message-1', eHtml: `<table>${rows.join('')}</table><p>End</p>` }])
+  const article = page.getByRole('article').first()
+  await article.getByText('Day 0', { exact: true }).waitFor()
+  const countDrawn = () => article.getByRole('row').count()
+  const before = await countDrawn()
+  expect(before).toBeLessThan(1000)
+  await article.getByText('End').scrollIntoViewIfNeeded()
+  await expect.poll(countDrawn).toBeGreaterThan(before)
+  expect(await article.locator('tr').count()).toBe(3000)
+})

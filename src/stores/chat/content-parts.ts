@@ -14,8 +14,25 @@ const countElements = (node: Node) =>
 const endsLine = ({ nodeName, nextSibling }: Node) =>
   nodeName === 'BR' || isBlockName(nodeName) || !nextSibling || isBlockName(nextSibling.nodeName)
 
-/** Lists and tables take their rows themselves; a box in between would part them. */
 const takesParts = (element: Element) => /^(div|blockquote|td|li|dd)$/.test(element.localName)
+
+/** The class of rows that aren't drawn yet. A box around some of them would part the list or the table. */
+const LATER_ROW = 'contentLaterRow'
+const takesRows = (element: Element) => /^(tbody|ul|ol|dl)$/.test(element.localName)
+
+/** The last rows that are drawn while others follow. */
+export const findLastRows = (content: Element): Element[] =>
+  Array.from(content.querySelectorAll(`:not(.${LATER_ROW}) + .${LATER_ROW}`), row => row.previousElementSibling!)
+
+/** Draws some more after a row; gives the one that is the last then, if others follow. */
+export function showMoreRows(lastRow: Element): Element | null {
+  let row = lastRow
+  for (let i = 0; i < PART_SIZE && row.nextElementSibling; i++) {
+    row = row.nextElementSibling
+    row.classList.remove(LATER_ROW)
+  }
+  return row.nextElementSibling && row
+}
 
 /** Neighbours that are worked on together; an element with much in it stands alone. */
 function* group(source: Node): Generator<Node[]> {
@@ -40,7 +57,8 @@ export async function moveInParts(source: Element, target: Element, clean: (part
   let startedAt = performance.now()
 
   async function move(from: Element, to: Element) {
-    const hasParts = from.childNodes.length > LARGE && takesParts(to)
+    const isLong = from.childNodes.length > LARGE
+    const hasParts = isLong && takesParts(to)
     for (const nodes of group(from)) {
       const [first] = nodes
       if (countElements(first) > LARGE) {
@@ -53,7 +71,11 @@ export async function moveInParts(source: Element, target: Element, clean: (part
       part.append(...nodes)
       const place = hasParts ? to.appendChild(document.createElement('div')) : to
       if (hasParts) place.className = CONTENT_PART
-      place.append(...(clean(part)?.childNodes ?? []))
+      const content = clean(part)
+      if (isLong && takesRows(to) && to.childElementCount >= PART_SIZE) {
+        for (const row of content?.children ?? []) row.classList.add(LATER_ROW)
+      }
+      place.append(...(content?.childNodes ?? []))
       if (performance.now() - startedAt < MAX_WORK_MS) continue
       await new Promise(resolve => setTimeout(resolve))
       startedAt = performance.now()

@@ -9,6 +9,7 @@ import { FilePreview } from '../FilePreview/FilePreview'
 import { LinkPreview } from '../LinkPreview/LinkPreview'
 import { useResizeObserver } from '../use-resize-observer'
 import { getClipboardContent } from './copy-content'
+import { useRowsInSight } from './use-rows-in-sight'
 import styles from './MessageContent.module.css'
 
 /** What a late check adds moves the messages below: it must not come when somebody reads them. */
@@ -33,6 +34,7 @@ export const MessageContent = observer(function MessageContent({ onContentFrameC
     updateContentCollapsable()
     highlightHTMLText()
   }, [container, contentEl, updateContentCollapsable, highlightHTMLText])
+  useRowsInSight(contentEl)
   useResizeObserver(container, updateContentCollapsable, RESIZE_CHECK_DELAY_MS)
   if (!contentEl) return null
 
