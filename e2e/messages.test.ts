@@ -177,15 +177,25 @@ test('of a long text only what is in sight gets drawn', async () => {
   await expect.poll(drawn).toEqual([true, false, false])
 })
 
-test('of a long table the next rows are drawn when somebody comes to them', async () => {
-  const rows = Array.from({ length: 3000 }, (_, i) => `<tr><td>Day ${i}</td><td>140</td></tr>`)
-  const page = await openChat([{ id: 'message-1', eHtml: `<table>${rows.join('')}</table><p>End</p>` }])
+test.each([
+  ['a long table', (line: string) => `<tr><td>${line}</td></tr>`, 'tr'],
+  ['a long text in an older browser', (line: string) => `<p>${line}</p>`, 'p'],
+])('of %s the next lines are drawn when somebody comes to them', async (_, write, tag) => {
+  const lines = Array.from({ length: 3000 }, (_, i) => write(`Day ${i}`)).join('')
+  const eHtml = `${tag === 'tr' ? `<table>${lines}</table>` : `<div>${lines}</div>`}<p>End</p>`
+  const page = await openChat([{ id: 'message-1', eHtml }], opened =>
+    opened.evaluate(() => void Object.assign(CSS, { supports: () => false })),
+  )
   const article = page.getByRole('article').first()
   await article.getByText('Day 0', { exact: true }).waitFor()
-  const countDrawn = () => article.getByRole('row').count()
+  const countDrawn = () =>
+    article.evaluate(
+      (message, tag) => [...message.querySelectorAll(tag)].filter(line => line.checkVisibility()).length,
+      tag,
+    )
   const before = await countDrawn()
   expect(before).toBeLessThan(1000)
   await article.getByText('End').scrollIntoViewIfNeeded()
   await expect.poll(countDrawn).toBeGreaterThan(before)
-  expect(await article.locator('tr').count()).toBe(3000)
+  expect(await article.getByText(/^Day/).count()).toBe(3000)
 })

@@ -1,7 +1,9 @@
 import { isBlockName } from 'src/core/html/flow'
 
-/** The class of the parts of a long text: those out of sight needn't be drawn. */
+/** The class of the parts of a long text, of which a browser draws those in sight. */
 const CONTENT_PART = 'contentPart'
+/** Older ones have to be shown part after part. */
+const choosesParts = () => CSS.supports('content-visibility', 'auto')
 /** In elements. */
 const PART_SIZE = 250
 const LARGE = 2 * PART_SIZE
@@ -16,7 +18,7 @@ const endsLine = ({ nodeName, nextSibling }: Node) =>
 
 const takesParts = (element: Element) => /^(div|blockquote|td|li|dd)$/.test(element.localName)
 
-/** The class of rows that aren't drawn yet. A box around some of them would part the list or the table. */
+/** The class of rows that aren't drawn yet: a box around some of them would part their list or table. */
 const LATER_ROW = 'contentLaterRow'
 const takesRows = (element: Element) => /^(tbody|ul|ol|dl)$/.test(element.localName)
 
@@ -26,8 +28,9 @@ export const findLastRows = (content: Element): Element[] =>
 
 /** Draws some more after a row; gives the one that is the last then, if others follow. */
 export function showMoreRows(lastRow: Element): Element | null {
+  const count = lastRow.classList.contains(CONTENT_PART) ? 1 : PART_SIZE
   let row = lastRow
-  for (let i = 0; i < PART_SIZE && row.nextElementSibling; i++) {
+  for (let i = 0; i < count && row.nextElementSibling; i++) {
     row = row.nextElementSibling
     row.classList.remove(LATER_ROW)
   }
@@ -70,7 +73,8 @@ export async function moveInParts(source: Element, target: Element, clean: (part
       const part = source.ownerDocument.createElement('div')
       part.append(...nodes)
       const place = hasParts ? to.appendChild(document.createElement('div')) : to
-      if (hasParts) place.className = CONTENT_PART
+      if (hasParts) place.classList.add(CONTENT_PART)
+      if (hasParts && place.previousElementSibling && !choosesParts()) place.classList.add(LATER_ROW)
       const content = clean(part)
       if (isLong && takesRows(to) && to.childElementCount >= PART_SIZE) {
         for (const row of content?.children ?? []) row.classList.add(LATER_ROW)
