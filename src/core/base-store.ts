@@ -42,6 +42,9 @@ export type SocketSubscriber = {
 
 let storesCount = 0
 
+/** Names who speaks in the trace of the debug views. */
+export const makeTraceId = (debugName?: string) => `${debugName || '_'}(${storesCount++})`
+
 /** Base of every store: identity for tracing, error queues, and one place that releases what it holds. */
 export abstract class BaseStore {
   readonly _id: string
@@ -55,7 +58,7 @@ export abstract class BaseStore {
   destroyed = false
 
   constructor(debugName?: string) {
-    this._id = `${debugName || '_'}(${storesCount++})`
+    this._id = makeTraceId(debugName)
     report(DebugSection.DebugMessages, () => ({ ctx: this._id, method: 'constructor' }))
     this.setupReactions(reaction(() => this.firstError, this.scheduleErrorRemoval))
   }

@@ -7,6 +7,9 @@ type JobOf<T extends JobType> = Extract<Job, { type: T }>
 export type Delivery = JobOf<JobType.DeliverQmailToExternalUser>
 
 export const isDelivery = (job: Job): job is Delivery => job.type === JobType.DeliverQmailToExternalUser
+/** For an own device: what has become of a message. */
+export const NEWS = JobType.SyncQmailStatusesToInternalDevice
+export const isNews = ({ type }: Job) => type === NEWS
 export const isJobInternal = (job: Job) => !isDelivery(job)
 
 /** Jobs wait by receiver, or by own device. */

@@ -1,8 +1,10 @@
+import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { JobType } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
+import type { SessionStore } from '../session/session-store'
 import type { FromDevice } from '../transfer/peer-messages'
-import { JobsRegistry } from './jobs-registry'
+import type { JobsRegistry } from './jobs-registry'
 
 type SyncJobType = JobType.SyncQmailToInternalDevice | JobType.SyncQmailStatusesToInternalDevice
 
@@ -18,21 +20,29 @@ const COVERED_BY: Record<SyncJobType, JobType[]> = {
 const newJob = (createdAt = Date.now()) => ({ id: crypto.randomUUID() as string, createdAt, priority: null })
 
 /** Makes the jobs that follow from what happens to messages, contacts and contact books. */
-export abstract class JobsMaker extends JobsRegistry {
+export class JobsMaker {
+  readonly _id = makeTraceId('JobsMaker')
+
+  constructor(
+    private readonly session: Pick<SessionStore, 'userId' | 'db' | 'devicesStore' | 'communicationStore'>,
+    private readonly registry: JobsRegistry,
+    private readonly getRunningJob: () => Job | undefined,
+  ) {}
+
   private get syncDevicesIds() {
-    return this._session.devicesStore?.cOtherSyncDevices.map(({ deviceId }) => deviceId) ?? []
+    return this.session.devicesStore?.cOtherSyncDevices.map(({ deviceId }) => deviceId) ?? []
   }
 
   /** What a running job takes along was settled when it began: news since then needs a job of its own. */
-  protected isStillToStart(job: Job) {
-    return job.id !== this.connectionsManager.cSender?.job.id
+  isStillToStart(job: Job): boolean {
+    return job.id !== this.getRunningJob()?.id
   }
 
   @bind getSendJobs(messageId: string, receiversIds: readonly string[], originDeviceId?: string): Job[] {
     const now = Date.now()
     return receiversIds
       .filter(id => {
-        const jobs = this.messageReceiverIndex.list(`${messageId}-${id}`)
+        const jobs = this.registry.messageReceiverIndex.list(`${messageId}-${id}`)
         return !jobs.some(job => !job.failed && this.isStillToStart(job))
       })
       .map(receiverId => ({
@@ -54,7 +64,7 @@ export abstract class JobsMaker extends JobsRegistry {
   ): Job[] {
     const now = Date.now()
     const isCovered = (deviceId: string) =>
-      this.messageDeviceIndex
+      this.registry.messageDeviceIndex
         .list(`${messageId}-${deviceId}`)
         .some(job => COVERED_BY[jobType].includes(job.type) && this.isStillToStart(job))
     const jobs = this.syncDevicesIds
@@ -86,7 +96,7 @@ export abstract class JobsMaker extends JobsRegistry {
     const now = Date.now()
     const type = JobType.SyncContactBooksToInternalDevice
     const isWaiting = (deviceId: string) =>
-      [...(this.pendingChannels.get(deviceId)?.jobs.values() ?? [])].some(
+      [...(this.registry.pendingChannels.get(deviceId)?.jobs.values() ?? [])].some(
         job => job.type === type && this.isStillToStart(job),
       )
     return deviceIds.filter(id => !isWaiting(id)).map(deviceId => ({ ...newJob(now), type, deviceId }))
@@ -95,28 +105,28 @@ export abstract class JobsMaker extends JobsRegistry {
   /** Rejects when the jobs can't be stored; then there are none. */
   @bind @log('savePendingJobs', ['jobs']) async savePendingJobs(jobs: readonly Job[]): Promise<void> {
     if (!jobs.length) return
-    await this.whileBusy(async () => {
-      jobs.forEach(this.registerPendingJob) // at once: whoever asks meanwhile must not make them a second time
+    await this.registry.whileBusy(async () => {
+      jobs.forEach(this.registry.registerPendingJob) // at once: whoever asks meanwhile must not make them a second time
       try {
-        await this._session.db.jobs.Job.createDeleteMultiple([...jobs])
+        await this.session.db.jobs.Job.createDeleteMultiple([...jobs])
       } catch (error) {
-        jobs.forEach(this.unregisterPendingJob)
+        jobs.forEach(this.registry.unregisterPendingJob)
         throw error
       }
     })
   }
 
   private async readAuthor(messageId: string) {
-    return (await this._session.db.Message.read.singleSender(messageId)) ?? undefined
+    return (await this.session.db.Message.read.singleSender(messageId)) ?? undefined
   }
 
   /** Another own device has handed a message to this one, which delivers it from now on. */
   @bind
   @log('createJobsForDelegatedMessage', ['fromDeviceId', 'messageId'])
   async createJobsForDelegatedMessage(fromDeviceId: string, messageId: string): Promise<void> {
-    const receivers = await this._session.db.MessageReceiver.read.byMessageId(messageId)
+    const receivers = await this.session.db.MessageReceiver.read.byMessageId(messageId)
     const author = await this.readAuthor(messageId)
-    const ownId = this._session.userId
+    const ownId = this.session.userId
     const waiting = receivers.flatMap(({ contactId, deliverTime }) =>
       contactId && contactId !== ownId && !deliverTime ? contactId : [],
     )
@@ -126,7 +136,7 @@ export abstract class JobsMaker extends JobsRegistry {
     ])
     // What has failed there is tried again here.
     const statuses = Object.fromEntries(waiting.map(id => [id, null]))
-    await this._session.communicationStore.updateMessageReceiversStatuses(messageId, statuses)
+    await this.session.communicationStore.updateMessageReceiversStatuses(messageId, statuses)
   }
 
   /** What has arrived here is passed on to the user's other devices. */
@@ -135,7 +145,7 @@ export abstract class JobsMaker extends JobsRegistry {
   async createJobsForReceivedMessagePart(messageId: string, fromDevice: FromDevice): Promise<void> {
     const { deviceId, internal } = fromDevice
     if (internal && fromDevice.delegation) return this.createJobsForDelegatedMessage(deviceId, messageId)
-    if (internal && !this._session.devicesStore?.cIsCurrentDeviceTransmitter) return
+    if (internal && !this.session.devicesStore?.cIsCurrentDeviceTransmitter) return
     const author = await this.readAuthor(messageId)
     const exclude = internal ? [deviceId] : []
     await this.savePendingJobs(this.getSyncJobs(JobType.SyncQmailToInternalDevice, messageId, author, exclude))

@@ -1,66 +1,120 @@
-import { computed, reaction } from 'mobx'
-import { RestApi } from 'src/api/rest-api'
-import { debounce } from 'src/core/debounce'
+import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
 import { bind, log } from 'src/core/decorators'
-import { JobFailReason, JobType } from 'src/core/job-enums'
-import { DeliverStatus } from 'src/core/message-enums'
+import { JobFailReason } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
 import type { DevicesById } from '../devices/device-roles'
+import { SessionPart } from '../session/session-part'
 import type { SessionStore } from '../session/session-store'
 import type { ConnectionsManager } from '../transfer/connections-manager'
+import { type JobBulkAction, JobEnds } from './job-ends'
 import {
   compareJobs,
-  type Delivery,
   getChannelId,
   isDelivery,
   isInternalChannel,
   isJobAutodelete,
   isJobExpired,
   isJobInternal,
+  isNews,
 } from './job-rules'
+import { ExternalJobsChannel, InternalJobsChannel } from './jobs-channel'
 import { JobsMaker } from './jobs-maker'
-import { getPushReceivers, mergePush, type PendingPush, type PushBatch } from './pending-pushes'
-import { getRestEnd, type TargetQuality, UNBLOCK_CHECK_MS } from './target-quality'
+import { JobsRegistry } from './jobs-registry'
+import { PushQueue } from './push-queue'
+import { type TargetQuality, UNBLOCK_CHECK_MS } from './target-quality'
+import { TargetsQuality } from './targets-quality'
 
-const PUSH_DEBOUNCE_MS = 1000
 const JOBS_CHECK_INTERVAL_MS = 240 * 60_000
-const JOBS_CHUNK_SIZE = 1000
+const MAX_LOG_LINES = 1000
 
-/** What the end of a job still asks for in the databases. */
-type JobPostActions = {
-  statusesUpdates: { messageId: string; receiverId: string; status: DeliverStatus.Failed | null }[]
-  createJobs: Job[]
-  deleteJobs: string[]
-}
+const appendLine = (lines: readonly string[], line: string) => [...lines.slice(1 - MAX_LOG_LINES), line]
 
-type JobBulkAction = { method: 'failJob' | 'deleteJob' | 'recreateFailedJob'; job: Job }
+/** A job that a question of the jobs panel is about. */
+type JobRequest = { channelId: string; jobId: string }
 
-const NEWS = JobType.SyncQmailStatusesToInternalDevice
-const isNews = ({ type }: Job) => type === NEWS
-
-const joinPostActions = (list: readonly JobPostActions[]): JobPostActions => ({
-  statusesUpdates: list.flatMap(actions => actions.statusesUpdates),
-  createJobs: list.flatMap(actions => actions.createJobs),
-  deleteJobs: list.flatMap(actions => actions.deleteJobs),
-})
-
-/**
- * Runs the jobs of one user, one at a time, and books how each one ends. A row leaves the database only after all that
- * had to follow is stored: what breaks off in between is done again after the next start.
- */
-export class JobsManagerStore extends JobsMaker {
+/** Runs the jobs of one user, one at a time. Most of what others ask it for is done by its parts. */
+export class JobsManagerStore extends SessionPart {
   static readonly getChannelId = getChannelId
   static readonly isJobInternal = isJobInternal
   static readonly isInternalChannel = isInternalChannel
   static readonly compareJobs = compareJobs
 
-  pushes: PushBatch = { external: [], internal: [] }
-  readonly debouncedTriggerPushes = debounce(() => void this.triggerPushes(), PUSH_DEBOUNCE_MS)
+  @observableRef accessor oSendLogs: readonly string[] = []
+  @observableRef accessor oReceiveLogs: readonly string[] = []
+
+  @observable accessor oRequestDeleteAllPendingJobs = false
+  @observable accessor oRequestDeleteAllFailedJobs = false
+  @observable accessor oRequestDeleteChannelPendingJobs: string | null = null
+  @observable accessor oRequestDeleteChannelFailedJobs: string | null = null
+  @observableRef accessor oRequestChangeJobPriority: JobRequest | null = null
+  @observableRef accessor oRequestDeleteJob: JobRequest | null = null
+
+  private readonly getSender = () => this.connectionsManager.cSender
+  private readonly registry = new JobsRegistry(
+    this._session,
+    job => new (isJobInternal(job) ? InternalJobsChannel : ExternalJobsChannel)(getChannelId(job), this._session),
+  )
+  readonly pendingChannels = this.registry.pendingChannels
+  readonly failedChannels = this.registry.failedChannels
+  readonly messageIndex = this.registry.messageIndex
+  readonly messageReceiverIndex = this.registry.messageReceiverIndex
+  readonly messageDeviceIndex = this.registry.messageDeviceIndex
+  readonly countersCache = this.registry.countersCache
+  readonly observeJobs = this.registry.observeJobs
+  readonly updateBusy = this.registry.updateBusy
+  readonly registerPendingJob = this.registry.registerPendingJob
+  readonly unregisterPendingJob = this.registry.unregisterPendingJob
+  readonly registerFailedJob = this.registry.registerFailedJob
+  readonly unregisterFailedJob = this.registry.unregisterFailedJob
+  readonly wakeJobs = this.registry.wakeJobs
+  readonly getOrCreatePendingChannel = this.registry.getOrCreatePendingChannel
+  readonly destroyPendingChannel = this.registry.destroyPendingChannel
+  readonly registerIndex = this.registry.registerIndex
+  readonly unregisterIndex = this.registry.unregisterIndex
+  readonly addPendingExternalChannel = this.registry.addPendingExternalChannel
+  readonly removePendingExternalChannel = this.registry.removePendingExternalChannel
+
+  private readonly targets = new TargetsQuality(line => this.updateSendLogs(line))
+  readonly updateTargetQuality = this.targets.updateTargetQuality
+  readonly decreaseTargetQuality = this.targets.decreaseTargetQuality
+  readonly unblockChannel = this.targets.unblockChannel
+  readonly handleChannelsUnblockInterval = this.targets.handleChannelsUnblockInterval
+  readonly setTargetsQuality = this.targets.setTargetsQuality
+
+  private readonly maker = new JobsMaker(this._session, this.registry, () => this.getSender()?.job)
+  readonly getSendJobs = this.maker.getSendJobs
+  readonly getSyncJobs = this.maker.getSyncJobs
+  readonly getComAccessJobs = this.maker.getComAccessJobs
+  readonly getSyncContactBooksJobs = this.maker.getSyncContactBooksJobs
+  readonly savePendingJobs = this.maker.savePendingJobs
+  readonly createJobsForDelegatedMessage = this.maker.createJobsForDelegatedMessage
+  readonly createJobsForReceivedMessagePart = this.maker.createJobsForReceivedMessagePart
+
+  private readonly ends = new JobEnds(this._session, this.registry, this.maker, this.getSender)
+  readonly finishJob = this.ends.finishJob
+  readonly handleRefusal = this.ends.handleRefusal
+  readonly failJob = this.ends.failJob
+  readonly recreateFailedJob = this.ends.recreateFailedJob
+  readonly deleteJob = this.ends.deleteJob
+  readonly executePostActions = this.ends.executePostActions
+  readonly executeWithChunks = this.ends.executeWithChunks
+  readonly deleteMessageJobs = this.ends.deleteMessageJobs
+  readonly deleteMessageReceiverJobs = this.ends.deleteMessageReceiverJobs
+  readonly changePendingJobPriority = this.ends.changePendingJobPriority
+
+  private readonly pushQueue = new PushQueue(this._session, this.pendingChannels)
+  readonly queuePush = this.pushQueue.queuePush
+  readonly triggerPushes = this.pushQueue.triggerPushes
+  readonly debouncedTriggerPushes = this.pushQueue.debouncedTriggerPushes
+
   private readonly jobsCheckInterval = setInterval(() => this.handleJobsCheckInterval(), JOBS_CHECK_INTERVAL_MS)
   private readonly unblockInterval = setInterval(() => this.handleUnblockInterval(), UNBLOCK_CHECK_MS)
 
-  constructor(session: SessionStore, connectionsManager: ConnectionsManager) {
-    super(session, connectionsManager)
+  constructor(
+    session: SessionStore,
+    readonly connectionsManager: ConnectionsManager,
+  ) {
+    super('JobsManager', session)
     const { devicesStore } = session
     this.setupReactions(
       reaction(() => this.cBestJob, this.handleBestJobChanged),
@@ -70,6 +124,34 @@ export class JobsManagerStore extends JobsMaker {
       ),
       ...(devicesStore ? [reaction(() => devicesStore.oDevices, this.handleInternalDevicesChanged)] : []),
     )
+  }
+
+  get pushes() {
+    return this.pushQueue.pushes
+  }
+  get oTargetsQuality() {
+    return this.targets.oTargetsQuality
+  }
+  get oBusy() {
+    return this.registry.oBusy
+  }
+  get oPendingExternalChannels() {
+    return this.registry.oPendingExternalChannels
+  }
+  get cHasPendingExternalChannels() {
+    return this.registry.cHasPendingExternalChannels
+  }
+  get cBusy() {
+    return this.registry.cBusy
+  }
+  get cStateKey() {
+    return this.registry.cStateKey
+  }
+  get cPendingJobsCount() {
+    return this.registry.cPendingJobsCount
+  }
+  get cFailedJobsCount() {
+    return this.registry.cFailedJobsCount
   }
 
   /** The job that may start now. */
@@ -97,7 +179,7 @@ export class JobsManagerStore extends JobsMaker {
 
   @bind @log('initializeFromDb') async initializeFromDb(): Promise<void> {
     const { db, communicationStore } = this._session
-    await this.whileBusy(async () => {
+    await this.registry.whileBusy(async () => {
       const now = Date.now()
       const rows = await db.jobs.Job.read.all()
       const jobs = rows.filter(job => !this.pendingChannels.get(getChannelId(job))?.jobs.has(job.id))
@@ -128,7 +210,7 @@ export class JobsManagerStore extends JobsMaker {
     await db.jobs.Job.delete.byIds(orphans.map(({ id }) => id))
     const isForNobody = (job: Job) =>
       isDelivery(job) && stored.has(job.messageId) && !receivers.get(job.messageId)?.has(job.receiverId)
-    this.dropJobs(jobs.filter(isForNobody))
+    this.ends.dropJobs(jobs.filter(isForNobody))
   }
 
   @bind isJobExpired(job: Job, now: number): boolean {
@@ -143,16 +225,9 @@ export class JobsManagerStore extends JobsMaker {
     return !job.failed && this.isJobExpired(job, now) ? 'failJob' : null
   }
 
-  private get pendingJobs() {
-    return [...this.pendingChannels.values()].flatMap(({ jobs }) => [...jobs.values()])
-  }
-  private get failedJobs() {
-    return [...this.failedChannels.keys()].flatMap(id => this.failedChannels.list(id))
-  }
-
   @bind @log('handleJobsCheckInterval') handleJobsCheckInterval() {
     const now = Date.now()
-    const actions = [...this.pendingJobs, ...this.failedJobs].flatMap(job => {
+    const actions = [...this.registry.pendingJobs, ...this.registry.failedJobs].flatMap(job => {
       const method = this.getTimeAction(job, now)
       return method ? { method, job } : []
     })
@@ -162,7 +237,7 @@ export class JobsManagerStore extends JobsMaker {
   private handleUnblockInterval() {
     this.handleChannelsUnblockInterval()
     const now = Date.now()
-    this.wakeJobs(this.pendingJobs.filter(({ noRoom }) => noRoom?.until && noRoom.until <= now))
+    this.wakeJobs(this.registry.pendingJobs.filter(({ noRoom }) => noRoom?.until && noRoom.until <= now))
   }
 
   /** A list without any device is not known yet: this one always stands in it. */
@@ -170,144 +245,10 @@ export class JobsManagerStore extends JobsMaker {
     if (!devices?.size) return
     this.run(
       'deleteJob',
-      [...this.pendingJobs, ...this.failedJobs].filter(job => isJobInternal(job) && !devices.has(getChannelId(job))),
+      [...this.registry.pendingJobs, ...this.registry.failedJobs].filter(
+        job => isJobInternal(job) && !devices.has(getChannelId(job)),
+      ),
     )
-  }
-
-  @bind @log('finishJob', ['job', 'internalConnection', 'partially']) async finishJob(
-    job: Job,
-    internalConnection: boolean,
-    partially = false,
-  ): Promise<void> {
-    await this.whileBusy(async () => {
-      this.unregisterPendingJob(job)
-      const deleteJobs = [job.id]
-      let createJobs: Job[] = []
-      if (isDelivery(job) && !partially) {
-        if (internalConnection) deleteJobs.push(...(await this.handOver(job)))
-        else createJobs = await this.noteDelivery(job)
-      }
-      await this._session.db.jobs.Job.createDeleteMultiple(createJobs, deleteJobs)
-    }).catch(error => console.error('The end of a job was not stored', job, error))
-  }
-
-  /** Another own device delivers the message to everybody from now on: the ids of the jobs that are left to it. */
-  private async handOver({ messageId }: Delivery): Promise<string[]> {
-    const others = this.messageIndex.list(messageId)
-    others.filter(job => !job.failed).forEach(this.unregisterPendingJob)
-    await this._session.communicationStore.updateMessageReceiversDelegated(messageId)
-    return others.map(({ id }) => id)
-  }
-
-  /** The jobs that tell the user's other devices. */
-  private async noteDelivery(job: Delivery): Promise<Job[]> {
-    const { messageId, receiverId } = job
-    const time = Date.now() + this._session._root.socketApi.serverTimeDelta
-    await this._session.communicationStore.updateMessageReceiverDeliverTime(messageId, receiverId, time)
-    return this.registerStatusJobs(job)
-  }
-
-  private registerStatusJobs({ messageId, deviceId }: Pick<Delivery, 'messageId' | 'deviceId'>): Job[] {
-    const jobs = this.getSyncJobs(NEWS, messageId, undefined, undefined, deviceId)
-    jobs.forEach(this.registerPendingJob)
-    return jobs
-  }
-
-  /** Others go ahead. What an own device doesn't deliver for this one, this one delivers by itself. */
-  @bind @log('handleRefusal', ['job', 'internalConnection']) handleRefusal(job: Job, internalConnection: boolean) {
-    this.change(() => {
-      const current = this.pendingChannels.get(getChannelId(job))?.jobs.get(job.id)
-      if (!current) return
-      if (isDelivery(current) && internalConnection) return this.registerPendingJob({ ...current, isDirect: true })
-      const times = current.noRoom?.times ?? 0
-      this.registerPendingJob({ ...current, noRoom: { times: times + 1, until: getRestEnd(times, Date.now()) } })
-    })
-  }
-
-  private stopSenderOf(job: Job) {
-    const sender = this.connectionsManager.cSender
-    if (sender?.job.id === job.id && !sender.destroyed) sender.stop()
-  }
-
-  /** The receiver of a delivery gets another status, here and on the user's other devices. */
-  private changeStatus(job: Job, status: DeliverStatus.Failed | null): JobPostActions {
-    if (!isDelivery(job)) return { statusesUpdates: [], createJobs: [], deleteJobs: [] }
-    const { messageId, receiverId } = job
-    return {
-      statusesUpdates: [{ messageId, receiverId, status }],
-      createJobs: this.registerStatusJobs(job),
-      deleteJobs: [],
-    }
-  }
-
-  /**
-   * The row stays: after the next start the job is tried again, if its time isn't up. A job that came through since
-   * somebody looked has not failed.
-   */
-  @bind @log('failJob', ['job', 'reason']) failJob(job: Job, reason: JobFailReason): JobPostActions {
-    return this.change(() => {
-      if (!this.unregisterPendingJob(job)) return joinPostActions([])
-      this.stopSenderOf(job)
-      this.registerFailedJob({ ...job, failed: reason })
-      const { panelsStore } = this._session
-      if (isDelivery(job) && !panelsStore.cJobsIsVisible) panelsStore.enableJobsPanel()
-      return this.changeStatus(job, DeliverStatus.Failed)
-    })
-  }
-
-  @bind @log('recreateJob', ['job']) recreateFailedJob(job: Job): JobPostActions {
-    return this.change(() => {
-      if (!this.unregisterFailedJob(job)) return joinPostActions([])
-      const { sentPush: _sentPush, failed: _failed, noRoom: _noRoom, ...kept } = job
-      const next = { ...kept, id: crypto.randomUUID(), createdAt: Date.now() } as Job
-      const actions = this.changeStatus(job, null)
-      this.registerPendingJob(next)
-      return { ...actions, createJobs: [...actions.createJobs, next], deleteJobs: [job.id] }
-    })
-  }
-
-  /** Who deletes a delivery that is still waiting gives up on its receiver. */
-  @bind @log('deleteJob', ['job', 'keepReceiverStatus']) deleteJob(
-    job: Job,
-    keepReceiverStatus = false,
-  ): JobPostActions {
-    return this.change(() => {
-      const isKnown = job.failed ? this.unregisterFailedJob(job) : this.unregisterPendingJob(job)
-      if (!isKnown) return joinPostActions([]) // it came through meanwhile
-      this.stopSenderOf(job)
-      const isGivenUp = !keepReceiverStatus && !job.failed
-      const actions = isGivenUp ? this.changeStatus(job, DeliverStatus.Failed) : joinPostActions([])
-      return { ...actions, deleteJobs: [job.id] }
-    })
-  }
-
-  /** The database layer tells the user of a failure; the jobs go on with what is in memory. */
-  @bind async executePostActions({ statusesUpdates, createJobs, deleteJobs }: JobPostActions): Promise<void> {
-    const { db, chatStore } = this._session
-    try {
-      if (statusesUpdates.length) await db.MessageReceiver.update.statuses(statusesUpdates)
-      for (const { messageId, receiverId, status } of statusesUpdates) {
-        chatStore.handleUpdateMessageReceiverStatuses(messageId, receiverId, { deliverStatus: status })
-      }
-      await db.jobs.Job.createDeleteMultiple(createJobs, deleteJobs)
-    } catch (error) {
-      console.error('Changes of jobs were not stored', error)
-    }
-  }
-
-  /** In slices: each one is written before the next one begins. */
-  @bind async executeWithChunks(actions: readonly JobBulkAction[]): Promise<void> {
-    if (!actions.length) return
-    await this.whileBusy(async () => {
-      for (let start = 0; start < actions.length; start += JOBS_CHUNK_SIZE) {
-        const results = actions
-          .slice(start, start + JOBS_CHUNK_SIZE)
-          .map(({ method, job }) =>
-            method === 'failJob' ? this.failJob(job, JobFailReason.Expired) : this[method](job),
-          )
-        await this.executePostActions(joinPostActions(results))
-      }
-    })
   }
 
   private run(method: JobBulkAction['method'], jobs: readonly Job[]) {
@@ -315,95 +256,73 @@ export class JobsManagerStore extends JobsMaker {
   }
 
   @bind @log('failAllJobs') failAllJobs() {
-    this.run('failJob', this.pendingJobs)
+    this.run('failJob', this.registry.pendingJobs)
   }
   @bind @log('deleteAllPendingJobs') deleteAllPendingJobs() {
-    this.run('deleteJob', this.pendingJobs)
+    this.run('deleteJob', this.registry.pendingJobs)
   }
   @bind @log('deleteChannelPendingJobs', ['channelId']) deleteChannelPendingJobs(channelId: string) {
     this.run('deleteJob', [...(this.pendingChannels.get(channelId)?.jobs.values() ?? [])])
   }
   @bind @log('deleteAllFailedJobs') deleteAllFailedJobs() {
-    this.run('deleteJob', this.failedJobs)
+    this.run('deleteJob', this.registry.failedJobs)
   }
   @bind @log('deleteChannelFailedJobs', ['channelId']) deleteChannelFailedJobs(channelId: string) {
     this.run('deleteJob', this.failedChannels.list(channelId))
   }
   @bind @log('recreateAllFailedJobs') recreateAllFailedJobs() {
-    this.run('recreateFailedJob', this.failedJobs)
+    this.run('recreateFailedJob', this.registry.failedJobs)
   }
   @bind @log('recreateChannelFailedJobs', ['channelId']) recreateChannelFailedJobs(channelId: string) {
     this.run('recreateFailedJob', this.failedChannels.list(channelId))
   }
 
-  /** Of own messages the user's other devices still hear: they may have left the delivery to this one. */
-  @bind @log('deleteMessageJobs', ['messagesIds']) deleteMessageJobs(
-    messagesIds: readonly string[],
-    ownIds: ReadonlySet<string> = new Set(),
-  ) {
-    const jobs = messagesIds.flatMap(id => this.messageIndex.list(id).filter(job => !(ownIds.has(id) && isNews(job))))
-    this.dropJobs(jobs)
+  @computed get cChangeJobPriority(): Job | null {
+    return this.findJob(this.oRequestChangeJobPriority)
   }
-  @bind
-  @log('deleteMessageReceiverJobs', ['messagesIds', 'receiverId'])
-  deleteMessageReceiverJobs(messagesIds: readonly string[], receiverId: string) {
-    this.dropJobs(messagesIds.flatMap(id => this.messageReceiverIndex.list(`${id}-${receiverId}`)))
+  @computed get cDeleteJob(): Job | null {
+    return this.findJob(this.oRequestDeleteJob)
   }
-
-  private dropJobs(jobs: readonly Job[]) {
-    if (!jobs.length) return
-    const actions = this.change(() => {
-      const results = jobs.map(job => this.deleteJob(job, true))
-      const left = jobs.filter(job => isDelivery(job) && job.deviceId) as Delivery[]
-      return joinPostActions([...results, ...left.map(job => this.giveBack(job))])
-    })
-    void this.executePostActions(actions)
-  }
-
-  /** The own device that has left this delivery to this one hears that it is its own again. */
-  private giveBack({ messageId, deviceId }: Delivery): JobPostActions {
-    const others = this.messageDeviceIndex.list(`${messageId}-${deviceId}`)
-    const isTold = others.some(job => isNews(job) && !job.failed && this.isStillToStart(job))
-    const jobs = isTold ? [] : this.getSyncJobs(NEWS, messageId, undefined, undefined, deviceId)
-    const createJobs = jobs.filter(job => getChannelId(job) === deviceId)
-    createJobs.forEach(this.registerPendingJob)
-    return { ...joinPostActions([]), createJobs }
-  }
-
-  @bind
-  @log('changePendingJobPriority', ['job', 'priority'])
-  async changePendingJobPriority(job: Job, priority: number): Promise<void> {
-    await this.whileBusy(async () => {
-      this.stopSenderOf(job)
-      await this._session.db.jobs.Job.update.priority(job.id, priority)
-      const current = this.pendingChannels.get(getChannelId(job))?.jobs.get(job.id)
-      if (current) this.registerPendingJob({ ...current, priority })
-    })
-  }
-
-  @bind queuePush(entry: PendingPush) {
-    this.pushes = { ...this.pushes, [entry.type]: mergePush(this.pushes[entry.type], entry) }
-  }
-
-  /** What the back end doesn't take goes along with the next batch. */
-  @bind @log('triggerPushes') async triggerPushes(): Promise<void> {
-    const batch = this.pushes
-    const entries = [...batch.external, ...batch.internal]
-    if (!entries.length || this.destroyed) return
-    this.pushes = { external: [], internal: [] }
-    const { success } = await RestApi.sendPushes(getPushReceivers(batch), this._session.cPrivateRestData)
-    if (!success) return entries.forEach(this.queuePush)
-    for (const { channelId, jobsIds } of entries) this.pendingChannels.get(channelId)?.confirmPushes(jobsIds)
-    // Unwritten, they are at worst announced once more after a restart.
-    await this._session.db.jobs.Job.update.sentPushes(entries.flatMap(({ jobsIds }) => jobsIds)).catch(() => undefined)
+  private findJob(request: JobRequest | null): Job | null {
+    return request && this.registry.findJob(request.channelId, request.jobId)
   }
 
   @bind override destroy() {
     super.destroy()
     clearInterval(this.jobsCheckInterval)
     clearInterval(this.unblockInterval)
-    this.debouncedTriggerPushes.cancel()
+    this.pushQueue.close()
     for (const id of [...this.pendingChannels.keys()]) this.destroyPendingChannel(id)
     this.connectionsManager.destroy()
+  }
+
+  @actionBound updateSendLogs(line: string) {
+    this.oSendLogs = appendLine(this.oSendLogs, line)
+  }
+  @actionBound updateReceiveLogs(line: string) {
+    this.oReceiveLogs = appendLine(this.oReceiveLogs, line)
+  }
+
+  @actionBound @log('setRequestDeleteAllPendingJobs', ['value']) setRequestDeleteAllPendingJobs(value: boolean) {
+    this.oRequestDeleteAllPendingJobs = value
+  }
+  @actionBound @log('setRequestDeleteAllFailedJobs', ['value']) setRequestDeleteAllFailedJobs(value: boolean) {
+    this.oRequestDeleteAllFailedJobs = value
+  }
+  @actionBound
+  @log('setRequestDeleteChannelPendingJobs', ['value'])
+  setRequestDeleteChannelPendingJobs(value: string | null) {
+    this.oRequestDeleteChannelPendingJobs = value
+  }
+  @actionBound
+  @log('setRequestDeleteChannelFailedJobs', ['value'])
+  setRequestDeleteChannelFailedJobs(value: string | null) {
+    this.oRequestDeleteChannelFailedJobs = value
+  }
+  @actionBound @log('setRequestChangeJobPriority', ['value']) setRequestChangeJobPriority(value: JobRequest | null) {
+    this.oRequestChangeJobPriority = value
+  }
+  @actionBound @log('setRequestDeleteJob', ['value']) setRequestDeleteJob(value: JobRequest | null) {
+    this.oRequestDeleteJob = value
   }
 }

@@ -1,25 +1,17 @@
 import { actionBound, computed, createAtom, observable, observableRef } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
+import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
-import type { ConnectionsManager } from '../transfer/connections-manager'
-import { getChannelId, isDelivery, isInternalChannel, isJobInternal, JobGroups } from './job-rules'
-import { ExternalJobsChannel, InternalJobsChannel, type JobsChannel } from './jobs-channel'
-import { getTargetQuality, type TargetQuality, worsenQuality } from './target-quality'
-
-/** A job that a question of the jobs panel is about. */
-type JobRequest = { channelId: string; jobId: string }
-
-const MAX_LOG_LINES = 1000
-
-const appendLine = (lines: readonly string[], line: string) => [...lines.slice(1 - MAX_LOG_LINES), line]
+import { getChannelId, isDelivery, isInternalChannel, JobGroups } from './job-rules'
+import type { JobsChannel } from './jobs-channel'
 
 /**
- * Who holds which job, and how good the ways to the targets are. Jobs are held in plain maps: they change only while the
- * busy counter is raised, and whoever reads them does so again when `cStateKey` changes.
+ * Who holds which job, and whether they may be changing. Jobs are held in plain maps: they change only while the busy
+ * counter is raised, and whoever reads them does so again when `cStateKey` changes.
  */
-export abstract class JobsRegistry extends BaseStore {
+export class JobsRegistry {
+  readonly _id = makeTraceId('JobsRegistry')
   readonly pendingChannels = new Map<string, JobsChannel>()
   readonly failedChannels = new JobGroups()
   /** Pending and failed jobs by message, by message and receiver, and by message and own device. */
@@ -33,29 +25,17 @@ export abstract class JobsRegistry extends BaseStore {
 
   @observable accessor oBusy = 0
   @observableRef accessor oPendingExternalChannels: readonly string[] = []
-  @observableRef accessor oTargetsQuality: ReadonlyMap<string, TargetQuality> = new Map()
-  @observableRef accessor oSendLogs: readonly string[] = []
-  @observableRef accessor oReceiveLogs: readonly string[] = []
-
-  @observable accessor oRequestDeleteAllPendingJobs = false
-  @observable accessor oRequestDeleteAllFailedJobs = false
-  @observable accessor oRequestDeleteChannelPendingJobs: string | null = null
-  @observable accessor oRequestDeleteChannelFailedJobs: string | null = null
-  @observableRef accessor oRequestChangeJobPriority: JobRequest | null = null
-  @observableRef accessor oRequestDeleteJob: JobRequest | null = null
 
   constructor(
-    readonly _session: SessionStore,
-    readonly connectionsManager: ConnectionsManager,
-  ) {
-    super('JobsManager')
-  }
+    private readonly session: Pick<SessionStore, 'oRegisteredToSocket'>,
+    private readonly makeChannel: (job: Job) => JobsChannel,
+  ) {}
 
   @computed get cHasPendingExternalChannels(): boolean {
     return this.oPendingExternalChannels.length > 0
   }
   @computed get cBusy(): boolean {
-    return this.oBusy > 0 || !this._session.oRegisteredToSocket || this.cHasPendingExternalChannels
+    return this.oBusy > 0 || !this.session.oRegisteredToSocket || this.cHasPendingExternalChannels
   }
   /** Null while jobs may be changing; afterwards another number than before. */
   @computed get cStateKey(): number | null {
@@ -78,22 +58,20 @@ export abstract class JobsRegistry extends BaseStore {
     return this.countersCache.failed
   }
 
-  @computed get cChangeJobPriority(): Job | null {
-    return this.findJob(this.oRequestChangeJobPriority)
-  }
-  @computed get cDeleteJob(): Job | null {
-    return this.findJob(this.oRequestDeleteJob)
-  }
-
   /** For a computed value that reads the plain maps. */
-  observeJobs() {
+  @bind observeJobs() {
     this.jobsAtom.reportObserved()
   }
 
-  private findJob(request: JobRequest | null): Job | null {
-    if (!request) return null
-    this.observeJobs() // the job may end while the question about it stands
-    const { channelId, jobId } = request
+  get pendingJobs(): Job[] {
+    return [...this.pendingChannels.values()].flatMap(({ jobs }) => [...jobs.values()])
+  }
+  get failedJobs(): Job[] {
+    return [...this.failedChannels.keys()].flatMap(id => this.failedChannels.list(id))
+  }
+
+  findJob(channelId: string, jobId: string): Job | null {
+    this.observeJobs() // it may end while somebody looks at it
     const pending = this.pendingChannels.get(channelId)?.jobs.get(jobId)
     return pending ?? this.failedChannels.get(channelId)?.get(jobId) ?? null
   }
@@ -106,7 +84,7 @@ export abstract class JobsRegistry extends BaseStore {
   }
 
   /** No job starts before the work is done, and whatever comes of it the next ones can. */
-  protected async whileBusy<T>(work: () => Promise<T>): Promise<T> {
+  async whileBusy<T>(work: () => Promise<T>): Promise<T> {
     this.updateBusy(true)
     try {
       return await work()
@@ -115,7 +93,7 @@ export abstract class JobsRegistry extends BaseStore {
     }
   }
 
-  protected change<T>(work: () => T): T {
+  change<T>(work: () => T): T {
     this.updateBusy(true)
     try {
       return work()
@@ -128,7 +106,7 @@ export abstract class JobsRegistry extends BaseStore {
     this.getOrCreatePendingChannel(job).registerJob(job)
   }
   /** Those that rest may start at once. */
-  wakeJobs(jobs: readonly Job[]) {
+  @bind wakeJobs(jobs: readonly Job[]) {
     const resting = jobs.filter(({ noRoom }) => noRoom?.until)
     if (!resting.length) return
     this.change(() => {
@@ -154,7 +132,7 @@ export abstract class JobsRegistry extends BaseStore {
     const id = getChannelId(job)
     const existing = this.pendingChannels.get(id)
     if (existing) return existing
-    const channel = new (isJobInternal(job) ? InternalJobsChannel : ExternalJobsChannel)(id, this._session)
+    const channel = this.makeChannel(job)
     this.pendingChannels.set(id, channel)
     return channel
   }
@@ -188,71 +166,7 @@ export abstract class JobsRegistry extends BaseStore {
     this.setPendingExternalChannels(this.oPendingExternalChannels.filter(other => other !== id))
   }
 
-  private setTargetQuality(id: string, entry: TargetQuality) {
-    this.setTargetsQuality(new Map(this.oTargetsQuality).set(id, entry))
-  }
-
-  /** After a job that came through. */
-  @bind @log('updateTargetQuality', ['id', 'quality']) updateTargetQuality(id: string, quality: number) {
-    this.updateSendLogs(`QUALITY: ${quality}`)
-    this.setTargetQuality(id, { quality, unblockAt: null, blocksCount: 0 })
-  }
-
-  /** After a time-out. */
-  @bind @log('decreaseTargetQuality', ['id']) decreaseTargetQuality(id: string) {
-    const entry = worsenQuality(getTargetQuality(this.oTargetsQuality, id), Date.now())
-    const blocked = entry.unblockAt === null ? '' : `(BLOCKED ${entry.blocksCount})`
-    this.updateSendLogs(`QUALITY: ${entry.quality}${blocked}`)
-    this.setTargetQuality(id, entry)
-  }
-
-  @bind @log('unblockChannel', ['id']) unblockChannel(id: string) {
-    const entry = this.oTargetsQuality.get(id)
-    if (entry && entry.unblockAt !== null) this.setTargetQuality(id, { ...entry, unblockAt: null })
-  }
-
-  @bind @log('handleChannelsUnblockInterval', ['force']) handleChannelsUnblockInterval(force = false) {
-    const isDue = ({ unblockAt }: TargetQuality) => unblockAt !== null && (force || unblockAt <= Date.now())
-    const entries = [...this.oTargetsQuality]
-    if (!entries.some(([, entry]) => isDue(entry))) return
-    this.setTargetsQuality(
-      new Map(entries.map(([id, entry]) => [id, isDue(entry) ? { ...entry, unblockAt: null } : entry])),
-    )
-  }
-
-  @actionBound updateSendLogs(line: string) {
-    this.oSendLogs = appendLine(this.oSendLogs, line)
-  }
-  @actionBound updateReceiveLogs(line: string) {
-    this.oReceiveLogs = appendLine(this.oReceiveLogs, line)
-  }
   @actionBound private setPendingExternalChannels(value: readonly string[]) {
     this.oPendingExternalChannels = value
-  }
-  @actionBound @log('setTargetsQuality', ['value']) setTargetsQuality(value: ReadonlyMap<string, TargetQuality>) {
-    this.oTargetsQuality = value
-  }
-
-  @actionBound @log('setRequestDeleteAllPendingJobs', ['value']) setRequestDeleteAllPendingJobs(value: boolean) {
-    this.oRequestDeleteAllPendingJobs = value
-  }
-  @actionBound @log('setRequestDeleteAllFailedJobs', ['value']) setRequestDeleteAllFailedJobs(value: boolean) {
-    this.oRequestDeleteAllFailedJobs = value
-  }
-  @actionBound
-  @log('setRequestDeleteChannelPendingJobs', ['value'])
-  setRequestDeleteChannelPendingJobs(value: string | null) {
-    this.oRequestDeleteChannelPendingJobs = value
-  }
-  @actionBound
-  @log('setRequestDeleteChannelFailedJobs', ['value'])
-  setRequestDeleteChannelFailedJobs(value: string | null) {
-    this.oRequestDeleteChannelFailedJobs = value
-  }
-  @actionBound @log('setRequestChangeJobPriority', ['value']) setRequestChangeJobPriority(value: JobRequest | null) {
-    this.oRequestChangeJobPriority = value
-  }
-  @actionBound @log('setRequestDeleteJob', ['value']) setRequestDeleteJob(value: JobRequest | null) {
-    this.oRequestDeleteJob = value
   }
 }

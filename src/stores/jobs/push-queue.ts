@@ -1,0 +1,44 @@
+import { RestApi } from 'src/api/rest-api'
+import { makeTraceId } from 'src/core/base-store'
+import { debounce } from 'src/core/debounce'
+import { bind, log } from 'src/core/decorators'
+import type { SessionStore } from '../session/session-store'
+import type { JobsChannel } from './jobs-channel'
+import { getPushReceivers, mergePush, type PendingPush, type PushBatch } from './pending-pushes'
+
+const PUSH_DEBOUNCE_MS = 1000
+
+/** Gathers what push messages have to announce, and sends it in batches. */
+export class PushQueue {
+  readonly _id = makeTraceId('PushQueue')
+  pushes: PushBatch = { external: [], internal: [] }
+  readonly debouncedTriggerPushes = debounce(() => void this.triggerPushes(), PUSH_DEBOUNCE_MS)
+  private isClosed = false
+
+  constructor(
+    private readonly session: Pick<SessionStore, 'db' | 'cPrivateRestData'>,
+    private readonly channels: ReadonlyMap<string, Pick<JobsChannel, 'confirmPushes'>>,
+  ) {}
+
+  @bind queuePush(entry: PendingPush) {
+    this.pushes = { ...this.pushes, [entry.type]: mergePush(this.pushes[entry.type], entry) }
+  }
+
+  /** What the back end doesn't take goes along with the next batch. */
+  @bind @log('triggerPushes') async triggerPushes(): Promise<void> {
+    const batch = this.pushes
+    const entries = [...batch.external, ...batch.internal]
+    if (!entries.length || this.isClosed) return
+    this.pushes = { external: [], internal: [] }
+    const { success } = await RestApi.sendPushes(getPushReceivers(batch), this.session.cPrivateRestData)
+    if (!success) return entries.forEach(this.queuePush)
+    for (const { channelId, jobsIds } of entries) this.channels.get(channelId)?.confirmPushes(jobsIds)
+    // Unwritten, they are at worst announced once more after a restart.
+    await this.session.db.jobs.Job.update.sentPushes(entries.flatMap(({ jobsIds }) => jobsIds)).catch(() => undefined)
+  }
+
+  close() {
+    this.isClosed = true
+    this.debouncedTriggerPushes.cancel()
+  }
+}
