@@ -13,6 +13,8 @@ export type PageRequest = {
   phrase?: string
   period?: Period
   filters?: ChatFilters
+  /** Else the newest come first. */
+  oldestFirst?: boolean
 }
 
 /** A piece of SQL with the values of its placeholders. */
@@ -88,14 +90,14 @@ function getCandidates({ chatId, ownId, phrase, filters }: PageRequest): Part | 
 const FEW = 500
 
 /**
- * One page of a chat's messages, newest first.
+ * One page of a chat's messages.
  *
  * Which road is short depends on the data: the walk by date finds the page of a busy chat at once, but would cross the
  * whole table for a chat with a handful of messages. So both stand in the statement, and the number of candidates opens
  * one of them. The indexes are named because the planner, which knows nothing of the data, takes others and sorts.
  */
 export function getMessagePage(request: PageRequest): SQLStatement {
-  const { phrase, period, filters, limit, offset } = request
+  const { phrase, period, filters, limit, offset, oldestFirst } = request
   const kinds = filters && getKinds(filters)
   const [conditions, ...values] = join('AND', [
     ['m.type <> ?', MessageType.Deleted],
@@ -113,7 +115,7 @@ export function getMessagePage(request: PageRequest): SQLStatement {
   const select = (index: string, condition?: string) =>
     `SELECT m.* FROM Message m INDEXED BY ${index} WHERE ${conditions}${condition ? ` AND ${condition}` : ''}`
   const byDate = kinds?.length === 1 ? 'Message_type_createdAt_index' : 'Message_createdAt_index'
-  const order = 'ORDER BY createdAt DESC LIMIT ? OFFSET ?'
+  const order = `ORDER BY createdAt ${oldestFirst ? '' : 'DESC'} LIMIT ? OFFSET ?`
 
   const candidates = getCandidates(request)
   if (!candidates) return { statement: `${select(byDate)} ${order}`, values: [...values, limit, offset] }

@@ -19,6 +19,8 @@ import styles from './ChatUiPanel.module.css'
 import { ChatQuestions } from './chat-questions'
 
 const LOAD_MORE_DISTANCE_PX = 300
+/** On the way back nobody should come to the composer while newer messages are still to be read. */
+const LOAD_NEWER_DISTANCE_PX = 3000
 
 const Busy = observer(function Busy() {
   const { communicationStore, callManagerStore, editorStore } = useSession()
@@ -70,6 +72,10 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
     if (scrollHeight - (scrollTop + offsetHeight) <= LOAD_MORE_DISTANCE_PX) {
       chatStore.getMessages().catch(error => console.error('Older messages could not be read', error))
     }
+    if (oResults?.isCut && scrollTop <= offset) chatStore.goToNewest()
+    else if (scrollTop - offset <= LOAD_NEWER_DISTANCE_PX) {
+      chatStore.getNewerMessages().catch(error => console.error('Newer messages could not be read', error))
+    }
     editorStore.closePopupActions()
     editorStore._editorUiStore.updateHeaderPosition()
   }
@@ -112,6 +118,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
               offset={offset}
               getScrollEl={() => chatStore.oChatElement}
               onOpenUrl={url => void session.openExternalUrl(url)}
+              onSee={chatStore.setInSight}
               onChatCtxMenu={Environment.isDesktopApp ? chatStore.openCtxMenu : undefined}
             />
           )}
@@ -121,7 +128,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
             icon="scrollUp"
             className={styles.up}
             tooltipText={t('buttons.scroll_up')}
-            onClick={() => oChatElement?.scrollTo(0, 0)}
+            onClick={chatStore.goToNewest}
           />
         )}
       </div>

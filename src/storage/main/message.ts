@@ -232,7 +232,8 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
         phrase?: string,
         period?: Period,
         filters?: ChatFilters,
-      ) => readPage('read.page', { chatId, ownId, limit, offset, phrase, period, filters }),
+        oldestFirst?: boolean,
+      ) => readPage('read.page', { chatId, ownId, limit, offset, phrase, period, filters, oldestFirst }),
       /** By message, null for the user. Deleted ones, and copies that came with others, have none. */
       authorsIds: async (ids: readonly string[]): Promise<Map<string, string | null>> => {
         const rows = await readByKeys(

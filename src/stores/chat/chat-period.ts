@@ -37,3 +37,10 @@ export function getPeriodBounds({ static: period, from, to }: ChatPeriodState, n
   const [start, end] = [from, to].map(text => (text ? readDate(text) : null))
   return start || end ? { from: start?.getTime() ?? null, to: end && endOfDay(end) } : undefined
 }
+
+/** What of a period lies beyond one end of a list of messages, that end's own moment included. */
+export function getPeriodBeyond(edge: number | undefined, newer: boolean, bounds: Period | undefined): Period {
+  const { from, to } = bounds ?? { from: null, to: null }
+  if (edge === undefined) return { from, to }
+  return newer ? { from: Math.max(edge, from ?? edge), to } : { from, to: Math.min(edge, to ?? edge) }
+}

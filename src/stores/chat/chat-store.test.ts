@@ -1,5 +1,5 @@
 import { BaseStore } from 'src/core/base-store'
-import { MessageType } from 'src/core/message-enums'
+import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import type { MessageRecord } from 'src/storage/records'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
@@ -166,6 +166,49 @@ it('a call is shown by its newest record; others take the place of the older one
   expect(shownIds()![0]).toBe('call 7')
   chat.handleDeleteMessages(['call 7'])
   expect(shownIds()![0]).toBe('call 6')
+})
+
+it('calls are read once, however many pages follow', async () => {
+  const { chat, session, store } = test
+  for (let i = 1; i <= 70; i++) {
+    await store({ id: `${i}`, createdAt: i, type: MessageType.Call, cCallId: `call ${i}`, cDuration: 1 })
+  }
+  const read = vi.spyOn(session.contactsStore, 'getShortContact')
+  for (const fromStart of [true, false, false]) await chat.getMessages(fromStart)
+  expect(chat.oResults!.messages).toHaveLength(70)
+  await vi.waitFor(() => expect(chat.oResults!.messages.every(({ cIsReady }) => cIsReady)).toBe(true))
+  expect(read).toHaveBeenCalledTimes(70)
+})
+
+it('news that come while a message is being read are not undone by what was read', async () => {
+  const { chat, db, store } = test
+  await store({ id: 'sent', createdAt: 2 })
+  await store({ id: 'request', createdAt: 1, type: MessageType.ComAccess, senderId: ANNA, caStage: ComAccessStage.New })
+  const { byMessageId } = db.MessageReceiver.read
+  let arrive!: () => void
+  const held = new Promise<void>(resolve => (arrive = resolve))
+  vi.spyOn(db.MessageReceiver.read, 'byMessageId').mockImplementation(async id => {
+    const rows = await byMessageId(id)
+    await held
+    return rows
+  })
+  const slow = makeReadsSlow()
+  const arrivePage = slow.hold()
+  const reading = chat.getMessages(true)
+  await byMessageId('sent') // the page was read by now
+  await db.Message.update.caStageAccepted('request')
+  chat.handleAcceptComRequest('request')
+  arrivePage()
+  await reading
+  const [sent, request] = chat.oResults!.messages
+  expect([request.oRead, request.oCaStage]).toEqual([true, ComAccessStage.Accepted])
+
+  await byMessageId('sent')
+  await db.MessageReceiver.update.deliverTime('sent', ANNA, 5)
+  chat.handleUpdateMessageReceiverStatuses('sent', ANNA, { deliverTime: 5, deliverStatus: null })
+  arrive()
+  await vi.waitFor(() => expect(sent.cIsReady).toBe(true))
+  expect(sent.oDeliverStatuses.get(ANNA)).toMatchObject({ deliverTime: 5 })
 })
 
 it.each<[string, Partial<MessageRecord>, Partial<typeof ALL_FILTERS>, boolean]>([

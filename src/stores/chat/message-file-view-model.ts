@@ -15,6 +15,8 @@ export class MessageFileViewModel extends BaseStore {
   readonly data: FileRecord
   /** Where it lies on the device; nothing in the browser. */
   filePath: string | null = null
+  /** Tells a load that was overtaken by a newer one. */
+  private loads = 0
 
   @observable accessor oDir: string | null = null
   /** Address of the preview. */
@@ -50,6 +52,7 @@ export class MessageFileViewModel extends BaseStore {
   }
 
   @bind async initialize(refreshDir = false): Promise<void> {
+    const load = ++this.loads
     if (refreshDir) await this.refreshDir()
     const { dir, hash } = this.data
     const [exists, path, thumbnail] = await Promise.all([
@@ -57,6 +60,7 @@ export class MessageFileViewModel extends BaseStore {
       dir ? this.db.files.getFilePath(dir, hash) : undefined,
       this.oThumbnail ?? this.readPreview(dir),
     ])
+    if (load !== this.loads) return this.setFacts({ dir: this.oDir, thumbnail, exists: this.oExist })
     this.filePath = path ?? null
     this.setFacts({ dir: dir || null, thumbnail, exists })
   }

@@ -46,6 +46,7 @@ export class MessageViewModel extends BaseStore {
   /** Stored within the grace period after it was written. */
   readonly receivedInTime: boolean
   readonly hashIndex = new Map<string, Set<MessageFileViewModel>>()
+  private initializing: Promise<void> | null = null
   loadingChildren = false
   /** Tells a load of the thread that was overtaken by a newer one. */
   private childrenLoad = 0
@@ -194,14 +195,14 @@ export class MessageViewModel extends BaseStore {
 
   // Loading
 
-  @bind async initialize(): Promise<void> {
-    try {
-      await this.loadDetails()
-    } catch (error) {
+  /** Reads what is shown of the message, once. */
+  @bind initialize(): Promise<void> {
+    this.initializing ??= this.loadDetails().catch(error => {
       if (this.destroyed) return
       console.error(`Message ${this.data.id} can't be shown`, error)
       this.setDamaged()
-    }
+    })
+    return this.initializing
   }
 
   private async loadDetails() {
@@ -458,9 +459,11 @@ export class MessageViewModel extends BaseStore {
   }
 
   @actionBound private setDetails(details: MessageDetails, receivers: readonly MessageReceiverRecord[]) {
+    const news = this.oDeliverStatuses // came while these were read
     const statuses = receivers.flatMap(({ contactId, email, deliverTime, deliverStatus, duration, connectionType }) => {
       const id = contactId || email
-      return id ? [[id, { deliverTime, deliverStatus, duration, connectionType }] as const] : []
+      const status = { deliverTime, deliverStatus, duration, connectionType }
+      return id ? [[id, mergeReceiverStatus(status, news.get(id) ?? {})] as const] : []
     })
     this.oDetails = details
     // Measuring would draw it whole.

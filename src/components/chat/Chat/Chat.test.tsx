@@ -11,7 +11,7 @@ it.each([
   ['that is still being read', { canWrite: true, isLoading: true }, []],
 ])('an empty chat %s says only what helps', (_, facts, expected) => {
   const nothing = { messages: [], hasFilters: false, isLoading: false, offset: 0 }
-  render(<Chat {...nothing} {...facts} getScrollEl={() => null} onOpenUrl={() => undefined} />)
+  render(<Chat {...nothing} {...facts} getScrollEl={() => null} onOpenUrl={() => undefined} onSee={() => undefined} />)
   const texts = screen.queryAllByText(/^content/).map(({ textContent }) => textContent)
   expect(texts).toEqual(expected.map(key => `content.descriptions.${key}`))
 })

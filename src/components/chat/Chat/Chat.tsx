@@ -1,12 +1,11 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { observer } from 'mobx-react-lite'
-import { type MouseEvent, useCallback } from 'react'
+import { type MouseEvent, useCallback, useEffect } from 'react'
 import type { PointerRect } from 'src/stores/chat/chat-store'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
 import { MessageContext, PreviousMessageContext } from '../../contexts'
 import { Placeholder } from '../../UI/Placeholder/Placeholder'
 import { useTranslation } from '../../UI/use-translation'
-import { useHeldPlace } from '../../use-held-place'
 import { Message } from '../Message/Message'
 import styles from './Chat.module.css'
 
@@ -25,6 +24,8 @@ type Props = {
   offset: number
   getScrollEl: () => HTMLElement | null
   onOpenUrl: (url: string) => void
+  /** Gets the messages that are drawn; none once the chat has gone. */
+  onSee: (messages: readonly MessageViewModel[]) => void
   onChatCtxMenu?: (rect: PointerRect) => void
 }
 
@@ -37,7 +38,7 @@ const getPointerRect = ({ clientX, clientY }: MouseEvent): PointerRect => ({
 
 /** The messages of a chat, of which only those in view are drawn. */
 export const Chat = observer(function Chat(props: Props) {
-  const { messages, hasFilters, isLoading, canWrite, offset, getScrollEl, onOpenUrl, onChatCtxMenu } = props
+  const { messages, hasFilters, isLoading, canWrite, offset, getScrollEl, onOpenUrl, onSee, onChatCtxMenu } = props
   const t = useTranslation()
   // While it stays the same, the places of the rows needn't be computed again with each frame.
   const getItemKey = useCallback((index: number) => messages[index].data.id, [messages])
@@ -48,8 +49,13 @@ export const Chat = observer(function Chat(props: Props) {
     getItemKey,
     overscan: MESSAGE_LIST_OVERSCAN,
     scrollMargin: offset,
+    // Who reads older messages isn't moved when others come or go above; nothing ever sticks to the end.
+    anchorTo: (getScrollEl()?.scrollTop ?? 0) > offset ? 'end' : 'start',
+    scrollEndThreshold: -1,
   })
-  useHeldPlace(virtualizer, messages)
+  const shown = virtualizer.getVirtualItems()
+  useEffect(() => onSee(shown.map(({ index }) => messages[index])), [shown, messages, onSee])
+  useEffect(() => () => onSee([]), [onSee])
   if (!messages.length) {
     if (isLoading) return null
     const kind = hasFilters ? '_filters' : ''
@@ -68,7 +74,6 @@ export const Chat = observer(function Chat(props: Props) {
     event.preventDefault()
     onOpenUrl(link.href)
   }
-  const shown = virtualizer.getVirtualItems()
   return (
     <div
       className={styles.list}

@@ -12,6 +12,7 @@ import { FilePreviewDicomMetadata } from '../FilePreviewDicomMetadata/FilePrevie
 import { FilePreviewPopup } from '../FilePreviewPopup/FilePreviewPopup'
 import { followsText } from '../follows-text'
 import { CONTROLS } from '../MessageContent/copy-content'
+import { useSlot } from '../use-slot'
 import styles from './FilePreview.module.css'
 import { getPicture, getProgress, getTileSize } from './file-tile'
 
@@ -25,6 +26,7 @@ export const FilePreview = observer(function FilePreview() {
   const { communicationStore, viewerStore } = useSession()
   const { openInViewer } = useMessage()
   const file = useMessageFile()
+  const slot = useSlot(file.el)
   const { data, oThumbnail, oExist, cShowDicomMetadata } = file
   const { width, height } = getTileSize(data.attachmentType, oThumbnail, communicationStore.cGridResolution)
   const picture = getPicture(data, oThumbnail, Environment.isIosApp)
@@ -70,6 +72,6 @@ export const FilePreview = observer(function FilePreview() {
         <FilePreviewPopup className={styles.menu} />
       </span>
     </span>,
-    file.el,
+    slot,
   )
 })

@@ -7,11 +7,13 @@ import type { LinkEntry } from 'src/stores/chat/message-content'
 import { followsText } from '../follows-text'
 import { LinkPreviewPopup } from '../LinkPreviewPopup/LinkPreviewPopup'
 import { CONTROLS } from '../MessageContent/copy-content'
+import { useSlot } from '../use-slot'
 import styles from './LinkPreview.module.css'
 
 /** A link with what its sender's device has found there. Nothing is asked of the site itself. */
 export const LinkPreview = observer(function LinkPreview({ el, data }: LinkEntry) {
   const { communicationStore, userSettingsStore, openExternalUrl } = useSession()
+  const slot = useSlot(el)
   const { url, title, siteName, favicon, description, image } = data
   const { oChatGridLayout, oChatGridSize } = userSettingsStore
   const open = () => {
@@ -53,6 +55,6 @@ export const LinkPreview = observer(function LinkPreview({ el, data }: LinkEntry
         <LinkPreviewPopup className={styles.menu} url={url} onOpen={open} />
       </span>
     </span>,
-    el,
+    slot,
   )
 })

@@ -33,6 +33,10 @@ export const MessageContent = observer(function MessageContent({ onContentFrameC
     if (!container.contains(contentEl)) container.replaceChildren(contentEl)
     updateContentCollapsable()
     highlightHTMLText()
+    // Else it would keep all that was drawn around it.
+    return () => {
+      if (container.contains(contentEl)) contentEl.remove()
+    }
   }, [container, contentEl, updateContentCollapsable, highlightHTMLText])
   useRowsInSight(contentEl)
   useResizeObserver(container, updateContentCollapsable, RESIZE_CHECK_DELAY_MS)
