@@ -33,7 +33,7 @@ afterAll(async () => {
   phone?.close()
 })
 
-async function openBrowser(prepare?: (page: Page) => Promise<void>): Promise<Device> {
+async function openBrowser(prepare?: (page: Page) => Promise<unknown>): Promise<Device> {
   const page = await browser.newPage()
   await prepare?.(page)
   await page.goto(site.url)
@@ -298,19 +298,29 @@ describe('in the browser', () => {
   })
   afterAll(() => device?.close())
 
-  test('a copy of a large file outlives the file that it was made of', async () => {
-    const size = await device.page.evaluate(
+  test.each([
+    ['the private file system', async () => {}],
+    [
+      'the database, where there is no such system',
+      (page: Page) =>
+        page.addInitScript(() => void (navigator.storage.getDirectory = () => Promise.reject(new Error('None here')))),
+    ],
+  ])('a copy of a large file outlives the file that it was made of, in %s', async (_, prepare) => {
+    const { page, close } = await openBrowser(prepare)
+    const copied = await page.evaluate(
       async ([user, day]) => {
         await storage.AppFiles.createUserDir(user)
         const files = storage.createFilesApi(user)
-        await files.writeEditorFileChunk('draft', new Blob(['a'.repeat(20_000_000)]), true)
+        const pieces = ['a', 'b', 'c'].map(letter => letter.repeat(7_000_000))
+        await files.writeEditorFileChunk('draft', new Blob(pieces), true)
         await files.copyEditorFileToUserFiles('draft', day, 'copy')
         await files.deleteEditorFile('draft')
-        return (await (await fetch((await files.getFileUrl(day, 'copy'))!)).blob()).size
+        return (await (await fetch((await files.getFileUrl(day, 'copy'))!)).text()) === pieces.join('')
       },
       [USER, DAY] as const,
     )
-    expect(size).toBe(20_000_000)
+    expect(copied).toBe(true)
+    await close()
   })
 
   test('a file that finds no room is an error, and what was stored stays readable', async () => {

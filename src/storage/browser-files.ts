@@ -29,6 +29,17 @@ async function put(path: string, data: Blob | string) {
   }
 }
 
+/** What lies in the private file system has a place among the others too. */
+async function putBeside(path: string, bring: () => unknown) {
+  await put(path, new Blob())
+  try {
+    await bring()
+  } catch (error) {
+    await Filesystem.deleteFile({ path, directory })
+    throw error
+  }
+}
+
 async function read(path: string) {
   const received = receivedFiles.read(path)
   if (received) return received
@@ -49,35 +60,30 @@ const segments: SegmentStore = {
   count: async path => receivedFiles.count(path) || inFolders.count(path),
   async join(path, target, type) {
     if (!receivedFiles.count(path)) return inFolders.join(path, target, type)
-    await put(target, new Blob()) // holds its place among the others
-    try {
-      await receivedFiles.join(path, target, type)
-    } catch (error) {
-      await Filesystem.deleteFile({ path: target, directory })
-      throw error
-    }
+    await putBeside(target, () => receivedFiles.join(path, target, type))
   },
   async delete(path) {
     await Promise.all([receivedFiles.delete(path), inFolders.delete(path)])
   },
 }
 
-/** What is in memory of a file while it is copied. */
-const PIECE_SIZE = 8 * 1024 * 1024
+/** What a browser keeps in its database rather than in its file system. */
+const SMALL = 8 * 1024 * 1024
 
 /** A file that somebody has chosen is a mere reference to theirs, which they may change or delete: its bytes are taken. */
 async function copyIn(path: string, file: Blob) {
-  const pieces = sliceBlobToChunks(file, PIECE_SIZE)
-  if (pieces.length < 2) {
+  if (file.size <= SMALL) {
     await put(path, new Blob([await file.arrayBuffer()], { type: file.type }))
     return receivedFiles.delete(path)
   }
+  if (await receivedFiles.isSupported()) return putBeside(path, () => receivedFiles.copy(file, path))
   const draft = `${path}.part`
   try {
-    for (const [i, piece] of pieces.entries()) await segments.write(draft, i, [await piece.arrayBuffer()])
-    await segments.join(draft, path, file.type)
+    const pieces = sliceBlobToChunks(file, SMALL)
+    for (const [i, piece] of pieces.entries()) await inFolders.write(draft, i, [await piece.arrayBuffer()])
+    await inFolders.join(draft, path, file.type)
   } catch (error) {
-    await segments.delete(draft)
+    await inFolders.delete(draft)
     throw error
   }
 }
@@ -95,8 +101,7 @@ export const browserFiles: PlatformFiles = {
   getUrl: async path => createBlobAddress(await read(path)),
   async copy(from, to) {
     if (!receivedFiles.read(from)) return put(to, await read(from))
-    await put(to, new Blob()) // holds its place among the others
-    receivedFiles.share(from, to)
+    await putBeside(to, () => receivedFiles.share(from, to))
   },
   async delete(path) {
     await receivedFiles.delete(path)

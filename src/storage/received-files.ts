@@ -80,6 +80,19 @@ export const receivedFiles = {
     complete.set(target, { name, content })
   },
 
+  /** A copy of a file that its owner may change or delete. */
+  async copy(blob: Blob, path: string): Promise<void> {
+    const name = crypto.randomUUID()
+    try {
+      await writer.run('copyBlob', { folder: FOLDER, name, blob })
+      const stored = await (await (await openFolder()).getFileHandle(name)).getFile()
+      complete.set(path, { name, content: stored.slice(0, stored.size, blob.type) })
+    } catch (error) {
+      await removeFile(name)
+      throw error
+    }
+  },
+
   /** One content at two paths. */
   share(path: string, other: string) {
     complete.set(other, complete.get(path)!)

@@ -1,5 +1,9 @@
 import { KeyedQueue } from 'src/core/keyed-queue'
+import { blobWork } from './blob-work'
 import { segmentDigests } from './segment-digests'
+
+/** What is in memory of a file while it is copied. */
+const PIECE_SIZE = 4 * 1024 * 1024
 
 /** What a worker can do with a file of the browser's private file system; a page can't. */
 type SyncFile = {
@@ -16,13 +20,14 @@ async function openFile(folderName: string, name: string): Promise<SyncFile> {
   return (handle as unknown as { createSyncAccessHandle(): Promise<SyncFile> }).createSyncAccessHandle()
 }
 
-type Segment = { folder: string; name: string; segment: number; offset: number; data: Uint8Array<ArrayBuffer> }
+type Piece = { folder: string; name: string; offset: number; data: Uint8Array<ArrayBuffer> }
+type Segment = Piece & { segment: number }
 
 const queue = new KeyedQueue()
 /** Of segments that are done with; the next answer brings it back. */
 const free: ArrayBuffer[] = []
 
-async function write({ folder, name, offset, data }: Segment): Promise<void> {
+async function write({ folder, name, offset, data }: Piece): Promise<void> {
   const opening = open.get(name) ?? openFile(folder, name)
   open.set(name, opening)
   const file = await opening.catch(error => {
@@ -32,7 +37,27 @@ async function write({ folder, name, offset, data }: Segment): Promise<void> {
   if (file.write(data, { at: offset }) !== data.length) throw new Error('No space left')
 }
 
+async function close(name: string): Promise<void> {
+  const file = await open.get(name)
+  open.delete(name)
+  file?.close()
+}
+
 export const receivedWork = {
+  /** All of it goes through the same memory. */
+  async copyBlob({ folder, name, blob }: { folder: string; name: string; blob: Blob }): Promise<void> {
+    let memory = new ArrayBuffer(PIECE_SIZE)
+    try {
+      for (let offset = 0, length = 0; offset < blob.size; offset += length) {
+        ;[memory, length] = await blobWork.readBlob({ id: name, blob: offset ? undefined : blob, offset, memory })
+        await write({ folder, name, offset, data: new Uint8Array(memory, 0, length) })
+      }
+    } finally {
+      await blobWork.closeBlob({ id: name })
+      await close(name)
+    }
+  },
+
   writeReceived(received: Segment): Promise<ArrayBuffer[]> {
     const { name, segment, data } = received
     const written = queue.run(name, () => write(received))
@@ -51,9 +76,5 @@ export const receivedWork = {
     queue.run(whole.file, () => segmentDigests.endDigest(whole)),
 
   /** From now on the page can read it. */
-  async closeReceived({ name }: { name: string }): Promise<void> {
-    const file = await open.get(name)
-    open.delete(name)
-    file?.close()
-  },
+  closeReceived: ({ name }: { name: string }): Promise<void> => close(name),
 }
