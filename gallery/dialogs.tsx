@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { NotificationType } from 'src/core/base-store'
+import { NotificationType } from 'src/core/error-queues'
 import { PanelModalPortalContext } from 'src/components/contexts'
 import { Button, ButtonTheme } from 'src/components/UI/Button/Button'
 import { ConfirmModal, type ConfirmModalProps } from 'src/components/UI/ConfirmModal/ConfirmModal'

@@ -1,4 +1,4 @@
-import type { ErrorEntry } from 'src/core/base-store'
+import type { ErrorEntry } from 'src/core/error-queues'
 import { DebugSection, report } from 'src/core/debug'
 import { type HttpRequest, sendHttp } from 'src/core/plugins/http'
 

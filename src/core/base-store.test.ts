@@ -1,7 +1,9 @@
+import { autorun } from 'mobx'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { BaseStore, NotificationType, type SocketSubscription } from './base-store'
+import { BaseStore, type SocketSubscription } from './base-store'
 import { RAM, appDebug } from './debug'
 import { bind, log } from './decorators'
+import { NotificationType } from './error-queues'
 import { LocalEvents, LocalEventType } from './local-events'
 import { PanelId } from './panel-id'
 
@@ -48,6 +50,16 @@ describe('error queues', () => {
     vi.advanceTimersByTime(10_000)
     expect(store.firstError?.message).toBe('error')
     expect(store.firstErrorNotificationType).toBe(NotificationType.Error)
+  })
+
+  it('are followed by who looked before there was anything to tell', () => {
+    const store = new Store('Queues')
+    const seen: unknown[] = []
+    const stop = autorun(() => seen.push(store.firstError?.message))
+    store.addError({ message: 'notice', info: true, timeout: 100 })
+    vi.advanceTimersByTime(100)
+    expect(seen).toEqual([undefined, 'notice', undefined])
+    stop()
   })
 
   it('keep panel entries apart and withdraw global ones by id', () => {

@@ -1,4 +1,4 @@
-import type { ErrorEntry } from './base-store'
+import type { ErrorEntry } from './error-queues'
 import type { TextKey } from './i18n'
 import { findFailureText } from './system-failures'
 

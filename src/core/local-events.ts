@@ -1,4 +1,4 @@
-import type { ErrorEntry } from './base-store'
+import type { ErrorEntry } from './error-queues'
 
 export enum LocalEventType {
   Error = 'Error',

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { BaseStore, NotificationType } from 'src/core/base-store'
+import { BaseStore } from 'src/core/base-store'
+import { NotificationType } from 'src/core/error-queues'
 import { PanelId } from 'src/core/panel-id'
 import { NotificationsStore } from './notifications-store'
 
