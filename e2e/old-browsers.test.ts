@@ -34,6 +34,11 @@ async function openInOldBrowser(): Promise<Page> {
     const body = [script, ...(await Promise.all(files))].join('\n;')
     await route.fulfill({ contentType: 'text/javascript', body })
   })
+  await page.route('**/assets/*.css', async route => {
+    const response = await route.fetch()
+    const unknown = /(?<=@)container|(?<=:)(has|focus-visible)\b|(?<=overflow-wrap:)anywhere/g
+    await route.fulfill({ response, body: (await response.text()).replace(unknown, 'unknown') })
+  })
   await page.goto('/')
   return page
 }
@@ -59,12 +64,15 @@ test('the oldest supported browser signs in, sends and gets a picture, and opens
   await anna.getByRole('listitem').filter({ hasText: 'Adler' }).click()
   const field = anna.getByRole('textbox', { name: 'Write a message' })
   await field.click()
-  await anna.keyboard.type('The picture ')
+  const word = 'Picture'.repeat(40)
+  await anna.keyboard.type(`${word} `)
   await anna.locator('input[type=file]').setInputFiles(PICTURE)
-  await field.locator('img').waitFor()
+  expect((await field.locator('img').boundingBox())!.width).toBeGreaterThan(100)
   await anna.getByRole('button', { name: 'Send' }).click()
   const { size } = await stat(PICTURE)
-  await expect.poll(() => readNewest(ben, 'anna'), { timeout: 30_000 }).toEqual(['The picture', size])
+  await expect.poll(() => readNewest(ben, 'anna'), { timeout: 30_000 }).toEqual([word, size])
+  const text = anna.getByRole('article').getByText(word)
+  expect(await text.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)
 
   await anna.getByRole('button', { name: 'Menu' }).click()
   await anna.getByRole('button', { name: 'Language and time zone' }).click()
