@@ -5,20 +5,30 @@ const app = setUpApp()
 
 test('a German browser is greeted in German, then the app takes over', async () => {
   // Without the app's own script the splash stays.
-  const greeted = await app.open('about:blank', { locale: 'de-DE', colorScheme: 'dark' })
+  const greeted = await app.open('about:blank', { locale: 'de-DE' })
   await greeted.route('**/assets/*.js', route => route.abort())
   app.expectError(/ERR_FAILED/)
   await greeted.goto('/')
   expect(await greeted.textContent('#dashboard .title')).toBe('Danke für Ihren Besuch bei Quorl!')
   expect(await greeted.textContent('#dashboard .text')).toContain('verschlüsselt')
-  expect(await greeted.evaluate(() => getComputedStyle(document.documentElement).backgroundColor)).toBe(
-    'rgb(15, 15, 15)',
-  )
 
   const page = await app.open('/', { locale: 'de-DE' })
   await page.waitForFunction(() => globalThis.INIT_LOGGER!.total > 0)
   expect(await page.locator('#dashboard, #dashboard-styles').count()).toBe(0)
   expect(await page.textContent('#root')).not.toBe('')
+})
+
+test('the start screen wears what the app will wear, whatever the system prefers', async () => {
+  app.expectError(/ERR_FAILED/)
+  const page = await app.open('/', { colorScheme: 'dark' })
+  const readGround = (element: string) =>
+    page.locator(element).evaluate(found => getComputedStyle(found).backgroundColor)
+  await page.getByLabel('Username').waitFor()
+  const worn = await readGround('body')
+  // Without the app's own script the start screen stays.
+  await page.route('**/assets/*.js', route => route.abort())
+  await page.reload()
+  expect(await readGround('html')).toBe(worn)
 })
 
 test('the page runs no script that the app did not ship', async () => {

@@ -8,11 +8,10 @@ import styles from './StartMessage.module.css'
 
 type Props = { icon?: IconName; title?: string; text: string; children?: ReactNode }
 
-/** A page that takes the app's place. No settings are loaded yet, so the system chooses between light and dark. */
+/** A page that takes the app's place. It wears what the app wears at the start. */
 export function StartMessage({ icon, title, text, children }: Props) {
   useLayoutEffect(() => {
-    const dark = matchMedia('(prefers-color-scheme: dark)').matches
-    applyTheme(buildAllPalettes(dark, THEME_COLORS[ColorTheme.Theme1]), dark)
+    applyTheme(buildAllPalettes(false, THEME_COLORS[ColorTheme.Theme1]), false)
   }, [])
   return (
     <main className={styles.page}>

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { runInThisContext } from 'node:vm'
 import { readTranslationsFile } from '../../../scripts/translations-file'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { ColorTheme } from 'src/core/appearance'
@@ -51,6 +52,13 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockReturnValue()
   publicDb = new PublicSQL(createMemorySettings('service'))
 })
+
+/** How the page's own script dresses the start screen. */
+function readStartScreen() {
+  const { classList, style } = document.documentElement
+  runInThisContext(readFileSync('public/look.js', 'utf8'))
+  return { dark: classList.contains('dark'), color: style.getPropertyValue('--splash-color') }
+}
 
 async function start() {
   const test = createTestRoot(publicDb)
@@ -191,6 +199,7 @@ describe('the public settings', () => {
     settingsStore.setPublicColorTheme(custom)
     settingsStore.setPublicDarkTheme(true)
     settingsStore.setPublicLastActiveUser('7')
+    expect(readStartScreen()).toEqual({ dark: true, color: '200, 25%' })
     settingsStore.destroy()
 
     const write = vi.spyOn(publicDb.Setting, 'createUpdate')

@@ -126,6 +126,11 @@ export class SettingsStore extends BaseStore {
       this.onNewerVersion(this.files.termsAndPolicies, this.updateTermsAndPolicies),
       this.onNewerVersion(this.files.translations, this.updateTranslations),
     )
+    // A browser forgets these settings; an app's next start screen wears them before they can be read.
+    if (!Environment.isWeb) {
+      const getLook = () => JSON.stringify({ dark: this.oPublicDarkTheme, color: this.oPublicColorTheme.color })
+      this.setupReactions(reaction(getLook, look => localStorage.setItem('StartLook', look)))
+    }
     if (Environment.isMobileApp) {
       const update = (entry: string) => void updateBars(entry).catch(error => console.error('Bar colours:', error))
       this.setupReactions(reaction(() => themeStore.cPalettes['static-main6'], update))
