@@ -1,9 +1,9 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
+import { ComposedStore } from 'src/core/composed-store'
 import { bind, log } from 'src/core/decorators'
 import { JobFailReason } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
 import type { DevicesById } from '../devices/device-roles'
-import { SessionPart } from '../session/session-part'
 import type { SessionStore } from '../session/session-store'
 import type { ConnectionsManager } from '../transfer/connections-manager'
 import { type JobBulkAction, JobEnds } from './job-ends'
@@ -33,11 +33,14 @@ const appendLine = (lines: readonly string[], line: string) => [...lines.slice(1
 type JobRequest = { channelId: string; jobId: string }
 
 /** Runs the jobs of one user, one at a time. Most of what others ask it for is done by its parts. */
-export class JobsManagerStore extends SessionPart {
+export class JobsManagerStore extends ComposedStore<{ session: SessionStore; connectionsManager: ConnectionsManager }> {
   static readonly getChannelId = getChannelId
   static readonly isJobInternal = isJobInternal
   static readonly isInternalChannel = isInternalChannel
   static readonly compareJobs = compareJobs
+
+  readonly _session = this.given.session
+  readonly connectionsManager = this.given.connectionsManager
 
   @observableRef accessor oSendLogs: readonly string[] = []
   @observableRef accessor oReceiveLogs: readonly string[] = []
@@ -110,11 +113,8 @@ export class JobsManagerStore extends SessionPart {
   private readonly jobsCheckInterval = setInterval(() => this.handleJobsCheckInterval(), JOBS_CHECK_INTERVAL_MS)
   private readonly unblockInterval = setInterval(() => this.handleUnblockInterval(), UNBLOCK_CHECK_MS)
 
-  constructor(
-    session: SessionStore,
-    readonly connectionsManager: ConnectionsManager,
-  ) {
-    super('JobsManager', session)
+  constructor(session: SessionStore, connectionsManager: ConnectionsManager) {
+    super('JobsManager', { session, connectionsManager })
     const { devicesStore } = session
     this.setupReactions(
       reaction(() => this.cBestJob, this.handleBestJobChanged),

@@ -1,8 +1,12 @@
-import { actionBound, observable, observableRef } from 'mobx'
-import { RestApi } from 'src/api/rest-api'
-import { BaseStore } from 'src/core/base-store'
-import { SITES } from 'src/core/build-config'
-import { CommonSocketMessage } from 'src/api/socket-messages'
+import { actionBound, compareStructural, reaction } from 'mobx'
+import {
+  CallSocketMessage,
+  CommonSocketMessage,
+  type CommonSocketPayloads,
+  ConnectionSocketMessage,
+} from 'src/api/socket-messages'
+import { BaseStore, type SocketSubscription } from 'src/core/base-store'
+import { ComposedStore } from 'src/core/composed-store'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { type LocalEvent, LocalEvents } from 'src/core/local-events'
@@ -15,19 +19,23 @@ import { getComInvitationUrl } from '../links/com-invitation'
 import type { RootStore } from '../root-store'
 import { SearchScope } from '../search/search-mode'
 import { HaystackService } from '../settings/haystack-service'
+import { AdministeredCompanies } from './administered-companies'
 import { endLogin } from './end-login'
 import { addressToOpen } from './external-address'
-import type { GuestData } from './session-account'
-import { SessionServer } from './session-server'
-import { DESTROY_ORDER, SESSION_STORES } from './session-stores'
+import { GuestTime } from './guest-time'
+import { Presence } from './presence'
+import { SessionAccount } from './session-account'
+import { SessionPrompts } from './session-prompts'
+import { DESTROY_ORDER, SESSION_STORES, type SessionStores } from './session-stores'
+import { SocketRegistration } from './socket-registration'
+import { TurnAccess } from './turn-access'
 
-const NEWS_CHECK_INTERVAL_MS = 21_600_000
-const NEWS_FEED_FILE = 'news.json'
-const GUEST_SESSION_CHECK_MS = 600_000
-const GUEST_SESSION_WARNING_MS = 1_800_000
-const TUTORIAL_LANGUAGES = ['en', 'de', 'ru', 'fr', 'es']
-
-type NewsPrompt = { url: string; version: number }
+export type GuestData = {
+  uuid: string
+  /** Milliseconds time. */
+  expiration: number
+  name: string
+}
 
 type SessionOptions = {
   loginTime: number
@@ -41,29 +49,214 @@ type SessionOptions = {
   firstLogin: boolean
 }
 
-/** One signed-in user on this device: their databases, their stores, their prompts. */
-export class SessionStore extends SessionServer {
-  readonly loginTime: number
-  readonly firstLogin: boolean
-  oAskSyncDevice: boolean
-  guestSessionTimer: ReturnType<typeof setInterval> | null = null
-  newsCheckInterval: ReturnType<typeof setInterval> | null = null
+/** Profiles come with panels of their own; until then there is nothing to open. */
+type Profiles = {
+  readonly oMyProfile?: object | null
+  readonly oViewProfile?: object | null
+  openMyProfile?(): unknown
+  openViewProfile?(userId: string): void
+}
 
-  /** The dialog that offers the apps to a browser user. */
-  @observable accessor oAppModal = false
-  @observableRef accessor oNewsPrompt: NewsPrompt | null = null
-  @observable accessor oIntroPrompt = false
+/** The stores come from their table, once the session itself stands. */
+const SessionBase = ComposedStore as unknown as abstract new (
+  debugName: string,
+  given: SessionOptions,
+) => ComposedStore<SessionOptions> & SessionStores & Profiles
+
+/** One signed-in user on this device: their databases, their stores, their prompts. */
+export class SessionStore extends SessionBase {
+  readonly _root = this.given.root
+  readonly db = this.given.db
+  readonly userId = this.given.userId
+  readonly isGuest = isGuestId(this.given.userId)
+  readonly guestData = this.given.guestData
+  readonly loginTime = this.given.loginTime
+  readonly firstLogin = this.given.firstLogin
+  oAskSyncDevice = this.given.askSyncDevice
+
+  private readonly account = new SessionAccount(this, this.given.token)
+  readonly refreshToken = this.account.refreshToken
+  readonly handleNoAccess = this.account.handleNoAccess
+  readonly updateUserData = this.account.updateUserData
+  readonly setToken = this.account.setToken
+  readonly setUserRemoteData = this.account.setUserRemoteData
+
+  private readonly companies = new AdministeredCompanies(this, this.account)
+  readonly updateCompanyAdmin = this.companies.updateCompanyAdmin
+  readonly handleMessageAdministratorUpdatedIn = this.companies.handleMessageAdministratorUpdatedIn
+  readonly setCompanyAdmin = this.companies.setCompanyAdmin
+
+  private readonly turn = new TurnAccess(this)
+  readonly actualizeTurnCredentials = this.turn.actualizeTurnCredentials
+  readonly handleMessageTurnCredentialsUpdatedIn = this.turn.handleMessageTurnCredentialsUpdatedIn
+
+  private readonly registration = new SocketRegistration(this, this.turn, this.given.shouldRemoveDevice)
+  readonly registerOnSocket = this.registration.registerOnSocket
+  readonly handleSocketConnectedChanged = this.registration.handleSocketConnectedChanged
+  readonly handleShouldRemoveDeviceChanged = this.registration.handleShouldRemoveDeviceChanged
+  readonly handleMessageRegisteredSessionIn = this.registration.handleMessageRegisteredSessionIn
+  readonly setRegisteredToSocket = this.registration.setRegisteredToSocket
+  readonly setShouldRemoveDevice = this.registration.setShouldRemoveDevice
+
+  private readonly presence = new Presence(this)
+  readonly handleMessageUserStatusIn = this.presence.handleMessageUserStatusIn
+  readonly handleMessageComStatusIn = this.presence.handleMessageComStatusIn
+  readonly handleMessageActiveDeviceStatusIn = this.presence.handleMessageActiveDeviceStatusIn
+  readonly handleMessageIntDeviceStatusIn = this.presence.handleMessageIntDeviceStatusIn
+  readonly handleMessageDevicesUpdatedIn = this.presence.handleMessageDevicesUpdatedIn
+  readonly handleSubscribeUserStatus = this.presence.handleSubscribeUserStatus
+  readonly handleUnsubscribeUserStatus = this.presence.handleUnsubscribeUserStatus
+  readonly handleSubscribeComStatus = this.presence.handleSubscribeComStatus
+  readonly handleUnsubscribeComStatus = this.presence.handleUnsubscribeComStatus
+  readonly handleSubscribeActiveDeviceStatus = this.presence.handleSubscribeActiveDeviceStatus
+  readonly handleUnsubscribeActiveDeviceStatus = this.presence.handleUnsubscribeActiveDeviceStatus
+
+  private readonly guestTime = new GuestTime(this)
+  readonly setupGuestSessionListener = this.guestTime.setupGuestSessionListener
+  readonly startGuestRemoveTimer = this.guestTime.startGuestRemoveTimer
+  readonly stopGuestRemoveTimer = this.guestTime.stopGuestRemoveTimer
+
+  private readonly prompts = new SessionPrompts(this)
+  readonly getNews = this.prompts.getNews
+  readonly resolveNewsPrompt = this.prompts.resolveNewsPrompt
+  readonly confirmIntroPrompt = this.prompts.confirmIntroPrompt
+  readonly cancelIntroPrompt = this.prompts.cancelIntroPrompt
+  readonly openIntroVideo = this.prompts.openIntroVideo
+  readonly openTutorials = this.prompts.openTutorials
+  readonly closeAppModal = this.prompts.closeAppModal
+  readonly setAppModal = this.prompts.setAppModal
+  readonly setNewsPrompt = this.prompts.setNewsPrompt
+  readonly setIntroPrompt = this.prompts.setIntroPrompt
 
   constructor(options: SessionOptions) {
-    const { root, userId, guestData, db, token, shouldRemoveDevice } = options
-    super(root, userId, isGuestId(userId), guestData, db, token, shouldRemoveDevice)
-    this.loginTime = options.loginTime
-    this.firstLogin = options.firstLogin
-    this.oAskSyncDevice = options.askSyncDevice
+    super(`Session-${options.userId.slice(0, 3)}`, options)
     for (const { field, make, when } of SESSION_STORES) {
       if (!when || when(this)) Object.assign(this, { [field]: make(this) })
     }
     this.listen()
+  }
+
+  get oToken() {
+    return this.account.oToken
+  }
+  get oUserRemoteData() {
+    return this.account.oUserRemoteData
+  }
+  get accessLost() {
+    return this.account.accessLost
+  }
+  get cPrivateRestData() {
+    return this.account.cPrivateRestData
+  }
+  get cFormattedUserData() {
+    return this.account.cFormattedUserData
+  }
+  get oCompanyAdmin() {
+    return this.companies.oCompanyAdmin
+  }
+  get waitingTurnCredentials() {
+    return this.turn.waitingTurnCredentials
+  }
+  get oRegisteredToSocket() {
+    return this.registration.oRegisteredToSocket
+  }
+  get oShouldRemoveDevice() {
+    return this.registration.oShouldRemoveDevice
+  }
+  get wasRegisteredOnSocket() {
+    return this.registration.wasRegisteredOnSocket
+  }
+  get guestSessionTimer() {
+    return this.guestTime.guestSessionTimer
+  }
+  get oAppModal() {
+    return this.prompts.oAppModal
+  }
+  get oNewsPrompt() {
+    return this.prompts.oNewsPrompt
+  }
+  get oIntroPrompt() {
+    return this.prompts.oIntroPrompt
+  }
+  get newsCheckInterval() {
+    return this.prompts.newsCheckInterval
+  }
+
+  /** Once all stores are there. */
+  private listen() {
+    const { socketApi } = this._root
+    this.setupReactions(
+      reaction(() => [this.oUserRemoteData, this.userSettingsStore.oInitialized], this.handleUserRemoteDataUpdated, {
+        equals: compareStructural,
+      }),
+      reaction(
+        () => socketApi.oIsConnected,
+        connected => void this.handleSocketConnectedChanged(connected),
+      ),
+      reaction(() => this.oRegisteredToSocket, this.handleSocketRegisteredChanged),
+      reaction(
+        () => this.oShouldRemoveDevice,
+        () => void this.handleShouldRemoveDeviceChanged(),
+      ),
+    )
+    const handlers: [type: string, callback: SocketSubscription['callback']][] = [
+      [CommonSocketMessage.RegisteredSessionIn, this.handleMessageRegisteredSessionIn],
+      [CommonSocketMessage.TurnCredentialsUpdatedIn, this.handleMessageTurnCredentialsUpdatedIn],
+      [CommonSocketMessage.UserStatusIn, this.handleMessageUserStatusIn],
+      [CommonSocketMessage.ComStatusIn, this.handleMessageComStatusIn],
+      [CommonSocketMessage.ActiveDeviceStatusIn, this.handleMessageActiveDeviceStatusIn],
+      [CommonSocketMessage.IntDeviceStatusIn, this.handleMessageIntDeviceStatusIn],
+      [CommonSocketMessage.DevicesUpdatedIn, this.handleMessageDevicesUpdatedIn],
+      [CommonSocketMessage.AdministratorUpdatedIn, this.handleMessageAdministratorUpdatedIn],
+      [CommonSocketMessage.RequestComIn, this.handleMessageRequestComIn],
+      [
+        ConnectionSocketMessage.DescIn,
+        message => this.jobsManagerStore.connectionsManager.handleMessageDescIn(message),
+      ],
+      [ConnectionSocketMessage.IceIn, message => this.jobsManagerStore.connectionsManager.handleMessageIceIn(message)],
+      [CallSocketMessage.RequestIn, message => this.callManagerStore?.handleMessageRequestIn(message)],
+      [CallSocketMessage.MergedIn, message => this.callManagerStore?.handleMessageMergedIn(message)],
+    ]
+    this.setupSocketMessages(socketApi, this.userId, ...handlers.map(([type, callback]) => ({ type, callback })))
+  }
+
+  @bind @log('emitSocketMessage', ['message']) emitSocketMessage(message: { type: string; payload: object }) {
+    this._root.socketApi.emit(message)
+  }
+
+  send(type: CommonSocketMessage, payload: object = {}) {
+    this.emitSocketMessage({ type, payload: { channel: this.userId, ...payload } })
+  }
+
+  /** Late answers to a session that has ended must not end the next one of the same user. */
+  removeItself() {
+    if (!this.destroyed) void this._root.sessionsStore.removeSession(this.userId, false, this)
+  }
+
+  @bind @log('handleUserRemoteDataUpdated') handleUserRemoteDataUpdated() {
+    const settings = this.userSettingsStore
+    const profile = this.oUserRemoteData
+    if (!profile || !settings.oInitialized) return
+    const { attributes } = profile
+    settings.setCommunicationWithConsent(Boolean(attributes.communication_with_consent?.value))
+    settings.setPrivacyPolicyId(attributes.privacy_policy_id?.value || null)
+    settings.setTermsAndConditionsId(attributes.term_id?.value || null)
+    settings.setTwoFactorAuth(Boolean(attributes.two_factor_auth?.value))
+    this.companies.updateFromProfile(profile)
+  }
+
+  @bind @log('handleSocketRegisteredChanged', ['registered']) handleSocketRegisteredChanged(registered: boolean) {
+    this.presence.handleRegistration(registered)
+    if (!this.isGuest) return
+    if (registered) this.stopGuestRemoveTimer()
+    else this.startGuestRemoveTimer()
+  }
+
+  @bind @log('handleMessageRequestComIn', ['payload']) handleMessageRequestComIn(
+    payload: CommonSocketPayloads[CommonSocketMessage.RequestComIn],
+  ) {
+    if (!this.oRegisteredToSocket) return
+    this.communicationStore.updateComRequests([payload.fromUserId]).catch(() => undefined)
   }
 
   private step(name: string) {
@@ -96,7 +289,7 @@ export class SessionStore extends SessionServer {
     this.dashboardSearch.setActiveScope(this.isGuest ? SearchScope.Directory : SearchScope.Chats)
 
     const invited = Boolean(this._root.oUrlParserManagerStore.oUrlComParserStore)
-    if (!invited) this.startPrompts()
+    if (!invited) this.prompts.start()
     const panels = this.userSettingsStore.oPanelsState
     if (Object.keys(panels).length) this.panelsStore.restorePanelsState(panels)
     else {
@@ -128,67 +321,6 @@ export class SessionStore extends SessionServer {
     for (const step of steps) step?.catch(() => undefined)
   }
 
-  private startPrompts() {
-    const offerIntro = Environment.isWeb ? !localStorage.getItem('SkipIntro') : this.firstLogin
-    void this.getNews().then(() => {
-      if (offerIntro && !this.destroyed) this.setIntroPrompt(true)
-    })
-    this.newsCheckInterval = setInterval(() => void this.getNews(), NEWS_CHECK_INTERVAL_MS)
-    this.setAppModal(Environment.isWeb)
-  }
-
-  @bind @log('getNews') async getNews(): Promise<void> {
-    const informed = this.oUserRemoteData?.attributes.informed_news_version?.value
-    if (typeof informed !== 'number') return
-    try {
-      const response = await fetch(`${SITES.news}/${NEWS_FEED_FILE}?v=${crypto.randomUUID()}`)
-      const { news } = (await response.json()) as { news?: number }
-      if (typeof news !== 'number' || news <= informed || this.destroyed) return
-      this.setNewsPrompt({ url: `${SITES.news}/int/${news}.html`, version: news })
-    } catch {
-      // No news is no reason to bother anybody.
-    }
-  }
-
-  @bind @log('resolveNewsPrompt', ['accepted']) async resolveNewsPrompt(accepted: boolean) {
-    if (!this.oNewsPrompt) return
-    const { url, version } = this.oNewsPrompt
-    this.setNewsPrompt(null)
-    if (accepted) this.startInBackground(this.openExternalUrl(url, true))
-    const { success } = await RestApi.updateInformedNewsVersion(version, this.cPrivateRestData)
-    const profile = this.oUserRemoteData
-    if (!success || !profile) return
-    const attributes = { ...profile.attributes, informed_news_version: { value: version, private: true } }
-    this.setUserRemoteData({ ...profile, attributes })
-  }
-
-  @bind @log('confirmIntroPrompt') async confirmIntroPrompt() {
-    this.setIntroPrompt(false)
-    await this.openIntroVideo()
-  }
-
-  @bind @log('cancelIntroPrompt') cancelIntroPrompt() {
-    this.setIntroPrompt(false)
-  }
-
-  private get tutorialSite() {
-    const language = this.userSettingsStore.oInterfaceLanguage
-    return `${SITES.tutorials}/${TUTORIAL_LANGUAGES.includes(language) ? language : 'en'}`
-  }
-
-  @bind @log('openIntroVideo') async openIntroVideo() {
-    await this.openExternalUrl(`${this.tutorialSite}/files/10-first-steps.mp4`, true)
-    if (Environment.isWeb) localStorage.setItem('SkipIntro', '1')
-  }
-
-  @bind @log('openTutorials') async openTutorials() {
-    await this.openExternalUrl(`${this.tutorialSite}/videos.html`, true)
-  }
-
-  @bind @log('closeAppModal') closeAppModal() {
-    this.setAppModal(false)
-  }
-
   @bind @log('openExternalUrl', ['url']) async openExternalUrl(url: string, inTab = false): Promise<void> {
     const invitation = await getComInvitationUrl(url, this._root.settingsStore.cPublicRestData)
     if (invitation) return this._root.oUrlParserManagerStore.restart(invitation)
@@ -205,19 +337,6 @@ export class SessionStore extends SessionServer {
     LocalEvents.emit(event, this.userId)
   }
 
-  @bind @log('setupGuestSessionListener') setupGuestSessionListener() {
-    const check = () => {
-      if (!this.guestData) return
-      const left = this.guestData.expiration - Date.now()
-      if (left <= 0) this.removeItself()
-      else if (left <= GUEST_SESSION_WARNING_MS) {
-        const options = { guestName: this.guestData.name }
-        BaseStore.emitWarning({ id: this.userId, message: 'flash.guest_session_will_end', options, timeout: left })
-      }
-    }
-    this.guestSessionTimer = setInterval(check, GUEST_SESSION_CHECK_MS)
-  }
-
   /**
    * `forget`: this device no longer remembers the login. `logOut`: it ends on the server too. After a restart for an
    * update or a failed start, a saved login must still be good; browsers and guests have none that could come back.
@@ -229,9 +348,9 @@ export class SessionStore extends SessionServer {
     super.destroy()
     const steps: (() => unknown)[] = [
       () => BaseStore.removeNotification(this.userId),
-      () => clearInterval(this.newsCheckInterval ?? undefined),
-      () => clearTimeout(this.waitingTurnCredentials.timeout),
-      () => this.stopGuestRemoveTimer(),
+      () => this.prompts.close(),
+      () => this.turn.close(),
+      () => this.guestTime.close(),
       () =>
         forget &&
         !this.isGuest &&
@@ -239,7 +358,6 @@ export class SessionStore extends SessionServer {
         HaystackService.update(publicDb, this.userId, null, { Token: null }),
       ...DESTROY_ORDER.map(field => () => this[field]?.destroy()),
       () => this.oRegisteredToSocket && this.send(CommonSocketMessage.LogoutOut),
-      () => clearInterval(this.guestSessionTimer ?? undefined),
       () => logOut && this.startInBackground(endLogin(this.userId, restData)),
       // Nobody gets a guest's id again: what is left would lie on the device for ever.
       () => this.db.destroy(Environment.isWeb || this.isGuest),
@@ -254,15 +372,6 @@ export class SessionStore extends SessionServer {
     }
   }
 
-  @actionBound @log('setAppModal', ['value']) setAppModal(value: boolean) {
-    this.oAppModal = value
-  }
-  @actionBound @log('setNewsPrompt', ['value']) setNewsPrompt(value: NewsPrompt | null) {
-    this.oNewsPrompt = value
-  }
-  @actionBound @log('setIntroPrompt', ['value']) setIntroPrompt(value: boolean) {
-    this.oIntroPrompt = value
-  }
   @actionBound @log('setAskSyncDevice', ['value']) setAskSyncDevice(value: boolean) {
     this.oAskSyncDevice = value
   }

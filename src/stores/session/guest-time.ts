@@ -1,0 +1,52 @@
+import { BaseStore, makeTraceId } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { TimerRegistry } from 'src/core/timer-registry'
+import type { SessionStore } from './session-store'
+
+const GUEST_REMOVE_DELAY_MS = 120_000
+const GUEST_SESSION_CHECK_MS = 600_000
+const GUEST_SESSION_WARNING_MS = 1_800_000
+
+/** A guest's session ends when its time is over, or when the server has not known it for a while. */
+export class GuestTime {
+  readonly _id = makeTraceId('GuestTime')
+  guestSessionTimer: ReturnType<typeof setInterval> | null = null
+
+  constructor(private readonly session: Pick<SessionStore, 'userId' | 'guestData' | 'removeItself'>) {}
+
+  /** One for each guest: several may lose their registration together. */
+  private get guestRemoveTimer() {
+    return `GUEST_REMOVE_TIMER-${this.session.userId}`
+  }
+
+  @bind @log('startGuestRemoveTimer') startGuestRemoveTimer() {
+    TimerRegistry.timeout(this.guestRemoveTimer, () => this.session.removeItself(), GUEST_REMOVE_DELAY_MS)
+  }
+
+  @bind @log('stopGuestRemoveTimer') stopGuestRemoveTimer() {
+    TimerRegistry.remove(this.guestRemoveTimer)
+  }
+
+  @bind @log('setupGuestSessionListener') setupGuestSessionListener() {
+    const check = () => {
+      if (!this.session.guestData) return
+      const left = this.session.guestData.expiration - Date.now()
+      if (left <= 0) this.session.removeItself()
+      else if (left <= GUEST_SESSION_WARNING_MS) {
+        const options = { guestName: this.session.guestData.name }
+        BaseStore.emitWarning({
+          id: this.session.userId,
+          message: 'flash.guest_session_will_end',
+          options,
+          timeout: left,
+        })
+      }
+    }
+    this.guestSessionTimer = setInterval(check, GUEST_SESSION_CHECK_MS)
+  }
+
+  close() {
+    this.stopGuestRemoveTimer()
+    clearInterval(this.guestSessionTimer ?? undefined)
+  }
+}

@@ -1,0 +1,79 @@
+import { CommonSocketMessage, type CommonSocketPayloads } from 'src/api/socket-messages'
+import { makeTraceId } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import type { SessionStore } from './session-store'
+
+type Payload<T extends keyof CommonSocketPayloads> = CommonSocketPayloads[T]
+type Needs =
+  | 'oRegisteredToSocket'
+  | 'usersStatusesStore'
+  | 'comStatusesStore'
+  | 'activeDeviceStatusesStore'
+  | 'devicesStore'
+  | 'send'
+
+/** Who is online, and who may be written to: asks the server about those who are watched, and tells their stores. */
+export class Presence {
+  readonly _id = makeTraceId('Presence')
+
+  constructor(private readonly session: Pick<SessionStore, Needs>) {}
+
+  /** Nothing is known while the server doesn't know the session. */
+  handleRegistration(registered: boolean) {
+    for (const store of [
+      this.session.usersStatusesStore,
+      this.session.comStatusesStore,
+      this.session.activeDeviceStatusesStore,
+    ]) {
+      if (registered) store.refreshAllSubscriptions()
+      else store.resetAllStatuses()
+    }
+  }
+
+  @bind @log('handleMessageUserStatusIn', ['payload']) handleMessageUserStatusIn(
+    payload: Payload<CommonSocketMessage.UserStatusIn>,
+  ) {
+    this.session.usersStatusesStore.updateStatus(payload.userId, payload.status)
+  }
+  @bind @log('handleMessageComStatusIn', ['payload']) handleMessageComStatusIn(
+    payload: Payload<CommonSocketMessage.ComStatusIn>,
+  ) {
+    this.session.comStatusesStore.updateStatus(payload.userId, payload.status)
+  }
+  @bind @log('handleMessageActiveDeviceStatusIn', ['payload']) handleMessageActiveDeviceStatusIn(
+    payload: Payload<CommonSocketMessage.ActiveDeviceStatusIn>,
+  ) {
+    this.session.activeDeviceStatusesStore.updateStatus(payload.userId, payload.deviceId)
+  }
+  @bind @log('handleMessageIntDeviceStatusIn', ['payload']) handleMessageIntDeviceStatusIn(
+    payload: Payload<CommonSocketMessage.IntDeviceStatusIn>,
+  ) {
+    this.session.devicesStore?.updateDeviceStatus(payload.deviceId, payload.status)
+  }
+  @bind @log('handleMessageDevicesUpdatedIn') handleMessageDevicesUpdatedIn() {
+    this.session.devicesStore?.getDevices().catch(() => undefined)
+  }
+  /** Nothing is kept for later: the registration subscribes again whoever is still watched. */
+  private sendRegistered(type: CommonSocketMessage, userId: string) {
+    if (this.session.oRegisteredToSocket) this.session.send(type, { userId })
+  }
+
+  @bind @log('handleSubscribeUserStatus', ['userId']) handleSubscribeUserStatus(userId: string) {
+    this.sendRegistered(CommonSocketMessage.SubscribeUserStatusOut, userId)
+  }
+  @bind @log('handleUnsubscribeUserStatus', ['userId']) handleUnsubscribeUserStatus(userId: string) {
+    this.sendRegistered(CommonSocketMessage.UnsubscribeUserStatusOut, userId)
+  }
+  @bind @log('handleSubscribeComStatus', ['userId']) handleSubscribeComStatus(userId: string) {
+    this.sendRegistered(CommonSocketMessage.SubscribeComStatusOut, userId)
+  }
+  @bind @log('handleUnsubscribeComStatus', ['userId']) handleUnsubscribeComStatus(userId: string) {
+    this.sendRegistered(CommonSocketMessage.UnsubscribeComStatusOut, userId)
+  }
+  @bind @log('handleSubscribeActiveDeviceStatus', ['userId']) handleSubscribeActiveDeviceStatus(userId: string) {
+    this.sendRegistered(CommonSocketMessage.SubscribeActiveDeviceStatusOut, userId)
+  }
+  @bind @log('handleUnsubscribeActiveDeviceStatus', ['userId']) handleUnsubscribeActiveDeviceStatus(userId: string) {
+    this.sendRegistered(CommonSocketMessage.UnsubscribeActiveDeviceStatusOut, userId)
+  }
+}

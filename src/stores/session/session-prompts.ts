@@ -1,0 +1,109 @@
+import { actionBound, observable, observableRef } from 'mobx'
+import { RestApi } from 'src/api/rest-api'
+import { makeTraceId } from 'src/core/base-store'
+import { SITES } from 'src/core/build-config'
+import { bind, log } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
+import type { SessionStore } from './session-store'
+
+const NEWS_CHECK_INTERVAL_MS = 21_600_000
+const NEWS_FEED_FILE = 'news.json'
+const TUTORIAL_LANGUAGES = ['en', 'de', 'ru', 'fr', 'es']
+
+type NewsPrompt = { url: string; version: number }
+type Needs =
+  | 'firstLogin'
+  | 'destroyed'
+  | 'oUserRemoteData'
+  | 'setUserRemoteData'
+  | 'cPrivateRestData'
+  | 'userSettingsStore'
+  | 'openExternalUrl'
+
+/** What a session offers by itself: news, the introduction, the apps. */
+export class SessionPrompts {
+  readonly _id = makeTraceId('SessionPrompts')
+  newsCheckInterval: ReturnType<typeof setInterval> | null = null
+
+  /** The dialog that offers the apps to a browser user. */
+  @observable accessor oAppModal = false
+  @observableRef accessor oNewsPrompt: NewsPrompt | null = null
+  @observable accessor oIntroPrompt = false
+
+  constructor(private readonly session: Pick<SessionStore, Needs>) {}
+
+  start() {
+    const offerIntro = Environment.isWeb ? !localStorage.getItem('SkipIntro') : this.session.firstLogin
+    void this.getNews().then(() => {
+      if (offerIntro && !this.session.destroyed) this.setIntroPrompt(true)
+    })
+    this.newsCheckInterval = setInterval(() => void this.getNews(), NEWS_CHECK_INTERVAL_MS)
+    this.setAppModal(Environment.isWeb)
+  }
+
+  @bind @log('getNews') async getNews(): Promise<void> {
+    const informed = this.session.oUserRemoteData?.attributes.informed_news_version?.value
+    if (typeof informed !== 'number') return
+    try {
+      const response = await fetch(`${SITES.news}/${NEWS_FEED_FILE}?v=${crypto.randomUUID()}`)
+      const { news } = (await response.json()) as { news?: number }
+      if (typeof news !== 'number' || news <= informed || this.session.destroyed) return
+      this.setNewsPrompt({ url: `${SITES.news}/int/${news}.html`, version: news })
+    } catch {
+      // No news is no reason to bother anybody.
+    }
+  }
+
+  @bind @log('resolveNewsPrompt', ['accepted']) async resolveNewsPrompt(accepted: boolean) {
+    if (!this.oNewsPrompt) return
+    const { url, version } = this.oNewsPrompt
+    this.setNewsPrompt(null)
+    if (accepted) this.session.openExternalUrl(url, true).catch(() => undefined)
+    const { success } = await RestApi.updateInformedNewsVersion(version, this.session.cPrivateRestData)
+    const profile = this.session.oUserRemoteData
+    if (!success || !profile) return
+    const attributes = { ...profile.attributes, informed_news_version: { value: version, private: true } }
+    this.session.setUserRemoteData({ ...profile, attributes })
+  }
+
+  @bind @log('confirmIntroPrompt') async confirmIntroPrompt() {
+    this.setIntroPrompt(false)
+    await this.openIntroVideo()
+  }
+
+  @bind @log('cancelIntroPrompt') cancelIntroPrompt() {
+    this.setIntroPrompt(false)
+  }
+
+  private get tutorialSite() {
+    const language = this.session.userSettingsStore.oInterfaceLanguage
+    return `${SITES.tutorials}/${TUTORIAL_LANGUAGES.includes(language) ? language : 'en'}`
+  }
+
+  @bind @log('openIntroVideo') async openIntroVideo() {
+    await this.session.openExternalUrl(`${this.tutorialSite}/files/10-first-steps.mp4`, true)
+    if (Environment.isWeb) localStorage.setItem('SkipIntro', '1')
+  }
+
+  @bind @log('openTutorials') async openTutorials() {
+    await this.session.openExternalUrl(`${this.tutorialSite}/videos.html`, true)
+  }
+
+  @bind @log('closeAppModal') closeAppModal() {
+    this.setAppModal(false)
+  }
+
+  close() {
+    clearInterval(this.newsCheckInterval ?? undefined)
+  }
+
+  @actionBound @log('setAppModal', ['value']) setAppModal(value: boolean) {
+    this.oAppModal = value
+  }
+  @actionBound @log('setNewsPrompt', ['value']) setNewsPrompt(value: NewsPrompt | null) {
+    this.oNewsPrompt = value
+  }
+  @actionBound @log('setIntroPrompt', ['value']) setIntroPrompt(value: boolean) {
+    this.oIntroPrompt = value
+  }
+}

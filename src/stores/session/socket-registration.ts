@@ -1,0 +1,107 @@
+import { actionBound, observable } from 'mobx'
+import { RestApi } from 'src/api/rest-api'
+import type { RestData, RetryOptions } from 'src/api/rest-core'
+import { CommonSocketMessage, type CommonSocketPayloads } from 'src/api/socket-messages'
+import { BaseStore, makeTraceId } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import type { SessionStore } from './session-store'
+import type { TurnAccess } from './turn-access'
+
+/** Repeated for ever, until the session ends or a newer call takes over; only a refusal is an answer. */
+export const SOCKET_REGISTRATION_RETRY = {
+  retries: Number.POSITIVE_INFINITY,
+  delayMs: 5000,
+  jitterMs: 1000,
+  statuses: [408, 425, 429],
+} satisfies RetryOptions
+
+type Needs =
+  | '_root'
+  | 'userId'
+  | 'isGuest'
+  | 'destroyed'
+  | 'cPrivateRestData'
+  | 'userSettingsStore'
+  | 'devicesStore'
+  | 'communicationStore'
+  | 'callManagerStore'
+  | 'send'
+
+/** A session counts as online once the server on the other end of the socket knows it. */
+export class SocketRegistration {
+  readonly _id = makeTraceId('SocketRegistration')
+  wasRegisteredOnSocket = false
+  private registrationRun = 0
+
+  @observable accessor oRegisteredToSocket = false
+  /** Another device of the account must be removed first; until then nothing is registered. */
+  @observable accessor oShouldRemoveDevice: boolean
+
+  constructor(
+    private readonly session: Pick<SessionStore, Needs>,
+    private readonly turn: TurnAccess,
+    shouldRemoveDevice: boolean,
+  ) {
+    this.oShouldRemoveDevice = shouldRemoveDevice
+  }
+
+  private get shouldRegister() {
+    const { oIsConnected, oDeviceBlocked } = this.session._root.socketApi
+    return !this.session.destroyed && !this.oShouldRemoveDevice && oIsConnected && !oDeviceBlocked
+  }
+
+  /** Confirms the token until the server takes it; "c:rsi" on the socket that is up then completes the registration. */
+  @bind @log('registerOnSocket') async registerOnSocket(): Promise<void> {
+    if (!this.shouldRegister) return
+    const run = ++this.registrationRun // a newer confirmation takes over from one that is still trying
+    const isCurrent = () => run === this.registrationRun && this.shouldRegister
+    const retry = { ...SOCKET_REGISTRATION_RETRY, shouldContinue: isCurrent }
+    const { instanceId } = this.session._root.socketApi
+    const { success, errors } = await this.confirmToken(
+      { ...this.session.cPrivateRestData, instanceId, retry },
+      isCurrent,
+    )
+    if (!success && isCurrent()) errors.forEach(BaseStore.emitError)
+  }
+
+  private async confirmToken(restData: RestData, isCurrent: () => boolean) {
+    if (this.session.isGuest) return RestApi.confirmGuestToken(this.session.userId, restData)
+    // Who can't be reached by push messages can still use the app.
+    const push = (await this.session.devicesStore?.getToken().catch(() => null)) ?? null
+    const { token = null, oldToken = null, voipToken = null, oldVoipToken = null } = push ?? {}
+    const result = await RestApi.confirmToken(this.session.userId, token, oldToken, voipToken, oldVoipToken, restData)
+    if (result.success && push && isCurrent()) await this.session.devicesStore?.tokenUpdatedOnBackend(token, voipToken)
+    return result
+  }
+
+  @bind @log('handleSocketConnectedChanged', ['connected']) async handleSocketConnectedChanged(connected: boolean) {
+    if (!connected) return this.setRegisteredToSocket(false)
+    await this.registerOnSocket()
+    globalThis.INIT_LOGGER?.log(`USER-${this.session.userId}-ONLINE`)
+  }
+
+  @bind @log('handleShouldRemoveDeviceChanged') async handleShouldRemoveDeviceChanged() {
+    await this.registerOnSocket()
+  }
+
+  @bind @log('handleMessageRegisteredSessionIn', ['payload']) async handleMessageRegisteredSessionIn(
+    payload: CommonSocketPayloads[CommonSocketMessage.RegisteredSessionIn],
+  ) {
+    this.session.callManagerStore?.actualizeActiveCalls(payload.calls)
+    this.setRegisteredToSocket(true)
+    this.session.devicesStore?.setOnlineDevices(payload.intDevices)
+    await this.session.communicationStore.updateComRequests(payload.requests).catch(() => undefined)
+    if (this.session.destroyed) return
+    this.wasRegisteredOnSocket = true
+    if (payload.blocksVersion > this.session.userSettingsStore.oBlocksVersion)
+      this.session.send(CommonSocketMessage.GetBlocksOut)
+    this.turn.actualizeTurnCredentials()
+  }
+
+  @actionBound @log('setRegisteredToSocket', ['value']) setRegisteredToSocket(value: boolean) {
+    this.oRegisteredToSocket = value
+  }
+  @actionBound @log('setShouldRemoveDevice', ['value']) setShouldRemoveDevice(value: boolean) {
+    this.oShouldRemoveDevice = value
+  }
+}

@@ -1,0 +1,40 @@
+import { CommonSocketMessage, type CommonSocketPayloads } from 'src/api/socket-messages'
+import { makeTraceId } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import type { SessionStore } from './session-store'
+
+const TURN_CREDENTIALS_WAIT_MS = 10_000
+
+/** Access to the relay, over which devices talk that can't reach each other directly. */
+export class TurnAccess {
+  readonly _id = makeTraceId('TurnAccess')
+  waitingTurnCredentials: { status: boolean; timeout?: ReturnType<typeof setTimeout> } = { status: false }
+
+  constructor(private readonly session: Pick<SessionStore, 'userSettingsStore' | 'callManagerStore' | 'send'>) {}
+
+  @bind @log('actualizeTurnCredentials') actualizeTurnCredentials() {
+    if (this.waitingTurnCredentials.status) return
+    const credentials = this.session.userSettingsStore.oTurnCredentials
+    if (credentials && Date.now() < credentials.expireAt) return
+    const timeout = setTimeout(() => (this.waitingTurnCredentials = { status: false }), TURN_CREDENTIALS_WAIT_MS)
+    this.waitingTurnCredentials = { status: true, timeout }
+    this.session.send(CommonSocketMessage.GetTurnCredentialsOut)
+  }
+
+  @bind @log('handleMessageTurnCredentialsUpdatedIn', ['payload']) handleMessageTurnCredentialsUpdatedIn({
+    username,
+    password,
+    expireAt,
+  }: CommonSocketPayloads[CommonSocketMessage.TurnCredentialsUpdatedIn]) {
+    this.session.userSettingsStore.setTurnCredentials({ username, password, expireAt })
+    clearTimeout(this.waitingTurnCredentials.timeout)
+    this.waitingTurnCredentials = { status: false }
+    for (const call of this.session.callManagerStore?.oCalls.values() ?? []) {
+      for (const participant of call.oParticipants) participant.connection.handleTurnCredentialsChanged()
+    }
+  }
+
+  close() {
+    clearTimeout(this.waitingTurnCredentials.timeout)
+  }
+}
