@@ -142,6 +142,10 @@ export async function startShell(options: ShellOptions) {
   }
   const closed = new Promise<void>(done => context.once('close', () => done())).then(close)
   page.once('close', () => void close())
+  // A page that keeps its window open asks in its own words.
+  page.on('dialog', dialog => {
+    dialog.dismiss().catch(() => undefined)
+  })
   page.on('download', download => {
     saveDownload(download, options.downloadsDir ?? join(homedir(), 'Downloads')).catch(console.error)
   })
@@ -167,6 +171,8 @@ export async function startShell(options: ShellOptions) {
     calls,
     /** Sends the page an event, as the system or an updater would cause it. */
     emit: bridge.emit,
+    /** As the window's button or the tray does it: the page is asked, and may keep the window open. */
+    quit: () => page.close({ runBeforeUnload: true }),
     /** Resolves when the window was closed and everything is stored. */
     closed,
     close,

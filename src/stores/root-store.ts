@@ -15,6 +15,7 @@ import type { PublicSQL } from 'src/storage/public-sql'
 import { AuthStore } from './auth/auth-store'
 import { BackgroundModeService } from './background-mode-service'
 import { UrlParserManagerStore } from './links/url-parser-manager-store'
+import { findLosses } from './losses'
 import { InputDevicesStore } from './media/input-devices-store'
 import { SoundsStore } from './media/sounds-store'
 import { NotificationsStore } from './notifications-store'
@@ -47,6 +48,8 @@ export class RootStore extends BaseStore {
   @observableRef accessor oAuthStore: AuthStore | null = null
   @observable accessor oWindowIsFocused = false
   @observable accessor oMainMenu = false
+  /** The window of the desktop app is being closed, and something would be lost. */
+  @observable accessor oQuitPrompt = false
   /** Calls and debug views bring their own stores; until then there are none. */
   readonly sessionsCallsStore?: SessionsCalls
   readonly debugStore?: { toggleDebugger(): void }
@@ -76,7 +79,7 @@ export class RootStore extends BaseStore {
     this.setWindowIsFocused(document.hasFocus())
     window.addEventListener('focus', () => this.setWindowIsFocused(true))
     window.addEventListener('blur', () => this.setWindowIsFocused(false))
-    if (Environment.isWeb) window.addEventListener('beforeunload', this.askBeforeUnload)
+    if (Environment.isWeb || Environment.isDesktopApp) window.addEventListener('beforeunload', this.askBeforeUnload)
     if (Environment.isMobileApp) {
       App.addListener('appUrlOpen', ({ url }) => this.oUrlParserManagerStore.restart(url)).catch(() => undefined)
     }
@@ -120,7 +123,13 @@ export class RootStore extends BaseStore {
     }
   }
 
+  /** The browser puts its own question. A desktop window stays open without a word: there the app has to ask. */
   @bind private askBeforeUnload(event: BeforeUnloadEvent) {
+    if (Environment.isDesktopApp) {
+      const { messages, hasDraft } = findLosses(this.sessionsStore.oSessions.values())
+      if (!messages && !hasDraft) return
+      this.setQuitPrompt(true)
+    }
     event.preventDefault()
     event.returnValue = true // what older browsers go by
   }
@@ -176,6 +185,7 @@ export class RootStore extends BaseStore {
   }
 
   @bind @log('quitApp') async quitApp() {
+    this.stopAskingBeforeUnload()
     if (this.desktopApi) await this.desktopApi.quit()
     else if (Environment.isAndroidApp) await NativeUtils.exitApp()
   }
@@ -194,6 +204,9 @@ export class RootStore extends BaseStore {
   }
   @actionBound @log('setWindowIsFocused', ['value']) setWindowIsFocused(value: boolean) {
     this.oWindowIsFocused = value
+  }
+  @actionBound @log('setQuitPrompt', ['value']) setQuitPrompt(value: boolean) {
+    this.oQuitPrompt = value
   }
   @actionBound @log('setMainMenu', ['value']) setMainMenu(value: boolean) {
     this.oMainMenu = value

@@ -49,6 +49,7 @@ it.each<[string, object, string[]]>([
     { communicationStore: { oReindexingStep: 3 }, wasRegisteredOnSocket: true, oRegisteredToSocket: true },
     ['reindexingSuccess'],
   ],
+  ['the desktop window is closed over a draft', { _root: { ...calm._root, oQuitPrompt: true } }, ['quit']],
   ['a large message', { communicationStore: { oSendingMessage: { showLoader: true, showInfo: false } } }, []],
   [
     'a very large message',

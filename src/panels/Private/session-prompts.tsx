@@ -1,8 +1,9 @@
 import { observer } from 'mobx-react-lite'
 import type { ComponentType } from 'react'
-import { useSession } from 'src/components/contexts'
+import { useRoot, useSession } from 'src/components/contexts'
 import { DeviceActionModal } from 'src/components/devices/DeviceActionModal'
 import { RemoveDevicePrompt } from 'src/components/devices/RemoveDevicePrompt'
+import { QuitDialog } from 'src/components/settings/SettingsMenu/QuitDialog'
 import { DeviceAction } from 'src/stores/devices/device-actions'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { FEATURE_PARTS } from './feature-parts'
@@ -16,6 +17,11 @@ const CallsList = observer(function CallsList() {
   const { callManagerStore } = useSession()
   const { CallsListModal } = FEATURE_PARTS
   return CallsListModal && <CallsListModal onClose={() => callManagerStore?.closeCallsListModal()} />
+})
+
+const QuitPrompt = observer(function QuitPrompt() {
+  const { setQuitPrompt } = useRoot()
+  return <QuitDialog onClose={() => setQuitPrompt(false)} />
 })
 
 type SessionPrompt = { name: string; isOpen(session: SessionStore): unknown } & (
@@ -142,4 +148,5 @@ export const SESSION_PROMPTS: readonly SessionPrompt[] = [
       onConfirm: communicationStore.cancelReindexing,
     }),
   },
+  { name: 'quit', isOpen: session => session._root.oQuitPrompt, Modal: QuitPrompt },
 ]

@@ -64,6 +64,12 @@ export function fileTable(sql: Sql) {
         !!(await readFirst('read.hasOtherAuthors', `hash = ? AND NOT ${SAME_AUTHOR}`, hash, messageId, messageId)),
       isInDir: async (hash: string, dir: string): Promise<boolean> =>
         !!(await readFirst('read.isInDir', 'hash = ? AND dir = ?', hash, dir)),
+      /** Which of these contents messages have in this directory. */
+      hashesInDir: async (dir: string, hashes: readonly string[]): Promise<Set<string>> => {
+        const statement = 'SELECT hash FROM File WHERE hash IN (SELECT value FROM json_each(?)) AND dir = ?'
+        const rows = await readRows(sql, 'PrivateSQL.File.read.hashesInDir', statement, [JSON.stringify(hashes), dir])
+        return new Set(rows.map(({ hash }) => hash))
+      },
       /** Which of these ids files of other messages have. */
       takenIds: async (ids: readonly string[], messageId: string): Promise<Set<string>> => {
         const rows = await readByKeys(

@@ -77,10 +77,10 @@ export class ContactBooksManager extends BaseStore {
   }
 
   @bind @log('initializeChats') async initializeChats(): Promise<void> {
-    const ids = await this._session.db.Chat.read.allContactsIds()
+    const { allContactsIds } = this._session.db.Chat.read
     // What is seen first doesn't wait for thousands of others.
-    if (!this.oChats.size) await this.chats.load(ids.slice(0, FIRST_CHATS))
-    await this.chats.reset(ids)
+    if (!this.oChats.size) await this.chats.load((await allContactsIds()).slice(0, FIRST_CHATS))
+    await this.chats.reset(await allContactsIds()) // others may have come and gone by now
   }
 
   @bind @log('initializeContactBooks') initializeContactBooks(): Promise<void> {

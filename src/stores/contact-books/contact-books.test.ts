@@ -228,3 +228,18 @@ it('known chats are shown while an unknown contact is still being fetched', asyn
   await loaded
   expect([...books.oChats.keys()]).toEqual([ANNA, BEN])
 })
+
+it('a chat that comes while the chats are being read stays, and one that goes then stays away', async () => {
+  const { books, db } = test
+  await addChat(ANNA)
+  const { allContactsIds } = db.Chat.read
+  vi.spyOn(db.Chat.read, 'allContactsIds').mockImplementationOnce(async () => {
+    const ids = await allContactsIds()
+    await addChat(BEN)
+    await db.Chat.delete(ANNA)
+    await books.handleUpdatedContacts({ create: [BEN], delete: [ANNA] })
+    return ids
+  })
+  await books.initializeChats()
+  expect([...books.oChats.keys()]).toEqual([BEN])
+})

@@ -15,6 +15,7 @@ import { PushNotifications } from 'src/core/plugins/push-notifications'
 import { isGuestId } from 'src/core/user-id'
 import { AppFiles } from 'src/storage/files-api'
 import type { PrivateSQL } from 'src/storage/private-sql'
+import { deleteStrayFiles } from '../communication/stray-files'
 import { getComInvitationUrl } from '../links/com-invitation'
 import type { RootStore } from '../root-store'
 import { SearchScope } from '../search/search-mode'
@@ -313,7 +314,12 @@ export class SessionStore extends SessionBase {
   /** Messages that the last run has left make new jobs: the old ones have to be known by then. */
   private async startDeliveries() {
     await this.jobsManagerStore.initializeFromDb().catch(error => console.error('Stored jobs:', error))
-    await this.communicationStore.initialize()
+    const { incomingFiles, initialize } = this.communicationStore
+    if (!Environment.isWeb) {
+      await deleteStrayFiles(this.db, incomingFiles).catch(error => console.error('Stray files:', error))
+    }
+    await initialize()
+    await this.editorStore._editorFilesStore.clearTrash() // of a message that was being written when the app ended
   }
 
   /** These report their own failures, or none; they never stop the start. */

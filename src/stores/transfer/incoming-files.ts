@@ -104,6 +104,13 @@ export class IncomingFiles {
     })
   }
 
+  /** A content that no message names. */
+  deleteStray(dir: string, hash: string): Promise<void> {
+    return this.writing.run(hash, async () => {
+      if (!(await this.db.File.read.isInDir(hash, dir))) await this.db.files.deleteFile(dir, hash)
+    })
+  }
+
   /** Of the day on which the file or its thumbnail comes; another one where somebody else's copy lies there. */
   findDirectory(record: FileRecord, speakerId: string): Promise<string> {
     return this.writing.run(record.hash, () => this.locate(record, speakerId))

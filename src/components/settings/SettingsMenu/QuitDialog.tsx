@@ -1,7 +1,9 @@
 import { observer } from 'mobx-react-lite'
+import { findLosses } from 'src/stores/losses'
 import { useRoot } from '../../contexts'
 import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
 import { useTranslation } from '../../UI/use-translation'
+import { describeLosses } from './losses-text'
 
 export const QuitDialog = observer(function QuitDialog({ onClose }: { onClose: () => void }) {
   const t = useTranslation()
@@ -16,7 +18,11 @@ export const QuitDialog = observer(function QuitDialog({ onClose }: { onClose: (
     <ConfirmModal
       warning
       title={t('headers.dialogs.quit_request')}
-      description={isOnlyGuest ? undefined : t('content.descriptions.quit_app_description')}
+      description={describeLosses(
+        t,
+        findLosses(sessionsStore.oSessions.values()),
+        ...(isOnlyGuest ? [] : [t('content.descriptions.quit_app_description')]),
+      )}
       onCancel={onClose}
       onConfirm={quit}
     />

@@ -1,0 +1,108 @@
+import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { type Shell, startShell } from '../shell/start.ts'
+import { setUpApp } from './harness.ts'
+
+const app = setUpApp()
+
+const getField = (page: Page) => page.getByRole('textbox', { name: 'Write a message' })
+
+async function write(page: Page, to: string, text: string, file?: string) {
+  await page.evaluate(async id => {
+    const { contactsStore, selectionStore } = root!.sessionsStore.cActiveSession!
+    await selectionStore.activateContactMode(await contactsStore.getShortContact(id))
+  }, app.idOf(to))
+  await getField(page).click()
+  await page.keyboard.type(text)
+  if (!file) return
+  const content = { name: file, mimeType: 'text/plain', buffer: Buffer.from(file) }
+  await page.locator('input[type=file]').setInputFiles([content])
+  await getField(page).getByText(file).waitFor()
+}
+
+async function send(page: Page) {
+  const countMessages = () =>
+    page.evaluate(async () => {
+      const { db, userId } = root!.sessionsStore.cActiveSession!
+      return db.Message.read.countByChatId(userId, userId)
+    })
+  const before = await countMessages()
+  await page.keyboard.press('Control+Enter')
+  await expect.poll(countMessages).toBe(before + 1)
+}
+
+const UNSENT = 'Messages that have not been sent and will be lost: '
+const DRAFT = 'The message you are writing will be lost.'
+
+test('who signs out in a browser hears what is lost with it', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  const ask = async () => {
+    await page.evaluate(() => root!.openMainMenu())
+    await page.getByRole('button', { name: 'Log out' }).click()
+    return page.getByRole('dialog', { name: 'Log out?' })
+  }
+  const dialog = await ask()
+  await dialog.waitFor()
+  expect(await dialog.innerText()).not.toMatch(/lost/)
+  await page.keyboard.press('Escape')
+  await page.evaluate(() => root!.closeMainMenu())
+  for (const text of ['One', 'Two']) {
+    await write(page, 'ben', text)
+    await send(page)
+  }
+  await write(page, 'ben', 'Three')
+  await ask()
+  await dialog.getByText(`${UNSENT}2`).waitFor()
+  await dialog.getByText(DRAFT).waitFor()
+})
+
+test('the desktop window asks before it closes over a draft, whose files are gone after the next start', async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'quorl-leaving-'))
+  let shell: Shell | undefined
+  try {
+    shell = await startShell({ url: app.url, dataDir, headless: true })
+    await app.signIn(shell.page, 'clara')
+    await shell.page.keyboard.press('Escape') // the introduction
+    await write(shell.page, 'ben', 'Sent', 'sent.txt')
+    await send(shell.page)
+    await write(shell.page, 'ben', 'Draft', 'draft.txt')
+
+    const dialog = shell.page.getByRole('dialog', { name: 'Quit Quorl?' })
+    await shell.quit()
+    await dialog.getByText(DRAFT).waitFor()
+    expect(await dialog.innerText()).toContain('Messages wait until you open Quorl again.')
+    await shell.page.keyboard.press('Escape')
+    await dialog.waitFor({ state: 'hidden' })
+    expect(await getField(shell.page).innerText()).toContain('Draft')
+    await shell.quit()
+    await dialog.getByText(DRAFT).waitFor()
+    await shell.page.keyboard.press('Enter')
+    await shell.closed
+
+    const [env] = await readdir(join(dataDir, 'QUORL'))
+    const userDir = join(dataDir, 'QUORL', env, app.idOf('clara'))
+    const list = async () => {
+      const entries = await readdir(userDir, { recursive: true, withFileTypes: true })
+      const paths = entries.filter(entry => entry.isFile()).map(entry => join(entry.parentPath, entry.name))
+      return paths.map(path => path.slice(userDir.length)).filter(path => /^.(files|temp)/.test(path))
+    }
+    const [kept, draft, ...others] = (await list()).sort()
+    expect([kept, draft, others]).toEqual([expect.stringMatching('files'), expect.stringMatching('editorFiles'), []])
+    // As if the app had ended while it stored or deleted a message, or received one.
+    for (const stray of [`${kept}0`, '/files/2020-01-01/old', '/files/2020-01-01/old-thumb', '/temp/segments/half/0']) {
+      await mkdir(join(userDir, stray, '..'), { recursive: true })
+      await writeFile(join(userDir, stray), 'stray')
+    }
+
+    shell = await startShell({ url: app.url, dataDir, headless: true })
+    await shell.page.waitForFunction(() => root?.sessionsStore?.cActiveSession?.communicationStore.oIsInitialized)
+    await expect.poll(list).toEqual([kept])
+  } finally {
+    await shell?.close()
+    await rm(dataDir, { recursive: true, force: true })
+  }
+})

@@ -1,0 +1,32 @@
+import { Environment } from 'src/core/environment'
+import { isDelivery } from './jobs/job-rules'
+import type { SessionStore } from './session/session-store'
+
+export type Losses = {
+  /** Messages that have not been sent. */
+  messages: number
+  /** A message is just being written. */
+  hasDraft: boolean
+}
+
+/** In the browser a session's data end with it. Elsewhere a guest's do: nobody gets the same name again. */
+const endsWithData = ({ isGuest }: SessionStore) => Environment.isWeb || isGuest
+
+/** What another own device has left to this one is not lost: that device still has it. */
+function getUnsentIds({ jobsManagerStore, communicationStore }: SessionStore): Set<string> {
+  jobsManagerStore.observeJobs()
+  const jobs = [...jobsManagerStore.pendingChannels.values()].flatMap(channel => [...channel.jobs.values()])
+  return new Set([
+    ...communicationStore.cUnsentQmails.map(({ id }) => id),
+    ...jobs.flatMap(job => (isDelivery(job) && !job.deviceId ? job.messageId : [])),
+  ])
+}
+
+/** What is gone for good when these sessions end now, by themselves or with the app. */
+export function findLosses(sessions: Iterable<SessionStore>): Losses {
+  const ending = [...sessions]
+  return {
+    messages: ending.filter(endsWithData).reduce((sum, session) => sum + getUnsentIds(session).size, 0),
+    hasDraft: ending.some(({ editorStore }) => !editorStore.cIsEmpty || editorStore.cHasLoadingTasks),
+  }
+}
