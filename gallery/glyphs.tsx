@@ -1,4 +1,5 @@
 import { Icon, type IconName } from 'src/components/UI/Icon/Icon'
+import { FIRST_GLYPHS } from 'src/components/UI/Icon/first-glyphs'
 import { GLYPHS } from 'src/components/UI/Icon/glyphs'
 import { iconMarkup } from 'src/components/UI/Icon/icon-markup'
 import styles from './gallery.module.css'
@@ -9,7 +10,7 @@ const sections: Section[] = [
     title: 'Glyphs',
     content: (
       <div className={styles.glyphs}>
-        {Object.keys(GLYPHS).map(name => (
+        {Object.keys({ ...FIRST_GLYPHS, ...GLYPHS }).map(name => (
           <span key={name} title={name}>
             <Icon name={name as IconName} />
           </span>

@@ -1,12 +1,12 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { createRoot } from 'react-dom/client'
+import { Button, ButtonTheme } from 'src/components/UI/Button/Button'
+import { SquareButton } from 'src/components/UI/SquareButton/SquareButton'
+import { applyTheme } from 'src/components/UI/theme'
 import { PRESET_THEMES, TEXT_SIZES, THEME_COLORS } from 'src/core/appearance'
 import { i18n } from 'src/core/i18n'
 import { Language } from 'src/core/languages'
 import { buildAllPalettes } from 'src/core/theme/palettes'
-import { Button, ButtonTheme } from 'src/components/UI/Button/Button'
-import { SquareButton } from 'src/components/UI/SquareButton/SquareButton'
-import { applyTheme } from 'src/components/UI/theme'
 import styles from './gallery.module.css'
 import { SCREENS } from './screens'
 
@@ -17,7 +17,7 @@ const files = import.meta.glob<{ default: Section[] }>(['./*.tsx', '!./main.tsx'
 
 async function loadTexts() {
   const { data } = await (await fetch('/localSettings/vtranslate.json')).json()
-  for (const language of Object.keys(data)) i18n.addResourceBundle(language, 'translation', data[language])
+  for (const language of Object.keys(data)) i18n.setTexts(language, data[language])
 }
 loadTexts().catch(console.error)
 
@@ -39,7 +39,7 @@ function Gallery() {
     applyTheme(buildAllPalettes(dark, THEME_COLORS[theme]), dark)
     document.documentElement.style.fontSize = `${size}px`
     document.documentElement.dir = language === Language.Ar ? 'rtl' : 'ltr'
-    void i18n.changeLanguage(language)
+    i18n.changeLanguage(language)
     const query = `theme=${theme}&size=${size}&lang=${language}${dark ? '&dark' : ''}${only ? `&only=${only}` : ''}`
     history.replaceState(null, '', `${location.pathname}?${query}`)
   }, [dark, theme, size, language])

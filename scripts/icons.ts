@@ -4,6 +4,13 @@ import { readFileSync, writeFileSync } from 'node:fs'
 
 const OUTLINES = 'node_modules/@tabler/icons/icons/outline'
 const TARGET = 'src/components/UI/Icon/glyphs.ts'
+const FIRST_TARGET = 'src/components/UI/Icon/first-glyphs.ts'
+/** What people may see before anybody has signed in; the others are fetched with the window. */
+const FIRST = new Set(
+  'arrowDown arrowLeft arrowRight close error exclamationMark guest information login menu questionMark refresh registration showPassActive showPassInactive times warning'.split(
+    ' ',
+  ),
+)
 const BOOKS_TARGET = 'src/components/contacts/ContactBookIcon/contact-book-icons.css'
 
 /** The scaled outline, moved by so much along both axes. */
@@ -36,11 +43,15 @@ const readLines = (path: string) =>
 
 const rows = readLines('scripts/icons.tsv').map(line => line.split('\t'))
 
-const entries = rows.map(([name, source]) => `  ${name}: '${drawing(source)}',`)
-writeFileSync(
-  TARGET,
-  `// Written by scripts/icons.ts. Outlines of Tabler Icons (MIT) and own drawings, in a box of 24 by 24.\nexport const GLYPHS = {\n${entries.join('\n')}\n}\n`,
-)
+function writeGlyphs(target: string, constant: string, isIncluded: (name: string) => boolean) {
+  const entries = rows
+    .filter(([name]) => isIncluded(name))
+    .map(([name, source]) => `  ${name}: '${drawing(source)}',`)
+  const head = '// Written by scripts/icons.ts. Outlines of Tabler Icons (MIT) and own drawings, in a box of 24 by 24.'
+  writeFileSync(target, `${head}\nexport const ${constant} = {\n${entries.join('\n')}\n}\n`)
+}
+writeGlyphs(FIRST_TARGET, 'FIRST_GLYPHS', name => FIRST.has(name))
+writeGlyphs(TARGET, 'GLYPHS', name => !FIRST.has(name))
 
 const SVG = `%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 24 24' fill='none' stroke='black' stroke-width='1.5' stroke-linecap='round' stroke-linejoin='round'%3E`
 const books = readLines('scripts/contact-book-icons.txt').map((source, index) => {
@@ -48,4 +59,4 @@ const books = readLines('scripts/contact-book-icons.txt').map((source, index) =>
   return `.cb-icon-${index + 1} { --cb-icon: ${picture}; }`
 })
 writeFileSync(BOOKS_TARGET, `/* Written by scripts/icons.ts. Outlines of Tabler Icons (MIT). */\n${books.join('\n')}\n`)
-execFileSync('node_modules/.bin/biome', ['format', '--write', TARGET, BOOKS_TARGET], { stdio: 'inherit' })
+execFileSync('node_modules/.bin/biome', ['format', '--write', TARGET, FIRST_TARGET, BOOKS_TARGET], { stdio: 'inherit' })

@@ -1,10 +1,8 @@
 import type { Locale } from 'date-fns'
-import { enUS } from 'date-fns/locale/en-US'
-import { setDefaultOptions } from 'date-fns/setDefaultOptions'
 import { Language } from './languages'
 
 const LOCALES: Record<Language, () => Promise<Locale>> = {
-  [Language.En]: async () => enUS, // date-fns brings it along
+  [Language.En]: async () => (await import('date-fns/locale/en-US')).enUS,
   [Language.De]: async () => (await import('date-fns/locale/de')).de,
   [Language.Ru]: async () => (await import('date-fns/locale/ru')).ru,
   [Language.Fr]: async () => (await import('date-fns/locale/fr')).fr,
@@ -16,11 +14,23 @@ const LOCALES: Record<Language, () => Promise<Locale>> = {
   [Language.Ar]: async () => (await import('date-fns/locale/ar')).ar,
 }
 
-let latest: Language | undefined
+let wanted = Language.En
+let isNeeded = false
 
-/** Makes a language the default of all date formatting. Of overlapping calls the last one holds. */
+async function apply(): Promise<void> {
+  const language = wanted
+  const [{ setDefaultOptions }, locale] = await Promise.all([import('date-fns/setDefaultOptions'), LOCALES[language]()])
+  if (language === wanted) setDefaultOptions({ locale }) // of overlapping calls the last one holds
+}
+
+/** Makes a language the default of all date formatting. */
 export async function setDateLocale(language: Language): Promise<void> {
-  latest = language
-  const locale = await LOCALES[language]()
-  if (latest === language) setDefaultOptions({ locale })
+  wanted = language
+  if (isNeeded) await apply()
+}
+
+/** Before the first date is shown: the sign-in form has none. */
+export async function prepareDates(): Promise<void> {
+  if (!isNeeded) await apply()
+  isNeeded = true
 }

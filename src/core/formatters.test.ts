@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { setDateLocale } from './date-locale'
+import { prepareDates, setDateLocale } from './date-locale'
 import { writeDate } from './date-text'
-import { formatDuration, formatFileSize, formatUserId } from './formatters'
+import { formatFileSize } from './file-size'
+import { formatDuration, formatUserId } from './formatters'
 import { Language } from './languages'
 import { writeIsoTime } from './possible-time'
 import { getLocalTimezone, TimeZone } from './time-zones'
@@ -111,6 +112,7 @@ describe('dates', () => {
 
   it('months follow the language chosen last', async () => {
     const formatDateTime = await startIn('UTC', WINTER)
+    await prepareDates()
     await Promise.all([setDateLocale(Language.Fr), setDateLocale(Language.De)])
     expect(formatDateTime({ timestamp: Date.UTC(2024, 4, 5), date: true })).toBe('05 Mai 2024')
     await setDateLocale(Language.En)

@@ -2,8 +2,6 @@ import { format } from 'date-fns/format'
 import { isPossibleTime } from './possible-time'
 import { getLocalTimezone, TIME_ZONES, type TimeZone } from './time-zones'
 
-type FileSize = { value: number; key: string }
-
 type DateTimeOptions = {
   timestamp: number
   timezone?: TimeZone
@@ -17,7 +15,6 @@ type DateTimeOptions = {
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
-const FILE_SIZE_UNITS = ['B', 'KB', 'MB', 'GB', 'TB', 'PB', 'EB', 'ZB', 'YB']
 
 function pad(value: number): string {
   return String(value).padStart(2, '0')
@@ -67,22 +64,6 @@ export function formatDateTime(options: DateTimeOptions): string {
     parts.push(use24Hours ? `${pad(hours)}:${rest}` : `${hours % 12 || 12}:${rest} ${hours < 12 ? 'AM' : 'PM'}`)
   }
   return parts.join(', ')
-}
-
-function round(value: number, decimals: number): number {
-  return Math.round(value * 10 ** decimals) / 10 ** decimals
-}
-
-/** `decimals` only steers when the next unit is taken; the value keeps two. */
-export function formatFileSize(bytes: number, decimals = 1): FileSize {
-  if (Math.abs(bytes) < 1024) return { value: bytes, key: 'B' }
-  let value = bytes / 1024
-  let unit = 1
-  while (round(Math.abs(value), decimals) >= 1024 && unit < FILE_SIZE_UNITS.length - 1) {
-    value /= 1024
-    unit++
-  }
-  return { value: round(value, 2), key: FILE_SIZE_UNITS[unit] }
 }
 
 /** mm:ss, from one hour on hh:mm:ss. */

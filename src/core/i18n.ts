@@ -1,4 +1,3 @@
-import { createInstance } from 'i18next'
 import type english from '../texts/en.json'
 
 type KeysOf<T> = {
@@ -14,28 +13,58 @@ export type KeyUnder<Start extends string> = TextKey extends infer K
     : never
   : never
 
-/** The interface's texts. Bundles are added when the settings store has loaded them. */
-export const i18n = createInstance()
+export type Texts = { [name: string]: string | Texts }
 
-i18n
-  .init({
-    lng: 'en',
-    fallbackLng: 'en',
-    // Plain texts of servers and exceptions pass through here too and must come back unchanged.
-    nsSeparator: false,
-    returnObjects: false,
-    resources: {},
-    interpolation: { prefix: '%{', suffix: '}', escapeValue: false },
-    showSupportNotice: false,
-  } as Parameters<typeof i18n.init>[0])
-  .catch(() => undefined)
+const FALLBACK = 'en'
+
+/** The interface's texts. The settings store adds them as it loads them. */
+class Translations {
+  language = FALLBACK
+  private readonly bundles = new Map<string, Texts>()
+  private readonly listeners = new Set<() => void>()
+
+  /** In place of what was there for the language. */
+  setTexts(language: string, texts: Texts) {
+    this.bundles.set(language, texts)
+    this.tell()
+  }
+
+  changeLanguage(language: string) {
+    this.language = language
+    this.tell()
+  }
+
+  /** Undefined for what is no key, such as a server's message. */
+  find(key: string): string | undefined {
+    for (const language of [this.language, FALLBACK]) {
+      let found: string | Texts | undefined = this.bundles.get(language)
+      for (const name of key.split('.')) {
+        found = typeof found === 'object' && Object.hasOwn(found, name) ? found[name] : undefined
+      }
+      if (typeof found === 'string') return found
+    }
+    return undefined
+  }
+
+  /** Calls back whenever texts or language change. */
+  subscribe(listener: () => void) {
+    this.listeners.add(listener)
+    return () => void this.listeners.delete(listener)
+  }
+
+  private tell() {
+    for (const listener of this.listeners) listener()
+  }
+}
+
+export const i18n = new Translations()
 
 /** The text of a key in the current language. */
 export const translate = (key: TextKey, options?: Record<string, unknown>): string => translateText(key, options)
 
 /** For what may be a key or a plain text, such as a server's message, which comes back as it is. */
 export function translateText(key: string, options?: Record<string, unknown>): string {
-  if (!i18n.exists(key, options)) return key
-  const text = i18n.t(key, options)
-  return typeof text === 'string' && !text.includes(`(${i18n.language})' returned an object`) ? text : key
+  const text = i18n.find(key)
+  if (text === undefined) return key
+  return text.replace(/%\{(\w+)\}/g, (_, name: string) => String(options?.[name] ?? ''))
 }

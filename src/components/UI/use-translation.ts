@@ -18,8 +18,7 @@ function renew() {
   current = create()
   for (const listener of listeners) listener()
 }
-i18n.on('languageChanged', renew)
-i18n.store.on('added', renew)
+i18n.subscribe(renew)
 
 function subscribe(listener: () => void) {
   listeners.add(listener)

@@ -1,7 +1,7 @@
 import { VERIFICATION_CODE_LENGTH } from 'src/core/account-types'
 import { DATE_VALUE_FORMAT, readDate, writeDate } from 'src/core/date-text'
 import { EMAIL_PATTERN } from 'src/core/email-pattern'
-import { formatFileSize } from 'src/core/formatters'
+import { formatFileSize } from 'src/core/file-size'
 import { composeMessage } from 'src/core/message-text'
 import { type UploadedFile, UploadMimeType } from 'src/core/uploaded-file'
 import { PASSWORD_MIN_LENGTH } from './password-strength'

@@ -2,7 +2,7 @@ import { getAttachmentTypeByMimeType } from 'src/core/attachment-type'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { THUMB_SUFFIX } from 'src/core/file-types'
-import { i18n } from 'src/core/i18n'
+import { translate } from 'src/core/i18n'
 import { readStoredFile, storeEditorFile } from 'src/storage/editor-file'
 import { MediaService } from 'src/storage/media-service'
 import type { SessionStore } from '../session/session-store'
@@ -50,7 +50,7 @@ export class EditorFilesStore extends BaseStore {
   @bind private attach({ url, file }: SavedFile): string {
     this.urlToFileInput = new Map(this.urlToFileInput).set(url, file)
     const attachment = getAttachmentTypeByMimeType(file.mimeType)
-    return createFileTile({ url, file, attachment, removeLabel: i18n.t('buttons.delete') })
+    return createFileTile({ url, file, attachment, removeLabel: translate('buttons.delete') })
   }
 
   private async save(blob: Blob, name: string): Promise<SavedFile | null> {

@@ -1,5 +1,5 @@
 import { isRecord } from 'src/api/rest-core'
-import { i18n } from 'src/core/i18n'
+import { i18n, type Texts } from 'src/core/i18n'
 import { Language } from 'src/core/languages'
 import { within } from 'src/core/plugins/http'
 import { fetchPart } from 'src/core/program-parts'
@@ -8,9 +8,11 @@ import type { SettingsDocument, Translations } from './settings-files'
 
 const TIMEOUT_MS = 15_000
 
-export type Texts = { [name: string]: string | Texts }
-
-const ADDRESSES = import.meta.glob<string>('../../texts/*.json', { query: '?url', import: 'default', eager: true })
+export const ADDRESSES = import.meta.glob<string>('../../texts/*.json', {
+  query: '?url',
+  import: 'default',
+  eager: true,
+})
 
 const fetchBuiltIn = (language: Language) =>
   fetchPart(() =>
@@ -61,6 +63,6 @@ export class InterfaceTexts {
 
   private show(language: Language) {
     const texts = layOver(this.builtIn.get(language)!, this.translations[language])
-    i18n.addResourceBundle(language, 'translation', texts, false, true)
+    i18n.setTexts(language, texts)
   }
 }

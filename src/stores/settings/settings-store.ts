@@ -8,7 +8,7 @@ import { setDateLocale } from 'src/core/date-locale'
 import { bind, log } from 'src/core/decorators'
 import { describeException } from 'src/core/describe-exception'
 import { Environment } from 'src/core/environment'
-import { i18n } from 'src/core/i18n'
+import { i18n, type Texts } from 'src/core/i18n'
 import { detectLanguage, Language } from 'src/core/languages'
 import { PushNotifications } from 'src/core/plugins/push-notifications'
 import { fetchPart, nextChance } from 'src/core/program-parts'
@@ -22,7 +22,7 @@ import {
 import { TEXTS_VERSION } from '../../texts/version'
 import type { RootStore } from '../root-store'
 import { updateBars } from './bar-colors'
-import { InterfaceTexts, layOver, type Texts } from './interface-texts'
+import { InterfaceTexts, layOver } from './interface-texts'
 import { PublicSettingKey, readPublicSetting } from './public-settings'
 import { collectPushTexts, hasPushTexts } from './push-texts'
 import { isLike, isOneOf } from './setting-checks'
@@ -180,9 +180,7 @@ export class SettingsStore extends BaseStore {
   }
 
   @bind @log('initialize') async initialize() {
-    const dates = setDateLocale(this.oPublicInterfaceLanguage).catch(() => undefined) // fetched beside the files
     await Promise.all([
-      dates,
       this.initLocalGeneralSettings(),
       this.initLocalTranslations(),
       this.initLocalTermsAndPolicies(),
@@ -317,7 +315,7 @@ export class SettingsStore extends BaseStore {
     if (language !== this.cInterfaceLanguage) return // chosen meanwhile
     document.documentElement.lang = language
     document.documentElement.dir = language === Language.Ar ? 'rtl' : 'ltr'
-    await i18n.changeLanguage(language)
+    i18n.changeLanguage(language)
     this._root.desktopApi?.updateTranslations().catch(() => undefined)
   }
 

@@ -1,4 +1,5 @@
 import { type FocusEvent, type KeyboardEvent, memo, type ReactNode, useRef, useState } from 'react'
+import { prepareDates } from 'src/core/date-locale'
 import { DATE_VALUE_FORMAT, getDateLocaleFormat, readDate, writeDate } from 'src/core/date-text'
 import { i18n } from 'src/core/i18n'
 import { Field } from '../Field/Field'
@@ -21,7 +22,7 @@ function Layer({ children }: { children: ReactNode }) {
 }
 
 const Calendar = fetched(
-  async () => (await import('./Calendar')).Calendar,
+  async () => (await Promise.all([import('./Calendar'), prepareDates()]))[0].Calendar,
   ({ notice }) => notice && <Layer>{notice}</Layer>,
 )
 

@@ -7,7 +7,7 @@ import styles from './ErrorMessage.module.css'
 function translateParts(text: string, t: Translate): string {
   const parts = text.split(MESSAGE_SEPARATOR).map(part => {
     const { message, options } = parseMessage(part)
-    return i18n.exists(message) ? t.text(message, options) : part
+    return i18n.find(message) !== undefined ? t.text(message, options) : part
   })
   return parts.join(' ')
 }

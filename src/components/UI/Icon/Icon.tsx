@@ -1,8 +1,8 @@
 import { classNames } from '../class-names'
-import { GLYPHS } from './glyphs'
+import { getGlyph, type IconName, LateGlyph } from './glyph'
 import styles from './Icon.module.css'
 
-export type IconName = keyof typeof GLYPHS
+export type { IconName }
 
 /** They point along the line of reading. */
 const DIRECTED: ReadonlySet<IconName> = new Set<IconName>([
@@ -26,6 +26,7 @@ type Props = {
 
 /** One glyph. It says nothing to screen readers: the control around it has the name. */
 export function Icon({ name, size = 26, className }: Props) {
+  const glyph = getGlyph(name)
   return (
     <svg
       className={classNames(styles.icon, DIRECTED.has(name) && styles.directed, className)}
@@ -34,7 +35,7 @@ export function Icon({ name, size = 26, className }: Props) {
       height={size}
       aria-hidden="true"
     >
-      <path d={GLYPHS[name]} />
+      {glyph ? <path d={glyph} /> : <LateGlyph name={name} />}
     </svg>
   )
 }

@@ -11,7 +11,7 @@ const OPTIONS = [
   { value: 'fr', label: 'languages.fr' },
   { value: 'it', label: 'Italian', isPreferred: true },
 ]
-i18n.addResourceBundle('en', 'translation', { languages: { fr: 'French' } })
+i18n.setTexts('en', { languages: { fr: 'French' } })
 
 const reports = vi.fn()
 beforeEach(() => reports.mockClear())

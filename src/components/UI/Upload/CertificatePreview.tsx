@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { formatFileSize } from 'src/core/formatters'
+import { formatFileSize } from 'src/core/file-size'
 import { COMPRESSIBLE_IMAGE_TYPES, type UploadedFile } from 'src/core/uploaded-file'
 import { Button, ButtonTheme } from '../Button/Button'
 import { classNames } from '../class-names'

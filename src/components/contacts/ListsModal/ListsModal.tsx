@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
-import { formatDateTime, formatFileSize } from 'src/core/formatters'
+import { formatFileSize } from 'src/core/file-size'
+import { formatDateTime } from 'src/core/formatters'
 import { ListType } from 'src/core/record-enums'
 import type { TimeZone } from 'src/core/time-zones'
 import type { MessageRecord, ShortContact } from 'src/storage/records'
