@@ -1,10 +1,7 @@
 import { App as NativeApp } from '@capacitor/app'
 import { flushSync } from 'react-dom'
-import { type Root, createRoot } from 'react-dom/client'
+import { createRoot, type Root } from 'react-dom/client'
 import { RootContext } from './components/contexts'
-import { BrowserDuplicatedInstance } from './components/StartScreens/BrowserDuplicatedInstance'
-import { BrowserNotSupported } from './components/StartScreens/BrowserNotSupported'
-import { ForwardedToMainTab } from './components/StartScreens/ForwardedToMainTab'
 import { desktopApi } from './core/desktop-api'
 import { Environment } from './core/environment'
 import { App } from './panels/App/App'
@@ -13,7 +10,7 @@ import { loadPrivateWindow } from './panels/App/private-window'
 import { DatabaseService } from './storage/database-service'
 import { DuplicateInstanceProbe } from './storage/duplicate-instance-probe'
 import { AppFiles } from './storage/files-api'
-import { INVITE_LINK_CHANNEL, getComInvitationUrl } from './stores/links/com-invitation'
+import { getComInvitationUrl, INVITE_LINK_CHANNEL } from './stores/links/com-invitation'
 import { RootStore } from './stores/root-store'
 
 declare global {
@@ -22,6 +19,8 @@ declare global {
 }
 
 const AFTER_START_MS = 1000
+
+const loadStartScreens = () => import('./components/StartScreens')
 
 const step = (name: string) => globalThis.INIT_LOGGER?.log(name)
 
@@ -39,6 +38,7 @@ async function settleInBrowser(page: Root): Promise<boolean> {
     channel.postMessage(location.href)
     channel.close()
   }
+  const { BrowserDuplicatedInstance, ForwardedToMainTab } = await loadStartScreens()
   removeSplash()
   page.render(invitation ? <ForwardedToMainTab /> : <BrowserDuplicatedInstance />)
   return false
@@ -56,6 +56,12 @@ async function waitUntilActive() {
   } catch (error) {
     console.error('App state:', error)
   }
+}
+
+async function warn(page: Root) {
+  const { BrowserNotSupported } = await loadStartScreens()
+  removeSplash()
+  page.render(<BrowserNotSupported onContinue={() => start(page)} />)
 }
 
 async function start(page: Root) {
@@ -88,6 +94,7 @@ async function start(page: Root) {
   )
   removeSplash()
   step('root.render')
+  root.socketApi.connect()
   // What somebody needs to sign in comes first.
   setTimeout(() => {
     root.settingsStore.completeTranslations().catch(error => console.error('Translations:', error))
@@ -108,8 +115,7 @@ function open() {
   const page = createRoot(element)
   step('createRoot')
   if (Environment.isWeb && !Environment.isSupportedBrowser) {
-    removeSplash()
-    page.render(<BrowserNotSupported onContinue={() => start(page)} />)
+    warn(page).catch(failOnSplash)
   } else start(page).catch(failOnSplash)
 }
 

@@ -34,6 +34,7 @@ function startClient(port: number, options: SocketApiOptions = {}) {
     pickReconnectionPeriod: () => PERIOD,
     ...options,
   })
+  api.connect()
   ends.push(() => {
     api.destroy()
     if (api.reconnectionInterval) clearInterval(api.reconnectionInterval)
@@ -89,13 +90,13 @@ describe('the connection', () => {
     server.on('connection', connections)
     const { api, wake, connected } = startClient(port)
     await connected()
-    const { id } = api.socket
+    const { id } = api.socket!
     wake('ok')
     expect(api.oIsConnected).toBe(true)
     wake('wakeup')
     expect(api.oIsConnected).toBe(false)
     await connected()
-    expect(api.socket.id).not.toBe(id)
+    expect(api.socket!.id).not.toBe(id)
     expect(connections).toHaveBeenCalledTimes(2)
   })
 

@@ -1,5 +1,5 @@
 import { actionBound, observable, reaction } from 'mobx'
-import { type ManagerOptions, type Socket, type SocketOptions, io } from 'socket.io-client'
+import type { ManagerOptions, Socket, SocketOptions } from 'socket.io-client'
 import { BaseStore, type SocketSubscriber, type SocketSubscription } from 'src/core/base-store'
 import { DebugSection, report } from 'src/core/debug'
 import { bind, log } from 'src/core/decorators'
@@ -14,7 +14,7 @@ type Callback = SocketSubscription['callback']
 type ConnectionOptions = Partial<ManagerOptions & SocketOptions>
 
 export type SocketApiOptions = {
-  createSocket?: (options: ConnectionOptions) => Socket
+  createSocket?: (options: ConnectionOptions) => Socket | Promise<Socket>
   createSleepWorker?: () => Pick<Worker, 'addEventListener'>
   now?: () => number
   pickReconnectionPeriod?: () => number
@@ -35,10 +35,14 @@ const YEAR = 365 * 86_400_000
 const MAX_CLOCK_LAG_MS = 100 * YEAR
 const MAX_CLOCK_LEAD_MS = 40 * YEAR
 
+const createSocket = async (connection: ConnectionOptions) =>
+  (await import('socket.io-client')).io(Environment.socketUrl, connection)
+
 /** The one connection of this app instance to the signalling server, shared by all its sessions. */
 export class SocketApi extends BaseStore implements SocketSubscriber {
   readonly instanceId = crypto.randomUUID()
-  readonly socket: Socket
+  /** Its program is fetched with the first attempt to connect, after what somebody sees first. */
+  socket: Socket | null = null
   readonly sleepWorker: Pick<Worker, 'addEventListener'>
   reconnectionInterval: ReturnType<typeof setInterval> | null = null
   readonly handlersMap = new Map<string, Map<string, Set<Callback>>>()
@@ -51,32 +55,19 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
   /** Outstanding requests to stay offline. */
   @observable accessor oOfflineRequired = 0
 
-  private isConnecting = true
+  private isConnecting = false
   private readonly reportedCallbacks = new WeakSet<Callback>()
   private readonly now: () => number
   private readonly pickReconnectionPeriod: () => number
+  private readonly createSocket: NonNullable<SocketApiOptions['createSocket']>
 
   constructor(options: SocketApiOptions = {}) {
     super('SocketApi')
     this.now = options.now ?? Date.now
     this.pickReconnectionPeriod = options.pickReconnectionPeriod ?? pickReconnectionPeriod
-    const createSocket = options.createSocket ?? (connection => io(Environment.socketUrl, connection))
-    this.socket = createSocket({
-      auth: send =>
-        send({ instanceId: this.instanceId, deviceId: Environment.deviceId, platform: Environment.platform }),
-      reconnection: false,
-      forceNew: true,
-      // Up at once where WebSockets pass; networks that block them still get the slow road.
-      transports: ['websocket', 'polling'],
-      tryAllTransports: true,
-    })
+    this.createSocket = options.createSocket ?? createSocket
     this.sleepWorker = options.createSleepWorker?.() ?? new Worker('/sleep-worker.js')
 
-    this.socket.onAny(this.handleAnyMessage)
-    this.socket.on(CommonSocketMessage.BusyDevice, () => this.setDeviceBlocked(true))
-    this.socket.on('connect', this.handleConnectedMessage)
-    this.socket.on('connect_error', () => (this.isConnecting = false))
-    this.socket.on('disconnect', this.handleDisconnectedMessage)
     this.sleepWorker.addEventListener('message', this.handleSleepWorkerMessage)
 
     this.setupReactions(
@@ -86,6 +77,28 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
         isOffline => (isOffline ? this.disconnect() : this.connect()),
       ),
     )
+  }
+
+  private async openSocket() {
+    const socket = await this.createSocket({
+      auth: send =>
+        send({ instanceId: this.instanceId, deviceId: Environment.deviceId, platform: Environment.platform }),
+      autoConnect: false,
+      reconnection: false,
+      forceNew: true,
+      // Up at once where WebSockets pass; networks that block them still get the slow road.
+      transports: ['websocket', 'polling'],
+      tryAllTransports: true,
+    })
+    if (this.socket) return // an attempt that was given up meanwhile has opened one
+    socket.onAny(this.handleAnyMessage)
+    socket.on(CommonSocketMessage.BusyDevice, () => this.setDeviceBlocked(true))
+    socket.on('connect', this.handleConnectedMessage)
+    socket.on('connect_error', () => (this.isConnecting = false))
+    socket.on('disconnect', this.handleDisconnectedMessage)
+    this.socket = socket
+    this.isConnecting = false
+    this.connect()
   }
 
   @actionBound setIsConnected(value: boolean) {
@@ -102,7 +115,7 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
 
   @bind emit({ type, payload }: SocketMessage) {
     // Dropped while the connection is down: a call request of minutes ago must not ring after the reconnection.
-    if (this.socket.connected) this.socket.emit(type, payload)
+    if (this.socket?.connected) this.socket.emit(type, payload)
     report(DebugSection.SocketMessages, () => ({ isOut: true, name: type, value: payload }))
   }
 
@@ -125,14 +138,20 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
 
   /** Does nothing while somebody needs the app offline, or while an attempt is under way. */
   @bind connect() {
-    if (this.oOfflineRequired > 0 || this.isConnecting || this.socket.connected) return
+    if (this.oOfflineRequired > 0 || this.isConnecting || this.socket?.connected) return
     this.isConnecting = true
-    this.socket.connect()
+    if (this.socket) this.socket.connect()
+    else {
+      this.openSocket().catch(error => {
+        this.isConnecting = false
+        console.warn('The connection could not be opened:', error)
+      })
+    }
   }
 
   @bind disconnect() {
     this.isConnecting = false
-    this.socket.disconnect()
+    this.socket?.disconnect()
   }
 
   @bind incrementRequestOffline() {
@@ -177,7 +196,7 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
   @bind handleDisconnectedMessage() {
     this.isConnecting = false
     // What the library kept at the moment of the loss must not go out later either.
-    this.socket.sendBuffer.length = 0
+    if (this.socket) this.socket.sendBuffer.length = 0
     this.setIsConnected(false)
     this.mark('--- DISCONNECTED ---')
   }

@@ -1,3 +1,4 @@
+import { UAParser } from 'ua-parser-js'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { BUILD_CONFIG } from './build-config'
 import { type EnvironmentSource, capitalize, readEnvironment } from './environment'
@@ -24,15 +25,18 @@ const AGENTS = {
   none: '',
 }
 
+/** As the app does: only phones are looked up by name. */
 function read(agent: keyof typeof AGENTS, source: Partial<EnvironmentSource> = {}) {
-  return readEnvironment({
-    userAgent: AGENTS[agent],
+  const userAgent = AGENTS[agent]
+  const facts = {
+    userAgent,
     nativePlatform: 'web',
     config: BUILD_CONFIG,
     hostname: 'app.example',
     isAudioSinkSupported: false,
     ...source,
-  })
+  }
+  return readEnvironment(facts, facts.nativePlatform === 'web' ? undefined : new UAParser(userAgent).getResult())
 }
 
 const shell = (platform?: string) => ({ bridge: { userName: 'Dr. Weber', variables: { PLATFORM: platform } } })

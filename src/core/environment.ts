@@ -1,5 +1,4 @@
 import { Capacitor } from '@capacitor/core'
-import { UAParser } from 'ua-parser-js'
 import { BUILD_CONFIG, type BuildConfig } from './build-config'
 import { type DesktopBridge, desktopBridge } from './desktop-bridge'
 import {
@@ -14,6 +13,7 @@ import {
   Platform,
 } from './device-facts'
 import { createNewDeviceId, getDeviceIdFromHaystack } from './device-id'
+import { readUserAgent, type UserAgent } from './user-agent'
 import { compareVersions } from './versions'
 
 /** The app's own shells carry it in their user agent. */
@@ -75,9 +75,8 @@ function detectKind(deviceType: string): DeviceKind {
 }
 
 /** Everything the app knows about the device that it runs on. */
-export function readEnvironment(source: EnvironmentSource) {
+export function readEnvironment(source: EnvironmentSource, agent: UserAgent = readUserAgent(source.userAgent)) {
   const { userAgent, bridge, nativePlatform, config } = source
-  const agent = new UAParser(userAgent).getResult()
   const deviceType = agent.device.type ?? ''
   const brand = agent.device.vendor ?? ''
   const model = agent.device.model ?? ''
@@ -147,6 +146,21 @@ export function readEnvironment(source: EnvironmentSource) {
 
 let deviceId = ''
 
+const source: EnvironmentSource = {
+  userAgent: globalThis.navigator?.userAgent ?? '',
+  bridge: desktopBridge(),
+  nativePlatform: Capacitor.getPlatform(),
+  config: BUILD_CONFIG,
+  hostname: globalThis.location?.hostname ?? '',
+  isAudioSinkSupported: 'setSinkId' in (globalThis.HTMLMediaElement?.prototype ?? {}),
+}
+
+/** Phones carry their maker and model in their name. The table of them is large, and only apps need it. */
+async function nameDevice() {
+  const { UAParser } = await import('ua-parser-js')
+  Object.assign(Environment, readEnvironment(source, new UAParser(source.userAgent).getResult()))
+}
+
 async function setDeviceId(
   readHaystack: () => Promise<string | null | undefined>,
   saveHaystack: (haystack: string) => Promise<unknown>,
@@ -155,6 +169,7 @@ async function setDeviceId(
     deviceId = crypto.randomUUID()
     return
   }
+  if (Environment.isMobileApp) await nameDevice()
   let id = getDeviceIdFromHaystack((await readHaystack()) || '')
   if (!id) {
     const created = createNewDeviceId()
@@ -167,14 +182,7 @@ async function setDeviceId(
 
 /** Facts about this device, read once at load. */
 export const Environment = {
-  ...readEnvironment({
-    userAgent: globalThis.navigator?.userAgent ?? '',
-    bridge: desktopBridge(),
-    nativePlatform: Capacitor.getPlatform(),
-    config: BUILD_CONFIG,
-    hostname: globalThis.location?.hostname ?? '',
-    isAudioSinkSupported: 'setSinkId' in (globalThis.HTMLMediaElement?.prototype ?? {}),
-  }),
+  ...readEnvironment(source),
   /** Empty until start-up has set it. */
   get deviceId(): string {
     return deviceId

@@ -107,6 +107,7 @@ async function startTestDevice(device: 'browser' | 'shell') {
       await kill()
       await DatabaseService.connect(async () => databases.watched)
       const root = new RootStore(publicDb, false)
+      root.socketApi.connect()
       root.rtcWarmUp = true
       running = root
       await root.initialize()

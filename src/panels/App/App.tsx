@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { SessionContext, useRoot } from 'src/components/contexts'
-import { DeviceBusyModal } from 'src/components/StartScreens/DeviceBusyModal'
+import { fetched } from 'src/components/UI/fetched'
 import { Guard } from 'src/components/UI/Guard/Guard'
 import { Notification } from 'src/components/UI/Notification/Notification'
 import { useTranslation } from 'src/components/UI/use-translation'
@@ -16,6 +16,10 @@ import { ContinueInBrowser } from './ContinueInBrowser'
 import { announcesUpdate, chooseScreen } from './choose-screen'
 import { privateWindow } from './private-window'
 import { UpdateScreen } from './UpdateScreen'
+
+const DeviceBusyModal = fetched(
+  async () => (await import('src/components/StartScreens/DeviceBusyModal')).DeviceBusyModal,
+)
 
 /** What fills the window. */
 export const App = observer(function App() {
