@@ -21,6 +21,7 @@ export default defineConfig({
   build: {
     target: BUILD_TARGET,
     sourcemap: false,
+    modulePreload: { polyfill: false }, // the page preloads nothing that older browsers would miss
     reportCompressedSize: false,
     // What loads before the sign-in is measured ("npm run bench first-load-scripts"); the rest may be large.
     chunkSizeWarningLimit: 5000,

@@ -44,9 +44,7 @@ const readLines = (path: string) =>
 const rows = readLines('scripts/icons.tsv').map(line => line.split('\t'))
 
 function writeGlyphs(target: string, constant: string, isIncluded: (name: string) => boolean) {
-  const entries = rows
-    .filter(([name]) => isIncluded(name))
-    .map(([name, source]) => `  ${name}: '${drawing(source)}',`)
+  const entries = rows.filter(([name]) => isIncluded(name)).map(([name, source]) => `  ${name}: '${drawing(source)}',`)
   const head = '// Written by scripts/icons.ts. Outlines of Tabler Icons (MIT) and own drawings, in a box of 24 by 24.'
   writeFileSync(target, `${head}\nexport const ${constant} = {\n${entries.join('\n')}\n}\n`)
 }

@@ -94,7 +94,7 @@ async function start(page: Root) {
   )
   removeSplash()
   step('root.render')
-  root.socketApi.connect()
+  setTimeout(root.socketApi.connect) // once the page is drawn
   // What somebody needs to sign in comes first.
   setTimeout(() => {
     root.settingsStore.completeTranslations().catch(error => console.error('Translations:', error))

@@ -66,5 +66,5 @@ export const translate = (key: TextKey, options?: Record<string, unknown>): stri
 export function translateText(key: string, options?: Record<string, unknown>): string {
   const text = i18n.find(key)
   if (text === undefined) return key
-  return text.replace(/%\{(\w+)\}/g, (_, name: string) => String(options?.[name] ?? ''))
+  return text.replace(/%\{(\w+)\}/g, (_, name: string) => `${(options?.[name] ?? '') as string}`)
 }

@@ -8,3 +8,6 @@ export enum SoundOutputType {
 /** Where a sound is played. */
 export type SoundConfig =
   { type: SoundOutputType.Default | SoundOutputType.AllDevices } | { type: SoundOutputType.Device; deviceId: string }
+
+/** The one that the system has chosen. */
+export const DEFAULT_MEDIA_DEVICE_ID = 'default'

@@ -16,7 +16,7 @@ import { SearchScope } from './search/search-mode'
 import { endUnusedLogin } from './session/end-login'
 import type { GuestData } from './session/session-store'
 import type { SessionStore } from './session/session-store'
-import { HaystackService, type SavedLogins } from './settings/haystack-service'
+import type { SavedLogins } from './settings/haystack-service'
 import { SettingsStore } from './settings/settings-store'
 
 const SESSION_EXPIRATION_CHECK_MS = 600_000
@@ -24,6 +24,8 @@ const UNREAD_BADGE_DELAY_MS = 300
 const MIGRATED_KEY = 'HaystacksMigrated'
 
 const loadSessionStore = () => import('./session/session-store')
+/** Saved logins exist in the apps only. */
+const loadHaystackService = async () => (await import('./settings/haystack-service')).HaystackService
 
 /** The folder that is watched for other medical software is chosen in the settings. */
 const BRIDGE_FOLDER_TEXTS: Record<string, TextKey> = {
@@ -141,7 +143,7 @@ export class SessionsStore extends BaseStore {
       // The password was typed a moment ago: of both logins this one is known to be good.
       this.endUnused(userId, running.oToken)
       running.setToken(token)
-      this.saveLogin(running, options)
+      this.saveLogin(running, options).catch(() => undefined)
       this.activate(userId)
       return true
     }
@@ -159,7 +161,7 @@ export class SessionsStore extends BaseStore {
       return false
     }
     if (username && password) session.userSettingsStore.assignDefaultTheme()
-    this.saveLogin(session, options)
+    this.saveLogin(session, options).catch(() => undefined)
     // Who comes back by a saved login joins in silence, unless everybody else has gone and the sign-in form is open.
     const isNext = !restoration || (!this.cActiveSession && this._root.oAuthStore)
     this.setSessions(new Map(this.oSessions).set(userId, session))
@@ -171,10 +173,12 @@ export class SessionsStore extends BaseStore {
     void endUnusedLogin(userId, token, this._root.settingsStore.cPublicRestData)
   }
 
-  private saveLogin({ userId, isGuest, oToken: token, loginTime }: SessionStore, { username, password }: NewSession) {
+  private async saveLogin(session: SessionStore, { username, password }: NewSession) {
+    const { userId, isGuest, oToken: token, loginTime } = session
     if (!username || !password || isGuest || Environment.isWeb) return
     const login = { username, password, token, loginTime }
-    HaystackService.update(this._root.publicDb, userId, login).catch(() => undefined)
+    const service = await loadHaystackService()
+    await service.update(this._root.publicDb, userId, login)
   }
 
   /** With its databases, which only it can close. */
@@ -256,7 +260,7 @@ export class SessionsStore extends BaseStore {
     let logins = savedLogins
     if (!localStorage.getItem(MIGRATED_KEY)) {
       try {
-        if (logins) logins = await HaystackService.migrate(this._root.publicDb, logins)
+        if (logins) logins = await (await loadHaystackService()).migrate(this._root.publicDb, logins)
         localStorage.setItem(MIGRATED_KEY, '1')
       } catch (error) {
         console.error('Saved logins:', error) // the next start tries again
@@ -285,7 +289,7 @@ export class SessionsStore extends BaseStore {
   @log('restoreSessionFromHaystack', ['userId', 'haystackString'])
   async restoreSessionFromHaystack(userId: string, haystackString: string) {
     try {
-      const login = await HaystackService.parseHaystack(haystackString, false)
+      const login = await (await loadHaystackService()).parseHaystack(haystackString, false)
       globalThis.INIT_LOGGER?.log(`USER-${userId}-parseHaystack`)
       if (!login.Token) return
       await this.createSession({ userId, token: login.Token, loginTime: login.LoginTime, restoration: true })

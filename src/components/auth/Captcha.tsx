@@ -1,11 +1,12 @@
 import { observer } from 'mobx-react-lite'
 import { useLayoutEffect, useRef, useState } from 'react'
-import { classNames } from '../UI/class-names'
 import { ConfirmControls } from '../UI/ConfirmControls/ConfirmControls'
 import { CustomSlider } from '../UI/CustomSlider/CustomSlider'
+import { classNames } from '../UI/class-names'
 import { ErrorMessage } from '../UI/ErrorMessage/ErrorMessage'
 import { LinkButton } from '../UI/LinkButton/LinkButton'
 import { useTranslation } from '../UI/use-translation'
+import styles from './Captcha.module.css'
 import {
   CAPTCHA_DEGREES_PER_STEP,
   CAPTCHA_FULL_TURN,
@@ -13,7 +14,6 @@ import {
   CAPTCHA_SLIDER_MIN,
   getCaptchaAnswer,
 } from './captcha-angle'
-import styles from './Captcha.module.css'
 
 type Props = {
   processing: boolean

@@ -2,7 +2,6 @@ import { observer } from 'mobx-react-lite'
 import { AuthMode } from 'src/stores/auth/auth-mode'
 import { LoginHelpAction, SupportStep } from 'src/stores/auth/support-store'
 import { useAuth, useRoot } from '../contexts'
-import { VerificationCodeForm } from '../forms/VerificationCodeForm'
 import { ConfirmModal } from '../UI/ConfirmModal/ConfirmModal'
 import { LinkButton } from '../UI/LinkButton/LinkButton'
 import { Notification } from '../UI/Notification/Notification'
@@ -10,6 +9,7 @@ import { useTranslation } from '../UI/use-translation'
 import styles from './auth.module.css'
 import { LoginGuest } from './LoginGuest'
 import { LoginUser } from './LoginUser'
+import { VerificationCodeForm } from './late-steps'
 
 /** Signing in with an account or as a guest. */
 export const Login = observer(function Login() {

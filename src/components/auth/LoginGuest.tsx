@@ -12,7 +12,7 @@ import { Input } from '../UI/Input/Input'
 import { Modal } from '../UI/Modal/Modal'
 import { useTranslation } from '../UI/use-translation'
 import styles from './auth.module.css'
-import { Captcha } from './Captcha'
+import { Captcha } from './late-steps'
 
 const GUEST_NAME_KEY = 'WebGuestName'
 

@@ -3,7 +3,6 @@ import { useEffect, useEffectEvent } from 'react'
 import { useController, useForm } from 'react-hook-form'
 import { useAuth } from '../contexts'
 import { FORM_RULES } from '../forms/form-rules'
-import { VerificationCodeForm } from '../forms/VerificationCodeForm'
 import { Button } from '../UI/Button/Button'
 import { ConfirmModal } from '../UI/ConfirmModal/ConfirmModal'
 import { Form } from '../UI/Form/Form'
@@ -12,8 +11,8 @@ import { Modal } from '../UI/Modal/Modal'
 import { PasswordInput } from '../UI/PasswordInput/PasswordInput'
 import { useTranslation } from '../UI/use-translation'
 import styles from './auth.module.css'
-import { Captcha } from './Captcha'
 import { ERROR_DELAY_MS } from './error-delay'
+import { Captcha, VerificationCodeForm } from './late-steps'
 
 export const LoginUser = observer(function LoginUser() {
   const t = useTranslation()

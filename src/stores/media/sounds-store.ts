@@ -2,11 +2,10 @@ import { actionBound, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
-import { type SoundConfig, SoundOutputType } from 'src/core/sound-config'
+import { DEFAULT_MEDIA_DEVICE_ID, type SoundConfig, SoundOutputType } from 'src/core/sound-config'
 import type { RootStore } from '../root-store'
-import { DEFAULT_MEDIA_DEVICE_ID } from '../settings/user-settings'
 import type { MediaDevices } from './input-devices-store'
-import { type SoundName, SOUNDS } from './sounds'
+import { SOUNDS, type SoundName } from './sounds'
 
 /** The outputs that a sound goes to; the default one stands for itself only when there is no other. */
 function getOutputs(config: SoundConfig, speakers: readonly string[]): string[] {

@@ -21,6 +21,7 @@ import {
 } from 'src/storage/adapters/general-settings'
 import { TEXTS_VERSION } from '../../texts/version'
 import type { RootStore } from '../root-store'
+import { APPEARANCE_DEFAULTS } from './appearance-defaults'
 import { updateBars } from './bar-colors'
 import { InterfaceTexts, layOver } from './interface-texts'
 import { PublicSettingKey, readPublicSetting } from './public-settings'
@@ -36,7 +37,6 @@ import {
   type TermsAndPolicies,
   type Translations,
 } from './settings-files'
-import { USER_SETTINGS_DEFAULTS } from './user-settings'
 
 /** `local`: the edition in use; `remote`: a newer one that the server has announced. */
 type FileVersions = { local: number | null; remote: number | null }
@@ -52,8 +52,8 @@ const NO_VERSIONS: FileVersions = { local: null, remote: null }
 /** The public settings that outlive a restart, and what each may hold. */
 const PUBLIC_SETTINGS_BINDINGS = [
   [PublicSettingKey.PublicInterfaceLanguage, 'PublicInterfaceLanguage', isOneOf(Language)],
-  [PublicSettingKey.PublicColorTheme, 'PublicColorTheme', isLike(USER_SETTINGS_DEFAULTS.colorTheme)],
-  [PublicSettingKey.PublicDarkTheme, 'PublicDarkTheme', isLike(USER_SETTINGS_DEFAULTS.darkTheme)],
+  [PublicSettingKey.PublicColorTheme, 'PublicColorTheme', isLike(APPEARANCE_DEFAULTS.colorTheme)],
+  [PublicSettingKey.PublicDarkTheme, 'PublicDarkTheme', isLike(APPEARANCE_DEFAULTS.darkTheme)],
   [PublicSettingKey.PublicInterfaceTextSize, 'PublicInterfaceTextSize', isOneOf(TextSize)],
   [PublicSettingKey.PublicLastActiveUser, 'PublicLastActiveUser', isLike(null)],
   [PublicSettingKey.PublicUpdateInformedVersion, 'UpdateInformedVersion', isLike(null)],
@@ -87,10 +87,10 @@ export class SettingsStore extends BaseStore {
   @observableRef accessor oGeneralSettings: GeneralSettings = GENERAL_SETTINGS_DEFAULTS
   @observableRef accessor oTermsAndPolicies: TermsAndPolicies = {}
   @observable accessor oPublicInterfaceLanguage: Language =
-    SettingsStore.getLocalInterfaceLanguage() ?? USER_SETTINGS_DEFAULTS.interfaceLanguage
-  @observableRef accessor oPublicColorTheme: ColorThemeSetting = USER_SETTINGS_DEFAULTS.colorTheme
-  @observable accessor oPublicDarkTheme: boolean = USER_SETTINGS_DEFAULTS.darkTheme
-  @observable accessor oPublicInterfaceTextSize: TextSize = USER_SETTINGS_DEFAULTS.interfaceTextSize
+    SettingsStore.getLocalInterfaceLanguage() ?? APPEARANCE_DEFAULTS.interfaceLanguage
+  @observableRef accessor oPublicColorTheme: ColorThemeSetting = APPEARANCE_DEFAULTS.colorTheme
+  @observable accessor oPublicDarkTheme: boolean = APPEARANCE_DEFAULTS.darkTheme
+  @observable accessor oPublicInterfaceTextSize: TextSize = APPEARANCE_DEFAULTS.interfaceTextSize
   @observable accessor oPublicLastActiveUser: string | null = null
   /** The version of the last update offer that an Android user has confirmed. */
   @observable accessor oUpdateInformedVersion: string | null = null

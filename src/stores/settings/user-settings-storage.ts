@@ -1,18 +1,18 @@
 import { reaction, runInAction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { Environment } from 'src/core/environment'
+import { DEFAULT_MEDIA_DEVICE_ID } from 'src/core/sound-config'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import type { MediaDevices } from '../media/input-devices-store'
 import { getDeviceIdByLabel, getDeviceLabelById } from './device-labels'
 import type { UserSettingsFieldsStore } from './user-setting-fields'
 import {
-  DEFAULT_MEDIA_DEVICE_ID,
   type DeviceSetting,
+  isValidUserSetting,
   type SettingBinding,
   USER_SETTINGS_BINDINGS,
   type UserSetting,
   WEB_USER_SETTINGS_BINDINGS,
-  isValidUserSetting,
 } from './user-settings'
 
 /** The devices that are there now, for each setting that names one. */

@@ -8,7 +8,7 @@ import { CameraFacing, type CameraFramerate, type CameraResolution } from 'src/c
 import { getNow } from 'src/core/now'
 import { PushNotifications } from 'src/core/plugins/push-notifications'
 import type { ListType } from 'src/core/record-enums'
-import { type SoundConfig, SoundOutputType } from 'src/core/sound-config'
+import { DEFAULT_MEDIA_DEVICE_ID, type SoundConfig, SoundOutputType } from 'src/core/sound-config'
 import { getLocalTimezone } from 'src/core/time-zones'
 import { InputDevicesStore } from '../media/input-devices-store'
 import { warmUpWebRTC } from '../media/warm-up-webrtc'
@@ -20,11 +20,10 @@ import { getDeviceIdByLabel, getDeviceLabelById } from './device-labels'
 import { UserSettingsFieldsStore } from './user-setting-fields'
 import {
   type CameraSettings,
-  DEFAULT_MEDIA_DEVICE_ID,
+  getInitialUserSettings,
   USER_SETTINGS_DEFAULTS,
   type UserSetting,
   type UserSettingValues,
-  getInitialUserSettings,
 } from './user-settings'
 import { UserSettingsStorage } from './user-settings-storage'
 

@@ -1,5 +1,5 @@
 import type { TurnCredentials } from 'src/api/socket-messages'
-import { ColorTheme, type ColorThemeSetting, TextSize, THEME_COLORS } from 'src/core/appearance'
+import { TextSize } from 'src/core/appearance'
 import type { Modality } from 'src/core/dicom-kinds'
 import type { EnvironmentFacts } from 'src/core/environment'
 import { GridLayout, GridSize } from 'src/core/file-types'
@@ -11,7 +11,8 @@ import { SearchEngine } from 'src/core/search-engines'
 import { DAY_PERIODS } from 'src/core/setting-options'
 import { getLocalTimezone, TimeZone } from 'src/core/time-zones'
 import { ViewerAction, type ViewerBind, ViewerMouseTool, type ViewerToolGroup } from 'src/core/viewer-tools'
-import { type SettingCheck, isLike, isOneOf, isRecordOf } from './setting-checks'
+import { APPEARANCE_DEFAULTS } from './appearance-defaults'
+import { isLike, isOneOf, isRecordOf, type SettingCheck } from './setting-checks'
 
 export type VideoModificator =
   { type: 'BackgroundBlur' } | { type: 'BackgroundReplace'; sourceId: string; sourceUrl: string; isVideo: boolean }
@@ -30,14 +31,9 @@ type Bookmark = { id: string; name: string; url: string }
 /** Kept by label: browsers give a device another id after each start. */
 export type DeviceSetting = 'SelectedMicrophone' | 'SelectedCamera' | 'SelectedSpeaker'
 
-export const DEFAULT_MEDIA_DEVICE_ID = 'default'
-
 /** What holds where no user's settings are at hand. */
 export const USER_SETTINGS_DEFAULTS = {
-  interfaceLanguage: Language.En,
-  colorTheme: { theme: ColorTheme.Theme1, color: THEME_COLORS[ColorTheme.Theme1] } as ColorThemeSetting,
-  darkTheme: false,
-  interfaceTextSize: TextSize.Original,
+  ...APPEARANCE_DEFAULTS,
   ringToneVolume: 0.6,
   allowCropCallVideo: false,
   cameraResolution: CameraResolution.Medium,
