@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { afterEach, expect, it } from 'vitest'
+import { loadGlyphs } from '../Icon/glyph'
 import {
   LockableDatePicker,
   LockableInput,
@@ -10,6 +11,8 @@ import {
   LockableTagsInput,
   LockableTextArea,
 } from './lockable-fields'
+
+beforeAll(loadGlyphs)
 
 afterEach(cleanup)
 
