@@ -91,6 +91,7 @@ const MEANT: [name: string, html: string, pasted: string, asText: string][] = [
     '<table><tbody><tr><td rowspan="2">Na</td><td colspan="2">140</td></tr><tr><td>1</td><td>2</td></tr></tbody></table>',
     'Na\t140\n\t1\t2',
   ],
+  ['elements that only their page knows', '<x-row>10</x-row><x-row>5</x-row>', '<p>10</p><p>5</p>', '10\n5'],
   [
     'rows without their table',
     '<tr><td>10</td><td>5</td></tr>',

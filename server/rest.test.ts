@@ -42,7 +42,7 @@ describe('mailbox and controls', () => {
     const token = await server.getToken('anna')
     const none = { ids: [], emails: [] }
     const body = {
-      email_text: '<p>Fine &lt;b&gt;</p><script>alert(1)</script>',
+      email_text: '<p>Fine &lt;b&gt;</p><table><tr><td>10</td><td>5</td></tr></table><script>alert(1)</script>',
       to: { ids: [], emails: ['a@x.example'] },
       cc: none,
       bcc: { ids: [], emails: ['secret@x.example'] },
@@ -54,6 +54,7 @@ describe('mailbox and controls', () => {
     const mails = await server.control('GET mails')
     expect(mails.map(({ to }: any) => to).slice(0, 2)).toEqual(['secret@x.example', 'a@x.example'])
     expect(mails[1].text).not.toContain('secret')
+    expect(mails[1].text).toContain('10\t5')
     expect((await server.send('GET', `/_mail/${mails[1].attachments[0].id}`)).body).toBe('Hb')
   })
 
