@@ -22,7 +22,7 @@ export const PanelContext = createContext<PanelId | null>(null)
  */
 export const PanelModalPortalContext = createContext<HTMLElement | null>(null)
 
-/** The element that takes a window-wide dialog whose place among others matters; else the last one opened lies on top. */
+/** The element that takes a dialog whose place among others matters; else the last one opened lies on top. */
 export const ModalLayerContext = createContext<HTMLElement | null>(null)
 
 /** The choice of devices for one recording; it leaves the settings of the session alone. */

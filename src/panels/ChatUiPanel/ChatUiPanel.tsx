@@ -16,7 +16,6 @@ import { Environment } from 'src/core/environment'
 import { areAllOn } from 'src/stores/chat/chat-filters'
 import { ChatHeader } from './ChatHeader'
 import styles from './ChatUiPanel.module.css'
-import { ChatQuestions } from './chat-questions'
 
 const LOAD_MORE_DISTANCE_PX = 300
 /** On the way back nobody should come to the composer while newer messages are still to be read. */
@@ -133,7 +132,6 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
         )}
       </div>
       <ChatContextMenu />
-      <ChatQuestions />
     </>
   )
 })

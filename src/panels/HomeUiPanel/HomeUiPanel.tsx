@@ -6,7 +6,6 @@ import { SearchContext, useSession } from 'src/components/contexts'
 import { SelectionManager } from 'src/components/contacts/SelectionManager/SelectionManager'
 import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
 import { Button } from 'src/components/UI/Button/Button'
-import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
 import { SubHeader } from 'src/components/UI/SubHeader/SubHeader'
 import { useTranslation } from 'src/components/UI/use-translation'
@@ -54,15 +53,6 @@ export const HomeUiPanel = observer(function HomeUiPanel() {
         onUnselectAll={selectionStore.activateBlankMode}
         renderItemActions={contact => <ContactActions contact={contact} showViewProfile />}
       />
-      {communicationStore.oDeleteChatHistoryModal && (
-        <ConfirmModal
-          warning
-          title={t('headers.dialogs.delete_history')}
-          description={t('content.descriptions.delete_history')}
-          onConfirm={() => void communicationStore.confirmDeleteChatHistory()}
-          onCancel={communicationStore.cancelDeleteChatHistory}
-        />
-      )}
     </SearchContext>
   )
 })

@@ -1,11 +1,15 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { SessionContext } from 'src/components/contexts'
+import { RootContext, SessionContext } from 'src/components/contexts'
 import { JobFailReason } from 'src/core/job-enums'
+import { PanelId } from 'src/core/panel-id'
 import type { ExternalJobsChannel } from 'src/stores/jobs/jobs-channel'
+import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { JobsManagerStore } from 'src/stores/jobs/jobs-manager-store'
+import { PanelRenderer } from '../PanelRenderer/PanelRenderer'
+import { Questions } from '../Questions/Questions'
 import { JobsUiPanel } from './JobsUiPanel'
 
 vi.mock('./JobItem/JobMessage', () => ({
@@ -45,7 +49,7 @@ beforeEach(async () => {
       oBlocks: new Set(),
       getShortContact: async (id: string) => ({ id, accountType: 'private_user', name: NAMES[id] }),
     },
-    panelsStore: { cJobsIsVisible: true, disableJobsPanel: vi.fn() },
+    panelsStore: { cJobsIsVisible: true, disableJobsPanel: vi.fn(), isInSight: () => true },
     userSettingsStore: { oTimezone: 'UTC', oUse24HourTime: true, oExternalJobTimeout: days },
     jobsManagerStore: null as JobsManagerStore | null,
   }
@@ -55,7 +59,12 @@ beforeEach(async () => {
   await jobs.savePendingJobs([...jobs.getSendJobs('first', [ANNA, BEN]), ...jobs.getSendJobs('second', [ANNA])])
   render(
     <SessionContext value={session as unknown as SessionStore}>
-      <JobsUiPanel />
+      <RootContext value={{ notificationsStore: { firstPanelErrors: new Map() } } as unknown as RootStore}>
+        <PanelRenderer panel={PanelId.Jobs}>
+          <JobsUiPanel />
+          <Questions over={PanelId.Jobs} />
+        </PanelRenderer>
+      </RootContext>
     </SessionContext>,
   )
   await screen.findByText('Anna')

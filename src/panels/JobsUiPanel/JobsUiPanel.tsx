@@ -11,10 +11,8 @@ import tabs from 'src/components/UI/Tabs/Tabs.module.css'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { JOB_LISTS, JobListKind } from 'src/core/job-enums'
 import { PanelContent } from '../PanelContent/PanelContent'
-import { DeleteQuestions } from './DeleteQuestions'
 import styles from './JobsUiPanel.module.css'
 import { JobsTree } from './JobsTree/JobsTree'
-import { PriorityChangeModal } from './PriorityChangeModal/PriorityChangeModal'
 import { Sender } from './Sender/Sender'
 
 const countOf = (count: number) => (count ? String(count) : null)
@@ -64,8 +62,6 @@ export const JobsUiPanel = observer(function JobsUiPanel() {
           </div>
         )}
       </div>
-      <DeleteQuestions />
-      <PriorityChangeModal />
     </>
   )
 })

@@ -8,6 +8,7 @@ import { getReadingDirection } from 'src/core/reading-direction'
 import { PANELS } from 'src/stores/panels/panels'
 import type { PanelsStore } from 'src/stores/panels/panels-store'
 import { PanelRenderer } from '../PanelRenderer/PanelRenderer'
+import { Questions } from '../Questions/Questions'
 import { PANEL_COMPONENTS } from '../registry'
 import styles from './ResizablePanels.module.css'
 import { UnfinishedPanel } from './UnfinishedPanel'
@@ -41,7 +42,10 @@ const Cell = observer(function Cell({ panel, panelsStore }: CellProps) {
   return (
     <section ref={register} className={styles.cell} data-panel={panel} aria-label={name && t.text(name)}>
       <div className={styles.content}>
-        <PanelRenderer panel={panel}>{Panel ? <Panel /> : <UnfinishedPanel panel={panel} />}</PanelRenderer>
+        <PanelRenderer panel={panel}>
+          {Panel ? <Panel /> : <UnfinishedPanel panel={panel} />}
+          <Questions over={panel} />
+        </PanelRenderer>
       </div>
       <Handle panel={panel} panelsStore={panelsStore} />
     </section>

@@ -109,6 +109,15 @@ export class PanelsStore extends BaseStore {
     return this.oVisiblePanels.has(PanelId.Jobs)
   }
 
+  /** The only panel in sight, while one fills the window. */
+  @computed private get cAlone(): PanelId | null {
+    return this.oFullscreenPanel && this.oVisiblePanels.has(this.oFullscreenPanel) ? this.oFullscreenPanel : null
+  }
+
+  @bind isInSight(panel: PanelId): boolean {
+    return this.cAlone ? panel === this.cAlone : this.oVisiblePanels.has(panel)
+  }
+
   /** What will be visible once a recalculation that waits is done. */
   private get requestedPanels(): ReadonlySet<PanelId> {
     return this.oRecalculateRequest?.panels ?? this.oVisiblePanels
@@ -237,16 +246,14 @@ export class PanelsStore extends BaseStore {
   /** Writes the widths onto the cells; those of a session that isn't shown are written when it is. */
   @bind applyPanelsWidth() {
     if (this._root.sessionsStore.cActiveSession !== this._session) return
-    const { oFullscreenPanel, oVisiblePanels, cAvailableSlots } = this
-    const alone = oFullscreenPanel && oVisiblePanels.has(oFullscreenPanel) ? oFullscreenPanel : null
-    const fillsWindow = Boolean(alone) || cAvailableSlots < 2
+    const fillsWindow = Boolean(this.cAlone) || this.cAvailableSlots < 2
     for (const panel of this.cAvailablePanels) {
       const { element, width, resizable } = this.panelsState[panel]
       if (!element) continue
-      const isShown = alone ? panel === alone : fillsWindow ? oVisiblePanels.has(panel) : width > 0
+      const isShown = fillsWindow ? this.isInSight(panel) : width > 0
       element.style.width = !isShown ? '0' : fillsWindow ? '100%' : `${width}px`
       element.toggleAttribute('inert', !isShown) // nobody should tab into what can't be seen
-      element.classList.toggle(HANDLE_VISIBLE_CLASS, resizable && panel !== alone)
+      element.classList.toggle(HANDLE_VISIBLE_CLASS, resizable && panel !== this.cAlone)
     }
   }
 

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useId } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useId } from 'react'
 import { classNames } from '../class-names'
 import { ConfirmControls } from '../ConfirmControls/ConfirmControls'
 import { hasContent } from '../has-content'
@@ -49,11 +49,12 @@ export function ConfirmModal(props: ConfirmModalProps) {
   const textId = hasContent(description) ? `${id}-text` : undefined
   const labelledBy = hasContent(title) ? id : textId
 
+  const confirm = useEffectEvent(() => onConfirm?.())
   useEffect(() => {
-    if (autoCloseTimeout === undefined || !onConfirm) return
-    const timer = setTimeout(onConfirm, autoCloseTimeout)
+    if (autoCloseTimeout === undefined) return
+    const timer = setTimeout(() => confirm(), autoCloseTimeout)
     return () => clearTimeout(timer)
-  }, [autoCloseTimeout, onConfirm])
+  }, [autoCloseTimeout])
 
   return (
     <Modal

@@ -35,16 +35,18 @@ function keepFocusInside(event: KeyboardEvent<HTMLElement>) {
   first.focus()
 }
 
-/** What a panel's dialog covers is out of reach for Tab and screen readers too; the panel's other dialogs are not. */
+/** What a panel's dialogs cover is out of reach for Tab and screen readers too. */
 function useCoveredPanel(container: HTMLElement | null) {
   useLayoutEffect(() => {
     if (!container) return
-    const setCovered = (isCovered: boolean) => {
+    const cover = () => {
+      const isCovered = container.querySelector('[role=dialog]') !== null
       let covered = container.previousElementSibling
       for (; covered; covered = covered.previousElementSibling) covered.toggleAttribute('inert', isCovered)
     }
-    setCovered(true)
-    return () => setCovered(container.childElementCount > 1) // this dialog is still there
+    cover()
+    // Others may go together with this one.
+    return () => queueMicrotask(cover)
   }, [container])
 }
 
@@ -54,8 +56,8 @@ export function Modal(props: ModalProps) {
   const layer = useContext(ModalLayerContext)
   const pressedInside = useRef(false)
   const box = useRef<HTMLDivElement>(null)
-  useBorrowedFocus(box)
   useCoveredPanel(disablePortal ? null : panelContainer)
+  useBorrowedFocus(box) // gives the focus back to what is uncovered by then
   const coversWindow = !disablePortal && !panelContainer
 
   const handleClick = (event: MouseEvent) => {
@@ -101,7 +103,7 @@ export function Modal(props: ModalProps) {
   )
   if (disablePortal) return overlay
   return (
-    <Portal target={PortalTarget.Modal} element={panelContainer ?? layer}>
+    <Portal target={PortalTarget.Modal} element={layer ?? panelContainer}>
       {overlay}
     </Portal>
   )

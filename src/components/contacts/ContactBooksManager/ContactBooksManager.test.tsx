@@ -8,6 +8,7 @@ import type { SessionStore } from 'src/stores/session/session-store'
 import { SearchContext, SessionContext } from '../../contexts'
 import { INITIAL_BOOK_NAME } from './book-name'
 import { ContactBooksManager } from './ContactBooksManager'
+import { SyncContactBooksModal } from './SyncContactBooksModal/SyncContactBooksModal'
 
 afterEach(cleanup)
 
@@ -25,7 +26,13 @@ const jobsManagerStore = {
   savePendingJobs: vi.fn(async () => undefined),
 }
 
-function show(count: number, state: Partial<Books> = {}, scope = SearchScope.Contacts, current = device) {
+function show(
+  count: number,
+  state: Partial<Books> = {},
+  scope = SearchScope.Contacts,
+  current = device,
+  content = <ContactBooksManager />,
+) {
   const books = Array.from({ length: count }, (_, position) => ({
     oData: { id: `b${position}`, name: position ? `Book ${position}` : INITIAL_BOOK_NAME, icon: 0, position },
   }))
@@ -53,9 +60,7 @@ function show(count: number, state: Partial<Books> = {}, scope = SearchScope.Con
   const search = { oActiveScope: scope, scopes: new Map(), setActiveScope: vi.fn() }
   render(
     <SessionContext value={session as unknown as SessionStore}>
-      <SearchContext value={search as unknown as SearchManager}>
-        <ContactBooksManager />
-      </SearchContext>
+      <SearchContext value={search as unknown as SearchManager}>{content}</SearchContext>
     </SessionContext>,
   )
   return { manager, search }
@@ -102,7 +107,7 @@ it.each([
   ['that is the favourite copies its books', { ...device, type: DeviceType.AutoAssignedFavorite }, 1],
 ])('a device %s', (_name, current, expected) => {
   jobsManagerStore.savePendingJobs.mockClear()
-  show(2, { oShowSyncModal: true }, SearchScope.Contacts, current)
+  show(2, {}, SearchScope.Contacts, current, <SyncContactBooksModal />)
   fireEvent.click(screen.getByRole('button', { name: 'Phone' }))
   fireEvent.click(screen.getByRole('button', { name: 'buttons.ok' }))
   expect(jobsManagerStore.savePendingJobs).toHaveBeenCalledTimes(expected)

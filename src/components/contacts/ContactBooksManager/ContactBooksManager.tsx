@@ -9,7 +9,6 @@ import { SearchContacts } from 'src/stores/search/local-scopes'
 import { SearchScope } from 'src/stores/search/search-mode'
 import { useSearch, useSession } from '../../contexts'
 import { ActionButton } from '../../UI/ActionButton/ActionButton'
-import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
 import type { IconName } from '../../UI/Icon/Icon'
 import { IconButton } from '../../UI/IconButton/IconButton'
 import { PopupActions } from '../../UI/PopupActions/PopupActions'
@@ -21,46 +20,31 @@ import { getBookName } from './book-name'
 import { ContactBook } from './ContactBook/ContactBook'
 import styles from './ContactBooksManager.module.css'
 import { EntriesEditor } from './EntriesEditor/EntriesEditor'
-import { SyncContactBooksModal } from './SyncContactBooksModal/SyncContactBooksModal'
 
 /** The bar of contact books above the search results. */
 export const ContactBooksManager = observer(function ContactBooksManager() {
   const t = useTranslation()
   const books = useSession().contactBooksManagerStore
-  const { oEditContactBookId, oContactBooks, oDeleteContactBookId, oShowSyncModal } = books
+  const { oEditContactBookId, oContactBooks } = books
   const edited = typeof oEditContactBookId === 'string' ? oContactBooks.get(oEditContactBookId)?.oData : undefined
-  const deleted = oDeleteContactBookId === null ? undefined : oContactBooks.get(oDeleteContactBookId)?.oData
-  return (
-    <>
-      {oEditContactBookId ? (
-        <EntriesEditor
-          key={String(oEditContactBookId)}
-          className={styles.editor}
-          editorName="contactBookEditor"
-          label={t(edited ? 'buttons.rename_contact_book' : 'buttons.create_contact_book')}
-          count={CONTACT_BOOK_ICONS_COUNT}
-          initialName={edited && getBookName(edited.name, t)}
-          initialIcon={edited?.icon || 1}
-          onCancel={books.cancelEdit}
-          onConfirm={(name, icon) => name && icon && void books.confirmEdit(icon, name)}
-        />
-      ) : (
-        <div className={styles.bar}>
-          <Books />
-          <DirectoryButton />
-          <Actions />
-        </div>
-      )}
-      {deleted && (
-        <ConfirmModal
-          warning
-          description={t('content.labels.answer_delete_contact_book', { name: getBookName(deleted.name, t) })}
-          onConfirm={() => void books.confirmDelete()}
-          onCancel={books.cancelDelete}
-        />
-      )}
-      {oShowSyncModal && <SyncContactBooksModal />}
-    </>
+  return oEditContactBookId ? (
+    <EntriesEditor
+      key={String(oEditContactBookId)}
+      className={styles.editor}
+      editorName="contactBookEditor"
+      label={t(edited ? 'buttons.rename_contact_book' : 'buttons.create_contact_book')}
+      count={CONTACT_BOOK_ICONS_COUNT}
+      initialName={edited && getBookName(edited.name, t)}
+      initialIcon={edited?.icon || 1}
+      onCancel={books.cancelEdit}
+      onConfirm={(name, icon) => name && icon && void books.confirmEdit(icon, name)}
+    />
+  ) : (
+    <div className={styles.bar}>
+      <Books />
+      <DirectoryButton />
+      <Actions />
+    </div>
   )
 })
 

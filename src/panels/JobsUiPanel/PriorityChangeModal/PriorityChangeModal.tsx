@@ -11,12 +11,7 @@ import styles from './PriorityChangeModal.module.css'
 
 const JOB_PRIORITIES = [1, 2, 3, 4, 5, 6, 7, 8, 9]
 
-export const PriorityChangeModal = observer(function PriorityChangeModal() {
-  const { cChangeJobPriority } = useSession().jobsManagerStore
-  return cChangeJobPriority && <Question key={cChangeJobPriority.id} job={cChangeJobPriority} />
-})
-
-const Question = observer(function Question({ job }: { job: Job }) {
+export const PriorityChangeModal = observer(function PriorityChangeModal({ job }: { job: Job }) {
   const t = useTranslation()
   const { changePendingJobPriority, setRequestChangeJobPriority } = useSession().jobsManagerStore
   const [priority, setPriority] = useState(job.priority ?? DEFAULT_PRIORITY)

@@ -1,7 +1,10 @@
 import { expect, it } from 'vitest'
+import type { Translate } from 'src/components/UI/use-translation'
 import { DeviceAction } from 'src/stores/devices/device-actions'
 import type { SessionStore } from 'src/stores/session/session-store'
-import { SESSION_PROMPTS } from './session-prompts'
+import { SESSION_QUESTIONS } from './session-questions'
+
+const t = ((key: string) => key) as Translate
 
 const calm = {
   _root: { sessionsStore: {}, oUrlParserManagerStore: { oUrlComParserStore: null } },
@@ -59,11 +62,11 @@ it.each<[string, object, string[]]>([
 ])('%s', (_, state, open) => {
   const session = { ...calm, ...state } as unknown as SessionStore
   Object.assign(session._root.sessionsStore, { cActiveSession: session })
-  expect(SESSION_PROMPTS.filter(({ isOpen }) => isOpen(session)).map(({ name }) => name)).toEqual(open)
+  expect(SESSION_QUESTIONS.filter(({ ask }) => ask(session, t)).map(({ name }) => name)).toEqual(open)
 })
 
 it('terms wait until their session is the active one', () => {
   const session = { ...calm, userSettingsStore: newTerms } as unknown as SessionStore
   Object.assign(session._root.sessionsStore, { cActiveSession: null })
-  expect(SESSION_PROMPTS.find(({ name }) => name === 'terms')!.isOpen(session)).toBe(false)
+  expect(SESSION_QUESTIONS.find(({ name }) => name === 'terms')!.ask(session, t)).toBe(false)
 })

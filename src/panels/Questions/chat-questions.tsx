@@ -1,0 +1,115 @@
+import { DeletedUsersModal } from 'src/components/contacts/DeletedUsersModal/DeletedUsersModal'
+import { InviteConferenceModal } from 'src/components/contacts/InviteConferenceModal/InviteConferenceModal'
+import { QuickInviteModal } from 'src/components/contacts/QuickInviteModal/QuickInviteModal'
+import { ProgressBar } from 'src/components/UI/ProgressBar/ProgressBar'
+import { PanelId } from 'src/core/panel-id'
+import { ListType } from 'src/core/record-enums'
+import type { SessionStore } from 'src/stores/session/session-store'
+import type { QuestionRow } from './question'
+
+/** Nobody learns who else gets the message. */
+function hideAddressees({ selectionStore }: SessionStore) {
+  const { oParticipants, setParticipants } = selectionStore
+  const hidden = Array.from(oParticipants, ([id, participant]) => {
+    const listType = participant.listType === ListType.To ? ListType.Bcc : participant.listType
+    return [id, { ...participant, listType }] as const
+  })
+  setParticipants(new Map(hidden))
+}
+
+export const CHAT_QUESTIONS: readonly QuestionRow[] = [
+  {
+    name: 'savingProgress',
+    over: PanelId.Dialog,
+    ask({ chatStore }) {
+      const progress = chatStore._chatFileSaveStore.oFileSaveProgress
+      return progress && { title: progress.name, children: <ProgressBar progress={progress.percentage} /> }
+    },
+  },
+  {
+    name: 'deletedUsers',
+    over: PanelId.Dialog,
+    ask: ({ chatStore: { oDeletedUsersModal: contacts, closeDeletedUsersModal } }) =>
+      contacts && <DeletedUsersModal contacts={contacts} onConfirm={closeDeletedUsersModal} />,
+  },
+  {
+    name: 'unknownFile',
+    over: PanelId.Dialog,
+    ask({ chatStore }, t) {
+      const { oUnknownFileWarnResolver, acceptUnknownFileWarn, rejectUnknownFileWarn } = chatStore._chatFileSaveStore
+      return (
+        oUnknownFileWarnResolver && {
+          title: t('modal.unknown_file_download_title'),
+          description: t('modal.unknown_file_download_desc'),
+          onConfirm: acceptUnknownFileWarn,
+          onCancel: rejectUnknownFileWarn,
+        }
+      )
+    },
+  },
+  {
+    name: 'overwriteFile',
+    over: PanelId.Dialog,
+    ask({ chatStore }, t) {
+      const { oOverwriteFile: file, acceptOverwriteFile, rejectOverwriteFile } = chatStore._chatFileSaveStore
+      return (
+        file && {
+          title: t('modal.overwrite_file_download_title', { name: file.name }),
+          description: t('modal.overwrite_file_download_desc', { name: file.name }),
+          onConfirm: acceptOverwriteFile,
+          onCancel: rejectOverwriteFile,
+        }
+      )
+    },
+  },
+  {
+    // Both answers send the message.
+    name: 'manyAddressees',
+    over: PanelId.Dialog,
+    ask: (session, t) =>
+      session.communicationStore.oToListWarning && {
+        title: t('modal.bcc_participants_warning'),
+        description: t('modal.bcc_participants_desc'),
+        onConfirm: () => {
+          hideAddressees(session)
+          return session.communicationStore.queueOutgoingQmailCreation()
+        },
+        onCancel: () => session.communicationStore.queueOutgoingQmailCreation(),
+      },
+  },
+  {
+    name: 'replaceContent',
+    over: PanelId.Dialog,
+    ask: ({ editorStore: { oResetWarningCb: answer } }, t) =>
+      answer && {
+        title: t('modal.invite_reset_editor_title'),
+        description: t('modal.invite_reset_editor_desc'),
+        onConfirm: () => answer(true),
+        onCancel: () => answer(false),
+      },
+  },
+  {
+    name: 'quickInvite',
+    over: PanelId.Dialog,
+    ask: ({ inviteStore }) => inviteStore?.oShowQuickInviteModal && <QuickInviteModal />,
+  },
+  {
+    name: 'quickInviteSent',
+    over: PanelId.Dialog,
+    ask({ inviteStore }, t) {
+      const success = inviteStore?.oQuickInviteSuccess
+      const title = 'modal.quick_invite_quorl_id_copied'
+      return (
+        success && {
+          title: t(success.hasPreviousChat ? `${title}_prev_com` : title),
+          onConfirm: inviteStore.closeQuickInviteSuccess,
+        }
+      )
+    },
+  },
+  {
+    name: 'conferences',
+    over: PanelId.Dialog,
+    ask: ({ inviteStore }) => inviteStore?.oShowInviteConferenceModal && <InviteConferenceModal />,
+  },
+]

@@ -1,0 +1,40 @@
+import { getBookName } from 'src/components/contacts/ContactBooksManager/book-name'
+import { SyncContactBooksModal } from 'src/components/contacts/ContactBooksManager/SyncContactBooksModal/SyncContactBooksModal'
+import { PanelId } from 'src/core/panel-id'
+import type { QuestionRow } from './question'
+
+export const HOME_QUESTIONS: readonly QuestionRow[] = [
+  {
+    // The menu of a chat asks too, where the contacts may be out of sight.
+    name: 'deleteHistory',
+    over: [PanelId.Home, PanelId.Dialog],
+    ask: ({ communicationStore }, t) =>
+      communicationStore.oDeleteChatHistoryModal && {
+        warning: true,
+        title: t('headers.dialogs.delete_history'),
+        description: t('content.descriptions.delete_history'),
+        onCancel: communicationStore.cancelDeleteChatHistory,
+        onConfirm: communicationStore.confirmDeleteChatHistory,
+      },
+  },
+  {
+    name: 'deleteContactBook',
+    over: PanelId.Home,
+    ask({ contactBooksManagerStore: books }, t) {
+      const book = books.oContactBooks.get(books.oDeleteContactBookId ?? '')
+      return (
+        book && {
+          warning: true,
+          description: t('content.labels.answer_delete_contact_book', { name: getBookName(book.oData.name, t) }),
+          onCancel: books.cancelDelete,
+          onConfirm: books.confirmDelete,
+        }
+      )
+    },
+  },
+  {
+    name: 'syncContactBooks',
+    over: PanelId.Home,
+    ask: ({ contactBooksManagerStore }) => contactBooksManagerStore.oShowSyncModal && <SyncContactBooksModal />,
+  },
+]

@@ -1,0 +1,19 @@
+import type { ReactElement } from 'react'
+import type { ConfirmModalProps } from 'src/components/UI/ConfirmModal/ConfirmModal'
+import type { Translate } from 'src/components/UI/use-translation'
+import type { PanelId } from 'src/core/panel-id'
+import type { SessionStore } from 'src/stores/session/session-store'
+
+/** A dialog's texts and answers; the window tells of an answer that fails. */
+export type Question = Omit<ConfirmModalProps, 'onCancel' | 'onConfirm'> & {
+  onCancel?: () => unknown
+  onConfirm?: () => unknown
+}
+
+export type QuestionRow = {
+  name: string
+  /** The panel that it concerns, or of several the first one in sight. Without it, it concerns the whole window. */
+  over?: PanelId | readonly PanelId[]
+  /** What is asked now, if anything: texts and answers, or a dialog of its own. */
+  ask(session: SessionStore, t: Translate): Question | ReactElement | false | null | undefined | 0 | ''
+}

@@ -1,0 +1,148 @@
+import { DeviceActionModal } from 'src/components/devices/DeviceActionModal'
+import { RemoveDevicePrompt } from 'src/components/devices/RemoveDevicePrompt'
+import { QuitDialog } from 'src/components/settings/SettingsMenu/QuitDialog'
+import { Loader } from 'src/components/UI/Loader/Loader'
+import { DeviceAction } from 'src/stores/devices/device-actions'
+import { FEATURE_PARTS } from '../Private/feature-parts'
+import { getRecorder, MediaModalWrapper } from '../Private/MediaModalWrapper'
+import { PlatformsIcons } from '../Private/PlatformsIcons'
+import { TermsAndPPModalWrapper } from '../Private/TermsAndPPModalWrapper'
+import type { QuestionRow } from './question'
+import styles from './Questions.module.css'
+
+/** What concerns a session as a whole. */
+export const SESSION_QUESTIONS: readonly QuestionRow[] = [
+  {
+    name: 'bookmark',
+    ask({ navigatorsStore }) {
+      const { NavigatorBookmarkModal } = FEATURE_PARTS
+      return navigatorsStore?.oEditBookmark && NavigatorBookmarkModal && <NavigatorBookmarkModal />
+    },
+  },
+  {
+    name: 'downloadApp',
+    ask: ({ oAppModal, closeAppModal, _root }, t) =>
+      oAppModal &&
+      !_root.oUrlParserManagerStore.oUrlComParserStore && {
+        title: t('headers.dialogs.download_app'),
+        onConfirm: closeAppModal,
+        children: <PlatformsIcons />,
+      },
+  },
+  {
+    name: 'intro',
+    ask: ({ oIntroPrompt, oShouldRemoveDevice, cancelIntroPrompt, confirmIntroPrompt }, t) =>
+      oIntroPrompt &&
+      !oShouldRemoveDevice && {
+        title: t('headers.dialogs.intro_prompt'),
+        description: t('modal.intro_prompt_description'),
+        onCancel: cancelIntroPrompt,
+        onConfirm: confirmIntroPrompt,
+      },
+  },
+  {
+    name: 'news',
+    ask: ({ oNewsPrompt, oShouldRemoveDevice, resolveNewsPrompt }, t) =>
+      oNewsPrompt &&
+      !oShouldRemoveDevice && {
+        title: t('headers.dialogs.news_prompt'),
+        description: t('modal.news_prompt_description'),
+        onCancel: () => resolveNewsPrompt(false),
+        onConfirm: () => resolveNewsPrompt(true),
+      },
+  },
+  {
+    name: 'deleteContact',
+    ask: ({ contactBooksManagerStore: books }, t) =>
+      books.oDeleteContactId && {
+        description: t('modal.remove_contact'),
+        onCancel: books.cancelDeleteContactFromAll,
+        onConfirm: books.confirmDeleteContactFromAll,
+      },
+  },
+  {
+    name: 'removeDevice',
+    ask: ({ oShouldRemoveDevice, devicesStore }) => oShouldRemoveDevice && devicesStore && <RemoveDevicePrompt />,
+  },
+  {
+    name: 'deviceAction',
+    ask({ devicesStore }) {
+      const step = devicesStore?.oDeviceAction?.type
+      return step && step !== DeviceAction.Rename && <DeviceActionModal /> // a new name is entered in the list of devices
+    },
+  },
+  {
+    name: 'callerBoard',
+    ask({ callManagerStore: calls }) {
+      const { CallsListModal } = FEATURE_PARTS
+      return calls?.oShowCallerBoardModal && CallsListModal && <CallsListModal onClose={calls.closeCallsListModal} />
+    },
+  },
+  {
+    name: 'restoringConnection',
+    ask: ({ communicationStore, wasRegisteredOnSocket, oRegisteredToSocket }, t) =>
+      communicationStore.oReindexingStep &&
+      wasRegisteredOnSocket &&
+      !oRegisteredToSocket && { title: t('content.descriptions.restoring_socket_connection') },
+  },
+  {
+    name: 'terms',
+    ask(session) {
+      const { cShouldAcceptNewTerms, cShouldAcceptNewPrivacyPolicy } = session.userSettingsStore
+      const isFree = session._root.sessionsStore.cActiveSession === session && !session.callManagerStore?.oCalls.size
+      return isFree && (cShouldAcceptNewTerms || cShouldAcceptNewPrivacyPolicy) && <TermsAndPPModalWrapper />
+    },
+  },
+  { name: 'mediaRecorder', ask: session => getRecorder(session) && <MediaModalWrapper /> },
+  {
+    name: 'preparingFiles',
+    ask: ({ communicationStore: { oSendingMessage: sending } }, t) =>
+      sending?.showLoader &&
+      sending.showInfo && {
+        title: t('content.descriptions.files_preparing'),
+        children: <Loader transparent className={styles.loader} />,
+      },
+  },
+  {
+    name: 'callPreparation',
+    ask({ callManagerStore: calls }, t) {
+      const { AudioVideoSettings } = FEATURE_PARTS
+      return (
+        calls?.oPreparingCall && {
+          title: t('headers.call_preparation'),
+          onCancel: calls.cancelPreparedCall,
+          onConfirm: calls.resolvePreparedCall,
+          children: AudioVideoSettings && <AudioVideoSettings />,
+        }
+      )
+    },
+  },
+  {
+    name: 'reindexingRequest',
+    ask: ({ communicationStore }, t) =>
+      communicationStore.oReindexingStep === 1 && {
+        title: t('content.descriptions.reindexing_request_title'),
+        description: t('content.descriptions.reindexing_request_desc'),
+        onCancel: communicationStore.cancelReindexing,
+        onConfirm: communicationStore.reindexMessages,
+      },
+  },
+  {
+    name: 'reindexing',
+    ask: ({ communicationStore }, t) =>
+      communicationStore.oReindexingStep === 2 && {
+        title: t('content.descriptions.reindexing_process_title'),
+        description: t('content.descriptions.reindexing_process_desc'),
+      },
+  },
+  {
+    name: 'reindexingSuccess',
+    ask: ({ communicationStore }, t) =>
+      communicationStore.oReindexingStep === 3 && {
+        title: t('content.descriptions.reindexing_success_title'),
+        description: t('content.descriptions.reindexing_success_desc'),
+        onConfirm: communicationStore.cancelReindexing,
+      },
+  },
+  { name: 'quit', ask: ({ _root }) => _root.oQuitPrompt && <QuitDialog onClose={() => _root.setQuitPrompt(false)} /> },
+]
