@@ -37,7 +37,7 @@ export function BrowserNotSupported({ onContinue }: { onContinue: () => Promise<
   return (
     <StartMessage icon="exclamationMark" text={text}>
       <Button disabled={start === Start.Running} onClick={run}>
-        {button}
+        <span dir="auto">{button}</span>
       </Button>
       {/* Its name is not translated yet. */}
       <span aria-hidden>{start === Start.Running && <Loader transparent />}</span>
