@@ -1,16 +1,15 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
 
-/** Who stands in each list, by last names, as the app holds it. */
-const readLists = (page: Page) =>
-  page.evaluate(() => {
-    const lists = root!.sessionsStore.cActiveSession!.selectionStore.cOrderedParticipantsMap
-    const name = (one: (typeof lists)['to'][number]) => ('contact' in one ? one.contact.name : one.email)
-    return Object.fromEntries(Object.entries(lists).map(([list, people]) => [list, people.map(name).join(' ')]))
-  })
+/** Who stands in each list, by last names. */
+async function readLists(page: Page) {
+  const { to, cc, bcc } = await inside.readAddressees(page)
+  return { to, cc, bcc }
+}
 
 const tag = (page: Page, name: string) => page.locator('[aria-haspopup]', { hasText: name })
 const centerOf = async (page: Page, name: string) => {
@@ -67,16 +66,8 @@ test('of 5,000 contacts only those in view are drawn', async () => {
   const page = await app.open('/')
   await app.signIn(page, 'anna')
   await page.locator('[data-panel=Home]').getByText('Contacts', { exact: true }).click()
-  await page.evaluate(() => {
-    const book = root!.sessionsStore.cActiveSession!.contactBooksManagerStore.cActiveContactBook!
-    const contacts = Array.from({ length: 5000 }, (_, i) => {
-      const name = `Person ${String(i).padStart(4, '0')}`
-      return [String(1e15 + i), { id: String(1e15 + i), updatedAt: 0, accountType: 'private_user', name }]
-    })
-    Object.assign((book as unknown as { members: object }).members, {
-      contacts: new Map(contacts as [string, object][]),
-    })
-  })
+  const names = Array.from({ length: 5000 }, (_, i) => `Person ${String(i).padStart(4, '0')}`)
+  await inside.fillContactBook(page, names)
   const rows = page.getByRole('listitem')
   await rows.filter({ hasText: 'Person 0000' }).waitFor()
   expect(await rows.count()).toBeLessThan(30)

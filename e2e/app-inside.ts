@@ -1,9 +1,18 @@
-import type { Page } from 'playwright-core'
+import { createHash } from 'node:crypto'
+import type { JSHandle, Locator, Page } from 'playwright-core'
+import type { PanelId } from 'src/core/panel-id'
+import type { SessionStore } from 'src/stores/session/session-store'
+import type { SQLStatement } from 'src/storage/sql-connection'
 
 /**
- * How browser tests reach what lies behind the page: to bring about what no person does, and to read what none sees.
- * Each function runs in the page, where `root` is the app's state.
+ * The only way from a browser test to the app's state: for what nobody sees on the page, and what nobody could bring
+ * about there in a test's time.
  */
+
+const getSession = (page: Page): Promise<JSHandle<SessionStore>> =>
+  page.evaluateHandle(() => root!.sessionsStore.cActiveSession!)
+
+// Sessions
 
 /** Signs somebody in as the form does once its captcha is solved. */
 export async function signIn(page: Page, username: string, password: string, captchaToken: string) {
@@ -17,3 +26,283 @@ export async function signIn(page: Page, username: string, password: string, cap
     [username, password, captchaToken] as const,
   )
 }
+
+/** Who is signed in on a page, the active one first. */
+export const readUsers = (page: Page) =>
+  page.evaluate(() => {
+    const { oSessions, oActiveSessionId } = root!.sessionsStore
+    return [...oSessions.keys()].sort((a, b) => Number(b === oActiveSessionId) - Number(a === oActiveSessionId))
+  })
+
+export const readToken = async (page: Page) => (await getSession(page)).evaluate(session => session.oToken)
+
+/** The back end knows this device for as many sessions, and messages can reach it. */
+export const waitUntilOnline = (page: Page, count = 1) =>
+  page.waitForFunction(count => {
+    const sessions = [...(globalThis.root?.sessionsStore?.oSessions.values() ?? [])]
+    return sessions.length === count && sessions.every(session => session.oRegisteredToSocket)
+  }, count)
+
+/** What the last run has left is cleared away or taken up again. */
+export const waitUntilTidied = (page: Page) =>
+  page.waitForFunction(() => globalThis.root?.sessionsStore?.cActiveSession?.communicationStore.oIsInitialized)
+
+/** Opens the form for one more account. */
+export const openSignIn = (page: Page) => page.evaluate(() => root!.openAuth())
+
+export const isRunning = (page: Page) => page.evaluate(() => !!globalThis.root?.sessionsStore)
+
+export const activate = (page: Page, userId: string) =>
+  page.evaluate(id => root!.sessionsStore.setActiveSessionId(id), userId)
+
+export const signOut = (page: Page, userId: string) =>
+  page.evaluate(id => root!.sessionsStore.removeSession(id), userId)
+
+export const signOutAll = (page: Page) => page.evaluate(() => root!.sessionsStore.removeAllSessions())
+
+/** Answers what the session of `own` has heard so far of somebody's coming and going. */
+export async function watchStatus(page: Page, own: string, other: string) {
+  const heard = await page.evaluateHandle(
+    ([own, other]) => {
+      const heard: boolean[] = []
+      const { usersStatusesStore } = root!.sessionsStore.oSessions.get(own)!
+      usersStatusesStore.subscribe(other, (_id, status: boolean) => heard.push(status))
+      return heard
+    },
+    [own, other],
+  )
+  return () => heard.jsonValue()
+}
+
+// Devices and settings
+
+/** The device asks to get copies from the user's other ones; a mailed code confirms it. */
+export const askForCopies = async (page: Page) =>
+  (await getSession(page)).evaluate(({ devicesStore }) => {
+    const { deviceId } = devicesStore!.cCurrentDevice!
+    devicesStore!.updateDeviceAction({ type: 'SyncConfirm' as never, deviceId })
+  })
+
+export const confirmDeviceAction = async (page: Page, code: string) =>
+  (await getSession(page)).evaluate(({ devicesStore }, code) => devicesStore!.confirmDeviceAction(code), code)
+
+export const readFavoriteDevices = async (page: Page) =>
+  (await getSession(page)).evaluate(({ devicesStore }) =>
+    [...devicesStore!.oDevices.values()].filter(({ type }) => /Favorite/.test(type)).map(({ name }) => name),
+  )
+
+/** What the next start finds: how many saved logins, who was active last, and that person's settings. */
+export const readStored = (page: Page) =>
+  page.evaluate(async () => {
+    const { publicDb, sessionsStore } = root!
+    const logins = (await publicDb.Setting.read.single('Haystacks')) as object
+    const settings = await sessionsStore.cActiveSession!.db.Setting.read.all()
+    return {
+      logins: Object.keys(logins).length,
+      lastUser: await publicDb.Setting.read.single('PublicLastActiveUser'),
+      panels: settings.get('UserPanelsState') as Record<string, number> | undefined,
+    }
+  })
+
+/** Writes a setting and a file, and answers what can be read of them. */
+export const checkStorage = async (page: Page) =>
+  (await getSession(page)).evaluate(async ({ db }) => {
+    await db.Setting.createUpdate('DarkTheme', true)
+    const error = await db.files.writeFile('2026-12-31', 'hash', new Blob(['text']))
+    const url = await db.files.getFileUrl('2026-12-31', 'hash')
+    return [(await db.Setting.read.all()).get('DarkTheme'), error, await (await fetch(url!)).text()]
+  })
+
+export const readLook = (page: Page) =>
+  page.evaluate(() => ({ ...root!.settingsStore.cColorTheme, dark: root!.settingsStore.cDarkTheme }))
+
+/** After so long a look at it, a message counts as read; 0 turns that off. */
+export const setReadingTime = async (page: Page, ms: number) =>
+  (await getSession(page)).evaluate(({ userSettingsStore }, ms) => userSettingsStore.setAutoreadMessagePeriod(ms), ms)
+
+// Notices that the back end sends at times of its own
+
+export const bringNews = async (page: Page) =>
+  (await getSession(page)).evaluate(session => session.setNewsPrompt({ url: location.origin, version: 7 }))
+
+export const renewPrivacyPolicy = (page: Page) =>
+  page.evaluate(() => {
+    const { oTermsAndPolicies, setTermsAndPolicies } = root!.settingsStore
+    const { en } = oTermsAndPolicies
+    setTermsAndPolicies({ ...oTermsAndPolicies, en: { ...en!, policy: { ...en!.policy, id: '9000' } } })
+  })
+
+export const reportError = (page: Page, panel: `${PanelId}`, message: string) =>
+  page.evaluate(([panel, message]) => root!.notificationsStore.addError({ message, panel: panel as PanelId }), [
+    panel,
+    message,
+  ] as const)
+
+/** As if the page had been opened by somebody's invitation. */
+export const openInvitation = (page: Page) =>
+  page.evaluate(() => {
+    const invitation = { oUrlComParserStore: { cRequestName: false, destroy() {} } }
+    root!.setUrlParserManagerStore(invitation as never)
+  })
+
+// People and their chats
+
+export const readAddressees = async (page: Page) =>
+  (await getSession(page)).evaluate(({ selectionStore: { oSingleMode, cOrderedParticipantsMap: lists } }) => {
+    const name = (one: (typeof lists)['to'][number]) => ('contact' in one ? one.contact.name : one.email)
+    const [to, cc, bcc] = [lists.to, lists.cc, lists.bcc].map(people => people.map(name).join(' '))
+    return { isSingle: oSingleMode, to, cc, bcc }
+  })
+
+export const openChat = async (page: Page, contactId: string) =>
+  (await getSession(page)).evaluate(async ({ contactsStore, selectionStore }, id) => {
+    await selectionStore.activateContactMode(await contactsStore.getShortContact(id))
+  }, contactId)
+
+/** Presses a button twice and goes to another chat, all before the app can do anything. */
+export async function pressTwiceAndLeave(page: Page, button: Locator, contactId: string) {
+  const session = await getSession(page)
+  const other = await session.evaluateHandle(({ contactsStore }, id) => contactsStore.getShortContact(id), contactId)
+  const element = (await button.elementHandle()) as unknown as JSHandle<HTMLElement>
+  await session.evaluate(
+    ({ selectionStore }, { element, other }) => {
+      element.click()
+      element.click()
+      return selectionStore.activateContactMode(other)
+    },
+    { element, other },
+  )
+}
+
+/** Puts people into the open contact book, on this page alone. */
+export const fillContactBook = async (page: Page, names: string[]) =>
+  (await getSession(page)).evaluate(({ contactBooksManagerStore: { cActiveContactBook } }, names) => {
+    const contacts = names.map((name, i) => {
+      const id = String(1e15 + i)
+      return [id, { id, updatedAt: 0, accountType: 'private_user', name }] as const
+    })
+    const { members } = cActiveContactBook as unknown as { members: object }
+    Object.assign(members, { contacts: new Map(contacts) })
+  }, names)
+
+/** Runs statements on the user's database, and has the list of chats read anew. */
+export const fillDatabase = async (page: Page, statements: SQLStatement[]) =>
+  (await getSession(page)).evaluate(async ({ db, contactBooksManagerStore }, statements) => {
+    await db.executeTransaction('sample', statements)
+    await contactBooksManagerStore.initializeChats()
+  }, statements)
+
+/** The chat at this place of the list goes to its top, as when somebody writes. */
+export const raiseChat = async (page: Page, place: number) =>
+  (await getSession(page)).evaluate(async ({ db, contactBooksManagerStore, dashboardSearch }, place) => {
+    const { id, statuses } = dashboardSearch.cActiveScope.cResults[place]
+    await db.Chat.createUpdate({ contactId: id, lastEvent: statuses!.lastEvent!, updatedAt: Date.now() + 1000 })
+    await contactBooksManagerStore.handleUpdatedContacts({ update: [id] })
+    if (dashboardSearch.cActiveScope.cResults[0].id !== id) throw new Error('The chat is not at the top')
+  }, place)
+
+// Messages
+
+export type SampleMessage = { id: string; eHtml: string; read?: boolean; fileNames?: string[] }
+
+/** Stores messages that somebody has sent, the newest first, each file with the text "hello". */
+export const storeMessages = async (page: Page, senderId: string, messages: SampleMessage[]) =>
+  (await getSession(page)).evaluate(
+    async ({ db, userId }, { senderId, messages }) => {
+      for (const [i, { id, eHtml, read = true, fileNames = [] }] of messages.entries()) {
+        const createdAt = Date.now() - i * 1000
+        const files = fileNames.map(name => ({
+          ...{ messageId: id, id: name, name, type: 'text/plain', size: 5, dir: '2026-05-12', hash: name, thumb: 0 },
+          attachmentType: 'Text' as never,
+        }))
+        for (const { dir, hash } of files) await db.files.writeFile(dir, hash, new Blob(['hello']))
+        const message = { id, type: 'Editor' as never, senderId, createdAt, savedAt: createdAt, draft: false }
+        const receiver = { messageId: id, contactId: userId, listType: 'to' as never }
+        await db.Message.create([], { ...message, read, eHtml }, [receiver], files)
+      }
+    },
+    { senderId, messages },
+  )
+
+/** What names a file's content below. */
+export const digest = (content: string | Uint8Array) => createHash('sha256').update(content).digest('hex')
+
+/** The stored messages with somebody, the newest first, and the digests of their files as they lie on the device. */
+export const readMessages = async (page: Page, partnerId: string) =>
+  (await getSession(page)).evaluate(async ({ db, userId }, partnerId) => {
+    const digest = async ({ dir, hash }: { dir: string; hash: string }) => {
+      const url = await db.files.getFileUrl(dir, hash)
+      if (!url) return null
+      const bytes = new Uint8Array(await crypto.subtle.digest('SHA-256', await (await fetch(url)).arrayBuffer()))
+      return Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('')
+    }
+    return Promise.all(
+      (await db.Message.read.page(partnerId, userId, 9, 0)).map(async ({ id, eHtml = '', read }) => {
+        const files = await db.File.read.byMessageId(id)
+        const entries = files.map(async file => [file.name, await digest(file)] as const)
+        const text = eHtml.replace(/<[^>]*>|&nbsp;/g, '').trim()
+        return { text, isRead: read, files: Object.fromEntries(await Promise.all(entries)), html: eHtml }
+      }),
+    )
+  }, partnerId)
+
+/** For each receiver of the newest message with somebody: whether it has arrived, and what else is known. */
+export const readDeliveries = async (page: Page, partnerId: string) =>
+  (await getSession(page)).evaluate(async ({ db, userId }, partnerId) => {
+    const [{ id }] = await db.Message.read.page(partnerId, userId, 1, 0)
+    const receivers = await db.MessageReceiver.read.byMessageId(id)
+    return receivers.map(({ deliverTime, deliverStatus }) => [Boolean(deliverTime), deliverStatus])
+  }, partnerId)
+
+/** Shows a message as if it were answered, and answers what is left of its markup. */
+export const cleanMessage = async (page: Page, eHtml: string) =>
+  (await getSession(page)).evaluate(async ({ chatStore }, eHtml) => {
+    chatStore.linkMessage({
+      ...{ id: 'trick', type: 'Editor' as never, senderId: '1', createdAt: 1, savedAt: 1, draft: false, read: true },
+      eHtml,
+    })
+    const message = chatStore.oLinkedMessage!
+    while (!message.oDetails) await new Promise(resolve => setTimeout(resolve, 5))
+    await new Promise(resolve => setTimeout(resolve, 20))
+    return message.oDetails.contentEl!.innerHTML
+  }, eHtml)
+
+/** So many messages with a file each come into the open chat, one after the other. */
+export const receiveMessages = async (page: Page, senderId: string, count: number) =>
+  (await getSession(page)).evaluate(
+    async ({ userId, communicationStore, chatStore }, { senderId, count }) => {
+      for (let i = 0; i < count; i++) {
+        const id = crypto.randomUUID()
+        const now = Date.now()
+        const eHtml = `<p>The finding of today</p><span data-file="${id}"></span>`
+        const times = { createdAt: now, savedAt: now }
+        const message = { id, type: 'Editor' as never, senderId, ...times, draft: false, read: true, eHtml }
+        const file = { id, messageId: id, hash: id, type: 'text/plain', name: 'finding.txt', size: 1, dir: 'day' }
+        await communicationStore.saveMessage(
+          message,
+          [
+            {
+              contactId: senderId,
+              updatedAt: now,
+              lastEvent: { type: 'Text' as never, data: { text: 'The finding' } },
+            },
+          ],
+          [{ messageId: id, contactId: userId, listType: 'to' as never }],
+          [{ ...file, thumb: 0, attachmentType: 'Text' as never }],
+        )
+        if (chatStore.oResults!.messages[0].data.id !== id) throw new Error('The message is not in the chat')
+        if (i % 5 === 0) await new Promise(requestAnimationFrame) // others are drawn too
+      }
+    },
+    { senderId, count },
+  )
+
+/** Of a long chat, the newest messages are let go while somebody reads far down. */
+export const isChatCut = async (page: Page) =>
+  (await getSession(page)).evaluate(({ chatStore }) => chatStore.oResults!.isCut)
+
+/** How the link to another device ran. */
+export const readLinkType = async (page: Page) =>
+  (await getSession(page)).evaluate(({ jobsManagerStore: { connectionsManager } }) => {
+    return [...connectionsManager.oTransceivers.values()][0]?.connection.lastConnectionType
+  })

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
@@ -27,7 +28,7 @@ test('a network that is gone while the form is first touched keeps nobody out, n
   await page.locator('#menu').getByText('Language').first().waitFor()
   await page.getByRole('button', { name: 'Menu' }).click()
   await app.signIn(page, 'anna')
-  expect(await page.evaluate(() => globalThis.root!.sessionsStore.cActiveSession?.userId)).toBe(app.idOf('anna'))
+  expect(await inside.readUsers(page)).toEqual([app.idOf('anna')])
 })
 
 test('nobody agrees to terms that could not be fetched', async () => {

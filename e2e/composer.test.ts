@@ -3,15 +3,20 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
 
 const getField = (page: Page) => page.getByRole('textbox', { name: 'Write a message' })
 
-async function openNotes(page: Page) {
-  await page.evaluate(() => globalThis.root!.sessionsStore.cActiveSession!.selectionStore.activateSelfMode())
+/** Signs somebody in who writes to themselves. */
+async function openNotes(user: string): Promise<Page> {
+  const page = await app.open()
+  await app.signIn(page, user)
+  await page.getByRole('banner').getByRole('button', { name: user }).click()
   await getField(page).click()
+  return page
 }
 
 const attach = async (page: Page, ...files: [name: string, text: string][]) => {
@@ -20,25 +25,17 @@ const attach = async (page: Page, ...files: [name: string, text: string][]) => {
   await getField(page).getByText(files.at(-1)![0]).waitFor()
 }
 
-/** The newest stored message, and the texts of its files as they lie on the device. */
-const readNewest = (page: Page) =>
-  page.evaluate(async () => {
-    const { db, userId } = globalThis.root!.sessionsStore.cActiveSession!
-    const [message] = await db.Message.read.page(userId, userId, 1, 0)
-    if (!message) return null
-    const files = await db.File.read.byMessageId(message.id)
-    const texts = files.map(async ({ name, dir, hash }) => {
-      const url = await db.files.getFileUrl(dir, hash)
-      return [name, url && (await (await fetch(url)).text())]
-    })
-    const html = message.eHtml!.replace(/<span data-file="[^"]*"><\/span>/g, '[file]').replace(/(&nbsp;| )+/g, ' ')
-    return { html, files: Object.fromEntries(await Promise.all(texts)) }
-  })
+/** The newest note, and the digests of its files. */
+async function readNewest(page: Page) {
+  const [userId] = await inside.readUsers(page)
+  const [message] = await inside.readMessages(page, userId)
+  if (!message) return null
+  const html = message.html.replace(/<span data-file="[^"]*"><\/span>/g, '[file]').replace(/(&nbsp;| )+/g, ' ')
+  return { html, files: message.files }
+}
 
 test('a text with files is written, changed and sent; an empty file goes along', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
-  await openNotes(page)
+  const page = await openNotes('anna')
   await page.keyboard.type('Read ')
   await page.getByRole('button', { name: 'Bold' }).click()
   await page.keyboard.type('this')
@@ -55,7 +52,7 @@ test('a text with files is written, changed and sent; an empty file goes along',
     .poll(() => readNewest(page))
     .toEqual({
       html: '<p>Read <b>this</b>: [file] [file] </p><ul><li>one</li></ul>',
-      files: { 'a.txt': 'letter', 'empty.txt': '' },
+      files: { 'a.txt': inside.digest('letter'), 'empty.txt': inside.digest('') },
     })
   expect((await getField(page).innerText()).trim()).toBe('')
 })
@@ -72,17 +69,12 @@ const paste = (page: Page, data: Record<string, string>, file?: string) =>
   )
 
 test('a pasted text is sent as it was read, line by line and cell by cell', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'ben')
-  await openNotes(page)
+  const page = await openNotes('ben')
   const table = '<table><tr><td rowspan="2">Na</td><td>1 May</td></tr><tr><td>140</td></tr></table>'
   await paste(page, {
     'text/html': `<div>Insulin 10</div><div>5 units at night</div>${table}<ol type="a" start="4"><li>Rest</li></ol>`,
   })
   await getField(page).getByText('Rest').waitFor()
-  expect(await page.evaluate(() => globalThis.root!.sessionsStore.cActiveSession!.editorStore.oContent)).toContain(
-    'rowspan',
-  )
   await page.keyboard.press('Control+Enter')
   await expect
     .poll(async () => (await readNewest(page))?.html)
@@ -98,9 +90,7 @@ test('a pasted text is sent as it was read, line by line and cell by cell', asyn
 })
 
 test('a long letter is pasted at once, and a plain text with its lines and columns', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'ben')
-  await openNotes(page)
+  const page = await openNotes('ben')
   const lines = Array.from({ length: 3000 }, (_, i) => `Line number ${i}`)
   const startedAt = performance.now()
   await paste(page, { 'text/html': lines.map(line => `<div>${line}</div>`).join('') })
@@ -118,24 +108,18 @@ test('an attached file is sent as it was, whatever becomes of the original', asy
   const [small, large] = ['small.txt', 'large.txt'].map(name => join(folder, name))
   const content = 'finding '.repeat(2_500_000) // more than one piece
   await Promise.all([writeFile(small, 'letter'), writeFile(large, content)])
-  const page = await app.open()
-  await app.signIn(page, 'anna')
-  await openNotes(page)
+  const page = await openNotes('anna')
   await page.locator('input[type=file]').setInputFiles([small, large])
   await getField(page).getByText('large.txt').waitFor()
   await writeFile(small, 'something else')
   await rm(folder, { recursive: true })
   await page.keyboard.press('Control+Enter')
-  await expect.poll(async () => Object.keys((await readNewest(page))?.files ?? {})).toHaveLength(2)
-  const { files } = (await readNewest(page))!
-  expect(files['small.txt']).toBe('letter')
-  expect(files['large.txt'] === content).toBe(true)
+  const files = { 'small.txt': inside.digest('letter'), 'large.txt': inside.digest(content) }
+  await expect.poll(async () => (await readNewest(page))?.files).toEqual(files)
 })
 
 test('a file that finds no room is named, and the text stays', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
-  await openNotes(page)
+  const page = await openNotes('anna')
   await page.keyboard.type('Findings')
   const devtools = await page.context().newCDPSession(page)
   await devtools.send('Storage.overrideQuotaForOrigin', { origin: new URL(page.url()).origin, quotaSize: 1_000_000 })
@@ -147,9 +131,7 @@ test('a file that finds no room is named, and the text stays', async () => {
 })
 
 test('what is pasted keeps its structure, loses its looks and can do nothing', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'ben')
-  await openNotes(page)
+  const page = await openNotes('ben')
   app.expectError(/inline event handler/) // refused while the markup is cleaned
   const html =
     '<h1 style="color:red" onclick="alert(1)">Lab</h1><table><tr><td>Hb</td></tr></table>' +
@@ -166,11 +148,13 @@ test('what is pasted keeps its structure, loses its looks and can do nothing', a
 test('who has only an e-mail address gets the message with its files, and not the names of hidden receivers', async () => {
   const page = await app.open()
   await app.signIn(page, 'clara')
-  await page.evaluate(() => {
-    const { selectionStore } = globalThis.root!.sessionsStore.cActiveSession!
-    selectionStore.addEmailParticipant('to' as never, 'doctor@example.org')
-    selectionStore.addEmailParticipant('bcc' as never, 'hidden@example.org')
-  })
+  for (const address of ['doctor@example.org', 'hidden@example.org']) {
+    await page.getByRole('button', { name: 'Add an e-mail address' }).first().click()
+    await page.keyboard.type(address)
+    await page.keyboard.press('Enter')
+  }
+  await page.locator('[aria-haspopup]', { hasText: 'hidden' }).press('Enter')
+  await page.getByRole('button', { name: 'Bcc', exact: true }).press('Enter')
   await getField(page).click()
   await page.keyboard.type('Findings ')
   await attach(page, ['a.txt', 'letter'])
@@ -184,9 +168,7 @@ test('who has only an e-mail address gets the message with its files, and not th
 })
 
 test('pictures of any shape stand under the text, in the middle of their tiles', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
-  await openNotes(page)
+  const page = await openNotes('anna')
   await page.keyboard.type('A strip')
   const strip = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 800, height: 80 })
@@ -215,9 +197,7 @@ test('pictures of any shape stand under the text, in the middle of their tiles',
 })
 
 test('a file that falls beside the field is attached, and opens nowhere', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
-  await openNotes(page)
+  const page = await openNotes('anna')
   const { x, y, height } = (await getField(page).boundingBox())!
   const devtools = await page.context().newCDPSession(page)
   const data = { items: [], files: [resolve('package.json')], dragOperationsMask: 1 }

@@ -1,6 +1,7 @@
-import { createHash, randomBytes } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
@@ -10,22 +11,16 @@ const getField = (page: Page) => page.getByRole('textbox', { name: 'Write a mess
 async function signIn(user: string): Promise<Page> {
   const page = await app.open()
   await app.signIn(page, user)
-  await page.waitForFunction(() => globalThis.root!.sessionsStore.cActiveSession!.oRegisteredToSocket)
+  await inside.waitUntilOnline(page)
   return page
 }
 
 /** The device gets copies from the user's other ones. */
 async function enableSync(page: Page, user: string) {
-  await page.evaluate(async () => {
-    const { devicesStore } = globalThis.root!.sessionsStore.cActiveSession!
-    devicesStore!.updateDeviceAction({ type: 'SyncConfirm' as never, deviceId: devicesStore!.cCurrentDevice!.deviceId })
-  })
+  await inside.askForCopies(page)
   await expect.poll(async () => (await app.readMails(`${user}@example.org`)).length).toBe(1)
   const [{ code }] = await app.readMails(`${user}@example.org`)
-  await page.evaluate(
-    code => globalThis.root!.sessionsStore.cActiveSession!.devicesStore!.confirmDeviceAction(code),
-    code,
-  )
+  await inside.confirmDeviceAction(page, code!)
 }
 
 /** Opens the chat with somebody who is found by name. */
@@ -35,24 +30,9 @@ async function openChat(page: Page, name: string) {
   await getField(page).waitFor()
 }
 
-/** The messages with somebody, oldest first, with the digests of their files' bytes. */
-const readMessages = (page: Page, partner: string) =>
-  page.evaluate(async partner => {
-    const { db, userId } = globalThis.root!.sessionsStore.cActiveSession!
-    const messages = (await db.Message.read.page(partner, userId, 9, 0)).reverse()
-    const read = async ({ dir, hash }: { dir: string; hash: string }) => {
-      const url = await db.files.getFileUrl(dir, hash)
-      if (!url) return null
-      const digest = await crypto.subtle.digest('SHA-256', await (await fetch(url)).arrayBuffer())
-      return Array.from(new Uint8Array(digest), byte => byte.toString(16).padStart(2, '0')).join('')
-    }
-    return Promise.all(
-      messages.map(async ({ id, eHtml = '', read: isRead }) => {
-        const files = await Promise.all((await db.File.read.byMessageId(id)).map(read))
-        return { text: eHtml.replace(/<[^>]*>|&nbsp;/g, '').trim(), isRead, files }
-      }),
-    )
-  }, app.idOf(partner))
+/** The messages with somebody, with the digests of their files. */
+const readMessages = async (page: Page, partner: string) =>
+  (await inside.readMessages(page, app.idOf(partner))).map(({ text, isRead, files }) => ({ text, isRead, files }))
 
 /** As a person does it: text, then files. */
 async function write(page: Page, text: string, ...files: { name: string; buffer: Buffer }[]) {
@@ -63,8 +43,6 @@ async function write(page: Page, text: string, ...files: { name: string; buffer:
   await getField(page).getByText(files.at(-1)!.name).waitFor()
 }
 
-const digest = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex')
-
 test('a message with a file arrives in the chat list of its receiver, and on the receiver’s other device', async () => {
   const [anna, other] = [await signIn('anna'), await signIn('ben')]
   await enableSync(other, 'ben')
@@ -74,7 +52,7 @@ test('a message with a file arrives in the chat list of its receiver, and on the
   await write(anna, 'The scan ', { name: 'scan.txt', buffer: scan })
   await anna.getByRole('button', { name: 'Send' }).click()
 
-  const message = { text: 'The scan', isRead: false, files: [digest(scan)] }
+  const message = { text: 'The scan', isRead: false, files: { 'scan.txt': inside.digest(scan) } }
   await expect.poll(() => readMessages(ben, 'anna'), { timeout: 30_000 }).toEqual([message])
   await expect.poll(() => readMessages(other, 'anna'), { timeout: 30_000 }).toEqual([message])
   const chat = ben.getByRole('listitem').filter({ hasText: 'Lindner, Anna' })
@@ -85,14 +63,8 @@ test('a double press sends once, and to the one whose chat was open', async () =
   const [anna, clara] = [await signIn('anna'), await signIn('clara')]
   await openChat(anna, 'Moreau')
   await write(anna, 'For you only', { name: 'letter.txt', buffer: Buffer.from('letter') })
-  await anna.getByRole('button', { name: 'Send' }).evaluate(async (button: HTMLElement, otherId) => {
-    const { contactsStore, selectionStore } = globalThis.root!.sessionsStore.cActiveSession!
-    const other = await contactsStore.getShortContact(otherId)
-    button.click()
-    button.click()
-    await selectionStore.activateContactMode(other)
-  }, app.idOf('ben'))
-  const message = { text: 'For you only', isRead: false, files: [digest(Buffer.from('letter'))] }
+  await inside.pressTwiceAndLeave(anna, anna.getByRole('button', { name: 'Send' }), app.idOf('ben'))
+  const message = { text: 'For you only', isRead: false, files: { 'letter.txt': inside.digest('letter') } }
   await expect.poll(() => readMessages(clara, 'anna'), { timeout: 30_000 }).toEqual([message])
   expect(await readMessages(anna, 'clara')).toHaveLength(1)
   expect(await readMessages(anna, 'ben')).toEqual([])
@@ -110,13 +82,14 @@ test('a file for which there is no room waits, both people read why, and it come
   await anna.getByRole('button', { name: 'Send' }).click()
 
   await ben.getByText(/disk is full\. A message or file from .*Anna.* is waiting/).waitFor()
-  await anna.evaluate(() => globalThis.root!.sessionsStore.cActiveSession!.panelsStore.enableJobsPanel())
+  await anna.getByRole('button', { name: 'Menu' }).click()
+  await anna.getByRole('button', { name: 'Jobs' }).click()
   const panel = anna.getByRole('region', { name: 'Jobs' })
   await panel.getByText('Device full').waitFor()
   await panel.getByText('Adler, Ben').click()
 
   await devtools.send('Storage.overrideQuotaForOrigin', { origin })
   await panel.getByRole('button', { name: 'Try now' }).click()
-  const message = { text: 'The scan', isRead: false, files: [digest(scan)] }
+  const message = { text: 'The scan', isRead: false, files: { 'scan.txt': inside.digest(scan) } }
   await expect.poll(() => readMessages(ben, 'anna'), { timeout: 30_000 }).toEqual([message])
 })

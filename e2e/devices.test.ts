@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
@@ -10,8 +11,7 @@ test('who has too many devices gives one up and is connected; the others can be 
   // Only apps list the devices, and browsers on a development host.
   const page = await app.open(app.url.replace('127.0.0.1', 'localhost'))
   await page.evaluate(() => localStorage.setItem('SkipIntro', '1'))
-  await app.sendLogin(page, 'devices')
-  await app.solveCaptcha(page)
+  await app.openSession(page, 'devices')
   const list = dialog(page, 'You have too many devices').getByRole('listitem')
   await list.nth(2).waitFor()
   await list.first().getByRole('button', { name: 'Delete' }).click()
@@ -22,7 +22,7 @@ test('who has too many devices gives one up and is connected; the others can be 
   await dialog(page, 'Remove this device?').getByRole('button', { name: 'OK' }).click()
   await dialog(page, 'Synchronise this device').getByRole('button', { name: 'Cancel' }).click()
   await app.closePrompt(page)
-  await page.waitForFunction(() => globalThis.root!.sessionsStore.cActiveSession!.oRegisteredToSocket)
+  await inside.waitUntilOnline(page)
 
   await page.getByRole('button', { name: 'Menu' }).click()
   await page.getByRole('button', { name: 'Devices' }).click()
@@ -57,11 +57,5 @@ test('who has too many devices gives one up and is connected; the others can be 
   await typeMailedCode()
   await choose('Block')
   await dialog(page, 'This is your favourite device').getByRole('button', { name: 'Cancel' }).click()
-  const findFavorites = () =>
-    page.evaluate(() =>
-      [...globalThis.root!.sessionsStore.cActiveSession!.devicesStore!.oDevices.values()]
-        .filter(device => /Favorite/.test(device.type))
-        .map(device => device.name),
-    )
-  expect(await findFavorites()).toEqual(['Reception'])
+  expect(await inside.readFavoriteDevices(page)).toEqual(['Reception'])
 })

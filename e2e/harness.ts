@@ -92,11 +92,16 @@ export function setUpApp() {
 
     closePrompt,
 
-    /** Signs a demo account in, on a page that shows the sign-in form but without filling it in: `signIn(page, 'anna')`. */
-    async signIn(page: Page, user: string) {
-      await page.evaluate(() => localStorage.setItem('SkipIntro', '1'))
+    /** Signs a demo account in where the sign-in form is open, but without the work of filling it in. */
+    async openSession(page: Page, user: string) {
       const { token } = await this.control<{ token: string }>('POST captcha-token', {})
       await inside.signIn(page, findAccount(user)!.username, DEMO_PASSWORD, token)
+    },
+
+    /** The same, and closes what greets everybody: `signIn(page, 'anna')`. */
+    async signIn(page: Page, user: string) {
+      await page.evaluate(() => localStorage.setItem('SkipIntro', '1'))
+      await this.openSession(page, user)
       await this.closePrompt(page)
     },
 

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { type Shell, startShell } from '../shell/start.ts'
+import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
@@ -11,10 +12,7 @@ const app = setUpApp()
 const getField = (page: Page) => page.getByRole('textbox', { name: 'Write a message' })
 
 async function write(page: Page, to: string, text: string, file?: string) {
-  await page.evaluate(async id => {
-    const { contactsStore, selectionStore } = root!.sessionsStore.cActiveSession!
-    await selectionStore.activateContactMode(await contactsStore.getShortContact(id))
-  }, app.idOf(to))
+  await inside.openChat(page, app.idOf(to))
   await getField(page).click()
   await page.keyboard.type(text)
   if (!file) return
@@ -24,11 +22,7 @@ async function write(page: Page, to: string, text: string, file?: string) {
 }
 
 async function send(page: Page) {
-  const countMessages = () =>
-    page.evaluate(async () => {
-      const { db, userId } = root!.sessionsStore.cActiveSession!
-      return db.Message.read.countByChatId(userId, userId)
-    })
+  const countMessages = async () => (await inside.readMessages(page, app.idOf('ben'))).length
   const before = await countMessages()
   await page.keyboard.press('Control+Enter')
   await expect.poll(countMessages).toBe(before + 1)
@@ -40,8 +34,9 @@ const DRAFT = 'The message you are writing will be lost.'
 test('who signs out in a browser hears what is lost with it', async () => {
   const page = await app.open()
   await app.signIn(page, 'anna')
+  const menu = page.getByRole('button', { name: 'Menu' })
   const ask = async () => {
-    await page.evaluate(() => root!.openMainMenu())
+    await menu.click()
     await page.getByRole('button', { name: 'Log out' }).click()
     return page.getByRole('dialog', { name: 'Log out?' })
   }
@@ -49,7 +44,7 @@ test('who signs out in a browser hears what is lost with it', async () => {
   await dialog.waitFor()
   expect(await dialog.innerText()).not.toMatch(/lost/)
   await page.keyboard.press('Escape')
-  await page.evaluate(() => root!.closeMainMenu())
+  await menu.click()
   for (const text of ['One', 'Two']) {
     await write(page, 'ben', text)
     await send(page)
@@ -99,7 +94,7 @@ test('the desktop window asks before it closes over a draft, whose files are gon
     }
 
     shell = await startShell({ url: app.url, dataDir, headless: true })
-    await shell.page.waitForFunction(() => root?.sessionsStore?.cActiveSession?.communicationStore.oIsInitialized)
+    await inside.waitUntilTidied(shell.page)
     await expect.poll(list).toEqual([kept])
   } finally {
     await shell?.close()

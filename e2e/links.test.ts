@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { findRelay, startRelay } from '../scripts/relay.ts'
+import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { LINK_USER, LinkNetwork } from './link-network.ts'
 import type { Links } from './link-page.ts'
@@ -119,7 +120,7 @@ async function signInTwice(user: string, prepare?: (page: Page) => Promise<unkno
     await prepare?.(page)
     await page.goto('/')
     await app.signIn(page, user)
-    await page.waitForFunction(() => globalThis.root!.sessionsStore.cActiveSession!.oRegisteredToSocket)
+    await inside.waitUntilOnline(page)
   }
   return pages
 }
@@ -150,10 +151,7 @@ async function sendContactBook([from, to]: readonly [Page, Page], user: string) 
   await dialog.getByRole('button', { name: 'OK' }).click()
 
   await to.getByRole('button', { name }).waitFor()
-  return from.evaluate(() => {
-    const { connectionsManager } = globalThis.root!.sessionsStore.cActiveSession!.jobsManagerStore
-    return [...connectionsManager.oTransceivers.values()][0]?.connection.lastConnectionType
-  })
+  return inside.readLinkType(from)
 }
 
 test('contact books go from one device of an account to the other', async () => {

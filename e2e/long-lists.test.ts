@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { MessageType } from '../src/core/message-enums.ts'
 import { sampleMessages } from '../scripts/sample-messages.ts'
 import { samplePeople } from '../scripts/sample-people.ts'
+import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
@@ -12,14 +12,8 @@ const PARTNER = '3000000000000500'
 async function openWithPeople(): Promise<Page> {
   const page = await app.open()
   await app.signIn(page, 'anna')
-  await page.evaluate(
-    async statements => {
-      const { db, contactBooksManagerStore } = root!.sessionsStore.cActiveSession!
-      await db.executeTransaction('sample', statements)
-      await contactBooksManagerStore.initializeChats()
-    },
-    [...samplePeople(PEOPLE, 'none'), ...sampleMessages(400, { me: app.idOf('anna'), partner: PARTNER })],
-  )
+  const messages = sampleMessages(400, { me: app.idOf('anna'), partner: PARTNER })
+  await inside.fillDatabase(page, [...samplePeople(PEOPLE, 'none'), ...messages])
   return page
 }
 
@@ -46,37 +40,15 @@ async function getShift(page: Page, scroller: string, rows: string, happen: () =
 
 test('a list of chats stays in place while somebody further down writes and goes to its top', async () => {
   const page = await openWithPeople()
-  const shift = await getShift(page, ':has(> [role=list])', '[role=listitem]', () =>
-    page.evaluate(async () => {
-      const { db, contactBooksManagerStore, dashboardSearch } = root!.sessionsStore.cActiveSession!
-      const { id, statuses } = dashboardSearch!.cActiveScope.cResults[900]
-      await db.Chat.createUpdate({ contactId: id, lastEvent: statuses!.lastEvent!, updatedAt: Date.now() + 1000 })
-      await contactBooksManagerStore.handleUpdatedContacts({ update: [id] })
-      if (dashboardSearch!.cActiveScope.cResults[0].id !== id) throw new Error('The chat is not at the top')
-    }),
-  )
+  const shift = await getShift(page, ':has(> [role=list])', '[role=listitem]', () => inside.raiseChat(page, 900))
   expect(shift).toBe(0)
   expect(await page.getByRole('listitem').count()).toBeLessThan(40)
 })
 
 test('who reads older messages is not moved by a new one', async () => {
   const page = await openWithPeople()
-  await page.evaluate(async id => {
-    const { contactsStore, selectionStore } = root!.sessionsStore.cActiveSession!
-    await selectionStore.activateContactMode(await contactsStore.getShortContact(id))
-  }, PARTNER)
+  await inside.openChat(page, PARTNER)
   await page.locator('#scrollableChat article', { hasText: 'Report of patient' }).first().waitFor()
-  const shift = await getShift(page, '#scrollableChat', 'article', () =>
-    page.evaluate(
-      ([senderId, type]) => {
-        const { chatStore } = root!.sessionsStore.cActiveSession!
-        const now = Date.now()
-        const message = { id: 'new', type, senderId, createdAt: now, savedAt: now, draft: false, read: true }
-        chatStore.handleNewMessage({ ...message, eHtml: '<p>New</p>' }, [senderId])
-        if (chatStore.oResults!.messages[0].data.id !== 'new') throw new Error('The message is not in the chat')
-      },
-      [PARTNER, MessageType.Editor] as const,
-    ),
-  )
+  const shift = await getShift(page, '#scrollableChat', 'article', () => inside.receiveMessages(page, PARTNER, 1))
   expect(shift).toBe(0)
 })

@@ -1,35 +1,17 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
 
-type Message = { id: string; eHtml: string; read?: boolean; fileNames?: string[] }
-
 /** Anna's chat with Ben, who has written all of these. */
-async function openChat(messages: Message[], prepare?: (page: Page) => Promise<unknown>): Promise<Page> {
+async function openChat(messages: inside.SampleMessage[], prepare?: (page: Page) => Promise<unknown>): Promise<Page> {
   const page = await app.open('/', { permissions: ['clipboard-read', 'clipboard-write'] })
   await prepare?.(page)
   await app.signIn(page, 'anna')
-  await page.evaluate(
-    async ({ messages, ben }) => {
-      const session = root!.sessionsStore.cActiveSession!
-      const { db, userId, selectionStore, contactsStore } = session
-      for (const [i, { id, eHtml, read = true, fileNames = [] }] of messages.entries()) {
-        const createdAt = Date.now() - i * 1000
-        const files = fileNames.map(name => ({
-          ...{ messageId: id, id: name, name, type: 'text/plain', size: 5, dir: '2026-05-12', hash: name, thumb: 0 },
-          attachmentType: 'Text' as never,
-        }))
-        for (const { dir, hash } of files) await db.files.writeFile(dir, hash, new Blob(['hello']))
-        const message = { id, type: 'Editor' as never, senderId: ben, createdAt, savedAt: createdAt, draft: false }
-        const receiver = { messageId: id, contactId: userId, listType: 'to' as never }
-        await db.Message.create([], { ...message, read, eHtml }, [receiver], files)
-      }
-      await selectionStore.activateContactMode(await contactsStore.getShortContact(ben))
-    },
-    { messages, ben: app.idOf('ben') },
-  )
+  await inside.storeMessages(page, app.idOf('ben'), messages)
+  await inside.openChat(page, app.idOf('ben'))
   await page
     .getByRole('article')
     .nth(messages.length - 1)
@@ -74,23 +56,11 @@ test('a message runs nothing, loads nothing and stays in its place, whatever its
       if (request.url().includes('evil')) outside.push(request.url())
     })
   })
-  const clean = (html: string) =>
-    page.evaluate(async eHtml => {
-      const session = root!.sessionsStore.cActiveSession!
-      session.chatStore.linkMessage({
-        ...{ id: 'trick', type: 'Editor' as never, senderId: '1', createdAt: 1, savedAt: 1, draft: false, read: true },
-        eHtml,
-      })
-      const message = session.chatStore.oLinkedMessage!
-      while (!message.oDetails) await new Promise(resolve => setTimeout(resolve, 5))
-      await new Promise(resolve => setTimeout(resolve, 20))
-      return message.oDetails.contentEl!.innerHTML
-    }, html)
   const cleaned: typeof TRICKS = []
-  for (const [html] of TRICKS) cleaned.push([html, await clean(html)])
+  for (const [html] of TRICKS) cleaned.push([html, await inside.cleanMessage(page, html)])
   expect(cleaned).toEqual(TRICKS)
 
-  await clean(cards)
+  await inside.cleanMessage(page, cards)
   const card = page.getByRole('button', { name: 'Nodules: follow-up' })
   await card.waitFor()
   expect(await page.getByRole('button', { name: 'javascript' }).count()).toBe(0)
@@ -110,8 +80,9 @@ test('a copied message has its lines, its files and its links, and a print shows
       }
     }),
   )
-  await page.evaluate(() => root!.sessionsStore.cActiveSession!.chatStore.switchMessagesContent(false))
   const article = page.getByRole('article').first()
+  const more = article.getByRole('button', { name: 'Show more or less' })
+  await more.click()
   await article.getByText('First line').waitFor()
   await article.getByText('First line').evaluate(line => {
     getSelection()!.selectAllChildren(line.parentElement!)
@@ -130,7 +101,7 @@ test('a copied message has its lines, its files and its links, and a print shows
   expect(height).toBeGreaterThan(20 * 24)
   expect(await page.locator('iframe').count()).toBe(0)
 
-  await article.getByRole('button', { name: 'Show more or less' }).click()
+  await more.click()
   await article.getByRole('button', { name: 'finding.txt' }).click()
   await page.getByRole('menuitem', { name: 'Copy', exact: true }).click()
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('finding.txt')
@@ -140,7 +111,7 @@ test('a message is read once it has been looked at, and can be marked and delete
   const page = await openChat([{ id: 'message-1', eHtml: '<p>Hello</p>', read: false }])
   const unread = page.getByRole('button', { name: 'Mark as read' })
   await unread.waitFor()
-  await page.evaluate(() => root!.sessionsStore.cActiveSession!.userSettingsStore.setAutoreadMessagePeriod(300))
+  await inside.setReadingTime(page, 300)
   const article = page.getByRole('article')
   await article.hover()
   await page.mouse.move(600, 500)
@@ -150,7 +121,7 @@ test('a message is read once it has been looked at, and can be marked and delete
     await article.getByRole('button', { name: 'More options' }).click()
     await page.getByRole('menuitem', { name: action, exact: true }).click()
   }
-  await page.evaluate(() => root!.sessionsStore.cActiveSession!.userSettingsStore.setAutoreadMessagePeriod(0))
+  await inside.setReadingTime(page, 0)
   await choose('Mark as unread')
   await unread.click()
   await unread.waitFor({ state: 'hidden' })
@@ -173,7 +144,7 @@ test('of a long text only what is in sight gets drawn', async () => {
   await expect.poll(drawn).toEqual([true, false, false])
   await article.getByText('Line 29999').evaluate(line => line.scrollIntoView())
   await expect.poll(drawn).toEqual([false, false, true])
-  await page.evaluate(() => root!.sessionsStore.cActiveSession!.chatStore.switchMessagesContent(false))
+  await article.getByRole('button', { name: 'Show more or less' }).click()
   await expect.poll(drawn).toEqual([true, false, false])
 })
 

@@ -1,7 +1,8 @@
-import { stat } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { findNewerFeatures } from '../scripts/vite/browser-features.ts'
+import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
@@ -43,19 +44,6 @@ async function openInOldBrowser(): Promise<Page> {
   return page
 }
 
-/** The text of the newest message with somebody, and the sizes of its files. */
-const readNewest = (page: Page, partner: string) =>
-  page.evaluate(async partner => {
-    const { db, userId } = globalThis.root!.sessionsStore.cActiveSession!
-    const [message] = await db.Message.read.page(partner, userId, 1, 0)
-    if (!message) return null
-    const files = (await db.File.read.byMessageId(message.id)).map(async ({ dir, hash }) => {
-      const url = await db.files.getFileUrl(dir, hash)
-      return url && (await (await fetch(url)).blob()).size
-    })
-    return [message.eHtml?.replace(/<[^>]*>|&nbsp;/g, '').trim(), ...(await Promise.all(files))]
-  }, app.idOf(partner))
-
 test('the oldest supported browser signs in, sends and gets a picture, and opens the settings', async () => {
   const [anna, ben] = [await openInOldBrowser(), await openInOldBrowser()]
   await app.signIn(ben, 'ben')
@@ -69,8 +57,8 @@ test('the oldest supported browser signs in, sends and gets a picture, and opens
   await anna.locator('input[type=file]').setInputFiles(PICTURE)
   expect((await field.locator('img').boundingBox())!.width).toBeGreaterThan(100)
   await anna.getByRole('button', { name: 'Send' }).click()
-  const { size } = await stat(PICTURE)
-  await expect.poll(() => readNewest(ben, 'anna'), { timeout: 30_000 }).toEqual([word, size])
+  const message = { text: word, files: { 'icon.png': inside.digest(await readFile(PICTURE)) } }
+  await expect.poll(() => inside.readMessages(ben, app.idOf('anna')), { timeout: 30_000 }).toMatchObject([message])
   const text = anna.getByRole('article').getByText(word)
   expect(await text.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)
 

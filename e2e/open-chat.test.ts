@@ -1,11 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { LastEventType, MessageType } from '../src/core/message-enums.ts'
-import { ListType } from '../src/core/record-enums.ts'
-import { AttachmentType, ThumbKind } from '../src/core/file-types.ts'
-import type { SQLStatement } from '../src/storage/sql-connection.ts'
 import { sampleMessages } from '../scripts/sample-messages.ts'
 import { samplePeople } from '../scripts/sample-people.ts'
+import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
@@ -14,54 +11,12 @@ const PARTNER = '3000000000000010'
 async function openChat(messages: number): Promise<Page> {
   const page = await app.open('/', { viewport: { width: 1200, height: 1600 } })
   await app.signIn(page, 'anna')
-  await page.evaluate(
-    async ([id, statements]) => {
-      const { db, contactsStore, selectionStore } = root!.sessionsStore.cActiveSession!
-      await db.executeTransaction('sample', statements)
-      await selectionStore.activateContactMode(await contactsStore.getShortContact(id))
-    },
-    [
-      PARTNER,
-      [...samplePeople(20, 'none'), ...sampleMessages(2 * messages, { me: app.idOf('anna'), partner: PARTNER })],
-    ] as [string, SQLStatement[]],
-  )
+  const rows = sampleMessages(2 * messages, { me: app.idOf('anna'), partner: PARTNER })
+  await inside.fillDatabase(page, [...samplePeople(20, 'none'), ...rows])
+  await inside.openChat(page, PARTNER)
   await page.locator('#scrollableChat article', { hasText: 'Report of patient' }).first().waitFor()
   return page
 }
-
-/** Messages with a file each, one after the other. */
-const arrive = (page: Page, count: number) =>
-  page.evaluate(
-    async ({ senderId, count, ownId, message, file, listType, lastEvent }) => {
-      const { communicationStore } = root!.sessionsStore.cActiveSession!
-      for (let i = 0; i < count; i++) {
-        const id = crypto.randomUUID()
-        const now = Date.now()
-        const record = { ...message, id, senderId, createdAt: now, savedAt: now, draft: false, read: true }
-        record.eHtml = `<p>The finding of today</p><span data-file="${id}"></span>`
-        const files = [{ ...file, id, messageId: id, hash: id }]
-        const chat = { contactId: senderId, updatedAt: now, lastEvent }
-        await communicationStore.saveMessage(record, [chat], [{ messageId: id, contactId: ownId, listType }], files)
-        if (i % 5 === 0) await new Promise(requestAnimationFrame) // others are drawn too
-      }
-    },
-    {
-      senderId: PARTNER,
-      count,
-      ownId: app.idOf('anna'),
-      message: { type: MessageType.Editor, eHtml: '' },
-      file: {
-        type: 'text/plain',
-        name: 'finding.txt',
-        size: 1,
-        dir: 'day',
-        thumb: ThumbKind.None,
-        attachmentType: AttachmentType.Text,
-      },
-      listType: ListType.To,
-      lastEvent: { type: LastEventType.Text, data: { text: 'The finding' } } as const,
-    },
-  )
 
 async function measure(page: Page) {
   const client = await page.context().newCDPSession(page)
@@ -75,9 +30,9 @@ async function measure(page: Page) {
 
 test('a chat that stays open needs no more and more memory for what arrives', async () => {
   const page = await openChat(30)
-  await arrive(page, 450)
+  await inside.receiveMessages(page, PARTNER, 450)
   const before = await measure(page)
-  await arrive(page, 450)
+  await inside.receiveMessages(page, PARTNER, 450)
   const after = await measure(page)
   expect(after.nodes / before.nodes).toBeLessThan(1.2)
   expect(after.listeners / before.listeners).toBeLessThan(1.2)
@@ -101,7 +56,7 @@ const scroll = (page: Page, by: number) =>
 
 test('who reads far down is not moved when newer messages are let go, nor on the way back', async () => {
   const page = await openChat(1500)
-  const isCut = () => page.evaluate(() => root!.sessionsStore.cActiveSession!.chatStore.oResults!.isCut)
+  const isCut = () => inside.isChatCut(page)
   const moves: number[] = []
   while (!(await isCut())) moves.push(await scroll(page, 900))
   await page.locator('#scrollableChat').evaluate(element => element.scrollTo(0, 8000))

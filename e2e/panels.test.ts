@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
@@ -56,12 +57,9 @@ test('panels: drag a border, hide and show one, and one at a time in a narrow wi
 test('an error of one panel leaves the others usable', async () => {
   const page = await app.open('/', { viewport: { width: 1400, height: 800 } })
   await app.signIn(page, 'anna')
-  await page.evaluate(() => {
-    for (const message of ['First error', 'Second error']) {
-      globalThis.root!.notificationsStore.addError({ message, panel: 'Dialog' as never })
-    }
-  })
-  for (const name of ['First error', 'Second error']) {
+  const names = ['First error', 'Second error']
+  for (const name of names) await inside.reportError(page, 'Dialog', name)
+  for (const name of names) {
     const error = cell(page, 'Dialog').getByRole('dialog', { name })
     await error.waitFor()
     await opener(page, 'Web apps').click()

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
@@ -15,18 +16,17 @@ test('two letters bring people with their picture and place; a click opens the c
   await row('Adler, Ben').getByText('Wien').waitFor()
   await expect.poll(() => row('Adler, Ben').locator('img').getAttribute('src')).toMatch(/^data:image\//)
   await row('Adler, Ben').click()
-  const readAddressees = () =>
-    page.evaluate(() => {
-      const { oSingleMode, cContacts } = globalThis.root!.sessionsStore.cActiveSession!.selectionStore
-      return [oSingleMode, ...cContacts.map(({ name }) => name)]
-    })
+  const readAddressees = async () => {
+    const { isSingle, to } = await inside.readAddressees(page)
+    return [isSingle, to]
+  }
   await expect.poll(readAddressees).toEqual([true, 'Adler'])
 
   await home.getByRole('button', { name: 'Choose several' }).click()
   await row('Adler, Ben').click()
   await search.fill('lyon')
   await row('Moreau, Clara').click()
-  await expect.poll(readAddressees).toEqual([false, 'Adler', 'Moreau'])
+  await expect.poll(readAddressees).toEqual([false, 'Adler Moreau'])
 
   // The chat shows the addressees; without it, Home does.
   expect(await home.getByText('Moreau, C.').count()).toBe(0)

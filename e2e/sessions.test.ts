@@ -4,31 +4,18 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { type Shell, startShell } from '../shell/start.ts'
+import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
 
-/** Who is signed in on a page, the active one first. */
-const readSessions = (page: Page) =>
-  page.evaluate(() => {
-    const { oSessions, oActiveSessionId } = globalThis.root!.sessionsStore
-    return [...oSessions.keys()].sort((a, b) => Number(b === oActiveSessionId) - Number(a === oActiveSessionId))
-  })
-
-const waitForRegistration = (page: Page, count: number) =>
-  page.waitForFunction(count => {
-    const sessions = [...(globalThis.root?.sessionsStore?.oSessions.values() ?? [])]
-    return sessions.length === count && sessions.every(session => session.oRegisteredToSocket)
-  }, count)
-
 /** Signs somebody in beside those who are there already. */
 async function addSession(page: Page, user: string) {
-  await page.waitForFunction(() => globalThis.INIT_LOGGER!.total)
-  const count = (await readSessions(page)).length
-  if (count) await page.evaluate(() => globalThis.root!.openAuth())
-  await app.sendLogin(page, user)
-  await app.solveCaptcha(page)
-  await waitForRegistration(page, count + 1)
+  await page.getByRole('button', { name: 'Menu' }).waitFor()
+  const count = (await inside.readUsers(page)).length
+  if (count) await inside.openSignIn(page)
+  await app.openSession(page, user)
+  await inside.waitUntilOnline(page, count + 1)
 }
 
 test('two people in one window see each other come and go, also after the connection broke again and again', async () => {
@@ -36,20 +23,10 @@ test('two people in one window see each other come and go, also after the connec
   app.expectError(/WebSocket|ERR_|status of 5/)
   await addSession(page, 'anna')
   await addSession(page, 'ben')
-  await page.evaluate(
-    ids => {
-      const { oSessions } = globalThis.root!.sessionsStore
-      const heard: Record<string, boolean[]> = { anna: [], ben: [] }
-      Object.assign(globalThis, { heard })
-      const watch = (name: string, own: string, other: string) =>
-        oSessions.get(own)!.usersStatusesStore.subscribe(other, (_id, status: boolean) => heard[name].push(status))
-      watch('anna', ids[0], ids[1])
-      watch('ben', ids[1], ids[0])
-    },
-    [app.idOf('anna'), app.idOf('ben')],
-  )
-  const readHeard = () => page.evaluate(() => (globalThis as unknown as { heard: Record<string, boolean[]> }).heard)
-  await expect.poll(readHeard).toEqual({ anna: [true], ben: [true] })
+  const [anna, ben] = [app.idOf('anna'), app.idOf('ben')]
+  const readers = [await inside.watchStatus(page, anna, ben), await inside.watchStatus(page, ben, anna)]
+  const readHeard = () => Promise.all(readers.map(read => read()))
+  await expect.poll(readHeard).toEqual([[true], [true]])
 
   for (let count = 0; count < 5; count++) {
     await app.control('POST drop-sockets', {})
@@ -57,13 +34,13 @@ test('two people in one window see each other come and go, also after the connec
     expect(await page.locator('[data-panel]').count()).toBeGreaterThan(0)
   }
   await app.restartServer()
-  await waitForRegistration(page, 2)
-  const readLast = async () => Object.values(await readHeard()).map(states => states.at(-1))
+  await inside.waitUntilOnline(page, 2)
+  const readLast = async () => (await readHeard()).map(states => states.at(-1))
   await expect.poll(readLast).toEqual([true, true]) // each hears of the other a moment after the registration
 
-  await page.evaluate(id => globalThis.root!.sessionsStore.removeSession(id), app.idOf('ben'))
-  await expect.poll(async () => (await readHeard()).anna.at(-1)).toBe(false)
-  expect(await readSessions(page)).toEqual([app.idOf('anna')])
+  await inside.signOut(page, ben)
+  await expect.poll(async () => (await readLast())[0]).toBe(false)
+  expect(await inside.readUsers(page)).toEqual([anna])
 })
 
 test('a second tab says that the app runs already; the first one goes on', async () => {
@@ -72,16 +49,8 @@ test('a second tab says that the app runs already; the first one goes on', async
   const second = await page.context().newPage()
   await second.goto('/')
   await second.getByText('The device is already in use').waitFor()
-  expect(await second.evaluate(() => !!globalThis.root?.sessionsStore)).toBe(false)
-
-  const written = await page.evaluate(async () => {
-    const { db } = globalThis.root!.sessionsStore.cActiveSession!
-    await db.Setting.createUpdate('DarkTheme', true)
-    const error = await db.files.writeFile('2026-12-31', 'hash', new Blob(['text']))
-    const url = await db.files.getFileUrl('2026-12-31', 'hash')
-    return [(await db.Setting.read.all()).get('DarkTheme'), error, await (await fetch(url!)).text()]
-  })
-  expect(written).toEqual([true, '', 'text'])
+  expect(await inside.isRunning(second)).toBe(false)
+  expect(await inside.checkStorage(page)).toEqual([true, '', 'text'])
 
   await page.close({ runBeforeUnload: false })
   await second.getByRole('button').click()
@@ -110,8 +79,7 @@ test('a reload keeps the tab the only one', async () => {
   const page = await app.open()
   for (let count = 0; count < 5; count++) {
     await page.reload()
-    await page.waitForFunction(() => globalThis.INIT_LOGGER!.total)
-    expect(await page.getByLabel('Username').isVisible()).toBe(true)
+    await expect.poll(() => page.getByLabel('Username').isVisible()).toBe(true)
   }
 })
 
@@ -121,41 +89,31 @@ test('the desktop app brings back who did not sign out, the same one active and 
   const start = async (count: number) => {
     await shell?.close()
     shell = await startShell({ url: app.url, dataDir, headless: true })
-    if (count) await waitForRegistration(shell.page, count)
+    if (count) await inside.waitUntilOnline(shell.page, count)
     return shell.page
   }
   try {
     const first = await start(0)
     for (const user of ['anna', 'ben', 'clara']) await addSession(first, user)
-    await first.evaluate(id => globalThis.root!.sessionsStore.setActiveSessionId(id), app.idOf('ben'))
+    await inside.activate(first, app.idOf('ben'))
     const home = '[data-panel=Home]'
     const readWidth = (page: Page) => page.locator(home).evaluate((cell: HTMLElement) => cell.offsetWidth)
     const width = (await readWidth(first)) - 16
     await first.locator(`${home} > button`).press('ArrowLeft')
     expect(await readWidth(first)).toBe(width)
     // Written in the background.
-    const readStored = () =>
-      first.evaluate(async () => {
-        const { publicDb, sessionsStore } = globalThis.root!
-        const logins = (await publicDb.Setting.read.single('Haystacks')) as object
-        const settings = await sessionsStore.cActiveSession!.db.Setting.read.all()
-        return [
-          Object.keys(logins).length,
-          await publicDb.Setting.read.single('PublicLastActiveUser'),
-          (settings.get('UserPanelsState') as Record<string, number> | undefined)?.Home,
-        ]
-      })
-    await expect.poll(readStored).toEqual([3, app.idOf('ben'), width])
+    const stored = { logins: 3, lastUser: app.idOf('ben'), panels: { Home: width } }
+    await expect.poll(() => inside.readStored(first)).toMatchObject(stored)
 
     const second = await start(3)
-    expect((await readSessions(second))[0]).toBe(app.idOf('ben'))
+    expect((await inside.readUsers(second))[0]).toBe(app.idOf('ben'))
     expect(await readWidth(second)).toBe(width)
-    await second.evaluate(id => globalThis.root!.sessionsStore.removeSession(id), app.idOf('ben'))
-    expect(await readSessions(second)).not.toContain(app.idOf('ben'))
+    await inside.signOut(second, app.idOf('ben'))
+    expect(await inside.readUsers(second)).not.toContain(app.idOf('ben'))
 
     const third = await start(2)
-    expect((await readSessions(third)).sort()).toEqual([app.idOf('anna'), app.idOf('clara')].sort())
-    await third.evaluate(() => globalThis.root!.sessionsStore.removeAllSessions())
+    expect((await inside.readUsers(third)).sort()).toEqual([app.idOf('anna'), app.idOf('clara')].sort())
+    await inside.signOutAll(third)
     await (await start(0)).getByLabel('Username').waitFor()
   } finally {
     await shell?.close()

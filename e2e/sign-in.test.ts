@@ -1,11 +1,12 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { DEMO_PASSWORD } from '../scripts/test-app.ts'
+import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
 
-const readUser = (page: Page) => page.evaluate(() => globalThis.root!.sessionsStore.cActiveSession?.userId ?? null)
+const readUser = async (page: Page) => (await inside.readUsers(page))[0]
 
 const countLogins = async () => {
   const requests = await app.control<{ path: string }[]>('GET requests')
@@ -59,8 +60,7 @@ test('the first sign-in, with the keyboard alone: one captcha, no second click, 
   const stored = await page.evaluate(() =>
     JSON.stringify([Object.entries(localStorage), Object.entries(sessionStorage), document.cookie]),
   )
-  const token = await page.evaluate(() => globalThis.root!.sessionsStore.cActiveSession!.oToken)
-  for (const secret of [DEMO_PASSWORD, token]) expect(stored).not.toContain(secret)
+  for (const secret of [DEMO_PASSWORD, await inside.readToken(page)]) expect(stored).not.toContain(secret)
 })
 
 test('a mailed code as second factor', async () => {
@@ -170,12 +170,10 @@ test('two accounts side by side', async () => {
   await app.signIn(page, 'anna')
   await page.getByRole('button', { name: 'Menu' }).click()
   await page.getByRole('button', { name: 'Log in' }).first().click()
-  await app.signIn(page, 'ben')
-  expect(await readUser(page)).toBe(app.idOf('ben'))
-  expect(await page.evaluate(() => [...globalThis.root!.sessionsStore.oSessions.keys()])).toEqual([
-    app.idOf('anna'),
-    app.idOf('ben'),
-  ])
+  await app.sendLogin(page, 'ben')
+  await app.solveCaptcha(page)
+  await app.closePrompt(page)
+  expect(await inside.readUsers(page)).toEqual([app.idOf('ben'), app.idOf('anna')])
 })
 
 test('the server restarts during a sign-in: nothing has to be typed again', async () => {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
@@ -13,9 +14,8 @@ test('a German browser is greeted in German, then the app takes over', async () 
   expect(await greeted.textContent('#dashboard .text')).toContain('verschlüsselt')
 
   const page = await app.open('/', { locale: 'de-DE' })
-  await page.waitForFunction(() => globalThis.INIT_LOGGER!.total > 0)
+  await page.getByLabel('Benutzername').waitFor()
   expect(await page.locator('#dashboard, #dashboard-styles').count()).toBe(0)
-  expect(await page.textContent('#root')).not.toBe('')
 })
 
 test('the start screen wears what the app will wear, whatever the system prefers', async () => {
@@ -71,10 +71,7 @@ test('a page without the server says so, and is connected again within seconds',
 test('an invitation is left to an installed app first; who has none goes on in the browser', async () => {
   const page = await app.open()
   await page.getByLabel('Username').waitFor()
-  await page.evaluate(() => {
-    const invitation = { oUrlComParserStore: { cRequestName: false, destroy() {} } }
-    globalThis.root!.setUrlParserManagerStore(invitation as never)
-  })
+  await inside.openInvitation(page)
   const goOn = page.getByRole('button', { name: 'Continue in the browser' })
   await goOn.waitFor()
   expect(await page.getByLabel('Username').count()).toBe(0)

@@ -1,12 +1,13 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
 
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
 const openMenu = (page: Page) => page.getByRole('button', { name: 'Menu' }).click()
-const readSessionCount = (page: Page) => page.evaluate(() => globalThis.root!.sessionsStore.oSessions.size)
+const readSessionCount = async (page: Page) => (await inside.readUsers(page)).length
 
 /** Signs somebody in beside those who are there already. */
 async function addAccount(page: Page, user: string) {
@@ -17,12 +18,9 @@ async function addAccount(page: Page, user: string) {
 
 test('what a session asks is answered one by one, from the top; news that come late lie above', async () => {
   const page = await app.open()
-  await app.sendLogin(page, 'anna')
-  await app.solveCaptcha(page)
+  await app.openSession(page, 'anna')
   await dialog(page, 'Watch the introduction?').waitFor()
-  await page.evaluate(() =>
-    globalThis.root!.sessionsStore.cActiveSession!.setNewsPrompt({ url: location.origin, version: 7 }),
-  )
+  await inside.bringNews(page)
   for (const name of ['Read the news?', 'Watch the introduction?', 'Get the Quorl app']) {
     await dialog(page, name).waitFor()
     expect(await page.getByRole('dialog').count()).toBe(1)
@@ -35,11 +33,7 @@ test('what a session asks is answered one by one, from the top; news that come l
 test('new terms and a new policy are accepted one after the other', async () => {
   const page = await app.open()
   await app.signIn(page, 'new.terms')
-  await page.evaluate(() => {
-    const { oTermsAndPolicies, setTermsAndPolicies } = globalThis.root!.settingsStore
-    const { en } = oTermsAndPolicies
-    setTermsAndPolicies({ ...oTermsAndPolicies, en: { ...en!, policy: { ...en!.policy, id: '9000' } } })
-  })
+  await inside.renewPrivacyPolicy(page)
   const terms = dialog(page, 'Terms of use')
   await terms.getByText('(1 / 2)').waitFor()
   // The second press must not accept what nobody has read yet.
@@ -78,11 +72,7 @@ test('an own colour shows at once, and cancelling brings back the look from befo
   const page = await app.open()
   await openMenu(page)
   await page.getByRole('button', { name: 'Appearance' }).click()
-  const readLook = () =>
-    page.evaluate(() => {
-      const { cColorTheme, cDarkTheme } = globalThis.root!.settingsStore
-      return { ...cColorTheme, dark: cDarkTheme }
-    })
+  const readLook = () => inside.readLook(page)
   await page.getByRole('button', { name: 'Theme 3' }).click()
   const before = { theme: 'Theme3', color: { hue: 184, saturation: 16 }, dark: false }
   expect(await readLook()).toEqual(before)
@@ -137,8 +127,10 @@ test('in a narrow window the logo makes room for the openers, and the settings p
   const fits = () => openers.evaluate(strip => strip.scrollWidth <= strip.parentElement!.clientWidth)
   const logo = page.locator('header > svg')
   expect([await logo.count(), await fits()]).toEqual([1, true])
-  await page.evaluate(() => globalThis.root!.openAuth())
-  await page.evaluate(() => globalThis.root!.sessionsStore.cActiveSession!.panelsStore.enableJobsPanel())
+  for (const panel of ['Log in', 'Jobs']) {
+    await openMenu(page)
+    await page.getByRole('button', { name: panel, exact: true }).first().click()
+  }
   await expect.poll(() => logo.count()).toBe(0)
   expect(await fits()).toBe(true)
 
