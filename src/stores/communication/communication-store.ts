@@ -1,5 +1,6 @@
 import { actionBound, computed, observable, observableRef, reaction, runInAction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
+import { ComposedStore } from 'src/core/composed-store'
 import { bind, log } from 'src/core/decorators'
 import { ListType } from 'src/core/record-enums'
 import type { RootStore } from '../root-store'
@@ -11,10 +12,25 @@ import {
   ParticipantType,
 } from '../selection/participants'
 import type { SessionStore } from '../session/session-store'
+import { IncomingFiles } from '../transfer/incoming-files'
+import { CallMessages } from './call-messages'
+import { ComRequests } from './com-requests'
+import { CommunicationEmail } from './communication-email'
+import { DeletedMessages } from './deleted-messages'
 import { getGridResolution } from './grid-resolution'
+import { MessageAnnouncer } from './message-announcer'
+import { MessageDeletion } from './message-deletion'
+import { MessageDeliveries } from './message-deliveries'
+import { MessageIds } from './message-ids'
+import { MessageRecords } from './message-records'
+import { getNotificationContentFromEvent } from './notice-text'
 import { Outbox, type OutgoingQmail } from './outbox'
 import { QmailCreation } from './qmail-creation'
 import { pickAttachedFiles } from './qmail-files'
+import { QmailNotices } from './qmail-notices'
+import { ReadMarks } from './read-marks'
+import { ReceivedMessages } from './received-messages'
+import { Reindexing } from './reindexing'
 import { getSelectionData, hasSameAddressees, type SelectionData, withoutContacts } from './selection-data'
 import { getSendingProgress, sumSizes } from './size-check'
 
@@ -27,10 +43,12 @@ const MAX_TO_RECEIVERS = 10
  * Takes what the user has composed and sees to it that it is stored and sent. From the press of the button on it lies in
  * the outbox, until it is stored or the composer has it back.
  */
-export class CommunicationStore extends QmailCreation {
+export class CommunicationStore extends ComposedStore<{ root: RootStore; session: SessionStore }> {
   static readonly getGridResolution = getGridResolution
+  static readonly getNotificationContentFromEvent = getNotificationContentFromEvent
 
-  private readonly outbox: Outbox
+  readonly _root = this.given.root
+  readonly _session = this.given.session
 
   /** The question about many addressees who see each other is open; the next attempt doesn't ask again. */
   @observable accessor oToListWarning = false
@@ -43,9 +61,75 @@ export class CommunicationStore extends QmailCreation {
   /** What the last run has left is in the queue. */
   @observable accessor oIsInitialized = false
 
+  private readonly outbox = new Outbox(this._session.db)
+  private readonly deletedMessages = new DeletedMessages(this._session.db, this._session.userId)
+  readonly messageIds = new MessageIds(this._session.db, this._session.userId, this.deletedMessages)
+  readonly incomingFiles = new IncomingFiles(this._session.db)
+
+  private readonly records = new MessageRecords(this._session, this.deletedMessages)
+  readonly saveMessage = this.records.saveMessage
+  readonly isDeleted = this.records.isDeleted
+  readonly hasDeletedOwn = this.records.hasDeletedOwn
+
+  private readonly deliveries = new MessageDeliveries(this._session)
+  readonly canDeliver = this.deliveries.canDeliver
+  readonly updateMessageReceiversStatuses = this.deliveries.updateMessageReceiversStatuses
+  readonly updateMessageReceiversDelegated = this.deliveries.updateMessageReceiversDelegated
+  readonly updateMessageReceiverDeliverTime = this.deliveries.updateMessageReceiverDeliverTime
+  readonly updateMessageReceiverDeliverDuration = this.deliveries.updateMessageReceiverDeliverDuration
+
+  private readonly readMarks = new ReadMarks(this._session, this.records)
+  readonly updateMessageRead = this.readMarks.updateMessageRead
+  readonly readAllMessages = this.readMarks.readAllMessages
+
+  private readonly deletion = new MessageDeletion(this._session, this.records, this.deletedMessages)
+  readonly deleteMessage = this.deletion.deleteMessage
+  readonly finishDeletions = this.deletion.finishDeletions
+  readonly setDeleteChatHistoryModal = this.deletion.setDeleteChatHistoryModal
+  readonly confirmDeleteChatHistory = this.deletion.confirmDeleteChatHistory
+  readonly cancelDeleteChatHistory = this.deletion.cancelDeleteChatHistory
+
+  private readonly announcer = new MessageAnnouncer(this._session)
+  readonly tellOfWaitingMessage = this.announcer.tellOfWaitingMessage
+
+  private readonly received = new ReceivedMessages(this._session, {
+    ids: this.messageIds,
+    records: this.records,
+    deliveries: this.deliveries,
+    readMarks: this.readMarks,
+    announcer: this.announcer,
+  })
+  readonly saveMessageContentReceivedFromDevice = this.received.saveMessageContentReceivedFromDevice
+  readonly updateReceivedMessageStatuses = this.received.updateReceivedMessageStatuses
+
+  private readonly comRequests = new ComRequests(this._session, this.records, this.announcer)
+  readonly updateComRequests = this.comRequests.updateComRequests
+  readonly createComRequestMessage = this.comRequests.createComRequestMessage
+  readonly acceptComRequest = this.comRequests.acceptComRequest
+  readonly updateComRequest = this.comRequests.updateComRequest
+
+  readonly createCallMessage = new CallMessages(this._session, this.records).createCallMessage
+
+  private readonly reindexing = new Reindexing(this._session)
+  readonly requestReindexing = this.reindexing.requestReindexing
+  readonly cancelReindexing = this.reindexing.cancelReindexing
+  readonly reindexMessages = this.reindexing.reindexMessages
+  readonly setReindexingStep = this.reindexing.setReindexingStep
+
+  private readonly notices = new QmailNotices(this._session)
+  readonly _communicationEmailStore = new CommunicationEmail(this._session)
+  private readonly creation = new QmailCreation(
+    this._session,
+    this.records,
+    this.notices,
+    this._communicationEmailStore,
+  )
+  readonly createQmail = this.creation.createQmail
+  readonly getFilesSizeLimit = this.creation.getFilesSizeLimit
+  readonly validateBlobsSize = this.creation.validateBlobsSize
+
   constructor(root: RootStore, session: SessionStore) {
-    super(root, session)
-    this.outbox = new Outbox(session.db)
+    super('Communication', { root, session })
     this.setupReactions(
       reaction(() => this.oIsInitialized && this.cUnsentQmails, this.saveOutbox),
       reaction(
@@ -59,6 +143,13 @@ export class CommunicationStore extends QmailCreation {
         },
       ),
     )
+  }
+
+  get oReindexingStep() {
+    return this.reindexing.oReindexingStep
+  }
+  get oDeleteChatHistoryModal() {
+    return this.deletion.oDeleteChatHistoryModal
   }
 
   @computed get cCanTakeNextMessage(): boolean {
@@ -134,7 +225,8 @@ export class CommunicationStore extends QmailCreation {
     const [qmail] = this.oSendingQueue
     this.setIsCreatingMessage(true)
     const isStored = await this.storeQmail(qmail)
-    if (isStored) await this.announceQmail(qmail).catch(error => console.error('A message was not announced', error))
+    if (isStored)
+      await this.creation.announceQmail(qmail).catch(error => console.error('A message was not announced', error))
     if (this.destroyed) return // the next start goes on with it
     runInAction(() => {
       this.oSendingQueue = this.oSendingQueue.filter(({ id }) => id !== qmail.id)
@@ -151,7 +243,7 @@ export class CommunicationStore extends QmailCreation {
   private async storeQmail(qmail: OutgoingQmail): Promise<boolean> {
     try {
       // The last run may have ended right after this.
-      return (await this.db.Message.read.single(qmail.id)) !== null || (await this.createQmail(qmail))
+      return (await this._session.db.Message.read.single(qmail.id)) !== null || (await this.createQmail(qmail))
     } catch (error) {
       console.error('A message was not stored', error)
       if (!this.destroyed) BaseStore.emitError({ message: 'flash.errors.read_file_error' })
@@ -176,7 +268,7 @@ export class CommunicationStore extends QmailCreation {
   private async giveBack(qmail: OutgoingQmail) {
     const { chatStore, editorStore, selectionStore } = this._session
     const lists = await this.getParticipantsLists(qmail.selectionData)
-    const linked = qmail.linkedId ? await this.db.Message.read.single(qmail.linkedId) : null
+    const linked = qmail.linkedId ? await this._session.db.Message.read.single(qmail.linkedId) : null
     if (this.cReturnableQmail !== qmail) return
     runInAction(() => {
       this.oReturnedQmails = this.oReturnedQmails.filter(({ id }) => id !== qmail.id)

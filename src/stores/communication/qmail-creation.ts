@@ -1,43 +1,45 @@
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { JobType } from 'src/core/job-enums'
 import { DeliverStatus } from 'src/core/message-enums'
 import type { FileRecord } from 'src/storage/records'
-import type { RootStore } from '../root-store'
+import { getServerTime } from '../server-time'
 import type { SessionStore } from '../session/session-store'
 import type { UrlToFileInput } from '../editor/file-input'
-import { CommunicationEmail } from './communication-email'
+import type { CommunicationEmail } from './communication-email'
+import type { MessageRecords } from './message-records'
 import type { OutgoingQmail } from './outbox'
 import { storeContents } from './qmail-contents'
 import { type FileMetadata, type QmailFiles, readFileTiles } from './qmail-files'
-import { QmailNotices } from './qmail-notices'
+import type { QmailNotices } from './qmail-notices'
 import { makeQmailRows } from './qmail-rows'
 import { getReceiversData, type SelectionData, withoutContacts } from './selection-data'
 import { getSizeErrors, MAX_ATTACHMENT_SIZE, MB } from './size-check'
 import { serializeHtmlForQmail } from './stored-html'
-import { StoredMessagesStore } from './stored-messages-store'
+
+type Needs = '_root' | 'db' | 'chatStore' | 'contactsStore' | 'editorStore' | 'jobsManagerStore'
 
 /**
  * Makes a stored message of what somebody has composed: first its files, then its jobs, then its rows. Only then others
  * hear of it: whatever breaks off before leaves nothing that looks like a message.
  */
-export abstract class QmailCreation extends StoredMessagesStore {
-  readonly _communicationEmailStore: CommunicationEmail
-  protected readonly notices: QmailNotices
+export class QmailCreation {
+  readonly _id = makeTraceId('QmailCreation')
 
-  constructor(root: RootStore, session: SessionStore) {
-    super(root, session)
-    this._communicationEmailStore = new CommunicationEmail(session)
-    this.notices = new QmailNotices(session)
-  }
+  constructor(
+    private readonly session: Pick<SessionStore, Needs>,
+    private readonly records: MessageRecords,
+    private readonly notices: QmailNotices,
+    private readonly email: CommunicationEmail,
+  ) {}
 
   /** In megabytes. */
-  getFilesSizeLimit(isEmail: boolean): number {
-    return isEmail ? this._root.settingsStore.oGeneralSettings.emailSize : MAX_ATTACHMENT_SIZE / MB
+  @bind getFilesSizeLimit(isEmail: boolean): number {
+    return isEmail ? this.session._root.settingsStore.oGeneralSettings.emailSize : MAX_ATTACHMENT_SIZE / MB
   }
 
   /** False when the files are too large for these addressees, which is reported. */
-  protected validateBlobsSize(
+  @bind validateBlobsSize(
     files: UrlToFileInput,
     { hasContacts, hasEmails }: SelectionData,
     linkedFiles: readonly FileRecord[] = [],
@@ -52,26 +54,26 @@ export abstract class QmailCreation extends StoredMessagesStore {
   }
 
   /** With the directories of contents that are stored already. */
-  protected async getFilesFromHtml(html: string, files: UrlToFileInput): Promise<QmailFiles> {
+  private async getFilesFromHtml(html: string, files: UrlToFileInput): Promise<QmailFiles> {
     const { fileIdToMetadata, hashToFileContent, hashless } = readFileTiles(html, files)
     for (let i = 0; i < hashless; i++) BaseStore.emitError({ message: 'flash.errors.hash_not_found' })
     const located = Array.from(fileIdToMetadata, async ([id, file]): Promise<[string, FileMetadata]> => {
-      const dir = await this.db.File.read.dirByHash(file.hash)
+      const dir = await this.session.db.File.read.dirByHash(file.hash)
       return [id, dir ? { ...file, dir } : file]
     })
     return { fileIdToMetadata: new Map(await Promise.all(located)), hashToFileContent }
   }
 
   /** False when it turns out to be too large, which is reported. */
-  @bind @log('createQmail') protected async createQmail(qmail: OutgoingQmail): Promise<boolean> {
+  @bind @log('createQmail') async createQmail(qmail: OutgoingQmail): Promise<boolean> {
     const { content, linkedId } = qmail
     const selectionData = await this.leaveOutDeleted(qmail.selectionData)
-    const archives = await this._session.editorStore._editorDicomStore.createZips(content)
+    const archives = await this.session.editorStore._editorDicomStore.createZips(content)
     const inputs = new Map([...qmail.urlToFileInput, ...archives])
-    const linkedFiles = linkedId ? await this.db.File.read.byMessageId(linkedId) : []
+    const linkedFiles = linkedId ? await this.session.db.File.read.byMessageId(linkedId) : []
     if (!this.validateBlobsSize(inputs, selectionData, linkedFiles)) return false
 
-    const release = await this.db.Message.holdContents(Array.from(inputs.values(), ({ hash }) => hash))
+    const release = await this.session.db.Message.holdContents(Array.from(inputs.values(), ({ hash }) => hash))
     try {
       await this.storeMessage({ ...qmail, selectionData }, inputs)
     } finally {
@@ -84,10 +86,18 @@ export abstract class QmailCreation extends StoredMessagesStore {
     { id, content, linkedId, invitation, selectionData }: OutgoingQmail,
     inputs: UrlToFileInput,
   ) {
-    const files = await storeContents(this.db.files, await this.getFilesFromHtml(content, inputs))
+    const files = await storeContents(this.session.db.files, await this.getFilesFromHtml(content, inputs))
     const html = serializeHtmlForQmail(content)
-    const rows = makeQmailRows({ id, now: this.getNow(), html, files, selectionData, linkedId, invitation })
-    const { getSendJobs, getSyncJobs, savePendingJobs, deleteMessageJobs, updateBusy } = this.jobs
+    const rows = makeQmailRows({
+      id,
+      now: getServerTime(this.session),
+      html,
+      files,
+      selectionData,
+      linkedId,
+      invitation,
+    })
+    const { getSendJobs, getSyncJobs, savePendingJobs, deleteMessageJobs, updateBusy } = this.session.jobsManagerStore
     updateBusy(true) // no job may start before its message is there
     try {
       const receivers = [...selectionData.contactsIdsLists.values()].flat()
@@ -95,7 +105,7 @@ export abstract class QmailCreation extends StoredMessagesStore {
         ...getSendJobs(id, receivers),
         ...rows.flatMap(({ message }) => getSyncJobs(JobType.SyncQmailToInternalDevice, message.id)),
       ])
-      for (const part of rows) await this.saveMessage(part.message, part.chats, part.receivers, part.files)
+      for (const part of rows) await this.records.saveMessage(part.message, part.chats, part.receivers, part.files)
     } catch (error) {
       deleteMessageJobs(rows.map(({ message }) => message.id))
       throw error
@@ -105,7 +115,7 @@ export abstract class QmailCreation extends StoredMessagesStore {
   }
 
   private async leaveOutDeleted(selectionData: SelectionData): Promise<SelectionData> {
-    const { contactsStore, chatStore } = this._session
+    const { contactsStore, chatStore } = this.session
     const ids = [...selectionData.contactsIdsLists.values()].flat()
     const deletedIds = ids.length ? await contactsStore.getRemoteDeletedContactsIds(ids) : []
     if (deletedIds.length) chatStore.openDeletedUsersModal(deletedIds).catch(() => undefined)
@@ -114,8 +124,8 @@ export abstract class QmailCreation extends StoredMessagesStore {
   }
 
   /** Of a stored message: to the back end, which asks for consent where somebody wants it, and to mail addresses. */
-  protected async announceQmail(qmail: OutgoingQmail): Promise<void> {
-    const receivers = await this.db.MessageReceiver.read.byMessageId(qmail.id)
+  async announceQmail(qmail: OutgoingQmail): Promise<void> {
+    const receivers = await this.session.db.MessageReceiver.read.byMessageId(qmail.id)
     const selectionData = getReceiversData(receivers)
     const contactsIds = [...selectionData.contactsIdsLists.values()].flat()
     if (contactsIds.length) await this.notices.add(qmail.id, contactsIds)
@@ -125,17 +135,19 @@ export abstract class QmailCreation extends StoredMessagesStore {
 
   private async sendEmails({ id, content, urlToFileInput, linkedId }: OutgoingQmail, selectionData: SelectionData) {
     const email = { html: content, linkedId, ...readFileTiles(content, urlToFileInput) }
-    const isSent = await this._communicationEmailStore.send(selectionData, email).catch(error => {
+    const isSent = await this.email.send(selectionData, email).catch(error => {
       console.error('A mail was not composed', error)
       return false
     })
     if (!isSent) BaseStore.emitError({ message: 'flash.errors.email_not_sent' })
-    const delivery = isSent ? { deliverTime: this.getNow() } : { deliverStatus: DeliverStatus.Failed }
-    await this.db.MessageReceiver.update.emails(id, delivery)
+    const delivery = isSent ? { deliverTime: getServerTime(this.session) } : { deliverStatus: DeliverStatus.Failed }
+    await this.session.db.MessageReceiver.update.emails(id, delivery)
     for (const address of [...selectionData.emailsLists.values()].flat()) {
-      this._session.chatStore.handleUpdateMessageReceiverStatuses(id, address, delivery)
+      this.session.chatStore.handleUpdateMessageReceiverStatuses(id, address, delivery)
     }
     // The copies on the user's other devices may have left before.
-    await this.jobs.savePendingJobs(this.jobs.getSyncJobs(JobType.SyncQmailStatusesToInternalDevice, id))
+    await this.session.jobsManagerStore.savePendingJobs(
+      this.session.jobsManagerStore.getSyncJobs(JobType.SyncQmailStatusesToInternalDevice, id),
+    )
   }
 }

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { reaction } from 'mobx'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { LastEventType, MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType, ListType } from 'src/core/record-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
@@ -196,14 +197,17 @@ it.each([
 it('an index of nothing needs no question; of messages it is made while nothing arrives', async () => {
   const { socketApi } = device.session._root
   const steps: (number | null)[] = []
-  const setStep = vi.spyOn(store, 'oReindexingStep', 'set').mockImplementation(step => void steps.push(step))
+  const stop = reaction(
+    () => store.oReindexingStep,
+    step => steps.push(step),
+  )
   await store.reindexMessages()
   expect([steps, socketApi.incrementRequestOffline]).toEqual([[], expect.toSatisfy(call => !call.mock.calls.length)])
   await device.write([ANNA])
   await store.reindexMessages()
   expect(steps).toEqual([2, 3])
   expect(socketApi.decrementRequestOffline).toHaveBeenCalledOnce()
-  setStep.mockRestore()
+  stop()
 })
 
 it('a notice tells the text, or what kind of files came', () => {

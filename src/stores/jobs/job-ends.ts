@@ -3,6 +3,7 @@ import { bind, log } from 'src/core/decorators'
 import { JobFailReason } from 'src/core/job-enums'
 import { DeliverStatus } from 'src/core/message-enums'
 import type { Job } from 'src/storage/records'
+import { getServerTime } from '../server-time'
 import type { SessionStore } from '../session/session-store'
 import { type Delivery, getChannelId, isDelivery, isNews, NEWS } from './job-rules'
 import type { JobSender } from './job-sender'
@@ -71,7 +72,7 @@ export class JobEnds {
   /** The jobs that tell the user's other devices. */
   private async noteDelivery(job: Delivery): Promise<Job[]> {
     const { messageId, receiverId } = job
-    const time = Date.now() + this.session._root.socketApi.serverTimeDelta
+    const time = getServerTime(this.session)
     await this.session.communicationStore.updateMessageReceiverDeliverTime(messageId, receiverId, time)
     return this.registerStatusJobs(job)
   }

@@ -65,6 +65,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   readonly countersCache = this.registry.countersCache
   readonly observeJobs = this.registry.observeJobs
   readonly updateBusy = this.registry.updateBusy
+  readonly whileBusy = this.registry.whileBusy
   readonly registerPendingJob = this.registry.registerPendingJob
   readonly unregisterPendingJob = this.registry.unregisterPendingJob
   readonly registerFailedJob = this.registry.registerFailedJob
@@ -179,7 +180,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
 
   @bind @log('initializeFromDb') async initializeFromDb(): Promise<void> {
     const { db, communicationStore } = this._session
-    await this.registry.whileBusy(async () => {
+    await this.whileBusy(async () => {
       const now = Date.now()
       const rows = await db.jobs.Job.read.all()
       const jobs = rows.filter(job => !this.pendingChannels.get(getChannelId(job))?.jobs.has(job.id))

@@ -84,7 +84,7 @@ export class JobsRegistry {
   }
 
   /** No job starts before the work is done, and whatever comes of it the next ones can. */
-  async whileBusy<T>(work: () => Promise<T>): Promise<T> {
+  @bind async whileBusy<T>(work: () => Promise<T>): Promise<T> {
     this.updateBusy(true)
     try {
       return await work()

@@ -4,7 +4,7 @@ import { MessageType } from 'src/core/message-enums'
 import { isDiskFull } from 'src/core/system-failures'
 import type { FileRecord } from 'src/storage/records'
 import { RECEIVER_IDLE_TIMEOUT_MS } from '../jobs/target-quality'
-import type { Quotation } from '../communication/stored-messages-store'
+import type { Quotation } from '../communication/received-messages'
 import type { SessionStore } from '../session/session-store'
 import { getFileHash, isThumb } from './outgoing-content'
 import {

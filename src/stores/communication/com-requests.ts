@@ -1,0 +1,81 @@
+import { CommonSocketMessage } from 'src/api/socket-messages'
+import { makeTraceId } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { KeyedQueue } from 'src/core/keyed-queue'
+import { ComAccessStage, MessageType } from 'src/core/message-enums'
+import { ListType } from 'src/core/record-enums'
+import { buildLastEvent } from 'src/storage/last-event'
+import type { MessageRecord } from 'src/storage/records'
+import type { SessionStore } from '../session/session-store'
+import type { MessageAnnouncer } from './message-announcer'
+import type { MessageRecords } from './message-records'
+
+type Needs = 'db' | 'userId' | 'chatStore' | 'contactsStore' | 'jobsManagerStore' | 'emitSocketMessage'
+
+/** Who wants to write to the user and has to ask first; each request is a message in their chat. */
+export class ComRequests {
+  readonly _id = makeTraceId('ComRequests')
+  private readonly requesting = new KeyedQueue()
+
+  constructor(
+    private readonly session: Pick<SessionStore, Needs>,
+    private readonly records: MessageRecords,
+    private readonly announcer: MessageAnnouncer,
+  ) {}
+
+  @bind @log('updateComRequests', ['userIds']) async updateComRequests(userIds: readonly string[]): Promise<void> {
+    const created = await Promise.all(
+      userIds.map(id =>
+        this.requesting.run(id, async () => {
+          if (await this.session.db.Message.read.hasComRequestByChatId(id)) return false
+          await this.session.contactsStore.saveContact(id)
+          await this.createComRequestMessage(id)
+          return true
+        }),
+      ),
+    )
+    if (created.includes(true)) this.announcer.playMessageSound()
+  }
+
+  /** Each own device hears of the request itself and writes its own message: there is nothing to copy. */
+  @bind @log('createComRequestMessage', ['userId']) async createComRequestMessage(userId: string): Promise<void> {
+    const now = Date.now()
+    const message: MessageRecord = {
+      id: crypto.randomUUID(),
+      type: MessageType.ComAccess,
+      senderId: userId,
+      createdAt: now,
+      savedAt: now,
+      draft: false,
+      read: false,
+      caStage: ComAccessStage.New,
+    }
+    const chat = { contactId: userId, updatedAt: now, lastEvent: buildLastEvent(message) }
+    const receiver = { messageId: message.id, contactId: this.session.userId, listType: ListType.To }
+    await this.records.saveMessage(message, [chat], [receiver], [])
+  }
+
+  @bind @log('acceptComRequest', ['messageId', 'senderId']) async acceptComRequest(
+    messageId: string,
+    senderId: string,
+  ): Promise<void> {
+    await this.session.db.Message.update.caStageAccepted(messageId)
+    const payload = { channel: this.session.userId, userId: senderId, answer: true }
+    this.session.emitSocketMessage({ type: CommonSocketMessage.RequestComOut, payload })
+    await this.session.jobsManagerStore.savePendingJobs(this.session.jobsManagerStore.getComAccessJobs(senderId))
+    this.handleRequestAccepted(messageId, senderId)
+  }
+
+  /** Another device of the user has accepted. */
+  @bind @log('updateComRequest', ['contactId']) async updateComRequest(contactId: string): Promise<void> {
+    const request = await this.session.db.Message.read.comRequest(contactId)
+    if (!request) return
+    await this.session.db.Message.update.caStageAccepted(request.id)
+    this.handleRequestAccepted(request.id, contactId)
+  }
+
+  private handleRequestAccepted(messageId: string, senderId: string) {
+    this.records.tellContactBooks({ update: [senderId] })
+    this.session.chatStore.handleAcceptComRequest(messageId)
+  }
+}

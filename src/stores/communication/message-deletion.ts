@@ -1,0 +1,116 @@
+import { actionBound, observable } from 'mobx'
+import { makeTraceId } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import type { SessionStore } from '../session/session-store'
+import type { DeletedMessages } from './deleted-messages'
+import type { MessageRecords } from './message-records'
+
+/** So many messages are deleted in one go: a moment for the database. */
+const DELETION_STEP = 500
+
+type Needs = 'db' | 'userId' | 'chatStore' | 'selectionStore' | 'jobsManagerStore'
+
+/** Messages and whole chats leave with all that belongs to them. */
+export class MessageDeletion {
+  readonly _id = makeTraceId('MessageDeletion')
+
+  /** The chat whose history the user wants to delete, while the question is open. */
+  @observable accessor oDeleteChatHistoryModal: string | null = null
+
+  constructor(
+    private readonly session: Pick<SessionStore, Needs>,
+    private readonly records: MessageRecords,
+    private readonly deletedMessages: DeletedMessages,
+  ) {}
+
+  /** `includeLinked` also deletes the message that this one answers, the one that that one answers, and so on. */
+  @bind @log('deleteMessage', ['messageId', 'includeLinked']) async deleteMessage(
+    messageId: string,
+    includeLinked: boolean,
+  ): Promise<void> {
+    await this.session.jobsManagerStore.whileBusy(async () => {
+      const ids = includeLinked ? await this.readThread(messageId) : [messageId]
+      await this.deletedMessages.add(ids)
+      await this.removeMessages(ids, await this.session.db.Message.read.chatsIds(ids))
+    })
+  }
+
+  private async readThread(messageId: string): Promise<string[]> {
+    const ids = new Set<string>() // peers may have linked messages in a circle
+    for (let id: string | undefined = messageId; id && !ids.has(id); ) {
+      ids.add(id)
+      id = (await this.session.db.Message.read.single(id))?.linkedId
+    }
+    return [...ids]
+  }
+
+  /** Each step is whole, and leaves others a turn before the next one. */
+  private async removeMessages(ids: readonly string[], chatsIds: readonly string[]) {
+    const authors = await this.session.db.Message.read.authorsIds(ids)
+    this.session.jobsManagerStore.deleteMessageJobs(ids, new Set(ids.filter(id => authors.get(id) === null)))
+    let count = 0
+    try {
+      for (; count < ids.length; count += DELETION_STEP) {
+        await this.session.db.Message.delete(ids.slice(count, count + DELETION_STEP))
+      }
+      await this.updateChats(chatsIds)
+    } finally {
+      this.session.chatStore.handleDeleteMessages(ids.slice(0, count))
+    }
+  }
+
+  /** What was left when the app ended in the middle of a deletion. Its jobs have to be known by then. */
+  @bind @log('finishDeletions') async finishDeletions(): Promise<void> {
+    const ids = await this.deletedMessages.readUnfinished()
+    if (!ids.length) return
+    await this.session.jobsManagerStore.whileBusy(async () =>
+      this.removeMessages(ids, await this.session.db.Message.read.chatsIds(ids)),
+    )
+  }
+
+  private async updateChats(chatsIds: readonly string[]) {
+    const ownId = this.session.userId
+    const changes = { update: [] as string[], delete: [] as string[] }
+    await Promise.all(
+      chatsIds.map(async id => {
+        if (id === ownId) return
+        if (await this.session.db.Chat.update.messagePreview(id, ownId)) changes.update.push(id)
+        else {
+          await this.session.db.Chat.delete(id)
+          changes.delete.push(id)
+          this.leaveChat(id)
+        }
+      }),
+    )
+    this.records.tellContactBooks(changes)
+  }
+
+  private leaveChat(id: string) {
+    const { oParticipants, activateBlankMode } = this.session.selectionStore
+    if (oParticipants.size === 1 && oParticipants.has(id)) activateBlankMode()
+  }
+
+  @bind @log('confirmDeleteChatHistory') async confirmDeleteChatHistory(): Promise<void> {
+    const chatId = this.oDeleteChatHistoryModal
+    if (!chatId) return
+    this.setDeleteChatHistoryModal(null)
+    await this.session.jobsManagerStore.whileBusy(async () => {
+      const messages = await this.session.db.Message.read.idsByChat(chatId)
+      const idsOf = (shared: boolean) => messages.filter(({ isShared }) => isShared === shared).map(({ id }) => id)
+      const [ids, sharedIds] = [idsOf(false), idsOf(true)]
+      await this.deletedMessages.add(ids, note => this.session.db.Chat.deleteHistory(chatId, sharedIds, note))
+      this.session.jobsManagerStore.deleteMessageReceiverJobs(sharedIds, chatId)
+      await this.removeMessages(ids, [chatId])
+    })
+    // Messages that stay for their other receivers have left this chat.
+    if (this.session.chatStore.cActiveChat === chatId) await this.session.chatStore.getMessages(true)
+  }
+
+  @bind @log('cancelDeleteChatHistory') cancelDeleteChatHistory() {
+    this.setDeleteChatHistoryModal(null)
+  }
+
+  @actionBound @log('setDeleteChatHistoryModal', ['value']) setDeleteChatHistoryModal(value: string | null) {
+    this.oDeleteChatHistoryModal = value
+  }
+}

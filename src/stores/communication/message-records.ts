@@ -1,0 +1,47 @@
+import { makeTraceId } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { MessageType } from 'src/core/message-enums'
+import type { ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
+import type { SessionStore } from '../session/session-store'
+import type { DeletedMessages } from './deleted-messages'
+
+type Needs = 'db' | 'userId' | 'chatStore' | 'contactBooksManagerStore'
+
+/** Stores messages. Every change goes to the database first, then to the contact books, then to the chat. */
+export class MessageRecords {
+  readonly _id = makeTraceId('MessageRecords')
+
+  constructor(
+    private readonly session: Pick<SessionStore, Needs>,
+    private readonly deletedMessages: DeletedMessages,
+  ) {}
+
+  tellContactBooks(changes?: { create?: string[]; update?: string[]; delete?: string[] }) {
+    this.session.contactBooksManagerStore.handleUpdatedContacts(changes).catch(() => undefined)
+  }
+
+  @bind @log('saveMessage') async saveMessage(
+    message: MessageRecord,
+    chats: readonly ChatRecord[],
+    receivers: readonly MessageReceiverRecord[],
+    files: readonly FileRecord[],
+    replacesQuotation = false,
+  ): Promise<void> {
+    await this.session.db.Message.create(chats, message, receivers, files, replacesQuotation)
+    const chatsIds = chats.map(({ contactId }) => contactId)
+    this.tellContactBooks({ create: chatsIds })
+    this.session.chatStore.handleNewMessage(message, chatsIds)
+  }
+
+  /** A message that arrives again after its deletion stays gone. */
+  @bind async isDeleted(messageId: string, authorId?: string): Promise<boolean> {
+    if (await this.deletedMessages.has(messageId, authorId)) return true
+    const message = await this.session.db.Message.read.single(messageId)
+    return message?.type === MessageType.Deleted && !message.child
+  }
+
+  /** The user has deleted a message of their own. */
+  @bind hasDeletedOwn(messageId: string): Promise<boolean> {
+    return this.deletedMessages.has(messageId, this.session.userId)
+  }
+}

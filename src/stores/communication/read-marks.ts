@@ -1,0 +1,53 @@
+import { makeTraceId } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { JobType } from 'src/core/job-enums'
+import type { SessionStore } from '../session/session-store'
+import type { MessageRecords } from './message-records'
+
+/** What the user has read, here and on their other devices. */
+export class ReadMarks {
+  readonly _id = makeTraceId('ReadMarks')
+
+  constructor(
+    private readonly session: Pick<SessionStore, 'db' | 'userId' | 'chatStore' | 'jobsManagerStore'>,
+    private readonly records: MessageRecords,
+  ) {}
+
+  /** The other people whose chats show the message. */
+  private async getChatsIdsByMessageId(messageId: string): Promise<string[]> {
+    const [senderId, receivers] = await Promise.all([
+      this.session.db.Message.read.singleSender(messageId),
+      this.session.db.MessageReceiver.read.contactsIdsByMessageId(messageId),
+    ])
+    const ids = new Set([...(senderId ? [senderId] : []), ...receivers])
+    ids.delete(this.session.userId)
+    return [...ids]
+  }
+
+  @bind @log('updateMessageRead', ['messageId', 'read', 'fromOwnDevice']) async updateMessageRead(
+    messageId: string,
+    read: boolean,
+    fromOwnDevice = false,
+  ): Promise<void> {
+    await this.session.db.Message.update.read(messageId, read)
+    if (!fromOwnDevice) await this.syncStatuses([messageId])
+    this.records.tellContactBooks({ update: await this.getChatsIdsByMessageId(messageId) })
+    this.session.chatStore.handleUpdateMessageRead(messageId, read)
+  }
+
+  syncStatuses(messagesIds: readonly string[], excludeDeviceIds?: readonly string[]): Promise<void> {
+    const type = JobType.SyncQmailStatusesToInternalDevice
+    const { getSyncJobs, savePendingJobs } = this.session.jobsManagerStore
+    return savePendingJobs(messagesIds.flatMap(id => getSyncJobs(type, id, undefined, excludeDeviceIds)))
+  }
+
+  @bind @log('readAllMessages', ['chatId']) async readAllMessages(chatId?: string): Promise<void> {
+    const { read, update } = this.session.db.Message
+    const ids = await (chatId ? read.unreadIdsByChatId(chatId) : read.allUnreadIds())
+    if (!ids.length) return
+    await update.readMultiple(ids, true)
+    this.records.tellContactBooks(chatId ? { update: [chatId] } : undefined)
+    this.session.chatStore.handleReadAllMessages(ids)
+    await this.syncStatuses(ids)
+  }
+}

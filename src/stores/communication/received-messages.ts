@@ -1,0 +1,152 @@
+import { makeTraceId } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { KeyedQueue } from 'src/core/keyed-queue'
+import { MessageType } from 'src/core/message-enums'
+import { sliceArrayToChunks } from 'src/storage/media/bytes'
+import type { SessionStore } from '../session/session-store'
+import { getServerTime } from '../server-time'
+import type { DeliverStatusesMap, FromDevice, MessageContentPayload } from '../transfer/peer-messages'
+import { bindId, renameFiles } from './bound-ids'
+import type { MessageAnnouncer } from './message-announcer'
+import type { MessageDeliveries } from './message-deliveries'
+import type { MessageIds } from './message-ids'
+import type { MessageRecords } from './message-records'
+import type { ReadMarks } from './read-marks'
+import { findRefusal, readReceivedContent } from './received-content'
+
+/** A message that is brought because another one links to it: where it is stored, and who says that it is so. */
+export type Quotation = { id: string; speakerId: string }
+
+type Needs = '_root' | 'db' | 'userId' | 'contactsStore' | 'devicesStore' | 'jobsManagerStore'
+type Parts = {
+  records: MessageRecords
+  ids: MessageIds
+  deliveries: MessageDeliveries
+  readMarks: ReadMarks
+  announcer: MessageAnnouncer
+}
+
+/** Stores what arrives from other devices: messages, and what has become of them. */
+export class ReceivedMessages {
+  readonly _id = makeTraceId('ReceivedMessages')
+  private readonly saving = new KeyedQueue()
+
+  constructor(
+    private readonly session: Pick<SessionStore, Needs>,
+    private readonly parts: Parts,
+  ) {}
+
+  /**
+   * When it is through, the message and the jobs that follow from it are stored. Content that isn't taken fails. Answers
+   * the id under which the message is stored here.
+   */
+  @bind @log('saveMessageReceivedFromDevice') async saveMessageContentReceivedFromDevice(
+    payload: MessageContentPayload,
+    readStatus: boolean | undefined,
+    deliverStatuses: DeliverStatusesMap | undefined,
+    filesDirectories: ReadonlyMap<string, string>,
+    fromDevice: FromDevice,
+    quotation: Quotation | null = null,
+  ): Promise<string> {
+    const refusal = findRefusal(
+      payload,
+      fromDevice,
+      this.session._root.settingsStore.oGeneralSettings.maxCharactersCount,
+    )
+    if (refusal) throw new Error(`Message ${payload.message.id} is refused: ${refusal}`)
+    await this.savePeople(payload, fromDevice)
+    const ownId = this.session.userId
+    const context = {
+      ownId,
+      now: getServerTime(this.session),
+      readStatus,
+      deliverStatuses,
+      filesDirectories,
+      fromDevice,
+    }
+    // In turn, whatever they bring: several may claim the same ids.
+    return this.saving.run('', async () => {
+      const content = await this.giveLocalIds(payload, quotation)
+      await this.saveContent(content, readReceivedContent(content, context), fromDevice)
+      return content.message.id
+    })
+  }
+
+  private async savePeople({ message, receivers }: MessageContentPayload, fromDevice: FromDevice) {
+    const { contactsStore, userId } = this.session
+    if (!fromDevice.internal && (await contactsStore.isUnknownContact(fromDevice.userId))) {
+      await contactsStore.getRemoteContact(fromDevice.userId)
+    }
+    const people = new Set([message.senderId, ...receivers.flatMap(({ contactId }) => contactId ?? [])])
+    people.delete(userId)
+    // Whom the back end has to be asked for is fetched a few at a time: there may be thousands.
+    for (const group of sliceArrayToChunks([...people])) {
+      await Promise.all(group.map(id => contactsStore.saveContact(id, true)))
+    }
+  }
+
+  private async giveLocalIds(payload: MessageContentPayload, quotation: Quotation | null) {
+    const { message, files } = payload
+    const { findMessage, findLink } = this.parts.ids
+    const id = quotation?.id ?? (payload.child ? message.id : await findMessage(message.id, message.senderId))
+    const linkedId = message.linkedId && (await findLink(message.linkedId, quotation?.speakerId ?? message.senderId))
+    const ids = files.map(file => file.id)
+    const takenIds = await this.session.db.File.read.takenIds(ids, id)
+    const named = renameFiles({ eHtml: message.eHtml, files }, fileId =>
+      takenIds.has(fileId) ? bindId(id, fileId) : fileId,
+    )
+    return { ...payload, message: { ...message, id, linkedId, eHtml: named.eHtml }, files: named.files }
+  }
+
+  private async saveContent(
+    payload: MessageContentPayload,
+    { message, chats, receivers, files }: ReturnType<typeof readReceivedContent>,
+    fromDevice: FromDevice,
+  ) {
+    const stored = await this.session.db.Message.read.single(message.id)
+    const isQuotation = !!stored?.child && !payload.child
+    // An earlier run may have ended between the message and its jobs.
+    if (stored && !isQuotation) return this.createFollowUpJobs(payload, fromDevice)
+    if (!payload.child && (await this.parts.records.isDeleted(message.id, payload.message.senderId))) return
+    await this.parts.records.saveMessage(message, chats, receivers, files, isQuotation)
+    await this.createFollowUpJobs(payload, fromDevice)
+    if (!fromDevice.internal && !payload.child) this.parts.announcer.announce(message, files, fromDevice.userId)
+  }
+
+  /** A linked message travels with the one that links to it. */
+  private async createFollowUpJobs({ child, message }: MessageContentPayload, fromDevice: FromDevice) {
+    if (!child) await this.session.jobsManagerStore.createJobsForReceivedMessagePart(message.id, fromDevice)
+  }
+
+  @bind
+  @log('updateReceivedMessageStatuses', ['messageId', 'readStatus', 'deliverStatuses', 'fromDeviceId'])
+  async updateReceivedMessageStatuses(
+    messageId: string,
+    readStatus: boolean | undefined,
+    deliverStatuses: DeliverStatusesMap | undefined,
+    fromDeviceId: string,
+  ): Promise<void> {
+    const message = await this.session.db.Message.read.single(messageId)
+    // Deleted here, or still to come: then the copy brings its own statuses.
+    if (!message || message.type === MessageType.Deleted) return
+    if (readStatus !== undefined) await this.parts.readMarks.updateMessageRead(messageId, readStatus, true)
+    if (deliverStatuses) {
+      await this.parts.deliveries.takeBackDeliveries(messageId, deliverStatuses)
+      await this.parts.deliveries.updateMessageReceiversStatuses(
+        messageId,
+        this.leaveOutOldNews(messageId, deliverStatuses, fromDeviceId),
+      )
+    }
+    const isNews = readStatus !== undefined || deliverStatuses
+    // The other devices hear of it from the one that keeps them in step.
+    if (isNews && this.session.devicesStore?.cIsCurrentDeviceTransmitter) {
+      await this.parts.readMarks.syncStatuses([messageId], [fromDeviceId])
+    }
+  }
+
+  /** Whoever has not heard of a failure yet doesn't tell of another attempt. */
+  private leaveOutOldNews(messageId: string, statuses: DeliverStatusesMap, deviceId: string): DeliverStatusesMap {
+    if (!this.session.jobsManagerStore.messageDeviceIndex.list(`${messageId}-${deviceId}`).length) return statuses
+    return Object.fromEntries(Object.entries(statuses).filter(([, status]) => status !== null))
+  }
+}

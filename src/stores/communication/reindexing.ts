@@ -1,0 +1,43 @@
+import { actionBound, observable } from 'mobx'
+import { makeTraceId } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import type { SessionStore } from '../session/session-store'
+
+/** Makes the search index of all messages anew. */
+export class Reindexing {
+  readonly _id = makeTraceId('Reindexing')
+
+  /** 1 asks whether to index anew, 2 works, 3 tells that it is done. */
+  @observable accessor oReindexingStep: 1 | 2 | 3 | null = null
+
+  constructor(private readonly session: Pick<SessionStore, '_root' | 'db' | 'userSettingsStore'>) {}
+
+  @bind @log('requestReindexing') requestReindexing() {
+    this.setReindexingStep(1)
+  }
+  @bind @log('cancelReindexing') cancelReindexing() {
+    this.setReindexingStep(null)
+  }
+
+  @bind @log('reindexMessages') async reindexMessages(): Promise<void> {
+    const { setIndexedText } = this.session.userSettingsStore
+    if (!(await this.session.db.Message.read.hasAnyRow())) return setIndexedText(true)
+    this.setReindexingStep(2)
+    const { socketApi } = this.session._root
+    socketApi.incrementRequestOffline() // nothing must arrive meanwhile
+    try {
+      await this.session.db.Message.reindex.fts()
+    } catch (error) {
+      this.setReindexingStep(null)
+      throw error
+    } finally {
+      socketApi.decrementRequestOffline()
+    }
+    this.setReindexingStep(3)
+    setIndexedText(true)
+  }
+
+  @actionBound @log('setReindexingStep', ['value']) setReindexingStep(value: 1 | 2 | 3 | null) {
+    this.oReindexingStep = value
+  }
+}
