@@ -266,12 +266,6 @@ const countriesByCode = new Map(COUNTRIES.map(country => [country.code, country]
 
 export const COUNTRIES_BY_CODE: Readonly<Record<string, Place | undefined>> = Object.fromEntries(countriesByCode)
 
-export const COUNTRY_OPTIONS = COUNTRIES.map(country => ({
-  label: getPlaceLabel(country),
-  flagCode: country.code,
-  value: country.code,
-}))
-
 export function getCountryName(code: string): string | undefined {
   const country = countriesByCode.get(code)
   return country && getPlaceLabel(country)

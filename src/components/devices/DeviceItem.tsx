@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
+import { translateCountry } from 'src/core/country-names'
 import { getDeviceIcon } from 'src/core/device-icons'
 import { formatDateTime } from 'src/core/formatters'
 import type { Device } from 'src/storage/records'
@@ -83,7 +84,7 @@ export const DeviceItem = observer(function DeviceItem(props: Props) {
         }
         centerMiddleContent={
           <div className={text.cut}>
-            {[device.country || t('content.labels.unknown'), device.city].filter(Boolean).join(', ')}
+            {[translateCountry(device.country) || t('content.labels.unknown'), device.city].filter(Boolean).join(', ')}
           </div>
         }
         centerBottomContent={<div>{props.note ?? `${t('content.descriptions.last_online_check')}: ${lastOnline}`}</div>}

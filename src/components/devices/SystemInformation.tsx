@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useSyncExternalStore } from 'react'
+import { translateCountry } from 'src/core/country-names'
 import { capitalize, Environment } from 'src/core/environment'
 import type { TextKey } from 'src/core/i18n'
 import type { Device } from 'src/storage/records'
@@ -17,7 +18,7 @@ const ROWS: [label: TextKey, read: (facts: Facts) => string][] = [
   ['content.descriptions.dpp', () => `${devicePixelRatio.toFixed(1)} dppx`],
   ['content.descriptions.language', () => navigator.language],
   ['content.descriptions.timezone', () => Intl.DateTimeFormat().resolvedOptions().timeZone],
-  ['content.descriptions.country', ({ device, t }) => device.country || t('content.labels.unknown')],
+  ['content.descriptions.country', ({ device, t }) => translateCountry(device.country) || t('content.labels.unknown')],
   ['content.descriptions.city', ({ device, t }) => device.city || t('content.labels.unknown')],
 ]
 

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { AccountType } from 'src/core/account-types'
+import { i18n } from 'src/core/i18n'
 import type { SearchContact } from '../contacts/contacts-store'
 import { getFilteredResults, getUniqWords, type UserFilters } from './filter-contacts'
 import { PostFilter } from './post-filters'
@@ -43,6 +44,15 @@ it.each([
   ['+49 30', ['+49', '30']],
 ])('the phrase %j holds the words %j', (phrase, words) => {
   expect(getUniqWords(phrase)).toEqual(words)
+})
+
+it('a country is found by the name that is shown, in English and by its own', () => {
+  const anna = new Map([['anna', make('Anna', { countryName: 'Germany (Deutschland)' })]])
+  const finds = (word: string) => getFilteredResults(anna, [word], {}, []).size
+  expect(['germ', 'deutsch', 'alman'].map(finds)).toEqual([1, 1, 0])
+  i18n.changeLanguage('tr')
+  expect(['germ', 'deutsch', 'alman'].map(finds)).toEqual([1, 1, 1])
+  i18n.changeLanguage('en')
 })
 
 describe('by words', () => {

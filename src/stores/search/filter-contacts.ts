@@ -1,3 +1,4 @@
+import { inInterfaceLanguage, translateCountry } from 'src/core/country-names'
 import { GUEST_ID_LENGTH, USER_ID_LENGTH } from 'src/core/user-id'
 import type { SearchContact } from '../contacts/contacts-store'
 import { type PostFilter, testPostFilters } from './post-filters'
@@ -55,13 +56,17 @@ const asList = (value: string | readonly string[]) => (typeof value === 'string'
  * In lower case, each word after a blank. Contacts are replaced when they change: their texts are made once, not with
  * each letter that somebody types.
  */
-const searchTexts = new WeakMap<SearchContact, string>()
+const getSearchTexts = inInterfaceLanguage(() => new WeakMap<SearchContact, string>())
 
 export function getSearchText(contact: SearchContact): string {
+  const searchTexts = getSearchTexts()
   let text = searchTexts.get(contact)
   if (text === undefined) {
-    const words = SEARCHABLE_CONTACT_FIELDS.flatMap(name => contact[name] ?? []).join(' ')
-    text = ` ${words}`.toLowerCase().replace(/[^\S ]/g, ' ')
+    const words = SEARCHABLE_CONTACT_FIELDS.flatMap(name => contact[name] ?? [])
+    // "Germany (Deutschland)" is found by either name, and by the one that is shown.
+    const { countryName = '' } = contact
+    const countries = [countryName.replace('(', ''), translateCountry(countryName)]
+    text = ` ${[...words, ...countries].join(' ')}`.toLowerCase().replace(/[^\S ]/g, ' ')
     searchTexts.set(contact, text)
   }
   return text

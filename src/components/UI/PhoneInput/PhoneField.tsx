@@ -1,5 +1,6 @@
 import { type ChangeEvent, useId, useMemo, useRef, useState } from 'react'
 import { DEFAULT_PHONE_COUNTRY } from 'src/core/account-types'
+import { nameCountry } from 'src/core/country-names'
 import { i18n } from 'src/core/i18n'
 import { Field } from '../Field/Field'
 import field from '../Field/Field.module.css'
@@ -16,9 +17,8 @@ import styles from './PhoneInput.module.css'
 
 /** In the interface language and its order. */
 function listCountries(language: string) {
-  const names = new Intl.DisplayNames([language], { type: 'region', fallback: 'none' })
   const options = PHONE_COUNTRIES.map(({ iso2, name, dialCode }) => ({
-    label: `${names.of(iso2.toUpperCase()) ?? name} +${dialCode}`,
+    label: `${nameCountry(iso2.toUpperCase()) ?? name} +${dialCode}`,
     value: iso2,
     flagCode: iso2,
   }))

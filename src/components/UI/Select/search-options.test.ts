@@ -19,6 +19,18 @@ test.each([
   expect(search(text).map(({ label }) => label)).toEqual(expected)
 })
 
+test('an option is found by its alias as well, once', () => {
+  const search = createOptionSearch([
+    { label: 'Deutschland', alias: 'Germany (Deutschland)', value: 'DE' },
+    { label: 'Georgien', alias: 'Georgia (საქართველო)', value: 'GE' },
+  ])
+  expect(['deu', 'germany', 'ge'].map(text => search(text).map(({ value }) => value))).toEqual([
+    ['DE'],
+    ['DE'],
+    ['DE', 'GE'],
+  ])
+})
+
 test('sorted results stand in the order of their texts, preferred ones first', () => {
   const search = createOptionSearch(toOptions(['Swedish', 'Spanish', 'Swahili', 'Slovak'], ['Swedish', 'Slovak']), true)
   expect(search('s').map(({ label }) => label)).toEqual(['Slovak', 'Swedish', 'Spanish', 'Swahili'])

@@ -1,5 +1,7 @@
 export type SelectOption = {
   label: string
+  /** Finds it too. */
+  alias?: string
   value: string
   /** Belongs to the option before it. */
   isChild?: boolean
@@ -31,16 +33,21 @@ export type OptionSearch = (text: string) => readonly SelectOption[]
  * in the order of their texts and preferred options come first; otherwise the list's own order stays.
  */
 export function createOptionSearch(options: readonly SelectOption[], sorted = false): OptionSearch {
-  let entries: { option: SelectOption; key: string }[] | undefined
+  let entries: { option: SelectOption; key: string; alias: string }[] | undefined
   return text => {
     const wanted = toSearchKey(text.trim())
     if (!wanted) return options
     if (!entries) {
-      entries = options.map(option => ({ option, key: toSearchKey(option.label) }))
+      entries = options.map(option => ({
+        option,
+        key: toSearchKey(option.label),
+        alias: toSearchKey(option.alias ?? ''),
+      }))
       if (sorted) entries.sort((a, b) => a.key.localeCompare(b.key))
     }
     const ranks: SelectOption[][] = [[], [], [], []]
-    for (const { option, key } of entries) ranks[rankMatch(key, wanted)].push(option)
+    for (const { option, key, alias } of entries)
+      ranks[Math.max(rankMatch(key, wanted), rankMatch(alias, wanted))].push(option)
     const found = [...ranks[3], ...ranks[2], ...ranks[1]]
     return sorted ? found.sort((a, b) => Number(b.isPreferred ?? false) - Number(a.isPreferred ?? false)) : found
   }

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useContext } from 'react'
-import { COUNTRIES_BY_CODE, getRegion, type Place } from 'src/core/places'
+import { nameCountry } from 'src/core/country-names'
+import { getRegion } from 'src/core/places'
 import type { ShortContact } from 'src/storage/records'
 import { getContactName } from 'src/stores/contacts/contact-names'
 import type { SearchManager } from 'src/stores/search/search-manager'
@@ -32,16 +33,15 @@ const SINGLE_CHOICE = [
 ]
 const SCOPES_WITH_BOOKS = [SearchScope.Contacts, SearchScope.Directory]
 
-const nameOf = (place: Place | undefined, code: string) => place?.name || place?.native_name || code
-
 /** Each filter that narrows the results, with what takes it back. */
 function listTags({ mode, cActiveScope, oUserFilters, removeFilter, removeValueFromFilter }: SearchManager) {
   const { id, company_quorl_id } = cActiveScope.staticFilters ?? {}
   const company = (id || company_quorl_id) && mode.company ? [{ label: getContactName(mode.company) }] : []
   const country = String(oUserFilters.country ?? '')
   const getLabel = (name: string, value: string) => {
-    if (name === 'country') return nameOf(COUNTRIES_BY_CODE[value], value)
-    return name === 'region' ? nameOf(getRegion(country, value), value) : value
+    if (name === 'country') return nameCountry(value) ?? value
+    const region = name === 'region' ? getRegion(country, value) : undefined
+    return region?.name || region?.native_name || value
   }
   const filters = Object.entries(oUserFilters)
   const texts = filters.flatMap(([name, value]) =>

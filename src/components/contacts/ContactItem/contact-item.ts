@@ -1,4 +1,5 @@
 import { AccountType } from 'src/core/account-types'
+import { translateCountry } from 'src/core/country-names'
 import type { ReceiverStatus, ShortContact } from 'src/storage/records'
 import type { IconName } from '../../UI/Icon/Icon'
 import type { Translate } from '../../UI/use-translation'
@@ -47,7 +48,6 @@ export function getStatusBadge(contact: Facts, config: ContactItemConfig): Statu
 export function getDetails(contact: Omit<ShortContact, 'statuses'>, t: Translate): string {
   if (contact.accountType === AccountType.Guest) return t('content.labels.guest_user')
   if (contact.accountType === AccountType.Unknown) return contact.email || t('content.labels.unknown_user')
-  // "Germany (Deutschland)" would leave no room for the town.
-  const country = contact.countryName?.replace(/ \(.*\)$/, '')
+  const country = translateCountry(contact.countryName ?? '')
   return [contact.companyName, country, contact.city].filter(Boolean).join(', ')
 }

@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react'
 import type { TextKey } from 'src/core/i18n'
-import { COUNTRY_OPTIONS } from 'src/core/places'
+import { listCountryOptions } from 'src/core/country-names'
 import { REGION_OPTIONS } from 'src/core/regions'
 import { SPOKEN_LANGUAGE_OPTIONS } from 'src/core/spoken-languages'
 import type { UserFilters } from 'src/stores/search/filter-contacts'
@@ -24,7 +24,7 @@ export const FILTER_FIELDS: readonly FilterField[] = [
     name: 'country',
     label: 'forms.labels.country_label',
     component: HostedSelect,
-    getProps: () => ({ ...SELECT, options: COUNTRY_OPTIONS }),
+    getProps: () => ({ ...SELECT, options: listCountryOptions() }),
   },
   {
     name: 'region',
