@@ -1,13 +1,18 @@
 import type { Page } from 'playwright-core'
 
+/** The keys that turn the newest picture upright and confirm it. */
+export async function readCaptchaKeys(serverUrl: string) {
+  const { answer } = (await (await fetch(`${serverUrl}/_control/captcha`)).json()) as { answer: number }
+  const steps = (answer <= 180 ? answer : 360 - answer) / 5
+  const turn = answer <= 180 ? 'ArrowLeft' : 'ArrowRight'
+  return [...Array.from({ length: steps }, () => turn), 'Enter'] as const
+}
+
 /** Turns the picture on the page upright, as a person does with the arrow keys, and confirms it. */
 export async function solveCaptcha(page: Page, serverUrl: string) {
   const slider = page.getByRole('slider', { name: 'Angle of the picture' })
   await slider.waitFor()
-  const { answer } = (await (await fetch(`${serverUrl}/_control/captcha`)).json()) as { answer: number }
-  const steps = (answer <= 180 ? answer : 360 - answer) / 5
-  for (let step = 0; step < steps; step++) await slider.press(answer <= 180 ? 'ArrowLeft' : 'ArrowRight')
-  await slider.press('Enter')
+  for (const key of await readCaptchaKeys(serverUrl)) await slider.press(key)
 }
 
 /** Fills in the sign-in form and sends it. */

@@ -1,6 +1,7 @@
 import { parseCLI, startVitest, type TestModule, type Vitest } from 'vitest/node'
 import { Advice } from './advice.ts'
 import { provideChromium } from './chromium.ts'
+import { provideFirefox } from './firefox.ts'
 import { provideNativeModule } from './native-module.ts'
 import { provideRelay } from './relay.ts'
 
@@ -21,11 +22,17 @@ function count(vitest: Vitest) {
 
 provideChromium()
 provideNativeModule()
-try {
-  provideRelay()
-} catch (error) {
-  if (!(error instanceof Advice)) throw error
-  console.error(`${error.message}\nUntil then one test is left out: devices that meet at a relay.`)
+const optional = {
+  'devices that meet at a relay': provideRelay,
+  'messages between Firefox and Chromium': provideFirefox,
+}
+for (const [test, provide] of Object.entries(optional)) {
+  try {
+    provide()
+  } catch (error) {
+    if (!(error instanceof Advice)) throw error
+    console.error(`${error.message}\nUntil then one test is left out: ${test}.`)
+  }
 }
 
 const { filter, options } = parseCLI(['vitest', 'run', ...process.argv.slice(2)])

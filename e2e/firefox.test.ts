@@ -1,0 +1,71 @@
+import { readFile } from 'node:fs/promises'
+import puppeteer, { type Browser, type ElementHandle, type Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { FIREFOX_SETTINGS, findFirefox } from '../scripts/firefox.ts'
+import { readCaptchaKeys } from '../scripts/sign-in.ts'
+import { DEMO_PASSWORD } from '../scripts/test-app.ts'
+import * as inside from './app-inside.ts'
+import { setUpApp } from './harness.ts'
+
+const app = setUpApp()
+const executablePath = findFirefox()
+const PICTURE = 'public/icon.png'
+/** Firefox says so of any relay that is asked by several roads. */
+const SLOW_DISCOVERY = /five or more STUN\/TURN servers/
+
+let firefox: Browser | undefined
+beforeAll(async () => {
+  if (!executablePath) return
+  const defaultViewport = { width: 1280, height: 720 }
+  const options = { executablePath, defaultViewport, extraPrefsFirefox: FIREFOX_SETTINGS }
+  firefox = await puppeteer.launch({ browser: 'firefox', headless: true, ...options })
+})
+afterAll(() => firefox?.close())
+
+async function signIn(page: Page, user: string) {
+  await page.goto(app.url)
+  await page.evaluate(() => localStorage.setItem('SkipIntro', '1'))
+  await page.locator('input[autocomplete=username]').fill(user)
+  await page.locator('input[type=password]').fill(DEMO_PASSWORD)
+  await page.keyboard.press('Enter')
+  await page.locator('[role=slider]').wait()
+  for (const key of await readCaptchaKeys(app.url)) await page.keyboard.press(key)
+  await page.locator('aria/OK').click() // the offer of the apps
+}
+
+test.skipIf(!executablePath)(
+  'a message with a picture goes from Firefox to Chromium, and its answer back',
+  async () => {
+    const ben = await firefox!.newPage()
+    const errors: string[] = []
+    ben.on('pageerror', error => errors.push(String(error)))
+    await signIn(ben, 'ben')
+    const anna = await app.open()
+    await app.signIn(anna, 'anna')
+
+    await ben.locator('aria/Search').fill('Lindner')
+    await ben.locator('::-p-text(Lindner, Anna)').click()
+    await ben.locator('aria/Write a message').click()
+    await ben.keyboard.type('The picture ')
+    const chooser = (await ben.$('input[type=file]')) as ElementHandle<HTMLInputElement>
+    await chooser.uploadFile(PICTURE)
+    await ben.locator('[contenteditable] img').wait()
+    await ben.locator('aria/Send').click()
+
+    await anna.getByRole('listitem').filter({ hasText: 'Adler' }).click()
+    await anna.getByRole('article').getByText('The picture').waitFor()
+    const picture = { 'icon.png': inside.digest(await readFile(PICTURE)) }
+    expect(await inside.readMessages(anna, app.idOf('ben'))).toMatchObject([{ text: 'The picture', files: picture }])
+
+    await anna.getByRole('textbox', { name: 'Write a message' }).click()
+    await anna.keyboard.type('Seen ')
+    await anna.locator('input[type=file]').setInputFiles(PICTURE)
+    await anna.locator('[contenteditable] img').waitFor()
+    await anna.getByRole('button', { name: 'Send' }).click()
+    await ben.locator('article ::-p-text(Seen)').wait()
+    const isShown = () =>
+      ben.$$eval('article [data-file] img', images => images.map(image => (image as HTMLImageElement).naturalWidth > 0))
+    await expect.poll(isShown).toEqual([true, true])
+    expect(errors.filter(error => !SLOW_DISCOVERY.test(error))).toEqual([])
+  },
+)
