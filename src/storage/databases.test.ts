@@ -90,8 +90,8 @@ describe.each(TEST_ENGINES)('databases $name', ({ start }) => {
   const open = (upgrade = NOTES, database = `test-${++count}`) => connections.open({ database, upgrade })
 
   it.each([
-    { schema: PRIVATE_DB_SCHEMA.withSearch, version: 14, columns: { Contact: 37, Message: 17, MessageReceiver: 8 } },
-    { schema: PRIVATE_DB_SCHEMA.withoutSearch, version: 14, columns: { File: 9, DicomMetadata: 16, MessageFts: 1 } },
+    { schema: PRIVATE_DB_SCHEMA.withSearch, version: 15, columns: { Contact: 37, Message: 17, MessageReceiver: 8 } },
+    { schema: PRIVATE_DB_SCHEMA.withoutSearch, version: 15, columns: { File: 9, DicomMetadata: 16, MessageFts: 1 } },
     { schema: JOBS_DB_SCHEMA, version: 4, columns: { Job: 11 } },
     { schema: PUBLIC_DB_SCHEMA, version: 1, columns: { Setting: 2 } },
   ])('makes a new database of version $version', async ({ schema, version, columns }) => {
@@ -115,10 +115,53 @@ describe.each(TEST_ENGINES)('databases $name', ({ start }) => {
       schema.map(step => (step.toVersion <= 9 ? { ...step, statements: ['no statement'] } : step)),
       old.name,
     )
-    expect(await versionOf(db)).toBe(14)
+    expect(await versionOf(db)).toBe(15)
     expect(await rowsOf(db, 'SELECT * FROM Block')).toEqual([{ id: '1' }])
     expect(await rowsOf(db, 'PRAGMA table_info(Message)')).toHaveLength(17)
   })
+
+  it.each(PRIVATE_DB_SCHEMA.withoutSearch.map(({ toVersion }) => toVersion).filter(version => version < 15))(
+    'carries the lists in the settings of version %i over into their tables',
+    async version => {
+      const schema = PRIVATE_DB_SCHEMA.withoutSearch
+      const old = await open(schema.filter(step => step.toVersion <= version))
+      const settings = {
+        UserBlocksVersion: 7,
+        // Earlier versions named no author, or put them before the id.
+        DeletedMessages: { oldest: 1, '2000000000000002_bound': 2 },
+        'DeletedMessages-a': {
+          time: 3,
+          messages: [
+            ['new', '2'],
+            ['2_taken', '2'],
+          ],
+        },
+        'DeletedMessages-b': { time: 4, messages: [] },
+        OutgoingQmails: [
+          { id: 'z', content: 'first' },
+          { id: 'a', content: 'second' },
+        ],
+        QmailNotices: { sent: ['1', '2'] },
+      }
+      const rows = Object.entries(settings).map(([id, value]) => [id, JSON.stringify({ value })])
+      const insert = (values: (string | null)[]) => ({ statement: 'INSERT INTO Setting VALUES (?, ?)', values })
+      await old.runSet([...rows, ['DeletedMessages-c', '{"value":'], ['DeletedMessages-d', null]].map(insert), true)
+      await old.close()
+
+      const db = await open(schema, old.name)
+      expect(await rowsOf(db, 'SELECT * FROM DeletedMessage ORDER BY deletedAt, wireId')).toEqual([
+        { messageId: 'oldest', wireId: 'oldest', authorId: null, deletedAt: 1 },
+        { messageId: 'bound', wireId: 'bound', authorId: '2000000000000002', deletedAt: 2 },
+        { messageId: 'new', wireId: 'new', authorId: '2', deletedAt: 3 },
+        { messageId: '2_taken', wireId: 'taken', authorId: '2', deletedAt: 3 },
+      ])
+      expect(await rowsOf(db, 'SELECT * FROM OutgoingQmail ORDER BY rowid')).toEqual(
+        settings.OutgoingQmails.map(qmail => ({ id: qmail.id, value: JSON.stringify(qmail) })),
+      )
+      expect(await rowsOf(db, 'SELECT * FROM QmailNotice')).toEqual([{ id: 'sent', value: '["1","2"]' }])
+      expect(await rowsOf(db, 'SELECT * FROM Setting')).toEqual([{ id: 'UserBlocksVersion', value: '{"value":7}' }])
+    },
+  )
 
   it('keeps the old version when a step fails', async () => {
     const old = await open()

@@ -133,6 +133,41 @@ const index = (table: string, column: string) =>
 
 const column = (table: string, definition: string) => `ALTER TABLE ${table} ADD COLUMN ${definition}`
 
+const DELETED_MESSAGE = `CREATE TABLE IF NOT EXISTS DeletedMessage (
+  messageId TEXT NOT NULL,
+  wireId TEXT NOT NULL,
+  authorId TEXT,
+  deletedAt INTEGER NOT NULL
+)`
+
+const waiting = (table: string) =>
+  `CREATE TABLE IF NOT EXISTS ${table} (id TEXT NOT NULL PRIMARY KEY, value TEXT NOT NULL)`
+
+/** The members of a list that stood in a setting. A damaged one is left out: the database has to open. */
+const membersOf = (path: string) =>
+  `Setting s, json_each(CASE WHEN json_valid(s.value) THEN s.value ELSE '{}' END, '$.value${path}') m`
+
+const afterMark = (id: string) => `length(rtrim(${id}, replace(${id}, '_', ''))) + 1`
+
+/** Lists that grow leave the settings, which are read at every start and written as a whole. */
+const MOVE_LISTS = [
+  // {id: time}, where the id may begin with its author's and a mark
+  `INSERT OR IGNORE INTO DeletedMessage
+    SELECT substr(m.key, ${afterMark('m.key')}), substr(m.key, ${afterMark('m.key')}),
+      nullif(rtrim(substr(m.key, 1, ${afterMark('m.key')} - 1), '_'), ''), m.value
+    FROM ${membersOf('')} WHERE s.id = 'DeletedMessages'`,
+  // {time, messages: [[id, author]]}
+  `INSERT OR IGNORE INTO DeletedMessage
+    SELECT json_extract(m.value, '$[0]'),
+      substr(json_extract(m.value, '$[0]'), ${afterMark("json_extract(m.value, '$[0]')")}),
+      json_extract(m.value, '$[1]'), json_extract(s.value, '$.value.time')
+    FROM ${membersOf('.messages')} WHERE s.id GLOB 'DeletedMessages-*'`,
+  `INSERT OR IGNORE INTO OutgoingQmail SELECT json_extract(m.value, '$.id'), m.value
+    FROM ${membersOf('')} WHERE s.id = 'OutgoingQmails' ORDER BY m.key`,
+  `INSERT OR IGNORE INTO QmailNotice SELECT m.key, m.value FROM ${membersOf('')} WHERE s.id = 'QmailNotices'`,
+  "DELETE FROM Setting WHERE id IN ('OutgoingQmails', 'QmailNotices') OR id GLOB 'DeletedMessages*'",
+]
+
 const steps = (messageFts: string): UpgradeStep[] => [
   {
     toVersion: 1,
@@ -191,6 +226,16 @@ const steps = (messageFts: string): UpgradeStep[] => [
   {
     toVersion: 14,
     statements: ['CREATE INDEX Message_type_createdAt_index ON Message (type, createdAt DESC)'],
+  },
+  {
+    toVersion: 15,
+    statements: [
+      DELETED_MESSAGE,
+      index('DeletedMessage', 'wireId'),
+      waiting('OutgoingQmail'),
+      waiting('QmailNotice'),
+      ...MOVE_LISTS,
+    ],
   },
 ]
 

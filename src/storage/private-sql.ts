@@ -7,11 +7,13 @@ import { blockTable } from './main/block'
 import { chatTable } from './main/chat'
 import { contactTable } from './main/contact'
 import { contactBookMemberTable, contactBookTable } from './main/contact-book'
+import { deletedMessageTable } from './main/deleted-message'
 import { fileTable } from './main/file'
 import { messageTable } from './main/message'
 import { messageReceiverTable } from './main/message-receiver'
 import { settingTable } from './main/setting'
 import { readRows } from './main/sql'
+import { waitingTable } from './main/waiting'
 import type { SQLConnection } from './sql-connection'
 
 const DUMPED_TABLES = [
@@ -47,6 +49,9 @@ export class PrivateSQL extends BaseSQL {
   readonly Message = messageTable(this, this.File)
   readonly Chat = chatTable(this, this.Message, this.File)
   readonly MessageReceiver = messageReceiverTable(this)
+  readonly DeletedMessage = deletedMessageTable(this)
+  readonly OutgoingQmail = waitingTable(this, 'OutgoingQmail')
+  readonly QmailNotice = waitingTable(this, 'QmailNotice')
 
   constructor(userId: string, db: SQLConnection, jobsDb: SQLConnection, options: Options = {}) {
     super(db)

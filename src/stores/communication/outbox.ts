@@ -24,8 +24,6 @@ type StoredQmail = Pick<OutgoingQmail, 'id' | 'linkedId' | 'content' | 'invitati
   emails: StoredLists
 }
 
-const SETTING = 'OutgoingQmails'
-
 const toStored = ({ urlToFileInput, selectionData, ...qmail }: OutgoingQmail): StoredQmail => ({
   ...qmail,
   files: Array.from(urlToFileInput, ([url, { thumb, ...file }]) => ({ ...file, url, thumbUrl: thumb?.url })),
@@ -50,14 +48,27 @@ async function fromStored(stored: StoredQmail, files: FilesApi): Promise<Outgoin
 
 /** Keeps what has not been sent where the user's other data lies, so that it outlives the app's end. */
 export class Outbox {
-  constructor(private readonly db: Pick<PrivateSQL, 'Setting' | 'files'>) {}
+  /** Whose row may be there; true once it is. */
+  private readonly rows = new Map<string, boolean>()
 
+  constructor(private readonly db: Pick<PrivateSQL, 'OutgoingQmail' | 'files'>) {}
+
+  /** All that waits from now on. What is not stored or removed this time is the next time. */
   async save(qmails: readonly OutgoingQmail[]): Promise<void> {
-    await this.db.Setting.createUpdate(SETTING, qmails.map(toStored))
+    const added = qmails.filter(({ id }) => !this.rows.get(id))
+    const goneIds = [...this.rows.keys()].filter(id => !qmails.some(qmail => qmail.id === id))
+    for (const { id } of added) this.rows.set(id, false)
+    await this.db.OutgoingQmail.createDelete(
+      added.map(qmail => [qmail.id, toStored(qmail)]),
+      goneIds,
+    )
+    for (const { id } of added) this.rows.set(id, true)
+    for (const id of goneIds) this.rows.delete(id)
   }
 
   async load(): Promise<OutgoingQmail[]> {
-    const stored: StoredQmail[] = (await this.db.Setting.read.all()).get(SETTING) ?? []
-    return Promise.all(stored.map(qmail => fromStored(qmail, this.db.files)))
+    const stored: ReadonlyMap<string, StoredQmail> = await this.db.OutgoingQmail.read.all()
+    for (const id of stored.keys()) this.rows.set(id, true)
+    return Promise.all(Array.from(stored.values(), qmail => fromStored(qmail, this.db.files)))
   }
 }

@@ -1,7 +1,6 @@
 import { RestApi } from 'src/api/rest-api'
 import type { SessionStore } from '../session/session-store'
 
-const SETTING = 'QmailNotices'
 const RETRY = { retries: Number.POSITIVE_INFINITY, delayMs: 20_000, jitterMs: 5000, statuses: [408, 425, 429] }
 
 /**
@@ -9,36 +8,29 @@ const RETRY = { retries: Number.POSITIVE_INFINITY, delayMs: 20_000, jitterMs: 50
  * So a notice that can't get through now outlives the app's end.
  */
 export class QmailNotices {
-  /** Receivers by message. */
-  private readonly waiting = new Map<string, readonly string[]>()
-
-  constructor(private readonly session: SessionStore) {}
+  constructor(private readonly session: Pick<SessionStore, 'db' | 'destroyed' | 'cPrivateRestData'>) {}
 
   /** Goes on with what the last run has left. */
   async resume(): Promise<void> {
-    const stored = (await this.session.db.Setting.read.all()).get(SETTING) ?? {}
-    for (const [messageId, receivers] of Object.entries(stored as Record<string, string[]>)) {
-      this.waiting.set(messageId, receivers)
+    for (const [messageId, receivers] of await this.session.db.QmailNotice.read.all()) {
       void this.send(messageId, receivers)
     }
   }
 
   /** When it is through, the notice is sure to be sent, though maybe later; on a full disk only while the app runs. */
   async add(messageId: string, receivers: readonly string[]): Promise<void> {
-    this.waiting.set(messageId, receivers)
     void this.send(messageId, receivers)
-    await this.save().catch(error => console.error('A notice was not stored', error))
+    await this.session.db.QmailNotice.createDelete([[messageId, receivers]]).catch(error =>
+      console.error('A notice was not stored', error),
+    )
   }
 
   private async send(messageId: string, receivers: readonly string[]) {
     const retry = { ...RETRY, shouldContinue: () => !this.session.destroyed }
     await RestApi.newQmail([...receivers], { ...this.session.cPrivateRestData, retry })
     if (this.session.destroyed) return
-    this.waiting.delete(messageId)
-    await this.save().catch(error => console.error('A notice will be sent once more', error))
-  }
-
-  private save(): Promise<unknown> {
-    return this.session.db.Setting.createUpdate(SETTING, Object.fromEntries(this.waiting))
+    await this.session.db.QmailNotice.createDelete([], [messageId]).catch(error =>
+      console.error('A notice will be sent once more', error),
+    )
   }
 }

@@ -154,12 +154,7 @@ it.each([
   { status: 503, delivery: { deliverStatus: 'Failed' } },
 ])('mail receivers have the message only when the back end says $status', async ({ status, isFull, delivery }) => {
   if (isFull) {
-    const { Setting } = session.db
-    const { createUpdate } = Setting
-    const fail = () => Promise.reject(new Error('The disk is full'))
-    vi.spyOn(Setting, 'createUpdate').mockImplementation((key, value) =>
-      key === 'QmailNotices' ? fail() : createUpdate(key, value),
-    )
+    vi.spyOn(session.db.QmailNotice, 'createDelete').mockRejectedValue(new Error('The disk is full'))
   }
   if (status !== 200) await device.answer('v2/qmails/bulk_send', status)
   await openChat('ben')
@@ -202,7 +197,7 @@ it.each(['before its rows', 'after its rows'])('a message survives the end of th
 it('the back end hears of a message though it can not be reached before the app ends', async () => {
   const heard = await device.countRequests('v2/events/new_qmail')
   const count = async () => (await device.countRequests('v2/events/new_qmail')) - heard
-  const isWaiting = async () => JSON.stringify((await session.db.Setting.read.all()).get('QmailNotices')) !== '{}'
+  const isWaiting = async () => (await session.db.QmailNotice.read.all()).size > 0
   await device.answer('v2/events/new_qmail', 503)
   await openChat('ben')
   write('For Ben')

@@ -51,6 +51,14 @@ it('a message that two devices bring at once is there once, and heard once', asy
   expect([await receiversOf(id), await chats(), device.announced]).toEqual([[OWN], [ANNA], ['sound']])
 })
 
+it('what was deleted by an earlier version, which named no author, stays gone', async () => {
+  const [deleted, other] = [randomUUID(), randomUUID()]
+  const statement = 'INSERT INTO DeletedMessage VALUES (?, ?, NULL, 0)'
+  await device.db.executeStatement('test', { statement, values: [deleted, deleted] })
+  for (const id of [deleted, other]) await receive(id)
+  expect([await device.read(deleted), (await device.read(other))?.id]).toEqual([null, other])
+})
+
 it('a deleted message leaves an empty place where others link to it, and takes its files along', async () => {
   const file = await makeFile(5, 1)
   const answered = await device.write([ANNA], [file])
