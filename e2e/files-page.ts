@@ -3,8 +3,8 @@ import { Environment } from 'src/core/environment'
 import { LocalEvents, LocalEventType } from 'src/core/local-events'
 import { AppFiles, createFilesApi } from 'src/storage/files-api'
 
-const reported: string[] = []
-LocalEvents.subscribe({ type: LocalEventType.Error, callback: ({ payload }) => reported.push(payload.error.message) })
+const reported: object[] = []
+LocalEvents.subscribe({ type: LocalEventType.Error, callback: ({ payload }) => reported.push(payload.error) })
 
 const storage = { isWeb: Environment.isWeb, AppFiles, createFilesApi, desktopApi, reported }
 export type Storage = typeof storage

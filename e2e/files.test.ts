@@ -392,7 +392,7 @@ describe('on a phone', () => {
       },
       [USER, DAY],
     )
-    expect(reported).toEqual(['gone.png: No such file'])
+    expect(reported).toEqual([{ message: 'flash.errors.file_not_saved', options: { name: 'gone.png' } }])
   })
 
   test('a recorded video arrives byte for byte, an empty file too', async () => {

@@ -18,6 +18,7 @@ it.each([
 
 it.each([
   ['ENOSPC: no space left on device, copyfile', { message: 'flash.errors.disk_full' }],
+  ['No such file', { message: 'flash.errors.file_not_saved', options: { name: 'scan.png' } }],
   ['EIO: i/o error, read', { message: 'flash.errors.file_not_saved', options: { name: 'scan.png' } }],
 ])('a file that is not saved for the reason "%s" is told in plain words', (reason, entry) => {
   vi.spyOn(console, 'error').mockImplementation(() => undefined)

@@ -16,5 +16,8 @@ export function describeException(error: unknown): ErrorEntry {
 export function describeSaveFailure(name: string, reason: unknown): ErrorEntry {
   console.error(`${name} was not saved`, reason)
   const text = findFailureText(reason)
-  return text ? { message: text } : { message: 'flash.errors.file_not_saved' satisfies TextKey, options: { name } }
+  // Of several files only the missing one has failed: it needs its name.
+  return text && text !== 'flash.errors.file_gone'
+    ? { message: text }
+    : { message: 'flash.errors.file_not_saved' satisfies TextKey, options: { name } }
 }
