@@ -185,7 +185,6 @@ const steps = (messageFts: string): UpgradeStep[] => [
       index('File', 'name'),
       index('File', 'size'),
       index('File', 'hash'),
-      index('File', 'messageId'), // read for every message that a chat shows
       MESSAGE,
       index('Message', 'createdAt'),
       index('Message', 'draft'),
@@ -195,9 +194,6 @@ const steps = (messageFts: string): UpgradeStep[] => [
       // One of the two is always null, and SQLite takes nulls for different from each other.
       `CREATE UNIQUE INDEX IF NOT EXISTS MessageReceiver_uniq_index
         ON MessageReceiver (messageId, ifnull(contactId, ''), ifnull(email, ''))`,
-      // A chat is made of the messages that its contact has received.
-      'CREATE INDEX IF NOT EXISTS MessageReceiver_contactId_index ON MessageReceiver (contactId, messageId)',
-      'CREATE INDEX IF NOT EXISTS Message_senderId_read_index ON Message (senderId, read)',
       index('MessageReceiver', 'email'),
       index('MessageReceiver', 'deliverTime'),
       index('MessageReceiver', 'status'),
@@ -230,6 +226,10 @@ const steps = (messageFts: string): UpgradeStep[] => [
   {
     toVersion: 15,
     statements: [
+      index('File', 'messageId'), // read for every message that a chat shows
+      // A chat is made of the messages that its contact has received.
+      'CREATE INDEX IF NOT EXISTS MessageReceiver_contactId_index ON MessageReceiver (contactId, messageId)',
+      'CREATE INDEX IF NOT EXISTS Message_senderId_read_index ON Message (senderId, read)',
       DELETED_MESSAGE,
       index('DeletedMessage', 'wireId'),
       waiting('OutgoingQmail'),
