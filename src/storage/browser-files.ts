@@ -63,7 +63,7 @@ const segments: SegmentStore = {
     await putBeside(target, () => receivedFiles.join(path, target, type))
   },
   async delete(path) {
-    await Promise.all([receivedFiles.delete(path), inFolders.delete(path)])
+    await ((await receivedFiles.isSupported()) ? receivedFiles : inFolders).delete(path)
   },
 }
 
@@ -112,6 +112,6 @@ export const browserFiles: PlatformFiles = {
 
 /** With everything in it. */
 export async function deleteBrowserDir(path: string): Promise<void> {
-  await receivedFiles.delete(path)
+  await receivedFiles.deleteBelow(path)
   await Filesystem.rmdir({ path, directory, recursive: true })
 }

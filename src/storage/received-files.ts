@@ -35,6 +35,16 @@ function findPieces({ segments }: Arriving): { start: number; end: number }[] {
   return pieces
 }
 
+async function forget(paths: readonly string[]) {
+  const names = new Set(paths.flatMap(path => [arriving, complete].flatMap(files => files.get(path)?.name ?? [])))
+  for (const path of paths) for (const files of [arriving, complete]) files.delete(path)
+  for (const name of names) {
+    if (Array.from(complete.values()).some(file => file.name === name)) continue // at another path too
+    await writer.run('closeReceived', { name })
+    await removeFile(name)
+  }
+}
+
 /**
  * What arrives in a browser, or is taken from its device: written once, where it stays, in the browser's private file system. As everything in a
  * browser it ends with the page; what belongs where is kept in memory.
@@ -100,23 +110,11 @@ export const receivedFiles = {
 
   read: (path: string): Blob | undefined => complete.get(path)?.content,
 
-  /** The file or the segments at this path, and everything below it. */
-  async delete(path: string): Promise<void> {
-    const isBelow = (other: string) => other === path || other.startsWith(`${path}/`)
-    const names: string[] = []
-    for (const files of [arriving, complete]) {
-      for (const [other, { name }] of files) {
-        if (!isBelow(other)) continue
-        files.delete(other)
-        names.push(name)
-      }
-    }
-    const shared = new Set(Array.from(complete.values(), ({ name }) => name))
-    for (const name of names) {
-      if (shared.has(name)) continue
-      await writer.run('closeReceived', { name })
-      await removeFile(name)
-    }
+  /** The file or the segments at this path. */
+  delete: (path: string): Promise<void> => forget([path]),
+
+  async deleteBelow(directory: string): Promise<void> {
+    await forget([...arriving.keys(), ...complete.keys()].filter(path => path.startsWith(`${directory}/`)))
   },
 
   /** Of an earlier run. */
