@@ -1,5 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { JSHandle, Locator, Page } from 'playwright-core'
+import type { TextSize } from 'src/core/appearance'
+import type { Language } from 'src/core/languages'
 import type { PanelId } from 'src/core/panel-id'
 import type { SessionStore } from 'src/stores/session/session-store'
 import type { SQLStatement } from 'src/storage/sql-connection'
@@ -115,6 +117,13 @@ export const checkStorage = async (page: Page) =>
 
 export const readLook = (page: Page) =>
   page.evaluate(() => ({ ...root!.settingsStore.cColorTheme, dark: root!.settingsStore.cDarkTheme }))
+
+/** Changes how the user sees the app, as the settings pages do. */
+export const setLook = async (page: Page, look: { language?: `${Language}`; textSize?: `${TextSize}` }) =>
+  (await getSession(page)).evaluate(({ userSettingsStore }, { language, textSize }) => {
+    if (language) userSettingsStore.updateInterfaceLanguage(language as Language)
+    if (textSize) userSettingsStore.setInterfaceTextSize(textSize as TextSize)
+  }, look)
 
 /** After so long a look at it, a message counts as read; 0 turns that off. */
 export const setReadingTime = async (page: Page, ms: number) =>

@@ -8,6 +8,7 @@ import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
 import { SubHeader } from 'src/components/UI/SubHeader/SubHeader'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { PanelId } from 'src/core/panel-id'
+import styles from './ChatUiPanel.module.css'
 
 /** The calls that the addressees can be reached by. */
 const CallButtons = observer(function CallButtons() {
@@ -46,21 +47,23 @@ export const ChatHeader = observer(function ChatHeader() {
   const contact = cActiveContact ?? (oSelfMode ? session.cFormattedUserData : null)
   return (
     <SubHeader>
-      <MessagesSearch />
-      <CallButtons />
-      {chatStore.cCanSendMessage && (
-        <Button
-          icon="paperPlane"
-          tooltipText={t('content.labels.send_message')}
-          disabled={editorStore.cIsEmpty || (cHasInvitee && !invitation?.cHasQmail)}
-          onClick={attempt(() => communicationStore.queueOutgoingQmailCreation())}
-        />
-      )}
-      {contact && (
-        <PopupActions openerTooltipText={t('buttons.more_options')}>
-          {() => <ContactActions contact={contact} showChatActions showViewProfile selfMode={oSelfMode} />}
-        </PopupActions>
-      )}
+      <div className={styles.acting}>
+        <MessagesSearch />
+        <CallButtons />
+        {chatStore.cCanSendMessage && (
+          <Button
+            icon="paperPlane"
+            tooltipText={t('content.labels.send_message')}
+            disabled={editorStore.cIsEmpty || (cHasInvitee && !invitation?.cHasQmail)}
+            onClick={attempt(() => communicationStore.queueOutgoingQmailCreation())}
+          />
+        )}
+        {contact && (
+          <PopupActions openerTooltipText={t('buttons.more_options')}>
+            {() => <ContactActions contact={contact} showChatActions showViewProfile selfMode={oSelfMode} />}
+          </PopupActions>
+        )}
+      </div>
       {panelsStore.cAvailableSlots > 1 && (
         <Button
           icon="fullScreen"

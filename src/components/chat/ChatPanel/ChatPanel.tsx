@@ -1,4 +1,5 @@
 import { Icon } from '../../UI/Icon/Icon'
+import { ScrollingRow } from '../../UI/ScrollingRow/ScrollingRow'
 import { ChatDialogs } from '../ChatDialogs/ChatDialogs'
 import { ChatFolders } from '../ChatFolders/ChatFolders'
 import { ChatPeriod } from '../ChatPeriod/ChatPeriod'
@@ -8,11 +9,11 @@ import styles from './ChatPanel.module.css'
 /** What narrows the chat, in one row above its messages. */
 // oxlint-disable-next-line mobx/missing-observer -- reads no store
 export const ChatPanel = () => (
-  <div className={styles.filters}>
+  <ScrollingRow className={styles.filters}>
     <Icon name="swift" size={20} className={styles.sign} />
     <ChatPeriod />
     <ChatDialogs />
     <ChatFolders />
     <ChatTags />
-  </div>
+  </ScrollingRow>
 )

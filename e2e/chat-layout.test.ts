@@ -1,0 +1,48 @@
+import type { BrowserContextOptions, Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { LANGUAGE_OPTIONS } from '../src/core/languages.ts'
+import * as inside from './app-inside.ts'
+import { setUpApp } from './harness.ts'
+
+const app = setUpApp()
+
+/** Anna's chat with Ben, who has written two lines. */
+async function openChat(options: BrowserContextOptions): Promise<Page> {
+  const page = await app.open('/', options)
+  await app.signIn(page, 'anna')
+  const ben = app.idOf('ben')
+  await inside.storeMessages(page, ben, [{ id: 'message-1', eHtml: '<p>Thank you.</p><p>Until tomorrow.</p>' }])
+  await inside.openChat(page, ben)
+  await page.getByRole('article').waitFor()
+  return page
+}
+
+const readBox = async (element: Locator) => (await element.boundingBox())!
+
+test('in a wide panel, what is read, written and pressed stays together', async () => {
+  const page = await openChat({ viewport: { width: 2560, height: 1000 } })
+  const panel = page.locator('[data-panel=Dialog]')
+  const { x } = await readBox(panel)
+  for (const name of ['Reply', 'Send', 'Add an e-mail address']) {
+    const button = await readBox(panel.getByRole('button', { name, exact: true }).first())
+    expect(button.x + button.width - x).toBeLessThanOrEqual(881)
+  }
+  const article = await readBox(page.getByRole('article'))
+  expect(article.x + article.width).toBe(2560) // its band runs through
+})
+
+test('in a narrow panel the filters stand side by side in each language, and a finger meets all of them', async () => {
+  const page = await openChat({ viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
+  const filters = page.locator('#scrollableChat [aria-haspopup][aria-expanded]')
+  for (const { value: language } of LANGUAGE_OPTIONS) {
+    await inside.setLook(page, { language })
+    await page.locator(`html[lang=${language}]`).waitFor({ state: 'attached' })
+    const boxes = await filters.evaluateAll(openers =>
+      openers.filter(opener => opener.textContent).map(opener => opener.getBoundingClientRect().toJSON() as DOMRect),
+    )
+    // From one to the next, in the order of reading.
+    const gaps = boxes.slice(1).map((box, i) => Math.max(box.left - boxes[i].right, boxes[i].left - box.right))
+    expect([language, gaps.length, Math.min(...gaps) >= 0]).toEqual([language, 3, true])
+    expect(Math.min(...boxes.map(({ height }) => height))).toBeGreaterThanOrEqual(44)
+  }
+})
