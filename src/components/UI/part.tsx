@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react'
+import { FetchedPart } from 'src/core/fetched-part'
 import { nextChance } from 'src/core/program-parts'
 import { Loader } from './Loader/Loader'
 import { MissingPart } from './MissingPart/MissingPart'
@@ -11,44 +12,48 @@ type Wait = 'short' | 'long' | 'failed'
 /** What to tell whoever waits: nothing at first, then that it loads, or that it can't and how to try again. */
 export type Waiting = { wait: Wait; notice?: ReactNode }
 
-/**
- * A hook that fetches a part of the program for the first who needs it. One that can't be fetched comes by itself once
- * there is a connection.
- */
-export function createPartHook<Part>(load: () => Promise<Part>) {
-  let part: Part | undefined
-  return function usePart(isNeeded = true): Waiting & { part: Part | undefined } {
-    const [, setFetched] = useState(false)
-    const [wait, setWait] = useState<Wait>('short')
-    const [attempt, setAttempt] = useState(0)
-    const isMissing = isNeeded && !part
-    useEffect(() => {
-      if (!isMissing) return
-      let isOver = false
-      const timer = setTimeout(() => setWait(now => (now === 'short' ? 'long' : now)), PATIENCE_MS)
-      const fetchPart = async () => {
-        try {
-          part = await load()
-          if (!isOver) setFetched(true)
-        } catch (error) {
-          console.warn('A part of the program is missing:', error)
-          if (!isOver) setWait('failed')
-          await nextChance()
-          if (!isOver) setAttempt(attempt + 1)
-        }
+/** Fetches a part of the program if nobody has yet. One that can't be fetched comes by itself once there is a connection. */
+export function usePart<Part extends object>(
+  fetched: FetchedPart<Part>,
+  isNeeded = true,
+): Waiting & { part: Part | undefined } {
+  const [, setFetched] = useState(false)
+  const [wait, setWait] = useState<Wait>('short')
+  const [attempt, setAttempt] = useState(0)
+  const part = fetched.oPart
+  const isMissing = isNeeded && !part
+  useEffect(() => {
+    if (!isMissing) return
+    let isOver = false
+    const timer = setTimeout(() => setWait(now => (now === 'short' ? 'long' : now)), PATIENCE_MS)
+    const fetchPart = async () => {
+      try {
+        await fetched.use()
+        if (!isOver) setFetched(true)
+      } catch (error) {
+        console.warn('A part of the program is missing:', error)
+        if (!isOver) setWait('failed')
+        await nextChance()
+        if (!isOver) setAttempt(attempt + 1)
       }
-      void fetchPart()
-      return () => {
-        isOver = true
-        clearTimeout(timer)
-      }
-    }, [isMissing, attempt])
-
-    const retry = () => {
-      setWait('long')
-      setAttempt(attempt + 1)
     }
-    const notices = { short: undefined, long: <Loader transparent />, failed: <MissingPart onRetry={retry} /> }
-    return { part, wait, notice: isMissing ? notices[wait] : undefined }
+    void fetchPart()
+    return () => {
+      isOver = true
+      clearTimeout(timer)
+    }
+  }, [fetched, isMissing, attempt])
+
+  const retry = () => {
+    setWait('long')
+    setAttempt(attempt + 1)
   }
+  const notices = { short: undefined, long: <Loader transparent />, failed: <MissingPart onRetry={retry} /> }
+  return { part, wait, notice: isMissing ? notices[wait] : undefined }
+}
+
+/** A hook for a part that is the same for everybody. */
+export function createPartHook<Part extends object>(load: () => Promise<Part>) {
+  const fetched = new FetchedPart(load)
+  return (isNeeded?: boolean) => usePart(fetched, isNeeded)
 }

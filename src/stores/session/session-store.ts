@@ -27,7 +27,7 @@ import { GuestTime } from './guest-time'
 import { Presence } from './presence'
 import { SessionAccount } from './session-account'
 import { SessionPrompts } from './session-prompts'
-import { DESTROY_ORDER, SESSION_STORES, type SessionStores } from './session-stores'
+import { END_ORDER, makeSessionStores, type SessionStores } from './session-stores'
 import { SocketRegistration } from './socket-registration'
 import { TurnAccess } from './turn-access'
 
@@ -131,9 +131,7 @@ export class SessionStore extends SessionBase {
 
   constructor(options: SessionOptions) {
     super(`Session-${options.userId.slice(0, 3)}`, options)
-    for (const { field, make, when } of SESSION_STORES) {
-      if (!when || when(this)) Object.assign(this, { [field]: make(this) })
-    }
+    makeSessionStores(this)
     this.listen()
   }
 
@@ -362,7 +360,7 @@ export class SessionStore extends SessionBase {
         !this.isGuest &&
         !Environment.isWeb &&
         HaystackService.update(publicDb, this.userId, null, { Token: null }),
-      ...DESTROY_ORDER.map(field => () => this[field]?.destroy()),
+      ...END_ORDER.map(field => () => this[field]?.destroy()),
       () => this.oRegisteredToSocket && this.send(CommonSocketMessage.LogoutOut),
       () => logOut && this.startInBackground(endLogin(this.userId, restData)),
       // Nobody gets a guest's id again: what is left would lie on the device for ever.

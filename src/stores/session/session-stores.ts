@@ -15,31 +15,14 @@ import { StatusesStore } from '../statuses-store'
 import { ConnectionsManager } from '../transfer/connections-manager'
 import type { SourceViewer } from '../viewer/viewer-source'
 import { ViewerStore } from '../viewer/viewer-store'
+import type { ComingStores } from './coming-stores'
 import type { SessionStore } from './session-store'
 
-type Destroyable = { destroy(): void | Promise<void> }
-
-export type QuickInvite = { firstName: string; lastName: string; email: string; personalNotes: string }
-
-/** Invitations, as the dialogs of the chat panel show them. */
-type InviteDialogs = {
-  readonly oShowQuickInviteModal: boolean
-  readonly oShowInviteConferenceModal: boolean
-  readonly oQuickInviteSuccess: { hasPreviousChat: boolean } | null
-  openInviteConference(): unknown
-  closeInviteConference(): void
-  openQuickInvite(): unknown
-  closeQuickInvite(): void
-  /** False while the dialog stays open. */
-  sendQuickInvite(invite: QuickInvite): Promise<boolean>
-  closeQuickInviteSuccess(): void
-}
-
 /**
- * The stores of one signed-in user. Those marked optional belong to features that not every session has, or that are
- * described only by what the app asks of them so far.
+ * The stores of one signed-in user, all made at sign-in. What is heavy in them is fetched when it is used: see
+ * `ViewerStore`.
  */
-export interface SessionStores {
+export interface SessionStores extends ComingStores {
   userSettingsStore: UserSettingsStore
   usersStatusesStore: StatusesStore
   comStatusesStore: StatusesStore
@@ -55,55 +38,36 @@ export interface SessionStores {
   chatStore: ChatStore
   /** Guests have none. */
   devicesStore?: DevicesStore
-  callManagerStore?: Destroyable & {
-    actualizeActiveCalls(calls: unknown[]): void
-    handleMessageRequestIn(payload: object): void
-    handleMessageMergedIn(payload: object): void
-    oCalls: Map<string, { oParticipants: Iterable<{ connection: { handleTurnCredentialsChanged(): void } }> }>
-    readonly oMakingCall: boolean
-    makeCall(withVideo: boolean, inviter?: string): Promise<void>
-    readonly oShowCallerBoardModal: boolean
-    closeCallsListModal(): void
-    readonly oPreparingCall: object | null
-    cancelPreparedCall(): void
-    resolvePreparedCall(): unknown
-  }
-  /** Opens files once the viewer's own part of the app is there. */
+  /** Opens files once that part of it is there. */
   viewerStore: ViewerStore & Partial<SourceViewer>
-  navigatorsStore?: Destroyable & {
-    initialize(): Promise<void>
-    createTab(url: string, isPrivate?: boolean, forceIframe?: boolean): void
-    readonly oEditBookmark: object | null
-  }
-  inviteStore?: Destroyable & InviteDialogs
-  urlGeneratorStore?: Destroyable & {
-    createVideoConferenceLink(): Promise<unknown>
-    createAudioConferenceLink(): Promise<unknown>
-  }
+  /** Only where other medical software runs beside the app. */
   dicomBridgeStore?: DicomBridgeStore & { addToMessageQueue?(key: string, message: object): void }
 }
 
-type Entry = {
-  [K in keyof SessionStores]-?: {
-    field: K
-    make(session: SessionStore): NonNullable<SessionStores[K]>
-    when?(session: SessionStore): boolean
-  }
-}[keyof SessionStores]
+type Row<Store> = {
+  /** When the session ends, the stores end in this order. */
+  end: number
+  make(session: SessionStore): Store
+  when?(session: SessionStore): boolean
+}
 
-/** In the order in which they are built: later ones read earlier ones. */
-export const SESSION_STORES: Entry[] = [
-  { field: 'userSettingsStore', make: session => new UserSettingsStore(session) },
-  {
-    field: 'usersStatusesStore',
+type Table = {
+  [Field in Exclude<keyof SessionStores, keyof ComingStores>]-?: Row<NonNullable<SessionStores[Field]>>
+} & Record<keyof ComingStores | 'oCompanyAdmin', { end: number }>
+
+/** In the order in which they are made: later ones read earlier ones. */
+const SESSION_STORES: Table = {
+  userSettingsStore: { end: 2, make: session => new UserSettingsStore(session) },
+  usersStatusesStore: {
+    end: 13,
     make: s => new StatusesStore('UsersStatuses', s.handleSubscribeUserStatus, s.handleUnsubscribeUserStatus),
   },
-  {
-    field: 'comStatusesStore',
+  comStatusesStore: {
+    end: 14,
     make: s => new StatusesStore('ComStatuses', s.handleSubscribeComStatus, s.handleUnsubscribeComStatus),
   },
-  {
-    field: 'activeDeviceStatusesStore',
+  activeDeviceStatusesStore: {
+    end: 15,
     make: s =>
       new StatusesStore(
         'ActiveDeviceStatuses',
@@ -111,58 +75,50 @@ export const SESSION_STORES: Entry[] = [
         s.handleUnsubscribeActiveDeviceStatus,
       ),
   },
-  { field: 'contactsStore', make: session => new ContactsStore(session._root, session) },
-  { field: 'selectionStore', make: session => new SelectionStore(session._root, session) },
-  { field: 'communicationStore', make: session => new CommunicationStore(session._root, session) },
-  { field: 'editorStore', make: session => new EditorStore(session._root, session) },
-  { field: 'contactBooksManagerStore', make: session => new ContactBooksManager(session) },
-  {
-    field: 'dashboardSearch',
-    make: session => {
+  contactsStore: { end: 1, make: session => new ContactsStore(session._root, session) },
+  selectionStore: { end: 12, make: session => new SelectionStore(session._root, session) },
+  communicationStore: { end: 5, make: session => new CommunicationStore(session._root, session) },
+  editorStore: { end: 10, make: session => new EditorStore(session._root, session) },
+  contactBooksManagerStore: { end: 6, make: session => new ContactBooksManager(session) },
+  dashboardSearch: {
+    end: 3,
+    make(session) {
       const type = session.isGuest ? SearchModeType.DashboardGuest : SearchModeType.DashboardUser
       return new SearchManager({ type, session }, session._root)
     },
   },
-  {
-    field: 'devicesStore',
+  devicesStore: {
+    end: 8,
     make: session => new DevicesStore(session._root, session, session.oAskSyncDevice),
     when: session => !session.isGuest,
   },
-  { field: 'viewerStore', make: session => new ViewerStore(session._root, session) },
-  {
-    field: 'dicomBridgeStore',
+  viewerStore: { end: 11, make: session => new ViewerStore(session._root, session) },
+  dicomBridgeStore: {
+    end: 20,
     make: session => new DicomBridgeStore(session._root, session),
     when: () => DicomBridgeStore.isSupported(),
   },
-  {
-    field: 'jobsManagerStore',
-    make: session => new JobsManagerStore(session, new ConnectionsManager(session)),
-  },
+  jobsManagerStore: { end: 17, make: session => new JobsManagerStore(session, new ConnectionsManager(session)) },
   // These two watch what the others have to show.
-  { field: 'panelsStore', make: session => new PanelsStore(session) },
-  { field: 'chatStore', make: session => new ChatStore(session._root, session) },
-]
+  panelsStore: { end: 18, make: session => new PanelsStore(session) },
+  chatStore: { end: 9, make: session => new ChatStore(session._root, session) },
 
-/** The order in which a session lets go of what it holds. */
-export const DESTROY_ORDER = [
-  'contactsStore',
-  'userSettingsStore',
-  'dashboardSearch',
-  'oCompanyAdmin',
-  'communicationStore',
-  'contactBooksManagerStore',
-  'inviteStore',
-  'devicesStore',
-  'chatStore',
-  'editorStore',
-  'viewerStore',
-  'selectionStore',
-  'usersStatusesStore',
-  'comStatusesStore',
-  'activeDeviceStatusesStore',
-  'callManagerStore',
-  'jobsManagerStore',
-  'panelsStore',
-  'navigatorsStore',
-  'dicomBridgeStore',
-] as const satisfies (keyof SessionStores | 'oCompanyAdmin')[]
+  callManagerStore: { end: 16 },
+  navigatorsStore: { end: 19 },
+  inviteStore: { end: 7 },
+  urlGeneratorStore: { end: 21 },
+  /** Made when the user's profile names a company. */
+  oCompanyAdmin: { end: 4 },
+}
+
+const FIELDS = Object.keys(SESSION_STORES) as (keyof Table)[]
+
+export const END_ORDER = [...FIELDS].sort((a, b) => SESSION_STORES[a].end - SESSION_STORES[b].end)
+
+/** Each one finds the earlier ones in the session. */
+export function makeSessionStores(session: SessionStore) {
+  for (const field of FIELDS) {
+    const row: Partial<Row<unknown>> = SESSION_STORES[field]
+    if (row.make && (!row.when || row.when(session))) Object.assign(session, { [field]: row.make(session) })
+  }
+}

@@ -1,4 +1,4 @@
-import { Modality, VOLUME_MODALITIES } from 'src/core/dicom-kinds'
+import { Modality } from 'src/core/dicom-kinds'
 import { VIEWER_BINDS } from 'src/core/viewer-tables'
 import {
   VIEWER_3D_LAYOUTS,
@@ -52,13 +52,6 @@ export function assignBinds(
   if (bind === Action.CtrstInvert) return toggle(Group.ActionsCtrst)
   // The contrast has one tool only; its presets are applied to an image and not kept.
   return group === Group.Contrast || group === Group.ActionsCtrst ? null : { ...binds, [group]: bind }
-}
-
-export function getActiveLayoutFromBindGroup(modality: Modality, binds: ModalityBinds, is3d: boolean): Action | null {
-  if (is3d && !VOLUME_MODALITIES.includes(modality)) return null
-  const switches = is3d ? binds[Group.Actions3d] : binds[Group.ActionsLayout]
-  const layouts = is3d ? VIEWER_3D_LAYOUTS : (Object.keys(switches) as Action[])
-  return layouts.find(layout => switches[layout]) ?? null
 }
 
 /** Whether the settings offer it for a kind of image. */

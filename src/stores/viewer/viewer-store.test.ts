@@ -15,12 +15,13 @@ const { Zoom, Contrast, Move, Annotation, ActionsMove, ActionsLayout, Actions3d 
 
 let store: ViewerStore
 let settings: UserSettingsStore
-beforeEach(() => {
+beforeEach(async () => {
   runOn('shell')
   const { root } = createTestRoot()
   const session = createTestSession(root)
   settings = session.userSettingsStore
   store = new ViewerStore(root, session as unknown as SessionStore)
+  await store.tools.use()
 })
 
 type Press = [group: ViewerToolGroup, bind: ViewerBind]

@@ -1,17 +1,21 @@
 import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
-import type { Modality } from 'src/core/dicom-kinds'
-import { VIEWER_BIND_SETTINGS_GROUPS } from 'src/core/viewer-tables'
-import type { ViewerBind, ViewerToolGroup } from 'src/core/viewer-tools'
+import { bind } from 'src/core/decorators'
+import { FetchedPart } from 'src/core/fetched-part'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
-import type { ModalityBinds, MouseToolGroup } from '../settings/user-settings'
-import { assignBinds, getActiveLayoutFromBindGroup, isActiveBind } from './bind-rules'
-import { ViewerCsBinds } from './viewer-cs-binds'
+import { getActiveLayoutFromBindGroup } from './active-layout'
 
-/** The images and documents that a user looks at, and the tools chosen for each kind of image. */
+/**
+ * The images and documents that a user looks at. Made at sign-in, this store stays small: what is only needed by those
+ * who look at something is fetched then.
+ */
 export class ViewerStore extends BaseStore {
   static readonly getActiveLayoutFromBindGroup = getActiveLayoutFromBindGroup
+
+  readonly tools = new FetchedPart(async () => {
+    const { ChosenTools } = await import('./chosen-tools')
+    return new ChosenTools(this._session)
+  })
 
   constructor(
     readonly _root: RootStore,
@@ -20,30 +24,21 @@ export class ViewerStore extends BaseStore {
     super('Viewer')
   }
 
-  getUserSettingsModalityBinds = (modality: Modality): ModalityBinds => ({
-    ...ViewerCsBinds.getDefaultBinds(modality),
-    ...this._session.userSettingsStore.oViewerModalityBinds[modality],
-  })
-
-  getIsActiveBind = (modality: Modality, group: ViewerToolGroup, tool: ViewerBind): boolean =>
-    isActiveBind(this.getUserSettingsModalityBinds(modality), group, tool)
-
-  @bind
-  @log('updateUserSettingsBind', ['group', 'tool', 'modality'])
-  updateUserSettingsBind(group: ViewerToolGroup, tool: ViewerBind, modality: Modality) {
-    const binds = this.getUserSettingsModalityBinds(modality)
-    const changed = assignBinds(group, tool, binds, VIEWER_BIND_SETTINGS_GROUPS)
-    if (changed) this.saveBinds(modality, changed)
+  get getUserSettingsModalityBinds() {
+    return this.tools.part.getUserSettingsModalityBinds
+  }
+  get getIsActiveBind() {
+    return this.tools.part.getIsActiveBind
+  }
+  get updateUserSettingsBind() {
+    return this.tools.part.updateUserSettingsBind
+  }
+  get updateSelectedGroup() {
+    return this.tools.part.updateSelectedGroup
   }
 
-  @bind
-  @log('updateSelectedGroup', ['group', 'modality'])
-  updateSelectedGroup(group: MouseToolGroup, modality: Modality) {
-    this.saveBinds(modality, { ...this.getUserSettingsModalityBinds(modality), selectedGroup: group })
-  }
-
-  private saveBinds(modality: Modality, binds: ModalityBinds) {
-    const { oViewerModalityBinds, setViewerModalityBinds } = this._session.userSettingsStore
-    setViewerModalityBinds({ ...oViewerModalityBinds, [modality]: binds })
+  @bind override destroy() {
+    super.destroy()
+    this.tools.close()
   }
 }

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type KeyboardEvent, useState } from 'react'
 import { useForm } from 'react-hook-form'
-import type { QuickInvite } from 'src/stores/session/session-stores'
+import type { QuickInvite } from 'src/stores/session/coming-stores'
 import { useSession } from '../../contexts'
 import { ConnectedController } from '../../forms/ConnectedController'
 import { FORM_RULES } from '../../forms/form-rules'

@@ -11,7 +11,7 @@ import { ViewerPanelSettings } from './ViewerPanelSettings'
 
 let settings: UserSettingsStore
 
-beforeEach(() => {
+beforeEach(async () => {
   runOn('shell')
   const { root } = createTestRoot()
   const session = createTestSession(root) as unknown as SessionStore
@@ -22,6 +22,7 @@ beforeEach(() => {
       <ViewerPanelSettings />
     </SessionContext>,
   )
+  await screen.findByText('content.labels.medical_images')
 })
 afterEach(cleanup)
 

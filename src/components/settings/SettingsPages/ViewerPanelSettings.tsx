@@ -11,6 +11,7 @@ import { useSession } from '../../contexts'
 import { Icon } from '../../UI/Icon/Icon'
 import { IconsList } from '../../UI/IconsList/IconsList'
 import { InputRow } from '../../UI/Label/Label'
+import { usePart } from '../../UI/part'
 import { Select } from '../../UI/Select/Select'
 import { Toggle } from '../../UI/Switcher/Toggle'
 import { useTranslation } from '../../UI/use-translation'
@@ -33,6 +34,11 @@ function listIcons(modality: Modality, binds: ModalityBinds) {
 }
 
 export const ViewerPanelSettings = observer(function ViewerPanelSettings() {
+  const { part, notice } = usePart(useSession().viewerStore.tools)
+  return part ? <Settings /> : notice
+})
+
+const Settings = observer(function Settings() {
   const t = useTranslation()
   const { userSettingsStore: user, viewerStore } = useSession()
   const [edited, setEdited] = useState<BindTarget | null>(null)

@@ -1,0 +1,47 @@
+type Destroyable = { destroy(): void | Promise<void> }
+
+export type QuickInvite = { firstName: string; lastName: string; email: string; personalNotes: string }
+
+/** Invitations, as the dialogs of the chat panel show them. */
+type InviteDialogs = {
+  readonly oShowQuickInviteModal: boolean
+  readonly oShowInviteConferenceModal: boolean
+  readonly oQuickInviteSuccess: { hasPreviousChat: boolean } | null
+  openInviteConference(): unknown
+  closeInviteConference(): void
+  openQuickInvite(): unknown
+  closeQuickInvite(): void
+  /** False while the dialog stays open. */
+  sendQuickInvite(invite: QuickInvite): Promise<boolean>
+  closeQuickInviteSuccess(): void
+}
+
+/**
+ * Stores that are still to come, as the app asks for them. Whoever builds one takes its entry from here, and adds the
+ * store itself to `SessionStores`.
+ */
+export interface ComingStores {
+  callManagerStore?: Destroyable & {
+    actualizeActiveCalls(calls: unknown[]): void
+    handleMessageRequestIn(payload: object): void
+    handleMessageMergedIn(payload: object): void
+    oCalls: Map<string, { oParticipants: Iterable<{ connection: { handleTurnCredentialsChanged(): void } }> }>
+    readonly oMakingCall: boolean
+    makeCall(withVideo: boolean, inviter?: string): Promise<void>
+    readonly oShowCallerBoardModal: boolean
+    closeCallsListModal(): void
+    readonly oPreparingCall: object | null
+    cancelPreparedCall(): void
+    resolvePreparedCall(): unknown
+  }
+  navigatorsStore?: Destroyable & {
+    initialize(): Promise<void>
+    createTab(url: string, isPrivate?: boolean, forceIframe?: boolean): void
+    readonly oEditBookmark: object | null
+  }
+  inviteStore?: Destroyable & InviteDialogs
+  urlGeneratorStore?: Destroyable & {
+    createVideoConferenceLink(): Promise<unknown>
+    createAudioConferenceLink(): Promise<unknown>
+  }
+}
