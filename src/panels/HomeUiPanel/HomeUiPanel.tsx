@@ -16,6 +16,8 @@ export const HomeUiPanel = observer(function HomeUiPanel() {
   const t = useTranslation()
   const { dashboardSearch, selectionStore, panelsStore, inviteStore, communicationStore } = useSession()
   const { oSingleMode, cActiveContact, cActiveListParticipantsIds } = selectionStore
+  // The chat shows the addressees itself.
+  const showsAddressees = !panelsStore.oVisiblePanels.has(PanelId.Dialog)
   return (
     <SearchContext value={dashboardSearch}>
       <SubHeader>
@@ -42,10 +44,10 @@ export const HomeUiPanel = observer(function HomeUiPanel() {
           )}
         </PopupActions>
       </SubHeader>
-      {/* The chat shows the addressees itself. */}
-      {!panelsStore.oVisiblePanels.has(PanelId.Dialog) && <SelectionManager />}
+      {showsAddressees && <SelectionManager />}
       <AdvancedSearch
         hideInput
+        savesHeight={showsAddressees}
         activeId={cActiveContact?.id}
         selectedIds={oSingleMode ? [] : cActiveListParticipantsIds}
         onItemClick={contact => void selectionStore.activateContactMode(contact)}

@@ -11,7 +11,7 @@ import { SearchContext, SessionContext } from '../../contexts'
 import { AdvancedSearch } from './AdvancedSearch'
 import { FiltersModal } from './FiltersModal/FiltersModal'
 import { PostFilters } from './PostFilters/PostFilters'
-import { ScopeTabs } from './ScopeTabs/ScopeTabs'
+import { ScopeTabs } from './ScopeTabs'
 
 const { DashboardUser, DashboardGuest, CompanyAdmin } = SearchModeType
 const toggleFavoriteContactsFilter = vi.fn()

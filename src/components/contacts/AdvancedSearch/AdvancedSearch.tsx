@@ -7,19 +7,21 @@ import { getContactName } from 'src/stores/contacts/contact-names'
 import type { SearchManager } from 'src/stores/search/search-manager'
 import { SearchModeType, SearchScope } from 'src/stores/search/search-mode'
 import { hasDraggingPointer, startContactDrag } from '../ContactBooksManager/contact-drag'
-import { ContactBooksManager } from '../ContactBooksManager/ContactBooksManager'
+import { ContactBooks, ContactBooksManager } from '../ContactBooksManager/ContactBooksManager'
 import { SessionContext, useSearch } from '../../contexts'
 import { classNames } from '../../UI/class-names'
 import { TagsList } from '../../UI/Tag/Tag'
 import styles from './AdvancedSearch.module.css'
 import { PostFilters } from './PostFilters/PostFilters'
 import { Results, type ResultsProps } from './Results/Results'
-import { ScopeTabs } from './ScopeTabs/ScopeTabs'
+import { ScopeTabs } from './ScopeTabs'
 import { SearchFilters } from './SearchFilters/SearchFilters'
 
 type Props = ResultsProps & {
   /** The host shows the field for the phrase itself. */
   hideInput?: boolean
+  /** Other rows stand above: the contact books and the filters share one. */
+  savesHeight?: boolean
   onUnselectAll?: () => void
   className?: string
 }
@@ -57,13 +59,15 @@ function listTags({ mode, cActiveScope, oUserFilters, removeFilter, removeValueF
 
 /** Everything about one search: its field, filters, tabs and results. */
 export const AdvancedSearch = observer(function AdvancedSearch(props: Props) {
-  const { hideInput, className, onItemSelect, onUnselectAll, ...results } = props
+  const { hideInput, savesHeight, className, onItemSelect, onUnselectAll, ...results } = props
   const search = useSearch()
   const session = useContext(SessionContext)
   const { mode, oActiveScope, enableMultiselection } = search
   const hasBooks =
     Boolean(session) && mode.type === SearchModeType.DashboardUser && SCOPES_WITH_BOOKS.includes(oActiveScope)
   const tags = listTags(search)
+  // While a book gets its name, the field needs a row of its own.
+  const sharesRow = hasBooks && savesHeight && !session?.contactBooksManagerStore.oEditContactBookId
   const select = (contact: ShortContact) => {
     enableMultiselection()
     onItemSelect?.(contact)
@@ -71,14 +75,12 @@ export const AdvancedSearch = observer(function AdvancedSearch(props: Props) {
   return (
     <div className={classNames(styles.search, className)}>
       {!hideInput && <SearchFilters inputLike />}
-      {tags.length > 0 && (
-        <div className={styles.tags}>
-          <TagsList tags={tags} />
-        </div>
-      )}
       <ScopeTabs />
-      {hasBooks && <ContactBooksManager />}
-      <PostFilters multiselection={!SINGLE_CHOICE.includes(mode.type)} onDisableMultiselection={onUnselectAll} />
+      {hasBooks && !sharesRow && <ContactBooksManager />}
+      <PostFilters multiselection={!SINGLE_CHOICE.includes(mode.type)} onDisableMultiselection={onUnselectAll}>
+        {tags.length > 0 && <TagsList tags={tags} />}
+        {sharesRow && <ContactBooks />}
+      </PostFilters>
       <Results
         {...results}
         onItemSelect={onItemSelect && select}

@@ -13,6 +13,8 @@ import type { IconName } from '../../UI/Icon/Icon'
 import { IconButton } from '../../UI/IconButton/IconButton'
 import { PopupActions } from '../../UI/PopupActions/PopupActions'
 import { Portal, PortalTarget } from '../../UI/Portal/Portal'
+import { ScrollingRow } from '../../UI/ScrollingRow/ScrollingRow'
+import { stepFocus } from '../../UI/step-focus'
 import { useTranslation } from '../../UI/use-translation'
 import { DragContext } from '../DragContext/DragContext'
 import { SortableItem } from '../SortableItem/SortableItem'
@@ -21,7 +23,7 @@ import { ContactBook } from './ContactBook/ContactBook'
 import styles from './ContactBooksManager.module.css'
 import { EntriesEditor } from './EntriesEditor/EntriesEditor'
 
-/** The bar of contact books above the search results. */
+/** The row of contact books above the search results. */
 export const ContactBooksManager = observer(function ContactBooksManager() {
   const t = useTranslation()
   const books = useSession().contactBooksManagerStore
@@ -40,13 +42,23 @@ export const ContactBooksManager = observer(function ContactBooksManager() {
       onConfirm={(name, icon) => name && icon && void books.confirmEdit(icon, name)}
     />
   ) : (
-    <div className={styles.bar}>
+    <ScrollingRow className={styles.bar}>
+      <ContactBooks />
+    </ScrollingRow>
+  )
+})
+
+/** The books, the directory and what is done with them, for a row that holds more than these. */
+// oxlint-disable-next-line mobx/missing-observer -- reads no store
+export function ContactBooks() {
+  return (
+    <>
       <Books />
       <DirectoryButton />
       <Actions />
-    </div>
+    </>
   )
-})
+}
 
 const Books = observer(function Books() {
   const t = useTranslation()
@@ -64,6 +76,7 @@ const Books = observer(function Books() {
       name={getBookName(name, t)}
       icon={icon}
       active={search.oActiveScope === SearchScope.Contacts && id === cActiveContactBook?.oData.id}
+      isTabStop={id === (cActiveContactBook?.oData.id ?? ids[0])}
       counter={results?.get(id)?.size}
       onClick={() => {
         setActiveContactBookId(id)
@@ -87,9 +100,9 @@ const Books = observer(function Books() {
           void updatePosition(ids.indexOf(String(active.id)), ids.indexOf(String(over.id)))
       }}
     >
-      <div className={styles.books}>
+      <div className={styles.books} onKeyDown={event => stepFocus(event, '[data-book]')}>
         {cSortedContactBooks.map(book => (
-          <SortableItem key={book.oData.id} id={book.oData.id} style={{ width: `${100 / ids.length}%` }}>
+          <SortableItem key={book.oData.id} id={book.oData.id} className={styles.book}>
             {renderBook(book)}
           </SortableItem>
         ))}
@@ -138,7 +151,7 @@ const Actions = observer(function Actions() {
   }
   if (devicesStore) actions.push({ icon: 'syncDevice', text: 'buttons.sync_contact_books', run: books.openSync })
   return (
-    <PopupActions openerTooltipText={t('buttons.more_options')} openerClassName={styles.actions}>
+    <PopupActions openerTooltipText={t('buttons.more_options')}>
       {() =>
         actions.map(({ icon, text, run }) => (
           <ActionButton key={text} icon={icon} onClick={run}>

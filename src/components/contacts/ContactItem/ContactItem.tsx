@@ -27,6 +27,8 @@ type Props = {
   active?: boolean
   /** Ticked, where several can be chosen. */
   checked?: boolean
+  /** -1 where arrow keys lead to the row. */
+  tabIndex?: number
   /** Before the name. */
   centerTopContent?: ReactNode
   /** In place of the line about the delivery. */
@@ -76,6 +78,7 @@ export const ContactItem = observer(function ContactItem(props: Props) {
       label={name}
       active={active}
       pressed={config.showCheckmark ? Boolean(checked) : undefined}
+      tabIndex={props.tabIndex}
       onClick={isRefused ? undefined : onClick}
       onMouseEnter={props.onMouseEnter}
       onMouseLeave={props.onMouseLeave}

@@ -15,6 +15,8 @@ type ListItemProps = {
   /** The row that is open; a ticked or not ticked one of a choice. */
   active?: boolean
   pressed?: boolean
+  /** -1 where arrow keys lead to the row. */
+  tabIndex?: number
   onMouseEnter?: () => void
   onMouseLeave?: () => void
   onTouchStart?: TouchEventHandler
@@ -47,6 +49,7 @@ export function ListItem(props: ListItemProps) {
           aria-label={props.label}
           aria-current={props.active || undefined}
           aria-pressed={props.pressed}
+          tabIndex={props.tabIndex}
         />
       )}
       {leftContent}

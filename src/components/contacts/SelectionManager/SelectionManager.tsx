@@ -12,6 +12,7 @@ import { SortableItem } from '../SortableItem/SortableItem'
 import { classNames } from '../../UI/class-names'
 import { IconButton } from '../../UI/IconButton/IconButton'
 import { Portal, PortalTarget } from '../../UI/Portal/Portal'
+import { ScrollingRow } from '../../UI/ScrollingRow/ScrollingRow'
 import { useTranslation } from '../../UI/use-translation'
 import { UserTag } from '../UserTag/UserTag'
 import { CreateParticipant } from './CreateParticipant'
@@ -33,8 +34,9 @@ export const SelectionManager = observer(function SelectionManager({ className }
   const [draggedId, setDraggedId] = useState<string | null>(null)
   const dragged = draggedId === null ? undefined : oParticipants.get(draggedId)
   const shown = LIST_TYPES.filter(type => userSettingsStore.oSelectedListTypes.includes(type) || lists[type].length)
+  const isAsking = Object.values(selectionStore.oShowCreateEmail).includes(true)
   return (
-    <div className={classNames(styles.manager, className)}>
+    <div className={classNames(styles.manager, isAsking && styles.asking, className)}>
       <DndContext
         sensors={sensors}
         accessibility={QUIET_DRAG}
@@ -56,7 +58,6 @@ export const SelectionManager = observer(function SelectionManager({ className }
             {index === 0 && (
               <IconButton
                 icon="arrowDown"
-                className={styles.button}
                 tooltipText={t('content.descriptions.participants')}
                 active={oShowAllParticipants}
                 disabled={cParticipantsCount < 2}
@@ -95,15 +96,9 @@ type AreaProps = { listType: ListType; isOnlyOne: boolean; movedId: RefObject<st
 const ListArea = observer(function ListArea({ listType, isOnlyOne, movedId }: AreaProps) {
   const t = useTranslation()
   const { selectionStore, dashboardSearch, panelsStore } = useSession()
+  const { openCreateEmail, closeCreateEmail } = selectionStore
   const { oActiveListType, oShowCreateEmail, oSelfMode, cIsMaxEmailsReached, cParticipantsCount } = selectionStore
-  if (oShowCreateEmail[listType]) {
-    return (
-      <CreateParticipant
-        onSubmit={address => selectionStore.addEmailParticipant(listType, address)}
-        onCancel={() => selectionStore.closeCreateEmail(listType)}
-      />
-    )
-  }
+  const isAsking = oShowCreateEmail[listType]
   const activate = () => {
     selectionStore.setActiveListType(listType)
     if (listType !== ListType.To) dashboardSearch.enableMultiselection()
@@ -117,21 +112,29 @@ const ListArea = observer(function ListArea({ listType, isOnlyOne, movedId }: Ar
       onClick={activate}
     >
       <div className={styles.tags} onClick={offersHome ? () => panelsStore.showPanel(PanelId.Home) : undefined}>
-        {oSelfMode
-          ? listType === ListType.To && <SelfTag />
-          : selectionStore.cOrderedParticipantsMap[listType].map(participant => (
-              <SortableItem key={participant.id} id={participant.id}>
-                <ParticipantTag participant={participant} movedId={movedId} />
-              </SortableItem>
-            ))}
+        <ScrollingRow>
+          {oSelfMode
+            ? listType === ListType.To && <SelfTag />
+            : selectionStore.cOrderedParticipantsMap[listType].map(participant => (
+                <SortableItem key={participant.id} id={participant.id} className={styles.tag}>
+                  <ParticipantTag participant={participant} movedId={movedId} />
+                </SortableItem>
+              ))}
+        </ScrollingRow>
       </div>
       <IconButton
         icon="at"
-        className={styles.button}
         tooltipText={t('content.descriptions.add_email')}
+        active={isAsking}
         disabled={cIsMaxEmailsReached}
-        onClick={() => selectionStore.openCreateEmail(listType)}
+        onClick={() => (isAsking ? closeCreateEmail(listType) : openCreateEmail(listType))}
       />
+      {isAsking && (
+        <CreateParticipant
+          onSubmit={address => selectionStore.addEmailParticipant(listType, address)}
+          onCancel={() => closeCreateEmail(listType)}
+        />
+      )}
     </SelectionSortableContext>
   )
 })

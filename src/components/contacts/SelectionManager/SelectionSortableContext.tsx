@@ -1,8 +1,8 @@
 import { useDroppable } from '@dnd-kit/core'
 import { SortableContext } from '@dnd-kit/sortable'
-import { type ReactNode, useMemo } from 'react'
+import type { ReactNode } from 'react'
 import type { ListType } from 'src/core/record-enums'
-import { flowStrategy } from './flow-strategy'
+import { rowStrategy } from './row-strategy'
 
 type Props = {
   listType: ListType
@@ -16,10 +16,9 @@ type Props = {
 /** The area of one list: addressees are dropped on it and sorted in it. */
 // oxlint-disable-next-line mobx/missing-observer -- reads no store
 export function SelectionSortableContext({ listType, items, onClick, children, className }: Props) {
-  const { setNodeRef, node } = useDroppable({ id: listType })
-  const strategy = useMemo(() => flowStrategy(() => node.current?.getBoundingClientRect().right ?? Infinity), [node])
+  const { setNodeRef } = useDroppable({ id: listType })
   return (
-    <SortableContext id={listType} items={[...items]} strategy={strategy}>
+    <SortableContext id={listType} items={[...items]} strategy={rowStrategy}>
       <div ref={setNodeRef} className={className} onClick={onClick}>
         {children}
       </div>

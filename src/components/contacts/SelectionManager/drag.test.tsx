@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { flowStrategy } from './flow-strategy'
+import { rowStrategy } from './row-strategy'
 import { startsDrag } from './selection-pointer-sensor'
 
 it('an addressee is dragged by the main button of the first pointer, and not by its own buttons', () => {
@@ -10,21 +10,18 @@ it('an addressee is dragged by the main button of the first pointer, and not by 
   expect([press('name', false), press('name', true, 2), press('remove'), press('glyph')]).not.toContain(true)
 })
 
-it('tags of different widths make room in lines', () => {
-  const tag = (left: number, top: number, width: number) => {
-    return { left, top, width, height: 26, right: left + width, bottom: top + 26 }
-  }
-  // 100 wide: [a 40][b 50] / [c 30]
-  const rects = [tag(0, 0, 40), tag(44, 0, 50), tag(0, 30, 30)]
+it.each([
+  ['left', [0, 44, 98], [34, 78, 0]],
+  ['right', [90, 36, 2], [56, 2, 100]],
+])('tags of different widths make room in a row that is read from the %s', (_side, lefts, expected) => {
+  const rects = [40, 50, 30].map((width, index) => {
+    const left = lefts[index]
+    return { left, top: 0, width, height: 26, right: left + width, bottom: 26 }
+  })
   const move = (activeIndex: number, overIndex: number) =>
     rects.map((activeNodeRect, index) => {
-      const { x, y } = flowStrategy(() => 100)({ rects, activeIndex, overIndex, index, activeNodeRect })!
-      return [activeNodeRect.left + x, activeNodeRect.top + y]
+      return activeNodeRect.left + rowStrategy({ rects, activeIndex, overIndex, index, activeNodeRect })!.x
     })
-  expect(move(2, 0)).toEqual([
-    [34, 0],
-    [0, 30],
-    [0, 0],
-  ])
-  expect(move(1, 1)).toEqual(rects.map(({ left, top }) => [left, top]))
+  expect(move(2, 0)).toEqual(expected)
+  expect(move(1, 1)).toEqual(lefts)
 })

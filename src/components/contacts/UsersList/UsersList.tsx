@@ -16,8 +16,11 @@ import { PopupActions } from '../../UI/PopupActions/PopupActions'
 import { useTranslation } from '../../UI/use-translation'
 import { useHeldPlace } from '../../use-held-place'
 import { buildRows } from './rows'
+import { useListKeys } from './use-list-keys'
+import { useRowHeight } from './use-row-height'
 import styles from './UsersList.module.css'
 
+/** At the usual text size. */
 const CONTACT_HEIGHT = 64
 const LETTER_HEIGHT = 28
 /** Rows drawn beyond each edge of what is seen. */
@@ -61,16 +64,22 @@ export const UsersList = observer(function UsersList(props: UsersListProps) {
   )
   const selected = useMemo(() => new Set(selectedIds), [selectedIds])
 
+  const [sample, contactHeight] = useRowHeight(CONTACT_HEIGHT)
   // While it stays the same, the places of the rows needn't be computed again with each frame.
-  const getItemKey = useCallback((index: number) => rows[index].contact?.id ?? `${rows[index].letter}${index}`, [rows])
+  const getItemKey = useCallback(
+    (index: number) => rows[index].contact?.id ?? `${rows[index].letter}${index}`,
+    // oxlint-disable-next-line react/exhaustive-deps -- with another height the places are others
+    [rows, contactHeight],
+  )
   const virtualizer = useVirtualizer({
     count: rows.length,
     getScrollElement: () => scroller.current,
-    estimateSize: index => (rows[index].contact ? CONTACT_HEIGHT : LETTER_HEIGHT),
+    estimateSize: index => (rows[index].contact ? contactHeight : LETTER_HEIGHT),
     getItemKey,
     overscan: OVERSCAN,
   })
   useHeldPlace(virtualizer, rows)
+  const { stopIndex, handleFocus, handleKeyDown } = useListKeys(virtualizer, rows, activeId)
 
   const shown = virtualizer.getVirtualItems()
   const isEndShown = shown.at(-1)?.index === rows.length - 1
@@ -81,7 +90,13 @@ export const UsersList = observer(function UsersList(props: UsersListProps) {
 
   if (!items.length) return null
   return (
-    <div ref={scroller} className={classNames(styles.scroller, className)}>
+    <div
+      ref={scroller}
+      className={classNames(styles.scroller, className)}
+      onFocus={handleFocus}
+      onKeyDown={handleKeyDown}
+    >
+      <div ref={sample} className={styles.sample} />
       <div role="list" className={styles.rows} style={{ height: virtualizer.getTotalSize() }}>
         {shown.map(({ index, key, start, size }) => {
           const { contact, letter } = rows[index]
@@ -89,6 +104,7 @@ export const UsersList = observer(function UsersList(props: UsersListProps) {
             <div
               key={key}
               role="listitem"
+              data-row={index}
               className={styles.row}
               style={{ height: size, transform: `translateY(${start}px)` }}
               draggable={Boolean(contact && onItemDragStart)}
@@ -99,6 +115,7 @@ export const UsersList = observer(function UsersList(props: UsersListProps) {
                   <UserRow
                     {...options}
                     contact={contact}
+                    isTabStop={index === stopIndex}
                     active={contact.id === activeId}
                     checked={selected.has(contact.id)}
                   />
@@ -114,7 +131,7 @@ export const UsersList = observer(function UsersList(props: UsersListProps) {
   )
 })
 
-type UserRowProps = RowOptions & { contact: ShortContact; active: boolean; checked: boolean }
+type UserRowProps = RowOptions & { contact: ShortContact; isTabStop: boolean; active: boolean; checked: boolean }
 
 const UserRow = observer(function UserRow(props: UserRowProps) {
   const { contact, active, checked, interactionMode, onItemClick, onItemSelect, renderItemActions } = props
@@ -128,6 +145,7 @@ const UserRow = observer(function UserRow(props: UserRowProps) {
       config={{ ...props.config, showCheckmark: Boolean(interactionMode && select) }}
       active={active}
       checked={checked}
+      tabIndex={props.isTabStop ? 0 : -1}
       onClick={interactionMode ? select : open}
       onAvatarClick={select}
       centerBottomContent={
@@ -150,6 +168,7 @@ const UserRow = observer(function UserRow(props: UserRowProps) {
             renderOpener={(isOpen, toggle) => (
               <button
                 type="button"
+                tabIndex={-1}
                 aria-label={t('buttons.more_options')}
                 aria-haspopup="menu"
                 aria-expanded={isOpen}

@@ -1,11 +1,14 @@
 import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
 import { POST_FILTER_GROUPS, POST_FILTERS, type PostFilter, type PostFilterGroup } from 'src/stores/search/post-filters'
 import { useSearch } from '../../../contexts'
 import { ActionButton } from '../../../UI/ActionButton/ActionButton'
 import { ActionGroup } from '../../../UI/ActionButton/ActionGroup'
+import { hasContent } from '../../../UI/has-content'
 import { IconButton } from '../../../UI/IconButton/IconButton'
 import { ListOpener } from '../../../UI/ListOpener/ListOpener'
 import { PopupActions } from '../../../UI/PopupActions/PopupActions'
+import { ScrollingRow } from '../../../UI/ScrollingRow/ScrollingRow'
 import { useTranslation } from '../../../UI/use-translation'
 import styles from './PostFilters.module.css'
 
@@ -13,14 +16,17 @@ type Props = {
   onDisableMultiselection?: () => void
   /** Several results can be picked. */
   multiselection?: boolean
+  /** After the filters, in their row. */
+  children?: ReactNode
 }
 
 /** Which kinds of results are shown, and whether several are picked. */
-export const PostFilters = observer(function PostFilters({ onDisableMultiselection, multiselection = true }: Props) {
+export const PostFilters = observer(function PostFilters(props: Props) {
+  const { onDisableMultiselection, multiselection = true, children } = props
   const t = useTranslation()
   const { cActiveScope, oMultiselection, enableMultiselection, disableMultiselection } = useSearch()
   const groups = [...(cActiveScope.supportedPostFilters ?? [])]
-  if (!multiselection && !groups.length) return null
+  if (!multiselection && !groups.length && !hasContent(children)) return null
 
   const toggleMultiselection = () => {
     if (!oMultiselection || !onDisableMultiselection) return enableMultiselection()
@@ -28,7 +34,7 @@ export const PostFilters = observer(function PostFilters({ onDisableMultiselecti
     disableMultiselection()
   }
   return (
-    <div className={styles.filters}>
+    <ScrollingRow className={styles.filters}>
       {multiselection && (
         <IconButton
           icon="swift"
@@ -41,7 +47,8 @@ export const PostFilters = observer(function PostFilters({ onDisableMultiselecti
       {groups.map(([group, sections]) => (
         <GroupMenu key={group} group={group} sections={sections} />
       ))}
-    </div>
+      {children}
+    </ScrollingRow>
   )
 })
 

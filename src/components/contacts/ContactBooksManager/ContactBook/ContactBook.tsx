@@ -13,6 +13,8 @@ type Props = {
   name: string
   icon?: number
   active?: boolean
+  /** The keyboard comes to this one of the books; arrows lead to the others. */
+  isTabStop?: boolean
   /** Search results in this book. */
   counter?: number
   onClick?: () => void
@@ -23,13 +25,15 @@ type Props = {
 
 /** The tab of one contact book. */
 // oxlint-disable-next-line mobx/missing-observer -- reads no store
-export function ContactBook({ id, name, icon, active, counter, onClick, onContactDrop, className }: Props) {
+export function ContactBook(props: Props) {
+  const { id, name, icon, active, counter, onClick, onContactDrop, className } = props
   const [isHovered, setHovered] = useState(false)
   return (
     <Tooltip text={name} className={styles.tooltip}>
       <button
         type="button"
         data-book={id}
+        tabIndex={props.isTabStop ? 0 : -1}
         aria-label={counter ? `${name}, ${counter}` : name}
         aria-current={active || undefined}
         className={classNames(styles.book, active && styles.active, isHovered && styles.target, className)}
