@@ -6,12 +6,15 @@ import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
 
-/** Anna's chat with Ben, who has written two lines. */
-async function openChat(options: BrowserContextOptions): Promise<Page> {
+/** Anna's chat with Ben, who has written two lines unless told otherwise. */
+async function openChat(
+  options: BrowserContextOptions,
+  eHtml = '<p>Thank you.</p><p>Until tomorrow.</p>',
+): Promise<Page> {
   const page = await app.open('/', options)
   await app.signIn(page, 'anna')
   const ben = app.idOf('ben')
-  await inside.storeMessages(page, ben, [{ id: 'message-1', eHtml: '<p>Thank you.</p><p>Until tomorrow.</p>' }])
+  await inside.storeMessages(page, ben, [{ id: 'message-1', eHtml }])
   await inside.openChat(page, ben)
   await page.getByRole('article').waitFor()
   return page
@@ -45,4 +48,23 @@ test('in a narrow panel the filters stand side by side in each language, and a f
     expect([language, gaps.length, Math.min(...gaps) >= 0]).toEqual([language, 3, true])
     expect(Math.min(...boxes.map(({ height }) => height))).toBeGreaterThanOrEqual(44)
   }
+})
+
+test.each(['Original', 'ExtraLarge'] as const)('in %s text two lines are not folded, and three are', async textSize => {
+  const page = await openChat({})
+  await inside.setLook(page, { textSize })
+  await inside.storeMessages(page, app.idOf('clara'), [{ id: 'message-2', eHtml: '<p>One</p><p>Two</p><p>Three</p>' }])
+  const fold = page.getByRole('button', { name: 'Show more or less' })
+  await expect.poll(() => fold.count()).toBe(0)
+  await inside.openChat(page, app.idOf('clara'))
+  await fold.waitFor({ state: 'attached' })
+})
+
+test('of what is answered two lines stand above the chat, and the rest on a press', async () => {
+  const page = await openChat({}, '<p>Line</p>'.repeat(30))
+  await page.getByRole('button', { name: 'Reply', exact: true }).click()
+  const answered = page.locator('#scrollableChat article').first()
+  await expect.poll(async () => (await readBox(answered)).height).toBeLessThan(130)
+  await answered.getByRole('button', { name: 'Show more or less' }).click()
+  await expect.poll(async () => (await readBox(answered)).height).toBeGreaterThan(600)
 })

@@ -48,3 +48,7 @@ export const TEXT_SIZES: Readonly<Record<TextSize, { size: number; label: string
 }
 
 export const TEXT_SIZE_OPTIONS = Object.values(TextSize).map(value => ({ label: TEXT_SIZES[value].label, value }))
+
+/** How much larger the text is than the one that the styles were drawn for. */
+export const getTextScale = (): number =>
+  (Number.parseFloat(document.documentElement.style.fontSize) || TEXT_SIZES.Original.size) / TEXT_SIZES.Original.size

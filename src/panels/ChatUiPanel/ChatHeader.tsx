@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { attempt } from 'src/components/attempt'
+import { sendMessage } from 'src/components/chat/send-message'
 import { MessagesSearch } from 'src/components/chat/MessagesSearch/MessagesSearch'
 import { ContactActions } from 'src/components/contacts/ContactActions/ContactActions'
 import { useRoot, useSession } from 'src/components/contexts'
@@ -42,7 +43,7 @@ export const ChatHeader = observer(function ChatHeader() {
   const t = useTranslation()
   const { oUrlComParserStore: invitation } = useRoot().oUrlParserManagerStore
   const session = useSession()
-  const { selectionStore, chatStore, editorStore, communicationStore, panelsStore } = session
+  const { selectionStore, chatStore, editorStore, panelsStore } = session
   const { cActiveContact, oSelfMode, cHasInvitee } = selectionStore
   const contact = cActiveContact ?? (oSelfMode ? session.cFormattedUserData : null)
   return (
@@ -55,7 +56,7 @@ export const ChatHeader = observer(function ChatHeader() {
             icon="paperPlane"
             tooltipText={t('content.labels.send_message')}
             disabled={editorStore.cIsEmpty || (cHasInvitee && !invitation?.cHasQmail)}
-            onClick={attempt(() => communicationStore.queueOutgoingQmailCreation())}
+            onClick={attempt(() => sendMessage(session))}
           />
         )}
         {contact && (

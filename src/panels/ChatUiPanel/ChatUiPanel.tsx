@@ -10,6 +10,7 @@ import { Wysiwyg } from 'src/components/chat/Wysiwyg/Wysiwyg'
 import { SelectionManager } from 'src/components/contacts/SelectionManager/SelectionManager'
 import { MessageContext, useSession } from 'src/components/contexts'
 import { Button } from 'src/components/UI/Button/Button'
+import { Placeholder } from 'src/components/UI/Placeholder/Placeholder'
 import { OverlayLoader } from 'src/components/UI/Preloader/Preloader'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { Environment } from 'src/core/environment'
@@ -52,6 +53,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
   const [isScrolled, setIsScrolled] = useState(false)
   const messages = oResults?.messages ?? []
   const chatId = oResults?.chatId
+  const isForSeveral = Boolean(dashboardSearch.oMultiselection) || !chatStore.cActiveChat
   const isComposerHidden = editorStore._editorUiStore.cHideEditor
   const hasFilters = Object.values(oPeriod).some(Boolean) || !areAllOn(oFilters)
 
@@ -106,9 +108,15 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
           <div ref={setBlock}>
             <Wysiwyg />
             <LinkedMessage />
-            {!dashboardSearch.oMultiselection && <ChatPanel />}
+            {!isForSeveral && <ChatPanel />}
           </div>
-          {!dashboardSearch.oMultiselection && (
+          {isForSeveral ? (
+            <Placeholder
+              icon="selectAllParticpants"
+              title={t('content.descriptions.several_addressees_title')}
+              description={t('content.descriptions.several_addressees_desc')}
+            />
+          ) : (
             <Chat
               messages={messages}
               hasFilters={hasFilters}

@@ -1,9 +1,12 @@
+import { sendMessage } from 'src/components/chat/send-message'
 import { DeletedUsersModal } from 'src/components/contacts/DeletedUsersModal/DeletedUsersModal'
 import { InviteConferenceModal } from 'src/components/contacts/InviteConferenceModal/InviteConferenceModal'
 import { QuickInviteModal } from 'src/components/contacts/QuickInviteModal/QuickInviteModal'
 import { ProgressBar } from 'src/components/UI/ProgressBar/ProgressBar'
 import { PanelId } from 'src/core/panel-id'
 import { ListType } from 'src/core/record-enums'
+import { getContactFullName } from 'src/stores/contacts/contact-names'
+import { getAddressee, type Participant } from 'src/stores/selection/participants'
 import type { SessionStore } from 'src/stores/session/session-store'
 import type { QuestionRow } from './question'
 
@@ -63,6 +66,27 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
     },
   },
   {
+    name: 'otherAddressees',
+    over: PanelId.Dialog,
+    ask(session, t) {
+      const { draftAddressees: draft, selectionStore, userSettingsStore } = session
+      if (!draft?.oIsAsked) return null
+      const listNames = (people: Iterable<Participant>) =>
+        Array.from(people, one => getContactFullName(getAddressee(one), false, userSettingsStore.oLastNameIsFirst))
+      const name = listNames(selectionStore.oParticipants.values()).join('; ')
+      const before = listNames(draft.oBegunFor.values()).join('; ')
+      return {
+        title: t('modal.other_addressees_title', { name }),
+        description: before ? t('modal.other_addressees_desc', { name: before }) : t('modal.other_addressees_note'),
+        onConfirm: () => {
+          draft.answer(true)
+          return sendMessage(session)
+        },
+        onCancel: () => draft.answer(false),
+      }
+    },
+  },
+  {
     // Both answers send the message.
     name: 'manyAddressees',
     over: PanelId.Dialog,
@@ -72,9 +96,9 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
         description: t('modal.bcc_participants_desc'),
         onConfirm: () => {
           hideAddressees(session)
-          return session.communicationStore.queueOutgoingQmailCreation()
+          return sendMessage(session)
         },
-        onCancel: () => session.communicationStore.queueOutgoingQmailCreation(),
+        onCancel: () => sendMessage(session),
       },
   },
   {

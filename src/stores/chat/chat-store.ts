@@ -62,7 +62,7 @@ export class ChatStore extends ChatPages {
     return cContacts.length === 1 ? cContacts[0].id : this.ownId
   }
 
-  /** Of a collapsed message, in pixels. */
+  /** Of a collapsed message, in pixels at the usual text size. */
   @computed get cMessageMaxHeight(): number {
     const lines = Number(this._session.userSettingsStore.oQmailVisibleLines)
     return (lines < 0 ? 2 : lines + 1) * QMAIL_LINE_HEIGHT
@@ -219,6 +219,7 @@ export class ChatStore extends ChatPages {
     this.unlinkMessage()
     this.answered = new Set(this._session.selectionStore.cContacts.map(({ id }) => id))
     const linked = new MessageViewModel(null, { ...message, read: false }, this._session, undefined, false, true)
+    linked.toggleContentOpened(false) // the chat below it stays in sight
     this.setLinkedMessage(linked)
     this.goToNewest()
     this._session.editorStore.oEditor?.focus()

@@ -1,5 +1,6 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
 import { AccountType } from 'src/core/account-types'
+import { getTextScale } from 'src/core/appearance'
 import { BaseStore } from 'src/core/base-store'
 import { bind } from 'src/core/decorators'
 import { formatDateTime } from 'src/core/formatters'
@@ -322,9 +323,9 @@ export class MessageViewModel extends BaseStore {
 
   @bind updateContentCollapsable() {
     const contentEl = this.data.eHtml ? this.oDetails?.contentEl : null
-    const { cMessageMaxHeight } = this._session.chatStore
+    const maxHeight = this._session.chatStore.cMessageMaxHeight * getTextScale()
     this.setIsContentCollapsable(
-      !!contentEl && (isLong(contentEl) || contentEl.getBoundingClientRect().height > cMessageMaxHeight),
+      !!contentEl && (isLong(contentEl) || contentEl.getBoundingClientRect().height > maxHeight),
     )
   }
 

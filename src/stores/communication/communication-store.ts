@@ -187,9 +187,10 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   @actionBound
   @log('queueOutgoingQmailCreation', ['invitation'])
   async queueOutgoingQmailCreation(invitation = false): Promise<boolean> {
-    const { chatStore, editorStore, selectionStore } = this._session
+    const { chatStore, draftAddressees, editorStore, selectionStore } = this._session
     editorStore.updateContent()
     if (!chatStore.cCanSendMessage || editorStore.cIsEmpty || editorStore.cHasLoadingTasks) return false
+    if (draftAddressees?.askWhetherMeant()) return false
 
     const selectionData = this.getSelectionData([])
     const toReceivers = [...selectionStore.oParticipants.values()].filter(({ listType }) => listType === ListType.To)

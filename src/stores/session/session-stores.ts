@@ -9,6 +9,7 @@ import { JobsManagerStore } from '../jobs/jobs-manager-store'
 import { PanelsStore } from '../panels/panels-store'
 import { SearchManager } from '../search/search-manager'
 import { SearchModeType } from '../search/search-mode'
+import { DraftAddressees } from '../selection/draft-addressees'
 import { SelectionStore } from '../selection/selection-store'
 import { UserSettingsStore } from '../settings/user-settings-store'
 import { StatusesStore } from '../statuses-store'
@@ -32,6 +33,7 @@ export interface SessionStores extends ComingStores {
   selectionStore: SelectionStore
   communicationStore: CommunicationStore
   editorStore: EditorStore
+  draftAddressees?: DraftAddressees
   contactBooksManagerStore: ContactBooksManager
   dashboardSearch: SearchManager
   jobsManagerStore: JobsManagerStore
@@ -79,6 +81,7 @@ const SESSION_STORES: Table = {
   selectionStore: { end: 12, make: session => new SelectionStore(session._root, session) },
   communicationStore: { end: 5, make: session => new CommunicationStore(session._root, session) },
   editorStore: { end: 10, make: session => new EditorStore(session._root, session) },
+  draftAddressees: { end: 22, make: session => new DraftAddressees(session) },
   contactBooksManagerStore: { end: 6, make: session => new ContactBooksManager(session) },
   dashboardSearch: {
     end: 3,

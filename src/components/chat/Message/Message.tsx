@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useContext, useLayoutEffect, useState } from 'react'
+import { getTextScale } from 'src/core/appearance'
 import { getDateLocaleFormat, writeDate } from 'src/core/date-text'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { writeIsoTime } from 'src/core/possible-time'
@@ -152,7 +153,7 @@ const MessageThread = observer(function MessageThread() {
   const { oChildMessages, oIsThreadOpened, toggleThreadOpened } = useMessage()
   const [holder, setHolder] = useState<HTMLElement | null>(null)
   const [isTall, setIsTall] = useState(false)
-  const maxHeight = chatStore.cMessageMaxHeight + THREAD_EXTRA_HEIGHT
+  const maxHeight = chatStore.cMessageMaxHeight * getTextScale() + THREAD_EXTRA_HEIGHT
   const checkHeight = () => setIsTall((holder?.offsetHeight ?? 0) > maxHeight)
   useLayoutEffect(checkHeight)
   useResizeObserver(holder, checkHeight, RESIZE_CHECK_DELAY_MS)

@@ -1,9 +1,10 @@
 import { observer } from 'mobx-react-lite'
-import { type ClipboardEvent, useLayoutEffect, useState } from 'react'
+import { type ClipboardEvent, type CSSProperties, useLayoutEffect, useState } from 'react'
 import { MessageFileContext, useMessage, useSession } from 'src/components/contexts'
 import { classNames } from 'src/components/UI/class-names'
 import { IconButton } from 'src/components/UI/IconButton/IconButton'
 import { useTranslation } from 'src/components/UI/use-translation'
+import { TEXT_SIZES } from 'src/core/appearance'
 import { Environment } from 'src/core/environment'
 import { FilePreview } from '../FilePreview/FilePreview'
 import { LinkPreview } from '../LinkPreview/LinkPreview'
@@ -66,8 +67,8 @@ export const MessageContent = observer(function MessageContent({ onContentFrameC
         <div
           ref={setContainer}
           dir="auto"
-          className={classNames(styles.content, isCollapsed && styles.collapsed)}
-          style={{ maxHeight: oIsContentOpened ? undefined : chatStore.cMessageMaxHeight }}
+          className={classNames(styles.content, !oIsContentOpened && styles.cut, isCollapsed && styles.collapsed)}
+          style={{ '--lines-height': `${chatStore.cMessageMaxHeight / TEXT_SIZES.Original.size}rem` } as CSSProperties}
         />
         {[...message.oFilesMap].map(([id, file]) => (
           <MessageFileContext key={id} value={file}>
