@@ -310,6 +310,12 @@ export const receiveMessages = async (page: Page, senderId: string, count: numbe
 export const isChatCut = async (page: Page) =>
   (await getSession(page)).evaluate(({ chatStore }) => chatStore.oResults!.isCut)
 
+/** What the right button does in the desktop app. */
+export const openSelectionMenu = async (page: Page) =>
+  (await getSession(page)).evaluate(({ chatStore }) =>
+    chatStore.openCtxMenu({ left: 400, right: 400, top: 300, bottom: 300 }),
+  )
+
 /** How the link to another device ran. */
 export const readLinkType = async (page: Page) =>
   (await getSession(page)).evaluate(({ jobsManagerStore: { connectionsManager } }) => {

@@ -123,6 +123,7 @@ test.each(['en', 'ar'])(
 test('a menu keeps its keys from the dialog around it, and leaves the focus to whoever writes', async () => {
   await open('only=menus')
   await opener('Options').focus()
+  await page.evaluate(() => new Promise(requestAnimationFrame)) // the focus may scroll, and a scroll closes a menu
   for (const key of ['Enter', 'f', 'ArrowRight', 'Escape', 'Enter', 'Enter']) await page.keyboard.press(key)
   expect(await answers('Chosen in the dialog')).toBe('copy')
   for (const key of ['ArrowDown', 'Tab']) await page.keyboard.press(key)
@@ -130,7 +131,7 @@ test('a menu keeps its keys from the dialog around it, and leaves the focus to w
   expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('OK')
 
   await opener('By hovering').hover()
-  await page.getByRole('menuitem', { name: 'Brain' }).hover()
+  await page.getByRole('menuitemradio', { name: 'Brain' }).hover()
   await page.keyboard.press('Enter')
   expect(await answers('Chosen in the dialog')).toBe('copy, confirm')
 })

@@ -91,6 +91,11 @@ test('a copied message has its lines, its files and its links, and a print shows
   const copied = await page.evaluate(() => navigator.clipboard.readText())
   expect(copied.split('\n').slice(0, 3)).toEqual(['First line', 'Second line finding.txt', 'More'])
 
+  await page.evaluate(() => navigator.clipboard.writeText(''))
+  await inside.openSelectionMenu(page)
+  await page.getByRole('menuitem', { name: 'Copy' }).click()
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(copied)
+
   await article.getByRole('button', { name: 'More options' }).click()
   await page.getByRole('menuitem', { name: 'Print' }).click()
   await page.waitForFunction(() => 'printed' in globalThis)

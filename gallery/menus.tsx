@@ -122,8 +122,14 @@ const sections: Section[] = [
     content: (
       <div className={styles.row}>
         <Filters />
-        <PopupActions showOnHover openerIcon="cvWindowLevel" openerTooltipText="By hovering">
-          {() => <ActionButton>Brain</ActionButton>}
+        <PopupActions showOnHover horizontal openerIcon="cvWindowLevel" openerTooltipText="By hovering">
+          {() =>
+            ['Brain', 'Lung', 'Bone'].map(name => (
+              <ActionButton key={name} activeIcon={name === 'Lung'}>
+                {name}
+              </ActionButton>
+            ))
+          }
         </PopupActions>
         <PopupActions openerIcon="menu" openerTooltipText="Too tall">
           {() => Array.from({ length: 60 }, (_, index) => <ActionButton key={index}>Entry {index + 1}</ActionButton>)}

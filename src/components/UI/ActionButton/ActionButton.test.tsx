@@ -98,3 +98,19 @@ it.each<[string[], string | null, boolean]>([
   expect(choose.mock.calls).toEqual(chosen ? [[chosen]] : [])
   expect(screen.queryByRole('menu') !== null).toBe(staysOpen)
 })
+
+it.each([
+  ['ltr', 'ArrowRight'],
+  ['rtl', 'ArrowLeft'],
+])('rows beside each other are gone through in the direction of reading: %s', async (dir, key) => {
+  document.documentElement.dir = dir
+  render(
+    <PopupActions horizontal openerTooltipText="Zoom">
+      {() => ['Fit', 'Full size', 'Closer'].map(name => <ActionButton key={name}>{name}</ActionButton>)}
+    </PopupActions>,
+  )
+  screen.getByRole('button', { name: 'Zoom' }).focus()
+  await press('ArrowDown', key)
+  expect(document.activeElement?.textContent).toBe('Full size')
+  document.documentElement.dir = 'ltr'
+})

@@ -26,6 +26,7 @@ export function ActionSubmenu({ text: label, icon, disabled, children }: Props) 
         overlap
         fitViewport
         unmountOnHide
+        hideOnEscape={false} // the menu around it closes with all that belongs to it
         overflowPadding={8}
         shift={-4}
         className={floating.submenu}

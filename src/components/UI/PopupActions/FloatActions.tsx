@@ -24,6 +24,8 @@ export type FloatActionsProps = {
   getPopupClassName?: (opensUp: boolean, alignedRight: boolean) => string | undefined
   /** Holds fields or pictures instead of rows of actions: no menu, Tab goes from one to the next. */
   hasFields?: boolean
+  /** The rows stand beside each other, as tools do: left and right go through them. */
+  horizontal?: boolean
   /** The id of the element that names the popup, or the name itself. */
   labelledBy?: string
   label?: string
@@ -93,7 +95,11 @@ export function FloatActions(props: FloatActionsProps) {
     'aria-labelledby': props.labelledBy,
     'aria-label': props.label,
     style: position,
-    className: classNames(styles.popup, getPopupClassName?.(opensUp, alignedRight)),
+    className: classNames(
+      styles.popup,
+      props.horizontal && styles.horizontal,
+      getPopupClassName?.(opensUp, alignedRight),
+    ),
     onClick: (event: SyntheticEvent) => event.stopPropagation(),
     onMouseDownCapture: notePress,
     onTouchStartCapture: notePress,
@@ -104,7 +110,7 @@ export function FloatActions(props: FloatActionsProps) {
       {children}
     </div>
   ) : (
-    <ActionsMenu {...box} onClose={onClose}>
+    <ActionsMenu {...box} horizontal={props.horizontal} onClose={onClose}>
       {children}
     </ActionsMenu>
   )

@@ -21,7 +21,7 @@ const HOVER_OPEN_DELAY = 300
 
 type Toggle = (event?: SyntheticEvent | Event) => void
 
-type Props = Pick<FloatActionsProps, 'hasFields' | 'getPopupClassName'> & {
+type Props = Pick<FloatActionsProps, 'hasFields' | 'horizontal' | 'getPopupClassName'> & {
   /** The rows of the menu, see `ActionButton`; what has fields closes by the given function. */
   children: (close: () => void) => ReactNode
   renderOpener?: (isOpen: boolean, toggle: Toggle) => ReactNode
@@ -119,6 +119,7 @@ export function PopupActions(props: Props) {
             openerRef={openerRef}
             getPopupClassName={props.getPopupClassName}
             hasFields={props.hasFields}
+            horizontal={props.horizontal}
             labelledBy={id}
           >
             {props.children(close)}
