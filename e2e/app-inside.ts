@@ -49,6 +49,10 @@ export const waitUntilOnline = (page: Page, count = 1) =>
 export const waitUntilTidied = (page: Page) =>
   page.waitForFunction(() => globalThis.root?.sessionsStore?.cActiveSession?.communicationStore.oIsInitialized)
 
+/** A lost connection is tried again at once, not after some seconds. */
+export const hurryReconnection = (page: Page) =>
+  page.evaluate(() => void Object.assign(root!.socketApi, { pickReconnectionPeriod: () => 100 }))
+
 /** Opens the form for one more account. */
 export const openSignIn = (page: Page) => page.evaluate(() => root!.openAuth())
 

@@ -154,7 +154,7 @@ test('who has only an e-mail address gets the message with its files, and not th
     await page.keyboard.press('Enter')
   }
   await page.locator('[aria-haspopup]', { hasText: 'hidden' }).press('Enter')
-  await page.getByRole('button', { name: 'Bcc', exact: true }).press('Enter')
+  await page.getByRole('menuitemradio', { name: 'Bcc', exact: true }).press('Enter')
   await getField(page).click()
   await page.keyboard.type('Findings ')
   await attach(page, ['a.txt', 'letter'])

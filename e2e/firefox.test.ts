@@ -54,8 +54,8 @@ test.skipIf(!executablePath)(
 
     await anna.getByRole('listitem').filter({ hasText: 'Adler' }).click()
     await anna.getByRole('article').getByText('The picture').waitFor()
-    const picture = { 'icon.png': inside.digest(await readFile(PICTURE)) }
-    expect(await inside.readMessages(anna, app.idOf('ben'))).toMatchObject([{ text: 'The picture', files: picture }])
+    const message = { text: 'The picture', files: { 'icon.png': inside.digest(await readFile(PICTURE)) } }
+    await expect.poll(() => inside.readMessages(anna, app.idOf('ben'))).toMatchObject([message])
 
     await anna.getByRole('textbox', { name: 'Write a message' }).click()
     await anna.keyboard.type('Seen ')

@@ -86,11 +86,14 @@ test('a press opens the chat at once, and nobody writes to an account that vanis
   await app.control('POST delete-account', { account: 'clara' })
   app.expectError(/410/)
   // However slowly the server answers: until then a message would go to whoever was chosen before.
-  await app.control('POST answer', { path: '/api/registered_accounts/profile', delayMs: 6000 })
+  let answer = () => {}
+  const answered = new Promise<void>(resolve => (answer = resolve))
+  await page.route('**/registered_accounts/profile*', route => answered.then(() => route.continue()))
   await row.click()
-  await page.locator('[data-panel=Dialog]').getByText('Moreau, C.').waitFor({ timeout: 5000 })
+  await page.locator('[data-panel=Dialog]').getByText('Moreau, C.').waitFor()
   const notice = page.getByRole('dialog', { name: 'These accounts no longer exist' })
   expect(await notice.count()).toBe(0)
+  answer()
   await notice.getByText('Moreau, Clara').waitFor()
   await notice.getByRole('button', { name: 'OK' }).click()
   expect(await page.locator('[contenteditable=true]').count()).toBe(0)

@@ -28,9 +28,13 @@ test('two people in one window see each other come and go, also after the connec
   const readHeard = () => Promise.all(readers.map(read => read()))
   await expect.poll(readHeard).toEqual([[true], [true]])
 
+  await inside.hurryReconnection(page)
+  const countRegistrations = async () =>
+    (await app.control<{ path: string }[]>('GET requests')).filter(({ path }) => path.endsWith('/confirm_token')).length
   for (let count = 0; count < 5; count++) {
+    const before = await countRegistrations()
     await app.control('POST drop-sockets', {})
-    await page.waitForTimeout(1500)
+    await expect.poll(countRegistrations).toBe(before + 2)
     expect(await page.locator('[data-panel]').count()).toBeGreaterThan(0)
   }
   await app.restartServer()
