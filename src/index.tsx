@@ -2,10 +2,12 @@ import { App as NativeApp } from '@capacitor/app'
 import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import { RootContext } from './components/contexts'
+import { OpenUrlContext } from './components/UI/ExternalLink/use-open-url'
 import { desktopApi } from './core/desktop-api'
 import { Environment } from './core/environment'
 import { App } from './panels/App/App'
 import { InterfaceStyler } from './panels/App/InterfaceStyler'
+import { createOpenUrl } from './panels/App/open-url'
 import { loadPrivateWindow } from './panels/App/private-window'
 import { DatabaseService } from './storage/database-service'
 import { DuplicateInstanceProbe } from './storage/duplicate-instance-probe'
@@ -87,8 +89,10 @@ async function start(page: Root) {
   flushSync(() =>
     page.render(
       <RootContext value={root}>
-        <InterfaceStyler />
-        <App />
+        <OpenUrlContext value={createOpenUrl(root)}>
+          <InterfaceStyler />
+          <App />
+        </OpenUrlContext>
       </RootContext>,
     ),
   )

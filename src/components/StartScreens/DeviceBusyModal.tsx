@@ -1,14 +1,12 @@
-import { useRoot } from '../contexts'
 import { ConfirmModal } from '../UI/ConfirmModal/ConfirmModal'
 import { textInBrowserLanguage } from './text-in-browser-language'
 import { DUPLICATED_INSTANCE } from './texts'
 
 /** Another instance of the app is connected under this device's id. */
-export function DeviceBusyModal() {
-  const { stopAskingBeforeUnload } = useRoot()
+export function DeviceBusyModal({ onReload }: { onReload: () => void }) {
   const { title, text } = textInBrowserLanguage(DUPLICATED_INSTANCE)
   const reload = () => {
-    stopAskingBeforeUnload()
+    onReload()
     location.reload()
   }
   return (

@@ -24,7 +24,7 @@ const DeviceBusyModal = fetched(
 /** What fills the window. */
 export const App = observer(function App() {
   const { isWeb, isAndroidApp } = Environment
-  const { updatesStore, socketApi, oUrlParserManagerStore } = useRoot()
+  const { updatesStore, socketApi, oUrlParserManagerStore, stopAskingBeforeUnload } = useRoot()
   const [continuedInBrowser, setContinuedInBrowser] = useState(false)
   const screen = chooseScreen({
     isWeb,
@@ -36,7 +36,7 @@ export const App = observer(function App() {
     updateAccepted: updatesStore.oUpdateAccepted,
   })
   if (screen === 'continueInBrowser') return <ContinueInBrowser onClick={() => setContinuedInBrowser(true)} />
-  if (screen === 'deviceBusy') return <DeviceBusyModal />
+  if (screen === 'deviceBusy') return <DeviceBusyModal onReload={stopAskingBeforeUnload} />
   return screen === 'update' ? <UpdateScreen /> : <Frame />
 })
 

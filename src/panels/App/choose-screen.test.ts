@@ -1,6 +1,6 @@
-import { expect, it } from 'vitest'
 import { AppUpdateType } from 'src/stores/updates-store'
-import { type FrameState, type Screen, announcesUpdate, chooseScreen } from './choose-screen'
+import { expect, it } from 'vitest'
+import { announcesUpdate, chooseScreen, type FrameState, type Screen } from './choose-screen'
 
 const plain: FrameState = {
   isWeb: true,

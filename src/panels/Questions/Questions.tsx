@@ -1,15 +1,16 @@
 import { observer } from 'mobx-react-lite'
 import { isValidElement, type ReactElement, type ReactNode, useContext, useEffect, useState } from 'react'
 import { attempt } from 'src/components/attempt'
-import { ModalLayerContext, PanelModalPortalContext, useSession } from 'src/components/contexts'
+import { useSession } from 'src/components/contexts'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
+import { ModalLayerContext, PanelModalPortalContext } from 'src/components/UI/Modal/dialog-places'
 import { Portal, PortalTarget } from 'src/components/UI/Portal/Portal'
 import { useTranslation } from 'src/components/UI/use-translation'
 import type { PanelId } from 'src/core/panel-id'
 import type { SessionStore } from 'src/stores/session/session-store'
-import type { Question, QuestionRow } from './question'
 import { QUESTIONS } from './all-questions'
 import styles from './Questions.module.css'
+import type { Question, QuestionRow } from './question'
 
 function findPlace({ over }: QuestionRow, { panelsStore }: SessionStore): PanelId | undefined {
   return typeof over === 'object' ? (over.find(panelsStore.isInSight) ?? over[0]) : over

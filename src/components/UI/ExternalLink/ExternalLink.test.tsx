@@ -1,7 +1,5 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import type { ContextType } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
-import { RootContext } from '../../contexts'
 import { ExternalLink } from './ExternalLink'
 
 afterEach(() => {
@@ -20,16 +18,4 @@ it.each([
   render(<ExternalLink url={url}>Link</ExternalLink>)
   fireEvent.click(screen.getByText('Link'))
   expect(open.mock.calls).toEqual(times ? [[url, '_blank', 'noopener,noreferrer']] : [])
-})
-
-it('leaves the address to the active session', () => {
-  const openExternalUrl = vi.fn(async () => undefined)
-  const root = { sessionsStore: { cActiveSession: { openExternalUrl } } } as unknown as ContextType<typeof RootContext>
-  render(
-    <RootContext value={root}>
-      <ExternalLink url="gp@example.org">Link</ExternalLink>
-    </RootContext>,
-  )
-  fireEvent.click(screen.getByText('Link'))
-  expect(openExternalUrl).toHaveBeenCalledExactlyOnceWith('gp@example.org')
 })

@@ -1,8 +1,8 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useContext, useLayoutEffect, useRef } from 'react'
-import { ModalLayerContext, PanelModalPortalContext } from '../../contexts'
 import { classNames } from '../class-names'
 import { Portal, PortalTarget } from '../Portal/Portal'
 import { useBorrowedFocus } from '../use-borrowed-focus'
+import { ModalLayerContext, PanelModalPortalContext } from './dialog-places'
 import styles from './Modal.module.css'
 
 export type ModalProps = {
