@@ -1,0 +1,71 @@
+import { cleanup, render, screen } from '@testing-library/react'
+import { afterEach, expect, test } from 'vitest'
+import { DicomParserService } from 'src/imaging/dicom-parser-service'
+import { DicomSrFlattener } from 'src/imaging/dicom-sr-flattener'
+import { DICOM_TAGS } from 'src/imaging/dicom-tags'
+import { type DicomElements, writeDicom } from 'src/imaging/test-dicom'
+import { content, REPORT } from 'src/imaging/test-report'
+import type { SessionStore } from 'src/stores/session/session-store'
+import { SessionContext } from '../contexts'
+import { DicomSrContent } from './DicomSrContent'
+
+afterEach(cleanup)
+
+async function show(report: DicomElements, oUse24HourTime = true) {
+  const service = new DicomParserService()
+  await service.parse(new Blob([writeDicom(report)]))
+  const session = { userSettingsStore: { oUse24HourTime } } as SessionStore
+  render(
+    <SessionContext value={session}>
+      <DicomSrContent {...DicomSrFlattener.flatten(service.parseSR())!} fontScale={2} />
+    </SessionContext>,
+  )
+  const article = screen.getByRole('article')
+  const read = (selector: string) => Array.from(article.querySelectorAll(selector), line => line.textContent)
+  return { article, head: read('dl > div'), lines: read(':scope > div') }
+}
+
+test('a report reads as a document, with its words as they are', async () => {
+  const { article, head, lines } = await show(REPORT)
+  expect(screen.getByRole('heading', { level: 2 }).textContent).toBe('content.descriptions.sr_comprehensive')
+  expect(head).toEqual([
+    'content.descriptions.sr_completion_flagPARTIAL — Dictated',
+    'content.descriptions.sr_verification_flagVERIFIED',
+    'content.descriptions.sr_verifying_observers03.01.2024 — Dr Ayşe Çelik, Nordhafen',
+    'Südklinik',
+    'content.descriptions.sr_content_date_time02.01.2024, 14:11:12',
+  ])
+  expect(lines).toEqual([
+    'CT thorax',
+    ...['Finding:', '<b>Kein</b> Befund'],
+    ...['Whole report:', 'Lung:', '2 nodules', 'clear', '', 'Heart:', 'Bones:', 'well'],
+    ...['Site:', 'Верхняя доля', 'Nowhere:'],
+    ...['Length:', '12.5 mm', '02.01.2024, 12:00:00', 'Volume:', 'Not measured', 'Weight:'],
+    ...['Image:', '1.2.3', 'No image:', 'Object:', '1.2.3'],
+    ...['Author:', '太郎 山田', 'Day:', '31.12.2023', 'Hour:', '07:05:00', 'Some time:', 'noon'],
+    ...['Moment:', '02.01.2024, 23:59:59', 'Reference:', '1.2.9', 'Outline:'],
+  ])
+  const bold = Array.from(article.querySelectorAll('b'), ({ textContent }) => textContent)
+  expect(bold).toEqual(expect.arrayContaining(['Lung:', 'clear', 'Heart:', 'Bones:']))
+  expect(bold).not.toContain('well')
+})
+
+test('headings lie ever deeper, and nobody hides an unknown kind of report', async () => {
+  const nest = (depth: number): DicomElements =>
+    content('CONTAINER', `Level ${depth}`, {}, depth < 8 ? [nest(depth + 1)] : [])
+  await show({ ...nest(1), [DICOM_TAGS.SOP_CLASS_ID]: ['UI', '1.2.3'] })
+  const [title, ...headings] = screen.getAllByRole('heading')
+  expect(title.textContent).toBe('content.descriptions.sr_unknown')
+  expect(
+    headings.map(heading => [
+      heading.textContent,
+      heading.dataset.level,
+      Number.parseInt(heading.parentElement!.style.marginInlineStart, 10),
+    ]),
+  ).toEqual([0, 0, 16, 32, 48, 64, 80, 96].map((indent, i) => [`Level ${i + 1}`, `${Math.min(i + 1, 6)}`, indent]))
+})
+
+test('the clock is the one that the user has chosen', async () => {
+  const { lines } = await show(REPORT, false)
+  expect(lines).toEqual(expect.arrayContaining(['7:05:00 AM', '02.01.2024, 11:59:59 PM']))
+})

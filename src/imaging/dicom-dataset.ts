@@ -1,0 +1,56 @@
+import type { DataSet } from 'dicom-parser'
+import { DICOM_TAGS } from './dicom-tags'
+import { decodeDicomText } from './dicom-text'
+
+/** Tabulator, ends of lines and pages, and the sign before a change of the character set. */
+const TEXT_CONTROLS = [9, 10, 12, 13, 27]
+
+/** Items without a character set of their own have that of the data set in which they lie. */
+const outerCharacterSets = new WeakMap<DataSet, string>()
+
+function getBytes({ byteArray, elements }: DataSet, tag: string): Uint8Array | undefined {
+  const element = elements[tag]
+  return element && byteArray.subarray(element.dataOffset, element.dataOffset + element.length)
+}
+
+/** Padding goes, also what stands after a zero byte. */
+function withoutPadding(bytes: Uint8Array): Uint8Array {
+  const end = bytes.indexOf(0)
+  return end < 0 ? bytes : bytes.subarray(0, end)
+}
+
+function getCharacterSet(dataset: DataSet): string {
+  const bytes = getBytes(dataset, DICOM_TAGS.SPECIFIC_CHARACTER_SET)
+  return bytes?.length
+    ? new TextDecoder('latin1').decode(withoutPadding(bytes))
+    : (outerCharacterSets.get(dataset) ?? '')
+}
+
+/** The whole value as it was written, in the file's own character set. */
+export function readText(dataset: DataSet, tag: string): string {
+  const bytes = getBytes(dataset, tag)
+  if (!bytes?.length) return ''
+  return decodeDicomText(withoutPadding(bytes), getCharacterSet(dataset), dataset.elements[tag].vr).trim()
+}
+
+/** Whether bytes stand in an element that nobody could read as a text. */
+export function isBinary(dataset: DataSet, tag: string): boolean {
+  const bytes = getBytes(dataset, tag) ?? []
+  const last = bytes.length - 1
+  return bytes.some((byte, i) => byte < 32 && !TEXT_CONTROLS.includes(byte) && (byte !== 0 || i !== last))
+}
+
+/** One of the numbers that are written as text; nothing for what is no number. */
+export function readNumber(dataset: DataSet, tag: string, index = 0): number | undefined {
+  const value = readText(dataset, tag).split('\\')[index]?.trim()
+  const number = value ? Number(value) : Number.NaN
+  return Number.isFinite(number) ? number : undefined
+}
+
+/** The items of a sequence; those without elements are left out. */
+export function readItems(dataset: DataSet, tag: string): DataSet[] {
+  const items = dataset.elements[tag]?.items?.flatMap(item => item.dataSet ?? []) ?? []
+  const characterSet = getCharacterSet(dataset)
+  for (const item of items) outerCharacterSets.set(item, characterSet)
+  return items
+}

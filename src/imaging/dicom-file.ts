@@ -1,0 +1,69 @@
+import dicomParser, { type DataSet } from 'dicom-parser'
+import { DICOM_TAGS } from './dicom-tags'
+
+const DEFLATED = '1.2.840.10008.1.2.1.99'
+const PREAMBLE_SIZE = 128
+/** Begins an element of bytes that has no meaning; its length follows. */
+const FILLER = { tag: 'x00010001', start: Uint8Array.of(1, 0, 1, 0, 0x4f, 0x42, 0, 0) }
+const PREFIX = 'DICM'
+/** Unpacked data stands in memory as a whole. */
+const MAX_UNPACKED_SIZE = 1024 * 1024 * 1024
+
+type Inflater = (bytes: Uint8Array, start: number) => Uint8Array
+
+/** The parser begins anew at the start of unpacked data, whose head it has read already: it gets one thing to skip. */
+function fillHead(head: Uint8Array): Uint8Array {
+  const filled = head.slice()
+  filled.set(FILLER.start)
+  const offset = FILLER.start.length
+  new DataView(filled.buffer).setUint32(offset, head.length - offset - 4, true)
+  return filled
+}
+
+async function getInflater(): Promise<Inflater> {
+  const { Inflate } = await import('pako')
+  return (bytes, start) => {
+    const inflate = new Inflate({ raw: true, chunkSize: 1024 * 1024 })
+    const chunks = [fillHead(bytes.subarray(0, start))]
+    let size = start
+    inflate.onData = chunk => {
+      size += chunk.length
+      if (size > MAX_UNPACKED_SIZE) throw new Error(`It would unpack to more than ${MAX_UNPACKED_SIZE} bytes`)
+      chunks.push(chunk)
+    }
+    inflate.push(bytes.subarray(start), true)
+    if (inflate.err || !inflate.ended) throw new Error(inflate.msg || 'The packed data ends too early')
+    const whole = new Uint8Array(size)
+    for (let offset = 0; chunks.length; ) {
+      const chunk = chunks.shift()!
+      whole.set(chunk, offset)
+      offset += chunk.length
+    }
+    return whole
+  }
+}
+
+/** The parser throws plain texts, and records that hold one. */
+function toError(thrown: unknown): Error {
+  const reason = (thrown as { exception?: unknown }).exception ?? thrown
+  return new Error(`The file is damaged or cut off (${reason instanceof Error ? reason.message : String(reason)})`)
+}
+
+/** What the parser notes where a sequence, or the packed images, go on to the end of the file. */
+const CUT_OFF = /missing sequence delimiter|of undefined length$/
+
+/** Reads the elements of a DICOM file. Fails, with the reason, for what is none or not complete. */
+export async function parseDicomFile(bytes: Uint8Array): Promise<DataSet> {
+  const prefix = String.fromCharCode(...bytes.subarray(PREAMBLE_SIZE, PREAMBLE_SIZE + PREFIX.length))
+  if (prefix !== PREFIX) throw new Error('It is no DICOM file')
+  try {
+    const header = dicomParser.readPart10Header(bytes)
+    const isDeflated = header.string(DICOM_TAGS.TRANSFER_SYNTAX_ID) === DEFLATED
+    const dataset = dicomParser.parseDicom(bytes, isDeflated ? { inflater: await getInflater() } : undefined)
+    if (dataset.warnings.some(warning => CUT_OFF.test(warning))) throw new Error('Its end is missing')
+    delete dataset.elements[FILLER.tag]
+    return dataset
+  } catch (thrown) {
+    throw toError(thrown)
+  }
+}
