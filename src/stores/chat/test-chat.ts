@@ -5,6 +5,7 @@ import type { SQLitePlugin } from 'src/storage/engine/plugin'
 import type { FileRecord, MessageReceiverRecord, MessageRecord, ShortContact } from 'src/storage/records'
 import { vi } from 'vitest'
 import { ANNA, startContacts } from '../contacts/test-contacts'
+import { JobGroups } from '../jobs/job-rules'
 import type { SessionStore } from '../session/session-store'
 import { ChatStore } from './chat-store'
 
@@ -37,7 +38,14 @@ export async function startChat(sqlite: SQLitePlugin) {
   }
   Object.assign(session, {
     selectionStore: Object.assign(selection, calls),
-    jobsManagerStore: { connectionsManager: observable({ cSender: null }), updateBusy: vi.fn() },
+    jobsManagerStore: {
+      connectionsManager: observable({ cSender: null }),
+      updateBusy: vi.fn(),
+      observeJobs: () => undefined,
+      messageReceiverIndex: new JobGroups(),
+      pendingChannels: new Map(),
+      executeWithChunks: vi.fn(),
+    },
     panelsStore: observable({ oFullscreenPanel: null }),
     dashboardSearch: observable({ oMultiselection: false }),
     editorStore: { oEditor: null, _editorDicomStore: { cThumbMetadataPreviewFontSize: 0 } },

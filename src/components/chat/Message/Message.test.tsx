@@ -1,6 +1,8 @@
 import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { JobFailReason, JobType } from 'src/core/job-enums'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import type { Job } from 'src/storage/records'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
 import { startChat, type TestChat } from 'src/stores/chat/test-chat'
 import { ANNA } from 'src/stores/contacts/test-contacts'
@@ -120,4 +122,16 @@ it.each([
   if (untick) fireEvent.click(dialog.getByRole('checkbox'))
   fireEvent.click(dialog.getByRole('button', { name: 'buttons.ok' }))
   expect(test.communicationStore.deleteMessage).toHaveBeenCalledWith('answer', includeLinked)
+})
+
+it('what was not delivered says so in words, and can be tried again there', async () => {
+  await test.store({ id: 'sent', eHtml: '<p>Sent</p>' })
+  await test.store({ id: 'arrived' }, [{ contactId: ANNA, deliverTime: 2 }])
+  const { executeWithChunks, messageReceiverIndex } = test.session.jobsManagerStore
+  const job = { id: 'job', type: JobType.DeliverQmailToExternalUser, failed: JobFailReason.Error } as Job
+  messageReceiverIndex.put(`sent-${ANNA}`, job)
+  await show()
+  screen.getByText('content.progress.unreadable')
+  fireEvent.click(screen.getByRole('button', { name: 'buttons.try_again' }))
+  expect(executeWithChunks).toHaveBeenCalledWith([{ method: 'recreateFailedJob', job }])
 })

@@ -7,15 +7,18 @@ import { writeIsoTime } from 'src/core/possible-time'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
 import { MessageContext, PreviousMessageContext, useMessage, useRoot, useSession } from '../../contexts'
 import { classNames } from '../../UI/class-names'
+import { Guard } from '../../UI/Guard/Guard'
 import { RowGuard } from '../../UI/Guard/RowGuard'
 import { IconButton } from '../../UI/IconButton/IconButton'
 import { useTranslation } from '../../UI/use-translation'
 import styles from './Message.module.css'
+import { FoldButton } from './FoldButton/FoldButton'
 import { MessageAccessRequest } from './MessageAccessRequest/MessageAccessRequest'
 import { MessageActions } from './MessageActions/MessageActions'
 import { MessageContent, RESIZE_CHECK_DELAY_MS } from './MessageContent/MessageContent'
 import { MessageDeletionModal } from './MessageDeletionModal/MessageDeletionModal'
 import { MessageParticipants } from './MessageParticipants/MessageParticipants'
+import { MessageProgress } from './MessageProgress/MessageProgress'
 import { MessageReceivers } from './MessageReceivers/MessageReceivers'
 import { MessageSender } from './MessageSender/MessageSender'
 import { MessageStatus } from './MessageStatus/MessageStatus'
@@ -100,6 +103,12 @@ const MessageBox = observer(function MessageBox({ readonly, onClose, onContentFr
         )}
       </div>
       <div className={styles.body}>
+        {!isChild && !isLinked && !readonly && (
+          // What is written is shown though nobody knew how it fares.
+          <Guard instead={null}>
+            <MessageProgress />
+          </Guard>
+        )}
         <MessageContent onContentFrameClick={onContentFrameClick} />
         {!isChild && !isLinked && data.linkedId && <MessageThread />}
         {oCaStage === ComAccessStage.New && <MessageAccessRequest onConfirm={acceptRequest} />}
@@ -179,13 +188,10 @@ const MessageThread = observer(function MessageThread() {
         </div>
       </div>
       {hasMore && (
-        <IconButton
+        <FoldButton
           icon="arrowDownDual"
-          box={28}
-          faint
-          className={classNames(styles.toggle, oIsThreadOpened && styles.opened)}
           tooltipText={t('content.show_message_conversation')}
-          expanded={oIsThreadOpened}
+          isOpen={oIsThreadOpened}
           onClick={toggle}
         />
       )}

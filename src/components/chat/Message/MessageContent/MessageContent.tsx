@@ -2,11 +2,11 @@ import { observer } from 'mobx-react-lite'
 import { type ClipboardEvent, type CSSProperties, useLayoutEffect, useState } from 'react'
 import { MessageFileContext, useMessage, useSession } from 'src/components/contexts'
 import { classNames } from 'src/components/UI/class-names'
-import { IconButton } from 'src/components/UI/IconButton/IconButton'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { TEXT_SIZES } from 'src/core/appearance'
 import { Environment } from 'src/core/environment'
 import { FilePreview } from '../FilePreview/FilePreview'
+import { FoldButton } from '../FoldButton/FoldButton'
 import { LinkPreview } from '../LinkPreview/LinkPreview'
 import { useResizeObserver } from '../use-resize-observer'
 import { getClipboardContent } from './copy-content'
@@ -80,13 +80,10 @@ export const MessageContent = observer(function MessageContent({ onContentFrameC
         ))}
       </div>
       {!isChild && oIsContentCollapsable && (
-        <IconButton
+        <FoldButton
           icon="arrowDown"
-          box={28}
-          faint
-          className={classNames(styles.toggle, oIsContentOpened && styles.opened)}
           tooltipText={t('content.descriptions.message_toggle')}
-          expanded={oIsContentOpened}
+          isOpen={oIsContentOpened}
           onClick={() => toggleContentOpened()}
         />
       )}
