@@ -35,16 +35,13 @@ function findLender(borrower: Element): Element | null {
 export const hasFocusAround = (element: Element) =>
   Boolean(element.closest(`[${BORROWER}]`)?.contains(document.activeElement))
 
-/** Takes the focus while the element is shown, and gives it back when the element goes with it. */
-export function useBorrowedFocus<T extends HTMLElement>(
-  element: RefObject<T | null>,
-  wants: (before: Element | null) => boolean = () => true,
-) {
+/** Takes the focus while the element is shown, if at all, and gives it back when the element goes with it. */
+export function useBorrowedFocus<T extends HTMLElement>(element: RefObject<T | null>, takesFocus = true) {
   const [loan] = useState<Loan>(() => {
     const lender = findFocus()
     return { lender, scope: lender?.closest(`[${BORROWER}]`) ?? null }
   })
-  const [takes] = useState(() => wants(loan.lender))
+  const [takes] = useState(takesFocus)
 
   useLayoutEffect(() => {
     const box = element.current

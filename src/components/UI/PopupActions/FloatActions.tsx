@@ -21,6 +21,8 @@ export type FloatActionsProps = {
   onClose: () => void
   /** Presses in it are not outside. */
   openerRef?: RefObject<HTMLElement | null>
+  /** Keys stay with whoever writes: it opened by hovering. */
+  leavesFocus?: boolean
   getPopupClassName?: (opensUp: boolean, alignedRight: boolean) => string | undefined
   /** Holds fields or pictures instead of rows of actions: no menu, Tab goes from one to the next. */
   hasFields?: boolean
@@ -57,8 +59,7 @@ export function FloatActions(props: FloatActionsProps) {
   const [popup] = useClickOutside<HTMLDivElement, HTMLElement>(pressed => {
     if (pressed !== pressedInside.current) onClose()
   }, openerRef)
-  // What opened by hovering leaves the focus to whoever writes.
-  useBorrowedFocus(popup, before => !openerRef || Boolean(openerRef.current?.contains(before)))
+  useBorrowedFocus(popup, !props.leavesFocus)
   useLayoutEffect(() => {
     // Who works with keys goes on at the first row.
     if (popup.current?.matches(':focus-visible')) popup.current.querySelector<HTMLElement>('[role^=menuitem]')?.focus()

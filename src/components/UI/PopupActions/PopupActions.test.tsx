@@ -53,6 +53,11 @@ it.each([
   expect(onClose).toHaveBeenCalledTimes(times)
 })
 
+it('takes the keys, though some browsers focus no button that is pressed', () => {
+  press(show())
+  expect(screen.getByRole('menu').contains(document.activeElement)).toBe(true)
+})
+
 it('opens by hovering only after a moment', () => {
   vi.useFakeTimers()
   const area = show({ showOnHover: true }).closest('div')!

@@ -45,11 +45,15 @@ export function PopupActions(props: Props) {
   const [element, setElement] = useState<HTMLDivElement | null>(null)
   const openerRef = useMemo(() => ({ current: element }), [element])
   const [rect, setRect] = useState<DOMRect | null>(null)
+  const [isHovered, setHovered] = useState(false)
   const id = useId()
   const hoverTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
   const isOpen = rect !== null
 
-  const open = () => setRect(element?.getBoundingClientRect() ?? null)
+  const open = (byHovering = false) => {
+    setRect(element?.getBoundingClientRect() ?? null)
+    setHovered(byHovering)
+  }
   const close = () => {
     setRect(null)
     onClose?.()
@@ -75,7 +79,7 @@ export function PopupActions(props: Props) {
 
   const hover = showOnHover && {
     onMouseEnter: () => {
-      if (!isOpen) hoverTimer.current = setTimeout(open, HOVER_OPEN_DELAY)
+      if (!isOpen) hoverTimer.current = setTimeout(open, HOVER_OPEN_DELAY, true)
     },
     onMouseLeave: () => {
       clearTimeout(hoverTimer.current)
@@ -117,6 +121,7 @@ export function PopupActions(props: Props) {
             actionsRect={rect}
             onClose={close}
             openerRef={openerRef}
+            leavesFocus={isHovered}
             getPopupClassName={props.getPopupClassName}
             hasFields={props.hasFields}
             horizontal={props.horizontal}
