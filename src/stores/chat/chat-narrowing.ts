@@ -1,12 +1,14 @@
 import { actionBound, observable, observableRef } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
+import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { ChatFilters } from 'src/storage/records'
 import { ALL_FILTERS, toggleAll, toggleFilter } from './chat-filters'
 import { type ChatPeriodState, NO_PERIOD, type StaticPeriod } from './chat-period'
 
 /** What narrows the open chat: a phrase, a period and kinds of messages. */
-export abstract class ChatNarrowing extends BaseStore {
+export class ChatNarrowing {
+  readonly _id = makeTraceId('ChatNarrowing')
+
   @observable accessor oSearchInputText = ''
   @observable accessor oSearchPhrase = ''
   @observableRef accessor oFilters: ChatFilters = ALL_FILTERS
@@ -30,7 +32,7 @@ export abstract class ChatNarrowing extends BaseStore {
   @bind @log('resetPeriod') resetPeriod() {
     this.setPeriod(NO_PERIOD)
   }
-  @actionBound protected resetSearch() {
+  @actionBound resetSearch() {
     this.oSearchInputText = ''
     this.oSearchPhrase = ''
     this.oPeriod = NO_PERIOD

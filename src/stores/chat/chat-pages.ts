@@ -1,13 +1,12 @@
 import { actionBound, observableRef } from 'mobx'
-import { BaseStore } from 'src/core/base-store'
+import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { MessageType } from 'src/core/message-enums'
 import type { MessageRecord } from 'src/storage/records'
-import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { passesFilters } from './chat-filters'
 import { ChatIndex } from './chat-index'
-import { ChatNarrowing } from './chat-narrowing'
+import type { ChatNarrowing } from './chat-narrowing'
 import { getPeriodBeyond, getPeriodBounds } from './chat-period'
 import { findKept, type InSight } from './kept-messages'
 import { MessageViewModel } from './message-view-model'
@@ -32,7 +31,8 @@ const sortNewestFirst = (messages: readonly MessageViewModel[]) =>
  * The messages of the open chat, as many as are needed around those in sight. They are read page by page, and stay current
  * while messages come and go.
  */
-export abstract class ChatPages extends ChatNarrowing {
+export class ChatPages {
+  readonly _id = makeTraceId('ChatPages')
   readonly index = new ChatIndex()
   /** What happened while a page was being read, which may not know of it yet. */
   private news: (() => void)[] = []
@@ -43,23 +43,12 @@ export abstract class ChatPages extends ChatNarrowing {
   @observableRef accessor oResults: ChatPage | null = null
 
   constructor(
-    readonly _root: RootStore,
-    readonly _session: SessionStore,
-  ) {
-    super('Chat')
-  }
+    private readonly session: SessionStore,
+    private readonly narrowing: ChatNarrowing,
+    private readonly getActiveChat: () => string | null,
+  ) {}
 
-  /** A contact's id, the user's own for everything, or null while several people are addressed. */
-  abstract readonly cActiveChat: string | null
-
-  protected get db() {
-    return this._session.db
-  }
-  protected get ownId() {
-    return this._session.userId
-  }
-
-  @bind protected reload() {
+  @bind reload() {
     this.getMessages(true).catch(error => {
       console.error('The chat could not be read', error)
       BaseStore.emitError({ message: 'flash.errors.chat_not_read' }) // it only looks empty
@@ -71,7 +60,7 @@ export abstract class ChatPages extends ChatNarrowing {
    * messages come and go meanwhile.
    */
   @bind @log('getMessages', ['fromStart']) async getMessages(fromStart = false, count = CHAT_PAGE_SIZE): Promise<void> {
-    const chatId = this.cActiveChat
+    const chatId = this.getActiveChat()
     if (!chatId) return this.clearPage()
     if (fromStart) {
       this.clearPage()
@@ -98,7 +87,7 @@ export abstract class ChatPages extends ChatNarrowing {
 
   private beginReading(): boolean {
     const page = this.oResults
-    if (!page || page.loading || page.chatId !== this.cActiveChat) return false
+    if (!page || page.loading || page.chatId !== this.getActiveChat()) return false
     this.setResults({ ...page, loading: true })
     return true
   }
@@ -114,7 +103,7 @@ export abstract class ChatPages extends ChatNarrowing {
     return reading === this.reading ? records : null
   }
 
-  protected async readToEnd() {
+  private async readToEnd() {
     const countShown = () => this.oResults?.messages.length ?? 0
     let before: number
     do {
@@ -130,7 +119,7 @@ export abstract class ChatPages extends ChatNarrowing {
     this.letGo(wanted)
   }
 
-  protected tellAfterReading(tell: () => void) {
+  tellAfterReading(tell: () => void) {
     if (this.oResults?.loading) this.news.push(tell)
   }
 
@@ -138,21 +127,21 @@ export abstract class ChatPages extends ChatNarrowing {
     const { chatId, messages } = this.oResults!
     const edge = messages.at(newer ? 0 : -1)?.data.createdAt
     const atEdge = messages.filter(({ data }) => data.createdAt === edge).length
-    const period = getPeriodBeyond(edge, newer, getPeriodBounds(this.oPeriod))
-    const { oSearchPhrase, oFilters } = this
-    const page = this.db.Message.read.page
-    const records = await page(chatId, this.ownId, count + atEdge, 0, oSearchPhrase, period, oFilters, newer)
+    const period = getPeriodBeyond(edge, newer, getPeriodBounds(this.narrowing.oPeriod))
+    const { oSearchPhrase, oFilters } = this.narrowing
+    const page = this.session.db.Message.read.page
+    const records = await page(chatId, this.session.userId, count + atEdge, 0, oSearchPhrase, period, oFilters, newer)
     const ids = new Set((this.oResults?.messages ?? []).map(({ data }) => data.id))
     return records.filter(({ id }) => !ids.has(id)).slice(0, count)
   }
 
   private createMessage(record: MessageRecord): MessageViewModel {
-    const message = new MessageViewModel(this.oResults!.chatId, record, this._session, this.index.registration)
+    const message = new MessageViewModel(this.oResults!.chatId, record, this.session, this.index.registration)
     this.index.registration.message(true, message)
     return message
   }
 
-  protected clearPage() {
+  clearPage() {
     const messages = this.oResults?.messages ?? []
     this.reading++
     this.news = []
@@ -161,7 +150,7 @@ export abstract class ChatPages extends ChatNarrowing {
     for (const message of messages) message.destroy()
   }
 
-  protected removeFromPage(ids: ReadonlySet<string>) {
+  removeFromPage(ids: ReadonlySet<string>) {
     const page = this.oResults
     if (!page) return
     const removed = page.messages.filter(({ data }) => ids.has(data.id))
@@ -181,13 +170,13 @@ export abstract class ChatPages extends ChatNarrowing {
     }
   }
 
-  protected belongsToPage(message: MessageRecord, chatsIds: readonly string[]): boolean {
+  belongsToPage(message: MessageRecord, chatsIds: readonly string[]): boolean {
     const { chatId, messages } = this.oResults!
-    if (message.child || (chatId !== this.ownId && !chatsIds.includes(chatId))) return false
-    return !messages.some(({ data }) => data.id === message.id) && passesFilters(message, this.oFilters)
+    if (message.child || (chatId !== this.session.userId && !chatsIds.includes(chatId))) return false
+    return !messages.some(({ data }) => data.id === message.id) && passesFilters(message, this.narrowing.oFilters)
   }
 
-  protected addToPage(message: MessageRecord) {
+  addToPage(message: MessageRecord) {
     const page = this.oResults!
     const [newest, oldest] = [page.messages[0], page.messages.at(-1)]
     if (page.isCut && message.createdAt >= newest.data.createdAt) return // the way back brings it

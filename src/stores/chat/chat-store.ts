@@ -1,4 +1,5 @@
 import { actionBound, compareStructural, computed, observable, observableRef, reaction } from 'mobx'
+import { ComposedStore } from 'src/core/composed-store'
 import { bind, log } from 'src/core/decorators'
 import { JobType } from 'src/core/job-enums'
 import { ComAccessStage } from 'src/core/message-enums'
@@ -9,6 +10,7 @@ import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { MessageSender } from '../transfer/message-sender'
 import { ChatFileSave } from './chat-file-save'
+import { ChatNarrowing } from './chat-narrowing'
 import { ChatPages } from './chat-pages'
 import { prepareContent } from './clean-content'
 import { MessageViewModel } from './message-view-model'
@@ -19,8 +21,27 @@ const QMAIL_LINE_HEIGHT = 24
 export type PointerRect = { left: number; right: number; top: number; bottom: number }
 
 /** The open chat: what happens to its messages, and what the user does with them. */
-export class ChatStore extends ChatPages {
-  readonly _chatFileSaveStore: ChatFileSave
+export class ChatStore extends ComposedStore<{ root: RootStore; session: SessionStore }> {
+  readonly _root = this.given.root
+  readonly _session = this.given.session
+  readonly _chatFileSaveStore = new ChatFileSave(this._root, this._session)
+
+  private readonly narrowing = new ChatNarrowing()
+  readonly toggleFilter = this.narrowing.toggleFilter
+  readonly toggleDialogs = this.narrowing.toggleDialogs
+  readonly resetDialogs = this.narrowing.resetDialogs
+  readonly updateStaticPeriod = this.narrowing.updateStaticPeriod
+  readonly updatePeriodDate = this.narrowing.updatePeriodDate
+  readonly resetPeriod = this.narrowing.resetPeriod
+  readonly setSearchInputText = this.narrowing.setSearchInputText
+  readonly setSearchPhrase = this.narrowing.setSearchPhrase
+
+  private readonly pages = new ChatPages(this._session, this.narrowing, () => this.cActiveChat)
+  readonly index = this.pages.index
+  readonly getMessages = this.pages.getMessages
+  readonly getNewerMessages = this.pages.getNewerMessages
+  readonly setInSight = this.pages.setInSight
+
   /** Whom the answer was begun for; nobody for a message that is passed on. */
   private answered: ReadonlySet<string> = new Set()
 
@@ -33,14 +54,13 @@ export class ChatStore extends ChatPages {
   @observableRef accessor oCtxMenu: (PointerRect & { html: string; text: string }) | null = null
   @observableRef accessor oDeletedUsersModal: readonly ShortContact[] | null = null
 
-  constructor(_root: RootStore, _session: SessionStore) {
-    super(_root, _session)
-    this._chatFileSaveStore = new ChatFileSave(_root, _session)
+  constructor(root: RootStore, _session: SessionStore) {
+    super('Chat', { root, session: _session })
     prepareContent().catch(() => undefined) // the first message tries again
     this.setupReactions(
       reaction(
         () => [this.cActiveChat, this.oSearchPhrase, this.oFilters, this.oPeriod],
-        () => this.reload(),
+        () => this.pages.reload(),
         { equals: compareStructural },
       ),
       reaction(() => this.cActiveChat, this.leaveAnswer),
@@ -50,16 +70,32 @@ export class ChatStore extends ChatPages {
       reaction(() => this.cMessageSender, this.handleMessageSenderChange),
       reaction(
         () => _session.dashboardSearch?.oMultiselection,
-        isOn => isOn && this.resetSearch(),
+        isOn => isOn && this.narrowing.resetSearch(),
       ),
     )
+  }
+
+  get oResults() {
+    return this.pages.oResults
+  }
+  get oSearchInputText() {
+    return this.narrowing.oSearchInputText
+  }
+  get oSearchPhrase() {
+    return this.narrowing.oSearchPhrase
+  }
+  get oFilters() {
+    return this.narrowing.oFilters
+  }
+  get oPeriod() {
+    return this.narrowing.oPeriod
   }
 
   /** A contact's id, the user's own for everything, or null while several people are addressed. */
   @computed get cActiveChat(): string | null {
     const { oSingleMode, cContacts } = this._session.selectionStore
     if (!oSingleMode) return null
-    return cContacts.length === 1 ? cContacts[0].id : this.ownId
+    return cContacts.length === 1 ? cContacts[0].id : this._session.userId
   }
 
   /** Of a collapsed message, in pixels at the usual text size. */
@@ -88,7 +124,7 @@ export class ChatStore extends ChatPages {
   }
 
   @bind async updateUnreadMessages(): Promise<void> {
-    const ids = await this.db.Message.read.allUnreadIds()
+    const ids = await this._session.db.Message.read.allUnreadIds()
     const isSelf = (id: string) => id.startsWith(SELF_MESSAGE_PREFIX)
     this.setSelfUnreadMessages(ids.filter(isSelf))
     this.setUnreadMessages(ids.filter(id => !isSelf(id)))
@@ -97,9 +133,9 @@ export class ChatStore extends ChatPages {
   @actionBound handleNewMessage(message: MessageRecord, chatsIds: readonly string[]) {
     if (!message.read) this.refreshUnread()
     const page = this.oResults
-    if (page?.loading) return this.tellAfterReading(() => this.handleNewMessage(message, chatsIds))
+    if (page?.loading) return this.pages.tellAfterReading(() => this.handleNewMessage(message, chatsIds))
     if (!page || !this.cActiveChat) return
-    if (this.belongsToPage(message, chatsIds)) this.addToPage(message)
+    if (this.pages.belongsToPage(message, chatsIds)) this.pages.addToPage(message)
     for (const parent of [...(this.index.absentChildren.get(message.id) ?? [])]) {
       parent.loadAbsentChildren().catch(() => undefined)
     }
@@ -109,9 +145,9 @@ export class ChatStore extends ChatPages {
     const ids = new Set(messagesIds)
     this.refreshUnread()
     if (this.oLinkedMessage && ids.has(this.oLinkedMessage.data.id)) this.unlinkMessage() // nothing is left to answer
-    this.tellAfterReading(() => this.removeFromPage(ids))
+    this.pages.tellAfterReading(() => this.pages.removeFromPage(ids))
     const parents = messagesIds.flatMap(id => this.index.getMessages(id).map(({ parentMessage }) => parentMessage))
-    this.removeFromPage(ids)
+    this.pages.removeFromPage(ids)
     for (const parent of new Set(parents)) {
       if (parent && !parent.destroyed) parent.loadChildren().catch(() => undefined)
     }
@@ -128,13 +164,13 @@ export class ChatStore extends ChatPages {
   }
 
   private setRead(ids: readonly string[], read: boolean) {
-    this.tellAfterReading(() => this.setRead(ids, read))
+    this.pages.tellAfterReading(() => this.setRead(ids, read))
     for (const id of ids) for (const message of this.index.getMessages(id)) message.setRead(read)
-    if (read && !this.oFilters.read) this.removeFromPage(new Set(ids))
+    if (read && !this.oFilters.read) this.pages.removeFromPage(new Set(ids))
   }
 
   @actionBound handleAcceptComRequest(messageId: string) {
-    this.tellAfterReading(() => this.handleAcceptComRequest(messageId))
+    this.pages.tellAfterReading(() => this.handleAcceptComRequest(messageId))
     for (const message of this.index.getMessages(messageId)) {
       message.setRead(true)
       message.setCaStage(ComAccessStage.Accepted)
@@ -152,7 +188,7 @@ export class ChatStore extends ChatPages {
   ) {
     const setSending = (job: MessageSender['job'] | undefined, value: boolean) => {
       if (job?.type !== JobType.DeliverQmailToExternalUser) return
-      if (value && this.cActiveChat !== this.ownId && this.cActiveChat !== job.receiverId) return
+      if (value && this.cActiveChat !== this._session.userId && this.cActiveChat !== job.receiverId) return
       for (const message of this.index.getMessages(job.messageId)) message.setSending(value)
     }
     setSending(previous?.job, false)
@@ -211,7 +247,7 @@ export class ChatStore extends ChatPages {
   }
 
   @bind @log('goToNewest') goToNewest() {
-    if (this.oResults?.isCut) this.reload()
+    if (this.oResults?.isCut) this.pages.reload()
     this.oChatElement?.scrollTo(0, 0)
   }
 
@@ -231,7 +267,7 @@ export class ChatStore extends ChatPages {
 
   /** What one person wrote must not go along to the next one whose chat is opened. */
   @bind private leaveAnswer(chatId: string | null) {
-    const isOfSomebodyElse = chatId && chatId !== this.ownId && !this.answered.has(chatId)
+    const isOfSomebodyElse = chatId && chatId !== this._session.userId && !this.answered.has(chatId)
     if (this.oLinkedMessage && this.answered.size && isOfSomebodyElse) this.unlinkMessage()
   }
 
@@ -259,7 +295,7 @@ export class ChatStore extends ChatPages {
 
   @bind @log('destroy') override destroy() {
     super.destroy()
-    this.clearPage()
+    this.pages.clearPage()
     this.unlinkMessage()
     this._chatFileSaveStore.destroy()
   }

@@ -1,40 +1,31 @@
 import { actionBound, observableRef } from 'mobx'
 import { CommonSocketMessage, type CommonSocketPayloads } from 'src/api/socket-messages'
-import { BaseStore } from 'src/core/base-store'
+import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { KeyedQueue } from 'src/core/keyed-queue'
-import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 
+type Needs = 'db' | 'userId' | 'destroyed' | 'userSettingsStore' | 'emitSocketMessage'
+
 /** Whom the user has blocked. The server numbers the versions of the list; nothing changes here before it says so. */
-export abstract class BlockedContacts extends BaseStore {
+export class BlockedContacts {
+  readonly _id = makeTraceId('BlockedContacts')
   @observableRef accessor oBlocks: ReadonlySet<string> = new Set()
   private readonly changes = new KeyedQueue()
 
   constructor(
-    debugName: string,
-    readonly _root: RootStore,
-    readonly _session: SessionStore,
-  ) {
-    super(debugName)
-    this.setupSocketMessages(
-      _root.socketApi,
-      _session.userId,
-      { type: CommonSocketMessage.BlocksIn, callback: this.handleMessageBlocksIn },
-      { type: CommonSocketMessage.UpdatedBlocksIn, callback: this.handleMessageUpdatedBlocksIn },
-    )
-  }
-
-  protected abstract notifyBooks(ids: string[]): void
+    private readonly session: Pick<SessionStore, Needs>,
+    private readonly notifyBooks: (ids: string[]) => void,
+  ) {}
 
   @bind @log('initBlocks') initBlocks(): Promise<void> {
-    return this.inTurn(async () => this.setBlocks(new Set(await this._session.db.Block.read.all())))
+    return this.inTurn(async () => this.setBlocks(new Set(await this.session.db.Block.read.all())))
   }
 
   @bind @log('toggleContactBlockStatus', ['id']) async toggleContactBlockStatus(id: string): Promise<void> {
-    const status = !(await this._session.db.Block.read.exist(id))
-    const payload = { channel: this._session.userId, userId: id, status }
-    this._session.emitSocketMessage({ type: CommonSocketMessage.UpdateBlockOut, payload })
+    const status = !(await this.session.db.Block.read.exist(id))
+    const payload = { channel: this.session.userId, userId: id, status }
+    this.session.emitSocketMessage({ type: CommonSocketMessage.UpdateBlockOut, payload })
   }
 
   @bind @log('handleMessageBlocksIn', ['payload']) handleMessageBlocksIn({
@@ -45,7 +36,7 @@ export abstract class BlockedContacts extends BaseStore {
       const removed = [...this.oBlocks].filter(id => !blocks.includes(id))
       const added = blocks.filter(id => !this.oBlocks.has(id))
       await this.apply([...removed.map(id => [id, false] as const), ...added.map(id => [id, true] as const)])
-      this._session.userSettingsStore.setBlocksVersion(version)
+      this.session.userSettingsStore.setBlocksVersion(version)
     })
   }
 
@@ -54,7 +45,7 @@ export abstract class BlockedContacts extends BaseStore {
     blocks,
   }: CommonSocketPayloads[CommonSocketMessage.UpdatedBlocksIn]): Promise<void> {
     return this.inTurn(async () => {
-      const { userId, userSettingsStore, emitSocketMessage } = this._session
+      const { userId, userSettingsStore, emitSocketMessage } = this.session
       await this.apply(Object.entries(blocks))
       // Changes between the two versions never came here: only the whole list brings them.
       if (version === userSettingsStore.oBlocksVersion + 1) userSettingsStore.setBlocksVersion(version)
@@ -65,12 +56,12 @@ export abstract class BlockedContacts extends BaseStore {
   /** One message at a time: each builds on the list that the one before has left. */
   private inTurn(work: () => Promise<void>) {
     return this.changes.run('', async () => {
-      if (!this.destroyed) await work()
+      if (!this.session.destroyed) await work()
     })
   }
 
   private async apply(changes: (readonly [id: string, isBlocked: boolean])[]) {
-    const { Block } = this._session.db
+    const { Block } = this.session.db
     await Promise.all(changes.map(([id, isBlocked]) => (isBlocked ? Block.createUpdate(id) : Block.delete(id))))
     const blocks = new Set(this.oBlocks)
     for (const [id, isBlocked] of changes) {

@@ -1,7 +1,9 @@
 import { fetchRemotePicture } from 'src/api/remote-picture'
 import { RestApi } from 'src/api/rest-api'
 import type { ApiResult, RestData } from 'src/api/rest-core'
+import { CommonSocketMessage } from 'src/api/socket-messages'
 import { AccountType } from 'src/core/account-types'
+import { ComposedStore } from 'src/core/composed-store'
 import { bind, log } from 'src/core/decorators'
 import type { RemoteGuest, RemoteUser } from 'src/core/remote-records'
 import { isGuestId, isUserId, validateUserId } from 'src/core/user-id'
@@ -49,19 +51,38 @@ const nameCompany = (parentCompany?: SearchContact) =>
   parentCompany && { parentCompany, companyName: parentCompany.name }
 
 /** Who the other accounts are: from memory, else from the database, else from the back end. */
-export class ContactsStore extends BlockedContacts {
+export class ContactsStore extends ComposedStore<{ root: RootStore; session: SessionStore }> {
+  readonly _root = this.given.root
+  readonly _session = this.given.session
   readonly shortCache = new Map<string, ShortContact>()
   private readonly running = new Map<string, Promise<FullContact>>()
 
+  private readonly blocked = new BlockedContacts(this._session, ids => this.notifyBooks(ids))
+  readonly initBlocks = this.blocked.initBlocks
+  readonly toggleContactBlockStatus = this.blocked.toggleContactBlockStatus
+  readonly handleMessageBlocksIn = this.blocked.handleMessageBlocksIn
+  readonly handleMessageUpdatedBlocksIn = this.blocked.handleMessageUpdatedBlocksIn
+  readonly setBlocks = this.blocked.setBlocks
+
   constructor(root: RootStore, session: SessionStore) {
-    super('Contacts', root, session)
+    super('Contacts', { root, session })
+    this.setupSocketMessages(
+      root.socketApi,
+      session.userId,
+      { type: CommonSocketMessage.BlocksIn, callback: this.handleMessageBlocksIn },
+      { type: CommonSocketMessage.UpdatedBlocksIn, callback: this.handleMessageUpdatedBlocksIn },
+    )
+  }
+
+  get oBlocks() {
+    return this.blocked.oBlocks
   }
 
   private get table() {
     return this._session.db.Contact
   }
 
-  protected notifyBooks(update: string[]) {
+  private notifyBooks(update: string[]) {
     this._session.contactBooksManagerStore?.handleUpdatedContacts({ update }).catch(() => undefined)
   }
 
