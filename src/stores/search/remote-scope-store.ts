@@ -1,11 +1,11 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
 import { fetchRemotePicture } from 'src/api/remote-picture'
-import type { ApiResult, RestData } from 'src/api/rest-core'
+import { type ApiResult, describeFailure, type RestData } from 'src/api/rest-core'
 import { bind } from 'src/core/decorators'
+import type { ErrorEntry } from 'src/core/error-queues'
 import type { SearchedUser } from 'src/core/remote-records'
 import { validateUserId } from 'src/core/user-id'
 import type { ShortContact } from 'src/storage/records'
-import { reportFailure } from '../report-failure'
 import type { UserFilters } from './filter-contacts'
 import { type RemoteActions, SearchScopeStore } from './search-scope-store'
 
@@ -45,15 +45,19 @@ export abstract class RemoteScopeStore<Page extends SearchPage = SearchPage> ext
   /** As the back end counts them; null before a search. */
   @observable accessor oTotal: number | null = null
   @observableRef accessor oResults: readonly ShortContact[] = []
+  @observableRef accessor oFailure: ErrorEntry | null = null
 
   @computed get cResults(): readonly ShortContact[] {
     return this.oResults
   }
 
-  /** Asked, but without an answer: nobody may conclude from an empty list that somebody doesn't exist. */
   override get progress() {
-    if (this.oLoading) return 'searching'
-    return this.isReady && this.oTotal === null ? 'failed' : 'done'
+    return this.oLoading ? 'searching' : 'done'
+  }
+
+  /** Nobody may conclude from an empty list that somebody doesn't exist. */
+  override get failure() {
+    return this.oFailure
   }
 
   private run = 0
@@ -79,9 +83,8 @@ export abstract class RemoteScopeStore<Page extends SearchPage = SearchPage> ext
       restData: mode.session?.cPrivateRestData ?? _root.settingsStore.cPublicRestData,
     })
     if (run !== this.run) return
-    if (result.success) return this.addPage(result.data)
-    this.reset()
-    reportFailure(result)
+    if (result.success) this.addPage(result.data)
+    else this.fail(describeFailure(result)[0])
   }
 
   @actionBound protected addPage({ items, total }: Page) {
@@ -117,12 +120,19 @@ export abstract class RemoteScopeStore<Page extends SearchPage = SearchPage> ext
     this.run++
     this.received = 0
     this.oLoading = false
+    this.oFailure = null
     this.oTotal = null
     this.oResults = []
   }
 
   @actionBound private setLoading(value: boolean) {
     this.oLoading = value
+    this.oFailure = null
+  }
+
+  @actionBound private fail(failure: ErrorEntry) {
+    this.oLoading = false
+    this.oFailure = failure
   }
 
   @bind override destroy() {

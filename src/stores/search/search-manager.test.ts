@@ -165,10 +165,14 @@ describe('the directory', () => {
     await type('an')
     searchUsers.mockResolvedValueOnce({ success: false, code: 500, errors: [] })
     await type('ann')
-    expect([listIds(), directory.oTotal, directory.progress, report.mock.calls.length]).toEqual([[], null, 'failed', 1])
+    expect([listIds(), directory.failure, report.mock.calls]).toEqual([
+      [],
+      { message: 'flash.errors.server_error' },
+      [],
+    ])
     searchUsers.mockResolvedValueOnce(answer([rowOf(2)]))
     await type('anna')
-    expect([listIds(), directory.progress]).toEqual([[idOf(2)], 'done'])
+    expect([listIds(), directory.failure]).toEqual([[idOf(2)], null])
   })
 
   it('is not asked while another list is open, but as soon as it is opened', async () => {

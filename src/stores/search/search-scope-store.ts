@@ -1,6 +1,7 @@
 import { actionBound, compareStructural, computed, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { log } from 'src/core/decorators'
+import type { ErrorEntry } from 'src/core/error-queues'
 import type { ShortContact } from 'src/storage/records'
 import type { UserFilters } from './filter-contacts'
 import type { PostFilter, PostFilters } from './post-filters'
@@ -21,7 +22,7 @@ export const USER_FILTER_FIELDS: readonly string[] = [
 /** A scope that asks the back end. */
 export type RemoteActions = { search(): Promise<void>; loadMore(): Promise<void>; reset(): void }
 
-type SearchProgress = 'searching' | 'failed' | 'done'
+type SearchProgress = 'searching' | 'done'
 
 export const toBadge = (count: number | null) => (count ? String(count) : null)
 
@@ -49,6 +50,11 @@ export abstract class SearchScopeStore extends BaseStore {
 
   get progress(): SearchProgress {
     return 'done'
+  }
+
+  /** Why the last question got no answer; what came before stays. */
+  get failure(): ErrorEntry | null {
+    return null
   }
 
   @computed({ equals: compareStructural }) get cCleanFilters(): UserFilters {

@@ -11,6 +11,7 @@ import { SearchContext, SessionContext } from '../../contexts'
 import { AdvancedSearch } from './AdvancedSearch'
 import { FiltersModal } from './FiltersModal/FiltersModal'
 import { PostFilters } from './PostFilters/PostFilters'
+import { Results } from './Results/Results'
 import { ScopeTabs } from './ScopeTabs'
 
 const { DashboardUser, DashboardGuest, CompanyAdmin } = SearchModeType
@@ -23,10 +24,12 @@ afterEach(() => {
   vi.clearAllMocks()
 })
 
-function show(type: SearchModeType, content: ReactNode, favorites: string[] = []) {
+function show(type: SearchModeType, content: ReactNode, favorites: string[] = [], chats?: Map<string, object>) {
   const settingsStore = { oGeneralSettings: { globalAutoSearchStartsAfter: 500 } }
   const company = { id: 'lindenhof', name: 'Lindenhof', updatedAt: 0, accountType: AccountType.Company }
-  search = new SearchManager({ type, company }, { settingsStore } as unknown as RootStore)
+  const contactBooksManagerStore = { oChats: chats, cSortedContactBooks: [] }
+  const owner = chats && ({ contactBooksManagerStore, userSettingsStore: {} } as unknown as SessionStore)
+  search = new SearchManager({ type, company, session: owner }, { settingsStore } as unknown as RootStore)
   const session = {
     isGuest: type === DashboardGuest,
     userSettingsStore: { oFavoriteContactsFilters: favorites, toggleFavoriteContactsFilter },
@@ -50,6 +53,26 @@ it.each([
     tab => `${tab.textContent.split('.').at(-1)}${tab.getAttribute('aria-selected') === 'true' ? '*' : ''}`,
   )
   expect(names).toEqual(expected)
+})
+
+it('a tab counts one thing: what waits there, or what a search has found', () => {
+  const chat = { id: '7', updatedAt: 0, accountType: AccountType.Private, city: 'Kiel', statuses: { unreadCount: 5 } }
+  show(DashboardUser, <ScopeTabs />, [], new Map([['7', chat]]))
+  const readCount = () => screen.getAllByRole('tab')[0].textContent.replace(/\D/g, '')
+  expect(readCount()).toBe('5')
+  act(() => search.closeFiltersModal({ city: 'Kiel' }))
+  expect(readCount()).toBe('1')
+})
+
+it.each([
+  [SearchScope.Chats, 'home_enter_phrase_title'],
+  [SearchScope.Folders, 'home_no_folders_title'],
+  [SearchScope.Contacts, 'home_empty_book_title'],
+  [SearchScope.Directory, 'home_enter_phrase_title'],
+])('the empty list of %s speaks of itself', (scope, title) => {
+  show(DashboardUser, <Results />)
+  act(() => search.setActiveScope(scope))
+  expect(screen.getByText(`content.descriptions.${title}`)).toBeTruthy()
 })
 
 it('a menu shows what is left out, and takes it back as a whole', () => {

@@ -5,6 +5,7 @@ import { getLocalTimezone } from 'src/core/time-zones'
 import type { ShortContact } from 'src/storage/records'
 import { SearchScope } from 'src/stores/search/search-mode'
 import { SessionContext, useSearch } from '../../../contexts'
+import type { IconName } from '../../../UI/Icon/Icon'
 import { LinkButton } from '../../../UI/LinkButton/LinkButton'
 import { Placeholder } from '../../../UI/Placeholder/Placeholder'
 import { useTranslation } from '../../../UI/use-translation'
@@ -23,30 +24,44 @@ export type ResultsProps = {
 
 const ROW_CONFIG: ContactItemConfig = { showOnline: true, showIdle: true, showBlocked: true, showUnreadCounter: true }
 
-const HINTS: Readonly<Record<'begin' | 'nobody' | 'failed', { title: TextKey; description?: TextKey }>> = {
-  begin: {
-    title: 'content.descriptions.home_enter_phrase_title',
-    description: 'content.descriptions.home_enter_phrase_desc',
+type Hint = { icon: IconName; title: TextKey; description: TextKey }
+
+const BEGIN: Hint = {
+  icon: 'home',
+  title: 'content.descriptions.home_enter_phrase_title',
+  description: 'content.descriptions.home_enter_phrase_desc',
+}
+const NOBODY_FOUND: Hint = {
+  icon: 'home',
+  title: 'content.descriptions.home_no_results_title',
+  description: 'content.descriptions.home_no_results_desc',
+}
+/** What an empty list says as long as nobody searches in it. */
+const EMPTY: Partial<Record<SearchScope, Hint>> = {
+  [SearchScope.Contacts]: {
+    icon: 'contacts',
+    title: 'content.descriptions.home_empty_book_title',
+    description: 'content.descriptions.home_empty_book_desc',
   },
-  nobody: {
-    title: 'content.descriptions.home_no_results_title',
-    description: 'content.descriptions.home_no_results_desc',
+  [SearchScope.Folders]: {
+    icon: 'stories',
+    title: 'content.descriptions.home_no_folders_title',
+    description: 'content.descriptions.home_no_folders_desc',
   },
-  failed: { title: 'content.descriptions.search_failed' },
 }
 
 export const Results = observer(function Results(props: ResultsProps) {
   const t = useTranslation()
   const settings = useContext(SessionContext)?.userSettingsStore
   const { oRequest, oActiveScope, cActiveScope, oMultiselection, searchAllScopes } = useSearch()
-  const { cResults, cNoCriteria, cCleanFilters, oActivePostFilters, actions, progress } = cActiveScope
+  const { cResults, cNoCriteria, cCleanFilters, oActivePostFilters, actions, progress, failure } = cActiveScope
   // Who opens the directory after another list asks it only then.
   const isSearching = !oRequest.ready || (progress === 'searching' && !cResults.length)
   const isAsked = oRequest.words.length + Object.keys(cCleanFilters).length + oActivePostFilters.length > 0
   // Somebody without chats has not searched in vain: they are about to begin.
-  const invites = cNoCriteria || (!cResults.length && !isAsked && !actions)
-  const isEmpty = !isSearching && !cResults.length
-  const hint = invites ? HINTS.begin : isEmpty && (progress === 'failed' ? HINTS.failed : HINTS.nobody)
+  const isBeginning = actions ? cNoCriteria : !isAsked
+  const hint = isBeginning || oActiveScope === SearchScope.Folders ? (EMPTY[oActiveScope] ?? BEGIN) : NOBODY_FOUND
+  const showsHint = !cResults.length && !failure && (isBeginning || !isSearching)
   return (
     <div className={styles.results}>
       {isSearching && <div role="progressbar" aria-label={t('content.labels.loading')} className={styles.searching} />}
@@ -70,20 +85,21 @@ export const Results = observer(function Results(props: ResultsProps) {
           config={ROW_CONFIG}
         />
       )}
-      {hint && (
-        <div className={styles.hint}>
-          <Placeholder
-            icon="home"
-            fullHeight
-            className={styles.placeholder}
-            title={t(hint.title)}
-            description={hint.description && t(hint.description)}
-            after={
-              hint === HINTS.failed && (
-                <LinkButton onClick={() => void searchAllScopes()}>{t('buttons.try_again')}</LinkButton>
-              )
-            }
-          />
+      {showsHint && (
+        <Placeholder
+          icon={hint.icon}
+          className={styles.placeholder}
+          title={t(hint.title)}
+          description={t(hint.description)}
+        />
+      )}
+      {failure && (
+        <div role="status" className={styles.failure}>
+          <b>{t('content.descriptions.search_failed')}</b>
+          <span>{t.text(failure.message, failure.options)}</span>
+          <LinkButton onClick={() => void (cResults.length ? actions?.loadMore() : searchAllScopes())}>
+            {t('buttons.try_again')}
+          </LinkButton>
         </div>
       )}
     </div>
