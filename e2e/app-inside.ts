@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import type { JSHandle, Locator, Page } from 'playwright-core'
 import type { TextSize } from 'src/core/appearance'
 import type { Language } from 'src/core/languages'
+import type { AttachmentType } from 'src/core/file-types'
 import type { PanelId } from 'src/core/panel-id'
 import type { SessionStore } from 'src/stores/session/session-store'
 import type { SQLStatement } from 'src/storage/sql-connection'
@@ -235,6 +236,30 @@ export const storeMessages = async (page: Page, senderId: string, messages: Samp
       }
     },
     { senderId, messages },
+  )
+
+export type SampleFile = { name: string; type: string; kind: `${AttachmentType}`; content: Uint8Array | string }
+
+/** Stores one message of somebody with these files. Those without content have not arrived. */
+export const storeFiles = async (page: Page, senderId: string, files: SampleFile[]) =>
+  (await getSession(page)).evaluate(
+    async ({ db, userId }, { senderId, files }) => {
+      const id = crypto.randomUUID()
+      const createdAt = Date.now()
+      const records = []
+      for (const { name, type, kind, content } of files) {
+        const blob = await (await fetch(`data:;base64,${content}`)).blob()
+        const dir = content && 'day'
+        if (content) await db.files.writeFile(dir, name, new Blob([blob], { type }))
+        const file = { messageId: id, id: name, name, type, size: blob.size || 3e6, dir, hash: name, thumb: 0 }
+        records.push({ ...file, attachmentType: kind as AttachmentType })
+      }
+      const eHtml = `<p>Files</p>${files.map(({ name }) => `<span data-file="${name}"></span>`).join('')}`
+      const message = { id, type: 'Editor' as never, senderId, createdAt, savedAt: createdAt, draft: false, read: true }
+      const receiver = { messageId: id, contactId: userId, listType: 'to' as never }
+      await db.Message.create([], { ...message, eHtml }, [receiver], records)
+    },
+    { senderId, files: files.map(file => ({ ...file, content: Buffer.from(file.content).toString('base64') })) },
   )
 
 /** What names a file's content below. */

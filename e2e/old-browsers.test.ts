@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { samplePdf } from '../scripts/sample-pdf.ts'
 import { findNewerFeatures } from '../scripts/vite/browser-features.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
@@ -71,6 +72,18 @@ test('the oldest supported browser signs in, sends and gets a picture, and opens
   expect(workers.length).toBeGreaterThan(1)
   const checks = workers.map(worker => worker.evaluate(() => typeof OffscreenCanvas))
   expect(new Set(await Promise.all(checks))).toEqual(new Set(['undefined']))
+})
+
+test('the oldest supported browser shows documents', async () => {
+  const page = await openInOldBrowser()
+  await app.signIn(page, 'anna')
+  const file = { name: 'report.pdf', type: 'application/pdf', kind: 'PDF' as const, content: samplePdf({ pages: 2 }) }
+  await inside.storeFiles(page, app.idOf('ben'), [file])
+  await inside.openChat(page, app.idOf('ben'))
+  await page.locator('[id="report.pdf"] > span > button').first().click()
+  const second = page.locator('[data-page="2"]')
+  await expect.poll(() => second.getByText('Line 40').count()).toBe(1)
+  expect((await second.locator('canvas').boundingBox())!.width).toBeGreaterThan(100)
 })
 
 test('a current browser loads nothing for older ones', async () => {

@@ -90,8 +90,11 @@ export const fallbacks = (): Plugin => ({
       const page = output['index.html'] as Rolldown.OutputAsset | undefined
       if (!page) return // other pages are for people who work on the app
       const files = Object.values(output).filter(({ fileName }) => fileName.endsWith('.js'))
-      const code = files.map(file => String(file.type === 'chunk' ? file.code : file.source)).join('\n')
-      const { files: found, needs } = findFallbacks(code)
+      const codes = files.map(file => String(file.type === 'chunk' ? file.code : file.source))
+      // Some libraries bring their own for newer browsers: those need not load these at the start.
+      const dependentCodes = codes.filter(code => !code.includes('__core-js_shared__'))
+      const { files: found } = findFallbacks(codes.join('\n'))
+      const { needs } = findFallbacks(dependentCodes.join('\n'))
       const script = this.emitFile({
         type: 'asset',
         name: 'fallbacks.js',

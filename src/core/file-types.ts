@@ -121,6 +121,8 @@ export const MIME_ATTACHMENT_TYPES: ReadonlyMap<string, AttachmentType> = new Ma
 /** The kinds that the viewer opens. */
 export const VIEWABLE_ATTACHMENT_TYPES: readonly AttachmentType[] = [
   AttachmentType.Image,
+  AttachmentType.Svg,
+  AttachmentType.Text,
   AttachmentType.Video,
   AttachmentType.Audio,
   AttachmentType.PDF,

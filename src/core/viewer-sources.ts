@@ -10,7 +10,7 @@ export enum TileName {
   Tile6 = 'Tile6',
 }
 
-type ViewerLayout =
+export type ViewerLayout =
   ViewerAction.LayoutOneTile | ViewerAction.LayoutTwoTiles | ViewerAction.LayoutFourTiles | ViewerAction.LayoutSixTiles
 
 type ViewerLayoutEntry = {

@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { fetched } from 'src/components/UI/fetched'
 import { PanelId } from 'src/core/panel-id'
 import { AuthUiPanel } from './AuthUiPanel/AuthUiPanel'
 import { ChatUiPanel } from './ChatUiPanel/ChatUiPanel'
@@ -16,4 +17,5 @@ export const PANEL_COMPONENTS: Partial<Record<PanelId, ComponentType>> = {
   [PanelId.Home]: HomeUiPanel,
   [PanelId.Jobs]: JobsUiPanel,
   [PanelId.Placeholder]: PlaceholderUiPanel,
+  [PanelId.Viewer]: fetched(async () => (await import('./ViewerUiPanel/ViewerUiPanel')).ViewerUiPanel),
 }

@@ -22,10 +22,24 @@ async function request(url: string, init?: RequestInit): Promise<Response> {
 async function readHttpRange(url: string, offset: number, length: number): Promise<Blob> {
   const last = offset + length - 1
   const response = await request(url, { headers: { Range: `bytes=${offset}-${last}` } })
-  const blob = await response.blob()
-  if (response.status === 206) return blob
-  // The server doesn't know ranges and has sent everything.
-  return blob.slice(offset, offset + length, blob.type)
+  if (response.status === 206 || !response.body) return response.blob()
+  // Who doesn't know ranges sends everything: what follows the range may be long and stays unread.
+  const start = new Blob(await readChunks(response.body, offset + length))
+  return start.slice(offset, offset + length, response.headers.get('Content-Type') ?? '')
+}
+
+/** As many as hold so many bytes; the rest of the stream is let go. */
+async function readChunks(stream: ReadableStream<Uint8Array<ArrayBuffer>>, length: number) {
+  const reader = stream.getReader()
+  const chunks: Uint8Array<ArrayBuffer>[] = []
+  for (let count = 0; count < length; ) {
+    const { done, value } = await reader.read()
+    if (done) return chunks
+    chunks.push(value)
+    count += value.byteLength
+  }
+  await reader.cancel()
+  return chunks
 }
 
 /** The bytes from `offset` on, fewer at the end of the file; null when they can't be read. */

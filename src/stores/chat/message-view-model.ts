@@ -14,7 +14,7 @@ import type { MessageReceiverRecord, MessageRecord, ReceiverStatus, ShortContact
 import { SELF_MESSAGE_PREFIX } from '../communication/qmail-rows'
 import { type Participant, ParticipantType } from '../selection/participants'
 import type { SessionStore } from '../session/session-store'
-import { canView, type ViewerSource } from '../viewer/viewer-source'
+import { getChatSource } from '../viewer/chat-sources'
 import { getAnswerLists, getEverybody } from './message-addressees'
 import { createContentElement } from './clean-content'
 import { findFilePlaces, findLinks, findPhrase, type LinkEntry } from './message-content'
@@ -348,25 +348,13 @@ export class MessageViewModel extends BaseStore {
 
   @bind async openInViewer(fileId: string): Promise<void> {
     const { viewerStore: viewer, chatStore } = this._session
-    if (!this.cIsReady || !canView(viewer)) return
-    const isShown = () => viewer.oPlace === ViewerSourceOrigin.Chat && viewer.isSrcExist(fileId)
+    if (!this.cIsReady) return
+    const isShown = () => viewer.isSrcExist(fileId, ViewerSourceOrigin.Chat)
     if (isShown() && chatStore.oMessageIdInViewer === this.data.id) return viewer.openExistingSrc(fileId)
     const files = this.files.sort((a, b) => a.order - b.order)
-    const sources = await Promise.all(files.map(file => this.getViewerSource(file)))
+    const sources = Promise.all(files.map(({ data }) => getChatSource(this.db, data, this.data.createdAt)))
     if ((await viewer.view(sources, ViewerSourceOrigin.Chat, fileId)) && isShown()) {
       chatStore.setMessageIdInViewer(this.data.id)
-    }
-  }
-
-  private async getViewerSource({ data, oDir, oThumbnail }: MessageFileViewModel): Promise<ViewerSource> {
-    const { id, hash, name, size, info, attachmentType, type, dicomMetadata } = data
-    const url = oDir ? await this.db.files.getFileUrl(oDir, hash) : undefined
-    return {
-      ...{ id, fileHash: hash, name, size, attachmentType, type, srcs: [url ?? ''], createdAt: this.data.createdAt },
-      isAudioRecordedInQuorl: info?.isAudioRecordedInQuorl ?? false,
-      audioHasThumb: info?.audioHasThumb ?? false,
-      ...(oThumbnail && { thumbSrc: oThumbnail }),
-      ...(dicomMetadata && { dicomMetadata }),
     }
   }
 

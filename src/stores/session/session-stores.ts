@@ -14,7 +14,6 @@ import { SelectionStore } from '../selection/selection-store'
 import { UserSettingsStore } from '../settings/user-settings-store'
 import { StatusesStore } from '../statuses-store'
 import { ConnectionsManager } from '../transfer/connections-manager'
-import type { SourceViewer } from '../viewer/viewer-source'
 import { ViewerStore } from '../viewer/viewer-store'
 import type { ComingStores } from './coming-stores'
 import type { SessionStore } from './session-store'
@@ -40,8 +39,7 @@ export interface SessionStores extends ComingStores {
   chatStore: ChatStore
   /** Guests have none. */
   devicesStore?: DevicesStore
-  /** Opens files once that part of it is there. */
-  viewerStore: ViewerStore & Partial<SourceViewer>
+  viewerStore: ViewerStore
   /** Only where other medical software runs beside the app. */
   dicomBridgeStore?: DicomBridgeStore & { addToMessageQueue?(key: string, message: object): void }
 }

@@ -1,16 +1,17 @@
 import type { AttachmentType } from 'src/core/file-types'
-import type { ViewerSourceOrigin } from 'src/core/viewer-sources'
+import type { TileName, ViewMode } from 'src/core/viewer-sources'
 import type { DicomMetadata } from 'src/storage/records'
 
-/** A file that the viewer shows. */
+/** A file as the chat or the composer hands it to the viewer. */
 export type ViewerSource = {
   id: string
-  fileHash: string
+  /** Of a file in the chat. */
+  fileHash?: string
   name: string
   size: number
-  thumbSrc?: string
-  /** One address for a file; empty while it isn't here. */
-  srcs: string[]
+  thumbSrc?: Blob | string
+  /** One for a file, its address empty while it isn't here; the images of a DICOM series in their order. */
+  srcs: (Blob | string)[]
   isAudioRecordedInQuorl: boolean
   audioHasThumb: boolean
   attachmentType: AttachmentType
@@ -20,17 +21,25 @@ export type ViewerSource = {
   createdAt: number
 }
 
-/** What the chat asks of the viewer. */
-export type SourceViewer = {
-  readonly oPlace: ViewerSourceOrigin | null
-  readonly oSrcList: readonly { id: string }[]
-  isSrcExist(id: string): boolean
-  openExistingSrc(id: string): void
-  /** False when nothing was opened. */
-  view(sources: ViewerSource[], origin: ViewerSourceOrigin, activeId: string): Promise<boolean>
+/** What shows one source; each way of showing has its own, the imaging toolkit's too. */
+export type SourceStore = {
+  /** It can't be shown. */
+  readonly oError: boolean
+  readonly oThumbUrl: string | null
+  loadTile(tile: TileName): Promise<void>
+  /** The tile shows something else now. */
+  resetTile?(tile: TileName): void
+  readonly canZoom: boolean
+  zoomIn(tile: TileName): void
+  zoomOut(tile: TileName): void
+  viewError(): void
+  thumbViewError(): void
+  destroy(): void
 }
 
-/** The viewer comes with its own part of the app: until then there is nothing to open a file with. */
-export const canView = <T extends object>(
-  viewer: (T & Partial<SourceViewer>) | undefined,
-): viewer is T & SourceViewer => !!viewer?.view
+/** A source in the viewer. Replaced, never changed. */
+export type ShownSource = ViewerSource & {
+  viewMode: ViewMode
+  /** None for what nothing in the app can show. */
+  store: SourceStore | null
+}

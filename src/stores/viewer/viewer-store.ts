@@ -1,9 +1,17 @@
+import { computed } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
-import { bind } from 'src/core/decorators'
+import { bind, log } from 'src/core/decorators'
 import { FetchedPart } from 'src/core/fetched-part'
+import { ViewerSourceOrigin } from 'src/core/viewer-sources'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { getActiveLayoutFromBindGroup } from './active-layout'
+import { releaseAddresses } from './chat-sources'
+import { ReceivingFiles } from './receiving-files'
+import type { ShownSource, ViewerSource } from './viewer-source'
+
+const { Chat, Editor } = ViewerSourceOrigin
+const NOTHING: readonly ShownSource[] = []
 
 /**
  * The images and documents that a user looks at. Made at sign-in, this store stays small: what is only needed by those
@@ -16,6 +24,13 @@ export class ViewerStore extends BaseStore {
     const { ChosenTools } = await import('./chosen-tools')
     return new ChosenTools(this._session)
   })
+  readonly board = new FetchedPart(async () => {
+    const { ViewerBoard } = await import('./viewer-board')
+    return new ViewerBoard(this._session, this._viewerChatSyncStore)
+  })
+  readonly _viewerChatSyncStore = new ReceivingFiles()
+  /** Tells a file that was pressed from one that was pressed later. */
+  private requests = 0
 
   constructor(
     readonly _root: RootStore,
@@ -37,8 +52,42 @@ export class ViewerStore extends BaseStore {
     return this.tools.part.updateSelectedGroup
   }
 
+  @computed get oSrcList(): readonly ShownSource[] {
+    return this.board.oPart?.oSrcList ?? NOTHING
+  }
+
+  /** Whether a file of this place is on show. */
+  isSrcExist = (id: string, place: ViewerSourceOrigin): boolean =>
+    this.board.oPart?.oPlace === place && this.oSrcList.some(source => source.id === id)
+
+  @bind @log('openExistingSrc', ['id']) openExistingSrc(id: string) {
+    this.board.part.openExistingSrc(id)
+  }
+
+  /** False when there is nothing to show, or when somebody has opened something else meanwhile. */
+  @bind @log('view') async view(
+    asked: readonly ViewerSource[] | Promise<readonly ViewerSource[]>,
+    place: ViewerSourceOrigin,
+    activeId?: string,
+  ): Promise<boolean> {
+    const request = ++this.requests
+    const [sources, board] = await Promise.all([asked, this.board.use()])
+    const isWanted = sources.length > 0 && request === this.requests && !this.destroyed
+    if (isWanted) board.view(sources, place, activeId)
+    else if (place === Chat) sources.forEach(releaseAddresses)
+    return isWanted
+  }
+
+  /** A file of the message that is being written, by the address of its tile. */
+  @bind @log('viewDraft') async viewDraft(url: string): Promise<void> {
+    if (this.isSrcExist(url, Editor)) return this.openExistingSrc(url)
+    const board = await this.board.use()
+    await this.view(board.readDraft(), Editor, url)
+  }
+
   @bind override destroy() {
     super.destroy()
     this.tools.close()
+    this.board.close()
   }
 }

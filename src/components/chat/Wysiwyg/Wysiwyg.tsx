@@ -21,7 +21,7 @@ const COMMANDS = [
 /** The field in which messages are written, with its tools. */
 export const Wysiwyg = observer(function Wysiwyg() {
   const t = useTranslation()
-  const { editorStore, communicationStore } = useSession()
+  const { editorStore, communicationStore, viewerStore } = useSession()
   const chooser = useRef<HTMLInputElement>(null)
   /** What was selected when the question for a link was opened. */
   const [linked, setLinked] = useState<{ selected: Range | null } | null>(null)
@@ -43,8 +43,9 @@ export const Wysiwyg = observer(function Wysiwyg() {
     send()
   }
   const handleClick = ({ target }: MouseEvent) => {
-    const tile = target instanceof HTMLButtonElement && target.closest('[data-url]')
+    const tile = (target as HTMLElement).closest<HTMLElement>('[data-url]')
     if (!tile) return
+    if (!(target instanceof HTMLButtonElement)) return attempt(() => viewerStore.viewDraft(tile.dataset.url!))()
     const range = document.createRange()
     range.selectNode(tile)
     editorStore.oEditor?.focus()

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { createPortal } from 'react-dom'
+import { attempt } from 'src/components/attempt'
 import { useMessage, useMessageFile, useSession } from 'src/components/contexts'
 import { classNames } from 'src/components/UI/class-names'
 import { Icon } from 'src/components/UI/Icon/Icon'
@@ -7,7 +8,6 @@ import { ProgressBar } from 'src/components/UI/ProgressBar/ProgressBar'
 import { FILE_PREVIEW_CLASS } from 'src/core/clipboard-html'
 import { Environment } from 'src/core/environment'
 import { AttachmentType } from 'src/core/file-types'
-import { canView } from 'src/stores/viewer/viewer-source'
 import { FilePreviewDicomMetadata } from '../FilePreviewDicomMetadata/FilePreviewDicomMetadata'
 import { FilePreviewPopup } from '../FilePreviewPopup/FilePreviewPopup'
 import { followsText } from '../follows-text'
@@ -23,7 +23,7 @@ const PICTURES = [AttachmentType.Image, AttachmentType.Video, AttachmentType.Aud
 
 /** A file in its place in the text. */
 export const FilePreview = observer(function FilePreview() {
-  const { communicationStore, viewerStore } = useSession()
+  const { communicationStore } = useSession()
   const { openInViewer } = useMessage()
   const file = useMessageFile()
   const slot = useSlot(file.el)
@@ -31,9 +31,7 @@ export const FilePreview = observer(function FilePreview() {
   const { width, height } = getTileSize(data.attachmentType, oThumbnail, communicationStore.cGridResolution)
   const picture = getPicture(data, oThumbnail, Environment.isIosApp)
   const progress = getProgress(data.size, file)
-  const open = () => {
-    openInViewer(data.id).catch(error => console.error(`File ${data.id} did not open`, error))
-  }
+  const open = attempt(() => openInViewer(data.id))
   return createPortal(
     // Elements of text only: a copied paragraph would break at anything else.
     <span
@@ -66,7 +64,7 @@ export const FilePreview = observer(function FilePreview() {
             <ProgressBar progress={progress} />
           </span>
         )}
-        {oExist && canView(viewerStore) && (
+        {(oExist || file.oReceiving) && (
           <button type="button" aria-label={data.name} className={styles.press} onClick={open} />
         )}
         <FilePreviewPopup className={styles.menu} />

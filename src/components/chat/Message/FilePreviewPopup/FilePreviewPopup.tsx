@@ -12,7 +12,6 @@ import { formatFileSize } from 'src/core/file-size'
 import { VIEWABLE_ATTACHMENT_TYPES } from 'src/core/file-types'
 import type { TextKey } from 'src/core/i18n'
 import { MessageFileViewModel } from 'src/stores/chat/message-file-view-model'
-import { canView } from 'src/stores/viewer/viewer-source'
 import styles from './FilePreviewPopup.module.css'
 
 /** Copies a tile as if somebody had selected it: the message around it decides what the clipboard gets. */
@@ -34,13 +33,13 @@ function copyTile(place: HTMLElement) {
 /** What can be done with a file of a message. */
 export const FilePreviewPopup = observer(function FilePreviewPopup({ className }: { className?: string }) {
   const t = useTranslation()
-  const { chatStore, viewerStore } = useSession()
+  const { chatStore } = useSession()
   const message = useMessage()
   const { data, el, oDir, oExist } = useMessageFile()
   const { saveFile, saveAllFiles } = chatStore._chatFileSaveStore
   const size = formatFileSize(data.size)
   const icon = MessageFileViewModel.getFileIcon(data.attachmentType, data.dicomMetadata?.sopClassType) as IconName
-  const isViewable = VIEWABLE_ATTACHMENT_TYPES.includes(data.attachmentType) && canView(viewerStore)
+  const isViewable = VIEWABLE_ATTACHMENT_TYPES.includes(data.attachmentType)
 
   const actions: { text: TextKey; icon: IconName; enabled: boolean; run: () => unknown }[] = [
     {

@@ -1,0 +1,149 @@
+import { readFile } from 'node:fs/promises'
+import type { Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { samplePdf } from '../scripts/sample-pdf.ts'
+import * as inside from './app-inside.ts'
+import { setUpApp } from './harness.ts'
+
+const app = setUpApp()
+
+const LINK = 'https://example.org/finding'
+
+/** A sound of a second. */
+function sampleSound(): Buffer {
+  const sound = Buffer.alloc(44 + 8000, 128)
+  sound.write('RIFF\0\0\0\0WAVEfmt ', 'latin1')
+  sound.writeUInt32LE(8036, 4)
+  for (const [place, value] of [16, 0x10001, 8000, 8000, 0x80001].entries()) sound.writeUInt32LE(value, 16 + place * 4)
+  sound.write('data', 36)
+  sound.writeUInt32LE(8000, 40)
+  return sound
+}
+
+const SVG = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 20 10" onload="parent.hacked=1"><script>parent.hacked=1</script>
+  <image href="https://evil.example/a.png"/><circle cx="10" cy="5" r="4"/></svg>`
+
+const pdf = (name: string, content: Buffer | string): inside.SampleFile => ({
+  ...{ name, content, type: 'application/pdf', kind: 'PDF' },
+})
+const FILES: inside.SampleFile[] = [
+  { name: 'photo.png', type: 'image/png', kind: 'Image', content: await readFile('public/icon.png') },
+  pdf(
+    'report.pdf',
+    samplePdf({ pages: 30, link: LINK, script: 'this.hacked=1;app.launchURL("https://evil.example/")' }),
+  ),
+  { name: 'drawing.svg', type: 'image/svg+xml', kind: 'Svg', content: SVG },
+  { name: 'voice.wav', type: 'audio/wav', kind: 'Audio', content: sampleSound() },
+  { name: 'list.txt', type: 'text/plain', kind: 'Text', content: `Ramipril   5 mg\n${'more\n'.repeat(100_000)}` },
+  pdf('damaged.pdf', '%PDF-1.4'),
+]
+
+const getViewer = (page: Page) => page.getByRole('region', { name: 'Viewer' })
+const getTile = (page: Page, number: number) => getViewer(page).locator(`[data-tile=Tile${number}]`)
+const press = (page: Page, file: string) => page.locator(`[id="${file}"] > span > button`).first().click()
+
+/** Anna's chat with Ben, who has sent these files; the objects to which the page holds an address are counted. */
+async function openChat(files: inside.SampleFile[]): Promise<Page> {
+  const page = await app.open('about:blank')
+  await page.addInitScript(() => {
+    const addresses = new Set<string>()
+    const { createObjectURL, revokeObjectURL } = URL
+    URL.createObjectURL = object => {
+      const url = createObjectURL.call(URL, object)
+      addresses.add(url)
+      return url
+    }
+    URL.revokeObjectURL = url => {
+      addresses.delete(url)
+      revokeObjectURL.call(URL, url)
+    }
+    Object.assign(window, { addresses, opened: [], open: (url: string) => void (window as any).opened.push(url) })
+  })
+  await page.goto('/')
+  await app.signIn(page, 'anna')
+  await inside.storeFiles(page, app.idOf('ben'), files)
+  await inside.openChat(page, app.idOf('ben'))
+  await page.getByRole('article').first().waitFor()
+  return page
+}
+
+const choose = async (page: Page, layout: string) => {
+  await getViewer(page).getByRole('button', { name: 'Layout' }).click()
+  await page.getByRole('menuitemradio', { name: layout }).click()
+}
+
+const isDrawn = (picture: Locator) => picture.evaluate((image: HTMLImageElement) => image.naturalWidth > 0)
+const readGlobal = (page: Page, name: string) => page.evaluate(name => (window as any)[name] as unknown, name)
+const countAddresses = (page: Page) => page.evaluate(() => (window as any).addresses.size as number)
+
+test('a pressed attachment opens beside the chat, six stand side by side, and nothing is left after closing', async () => {
+  const page = await openChat(FILES)
+  const asked: string[] = []
+  page.on('request', request => asked.push(request.url()))
+  const before = await countAddresses(page)
+  await press(page, 'photo.png')
+  await expect.poll(() => isDrawn(getTile(page, 1).getByRole('img', { name: 'photo.png' }))).toBe(true)
+  expect(await page.getByRole('article').first().isVisible()).toBe(true)
+
+  await choose(page, 'Six tiles')
+  await getTile(page, 2).getByText('Page 1', { exact: true }).waitFor()
+  await expect.poll(() => isDrawn(getTile(page, 3).getByRole('img', { name: 'drawing.svg' }))).toBe(true)
+  await getTile(page, 4).getByRole('button', { name: 'Play' }).click()
+  await getTile(page, 4).getByRole('button', { name: 'Pause' }).waitFor()
+  await getTile(page, 5).getByText('Ramipril   5 mg').waitFor()
+  expect((await getTile(page, 5).locator('pre').innerText()).length).toBeLessThan(20_000)
+  await getTile(page, 6).getByText('No preview possible').waitFor()
+  const download = page.waitForEvent('download')
+  await getTile(page, 6).getByRole('button', { name: 'Save' }).click()
+  expect((await download).suggestedFilename()).toBe('damaged.pdf')
+
+  expect(await readGlobal(page, 'hacked')).toBeUndefined()
+  expect(asked.filter(url => !/^(blob:|data:)/.test(url) && !url.startsWith(app.url))).toEqual([])
+  await getViewer(page).getByRole('button', { name: 'Close' }).click()
+  await getViewer(page).waitFor({ state: 'detached' })
+  const saved = 1 // the download still reads from it
+  await expect.poll(() => countAddresses(page)).toBe(before + saved)
+})
+
+test('a source is dragged from the strip to a tile, and from tile to tile', async () => {
+  const page = await openChat(FILES.slice(0, 5))
+  await press(page, 'photo.png')
+  await choose(page, 'Two tiles')
+  const names = () =>
+    Promise.all([1, 2].map(number => getTile(page, number).locator('[aria-label]').first().getAttribute('aria-label')))
+  await expect.poll(names).toEqual(['photo.png', 'report.pdf'])
+  await getViewer(page).getByRole('button', { name: 'list.txt' }).dragTo(getTile(page, 2))
+  await expect.poll(names).toEqual(['photo.png', 'list.txt'])
+  await getTile(page, 1).hover()
+  await getTile(page, 1).getByText('photo.png').dragTo(getTile(page, 2))
+  await expect.poll(names).toEqual(['list.txt', 'photo.png'])
+})
+
+test('a document is enlarged, follows its own links and opens others outside', async () => {
+  const page = await openChat(FILES.slice(1, 2))
+  await press(page, 'report.pdf')
+  const tile = getTile(page, 1)
+  const first = tile.locator('[data-page="1"]')
+  await first.getByText('Page 1', { exact: true }).waitFor()
+  const width = (await first.boundingBox())!.width
+  await getViewer(page).getByRole('button', { name: 'Zoom in' }).click()
+  expect((await first.boundingBox())!.width).toBeGreaterThan(width * 1.1)
+  await getViewer(page).getByRole('button', { name: 'Zoom out' }).click()
+
+  await first.getByRole('link').first().click()
+  await expect.poll(() => readGlobal(page, 'opened')).toEqual([LINK])
+  await first.getByRole('link').last().click()
+  await tile.getByText('Page 30', { exact: true }).waitFor()
+  await tile.getByText('30 / 30').waitFor()
+})
+
+test('a file of the message being written opens, and goes with its tile', async () => {
+  const page = await openChat([])
+  const field = page.getByRole('textbox', { name: 'Write a message' })
+  await page.locator('input[type=file]').setInputFiles('public/icon.png')
+  await field.getByText('icon.png').waitFor()
+  await field.locator('[data-url]').click()
+  await expect.poll(() => isDrawn(getTile(page, 1).getByRole('img', { name: 'icon.png' }))).toBe(true)
+  await field.getByRole('button', { name: 'Delete: icon.png' }).click()
+  await getViewer(page).waitFor({ state: 'detached' })
+})

@@ -1,0 +1,51 @@
+type Options = {
+  pages: number
+  /** An address on the first page, and a link to the last one below it. */
+  link?: string
+  /** Runs when the document opens, in programs that run scripts. */
+  script?: string
+  size?: [width: number, height: number]
+}
+
+const LINES = 40
+
+/** A document with text on every page. */
+export function samplePdf({ pages, link, script, size: [width, height] = [595, 842] }: Options): Buffer {
+  const objects: string[] = []
+  const add = (content: string) => `${objects.push(content)} 0 R`
+  add(`<</Type/Catalog/Pages 2 0 R${script ? `/OpenAction<</S/JavaScript/JS(${script})>>` : ''}>>`)
+  add('') // the pages are known at the end
+  const font = add('<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>')
+  const firstPage = objects.length + 2
+  const numberOf = (page: number) => `${firstPage + (page - 1) * 2} 0 R`
+  for (let page = 1; page <= pages; page++) {
+    const lines = Array.from(
+      { length: LINES },
+      (_, i) => `(Line ${i + 1}: no enlarged lymph nodes, no effusion.) Tj T*`,
+    )
+    const text = `BT /F 24 Tf 16 TL 50 ${height - 80} Td (Page ${page}) Tj /F 11 Tf T* T* ${lines.join(' ')} ET`
+    const contents = add(`<</Length ${text.length}>>stream\n${text}\nendstream`)
+    const links =
+      link && page === 1
+        ? `/Annots[<</Type/Annot/Subtype/Link/Rect[50 40 150 60]/A<</S/URI/URI(${link})>>>>
+           <</Type/Annot/Subtype/Link/Rect[50 10 150 30]/Dest[${numberOf(pages)}/Fit]>>]`
+        : ''
+    add(
+      `<</Type/Page/Parent 2 0 R/MediaBox[0 0 ${width} ${height}]/Contents ${contents}/Resources<</Font<</F ${font}>>>>${links}>>`,
+    )
+  }
+  const kids = Array.from({ length: pages }, (_, i) => numberOf(i + 1))
+  objects[1] = `<</Type/Pages/Count ${pages}/Kids[${kids.join(' ')}]>>`
+
+  let file = '%PDF-1.4\n'
+  const places = objects.map((object, i) => {
+    const place = file.length
+    file += `${i + 1} 0 obj${object}endobj\n`
+    return `${String(place).padStart(10, '0')} 00000 n \n`
+  })
+  const table = `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n${places.join('')}`
+  return Buffer.from(
+    `${file}${table}trailer<</Size ${objects.length + 1}/Root 1 0 R>>\nstartxref\n${file.length}\n%%EOF`,
+    'latin1',
+  )
+}

@@ -1,0 +1,82 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect, useRef } from 'react'
+import { useSession } from 'src/components/contexts'
+import { classNames } from 'src/components/UI/class-names'
+import { Icon, type IconName } from 'src/components/UI/Icon/Icon'
+import { Tooltip } from 'src/components/UI/Tooltip/Tooltip'
+import { formatDateTime } from 'src/core/formatters'
+import { SortedThumbType } from 'src/core/viewer-sources'
+import { MessageFileViewModel } from 'src/stores/chat/message-file-view-model'
+import type { SortedThumb } from 'src/stores/viewer/strip'
+import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
+import type { ShownSource } from 'src/stores/viewer/viewer-source'
+import { startDrag } from './drag-data'
+import { useCaption } from './use-caption'
+import styles from './ViewerThumbnails.module.css'
+
+type Props = { board: ViewerBoard }
+
+/** Everything that the viewer holds; a press shows it in the active tile, and it can be dragged onto any other. */
+export const ViewerThumbnails = observer(function ViewerThumbnails({ board }: Props) {
+  const { oViewerThumbPreview } = useSession().userSettingsStore
+  if (!oViewerThumbPreview || board.oSrcList.length < 2) return null
+  return (
+    <div className={styles.strip}>
+      {board.cSortedThumbs.map(thumb => {
+        if (thumb.type === SortedThumbType.Study) return <Study key={`study ${thumb.id}`} thumb={thumb} />
+        const source = board.getSrcById(thumb.id)
+        return source && <Thumbnail key={thumb.id} board={board} source={source} />
+      })}
+    </div>
+  )
+})
+
+const Study = observer(function Study({ thumb: { study } }: { thumb: SortedThumb }) {
+  const date = study?.studyDate && formatDateTime({ timestamp: study.studyDate, date: true, monthInNumber: true })
+  return (
+    <div className={styles.study}>
+      <b>{date || '-'}</b>
+      <span>{study?.studyDescription}</span>
+    </div>
+  )
+})
+
+const Thumbnail = observer(function Thumbnail({ board, source }: Props & { source: ShownSource }) {
+  const caption = useCaption(source)
+  const button = useRef<HTMLButtonElement>(null)
+  const isActive = board.cActiveSrc?.id === source.id
+  const progress = board.getProgress(source)
+  const { store, attachmentType, dicomMetadata } = source
+  useEffect(() => {
+    if (isActive) button.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [isActive])
+  return (
+    <Tooltip text={caption.join('\n')} className={styles.item}>
+      <button
+        ref={button}
+        type="button"
+        aria-label={caption[0]}
+        aria-current={isActive || undefined}
+        className={classNames(styles.thumb, isActive && styles.active, progress !== null && styles.coming)}
+        draggable
+        onDragStart={event => startDrag(event, source.id)}
+        onClick={() => board.showInTile(source.id)}
+      >
+        {store?.oThumbUrl ? (
+          <img src={store.oThumbUrl} alt="" draggable={false} decoding="async" onError={store.thumbViewError} />
+        ) : (
+          <Icon
+            name={MessageFileViewModel.getFileIcon(attachmentType, dicomMetadata?.sopClassType) as IconName}
+            size={56}
+            className={classNames(styles.glyph, !store && styles.unseen)}
+          />
+        )}
+        {progress !== null && (
+          <span className={styles.progress}>
+            <i style={{ width: `${progress}%` }} />
+          </span>
+        )}
+      </button>
+    </Tooltip>
+  )
+})

@@ -1,0 +1,123 @@
+import { observer } from 'mobx-react-lite'
+import { type ComponentType, type DragEvent, useState } from 'react'
+import { Button } from 'src/components/UI/Button/Button'
+import { classNames } from 'src/components/UI/class-names'
+import { fetched } from 'src/components/UI/fetched'
+import { Guard } from 'src/components/UI/Guard/Guard'
+import { useTranslation } from 'src/components/UI/use-translation'
+import { type TileName, ViewMode } from 'src/core/viewer-sources'
+import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
+import type { ShownSource } from 'src/stores/viewer/viewer-source'
+import { readDrag, startDrag } from './drag-data'
+import film from './film.module.css'
+import styles from './ViewerTile.module.css'
+import { NoView } from './views/NoView'
+import { PictureView } from './views/PictureView'
+import { PlayerView } from './views/PlayerView'
+import { TextView } from './views/TextView'
+import { useFleeting } from './views/use-fleeting'
+import type { ViewProps } from './views/view-props'
+
+const PdfView = fetched(async () => (await import('./views/PdfView')).PdfView)
+
+/** Each gets the store that belongs to its way of showing. */
+const VIEWS: Partial<Record<ViewMode, ComponentType<ViewProps<any>>>> = {
+  [ViewMode.Image]: PictureView,
+  [ViewMode.Svg]: PictureView,
+  [ViewMode.Pdf]: PdfView,
+  [ViewMode.Player]: PlayerView,
+  [ViewMode.Text]: TextView,
+}
+
+type Props = { board: ViewerBoard; tile: TileName }
+
+/** One of the places in which sources stand. */
+export const ViewerTile = observer(function ViewerTile({ board, tile }: Props) {
+  const [isTarget, setIsTarget] = useState(false)
+  const { isShown, show, keep } = useFleeting()
+  const source = board.getSrcByTile(tile)
+  const isAlone = board.cTileGrid.count === 1
+
+  const drop = (event: DragEvent) => {
+    event.preventDefault()
+    event.stopPropagation()
+    setIsTarget(false)
+    const { id, from } = readDrag(event)
+    if (from) board.moveToTile(from, tile)
+    else board.showInTile(id, tile)
+  }
+  return (
+    <div
+      className={classNames(
+        styles.tile,
+        !isAlone && board.oTiles.active === tile && styles.active,
+        isTarget && styles.target,
+      )}
+      data-tile={tile}
+      onPointerDownCapture={() => board.setActiveTile(tile)}
+      onFocus={() => board.setActiveTile(tile)}
+      onPointerMove={show}
+      onDragOver={event => {
+        event.preventDefault()
+        setIsTarget(true)
+      }}
+      onDragLeave={({ currentTarget, relatedTarget }) =>
+        currentTarget.contains(relatedTarget as Node | null) || setIsTarget(false)
+      }
+      onDrop={drop}
+    >
+      {source && (
+        <Guard key={source.id}>
+          <View board={board} source={source} tile={tile} />
+        </Guard>
+      )}
+      {source && isShown && (
+        <div className={film.onFilm} onPointerMove={event => (event.stopPropagation(), keep())}>
+          <Turn board={board} />
+          {!isAlone && (
+            <div className={styles.name} draggable onDragStart={event => startDrag(event, source.id, tile)}>
+              {source.name}
+            </div>
+          )}
+        </div>
+      )}
+    </div>
+  )
+})
+
+const View = observer(function View({ board, source, tile }: Props & { source: ShownSource }) {
+  const { store, viewMode } = source
+  const Source = VIEWS[viewMode]
+  if (!Source || !store || store.oError || board.getProgress(source) !== null) {
+    return <NoView board={board} source={source} />
+  }
+  return <Source source={source} store={store} tile={tile} />
+})
+
+/** To what stands before and after it in the strip. */
+const Turn = observer(function Turn({ board }: { board: ViewerBoard }) {
+  const t = useTranslation()
+  const { previousId, nextId } = board.cPagedSrc
+  return (
+    <>
+      {previousId && (
+        <Button
+          icon="arrowLeft"
+          darkShadow
+          label={t('buttons.previous')}
+          className={classNames(styles.turn, styles.previous)}
+          onClick={board.movePrev}
+        />
+      )}
+      {nextId && (
+        <Button
+          icon="arrowRight"
+          darkShadow
+          label={t('buttons.next')}
+          className={classNames(styles.turn, styles.next)}
+          onClick={board.moveNext}
+        />
+      )}
+    </>
+  )
+})

@@ -1,0 +1,41 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
+import { useSession } from 'src/components/contexts'
+import { getVisibleTiles } from 'src/stores/viewer/tiles'
+import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
+import { ViewerSubHeader } from './ViewerSubHeader'
+import { ViewerThumbnails } from './ViewerThumbnails'
+import { ViewerTile } from './ViewerTile'
+import styles from './ViewerUiPanel.module.css'
+
+/** Where attachments are looked at: up to six beside one another. */
+export const ViewerUiPanel = observer(function ViewerUiPanel() {
+  const { oPart } = useSession().viewerStore.board
+  return oPart && <Board board={oPart} />
+})
+
+const Board = observer(function Board({ board }: { board: ViewerBoard }) {
+  const { rows, cols, count } = board.cTileGrid
+  const [tiles, setTiles] = useState<HTMLElement | null>(null)
+  useEffect(() => {
+    if (!tiles) return
+    const watcher = new ResizeObserver(() => board.updatePanelWidth(tiles.clientWidth))
+    watcher.observe(tiles)
+    return () => watcher.disconnect()
+  }, [tiles, board])
+  return (
+    <>
+      <ViewerSubHeader board={board} />
+      <ViewerThumbnails board={board} />
+      <div
+        ref={setTiles}
+        className={styles.tiles}
+        style={{ gridTemplate: `repeat(${rows}, minmax(0, 1fr)) / repeat(${cols}, minmax(0, 1fr))` }}
+      >
+        {getVisibleTiles(count).map(tile => (
+          <ViewerTile key={tile} board={board} tile={tile} />
+        ))}
+      </div>
+    </>
+  )
+})

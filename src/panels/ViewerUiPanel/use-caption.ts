@@ -1,0 +1,19 @@
+import { useTranslation } from 'src/components/UI/use-translation'
+import { formatFileSize } from 'src/core/file-size'
+import { formatDateTime } from 'src/core/formatters'
+import type { ViewerSource } from 'src/stores/viewer/viewer-source'
+
+/** Of a medical image whose it is, of a file its name, date and size. */
+export function useCaption(source: ViewerSource | null): string[] {
+  const t = useTranslation()
+  if (!source) return []
+  const { dicomMetadata, name, size, createdAt } = source
+  const toDate = (timestamp: number) => formatDateTime({ timestamp, date: true, monthInNumber: true })
+  if (dicomMetadata) {
+    const { patientName, patientSex, patientBirthDate } = dicomMetadata
+    const birth = patientBirthDate === undefined ? '' : toDate(patientBirthDate)
+    return [[patientName, patientSex, birth].filter(Boolean).join(' - ')]
+  }
+  const { value, key } = formatFileSize(size)
+  return [name, toDate(createdAt), `${value} ${t.text(key)}`].filter(Boolean)
+}

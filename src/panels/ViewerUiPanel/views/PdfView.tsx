@@ -1,0 +1,45 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
+import { useSession } from 'src/components/contexts'
+import { Loader } from 'src/components/UI/Loader/Loader'
+import type { ViewerSrc } from 'src/stores/viewer/viewer-src'
+import film from '../film.module.css'
+import { PdfPages } from './pdf-pages'
+import styles from './PdfView.module.css'
+import type { ViewProps } from './view-props'
+
+/** The pages of a document. */
+export const PdfView = observer(function PdfView({ source, store, tile }: ViewProps<ViewerSrc>) {
+  const session = useSession()
+  const [scroll, setScroll] = useState<HTMLElement | null>(null)
+  const [isLoading, setIsLoading] = useState(true)
+  const [place, setPlace] = useState('')
+  const { oUrl } = store
+
+  useEffect(() => {
+    if (!scroll || !oUrl) return
+    const pages = new PdfPages(scroll, {
+      openUrl: url => void session.openExternalUrl(url),
+      onFirstPage: () => setIsLoading(false),
+      onPage: (page, count) => setPlace(`${page} / ${count}`),
+      onFailure(error) {
+        console.warn('A document can’t be shown:', error)
+        store.viewError()
+      },
+    })
+    void pages.open(oUrl)
+    const release = store.registerControls(tile, pages)
+    return () => {
+      release()
+      pages.destroy()
+    }
+  }, [scroll, oUrl, session, store, tile])
+
+  return (
+    <>
+      <div ref={setScroll} className={styles.scroll} role="document" aria-label={source.name} tabIndex={0} />
+      {isLoading && <Loader transparent className={film.onFilm} />}
+      {place && <span className={styles.count}>{place}</span>}
+    </>
+  )
+})

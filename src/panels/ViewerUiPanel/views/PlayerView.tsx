@@ -1,0 +1,181 @@
+import { observer } from 'mobx-react-lite'
+import { type ReactEventHandler, useEffect, useRef, useState } from 'react'
+import { useSession } from 'src/components/contexts'
+import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
+import { ActionGroup } from 'src/components/UI/ActionButton/ActionGroup'
+import { Button } from 'src/components/UI/Button/Button'
+import { classNames } from 'src/components/UI/class-names'
+import { Icon } from 'src/components/UI/Icon/Icon'
+import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
+import { useTranslation } from 'src/components/UI/use-translation'
+import { Environment } from 'src/core/environment'
+import { AttachmentType } from 'src/core/file-types'
+import { formatDuration } from 'src/core/formatters'
+import type { ViewerPlayerStore } from 'src/stores/viewer/viewer-player-store'
+import film from '../film.module.css'
+import styles from './PlayerView.module.css'
+import { useFleeting } from './use-fleeting'
+import type { ViewProps } from './view-props'
+
+const SPEEDS = [0.25, 0.5, 1, 1.5, 2]
+const SECOND = 1000
+const JUMP_S = 5
+
+type Media = HTMLVideoElement & HTMLAudioElement
+
+/** Sound or film with its controls. */
+export const PlayerView = observer(function PlayerView({ source, store, tile }: ViewProps<ViewerPlayerStore>) {
+  const t = useTranslation()
+  const { panelsStore, viewerStore } = useSession()
+  const media = useRef<Media>(null)
+  const [isPlaying, setIsPlaying] = useState(false)
+  const [time, setTime] = useState({ now: 0, end: 0 })
+  const [volume, setVolume] = useState(1)
+  const [speed, setSpeed] = useState(1)
+  const [needsOther, setNeedsOther] = useState(false)
+  const { isShown, show, hide } = useFleeting()
+  const isFilm = source.attachmentType === AttachmentType.Video
+  const { cViewerIsVisible } = panelsStore
+
+  useEffect(() => {
+    if (!cViewerIsVisible) media.current?.pause()
+  }, [cViewerIsVisible])
+
+  const toggle = () => {
+    const player = media.current
+    if (!player) return
+    if (player.paused) player.play().catch(error => console.warn('A film does not play', error))
+    else player.pause()
+    show()
+  }
+  const seek = (seconds: number) => {
+    if (media.current) media.current.currentTime = Math.min(Math.max(seconds, 0), time.end)
+    show()
+  }
+  const readTime: ReactEventHandler<Media> = ({ currentTarget: { currentTime, duration } }) =>
+    setTime({ now: currentTime, end: Number.isFinite(duration) ? duration : currentTime })
+  const fail = () => (Environment.isIosApp && isFilm && !needsOther ? setNeedsOther(true) : store.viewError())
+
+  if (needsOther) {
+    return (
+      <div className={classNames(styles.other, film.onFilm)}>
+        <Button onClick={() => void store.openExternalPlayer()}>{t('content.labels.play_video')}</Button>
+      </div>
+    )
+  }
+  const Player = isFilm ? 'video' : 'audio'
+  const keys: Record<string, (() => void) | undefined> = {
+    ' ': toggle,
+    ArrowLeft: () => seek(time.now - JUMP_S),
+    ArrowRight: () => seek(time.now + JUMP_S),
+  }
+  return (
+    <div
+      className={classNames(styles.player, film.onFilm)}
+      role="group"
+      aria-label={source.name}
+      tabIndex={0}
+      onPointerMove={show}
+      onKeyDown={event => {
+        const act = event.target === event.currentTarget && keys[event.key]
+        if (!act) return
+        event.preventDefault()
+        act()
+      }}
+      onClick={() => (Environment.isMobileOs ? (isShown ? hide() : show()) : toggle())}
+    >
+      {store.oUrl && (
+        <Player
+          ref={media}
+          src={store.oUrl}
+          autoPlay={viewerStore.board.part.oTiles.active === tile} // others would all speak at once
+          playsInline
+          className={styles.media}
+          onPlay={() => setIsPlaying(true)}
+          onPause={() => setIsPlaying(false)}
+          onTimeUpdate={readTime}
+          onDurationChange={readTime}
+          onLoadedData={({ currentTarget }) => isFilm && !currentTarget.videoWidth && fail()}
+          onError={fail}
+        />
+      )}
+      {!isFilm &&
+        (source.audioHasThumb && store.oThumbUrl ? (
+          <img src={store.oThumbUrl} alt="" className={styles.media} onError={store.thumbViewError} />
+        ) : (
+          <Icon name={source.isAudioRecordedInQuorl ? 'recordAudio' : 'audio'} size={112} className={styles.sound} />
+        ))}
+      <div
+        className={classNames(styles.controls, isFilm && isPlaying && !isShown && styles.hidden)}
+        onClick={event => event.stopPropagation()}
+        onFocus={show}
+      >
+        <Button
+          icon={isPlaying ? 'pause' : 'play'}
+          label={t(isPlaying ? 'buttons.pause' : 'buttons.play')}
+          onClick={toggle}
+        />
+        <span className={styles.time}>
+          {formatDuration(time.now * SECOND)} / {formatDuration(time.end * SECOND)}
+        </span>
+        <Range label={t('content.labels.playback_position')} value={time.now} max={time.end} onChange={seek} />
+        <Icon name="audio" size={20} className={styles.speaker} />
+        <Range
+          label={t('content.labels.volume')}
+          className={styles.volume}
+          value={volume}
+          max={1}
+          onChange={value => {
+            setVolume(value)
+            if (media.current) media.current.volume = value
+          }}
+        />
+        <PopupActions openerTooltipText={t('content.labels.playback_speed')}>
+          {() => (
+            <ActionGroup title={t('content.labels.playback_speed')}>
+              {SPEEDS.map(value => (
+                <ActionButton
+                  key={value}
+                  activeIcon={value === speed}
+                  onClick={() => {
+                    setSpeed(value)
+                    if (media.current) media.current.playbackRate = value
+                  }}
+                >
+                  {`${value} ×`}
+                </ActionButton>
+              ))}
+            </ActionGroup>
+          )}
+        </PopupActions>
+      </div>
+    </div>
+  )
+})
+
+type RangeProps = {
+  label: string
+  value: number
+  max: number
+  onChange: (value: number) => void
+  className?: string
+}
+
+// oxlint-disable-next-line mobx/missing-observer -- reads no store
+function Range({ label, value, max, onChange, className }: RangeProps) {
+  const part = max ? Math.min(value / max, 1) : 0
+  return (
+    <input
+      type="range"
+      dir="ltr" // time runs the same way everywhere
+      aria-label={label}
+      className={classNames(styles.range, className)}
+      style={{ backgroundSize: `${part * 100}% 6px` }}
+      min={0}
+      max={max || 1}
+      step="any"
+      value={value}
+      onChange={event => onChange(Number(event.target.value))}
+    />
+  )
+}

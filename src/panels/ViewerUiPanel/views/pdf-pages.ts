@@ -1,0 +1,133 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist'
+import { openPdf } from 'src/storage/media/pdf-file'
+import { PdfPage } from './pdf-page'
+
+const ZOOM_STEP = 0.25
+const REDRAW_DELAY_MS = 150
+
+type Events = {
+  openUrl(url: string): unknown
+  onFirstPage(): void
+  /** The pages in the document, and the one that is read. */
+  onPage(page: number, count: number): void
+  onFailure(error: unknown): void
+}
+
+/** A document whose pages lie one below the other in an element that scrolls. Only those near sight are drawn. */
+export class PdfPages {
+  private readonly ending = new AbortController()
+  private pages: PdfPage[] = []
+  private readonly near = new Set<PdfPage>()
+  private watcher: IntersectionObserver | undefined
+  private resizing: ResizeObserver | undefined
+  private redrawTimer: ReturnType<typeof setTimeout> | undefined
+  /** Compared with the width of the tile; so it outlives a change of that width. */
+  private zoom = 1
+  private pageWidth = 1
+
+  constructor(
+    private readonly container: HTMLElement,
+    private readonly events: Events,
+  ) {}
+
+  async open(url: string): Promise<void> {
+    const { onFailure, onFirstPage } = this.events
+    const { signal } = this.ending
+    try {
+      const file = await openPdf(url, signal, onFailure)
+      const first = await file?.document.getPage(1)
+      if (!file || !first || signal.aborted) return
+      const size = first.getViewport({ scale: 1 })
+      this.pageWidth = size.width
+      const openLink: ConstructorParameters<typeof PdfPage>[3] = ({ url: address, dest }) => {
+        if (address) this.events.openUrl(address)
+        else this.goTo(file.document, dest).catch(error => console.warn('A link of a document leads nowhere', error))
+      }
+      const makePage = (_: unknown, index: number) => new PdfPage(file, index + 1, size, openLink)
+      this.pages = Array.from({ length: file.document.numPages }, makePage)
+      this.container.append(this.pages[0].element)
+      await this.pages[0].draw()
+      if (signal.aborted) return
+      onFirstPage()
+      this.container.append(...this.pages.slice(1).map(({ element }) => element))
+      this.watch()
+    } catch (error) {
+      if (!signal.aborted) onFailure(error)
+    }
+  }
+
+  private watch() {
+    const byElement = new Map<Element, PdfPage>(this.pages.map(page => [page.element, page]))
+    this.watcher = new IntersectionObserver(
+      entries => {
+        for (const { target, isIntersecting } of entries) {
+          const page = byElement.get(target)!
+          if (isIntersecting) this.near.add(page)
+          else if (this.near.delete(page)) page.clear()
+        }
+        void this.drawNear()
+      },
+      { root: this.container, rootMargin: '100% 0px' },
+    )
+    for (const { element } of this.pages) this.watcher.observe(element)
+    this.resizing = new ResizeObserver(() => this.redrawSoon())
+    this.resizing.observe(this.container)
+    this.container.addEventListener('scroll', this.tellPage, { passive: true, signal: this.ending.signal })
+    this.tellPage()
+  }
+
+  private readonly tellPage = () => {
+    const middle = this.container.scrollTop + this.container.clientHeight / 2
+    const index = this.pages.findLastIndex(({ element }) => element.offsetTop <= middle)
+    this.events.onPage(Math.max(index, 0) + 1, this.pages.length)
+  }
+
+  /** Those in sight first. */
+  private async drawNear() {
+    const middle = this.container.scrollTop + this.container.clientHeight / 2
+    const distance = ({ element }: PdfPage) => Math.abs(element.offsetTop + element.clientHeight / 2 - middle)
+    for (const page of [...this.near].sort((a, b) => distance(a) - distance(b))) {
+      if (this.ending.signal.aborted) return
+      if (this.near.has(page)) await page.draw().catch(error => console.warn('A page can’t be drawn', error))
+    }
+  }
+
+  private redrawSoon() {
+    clearTimeout(this.redrawTimer)
+    this.redrawTimer = setTimeout(() => void this.drawNear(), REDRAW_DELAY_MS)
+  }
+
+  private async goTo(file: PDFDocumentProxy, dest: unknown) {
+    const place = typeof dest === 'string' ? await file.getDestination(dest) : (dest as unknown[])
+    const [page] = place ?? []
+    this.showPage(typeof page === 'number' ? page + 1 : (await file.getPageIndex(page as never)) + 1)
+  }
+
+  showPage(number: number) {
+    this.pages[Math.min(Math.max(number, 1), this.pages.length) - 1]?.element.scrollIntoView({ block: 'start' })
+  }
+
+  /** In steps of a page's own size. */
+  private changeZoom(step: number) {
+    const fitting = this.container.clientWidth / this.pageWidth
+    const scale = fitting * this.zoom
+    if (step < 0 && scale <= ZOOM_STEP) return
+    const ratio = (scale + step) / scale
+    const { scrollTop, clientHeight } = this.container
+    this.zoom *= ratio
+    this.container.style.setProperty('--zoom', String(this.zoom))
+    this.container.scrollTop = (scrollTop + clientHeight / 2) * ratio - clientHeight / 2
+    this.redrawSoon()
+  }
+  readonly zoomIn = () => this.changeZoom(ZOOM_STEP)
+  readonly zoomOut = () => this.changeZoom(-ZOOM_STEP)
+
+  destroy() {
+    this.ending.abort()
+    clearTimeout(this.redrawTimer)
+    this.watcher?.disconnect()
+    this.resizing?.disconnect()
+    for (const page of this.near) page.clear()
+    this.container.replaceChildren()
+  }
+}

@@ -1,0 +1,88 @@
+import type { PDFDataRangeTransport, PDFDocumentLoadingTask, PDFDocumentProxy } from 'pdfjs-dist'
+import { fetchRange, getBlobFromUrl, getFileSizeFromUrl } from './addresses'
+import { findBlob } from './blob-addresses'
+
+/** Fonts and letters that documents may leave out, and decoders of their pictures. */
+const ADDITIONS: Record<string, string> = import.meta.glob(
+  [
+    '/node_modules/pdfjs-dist/cmaps/*.bcmap',
+    '/node_modules/pdfjs-dist/standard_fonts/*.{pfb,ttf}',
+    '/node_modules/pdfjs-dist/wasm/{jbig2,openjpeg}.wasm',
+  ],
+  { eager: true, query: '?url&no-inline', import: 'default' },
+)
+const ADDRESSES = new Map(Object.entries(ADDITIONS).map(([path, url]) => [path.slice(path.lastIndexOf('/') + 1), url]))
+
+class Additions {
+  async fetch({ filename }: { filename: string }): Promise<Uint8Array> {
+    const file = await getBlobFromUrl(ADDRESSES.get(filename) ?? '')
+    if (!file) throw new Error(`${filename} is missing`)
+    return new Uint8Array(await file.arrayBuffer())
+  }
+}
+
+/** Larger documents are read where somebody looks at them. */
+const READ_AT_ONCE = 32 * 1024 ** 2
+const PIECE_SIZE = 256 * 1024
+
+type ReadPart = (start: number, length: number) => Promise<Blob | null>
+
+async function givePart(transport: PDFDataRangeTransport, read: ReadPart, start: number, end: number) {
+  const part = await read(start, end - start)
+  if (!part) throw new Error('The document can’t be read any further')
+  transport.onDataRange(start, new Uint8Array(await part.arrayBuffer()))
+}
+
+async function openFile(url: string): Promise<{ size: number; read: ReadPart }> {
+  const size = url.startsWith('blob:') ? null : await getFileSizeFromUrl(url)
+  if (size) return { size, read: (start, length) => fetchRange(url, start, length) }
+  const blob = findBlob(url) ?? (await getBlobFromUrl(url))
+  if (!blob) throw new Error('The document is not there')
+  return { size: blob.size, read: async (start, length) => blob.slice(start, start + length) }
+}
+
+export type PdfLibrary = typeof import('./pdf-library')
+export type PdfFile = { document: PDFDocumentProxy; library: PdfLibrary }
+
+/** How long a worker may take to clean up; one that got caught in a document never would. */
+const FAREWELL_MS = 1000
+
+/**
+ * Opens a document until the signal ends it. Whatever it does happens in a worker of its own, which ends with it; scripts
+ * in it never run. `onFailure`: it can't be read, now or later.
+ */
+export async function openPdf(
+  url: string,
+  signal: AbortSignal,
+  onFailure: (error: unknown) => void,
+): Promise<PdfFile | null> {
+  const port = new Worker(new URL('../../workers/pdf-worker.ts', import.meta.url), { type: 'module' })
+  let task: PDFDocumentLoadingTask | undefined
+  const end = async () => {
+    await Promise.race([task?.destroy(), new Promise(resolve => setTimeout(resolve, FAREWELL_MS))])
+    port.terminate()
+  }
+  signal.addEventListener('abort', () => void end())
+  port.addEventListener('error', ({ message }) => onFailure(new Error(message)))
+  try {
+    const [library, { size, read }] = await Promise.all([import('./pdf-library'), openFile(url)])
+    const whole = size <= READ_AT_ONCE ? await (await read(0, size))?.arrayBuffer() : null
+    if (signal.aborted) return null
+    const range = new library.PDFDataRangeTransport(size, null)
+    range.requestDataRange = (start, end) => void givePart(range, read, start, end).catch(onFailure)
+    task = library.getDocument({
+      ...(whole ? { data: new Uint8Array(whole) } : { range }),
+      worker: new library.PDFWorker({ port: port as unknown as null }), // its types know no other port
+      BinaryDataFactory: Additions,
+      verbosity: 0, // what a damaged document lacks is of no use to anybody
+      rangeChunkSize: PIECE_SIZE,
+      disableAutoFetch: true,
+      disableStream: true,
+    })
+    const document = await task.promise
+    return signal.aborted ? null : { document, library }
+  } catch (error) {
+    if (!signal.aborted) onFailure(error)
+    return null
+  }
+}

@@ -1,0 +1,33 @@
+import { AttachmentType, GIF_MIME } from 'src/core/file-types'
+import { isTextPreviewMime } from 'src/core/text-preview'
+import { VIEW_MODE_BY_ATTACHMENT_TYPE, ViewMode } from 'src/core/viewer-sources'
+import type { SessionStore } from '../session/session-store'
+import { ViewerPlayerStore } from './viewer-player-store'
+import type { ShownSource, SourceStore, ViewerSource } from './viewer-source'
+import { ViewerSrc } from './viewer-src'
+import { ViewerTextStore } from './viewer-text-store'
+
+type MakeStore = new (session: SessionStore, source: Omit<ShownSource, 'store'>) => SourceStore
+
+/** What shows each kind. Kinds without an entry come with the imaging toolkit, or can't be shown. */
+const STORES: Partial<Record<ViewMode, MakeStore>> = {
+  [ViewMode.Image]: ViewerSrc,
+  [ViewMode.Svg]: ViewerSrc,
+  [ViewMode.Pdf]: ViewerSrc,
+  [ViewMode.Player]: ViewerPlayerStore,
+  [ViewMode.Text]: ViewerTextStore,
+}
+
+export function getViewMode({ attachmentType, type }: Pick<ViewerSource, 'attachmentType' | 'type'>): ViewMode {
+  const mode = VIEW_MODE_BY_ATTACHMENT_TYPE[attachmentType] ?? ViewMode.Unknown
+  if (attachmentType === AttachmentType.Text && !isTextPreviewMime(type)) return ViewMode.Unknown
+  // The toolkit would show the first picture only. Without the toolkit, the browser draws the others too.
+  return mode === ViewMode.CsImage && (type === GIF_MIME || !STORES[mode]) ? ViewMode.Image : mode
+}
+
+/** `viewMode`: where somebody wants to see it in another way. */
+export function showSource(session: SessionStore, source: ViewerSource, viewMode = getViewMode(source)): ShownSource {
+  const shown = { ...source, viewMode }
+  const Store = STORES[viewMode]
+  return { ...shown, store: Store ? new Store(session, shown) : null }
+}

@@ -1,0 +1,241 @@
+import { actionBound, computed, computedStruct, observable, observableRef, reaction } from 'mobx'
+import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { PanelId } from 'src/core/panel-id'
+import { TileName, ViewerSourceOrigin, ViewMode, type ViewerLayout } from 'src/core/viewer-sources'
+import { ViewerAction } from 'src/core/viewer-tools'
+import type { SessionStore } from '../session/session-store'
+import { countSegments } from '../transfer/peer-messages'
+import { findArrived, releaseAddresses } from './chat-sources'
+import { readDraftSources } from './draft-sources'
+import type { ReceivingFiles } from './receiving-files'
+import { showSource } from './source-stores'
+import { getSourceOrder, type SortedThumb, sortThumbs } from './strip'
+import {
+  arrangeTiles,
+  getTileGrid,
+  getVisibleTiles,
+  keepSources,
+  moveSource,
+  NO_TILES,
+  putSource,
+  type TileGrid,
+  type Tiles,
+} from './tiles'
+import type { ShownSource, ViewerSource } from './viewer-source'
+
+const { Chat, Editor } = ViewerSourceOrigin
+
+/** A composer that is being edited may lack a file for a moment. */
+const FOLLOW_DELAY_MS = 300
+
+/** The files that are on show, and the tiles in which some of them stand. */
+export class ViewerBoard extends BaseStore {
+  @observableRef accessor oSrcList: readonly ShownSource[] = []
+  @observable accessor oPlace = Chat
+  @observableRef accessor oTiles: Tiles = NO_TILES
+  @observable accessor oSelectedLayout: ViewerLayout = ViewerAction.LayoutOneTile
+  @observable accessor oPanelWidth = 0
+
+  private hasHiddenHome = false
+
+  constructor(
+    readonly _session: SessionStore,
+    private readonly receiving: ReceivingFiles,
+  ) {
+    super('ViewerBoard')
+    const getDraft = () => (this.oPlace === Editor && this.oSrcList.length ? _session.editorStore.oContent : null)
+    this.setupReactions(
+      receiving.listen(hash => void this.takeArrived(hash)),
+      // What was sent or thrown away is gone at once.
+      reaction(getDraft, draft => draft === '' && this.close()),
+      reaction(getDraft, draft => draft && this.followDraft(), { delay: FOLLOW_DELAY_MS }),
+    )
+  }
+
+  @computedStruct get cTileGrid(): TileGrid {
+    return getTileGrid(this.oSelectedLayout, this.oPanelWidth)
+  }
+  @computed get cSortedThumbs(): SortedThumb[] {
+    return sortThumbs(this.oSrcList, this.oPlace)
+  }
+  @computed get cOrder(): string[] {
+    return getSourceOrder(this.cSortedThumbs)
+  }
+  @computed get cActiveSrc(): ShownSource | null {
+    return this.getSrcByTile(this.oTiles.active)
+  }
+  /** What stands before and after the active source. */
+  @computedStruct get cPagedSrc(): { previousId?: string; nextId?: string } {
+    const place = this.cActiveSrc ? this.cOrder.indexOf(this.cActiveSrc.id) : -1
+    return place < 0 ? {} : { previousId: this.cOrder[place - 1], nextId: this.cOrder[place + 1] }
+  }
+
+  getSrcById = (id: string | undefined): ShownSource | null => this.oSrcList.find(source => source.id === id) ?? null
+  getSrcByTile = (tile: TileName): ShownSource | null => this.getSrcById(this.oTiles.sources[tile])
+
+  /** In per cent; null for what isn't on its way. */
+  getProgress({ fileHash, size, srcs }: ViewerSource): number | null {
+    const segments = srcs[0] || !fileHash ? undefined : this.receiving.oSegments.get(fileHash)
+    return segments === undefined ? null : Math.min((segments / countSegments(size)) * 100, 100)
+  }
+
+  /** Takes the place of everything that was on show. Addresses of files in the chat belong to the viewer from now on. */
+  @actionBound @log('view') view(sources: readonly ViewerSource[], place: ViewerSourceOrigin, activeId?: string) {
+    this.clear()
+    this.oPlace = place
+    this.oSrcList = sources.map(source => showSource(this._session, source))
+    const id = activeId ?? this.cOrder[0]
+    if (this.getSrcById(id)) this.setTiles(putSource(NO_TILES, id))
+    // What arrived while the sources were read was told to nobody.
+    for (const { fileHash, srcs } of sources) if (fileHash && !srcs[0]) void this.takeArrived(fileHash)
+    this.showPanel()
+  }
+
+  /** Where it is in sight already, it only becomes the active one. */
+  @actionBound @log('openExistingSrc', ['id']) openExistingSrc(id: string) {
+    const { sources } = this.oTiles
+    const tile = getVisibleTiles(this.cTileGrid.count).find(name => sources[name] === id)
+    if (tile) this.setActiveTile(tile)
+    else this.showInTile(id)
+    this.showPanel()
+  }
+
+  @actionBound @log('showInTile', ['id', 'tile']) showInTile(id: string, tile = this.oTiles.active) {
+    if (this.getSrcById(id)) this.setTiles(putSource(this.oTiles, id, tile))
+  }
+  @actionBound @log('moveToTile', ['from', 'to']) moveToTile(from: TileName, to: TileName) {
+    if (from !== to) this.setTiles(moveSource(this.oTiles, from, to))
+  }
+  @actionBound setActiveTile(active: TileName) {
+    if (active !== this.oTiles.active) this.oTiles = { ...this.oTiles, active }
+  }
+  @actionBound @log('updateSelectedLayout', ['layout']) updateSelectedLayout(layout: ViewerLayout) {
+    this.oSelectedLayout = layout
+    this.setTiles(arrangeTiles(this.oTiles, this.cTileGrid.count, this.cOrder))
+  }
+  @actionBound updatePanelWidth(value: number) {
+    if (value) this.oPanelWidth = value
+  }
+
+  @bind moveNext() {
+    if (this.cPagedSrc.nextId) this.showInTile(this.cPagedSrc.nextId)
+  }
+  @bind movePrev() {
+    if (this.cPagedSrc.previousId) this.showInTile(this.cPagedSrc.previousId)
+  }
+
+  /** Whatever it is, as a text. */
+  @bind @log('showAnyway', ['id']) async showAnyway(id: string) {
+    const source = this.getSrcById(id)
+    if (!source) return
+    const shown = showSource(this._session, source, ViewMode.Text)
+    this.replace(source, shown)
+    await shown.store?.loadTile(this.oTiles.active)
+    if (shown.store?.oError) BaseStore.emitError({ message: 'flash.errors.file_not_shown_as_text' })
+  }
+
+  /** What is being written is still where it came from. */
+  canSave = ({ srcs }: ViewerSource): boolean => this.oPlace === Chat && Boolean(srcs[0])
+
+  @bind @log('saveFile', ['id']) async saveFile(id: string) {
+    const file = await this._session.db.File.read.single(id)
+    if (file) await this._session.chatStore._chatFileSaveStore.saveFile(file)
+  }
+
+  @bind showPanel() {
+    const { panelsStore, userSettingsStore } = this._session
+    if (panelsStore.isInSight(PanelId.Viewer)) return
+    // A narrow window keeps the chat beside the file, not the list of people.
+    const { oVisiblePanels: shown, cAvailableSlots } = panelsStore
+    if (cAvailableSlots > 1 && shown.size >= cAvailableSlots && shown.has(PanelId.Dialog) && shown.has(PanelId.Home)) {
+      panelsStore.hidePanel(PanelId.Home)
+      this.hasHiddenHome = true
+    }
+    panelsStore.showPanel(PanelId.Viewer)
+    if (userSettingsStore.oViewerOpenFullscreen) panelsStore.setFullscreenPanel(PanelId.Viewer)
+  }
+
+  @actionBound @log('close') close() {
+    this.clear()
+    if (this.hasHiddenHome) this._session.panelsStore.showPanel(PanelId.Home)
+    this.hasHiddenHome = false
+    this.oSelectedLayout = ViewerAction.LayoutOneTile
+  }
+
+  private clear() {
+    const sources = this.oSrcList
+    this.setTiles(NO_TILES)
+    this.oSrcList = []
+    for (const source of sources) this.release(source)
+  }
+
+  private release({ store, ...source }: ShownSource) {
+    store?.destroy()
+    if (this.oPlace === Chat) releaseAddresses(source)
+  }
+
+  @actionBound private setTiles(next: Tiles) {
+    const { sources } = this.oTiles
+    this.oTiles = next
+    for (const tile of Object.values(TileName)) {
+      if (sources[tile] === next.sources[tile]) continue
+      this.getSrcById(sources[tile])?.store?.resetTile?.(tile)
+      this.load(tile)
+    }
+  }
+
+  private load(tile: TileName) {
+    const source = this.getSrcByTile(tile)
+    source?.store?.loadTile(tile).catch(error => {
+      console.error('A file can’t be shown', error)
+      source.store?.viewError()
+    })
+  }
+
+  @actionBound private replace(old: ShownSource, source: ShownSource) {
+    this.oSrcList = this.oSrcList.map(other => (other === old ? source : other))
+    old.store?.destroy()
+    for (const tile of Object.values(TileName)) if (this.oTiles.sources[tile] === source.id) this.load(tile)
+  }
+
+  private async takeArrived(hash: string) {
+    const isWaiting = ({ fileHash, srcs }: ShownSource) => fileHash === hash && !srcs[0]
+    for (const waiting of this.oSrcList.filter(isWaiting)) {
+      try {
+        const content = await findArrived(this._session.db, waiting.id)
+        const current = this.getSrcById(waiting.id)
+        if (!content.srcs[0]) continue
+        if (!current || current.srcs !== waiting.srcs) releaseAddresses(content)
+        else {
+          this.replace(current, showSource(this._session, { ...current, ...content }))
+          if (content.thumbSrc) releaseAddresses({ srcs: [], thumbSrc: current.thumbSrc })
+        }
+      } catch (error) {
+        console.error('A file that has arrived is not shown', error)
+      }
+    }
+  }
+
+  /** The files of the message that is being written. */
+  readDraft(): ViewerSource[] {
+    const { oContent, _editorFilesStore } = this._session.editorStore
+    return readDraftSources(oContent, _editorFilesStore.urlToFileInput)
+  }
+
+  @actionBound private followDraft() {
+    if (this.oPlace !== Editor) return
+    const sources = this.readDraft()
+    if (!sources.length) return this.close()
+    const ids = new Set(sources.map(({ id }) => id))
+    const gone = this.oSrcList.filter(({ id }) => !ids.has(id))
+    this.setTiles(keepSources(this.oTiles, id => ids.has(id)))
+    this.oSrcList = sources.map(source => this.getSrcById(source.id) ?? showSource(this._session, source))
+    for (const source of gone) this.release(source)
+  }
+
+  @bind override destroy() {
+    super.destroy()
+    this.clear()
+  }
+}

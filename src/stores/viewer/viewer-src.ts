@@ -1,0 +1,94 @@
+import { actionBound, observable } from 'mobx'
+import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { SVG_MIME } from 'src/core/file-types'
+import { IMAGE_VIEW_MODES, type TileName, ViewMode } from 'src/core/viewer-sources'
+import { MediaService } from 'src/storage/media-service'
+import type { SessionStore } from '../session/session-store'
+import type { ShownSource, SourceStore } from './viewer-source'
+
+/** What the picture or document of a tile can be told. */
+export type ZoomControls = { zoomIn(): void; zoomOut(): void }
+
+/** A file that the browser or a component of the page can draw: pictures, drawings and documents. */
+export class ViewerSrc extends BaseStore implements SourceStore {
+  @observable accessor oUrl: string | null = null
+  @observable accessor oThumbUrl: string | null = null
+  @observable accessor oError = false
+  readonly canZoom: boolean = true
+  private loading: Promise<void> | undefined
+  private readonly controls = new Map<TileName, ZoomControls>()
+  /** Addresses that live as long as this store. */
+  private readonly made: string[] = []
+
+  constructor(
+    readonly _session: SessionStore,
+    readonly src: Omit<ShownSource, 'store'>,
+  ) {
+    super('ViewerSrc')
+    void this.loadThumb()
+  }
+
+  loadTile(_tile: TileName): Promise<void> {
+    return (this.loading ??= this.load())
+  }
+
+  protected async load() {
+    const url = await this.getUrl(this.src.srcs[0])
+    if (this.destroyed) return
+    if (url) this.setUrl(url)
+    else this.viewError()
+  }
+
+  private async loadThumb() {
+    const { thumbSrc, srcs, viewMode } = this.src
+    if (thumbSrc) return this.setThumbUrl(this.toAddress(thumbSrc))
+    if (IMAGE_VIEW_MODES.includes(viewMode)) this.setThumbUrl(await this.getUrl(srcs[0]))
+  }
+
+  private async getUrl(source: Blob | string | undefined): Promise<string | null> {
+    if (!source || this.src.viewMode !== ViewMode.Svg) return source ? this.toAddress(source) : null
+    // Drawings are shown only under their own type, whatever they were stored as.
+    const blob = typeof source === 'string' ? await MediaService.getBlobFromUrl(source) : source
+    return blob && !this.destroyed ? this.toAddress(new Blob([blob], { type: SVG_MIME })) : null
+  }
+
+  private toAddress(source: Blob | string): string {
+    if (typeof source === 'string') return source
+    const url = URL.createObjectURL(source)
+    this.made.push(url)
+    return url
+  }
+
+  /** Answers what takes them back: the tile shows something else. */
+  @bind registerControls(tile: TileName, controls: ZoomControls) {
+    this.controls.set(tile, controls)
+    return () => {
+      if (this.controls.get(tile) === controls) this.controls.delete(tile)
+    }
+  }
+  @bind @log('zoomIn') zoomIn(tile: TileName) {
+    this.controls.get(tile)?.zoomIn()
+  }
+  @bind @log('zoomOut') zoomOut(tile: TileName) {
+    this.controls.get(tile)?.zoomOut()
+  }
+
+  @actionBound @log('viewError') viewError() {
+    this.oError = true
+  }
+  @actionBound @log('thumbViewError') thumbViewError() {
+    this.oThumbUrl = null
+  }
+  @actionBound private setUrl(value: string) {
+    this.oUrl = value
+  }
+  @actionBound private setThumbUrl(value: string | null) {
+    if (!this.destroyed) this.oThumbUrl = value
+  }
+
+  @bind override destroy() {
+    super.destroy()
+    for (const url of this.made) URL.revokeObjectURL(url)
+  }
+}

@@ -1,0 +1,28 @@
+import { actionBound, observable } from 'mobx'
+import { Environment } from 'src/core/environment'
+import { decodeText } from 'src/core/text-preview'
+import { MediaService } from 'src/storage/media-service'
+import { ViewerSrc } from './viewer-src'
+
+const KIB = 1024
+
+/** The start of a text file: however long it is, no more of it is read. */
+export class ViewerTextStore extends ViewerSrc {
+  override readonly canZoom = false
+  @observable accessor oText = ''
+
+  protected override async load() {
+    const [source] = this.src.srcs
+    if (!source) return this.viewError()
+    const length = (Environment.isMobileOs ? 4 : 16) * KIB
+    const start =
+      typeof source === 'string' ? await MediaService.fetchRange(source, 0, length) : source.slice(0, length)
+    const text = start && decodeText(new Uint8Array(await start.arrayBuffer()))
+    if (text) this.setText(text)
+    else this.viewError()
+  }
+
+  @actionBound private setText(value: string) {
+    this.oText = value
+  }
+}

@@ -1,0 +1,2 @@
+// Reads a document: each has a worker of its own.
+import 'pdfjs-dist/legacy/build/pdf.worker.mjs'
