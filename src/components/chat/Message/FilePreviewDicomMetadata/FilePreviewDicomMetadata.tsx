@@ -3,6 +3,7 @@ import { useMessageFile, useSession } from 'src/components/contexts'
 import text from 'src/components/UI/theme/text.module.css'
 import { SopClassType } from 'src/core/dicom-kinds'
 import { formatDateTime } from 'src/core/formatters'
+import { toLocalNoon } from 'src/core/stored-day'
 import styles from './FilePreviewDicomMetadata.module.css'
 
 const formatDate = (timestamp: number) => formatDateTime({ timestamp, date: true, monthInNumber: true })
@@ -15,7 +16,7 @@ export const FilePreviewDicomMetadata = observer(function FilePreviewDicomMetada
   const { patientBirthDate, patientSex, seriesDate } = series
   const isReport = series.sopClassType === SopClassType.SR
   const use24Hours = userSettingsStore.oUse24HourTime
-  const born = patientBirthDate !== undefined && formatDate(patientBirthDate)
+  const born = patientBirthDate !== undefined && formatDate(toLocalNoon(patientBirthDate))
   return (
     <span className={styles.facts} style={{ fontSize: editorStore._editorDicomStore.cThumbMetadataPreviewFontSize }}>
       <span className={styles.patient}>
