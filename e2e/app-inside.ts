@@ -124,10 +124,14 @@ export const readLook = (page: Page) =>
   page.evaluate(() => ({ ...root!.settingsStore.cColorTheme, dark: root!.settingsStore.cDarkTheme }))
 
 /** Changes how the user sees the app, as the settings pages do. */
-export const setLook = async (page: Page, look: { language?: `${Language}`; textSize?: `${TextSize}` }) =>
-  (await getSession(page)).evaluate(({ userSettingsStore }, { language, textSize }) => {
+export const setLook = async (
+  page: Page,
+  look: { language?: `${Language}`; textSize?: `${TextSize}`; dark?: boolean },
+) =>
+  (await getSession(page)).evaluate(({ userSettingsStore }, { language, textSize, dark }) => {
     if (language) userSettingsStore.updateInterfaceLanguage(language as Language)
     if (textSize) userSettingsStore.setInterfaceTextSize(textSize as TextSize)
+    if (dark !== undefined) userSettingsStore.setDarkTheme(dark)
   }, look)
 
 /** After so long a look at it, a message counts as read; 0 turns that off. */
