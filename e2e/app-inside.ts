@@ -177,6 +177,10 @@ export const openChat = async (page: Page, contactId: string) =>
     await selectionStore.activateContactMode(await contactsStore.getShortContact(id))
   }, contactId)
 
+/** Blocks somebody, or no longer. */
+export const toggleBlock = async (page: Page, contactId: string) =>
+  (await getSession(page)).evaluate(({ contactsStore }, id) => contactsStore.toggleContactBlockStatus(id), contactId)
+
 /** Presses a button twice and goes to another chat, all before the app can do anything. */
 export async function pressTwiceAndLeave(page: Page, button: Locator, contactId: string) {
   const session = await getSession(page)

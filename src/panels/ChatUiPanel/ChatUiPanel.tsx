@@ -16,6 +16,7 @@ import { useTranslation } from 'src/components/UI/use-translation'
 import { Environment } from 'src/core/environment'
 import { areAllOn } from 'src/stores/chat/chat-filters'
 import { ChatHeader } from './ChatHeader'
+import { ChatNotes } from './ChatNotes'
 import styles from './ChatUiPanel.module.css'
 
 const LOAD_MORE_DISTANCE_PX = 300
@@ -98,6 +99,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
       <Busy />
       <ChatHeader />
       <SelectionManager />
+      <ChatNotes />
       <div className={styles.area} onDragOver={acceptFiles} onDrop={dropFiles}>
         <div
           id={CHAT_SCROLL_ELEMENT_ID}

@@ -3,6 +3,7 @@ import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { RootContext, SessionContext } from 'src/components/contexts'
 import { JobFailReason } from 'src/core/job-enums'
+import { MessageType } from 'src/core/message-enums'
 import { PanelId } from 'src/core/panel-id'
 import type { ExternalJobsChannel } from 'src/stores/jobs/jobs-channel'
 import type { RootStore } from 'src/stores/root-store'
@@ -25,6 +26,13 @@ const connections = observable(
   {},
   { deep: false },
 )
+const panels = observable({
+  cJobsIsVisible: true,
+  disableJobsPanel: vi.fn(),
+  enableJobsPanel: vi.fn(),
+  isInSight: () => true,
+})
+const show = (isShown: boolean) => act(() => runInAction(() => void (panels.cJobsIsVisible = isShown)))
 const days = 86_400_000
 let jobs: JobsManagerStore
 
@@ -43,13 +51,17 @@ beforeEach(async () => {
     db: {
       jobs: { Job: { createDeleteMultiple: write, update: { priority: write } } },
       MessageReceiver: { update: { statuses: write } },
+      Message: {
+        read: { single: async (id: string) => ({ type: MessageType.Editor, eHtml: `<p>Results: ${id}</p>` }) },
+      },
+      File: { read: { byMessageId: async () => [{ name: 'scan.png' }] } },
     },
     chatStore: { handleUpdateMessageReceiverStatuses: () => {} },
     contactsStore: {
       oBlocks: new Set(),
       getShortContact: async (id: string) => ({ id, accountType: 'private_user', name: NAMES[id] }),
     },
-    panelsStore: { cJobsIsVisible: true, disableJobsPanel: vi.fn(), isInSight: () => true },
+    panelsStore: panels,
     userSettingsStore: { oTimezone: 'UTC', oUse24HourTime: true, oExternalJobTimeout: days },
     jobsManagerStore: null as JobsManagerStore | null,
   }
@@ -173,4 +185,14 @@ it('shows the running job, and for a moment that none is left', () => {
   expect(screen.getByText(`${D}.no_active_job`)).toBeTruthy()
   act(() => void vi.advanceTimersByTime(5000))
   expect(screen.queryByText(`${D}.no_active_job`)).toBeNull()
+})
+
+it('opens with what has failed, and names message, file and reason', async () => {
+  const [job] = jobs.pendingChannels.get(BEN)!.jobs.values()
+  act(() => void jobs.failJob(job, JobFailReason.Error))
+  show(false)
+  show(true)
+  const row = (await screen.findByText('Ben')).closest('li')!
+  await within(row).findByText('Results: first · scan.png')
+  expect(row.textContent).toContain(`${D}.job_error`)
 })

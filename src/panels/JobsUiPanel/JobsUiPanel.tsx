@@ -15,11 +15,15 @@ import { Sender } from './Sender/Sender'
 
 /** What still has to reach other devices, and what could not. */
 export const JobsUiPanel = observer(function JobsUiPanel() {
+  return useSession().panelsStore.cJobsIsVisible && <Lists />
+})
+
+/** They begin afresh each time the panel is shown, with what has failed. */
+const Lists = observer(function Lists() {
   const t = useTranslation()
   const { jobsManagerStore, panelsStore, oRegisteredToSocket } = useSession()
   const { cBusy, cStateKey, cPendingJobsCount, cFailedJobsCount, pendingChannels, failedChannels } = jobsManagerStore
-  const [list, setList] = useState(JobListKind.Pending)
-  if (!panelsStore.cJobsIsVisible) return null
+  const [list, setList] = useState(failedChannels.size ? JobListKind.Failed : JobListKind.Pending)
   const counts: Partial<Record<JobListKind, number>> = {
     [JobListKind.Pending]: cPendingJobsCount,
     [JobListKind.Failed]: cFailedJobsCount.total,

@@ -12,6 +12,7 @@ import type { TextKey } from 'src/core/i18n'
 import { DEFAULT_PRIORITY, JobFailReason, JobType } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
 import { getChannelId } from 'src/stores/jobs/job-rules'
+import { JobAbout } from '../JobAbout/JobAbout'
 import styles from './JobItem.module.css'
 import { JobMessage } from './JobMessage'
 
@@ -32,7 +33,7 @@ type Props = {
 /** By priority, from 1 (first) to 9. */
 const PRIORITY_LOOKS = ['extraHigh', 'extraHigh', 'high', 'high', 'medium', 'low', 'low', 'extraLow', 'extraLow']
 
-const FAILURE_TEXTS: Record<JobFailReason, TextKey> = {
+export const FAILURE_TEXTS: Record<JobFailReason, TextKey> = {
   [JobFailReason.Expired]: 'content.descriptions.job_expired',
   [JobFailReason.Error]: 'content.descriptions.job_error',
 }
@@ -55,22 +56,23 @@ export const JobItem = observer(function JobItem(props: Props) {
   return (
     <div>
       <div className={classNames(styles.row, onClick && styles.clickable)} onClick={onClick && (() => onClick(job.id))}>
-        {onClick ? (
-          <button type="button" aria-expanded={Boolean(show)}>
-            {time}
-          </button>
-        ) : (
-          <time>{time}</time>
-        )}
-        {job.type === JobType.SyncQmailStatusesToInternalDevice && <Icon name="statusUpdate" size={16} />}
-        {job.type === JobType.SyncContactBooksToInternalDevice && (
-          <span className={styles.about}>{t('content.labels.assign_to')}</span>
-        )}
-        <span className={styles.left}>
-          {Boolean(speed && progress) && formatDuration((progress!.total - progress!.cur) * speed!)}
-          {job.failed && t(FAILURE_TEXTS[job.failed])}
-          {!job.failed && job.noRoom && t('content.descriptions.job_no_room')}
-        </span>
+        <div className={styles.about}>
+          {'messageId' in job && !show && <JobAbout messageId={job.messageId} />}
+          {job.type === JobType.SyncContactBooksToInternalDevice && <div>{t('content.labels.assign_to')}</div>}
+          <div className={styles.details}>
+            {onClick ? (
+              <button type="button" aria-expanded={Boolean(show)}>
+                {time}
+              </button>
+            ) : (
+              <time>{time}</time>
+            )}
+            {job.type === JobType.SyncQmailStatusesToInternalDevice && <Icon name="statusUpdate" size={16} />}
+            {Boolean(speed && progress) && <span>{formatDuration((progress!.total - progress!.cur) * speed!)}</span>}
+            {job.failed && <span className={styles.failure}>{t(FAILURE_TEXTS[job.failed])}</span>}
+            {!job.failed && job.noRoom && <span>{t('content.descriptions.job_no_room')}</span>}
+          </div>
+        </div>
         {failed && (
           <IconButton
             box={28}

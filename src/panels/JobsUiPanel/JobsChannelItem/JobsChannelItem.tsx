@@ -13,7 +13,8 @@ import type { TextKey } from 'src/core/i18n'
 import type { ShortContact } from 'src/storage/records'
 import { Hindrance } from 'src/stores/jobs/channel-rules'
 import { isInternalChannel, type JobsById } from 'src/stores/jobs/job-rules'
-import { JobItem } from '../JobItem/JobItem'
+import { JobAbout } from '../JobAbout/JobAbout'
+import { FAILURE_TEXTS, JobItem } from '../JobItem/JobItem'
 import styles from './JobsChannelItem.module.css'
 
 type Props = {
@@ -42,14 +43,16 @@ const HINDRANCE_TEXTS: Record<Hindrance, TextKey> = {
 export const JobsChannelItem = observer(function JobsChannelItem(props: Props) {
   const { channelId, jobs, failed, active, sending, hindrance, onClick } = props
   const t = useTranslation()
-  const Party = isInternalChannel(channelId) ? DeviceParty : ContactParty
+  const isDevice = isInternalChannel(channelId)
+  const Party = isDevice ? DeviceParty : ContactParty
   return (
     <li>
       <RowGuard>
         <Party
           id={channelId}
+          failed={failed}
           active={active}
-          note={hindrance && t(HINDRANCE_TEXTS[hindrance])}
+          note={failed ? <Failure jobs={jobs} namesMessage={!isDevice} /> : hindrance && t(HINDRANCE_TEXTS[hindrance])}
           onClick={onClick && (() => onClick(channelId))}
         >
           {!sending && <Actions {...props} />}
@@ -57,6 +60,18 @@ export const JobsChannelItem = observer(function JobsChannelItem(props: Props) {
       </RowGuard>
       {active && !sending && jobs && <Jobs stateKey={props.stateKey} jobs={jobs} failed={failed} />}
     </li>
+  )
+})
+
+/** Of what has failed the first one is named at once: message, file and reason. */
+const Failure = observer(function Failure({ jobs, namesMessage }: Pick<Props, 'jobs'> & { namesMessage: boolean }) {
+  const t = useTranslation()
+  const [first] = jobs?.values() ?? []
+  return (
+    <>
+      {first?.failed && <div className={styles.failure}>{t(FAILURE_TEXTS[first.failed])}</div>}
+      {namesMessage && first && 'messageId' in first && <JobAbout messageId={first.messageId} />}
+    </>
   )
 })
 
@@ -138,6 +153,8 @@ const Actions = observer(function Actions({ channelId, jobs, failed, onUnblock }
 
 type PartyProps = {
   id: string
+  /** The note says what and why, and takes the room of the place. */
+  failed?: boolean
   active?: boolean
   /** Below the name. */
   note?: ReactNode
@@ -145,23 +162,36 @@ type PartyProps = {
   children: ReactNode
 }
 
-const DeviceParty = observer(function DeviceParty({ id, note, children, ...row }: PartyProps) {
+const DeviceParty = observer(function DeviceParty({ id, active, note, onClick, children }: PartyProps) {
   const t = useTranslation()
   const { devicesStore } = useSession()
   const device = devicesStore?.oDevices.get(id)
   if (device) {
     return (
-      <ul className={row.onClick ? undefined : styles.still}>
-        <DeviceItem device={device} isOnline={devicesStore!.oOnlineDevices.includes(id)} note={note} {...row}>
+      <ul className={onClick ? undefined : styles.still}>
+        <DeviceItem
+          device={device}
+          isOnline={devicesStore!.oOnlineDevices.includes(id)}
+          note={note}
+          active={active}
+          onClick={onClick}
+        >
           {children}
         </DeviceItem>
       </ul>
     )
   }
-  return <ListItem centerTopContent={t('content.labels.unknown')} rightContent={children} {...row} />
+  return (
+    <ListItem
+      centerTopContent={t('content.labels.unknown')}
+      rightContent={children}
+      active={active}
+      onClick={onClick}
+    />
+  )
 })
 
-const ContactParty = observer(function ContactParty({ id, note, children, ...row }: PartyProps) {
+const ContactParty = observer(function ContactParty({ id, failed, note, children, ...row }: PartyProps) {
   const { contactsStore } = useSession()
   const [contact, setContact] = useState<ShortContact | null>(null)
   useEffect(() => {
@@ -173,7 +203,13 @@ const ContactParty = observer(function ContactParty({ id, note, children, ...row
     return () => void (isShown = false)
   }, [contactsStore, id])
   return contact ? (
-    <ContactItem contactData={contact} centerBottomContent={note} rightContent={children} {...row} />
+    <ContactItem
+      contactData={contact}
+      config={{ showDetails: !failed }}
+      centerBottomContent={note}
+      rightContent={children}
+      {...row}
+    />
   ) : (
     <ListItem rightContent={children} {...row} />
   )

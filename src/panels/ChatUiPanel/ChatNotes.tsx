@@ -1,0 +1,73 @@
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, useEffect, useState } from 'react'
+import { useSession } from 'src/components/contexts'
+import { Icon, type IconName } from 'src/components/UI/Icon/Icon'
+import { LinkButton } from 'src/components/UI/LinkButton/LinkButton'
+import { useTranslation } from 'src/components/UI/use-translation'
+import { Environment } from 'src/core/environment'
+import { getContactFullName } from 'src/stores/contacts/contact-names'
+import { isFavorite } from 'src/stores/devices/device-roles'
+import { type ActiveDevice, readActiveDevice } from 'src/stores/jobs/channel-rules'
+import styles from './ChatNotes.module.css'
+
+/** What keeps messages from coming or going, before somebody waits for them in vain. */
+// oxlint-disable-next-line mobx/missing-observer -- reads no store
+export const ChatNotes = () => (
+  <div role="status">
+    <OtherReceiver />
+    <BlockedAddressees />
+  </div>
+)
+
+// oxlint-disable-next-line mobx/missing-observer -- reads no store
+const Note = ({ icon, children }: { icon: IconName; children: ReactNode }) => (
+  <p className={styles.note}>
+    <Icon name={icon} size={16} />
+    <span>{children}</span>
+  </p>
+)
+
+/** The device that gets what others write to the user; undefined until the server has told it. */
+function useReceivingDevice(): ActiveDevice {
+  const { activeDeviceStatusesStore, userId } = useSession()
+  const [device, setDevice] = useState<ActiveDevice>()
+  useEffect(() => {
+    const { subscribe, unsubscribe } = activeDeviceStatusesStore
+    const note = (_id: string, status: string | null | false) => setDevice(readActiveDevice(status))
+    subscribe(userId, note)
+    return () => unsubscribe(userId, note)
+  }, [activeDeviceStatusesStore, userId])
+  return device
+}
+
+const OtherReceiver = observer(function OtherReceiver() {
+  const t = useTranslation()
+  const { devicesStore } = useSession()
+  const deviceId = useReceivingDevice()
+  const own = devicesStore?.cCurrentDevice
+  const hasCopies = own && (own.isSyncEnabled || isFavorite(own))
+  if (!own || hasCopies || !deviceId || deviceId === Environment.deviceId) return null
+  const name = devicesStore.oDevices.get(deviceId)?.name
+  return (
+    <Note icon="devices">
+      {name ? t('content.descriptions.received_on', { name }) : t('content.descriptions.received_elsewhere')}
+    </Note>
+  )
+})
+
+const BlockedAddressees = observer(function BlockedAddressees() {
+  const t = useTranslation()
+  const { contactsStore, selectionStore, userSettingsStore } = useSession()
+  return selectionStore.cContacts
+    .filter(({ id }) => contactsStore.oBlocks.has(id))
+    .map(contact => (
+      <Note key={contact.id} icon="blocked">
+        {t('content.descriptions.blocked_addressee', {
+          name: getContactFullName(contact, false, userSettingsStore.oLastNameIsFirst),
+        })}{' '}
+        <LinkButton onClick={() => void contactsStore.toggleContactBlockStatus(contact.id)}>
+          {t('buttons.unblock')}
+        </LinkButton>
+      </Note>
+    ))
+})
