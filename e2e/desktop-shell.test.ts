@@ -4,7 +4,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promis
 import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { DesktopBridge } from 'src/core/desktop-bridge'
+import type { DesktopBridge } from 'src/core/desktop/desktop-bridge'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Shell, startShell } from '../shell/start.ts'
 import type { Storage } from './files-page.ts'

@@ -1,4 +1,4 @@
-import { desktopApi } from 'src/core/desktop-api'
+import { desktopApi } from 'src/core/desktop/desktop-api'
 import { Environment } from 'src/core/environment'
 import { LocalEvents, LocalEventType } from 'src/core/local-events'
 import { AppFiles, createFilesApi } from 'src/storage/files-api'

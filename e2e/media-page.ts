@@ -1,5 +1,5 @@
 import { appDebug } from 'src/core/debug'
-import { FILE_CHUNK_SIZE } from 'src/core/file-types'
+import { FILE_CHUNK_SIZE } from 'src/core/media/file-types'
 import { AppFiles, createFilesApi } from 'src/storage/files-api'
 import { MediaService } from 'src/storage/media-service'
 import { ZipService } from 'src/storage/zip-service'

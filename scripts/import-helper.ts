@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import type { Plugin } from 'vite'
 
-const HELPER = fileURLToPath(new URL('../src/core/import-part.ts', import.meta.url))
+const HELPER = fileURLToPath(new URL('../src/core/loading/import-part.ts', import.meta.url))
 
 /** The build puts a helper of its own around every `import()`, packages included: this one takes its place. */
 export function importHelper(): Plugin {

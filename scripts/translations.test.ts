@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { Language } from 'src/core/languages'
-import { VIEWER_BINDS } from 'src/core/viewer-tables'
+import { VIEWER_BINDS } from 'src/core/viewer/viewer-tables'
 import { describe, expect, test } from 'vitest'
 
 type Tree = { [name: string]: string | Tree }

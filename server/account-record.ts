@@ -1,5 +1,5 @@
 import { AccountType } from 'src/core/account-types'
-import { getCountryName } from 'src/core/places'
+import { getCountryName } from 'src/core/places/places'
 import { type Account, administers, COMPANY_DATA_FLAGS, PROFILE_FIELDS, type ProfileField } from './accounts'
 import { getSectorName } from './economy-sectors'
 

@@ -1,6 +1,6 @@
 import { AccountType } from 'src/core/account-types'
-import { COUNTRIES_BY_CODE, type Place } from 'src/core/places'
-import { REGIONS } from 'src/core/regions'
+import { COUNTRIES_BY_CODE, type Place } from 'src/core/places/places'
+import { REGIONS } from 'src/core/places/regions'
 import { type RecordSource, getVisibleFields, isOpenTo, seesAll } from './account-record'
 import type { Account, ProfileField } from './accounts'
 

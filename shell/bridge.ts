@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
-import type { ShellEvents } from 'src/core/desktop-channels'
+import type { ShellEvents } from 'src/core/desktop/desktop-channels'
 import { messageOf } from 'src/core/failures'
 import type { Handlers } from './channels'
 import { isSameToken, makeToken } from './file-addresses'

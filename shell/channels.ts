@@ -1,4 +1,4 @@
-import type { ShellAnswer, ShellChannel, ShellPayload } from 'src/core/desktop-channels'
+import type { ShellAnswer, ShellChannel, ShellPayload } from 'src/core/desktop/desktop-channels'
 
 /** Array buffers of the page are byte arrays here. */
 type Bytes<T> = T extends ArrayBuffer ? Uint8Array : T

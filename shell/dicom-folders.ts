@@ -1,6 +1,6 @@
 import { access, constants, mkdir, readdir } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
-import type { ShellEvents } from 'src/core/desktop-channels'
+import type { ShellEvents } from 'src/core/desktop/desktop-channels'
 import { errorText } from 'src/core/failures'
 import { joinPath } from 'src/core/path-part'
 import type { Handlers } from './channels'

@@ -5,7 +5,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { relative, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { fileTypeFromBuffer } from 'file-type'
-import { PDF_MIME, SVG_MIME } from 'src/core/file-types'
+import { PDF_MIME, SVG_MIME } from 'src/core/media/file-types'
 import { joinPath } from 'src/core/path-part'
 
 const SVG = /^\uFEFF?\s*(<\?xml[^>]*>\s*|<!--[\s\S]*?-->\s*|<!DOCTYPE[^>]*>\s*)*<svg[\s>]/i

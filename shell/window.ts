@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import type { Page } from 'playwright-core'
-import type { ProcessMetric, ShellChannel } from 'src/core/desktop-channels'
+import type { ProcessMetric, ShellChannel } from 'src/core/desktop/desktop-channels'
 import { isOpenableUrl } from 'src/core/external-url'
 import { orNothing } from 'src/core/failures'
 import type { Handlers } from './channels'

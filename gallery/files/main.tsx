@@ -1,7 +1,7 @@
 import { type ChangeEvent, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { PRESET_THEMES, THEME_COLORS } from 'src/core/appearance'
-import { ATTACHMENT_TYPE_ICONS } from 'src/core/file-types'
+import { ATTACHMENT_TYPE_ICONS } from 'src/core/media/file-types'
 import { buildAllPalettes } from 'src/core/theme/palettes'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import { Icon, type IconName } from 'src/components/UI/Icon/Icon'

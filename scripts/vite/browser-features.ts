@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import type { CompatData, Identifier, SupportStatement } from '@mdn/browser-compat-data'
-import { BrowserName, MIN_BROWSER_VERSIONS } from '../../src/core/device-facts.ts'
+import { BrowserName, MIN_BROWSER_VERSIONS } from '../../src/core/device/device-facts.ts'
 
 /** The browsers of the compatibility data, each with the name of its oldest supported version. */
 const BROWSERS = {

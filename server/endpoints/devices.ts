@@ -1,4 +1,4 @@
-import { COUNTRIES } from 'src/core/places'
+import { COUNTRIES } from 'src/core/places/places'
 import type { Account } from '../accounts'
 import { type Device, isFavorite } from '../devices'
 import { refuse } from '../refusal'

@@ -1,5 +1,5 @@
 import { Worker } from 'node:worker_threads'
-import { linkWorker } from 'src/core/worker-link'
+import { linkWorker } from 'src/core/loading/worker-link'
 import { remoteSQLite, type SQLiteCall, type SQLitePlugin } from 'src/storage/engine/plugin'
 
 /** SQLite on the files of a directory, in a thread of its own: a large transaction holds nothing else up. */

@@ -1,5 +1,5 @@
 import { parentPort, workerData } from 'node:worker_threads'
-import { answerCalls } from 'src/core/worker-link'
+import { answerCalls } from 'src/core/loading/worker-link'
 import { createEngine } from 'src/storage/engine/engine'
 import { callSQLite, type SQLiteCall } from 'src/storage/engine/plugin'
 import { createNativeDriver } from './native-driver'

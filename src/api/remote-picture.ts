@@ -1,5 +1,5 @@
 import { within } from 'src/core/plugins/http'
-import { readAsDataUrl } from 'src/core/uploaded-file-reader'
+import { readAsDataUrl } from 'src/core/media/uploaded-file-reader'
 import { isOwnOrigin } from './own-origin'
 
 /** A sign-in waits for the pictures of its account. */

@@ -162,7 +162,7 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
     this.setOfflineRequired(Math.max(0, this.oOfflineRequired - 1))
   }
 
-  @bind @log('handleConnectionStateChanged', ['connected']) handleConnectionStateChanged(connected: boolean) {
+  @bind @log('connected') handleConnectionStateChanged(connected: boolean) {
     if (this.reconnectionInterval !== null) clearInterval(this.reconnectionInterval)
     this.reconnectionInterval = connected ? null : setInterval(this.connect, this.pickReconnectionPeriod())
   }

@@ -9,7 +9,7 @@ import { PanelId } from './panel-id'
 
 class Store extends BaseStore {
   calls: string[] = []
-  @bind @log('greet', ['name', 'password']) greet(name: string, password?: string, rest?: number) {
+  @bind @log('name', 'password') greet(name: string, password?: string, rest?: number) {
     if (name === 'fail') throw new Error('failed')
     this.calls.push(name + (password ?? '') + (rest ?? ''))
     return name

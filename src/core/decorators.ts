@@ -3,11 +3,17 @@ import { DebugSection, appDebug, report } from './debug'
 type Method = (this: any, ...args: any[]) => any
 
 /**
- * Traces each call while the debug views collect messages. Stands below the binding decorator:
- * `@actionBound @log('setName', ['value'])`. Arguments without a name are left out.
+ * Traces each call while the debug views collect messages. Stands below the binding decorator and names the arguments
+ * that are shown: `@actionBound @log('value') setName(value)`.
  */
-export function log(name: string, argumentNames?: string[]) {
+export const log = (...argumentNames: string[]) => trace(argumentNames)
+
+/** For a method that the debug views know under another name. */
+export const logAs = (name: string, ...argumentNames: string[]) => trace(argumentNames, name)
+
+function trace(argumentNames: string[], knownName?: string) {
   return <T extends Method>(method: T, context: ClassMethodDecoratorContext): T => {
+    const name = knownName ?? String(context.name)
     if (context.kind !== 'method')
       throw new Error(`Only methods can be decorated with @log. <${name}> is not a method!`)
     return function (this: { _id?: string } | undefined, ...args: unknown[]) {
@@ -21,8 +27,8 @@ export function log(name: string, argumentNames?: string[]) {
   }
 }
 
-function nameArguments(args: unknown[], names?: string[]) {
-  if (!names) return undefined
+function nameArguments(args: unknown[], names: string[]) {
+  if (!names.length) return undefined
   return Object.fromEntries(args.flatMap((value, i) => (names[i] ? [[names[i], value]] : [])))
 }
 

@@ -1,5 +1,5 @@
 import { Environment } from './environment'
-import { sha256 } from './sha256'
+import { sha256 } from './bytes/sha256'
 
 const SALT_LENGTH = 16
 const IV_LENGTH = 12

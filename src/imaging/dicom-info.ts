@@ -5,7 +5,7 @@ import {
   Modality,
   type SopClassType,
   type TransferSyntaxType,
-} from 'src/core/dicom-kinds'
+} from 'src/core/viewer/dicom-kinds'
 import { readNumber, readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
 import { getDateAndTimeTimestampByValue, getDateTimestampByValue } from './dicom-times'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { Modality, SopClassType, TransferSyntaxType } from 'src/core/dicom-kinds'
+import { Modality, SopClassType, TransferSyntaxType } from 'src/core/viewer/dicom-kinds'
 import { getArchiveFolders, getArchiveName } from './archive-names'
 import type { DicomInfo } from './dicom-info'
 import { choosePatient, describeSeries, getPatientKey, getSeriesKey, groupSeries, readSeriesKey } from './series'

@@ -1,8 +1,8 @@
-import { desktopBridge } from 'src/core/desktop-bridge'
-import { Platform } from 'src/core/device-facts'
+import { desktopBridge } from 'src/core/desktop/desktop-bridge'
+import { Platform } from 'src/core/device/device-facts'
 import { Environment } from 'src/core/environment'
-import { fetchPart, onFirstTouch } from 'src/core/program-parts'
-import { sha256 } from 'src/core/sha256'
+import { fetchPart, onFirstTouch } from 'src/core/loading/program-parts'
+import { sha256 } from 'src/core/bytes/sha256'
 import { Connections } from './connections'
 import { remoteSQLite, type SQLitePlugin } from './engine/plugin'
 import { createMemorySettings } from './memory-settings'
@@ -52,7 +52,7 @@ export class DatabaseService {
   static async openPrivateDb(userId: string): Promise<PrivateSQL> {
     const [{ PrivateSQL, PRIVATE_DB_SCHEMA, JOBS_DB_SCHEMA }] = await Promise.all([
       loadPrivateDatabases(),
-      import('src/core/places').then(({ loadRegions }) => loadRegions()), // contacts are read with the names of their regions
+      import('src/core/places/places').then(({ loadRegions }) => loadRegions()), // contacts are read with the names of their regions
     ])
     const name = `${Environment.envType}-${userId}`
     const schema = PRIVATE_DB_SCHEMA[Environment.isWeb ? 'withoutSearch' : 'withSearch']

@@ -1,5 +1,5 @@
 import { Environment } from 'src/core/environment'
-import { FILE_CHUNK_SIZE } from 'src/core/file-types'
+import { FILE_CHUNK_SIZE } from 'src/core/media/file-types'
 import type { FilesApi } from './files-api'
 import { sliceBlobToChunks } from './media/bytes'
 

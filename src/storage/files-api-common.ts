@@ -1,11 +1,11 @@
 import { Directory, Encoding, type FileInfo, Filesystem } from '@capacitor/filesystem'
-import { isBackgroundPicture } from 'src/core/background-files'
+import { isBackgroundPicture } from 'src/core/media/background-files'
 import { BaseStore } from 'src/core/base-store'
-import { log } from 'src/core/decorators'
+import { log, logAs } from 'src/core/decorators'
 import { describeException, describeSaveFailure } from 'src/core/describe-exception'
 import { Environment } from 'src/core/environment'
 import { errorText, orNothing } from 'src/core/failures'
-import { THUMB_SUFFIX } from 'src/core/file-types'
+import { THUMB_SUFFIX } from 'src/core/media/file-types'
 import { KeyedQueue } from 'src/core/keyed-queue'
 import { joinPath } from 'src/core/path-part'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
@@ -54,7 +54,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     if (!Environment.isWeb) FileChunkClient.setup().catch(console.error)
   }
 
-  @log('writeAvatar', ['local', 'avatarUserId'])
+  @log('local', 'avatarUserId')
   writeAvatar(local: boolean, avatarUserId: string, data: string) {
     return reportFailure(() => {
       const path = this.getAvatarPath(local, avatarUserId)
@@ -62,7 +62,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     })
   }
 
-  @log('removeAvatar', ['local', 'avatarUserId'])
+  @log('local', 'avatarUserId')
   removeAvatar(local: boolean, avatarUserId: string) {
     return reportFailure(() => {
       const path = this.getAvatarPath(local, avatarUserId)
@@ -72,7 +72,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     })
   }
 
-  @log('getAvatarUrl', ['local', 'avatarUserId'])
+  @log('local', 'avatarUserId')
   getAvatarUrl(local: boolean, avatarUserId: string) {
     return orNothing(async () => {
       const path = this.getAvatarPath(local, avatarUserId)
@@ -80,7 +80,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     })
   }
 
-  @log('getPicturedIds')
+  @log()
   getPicturedIds() {
     return orNothing(async () => {
       const entries = await Promise.all([this.paths.avatarsPath, this.paths.localAvatarsPath].map(list))
@@ -88,13 +88,13 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     })
   }
 
-  @log('writeBackground', ['filename'])
+  @log('filename')
   writeBackground(filename: string, blob: Blob) {
     return this.writeFileBase([this.paths.backgroundsPath, filename], blob)
   }
 
   /** Pictures and the thumbnails of videos; the videos themselves are left out. */
-  @log('getBackgroundsUrls')
+  @log()
   async getBackgroundsUrls() {
     const names = (await list(this.paths.backgroundsPath)).map(entry => entry.name)
     const urls = await Promise.all(
@@ -103,34 +103,34 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     return urls.filter(url => url !== undefined)
   }
 
-  @log('deleteBackground', ['filename'])
+  @log('filename')
   async deleteBackground(filename: string) {
     await orNothing(() => remove(joinPath(this.paths.backgroundsPath, filename)))
   }
 
-  @log('writeFile', ['dir', 'hash'])
+  @log('dir', 'hash')
   writeFile(dir: string, hash: string, blob: Blob) {
     return getFailure(() => this.platform.write(joinPath(this.paths.filesPath, dir, hash), blob))
   }
 
-  @log('getFileUrl', ['dir', 'hash'])
+  @log('dir', 'hash')
   getFileUrl(dir: string, hash: string) {
     return this.getFileUrlBase([this.paths.filesPath, dir, hash])
   }
 
-  @log('getFilePath', ['dir', 'hash'])
+  @log('dir', 'hash')
   async getFilePath(dir: string, hash: string) {
     return (await this.isFileExist(dir, hash)) ? this.getExpectedFilePath(dir, hash) : undefined
   }
 
-  @log('getExpectedFilePath', ['dir', 'hash'])
+  @log('dir', 'hash')
   getExpectedFilePath(dir: string, hash: string) {
     return orNothing(async () =>
       Environment.isWeb ? undefined : getFileUri(joinPath(this.paths.filesPath, dir, hash)),
     )
   }
 
-  @log('deleteFile', ['dir'])
+  @log('dir')
   async deleteFile(dir: string, ...hashes: string[]) {
     await Promise.all(
       hashes.map(async hash => {
@@ -145,24 +145,24 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     })
   }
 
-  @log('isFileExist', ['dir', 'hash'])
+  @log('dir', 'hash')
   async isFileExist(dir: string, hash: string) {
     return !!(await orNothing(() => Filesystem.stat({ path: joinPath(this.paths.filesPath, dir, hash), directory })))
   }
 
-  @log('writeSegment', ['hash', 'segment'])
+  @log('hash', 'segment')
   writeSegment(hash: string, segment: number, ...parts: ArrayBuffer[]) {
     return getFailure(() => this.platform.segments.write(joinPath(this.paths.segmentsPath, hash), segment, parts))
   }
 
-  @log('getSegmentsHash', ['hash', 'size'])
+  @log('hash', 'size')
   async getSegmentsHash(hash: string, size: number) {
     return (
       (await orNothing(() => this.platform.segments.getHash(joinPath(this.paths.segmentsPath, hash), size))) ?? null
     )
   }
 
-  @log('composeSegments', ['hash', 'dir'])
+  @log('hash', 'dir')
   composeSegments(hash: string, dir: string, mimeType: string) {
     return getFailure(async () =>
       this.platform.segments.join(
@@ -173,17 +173,17 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     )
   }
 
-  @log('getSegmentsCount', ['hash'])
+  @log('hash')
   async getSegmentsCount(hash: string) {
     return (await orNothing(() => this.platform.segments.count(joinPath(this.paths.segmentsPath, hash)))) ?? 0
   }
 
-  @log('deleteSegments', ['hash'])
+  @log('hash')
   async deleteSegments(hash: string) {
     await orNothing(() => this.platform.segments.delete(joinPath(this.paths.segmentsPath, hash)))
   }
 
-  @log('copyEditorFileToUserFiles', ['name', 'targetDir', 'targetHash'])
+  @log('name', 'targetDir', 'targetHash')
   copyEditorFileToUserFiles(name: string, targetDir: string, targetHash: string) {
     return getFailure(() =>
       this.platform.copy(
@@ -193,64 +193,64 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     )
   }
 
-  @log('writeEditorFile', ['name', 'blob'])
+  @log('name', 'blob')
   writeEditorFile(name: string, blob: Blob) {
     return this.writeFileBase([this.paths.editorFilesPath, name], blob)
   }
 
-  @log('writeDownloadFile', ['name', 'blob'])
+  @log('name', 'blob')
   writeDownloadFile(name: string, blob: Blob) {
     return this.writeFileBase([this.paths.tempPath, name], blob)
   }
 
-  @log('writeEditorFileChunk', ['name', 'blob', 'firstChunk'])
+  @log('name', 'blob', 'firstChunk')
   writeEditorFileChunk(name: string, blob: Blob, firstChunk: boolean) {
     return getFailure(() => this.platform.writeChunk(joinPath(this.paths.editorFilesPath, name), blob, firstChunk))
   }
 
-  @log('writeEditorDicomFile', ['patientId', 'studyId', 'seriesId', 'instanceNumber', 'src'])
+  @log('patientId', 'studyId', 'seriesId', 'instanceNumber', 'src')
   writeEditorDicomFile(patientId: string, studyId: string, seriesId: string, instanceNumber: string, src: Blob) {
     return this.writeFileBase([this.paths.editorFilesPath, patientId, studyId, seriesId, instanceNumber], src)
   }
 
-  @log('getEditorFile', ['name'])
+  @log('name')
   getEditorFile(name: string) {
     return this.getFileBase([this.paths.editorFilesPath, name])
   }
 
-  @log('getEditorFileNames')
+  @log()
   async getEditorFileNames() {
     const entries = (await orNothing(() => list(this.paths.editorFilesPath))) ?? []
     return entries.filter(entry => entry.type === 'file').map(entry => entry.name.split('/').at(-1) ?? '')
   }
 
-  @log('getEditorDicomFile', ['patientId', 'studyId', 'seriesId', 'instanceNumber'])
+  @log('patientId', 'studyId', 'seriesId', 'instanceNumber')
   getEditorDicomFile(patientId: string, studyId: string, seriesId: string, instanceNumber: string) {
     return this.getFileBase([this.paths.editorFilesPath, patientId, studyId, seriesId, instanceNumber])
   }
 
-  @log('deleteEditorFile', ['name'])
+  @log('name')
   async deleteEditorFile(name: string) {
     await orNothing(() => this.platform.delete(joinPath(this.paths.editorFilesPath, name)))
   }
 
-  @log('deleteEditorDicomDir', ['patientId'])
+  @log('patientId')
   async deleteEditorDicomDir(patientId: string) {
     await orNothing(() => removeDir(joinPath(this.paths.editorFilesPath, patientId)))
   }
 
-  @log('getEditorFileUrl', ['name'])
+  @log('name')
   getEditorFileUrl(name: string) {
     return this.getFileUrlBase([this.paths.editorFilesPath, name])
   }
 
-  @log('FilesApiCommon.deleteDir', ['path'])
+  @logAs('FilesApiCommon.deleteDir', 'path')
   deleteUserDir() {
     return reportFailure(() => FilesApiCommon.removeUserDir(this.paths.userPath))
   }
 
   /** Phone apps only, like the next two. */
-  @log('FilesApiCommon.downloadFiles', ['files'])
+  @logAs('FilesApiCommon.downloadFiles', 'files')
   async downloadFiles(files: DownloadItem[]) {
     await reportFailure(async () => {
       const items = files.map(async ({ dir, hash, fileName, mimeType }) => ({
@@ -262,7 +262,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     })
   }
 
-  @log('FilesApiCommon.downloadBlob', ['fileName', 'mimeType', 'blob'])
+  @logAs('FilesApiCommon.downloadBlob', 'fileName', 'mimeType', 'blob')
   async downloadBlob(fileName: string, mimeType: string, blob: Blob) {
     const path = joinPath(this.paths.tempPath, crypto.randomUUID())
     try {
@@ -307,7 +307,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     return `${joinPath(local ? this.paths.localAvatarsPath : this.paths.avatarsPath, avatarUserId)} `
   }
 
-  @log('FilesApiCommon.getDirContent', ['path'])
+  @logAs('FilesApiCommon.getDirContent', 'path')
   static async getDirContent(directoryPath?: string): Promise<DirContentEntry[]> {
     const path = directoryPath || appPath
     let content: DirContentEntry[] = []
@@ -320,7 +320,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     return content
   }
 
-  @log('FilesApiCommon.upsertDir', ['path'])
+  @logAs('FilesApiCommon.upsertDir', 'path')
   static async upsertDir(path: string) {
     if (await orNothing(() => list(path))) return ''
     return reportFailure(async () => {
@@ -333,12 +333,12 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     })
   }
 
-  @log('FilesApiCommon.createAppDir')
+  @logAs('FilesApiCommon.createAppDir')
   static createAppDir() {
     return FilesApiCommon.upsertDir(appPath)
   }
 
-  @log('FilesApiCommon.createUserDir')
+  @logAs('FilesApiCommon.createUserDir')
   static async createUserDir(userId: string) {
     await reportFailure(async () => {
       const paths = getUserPaths(userId)
@@ -356,7 +356,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     return removal
   }
 
-  @log('FilesApiCommon.cleanOldGuests')
+  @logAs('FilesApiCommon.cleanOldGuests')
   static cleanOldGuests(userId?: string) {
     void reportFailure(async () => {
       const names =
@@ -370,7 +370,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     })
   }
 
-  @log('FilesApiCommon.getDeviceIdHaystack')
+  @logAs('FilesApiCommon.getDeviceIdHaystack')
   static async getDeviceIdHaystack() {
     try {
       return (await Filesystem.readFile({ path: deviceIdFilePath, directory, encoding: Encoding.UTF8 })).data as string
@@ -381,7 +381,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   }
 
   /** A public database of the former id can't be opened any more; the database service makes it anew. */
-  @log('FilesApiCommon.saveDeviceIdHaystack', ['haystack'])
+  @logAs('FilesApiCommon.saveDeviceIdHaystack', 'haystack')
   static async saveDeviceIdHaystack(haystack: string) {
     await orNothing(() => remove(publicDbPath))
     await Filesystem.writeFile({ path: deviceIdFilePath, directory, data: haystack, encoding: Encoding.UTF8 }).catch(

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { AttachmentType } from 'src/core/file-types'
+import { AttachmentType } from 'src/core/media/file-types'
 import { ComAccessStage, LastEventType, MessageType } from 'src/core/message-enums'
 import { buildLastEvent } from './last-event'
 import type { MessageRecord } from './records'

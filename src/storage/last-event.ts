@@ -1,4 +1,4 @@
-import { AttachmentType } from 'src/core/file-types'
+import { AttachmentType } from 'src/core/media/file-types'
 import { Flow, getFlow } from 'src/core/html/flow'
 import { readLook } from 'src/core/html/plain-text'
 import { ComAccessStage, type LastEvent, LastEventType, MessageType } from 'src/core/message-enums'

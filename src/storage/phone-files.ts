@@ -1,6 +1,6 @@
 import { Capacitor } from '@capacitor/core'
 import { Directory, Encoding, Filesystem } from '@capacitor/filesystem'
-import { FILE_CHUNK_SIZE } from 'src/core/file-types'
+import { FILE_CHUNK_SIZE } from 'src/core/media/file-types'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
 import { getBase64FromArrayBufferFile, getBase64FromBlob, sliceBlobToChunks } from './media/bytes'
 import type { PlatformFiles } from './platform-files'

@@ -1,6 +1,6 @@
 import { orNothing } from 'src/core/failures'
-import { joinBuffers } from 'src/core/join-buffers'
-import { orderSegments } from 'src/core/segments'
+import { joinBuffers } from 'src/core/bytes/join-buffers'
+import { orderSegments } from 'src/core/bytes/segments'
 import { MediaWorker } from './media/media-worker'
 
 /** In the browser's private file system. */

@@ -1,10 +1,10 @@
 import type { AccountType } from 'src/core/account-types'
-import type { BrowserName, DeviceKind, DeviceType, NotificationStatus, OsName } from 'src/core/device-facts'
-import type { AttachmentType, ThumbKind } from 'src/core/file-types'
+import type { BrowserName, DeviceKind, DeviceType, NotificationStatus, OsName } from 'src/core/device/device-facts'
+import type { AttachmentType, ThumbKind } from 'src/core/media/file-types'
 import type { JobFailReason, JobType } from 'src/core/job-enums'
 import type { ComAccessStage, DeliverStatus, LastEvent, MessageType } from 'src/core/message-enums'
 import type { CallHistoryEventType, ConnectionType, Gender, ListType } from 'src/core/record-enums'
-import type { SopClassType } from 'src/core/dicom-kinds'
+import type { SopClassType } from 'src/core/viewer/dicom-kinds'
 
 export type { LastEvent }
 

@@ -1,7 +1,7 @@
 import { Directory, Filesystem } from '@capacitor/filesystem'
 import { orNothing } from 'src/core/failures'
-import { joinBuffers } from 'src/core/join-buffers'
-import { orderSegments } from 'src/core/segments'
+import { joinBuffers } from 'src/core/bytes/join-buffers'
+import { orderSegments } from 'src/core/bytes/segments'
 import { digestSegment, endDigest } from './media/digests'
 
 /** Files that arrive in segments, numbered from 0. A path names each one until it is complete. */

@@ -4,7 +4,7 @@ import { SocketApi } from 'src/api/socket-api'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { describeException } from 'src/core/describe-exception'
-import { type DesktopApi, desktopApi } from 'src/core/desktop-api'
+import { type DesktopApi, desktopApi } from 'src/core/desktop/desktop-api'
 import { Environment } from 'src/core/environment'
 import { isOpenableUrl } from 'src/core/external-url'
 import { PanelId } from 'src/core/panel-id'
@@ -73,7 +73,7 @@ export class RootStore extends BaseStore {
     this.oUrlParserManagerStore = new UrlParserManagerStore(this, location.href)
   }
 
-  @bind @log('initialize') async initialize() {
+  @bind @log() async initialize() {
     const step = (name: string) => globalThis.INIT_LOGGER?.log(name)
     // A page that has the focus from the start is not told so.
     this.setWindowIsFocused(document.hasFocus())
@@ -139,7 +139,7 @@ export class RootStore extends BaseStore {
     window.removeEventListener('beforeunload', this.askBeforeUnload)
   }
 
-  @bind @log('initPushNotifications') async initPushNotifications() {
+  @bind @log() async initPushNotifications() {
     const fail = (error: Error) => BaseStore.emitError(describeException(error))
     if (Environment.isIosApp) {
       try {
@@ -158,57 +158,57 @@ export class RootStore extends BaseStore {
     ])
   }
 
-  @bind @log('openAuth') openAuth() {
+  @bind @log() openAuth() {
     this.closeAuth()
     this.setAuthStore(new AuthStore(this))
     this.sessionsStore.cActiveSession?.panelsStore.showPanel(PanelId.Auth)
   }
 
-  @bind @log('closeAuth') closeAuth() {
+  @bind @log() closeAuth() {
     this.oAuthStore?.destroy()
     this.setAuthStore(null)
   }
 
-  @bind @log('openMainMenu') openMainMenu() {
+  @bind @log() openMainMenu() {
     this.setMainMenu(true)
   }
 
-  @bind @log('closeMainMenu') closeMainMenu() {
+  @bind @log() closeMainMenu() {
     this.setMainMenu(false)
   }
 
   /** Addresses come from messages and files: only harmless kinds are opened, without access back to this page. */
-  @bind @log('openExternalUrlInBrowser', ['url']) openExternalUrlInBrowser(url: string) {
+  @bind @log('url') openExternalUrlInBrowser(url: string) {
     if (!isOpenableUrl(url)) return
     if (this.desktopApi) this.desktopApi.openURL(url).catch(() => undefined)
     else window.open(url, '_blank', 'noopener,noreferrer')
   }
 
-  @bind @log('quitApp') async quitApp() {
+  @bind @log() async quitApp() {
     this.stopAskingBeforeUnload()
     if (this.desktopApi) await this.desktopApi.quit()
     else if (Environment.isAndroidApp) await NativeUtils.exitApp()
   }
 
-  @bind @log('handleBack') handleBack() {
+  @bind @log() handleBack() {
     if (this.oMainMenu) return this.closeMainMenu()
     const panels = this.sessionsStore.cActiveSession?.panelsStore
     if (panels?.oVisiblePanels.size === 1 && !panels.oVisiblePanels.has(PanelId.Home)) panels.showPanel(PanelId.Home)
   }
 
-  @actionBound @log('setUrlParserManagerStore') setUrlParserManagerStore(value: UrlParserManagerStore) {
+  @actionBound @log() setUrlParserManagerStore(value: UrlParserManagerStore) {
     this.oUrlParserManagerStore = value
   }
-  @actionBound @log('setAuthStore') setAuthStore(value: AuthStore | null) {
+  @actionBound @log() setAuthStore(value: AuthStore | null) {
     this.oAuthStore = value
   }
-  @actionBound @log('setWindowIsFocused', ['value']) setWindowIsFocused(value: boolean) {
+  @actionBound @log('value') setWindowIsFocused(value: boolean) {
     this.oWindowIsFocused = value
   }
-  @actionBound @log('setQuitPrompt', ['value']) setQuitPrompt(value: boolean) {
+  @actionBound @log('value') setQuitPrompt(value: boolean) {
     this.oQuitPrompt = value
   }
-  @actionBound @log('setMainMenu', ['value']) setMainMenu(value: boolean) {
+  @actionBound @log('value') setMainMenu(value: boolean) {
     this.oMainMenu = value
   }
 }

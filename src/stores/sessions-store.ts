@@ -7,8 +7,8 @@ import { describeException } from 'src/core/describe-exception'
 import { Environment } from 'src/core/environment'
 import type { TextKey } from 'src/core/i18n'
 import { KeyedQueue } from 'src/core/keyed-queue'
-import { onFirstTouch } from 'src/core/program-parts'
-import { TimerRegistry } from 'src/core/timer-registry'
+import { onFirstTouch } from 'src/core/loading/program-parts'
+import { TimerRegistry } from 'src/core/time/timer-registry'
 import { DatabaseService } from 'src/storage/database-service'
 import { AppFiles } from 'src/storage/files-api'
 import type { RootStore } from './root-store'
@@ -124,7 +124,7 @@ export class SessionsStore extends BaseStore {
   }
 
   /** False when the session could not be started; the reason has been reported. Its login has ended then. */
-  @bind @log('createSession', ['options']) createSession(options: NewSession): Promise<boolean> {
+  @bind @log('options') createSession(options: NewSession): Promise<boolean> {
     return this.queue.run(options.userId, () => this.startSession(options))
   }
 
@@ -217,11 +217,7 @@ export class SessionsStore extends BaseStore {
    * `forUpdate` keeps the saved login good, so that the session is back after the restart. With `only`, another session
    * that the same user has opened since stays.
    */
-  @bind @log('removeSession', ['id', 'forUpdate']) removeSession(
-    id: string,
-    forUpdate = false,
-    only?: object,
-  ): Promise<void> {
+  @bind @log('id', 'forUpdate') removeSession(id: string, forUpdate = false, only?: object): Promise<void> {
     return this.queue.run(id, async () => {
       const session = this.oSessions.get(id)
       if (!session || (only && only !== session)) return
@@ -235,7 +231,7 @@ export class SessionsStore extends BaseStore {
     })
   }
 
-  @bind @log('removeAllSessions') async removeAllSessions(forUpdate = false) {
+  @bind @log() async removeAllSessions(forUpdate = false) {
     // Those that are still starting end as soon as they are there.
     for (const id of new Set([...this.oSessions.keys(), ...this.queue.keys])) await this.removeSession(id, forUpdate)
   }
@@ -246,7 +242,7 @@ export class SessionsStore extends BaseStore {
     }
   }
 
-  @bind @log('chooseActiveSession') chooseActiveSession() {
+  @bind @log() chooseActiveSession() {
     if (this.cActiveSession) return
     let latest: SessionStore | undefined
     for (const session of this.oSessions.values()) {
@@ -256,7 +252,7 @@ export class SessionsStore extends BaseStore {
   }
 
   /** The last active user comes back first; the others follow in the background. */
-  @bind @log('restoreSessions') async restoreSessions(savedLogins: SavedLogins | null) {
+  @bind @log() async restoreSessions(savedLogins: SavedLogins | null) {
     let logins = savedLogins
     if (!localStorage.getItem(MIGRATED_KEY)) {
       try {
@@ -286,7 +282,7 @@ export class SessionsStore extends BaseStore {
 
   /** A saved login that can't be read is left out; it must not keep the others from coming back. */
   @bind
-  @log('restoreSessionFromHaystack', ['userId', 'haystackString'])
+  @log('userId', 'haystackString')
   async restoreSessionFromHaystack(userId: string, haystackString: string) {
     try {
       const login = await (await loadHaystackService()).parseHaystack(haystackString, false)
@@ -298,7 +294,7 @@ export class SessionsStore extends BaseStore {
     }
   }
 
-  @bind @log('handleUnreadCountChanged') async handleUnreadCountChanged() {
+  @bind @log() async handleUnreadCountChanged() {
     const count = this.cUnreadMessagesCount
     const icon = Environment.platform === 'Mac' ? null : await this.drawBadge(count)
     await this._root.desktopApi?.updateUnreadBadge(count, icon)
@@ -311,18 +307,18 @@ export class SessionsStore extends BaseStore {
     return MediaService.createIconWithBadge(count, color('danger8'), color('text18'))
   }
 
-  @bind @log('handleLastActiveUserChanged') handleLastActiveUserChanged(session: SessionStore | null) {
+  @bind @log() handleLastActiveUserChanged(session: SessionStore | null) {
     if (this._root.updatesStore.oUpdateAccepted) return
     this._root.settingsStore.setPublicLastActiveUser(session?.userId ?? null)
   }
 
-  @bind @log('reportImprovement') reportImprovement() {
+  @bind @log() reportImprovement() {
     return this.openActiveSessionChat(this._root.settingsStore.oGeneralSettings.reportImprovementQuorlId)
   }
-  @bind @log('reportProblem') reportProblem() {
+  @bind @log() reportProblem() {
     return this.openActiveSessionChat(this._root.settingsStore.oGeneralSettings.reportProblemQuorlId)
   }
-  @bind @log('reportAbuse') reportAbuse() {
+  @bind @log() reportAbuse() {
     return this.openActiveSessionChat(this._root.settingsStore.oGeneralSettings.reportAbuseQuorlId)
   }
 
@@ -338,10 +334,10 @@ export class SessionsStore extends BaseStore {
     if (contact) await selectionStore.activateContactMode(contact)
   }
 
-  @actionBound @log('setActiveSessionId', ['value']) setActiveSessionId(value: string | null) {
+  @actionBound @log('value') setActiveSessionId(value: string | null) {
     this.oActiveSessionId = value
   }
-  @actionBound @log('setSessions') setSessions(value: ReadonlyMap<string, SessionStore>) {
+  @actionBound @log() setSessions(value: ReadonlyMap<string, SessionStore>) {
     this.oSessions = value
   }
 }

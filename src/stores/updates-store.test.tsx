@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { desktopApi } from 'src/core/desktop-api'
+import { desktopApi } from 'src/core/desktop/desktop-api'
 import { createTestRoot, runOn } from './settings/test-settings'
 import { AppUpdateType, chooseUpdate, reloadAddress, UpdatesStore } from './updates-store'
 

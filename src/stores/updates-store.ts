@@ -64,7 +64,7 @@ export class UpdatesStore extends BaseStore {
   }
 
   /** Comes with every connection, so an offer that is known already must not bring the window to the front again. */
-  @bind @log('handleSocketAppUpdateIn', ['payload']) handleSocketAppUpdateIn(payload: AppUpdatePayload) {
+  @bind @log('payload') handleSocketAppUpdateIn(payload: AppUpdatePayload) {
     const update = chooseUpdate(Environment.appVersion, payload)
     if (!update) return
     // Tried without success, as where an old page is still served: again by itself would never end.
@@ -77,7 +77,7 @@ export class UpdatesStore extends BaseStore {
     if (update.type === AppUpdateType.Silent) void this.acceptUpdate()
   }
 
-  @bind @log('acceptUpdate') async acceptUpdate() {
+  @bind @log() async acceptUpdate() {
     if (!this.oUpdate || this.isDownloading) return
     if (Environment.isDesktopApp) await this.downloadUpdate(this.oUpdate)
     else if (Environment.isWeb) this.reloadPage(this.oUpdate.version)
@@ -105,7 +105,7 @@ export class UpdatesStore extends BaseStore {
     this.setDownloadProgress(progress)
   }
 
-  @bind @log('handleDesktopUpdateDownloaded') handleDesktopUpdateDownloaded() {
+  @bind @log() handleDesktopUpdateDownloaded() {
     this.isDownloading = false
     const install = () => void this._root.desktopApi?.quitAndInstall().catch(this.handleDesktopUpdateError)
     if (this.oUpdate?.type === AppUpdateType.Silent) return install()
@@ -113,7 +113,7 @@ export class UpdatesStore extends BaseStore {
     setTimeout(install, UPDATE_PREINSTALL_DELAY_MS)
   }
 
-  @bind @log('handleDesktopUpdateError') handleDesktopUpdateError() {
+  @bind @log() handleDesktopUpdateError() {
     this.isDownloading = false
     this.setShowPreinstallMessage(false)
     this.setError(true)
@@ -123,19 +123,19 @@ export class UpdatesStore extends BaseStore {
     this.setUpdate({ ...this.oUpdate, type: AppUpdateType.Mandatory })
   }
 
-  @actionBound @log('setUpdate', ['value']) setUpdate(value: AppUpdate | null) {
+  @actionBound @log('value') setUpdate(value: AppUpdate | null) {
     this.oUpdate = value
   }
-  @actionBound @log('setUpdateAccepted', ['value']) setUpdateAccepted(value: boolean) {
+  @actionBound @log('value') setUpdateAccepted(value: boolean) {
     this.oUpdateAccepted = value
   }
-  @actionBound @log('setDownloadProgress', ['value']) setDownloadProgress(value: { percent: number } | null) {
+  @actionBound @log('value') setDownloadProgress(value: { percent: number } | null) {
     this.oDownloadProgress = value
   }
-  @actionBound @log('setShowPreinstallMessage', ['value']) setShowPreinstallMessage(value: boolean) {
+  @actionBound @log('value') setShowPreinstallMessage(value: boolean) {
     this.oShowPreinstallMessage = value
   }
-  @actionBound @log('setError', ['value']) setError(value: boolean) {
+  @actionBound @log('value') setError(value: boolean) {
     this.oError = value
   }
 }

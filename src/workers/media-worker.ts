@@ -1,4 +1,4 @@
-import { answerCalls } from 'src/core/worker-link'
+import { answerCalls } from 'src/core/loading/worker-link'
 import { type MediaCall, mediaWork } from './media-work'
 
 /** Bytes are given away: copying them takes longer than reading them. */

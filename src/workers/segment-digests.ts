@@ -1,7 +1,7 @@
 import type { IHasher } from 'hash-wasm'
-import { FILE_CHUNK_SIZE } from 'src/core/file-types'
+import { FILE_CHUNK_SIZE } from 'src/core/media/file-types'
 import { KeyedQueue } from 'src/core/keyed-queue'
-import { sha256 } from 'src/core/sha256'
+import { sha256 } from 'src/core/bytes/sha256'
 
 type Digest = { hasher: IHasher; count: number; size: number; pieces: string[] }
 type Segment = { file: string; segment: number; data: BufferSource }

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { FetchedPart } from 'src/core/fetched-part'
-import { nextChance } from 'src/core/program-parts'
+import { nextChance } from 'src/core/loading/program-parts'
 import { Loader } from './Loader/Loader'
 import { MissingPart } from './MissingPart/MissingPart'
 

@@ -1,4 +1,4 @@
-import { onFirstTouch } from 'src/core/program-parts'
+import { onFirstTouch } from 'src/core/loading/program-parts'
 import { fetched } from '../UI/fetched'
 
 const load = () => import('./steps')

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
-import { NotificationStatus } from 'src/core/device-facts'
+import { NotificationStatus } from 'src/core/device/device-facts'
 import { Environment } from 'src/core/environment'
 import type { Device } from 'src/storage/records'
 import { DeviceAction } from 'src/stores/devices/device-actions'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { DeviceType } from 'src/core/device-facts'
+import { DeviceType } from 'src/core/device/device-facts'
 import type { Device } from 'src/storage/records'
 import { DeviceAction } from 'src/stores/devices/device-actions'
 import { describeStep, listDeviceActions } from './device-menu'

@@ -1,4 +1,4 @@
-import { DeviceType } from 'src/core/device-facts'
+import { DeviceType } from 'src/core/device/device-facts'
 import type { TextKey } from 'src/core/i18n'
 import type { Device } from 'src/storage/records'
 import { DeviceAction } from 'src/stores/devices/device-actions'

@@ -1,6 +1,6 @@
 import { createFormControl } from 'react-hook-form'
-import { writeDate } from 'src/core/date-text'
-import { type UploadedFile, UploadMimeType } from 'src/core/uploaded-file'
+import { writeDate } from 'src/core/time/date-text'
+import { type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
 import { expect, test } from 'vitest'
 import { FORM_RULES, type FieldRules } from './form-rules'
 

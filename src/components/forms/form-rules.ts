@@ -1,9 +1,9 @@
 import { VERIFICATION_CODE_LENGTH } from 'src/core/account-types'
-import { DATE_VALUE_FORMAT, readDate, writeDate } from 'src/core/date-text'
+import { DATE_VALUE_FORMAT, readDate, writeDate } from 'src/core/time/date-text'
 import { EMAIL_PATTERN } from 'src/core/email-pattern'
-import { formatFileSize } from 'src/core/file-size'
+import { formatFileSize } from 'src/core/media/file-size'
 import { composeMessage } from 'src/core/message-text'
-import { type UploadedFile, UploadMimeType } from 'src/core/uploaded-file'
+import { type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
 import { PASSWORD_MIN_LENGTH } from './password-strength'
 
 /** True or nothing: valid. A message key or false, which says nothing: invalid. */

@@ -1,5 +1,5 @@
 import { App } from '@capacitor/app'
-import { FILE_CHUNK_SIZE } from '../file-types'
+import { FILE_CHUNK_SIZE } from '../media/file-types'
 import { FileChunk, type FileChunkServerInfo } from './file-chunk'
 import { within } from './http'
 

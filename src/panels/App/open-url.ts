@@ -1,5 +1,5 @@
 import type { OpenUrl } from 'src/components/UI/ExternalLink/use-open-url'
-import { desktopApi } from 'src/core/desktop-api'
+import { desktopApi } from 'src/core/desktop/desktop-api'
 import { Environment } from 'src/core/environment'
 import { isOpenableUrl } from 'src/core/external-url'
 import type { RootStore } from 'src/stores/root-store'

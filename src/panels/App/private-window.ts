@@ -1,5 +1,5 @@
 import { loadGlyphs } from 'src/components/UI/Icon/glyph'
-import { prepareDates } from 'src/core/date-locale'
+import { prepareDates } from 'src/core/time/date-locale'
 import type { Private } from '../Private/Private'
 
 /** The window of somebody signed in is most of the app. It is fetched with the first session, which waits for it. */

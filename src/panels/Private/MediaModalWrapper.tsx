@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { LocalInputDevicesContext, useSession } from 'src/components/contexts'
-import type { AttachmentType } from 'src/core/file-types'
+import type { AttachmentType } from 'src/core/media/file-types'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { FEATURE_PARTS } from './feature-parts'
 

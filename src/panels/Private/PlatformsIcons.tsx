@@ -1,5 +1,5 @@
 import { Icon } from 'src/components/UI/Icon/Icon'
-import { OS_ICONS, OsName } from 'src/core/device-facts'
+import { OS_ICONS, OsName } from 'src/core/device/device-facts'
 import { Environment } from 'src/core/environment'
 import styles from './PlatformsIcons.module.css'
 

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react'
-import type { AttachmentType } from 'src/core/file-types'
+import type { AttachmentType } from 'src/core/media/file-types'
 
 type MediaModalProps = {
   mediaType: AttachmentType

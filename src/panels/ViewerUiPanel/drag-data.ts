@@ -1,5 +1,5 @@
 import type { DragEvent } from 'react'
-import { TileName } from 'src/core/viewer-sources'
+import { TileName } from 'src/core/viewer/viewer-sources'
 
 /** Beside the source's id: the tile that it comes from. */
 const TILE_TYPE = 'application/x-quorl-tile'

@@ -1,5 +1,5 @@
 import { useTranslation } from 'src/components/UI/use-translation'
-import { formatFileSize } from 'src/core/file-size'
+import { formatFileSize } from 'src/core/media/file-size'
 import { formatDateTime } from 'src/core/formatters'
 import type { ViewerSource } from 'src/stores/viewer/viewer-source'
 

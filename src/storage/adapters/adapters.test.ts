@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { AccountType } from 'src/core/account-types'
-import { BrowserName, DeviceKind, DeviceType, NotificationStatus, OsName } from 'src/core/device-facts'
+import { BrowserName, DeviceKind, DeviceType, NotificationStatus, OsName } from 'src/core/device/device-facts'
 import { JobType } from 'src/core/job-enums'
 import type { RemoteDevice, RemoteUser, SearchedUser } from 'src/core/remote-records'
 import type { Job } from '../records'

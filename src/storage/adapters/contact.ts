@@ -1,4 +1,4 @@
-import { getCountryName, getRegionName } from 'src/core/places'
+import { getCountryName, getRegionName } from 'src/core/places/places'
 import type { FullContact, ShortContact } from '../records'
 import type { SQLRow } from '../sql-connection'
 import { rowMapper } from './columns'

@@ -10,8 +10,8 @@ import {
   NotificationStatus,
   OS_CODES,
   OsName,
-} from 'src/core/device-facts'
-import { getCountryName, getRegionName } from 'src/core/places'
+} from 'src/core/device/device-facts'
+import { getCountryName, getRegionName } from 'src/core/places/places'
 import type { RemoteDevice, RemoteGuest, RemoteUser, SearchedUser } from 'src/core/remote-records'
 import { isGuestId } from 'src/core/user-id'
 import type { Device, FullContact, ShortContact } from '../records'

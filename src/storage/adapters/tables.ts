@@ -1,6 +1,6 @@
-import { getAttachmentTypeByMimeType } from 'src/core/attachment-type'
+import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
 import { JobType } from 'src/core/job-enums'
-import { getSopClassType } from 'src/core/dicom-kinds'
+import { getSopClassType } from 'src/core/viewer/dicom-kinds'
 import type {
   ChatRecord,
   ContactBookData,

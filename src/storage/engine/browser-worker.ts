@@ -1,4 +1,4 @@
-import { answerCalls } from 'src/core/worker-link'
+import { answerCalls } from 'src/core/loading/worker-link'
 import { createEngine } from './engine'
 import { callSQLite, type SQLiteCall } from './plugin'
 import { createWasmDriver } from './wasm-driver'

@@ -1,4 +1,4 @@
-import { linkWorker } from 'src/core/worker-link'
+import { linkWorker } from 'src/core/loading/worker-link'
 import { remoteSQLite, type SQLiteCall, type SQLitePlugin } from './plugin'
 
 /** SQLite in a worker of its own, in memory: nothing of it outlives the page. */

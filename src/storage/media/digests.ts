@@ -1,6 +1,6 @@
 import { Environment } from 'src/core/environment'
-import { FILE_CHUNK_SIZE } from 'src/core/file-types'
-import { sha256 } from 'src/core/sha256'
+import { FILE_CHUNK_SIZE } from 'src/core/media/file-types'
+import { sha256 } from 'src/core/bytes/sha256'
 import { sliceBlobToChunks } from './bytes'
 import { MediaWorker } from './media-worker'
 

@@ -1,4 +1,4 @@
-import { linkWorker } from 'src/core/worker-link'
+import { linkWorker } from 'src/core/loading/worker-link'
 import type { MediaCall, MediaWork } from 'src/workers/media-work'
 
 /** A worker that keeps the interface free. It starts with the first thing that it has to do. */

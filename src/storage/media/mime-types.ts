@@ -1,4 +1,4 @@
-import { CFB_MIME, SVG_MIME } from 'src/core/file-types'
+import { CFB_MIME, SVG_MIME } from 'src/core/media/file-types'
 
 const SNIFF_TIMEOUT_MS = 10_000
 /** Read in one go: the many small reads of a search cost more. */

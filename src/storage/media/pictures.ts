@@ -1,4 +1,4 @@
-import { JPEG_MIME } from 'src/core/file-types'
+import { JPEG_MIME } from 'src/core/media/file-types'
 import { createDrawing, toBlob } from './canvas'
 import { type Crop, ICON_SIZE, layOutBadge, placeCrop, placeFrame, scaleToMegapixels } from './picture-layout'
 

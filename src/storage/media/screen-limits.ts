@@ -1,4 +1,9 @@
-import { SHARING_FRAMERATES, SHARING_QUALITIES, type SharingFramerate, type SharingQuality } from 'src/core/media-enums'
+import {
+  SHARING_FRAMERATES,
+  SHARING_QUALITIES,
+  type SharingFramerate,
+  type SharingQuality,
+} from 'src/core/media/media-enums'
 
 type Size = { width: number; height: number }
 

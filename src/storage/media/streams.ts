@@ -1,5 +1,5 @@
 import { DebugSection, report } from 'src/core/debug'
-import type { SharingFramerate, SharingQuality } from 'src/core/media-enums'
+import type { SharingFramerate, SharingQuality } from 'src/core/media/media-enums'
 import { getPixelLimit, getScreenConstraints, limitPixels } from './screen-limits'
 
 export type MediaDevice = { type: MediaDeviceKind; deviceId: string; label: string }

@@ -1,5 +1,5 @@
-import { AttachmentType, GRID_SIZE_PX, GridSize, JPEG_MIME } from 'src/core/file-types'
-import { fitSize } from 'src/core/fit-size'
+import { AttachmentType, GRID_SIZE_PX, GridSize, JPEG_MIME } from 'src/core/media/file-types'
+import { fitSize } from 'src/core/media/fit-size'
 import { getBlobFromUrl } from './addresses'
 import { createDrawing, toBlob } from './canvas'
 import { MediaWorker } from './media-worker'

@@ -35,7 +35,7 @@ export class AnonRlStore extends BaseStore {
   }
 
   /** Shows nothing when it fails; the answer tells callers why. */
-  @bind @log('requestCaptcha') async requestCaptcha(): Promise<ApiResult> {
+  @bind @log() async requestCaptcha(): Promise<ApiResult> {
     const before = this.oRlCaptcha
     this.setProcessing(true)
     const result = await RestApi.createAnonRlCaptcha(this._root.settingsStore.cPublicRestData)
@@ -48,11 +48,11 @@ export class AnonRlStore extends BaseStore {
     return result
   }
 
-  @bind @log('cancelCaptchaRequest') cancelCaptchaRequest() {
+  @bind @log() cancelCaptchaRequest() {
     this.setRlCaptcha(null)
   }
 
-  @bind @log('confirmCaptcha', ['answer']) async confirmCaptcha(answer: number) {
+  @bind @log('answer') async confirmCaptcha(answer: number) {
     const captcha = this.oRlCaptcha
     if (!captcha) return
     this.setProcessing(true)
@@ -69,7 +69,7 @@ export class AnonRlStore extends BaseStore {
   }
 
   /** False when the token was refused: the caller stops, and a new captcha opens. */
-  @bind @log('validateRlResponse') validateRlResponse({ code }: ApiResult): boolean {
+  @bind @log() validateRlResponse({ code }: ApiResult): boolean {
     if (code !== TOKEN_REFUSED_CODE) return true
     // Several calls may be refused together: the picture must not change while somebody turns it.
     if (!this.oRlCaptcha && !this.oProcessing) void this.replaceCaptcha()
@@ -85,13 +85,13 @@ export class AnonRlStore extends BaseStore {
     for (const error of describeFailure(result)) BaseStore.emitError({ ...error, flash: true })
   }
 
-  @actionBound @log('setProcessing', ['value']) setProcessing(value: boolean) {
+  @actionBound @log('value') setProcessing(value: boolean) {
     this.oProcessing = value
   }
-  @actionBound @log('setRlToken') setRlToken(value: string | null) {
+  @actionBound @log() setRlToken(value: string | null) {
     this.oRlToken = value
   }
-  @actionBound @log('setRlCaptcha', ['value']) setRlCaptcha(value: RlCaptcha | null) {
+  @actionBound @log('value') setRlCaptcha(value: RlCaptcha | null) {
     this.oRlCaptcha = value
   }
 }

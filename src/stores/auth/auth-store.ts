@@ -36,11 +36,11 @@ export class AuthStore extends BaseStore {
     if (left === AuthMode.Register && mode !== AuthMode.Confirm) this.registerStore.reset()
   }
 
-  @actionBound @log('setAuthMode', ['mode']) setAuthMode(mode: AuthMode) {
+  @actionBound @log('mode') setAuthMode(mode: AuthMode) {
     this.oAuthMode = mode
   }
 
-  @bind @log('openSearch', ['mode']) async openSearch(mode: SearchMode) {
+  @bind @log('mode') async openSearch(mode: SearchMode) {
     const { SearchManager } = await import('../search/search-manager')
     if (this.destroyed) return
     this.closeSearch()
@@ -48,12 +48,12 @@ export class AuthStore extends BaseStore {
     this.setSearch(new SearchManager({ ...mode, session }, this._root))
   }
 
-  @bind @log('closeSearch') closeSearch() {
+  @bind @log() closeSearch() {
     this.oSearch?.destroy()
     this.setSearch(null)
   }
 
-  @actionBound @log('setSearch') setSearch(search: SearchManager | null) {
+  @actionBound @log() setSearch(search: SearchManager | null) {
     this.oSearch = search
   }
 

@@ -65,7 +65,7 @@ export class LoginStore extends BaseStore {
   }
 
   /** Without a solved captcha it asks for one; the form submits itself again afterwards. */
-  @bind @log('loginUser', ['username']) async loginUser(username: string, password: string) {
+  @bind @log('username') async loginUser(username: string, password: string) {
     if (this.cBusy) return
     const access = this._anonRlStore.cAnonRlRestData
     if (!access) return this.askForCaptcha()
@@ -91,7 +91,7 @@ export class LoginStore extends BaseStore {
   }
 
   /** Also for another picture. */
-  @bind @log('askForCaptcha') async askForCaptcha() {
+  @bind @log() async askForCaptcha() {
     this.setErrors(new Map())
     this.addErrors(describeFailure(await this._anonRlStore.requestCaptcha()))
   }
@@ -115,7 +115,7 @@ export class LoginStore extends BaseStore {
     this.oCodeRequired = true
   }
 
-  @bind @log('trackFailedAttempt', ['username']) trackFailedAttempt(username: string) {
+  @bind @log('username') trackFailedAttempt(username: string) {
     const name = username.toLowerCase()
     const isSame = name === this.oFailedAttemptsUsername
     this.setFailedAttemptsUsername(name)
@@ -124,7 +124,7 @@ export class LoginStore extends BaseStore {
     if (this.oFailedAttemptsCount >= maxLoginAttempts) this.setShowAccountMightLockedModal(true)
   }
 
-  @bind @log('verifyTwoFactorAuth') async verifyTwoFactorAuth(code: string) {
+  @bind @log() async verifyTwoFactorAuth(code: string) {
     const access = this._anonRlStore.cAnonRlRestData
     if (this.cBusy || !this.oCodeRequired || !access) return
     const { oUsername: username, oPassword: password } = this
@@ -137,20 +137,20 @@ export class LoginStore extends BaseStore {
     })
   }
 
-  @actionBound @log('resetTwoFactorAuth') resetTwoFactorAuth() {
+  @actionBound @log() resetTwoFactorAuth() {
     this.oCodeRequired = false
     this.oUsername = ''
     this.oPassword = ''
     this._authStore.setAuthMode(AuthMode.Login)
   }
 
-  @bind @log('openGuestCaptcha', ['name']) async openGuestCaptcha(name: string) {
+  @bind @log('name') async openGuestCaptcha(name: string) {
     if (this.cBusy) return
     const needsSuffix = this._root.oUrlParserManagerStore.oUrlComParserStore?.cRequestName
     await this.reserveGuestName(name, needsSuffix ? name + generateSuffix() : name)
   }
 
-  @bind @log('updateGuestCaptchaImage') async updateGuestCaptchaImage() {
+  @bind @log() async updateGuestCaptchaImage() {
     const captcha = this.oGuestCaptcha
     if (!this.cBusy && captcha) await this.reserveGuestName(captcha.name, captcha.formattedName, captcha.uuid)
   }
@@ -171,7 +171,7 @@ export class LoginStore extends BaseStore {
     })
   }
 
-  @bind @log('confirmGuestCaptcha', ['answer']) async confirmGuestCaptcha(answer: number) {
+  @bind @log('answer') async confirmGuestCaptcha(answer: number) {
     const captcha = this.oGuestCaptcha
     if (this.cBusy || !captcha) return
     const { uuid, formattedName, imageId, name } = captcha
@@ -190,7 +190,7 @@ export class LoginStore extends BaseStore {
   }
 
   /** Also while its answer is on the way: the guest has gone back then. */
-  @bind @log('closeGuestCaptcha') async closeGuestCaptcha() {
+  @bind @log() async closeGuestCaptcha() {
     const captcha = this.oGuestCaptcha
     if (!captcha) return
     this.setGuestCaptcha(null)
@@ -203,22 +203,22 @@ export class LoginStore extends BaseStore {
     super.destroy()
   }
 
-  @actionBound @log('setBusy', ['value']) setBusy(value: boolean) {
+  @actionBound @log('value') setBusy(value: boolean) {
     this.oBusy = value
   }
-  @actionBound @log('setGuestCaptcha', ['value']) setGuestCaptcha(value: GuestCaptcha | null) {
+  @actionBound @log('value') setGuestCaptcha(value: GuestCaptcha | null) {
     this.oGuestCaptcha = value
   }
-  @actionBound @log('setFailedAttemptsUsername', ['value']) setFailedAttemptsUsername(value: string) {
+  @actionBound @log('value') setFailedAttemptsUsername(value: string) {
     this.oFailedAttemptsUsername = value
   }
-  @actionBound @log('setFailedAttemptsCount', ['value']) setFailedAttemptsCount(value: number) {
+  @actionBound @log('value') setFailedAttemptsCount(value: number) {
     this.oFailedAttemptsCount = value
   }
-  @actionBound @log('setShowAccountMightLockedModal', ['value']) setShowAccountMightLockedModal(value: boolean) {
+  @actionBound @log('value') setShowAccountMightLockedModal(value: boolean) {
     this.oShowAccountMightLockedModal = value
   }
-  @actionBound @log('setShouldRetryLogin', ['value']) setShouldRetryLogin(value: boolean) {
+  @actionBound @log('value') setShouldRetryLogin(value: boolean) {
     this.oShouldRetryLogin = value
   }
 }

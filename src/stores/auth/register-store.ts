@@ -29,7 +29,7 @@ export class RegisterStore extends BaseStore {
   }
 
   /** Whether the server accepted the code. */
-  @bind @log('sendVerificationCode') async sendVerificationCode(code: string): Promise<boolean> {
+  @bind @log() async sendVerificationCode(code: string): Promise<boolean> {
     if (this.processing || !this.delayedConfirmationMode) return false
     this.setErrors(new Map())
     this.setProcessing(true)
@@ -51,18 +51,18 @@ export class RegisterStore extends BaseStore {
     return result.success
   }
 
-  @actionBound @log('reset') reset() {
+  @actionBound @log() reset() {
     this.activeEmail = ''
     this.activeUsername = ''
   }
 
-  @actionBound @log('setActiveEmail', ['value']) setActiveEmail(value: string) {
+  @actionBound @log('value') setActiveEmail(value: string) {
     this.activeEmail = value
   }
-  @actionBound @log('setActiveUsername', ['value']) setActiveUsername(value: string) {
+  @actionBound @log('value') setActiveUsername(value: string) {
     this.activeUsername = value
   }
-  @actionBound @log('setProcessing', ['value']) setProcessing(value: boolean) {
+  @actionBound @log('value') setProcessing(value: boolean) {
     this.processing = value
   }
 }

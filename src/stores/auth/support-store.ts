@@ -65,7 +65,7 @@ export class SupportStore extends BaseStore {
   }
 
   @bind
-  @log('sendRequest', ['action', 'email', 'username', 'code'])
+  @log('action', 'email', 'username', 'code')
   async sendRequest(action: LoginHelpAction, email = '', username = '', code = '') {
     if (this.processing) return // a second click would mail a second code, and the first be worthless
     this.setProcessing(true)
@@ -92,7 +92,7 @@ export class SupportStore extends BaseStore {
 
   /** True when the back end accepted the new password. */
   @bind
-  @log('sendChangePasswordRequest', ['code', 'password'])
+  @log('code', 'password')
   async sendChangePasswordRequest(code: string, password: string): Promise<boolean> {
     if (this.processing) return false
     this.setProcessing(true)
@@ -108,12 +108,12 @@ export class SupportStore extends BaseStore {
     return isAccepted
   }
 
-  @bind @log('abortAuthRequest') abortAuthRequest() {
+  @bind @log() abortAuthRequest() {
     this.setStep(SupportStep.ProblemSelect)
   }
 
   /** The locked user name stays. */
-  @actionBound @log('reset') reset() {
+  @actionBound @log() reset() {
     this.visits++
     this.processing = false
     this.passwordChangeRequestCount = 0
@@ -122,16 +122,16 @@ export class SupportStore extends BaseStore {
     this.email = ''
   }
 
-  @actionBound @log('setLockedAccountUsername', ['username']) setLockedAccountUsername(username: string | null) {
+  @actionBound @log('username') setLockedAccountUsername(username: string | null) {
     this.oLockedAccountUsername = username
   }
-  @actionBound @log('setStep', ['value']) setStep(value: SupportStep) {
+  @actionBound @log('value') setStep(value: SupportStep) {
     this.step = value
   }
-  @actionBound @log('setEmail', ['value']) setEmail(value: string) {
+  @actionBound @log('value') setEmail(value: string) {
     this.email = value
   }
-  @actionBound @log('setProcessing', ['value']) setProcessing(value: boolean) {
+  @actionBound @log('value') setProcessing(value: boolean) {
     this.processing = value
   }
 }

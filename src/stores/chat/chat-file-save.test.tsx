@@ -1,6 +1,6 @@
 import { BaseStore } from 'src/core/base-store'
-import { desktopApi } from 'src/core/desktop-api'
-import { AttachmentType } from 'src/core/file-types'
+import { desktopApi } from 'src/core/desktop/desktop-api'
+import { AttachmentType } from 'src/core/media/file-types'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'

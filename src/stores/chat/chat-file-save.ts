@@ -2,9 +2,9 @@ import { actionBound, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { describeException, describeSaveFailure } from 'src/core/describe-exception'
-import { desktopApi } from 'src/core/desktop-api'
+import { desktopApi } from 'src/core/desktop/desktop-api'
 import { Environment } from 'src/core/environment'
-import { AttachmentType } from 'src/core/file-types'
+import { AttachmentType } from 'src/core/media/file-types'
 import { FilesApiCommon } from 'src/storage/files-api-common'
 import type { FileRecord } from 'src/storage/records'
 import type { RootStore } from '../root-store'
@@ -40,7 +40,7 @@ export class ChatFileSave extends BaseStore {
     return this._session.db.files
   }
 
-  @bind @log('saveFile', ['file']) async saveFile(file: FileRecord): Promise<void> {
+  @bind @log('file') async saveFile(file: FileRecord): Promise<void> {
     const { attachmentType, dir, hash, type: mimeType } = file
     if (attachmentType === AttachmentType.Unknown && !(await this.continueWithUnknownFile())) return
     const fileName = toFileName(file.name)
@@ -57,7 +57,7 @@ export class ChatFileSave extends BaseStore {
     setTimeout(() => URL.revokeObjectURL(url), 60_000) // the download reads from it
   }
 
-  @bind @log('saveAllFiles', ['message']) async saveAllFiles(message: MessageViewModel): Promise<void> {
+  @bind @log('message') async saveAllFiles(message: MessageViewModel): Promise<void> {
     const models = [...message.oFilesMap.values()]
     if (!models.length) return
     const hasUnknown = models.some(({ data }) => data.attachmentType === AttachmentType.Unknown)
@@ -98,7 +98,7 @@ export class ChatFileSave extends BaseStore {
   }
 
   /** Through the save dialog of the desktop's window. A file that breaks off is not left behind as if it were whole. */
-  @bind @log('saveFileDesktop', ['file', 'url']) async saveFileDesktop(
+  @bind @log('file', 'url') async saveFileDesktop(
     { name, size }: Pick<FileRecord, 'name' | 'size'>,
     url: string,
   ): Promise<void> {
@@ -134,17 +134,17 @@ export class ChatFileSave extends BaseStore {
     })
   }
 
-  @bind @log('continueWithUnknownFile') continueWithUnknownFile(): Promise<boolean> {
+  @bind @log() continueWithUnknownFile(): Promise<boolean> {
     return new Promise(resolve => this.setUnknownFileWarnResolver(resolve))
   }
   private answerUnknownFile(save: boolean) {
     this.oUnknownFileWarnResolver?.(save)
     this.setUnknownFileWarnResolver(null)
   }
-  @bind @log('acceptUnknownFileWarn') acceptUnknownFileWarn() {
+  @bind @log() acceptUnknownFileWarn() {
     this.answerUnknownFile(true)
   }
-  @bind @log('rejectUnknownFileWarn') rejectUnknownFileWarn() {
+  @bind @log() rejectUnknownFileWarn() {
     this.answerUnknownFile(false)
   }
 
@@ -156,22 +156,20 @@ export class ChatFileSave extends BaseStore {
     this.setOverwriteFile(null)
     question?.resolve(overwrite)
   }
-  @bind @log('acceptOverwriteFile') acceptOverwriteFile() {
+  @bind @log() acceptOverwriteFile() {
     this.answerOverwrite(true)
   }
-  @bind @log('rejectOverwriteFile') rejectOverwriteFile() {
+  @bind @log() rejectOverwriteFile() {
     this.answerOverwrite(false)
   }
 
-  @actionBound @log('setUnknownFileWarnResolver') setUnknownFileWarnResolver(
-    value: ChatFileSave['oUnknownFileWarnResolver'],
-  ) {
+  @actionBound @log() setUnknownFileWarnResolver(value: ChatFileSave['oUnknownFileWarnResolver']) {
     this.oUnknownFileWarnResolver = value
   }
-  @actionBound @log('setOverwriteFile') setOverwriteFile(value: ChatFileSave['oOverwriteFile']) {
+  @actionBound @log() setOverwriteFile(value: ChatFileSave['oOverwriteFile']) {
     this.oOverwriteFile = value
   }
-  @actionBound @log('setFileSaveProgress') setFileSaveProgress(value: ChatFileSave['oFileSaveProgress']) {
+  @actionBound @log() setFileSaveProgress(value: ChatFileSave['oFileSaveProgress']) {
     this.oFileSaveProgress = value
   }
 }

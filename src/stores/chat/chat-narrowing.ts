@@ -14,22 +14,22 @@ export class ChatNarrowing {
   @observableRef accessor oFilters: ChatFilters = ALL_FILTERS
   @observableRef accessor oPeriod: ChatPeriodState = NO_PERIOD
 
-  @bind @log('toggleFilter', ['key']) toggleFilter(key: keyof ChatFilters) {
+  @bind @log('key') toggleFilter(key: keyof ChatFilters) {
     this.setFilters(toggleFilter(this.oFilters, key))
   }
-  @bind @log('toggleDialogs') toggleDialogs() {
+  @bind @log() toggleDialogs() {
     this.setFilters(toggleAll(this.oFilters))
   }
-  @bind @log('resetDialogs') resetDialogs() {
+  @bind @log() resetDialogs() {
     this.setFilters(ALL_FILTERS)
   }
-  @bind @log('updateStaticPeriod', ['period']) updateStaticPeriod(period: StaticPeriod) {
+  @bind @log('period') updateStaticPeriod(period: StaticPeriod) {
     this.setPeriod({ ...NO_PERIOD, static: period })
   }
-  @bind @log('updatePeriodDate', ['key', 'value']) updatePeriodDate(key: 'from' | 'to', value: string) {
+  @bind @log('key', 'value') updatePeriodDate(key: 'from' | 'to', value: string) {
     this.setPeriod({ ...this.oPeriod, static: null, [key]: value || null })
   }
-  @bind @log('resetPeriod') resetPeriod() {
+  @bind @log() resetPeriod() {
     this.setPeriod(NO_PERIOD)
   }
   @actionBound resetSearch() {
@@ -45,10 +45,10 @@ export class ChatNarrowing {
   @actionBound private setPeriod(value: ChatPeriodState) {
     this.oPeriod = value
   }
-  @actionBound @log('setSearchInputText', ['value']) setSearchInputText(value: string) {
+  @actionBound @log('value') setSearchInputText(value: string) {
     this.oSearchInputText = value
   }
-  @actionBound @log('setSearchPhrase', ['value']) setSearchPhrase(value: string) {
+  @actionBound @log('value') setSearchPhrase(value: string) {
     this.oSearchPhrase = value
   }
 }

@@ -59,7 +59,7 @@ export class ChatPages {
    * The first page of the active chat, or the next one. A page goes on behind the oldest message shown, not at a count:
    * messages come and go meanwhile.
    */
-  @bind @log('getMessages', ['fromStart']) async getMessages(fromStart = false, count = CHAT_PAGE_SIZE): Promise<void> {
+  @bind @log('fromStart') async getMessages(fromStart = false, count = CHAT_PAGE_SIZE): Promise<void> {
     const chatId = this.getActiveChat()
     if (!chatId) return this.clearPage()
     if (fromStart) {
@@ -76,7 +76,7 @@ export class ChatPages {
   }
 
   /** On the way back from older messages: those that were let go meanwhile. */
-  @bind @log('getNewerMessages') async getNewerMessages(): Promise<void> {
+  @bind @log() async getNewerMessages(): Promise<void> {
     if (!this.oResults?.isCut || !this.beginReading()) return
     const records = await this.read(CHAT_PAGE_SIZE, true)
     if (!records) return

@@ -1,4 +1,4 @@
-import { readDate } from 'src/core/date-text'
+import { readDate } from 'src/core/time/date-text'
 import type { Period } from 'src/storage/records'
 
 /** A period that moves with the day. */

@@ -1,6 +1,6 @@
 import { actionBound, compareStructural, computed, observable, observableRef, reaction } from 'mobx'
 import { ComposedStore } from 'src/core/composed-store'
-import { bind, log } from 'src/core/decorators'
+import { bind, log, logAs } from 'src/core/decorators'
 import { JobType } from 'src/core/job-enums'
 import { ComAccessStage } from 'src/core/message-enums'
 import { PanelId } from 'src/core/panel-id'
@@ -182,10 +182,7 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
     for (const message of this.index.getMessages(messageId)) message.updateReceiverStatus(receiverId, fields)
   }
 
-  @actionBound @log('handleMessageSenderChange') private handleMessageSenderChange(
-    sender: MessageSender | null,
-    previous?: MessageSender | null,
-  ) {
+  @actionBound @log() private handleMessageSenderChange(sender: MessageSender | null, previous?: MessageSender | null) {
     const setSending = (job: MessageSender['job'] | undefined, value: boolean) => {
       if (job?.type !== JobType.DeliverQmailToExternalUser) return
       if (value && this.cActiveChat !== this._session.userId && this.cActiveChat !== job.receiverId) return
@@ -196,39 +193,31 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
   }
 
   @bind
-  @log('handleFileSegmentSent', ['receiverId', 'hash', 'segment'])
+  @log('receiverId', 'hash', 'segment')
   handleFileSegmentSent(_receiverId: string, hash: string, segment: number) {
     for (const file of this.index.getFiles(hash)) file.handleSegmentSent(segment)
   }
-  @bind @log('handleFileSendingStopped', ['receiverId', 'hash']) handleFileSendingStopped(
-    _receiverId: string,
-    hash: string,
-  ) {
+  @bind @log('receiverId', 'hash') handleFileSendingStopped(_receiverId: string, hash: string) {
     for (const file of this.index.getFiles(hash)) file.handleSendingStopped()
   }
-  @bind @log('handleFileSegmentReceived', ['hash', 'segment']) handleFileSegmentReceived(
-    hash: string,
-    segment: number,
-  ) {
+  @bind @log('hash', 'segment') handleFileSegmentReceived(hash: string, segment: number) {
     for (const file of this.index.getFiles(hash)) file.handleSegmentReceived(segment)
   }
-  @bind @log('handleFileReceivingStopped', ['hash']) handleFileReceivingStopped(hash: string) {
+  @bind @log('hash') handleFileReceivingStopped(hash: string) {
     for (const file of this.index.getFiles(hash)) file.handleReceivingStopped()
   }
-  @bind @log('handleFileThumbReceived', ['hash']) handleFileThumbReceived(hash: string) {
+  @bind @log('hash') handleFileThumbReceived(hash: string) {
     for (const file of this.index.getFiles(hash)) file.handleThumbReceived().catch(() => undefined)
   }
 
   // The window around the chat
 
-  @bind @log('handleChangeQmailVisibleLines', ['visibleLines']) private handleChangeQmailVisibleLines(
-    visibleLines: number | string,
-  ) {
+  @bind @log('visibleLines') private handleChangeQmailVisibleLines(visibleLines: number | string) {
     this.switchMessagesContent(Number(visibleLines) < 0)
   }
 
   /** Back from the viewer, the message whose files were looked at is in sight. */
-  @bind @log('handleFullScreenPanelChange', ['panel', 'prevPanel']) private handleFullScreenPanelChange(
+  @bind @log('panel', 'prevPanel') private handleFullScreenPanelChange(
     panel?: PanelId | null,
     prevPanel?: PanelId | null,
   ) {
@@ -238,20 +227,20 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
     if (content) setTimeout(() => content.scrollIntoView({ block: 'center' }))
   }
 
-  @bind @log('handleSrcListChange') private handleSrcListChange(srcList?: readonly unknown[]) {
+  @bind @log() private handleSrcListChange(srcList?: readonly unknown[]) {
     if (!srcList?.length) this.setMessageIdInViewer(null)
   }
 
-  @actionBound @log('switchMessagesContent', ['isOpened']) switchMessagesContent(isOpened: boolean) {
+  @actionBound @log('isOpened') switchMessagesContent(isOpened: boolean) {
     for (const message of this.oResults?.messages ?? []) message.toggleContentOpened(isOpened)
   }
 
-  @bind @log('goToNewest') goToNewest() {
+  @bind @log() goToNewest() {
     if (this.oResults?.isCut) this.pages.reload()
     this.oChatElement?.scrollTo(0, 0)
   }
 
-  @bind @log('linkMessage', ['message']) linkMessage(message: MessageRecord) {
+  @bind @log('message') linkMessage(message: MessageRecord) {
     this.unlinkMessage()
     this.answered = new Set(this._session.selectionStore.cContacts.map(({ id }) => id))
     const linked = new MessageViewModel(null, { ...message, read: false }, this._session, undefined, false, true)
@@ -260,7 +249,7 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
     this.goToNewest()
     this._session.editorStore.oEditor?.focus()
   }
-  @bind @log('unlinkMessage') unlinkMessage() {
+  @bind @log() unlinkMessage() {
     this.oLinkedMessage?.destroy()
     this.setLinkedMessage(null)
   }
@@ -271,17 +260,15 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
     if (this.oLinkedMessage && this.answered.size && isOfSomebodyElse) this.unlinkMessage()
   }
 
-  @bind @log('openDeletedUsersModal', ['userIds']) async openDeletedUsersModal(
-    userIds: readonly string[],
-  ): Promise<void> {
+  @bind @log('userIds') async openDeletedUsersModal(userIds: readonly string[]): Promise<void> {
     if (!userIds.length) return
     this.setDeletedUsersModal(await Promise.all(userIds.map(id => this._session.contactsStore.getShortContact(id))))
   }
-  @bind @log('closeDeletedUsersModal') closeDeletedUsersModal() {
+  @bind @log() closeDeletedUsersModal() {
     this.setDeletedUsersModal(null)
   }
 
-  @bind @log('openCtxMenu') openCtxMenu(rect: PointerRect) {
+  @bind @log() openCtxMenu(rect: PointerRect) {
     const selection = document.getSelection()
     if (!selection?.rangeCount) return
     const container = document.createElement('div')
@@ -289,11 +276,11 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
     const [html, text] = [container.innerHTML, selection.toString()]
     if (html || text) this.setCtxMenu({ ...rect, html, text })
   }
-  @bind @log('closeCtxMenu') closeCtxMenu() {
+  @bind @log() closeCtxMenu() {
     this.setCtxMenu(null)
   }
 
-  @bind @log('destroy') override destroy() {
+  @bind @log() override destroy() {
     super.destroy()
     this.pages.clearPage()
     this.unlinkMessage()
@@ -309,16 +296,16 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
   @actionBound private setCtxMenu(value: ChatStore['oCtxMenu']) {
     this.oCtxMenu = value
   }
-  @actionBound @log('setUnreadMessages', ['value']) private setUnreadMessages(value: readonly string[]) {
+  @actionBound @log('value') private setUnreadMessages(value: readonly string[]) {
     this.oUnreadMessages = value
   }
-  @actionBound @log('setUnreadSelfMessage', ['value']) private setSelfUnreadMessages(value: readonly string[]) {
+  @actionBound @logAs('setUnreadSelfMessage', 'value') private setSelfUnreadMessages(value: readonly string[]) {
     this.oSelfUnreadMessages = value
   }
-  @actionBound @log('setMessageIdInViewer', ['value']) setMessageIdInViewer(value: string | null) {
+  @actionBound @log('value') setMessageIdInViewer(value: string | null) {
     this.oMessageIdInViewer = value
   }
-  @actionBound @log('setChatElement') setChatElement(value: HTMLElement | null) {
+  @actionBound @log() setChatElement(value: HTMLElement | null) {
     this.oChatElement = value
   }
 }

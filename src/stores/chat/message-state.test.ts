@@ -1,6 +1,6 @@
 import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType } from 'src/core/record-enums'
-import { getLocalTimezone, TimeZone } from 'src/core/time-zones'
+import { getLocalTimezone, TimeZone } from 'src/core/time/time-zones'
 import type { ReceiverStatus } from 'src/storage/records'
 import { describe, expect, it, vi } from 'vitest'
 import { getDayTitle, isCompleted, isDelegated, isFailed, mergeReceiverStatus } from './message-state'

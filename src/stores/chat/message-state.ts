@@ -1,7 +1,7 @@
 import { toWallClock } from 'src/core/formatters'
 import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType } from 'src/core/record-enums'
-import type { TimeZone } from 'src/core/time-zones'
+import type { TimeZone } from 'src/core/time/time-zones'
 import type { MessageRecord, ReceiverStatus } from 'src/storage/records'
 import type { CallParticipants } from './message-people'
 

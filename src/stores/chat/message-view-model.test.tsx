@@ -1,4 +1,4 @@
-import { AttachmentType, ThumbKind } from 'src/core/file-types'
+import { AttachmentType, ThumbKind } from 'src/core/media/file-types'
 import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'

@@ -19,7 +19,7 @@ export class CallMessages {
 
   /** `remoteSenderId` is absent for the user's own call. */
   @bind
-  @log('createCallMessage', ['callId', 'remoteSenderId', 'receiverId'])
+  @log('callId', 'remoteSenderId', 'receiverId')
   async createCallMessage(
     callId: string,
     remoteSenderId: string | undefined,

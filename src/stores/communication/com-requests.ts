@@ -23,7 +23,7 @@ export class ComRequests {
     private readonly announcer: MessageAnnouncer,
   ) {}
 
-  @bind @log('updateComRequests', ['userIds']) async updateComRequests(userIds: readonly string[]): Promise<void> {
+  @bind @log('userIds') async updateComRequests(userIds: readonly string[]): Promise<void> {
     const created = await Promise.all(
       userIds.map(id =>
         this.requesting.run(id, async () => {
@@ -38,7 +38,7 @@ export class ComRequests {
   }
 
   /** Each own device hears of the request itself and writes its own message: there is nothing to copy. */
-  @bind @log('createComRequestMessage', ['userId']) async createComRequestMessage(userId: string): Promise<void> {
+  @bind @log('userId') async createComRequestMessage(userId: string): Promise<void> {
     const now = Date.now()
     const message: MessageRecord = {
       id: crypto.randomUUID(),
@@ -55,10 +55,7 @@ export class ComRequests {
     await this.records.saveMessage(message, [chat], [receiver], [])
   }
 
-  @bind @log('acceptComRequest', ['messageId', 'senderId']) async acceptComRequest(
-    messageId: string,
-    senderId: string,
-  ): Promise<void> {
+  @bind @log('messageId', 'senderId') async acceptComRequest(messageId: string, senderId: string): Promise<void> {
     await this.session.db.Message.update.caStageAccepted(messageId)
     const payload = { channel: this.session.userId, userId: senderId, answer: true }
     this.session.emitSocketMessage({ type: CommonSocketMessage.RequestComOut, payload })
@@ -67,7 +64,7 @@ export class ComRequests {
   }
 
   /** Another device of the user has accepted. */
-  @bind @log('updateComRequest', ['contactId']) async updateComRequest(contactId: string): Promise<void> {
+  @bind @log('contactId') async updateComRequest(contactId: string): Promise<void> {
     const request = await this.session.db.Message.read.comRequest(contactId)
     if (!request) return
     await this.session.db.Message.update.caStageAccepted(request.id)

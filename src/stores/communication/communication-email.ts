@@ -37,7 +37,7 @@ export class CommunicationEmail extends BaseStore {
   }
 
   /** Whether the back end has taken it. */
-  @bind @log('send') async send(selectionData: SelectionData, content: EmailContent): Promise<boolean> {
+  @bind @log() async send(selectionData: SelectionData, content: EmailContent): Promise<boolean> {
     const composed = await this.compose(content)
     const getReceivers = (listType: ListType) => ({
       ids: [...(selectionData.contactsIdsLists.get(listType) ?? [])],

@@ -164,7 +164,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   }
 
   /** Goes on with what was on its way when the app ended. Stored jobs must be known by then. */
-  @bind @log('initialize') async initialize(): Promise<void> {
+  @bind @log() async initialize(): Promise<void> {
     await this.notices.resume().catch(error => console.error('Notices of messages could not be read', error))
     const left = await this.outbox.load().catch(error => {
       console.error('The outbox could not be read', error)
@@ -185,7 +185,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
    * message. False when nothing was taken.
    */
   @actionBound
-  @log('queueOutgoingQmailCreation', ['invitation'])
+  @log('invitation')
   async queueOutgoingQmailCreation(invitation = false): Promise<boolean> {
     const { chatStore, draftAddressees, editorStore, selectionStore } = this._session
     editorStore.updateContent()
@@ -222,7 +222,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   }
 
   /** Creates the oldest one of the queue. */
-  @bind @log('createOutgoingMessage') async createOutgoingMessage(): Promise<void> {
+  @bind @log() async createOutgoingMessage(): Promise<void> {
     const [qmail] = this.oSendingQueue
     this.setIsCreatingMessage(true)
     const isStored = await this.storeQmail(qmail)
@@ -295,10 +295,10 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
     return Object.fromEntries(await Promise.all(lists))
   }
 
-  @actionBound @log('setToListWarning', ['value']) setToListWarning(value: boolean) {
+  @actionBound @log('value') setToListWarning(value: boolean) {
     this.oToListWarning = value
   }
-  @actionBound @log('setIsCreatingMessage', ['value']) setIsCreatingMessage(value: boolean) {
+  @actionBound @log('value') setIsCreatingMessage(value: boolean) {
     this.oIsCreatingMessage = value
   }
 }

@@ -1,4 +1,4 @@
-import { GRID_SIZE_PX, GridLayout, type GridSize } from 'src/core/file-types'
+import { GRID_SIZE_PX, GridLayout, type GridSize } from 'src/core/media/file-types'
 
 /** Width and height of the tiles of files and links, in pixels. */
 export function getGridResolution(size: GridSize, layout: GridLayout): { width: number; height: number } {

@@ -1,6 +1,6 @@
 import { BaseStore } from 'src/core/base-store'
 import { bind } from 'src/core/decorators'
-import { desktopApi } from 'src/core/desktop-api'
+import { desktopApi } from 'src/core/desktop/desktop-api'
 import { Environment } from 'src/core/environment'
 import type { LastEvent } from 'src/core/message-enums'
 import { buildLastEvent } from 'src/storage/last-event'

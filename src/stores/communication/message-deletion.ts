@@ -24,7 +24,7 @@ export class MessageDeletion {
   ) {}
 
   /** `includeLinked` also deletes the message that this one answers, the one that that one answers, and so on. */
-  @bind @log('deleteMessage', ['messageId', 'includeLinked']) async deleteMessage(
+  @bind @log('messageId', 'includeLinked') async deleteMessage(
     messageId: string,
     includeLinked: boolean,
   ): Promise<void> {
@@ -60,7 +60,7 @@ export class MessageDeletion {
   }
 
   /** What was left when the app ended in the middle of a deletion. Its jobs have to be known by then. */
-  @bind @log('finishDeletions') async finishDeletions(): Promise<void> {
+  @bind @log() async finishDeletions(): Promise<void> {
     const ids = await this.deletedMessages.readUnfinished()
     if (!ids.length) return
     await this.session.jobsManagerStore.whileBusy(async () =>
@@ -90,7 +90,7 @@ export class MessageDeletion {
     if (oParticipants.size === 1 && oParticipants.has(id)) activateBlankMode()
   }
 
-  @bind @log('confirmDeleteChatHistory') async confirmDeleteChatHistory(): Promise<void> {
+  @bind @log() async confirmDeleteChatHistory(): Promise<void> {
     const chatId = this.oDeleteChatHistoryModal
     if (!chatId) return
     this.setDeleteChatHistoryModal(null)
@@ -106,11 +106,11 @@ export class MessageDeletion {
     if (this.session.chatStore.cActiveChat === chatId) await this.session.chatStore.getMessages(true)
   }
 
-  @bind @log('cancelDeleteChatHistory') cancelDeleteChatHistory() {
+  @bind @log() cancelDeleteChatHistory() {
     this.setDeleteChatHistoryModal(null)
   }
 
-  @actionBound @log('setDeleteChatHistoryModal', ['value']) setDeleteChatHistoryModal(value: string | null) {
+  @actionBound @log('value') setDeleteChatHistoryModal(value: string | null) {
     this.oDeleteChatHistoryModal = value
   }
 }

@@ -38,7 +38,7 @@ export class MessageDeliveries {
     await Promise.all(ids.map(id => this.setDeliverStatus(messageId, id, null)))
   }
 
-  @bind @log('updateMessageReceiversStatuses', ['messageId', 'deliverStatuses']) async updateMessageReceiversStatuses(
+  @bind @log('messageId', 'deliverStatuses') async updateMessageReceiversStatuses(
     messageId: string,
     deliverStatuses: DeliverStatusesMap,
   ): Promise<void> {
@@ -62,16 +62,14 @@ export class MessageDeliveries {
     this.session.chatStore.handleUpdateMessageReceiverStatuses(messageId, receiverId, { deliverStatus })
   }
 
-  @bind @log('updateMessageReceiversDelegated', ['messageId']) async updateMessageReceiversDelegated(
-    messageId: string,
-  ): Promise<void> {
+  @bind @log('messageId') async updateMessageReceiversDelegated(messageId: string): Promise<void> {
     const receivers = await this.session.db.MessageReceiver.read.byMessageId(messageId)
     const waiting = receivers.flatMap(({ contactId, deliverTime }) => (!deliverTime && contactId) || [])
     await Promise.all(waiting.map(id => this.setDeliverStatus(messageId, id, DeliverStatus.Delegated)))
   }
 
   @bind
-  @log('updateMessageReceiverDeliverTime', ['messageId', 'receiverId', 'time'])
+  @log('messageId', 'receiverId', 'time')
   async updateMessageReceiverDeliverTime(messageId: string, receiverId: string, deliverTime: number): Promise<void> {
     await this.session.db.MessageReceiver.update.deliverTime(messageId, receiverId, deliverTime)
     const fields = { deliverTime, deliverStatus: null }
@@ -80,7 +78,7 @@ export class MessageDeliveries {
 
   /** Several runs may have been needed: what they took adds up. */
   @bind
-  @log('updateMessageReceiverDeliverDuration', ['messageId', 'receiverId', 'connectionType', 'duration'])
+  @log('messageId', 'receiverId', 'connectionType', 'duration')
   async updateMessageReceiverDeliverDuration(
     messageId: string,
     receiverId: string,

@@ -20,7 +20,7 @@ export class MessageRecords {
     this.session.contactBooksManagerStore.handleUpdatedContacts(changes).catch(() => undefined)
   }
 
-  @bind @log('saveMessage') async saveMessage(
+  @bind @log() async saveMessage(
     message: MessageRecord,
     chats: readonly ChatRecord[],
     receivers: readonly MessageReceiverRecord[],

@@ -1,4 +1,4 @@
-import { THUMB_SUFFIX } from 'src/core/file-types'
+import { THUMB_SUFFIX } from 'src/core/media/file-types'
 import type { ListType } from 'src/core/record-enums'
 import type { FilesApi } from 'src/storage/files-api'
 import type { PrivateSQL } from 'src/storage/private-sql'

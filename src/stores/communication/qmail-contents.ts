@@ -1,5 +1,5 @@
-import { writeDate } from 'src/core/date-text'
-import { THUMB_SUFFIX } from 'src/core/file-types'
+import { writeDate } from 'src/core/time/date-text'
+import { THUMB_SUFFIX } from 'src/core/media/file-types'
 import type { FilesApi } from 'src/storage/files-api'
 import { sliceArrayToChunks } from 'src/storage/media/bytes'
 import type { FileContent, FileMetadata, QmailFiles } from './qmail-files'

@@ -65,7 +65,7 @@ export class QmailCreation {
   }
 
   /** False when it turns out to be too large, which is reported. */
-  @bind @log('createQmail') async createQmail(qmail: OutgoingQmail): Promise<boolean> {
+  @bind @log() async createQmail(qmail: OutgoingQmail): Promise<boolean> {
     const { content, linkedId } = qmail
     const selectionData = await this.leaveOutDeleted(qmail.selectionData)
     const archives = await this.session.editorStore._editorDicomStore.createZips(content)

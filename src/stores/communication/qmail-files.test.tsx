@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { AttachmentType, ThumbKind } from 'src/core/file-types'
+import { AttachmentType, ThumbKind } from 'src/core/media/file-types'
 import type { FileInput } from '../editor/file-input'
 import { pickAttachedFiles, readFileTiles } from './qmail-files'
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { AttachmentType, ThumbKind } from 'src/core/file-types'
+import { AttachmentType, ThumbKind } from 'src/core/media/file-types'
 import { ListType } from 'src/core/record-enums'
 import { makeQmailRows } from './qmail-rows'
 import { describeLists } from './selection-data'

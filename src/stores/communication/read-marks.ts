@@ -24,7 +24,7 @@ export class ReadMarks {
     return [...ids]
   }
 
-  @bind @log('updateMessageRead', ['messageId', 'read', 'fromOwnDevice']) async updateMessageRead(
+  @bind @log('messageId', 'read', 'fromOwnDevice') async updateMessageRead(
     messageId: string,
     read: boolean,
     fromOwnDevice = false,
@@ -41,7 +41,7 @@ export class ReadMarks {
     return savePendingJobs(messagesIds.flatMap(id => getSyncJobs(type, id, undefined, excludeDeviceIds)))
   }
 
-  @bind @log('readAllMessages', ['chatId']) async readAllMessages(chatId?: string): Promise<void> {
+  @bind @log('chatId') async readAllMessages(chatId?: string): Promise<void> {
     const { read, update } = this.session.db.Message
     const ids = await (chatId ? read.unreadIdsByChatId(chatId) : read.allUnreadIds())
     if (!ids.length) return

@@ -1,4 +1,4 @@
-import { getAttachmentTypeByMimeType } from 'src/core/attachment-type'
+import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
 import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import { buildLastEvent } from 'src/storage/last-event'
 import type { ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'

@@ -1,5 +1,5 @@
 import { makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { bind, log, logAs } from 'src/core/decorators'
 import { KeyedQueue } from 'src/core/keyed-queue'
 import { MessageType } from 'src/core/message-enums'
 import { sliceArrayToChunks } from 'src/storage/media/bytes'
@@ -40,7 +40,7 @@ export class ReceivedMessages {
    * When it is through, the message and the jobs that follow from it are stored. Content that isn't taken fails. Answers
    * the id under which the message is stored here.
    */
-  @bind @log('saveMessageReceivedFromDevice') async saveMessageContentReceivedFromDevice(
+  @bind @logAs('saveMessageReceivedFromDevice') async saveMessageContentReceivedFromDevice(
     payload: MessageContentPayload,
     readStatus: boolean | undefined,
     deliverStatuses: DeliverStatusesMap | undefined,
@@ -119,7 +119,7 @@ export class ReceivedMessages {
   }
 
   @bind
-  @log('updateReceivedMessageStatuses', ['messageId', 'readStatus', 'deliverStatuses', 'fromDeviceId'])
+  @log('messageId', 'readStatus', 'deliverStatuses', 'fromDeviceId')
   async updateReceivedMessageStatuses(
     messageId: string,
     readStatus: boolean | undefined,

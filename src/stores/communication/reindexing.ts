@@ -12,14 +12,14 @@ export class Reindexing {
 
   constructor(private readonly session: Pick<SessionStore, '_root' | 'db' | 'userSettingsStore'>) {}
 
-  @bind @log('requestReindexing') requestReindexing() {
+  @bind @log() requestReindexing() {
     this.setReindexingStep(1)
   }
-  @bind @log('cancelReindexing') cancelReindexing() {
+  @bind @log() cancelReindexing() {
     this.setReindexingStep(null)
   }
 
-  @bind @log('reindexMessages') async reindexMessages(): Promise<void> {
+  @bind @log() async reindexMessages(): Promise<void> {
     const { setIndexedText } = this.session.userSettingsStore
     if (!(await this.session.db.Message.read.hasAnyRow())) return setIndexedText(true)
     this.setReindexingStep(2)
@@ -37,7 +37,7 @@ export class Reindexing {
     setIndexedText(true)
   }
 
-  @actionBound @log('setReindexingStep', ['value']) setReindexingStep(value: 1 | 2 | 3 | null) {
+  @actionBound @log('value') setReindexingStep(value: 1 | 2 | 3 | null) {
     this.oReindexingStep = value
   }
 }

@@ -1,6 +1,6 @@
 import { runInAction } from 'mobx'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { THUMB_SUFFIX } from 'src/core/file-types'
+import { THUMB_SUFFIX } from 'src/core/media/file-types'
 import { JobType } from 'src/core/job-enums'
 import { ListType } from 'src/core/record-enums'
 import type { FilesApi } from 'src/storage/files-api'

@@ -1,4 +1,4 @@
-import { THUMB_SUFFIX } from 'src/core/file-types'
+import { THUMB_SUFFIX } from 'src/core/media/file-types'
 import { AppFiles, type DirContentEntry } from 'src/storage/files-api'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import type { IncomingFiles } from '../transfer/incoming-files'

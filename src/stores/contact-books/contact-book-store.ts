@@ -32,15 +32,15 @@ export class ContactBookStore extends BaseStore {
     return this._session.db.ContactBookMember
   }
 
-  @bind @log('initialize') async initialize(): Promise<void> {
+  @bind @log() async initialize(): Promise<void> {
     await this.members.reset(await this.table.read.byContactBookId(this.oData.id))
   }
 
-  @bind @log('update', ['icon', 'name']) update(icon: number, name: string): Promise<void> {
+  @bind @log('icon', 'name') update(icon: number, name: string): Promise<void> {
     return this.change({ icon, name })
   }
 
-  @bind @log('move', ['position']) move(position: number): Promise<void> {
+  @bind @log('position') move(position: number): Promise<void> {
     return this.change({ position })
   }
 
@@ -56,7 +56,7 @@ export class ContactBookStore extends BaseStore {
     }
   }
 
-  @bind @log('createMember', ['contactId']) createMember(contactId: string): Promise<void> {
+  @bind @log('contactId') createMember(contactId: string): Promise<void> {
     return this.whileBusy(async () => {
       if (!validateUserId(contactId)) return
       await this._session.contactsStore.saveContact(contactId)
@@ -66,7 +66,7 @@ export class ContactBookStore extends BaseStore {
     })
   }
 
-  @bind @log('deleteMember', ['contactId']) deleteMember(contactId: string): Promise<void> {
+  @bind @log('contactId') deleteMember(contactId: string): Promise<void> {
     return this.whileBusy(async () => {
       await this.table.delete.single(this.oData.id, contactId)
       this.members.remove([contactId])
@@ -83,15 +83,15 @@ export class ContactBookStore extends BaseStore {
     }
   }
 
-  @bind @log('updateContacts', ['ids']) async updateContacts(ids?: readonly string[]): Promise<void> {
+  @bind @log('ids') async updateContacts(ids?: readonly string[]): Promise<void> {
     const changed = ids ? ids.filter(this.members.has) : [...this.oMembers.keys()]
     if (changed.length) await this.members.load(changed)
   }
 
-  @actionBound @log('setData', ['value']) setData(value: ContactBookData) {
+  @actionBound @log('value') setData(value: ContactBookData) {
     this.oData = value
   }
-  @actionBound @log('setBusy', ['value']) setBusy(value: boolean) {
+  @actionBound @log('value') setBusy(value: boolean) {
     this.oBusy = value
   }
 }

@@ -72,18 +72,18 @@ export class ContactBooksManager extends BaseStore {
     return this._session.db.ContactBook
   }
 
-  @bind @log('initialize') async initialize(): Promise<void> {
+  @bind @log() async initialize(): Promise<void> {
     await Promise.all([this.initializeChats(), this.initializeContactBooks()])
   }
 
-  @bind @log('initializeChats') async initializeChats(): Promise<void> {
+  @bind @log() async initializeChats(): Promise<void> {
     const { allContactsIds } = this._session.db.Chat.read
     // What is seen first doesn't wait for thousands of others.
     if (!this.oChats.size) await this.chats.load((await allContactsIds()).slice(0, FIRST_CHATS))
     await this.chats.reset(await allContactsIds()) // others may have come and gone by now
   }
 
-  @bind @log('initializeContactBooks') initializeContactBooks(): Promise<void> {
+  @bind @log() initializeContactBooks(): Promise<void> {
     return this.inTurn(this.loadBooks)
   }
 
@@ -112,23 +112,23 @@ export class ContactBooksManager extends BaseStore {
     this.setContactBooks(new Map(books.map(book => [book.oData.id, book])))
   }
 
-  @bind @log('create', ['icon', 'name']) async create(icon: number, name: string): Promise<void> {
+  @bind @log('icon', 'name') async create(icon: number, name: string): Promise<void> {
     await this.inTurn(() => this.addBook(icon, name))
     this.cancelEdit()
   }
 
-  @bind @log('confirmEdit', ['icon', 'name']) async confirmEdit(icon: number, name: string): Promise<void> {
+  @bind @log('icon', 'name') async confirmEdit(icon: number, name: string): Promise<void> {
     const id = this.oEditContactBookId
     this.cancelEdit()
     if (id === true) await this.create(icon, name)
     else if (id) await this.oContactBooks.get(id)?.update(icon, name)
   }
 
-  @bind @log('cancelEdit') cancelEdit() {
+  @bind @log() cancelEdit() {
     this.setEditContactBookId(null)
   }
 
-  @bind @log('confirmDelete') async confirmDelete(): Promise<void> {
+  @bind @log() async confirmDelete(): Promise<void> {
     const id = this.oDeleteContactBookId
     if (!id) return
     this.cancelDelete()
@@ -140,11 +140,11 @@ export class ContactBooksManager extends BaseStore {
     })
   }
 
-  @bind @log('cancelDelete') cancelDelete() {
+  @bind @log() cancelDelete() {
     this.setDeleteContactBookId(null)
   }
 
-  @bind @log('updatePosition', ['oldPosition', 'newPosition']) async updatePosition(
+  @bind @log('oldPosition', 'newPosition') async updatePosition(
     oldPosition: number,
     newPosition: number,
   ): Promise<void> {
@@ -157,9 +157,7 @@ export class ContactBooksManager extends BaseStore {
   }
 
   /** Takes over the books of another device, all of them or none. Members not known yet are fetched afterwards. */
-  @bind @log('replaceAll', ['contactBooks']) replaceAll(
-    contactBooks: Readonly<Record<string, SyncedContactBook>>,
-  ): Promise<void> {
+  @bind @log('contactBooks') replaceAll(contactBooks: Readonly<Record<string, SyncedContactBook>>): Promise<void> {
     return this.inTurn(async () => {
       const received = Object.values(contactBooks).map(book => ({
         ...book,
@@ -173,9 +171,7 @@ export class ContactBooksManager extends BaseStore {
   }
 
   /** Reads anew what is shown of these contacts; of all without `changes`. */
-  @bind @log('handleUpdatedContacts', ['changes']) async handleUpdatedContacts(
-    changes?: ContactChanges,
-  ): Promise<void> {
+  @bind @log('changes') async handleUpdatedContacts(changes?: ContactChanges): Promise<void> {
     const books = [...this.oContactBooks.values()]
     if (!changes) {
       await Promise.all([this.initializeChats(), ...books.map(book => book.updateContacts())])
@@ -188,15 +184,15 @@ export class ContactBooksManager extends BaseStore {
     await Promise.all([this.chats.load(changed), ...books.map(book => book.updateContacts(everybody))])
   }
 
-  @bind @log('openSync') openSync() {
+  @bind @log() openSync() {
     this.setShowSyncModal(true)
   }
-  @bind @log('closeSync') closeSync() {
+  @bind @log() closeSync() {
     this.setShowSyncModal(false)
   }
 
   /** For contacts that are dropped on a book, one quickly after the other: a book that is just changing is waited for. */
-  @bind @log('addMember', ['id', 'contactId']) async addMember(id: string, contactId: string): Promise<void> {
+  @bind @log('id', 'contactId') async addMember(id: string, contactId: string): Promise<void> {
     const book = this.oContactBooks.get(id)
     if (!book || contactId === this._session.userId) return
     while (book.oBusy) await when(() => !book.oBusy)
@@ -204,7 +200,7 @@ export class ContactBooksManager extends BaseStore {
   }
 
   /** A book that is just changing is waited for: the contact has to leave all of them. */
-  @bind @log('confirmDeleteContactFromAll') async confirmDeleteContactFromAll(): Promise<void> {
+  @bind @log() async confirmDeleteContactFromAll(): Promise<void> {
     const id = this.oDeleteContactId
     if (!id) return
     const books = [...this.oContactBooks.values()].map(async book => {
@@ -215,7 +211,7 @@ export class ContactBooksManager extends BaseStore {
     this.cancelDeleteContactFromAll()
   }
 
-  @bind @log('cancelDeleteContactFromAll') cancelDeleteContactFromAll() {
+  @bind @log() cancelDeleteContactFromAll() {
     this.setDeleteContactId(null)
   }
 
@@ -224,22 +220,22 @@ export class ContactBooksManager extends BaseStore {
     super.destroy()
   }
 
-  @actionBound @log('setContactBooks') setContactBooks(value: ReadonlyMap<string, ContactBookStore>) {
+  @actionBound @log() setContactBooks(value: ReadonlyMap<string, ContactBookStore>) {
     this.oContactBooks = value
   }
-  @actionBound @log('setActiveContactBookId', ['id']) setActiveContactBookId(id: string | null) {
+  @actionBound @log('id') setActiveContactBookId(id: string | null) {
     this.oActiveContactBookId = id
   }
-  @actionBound @log('setEditContactBookId', ['id']) setEditContactBookId(id: string | true | null) {
+  @actionBound @log('id') setEditContactBookId(id: string | true | null) {
     this.oEditContactBookId = id
   }
-  @actionBound @log('setDeleteContactBookId', ['id']) setDeleteContactBookId(id: string | null) {
+  @actionBound @log('id') setDeleteContactBookId(id: string | null) {
     this.oDeleteContactBookId = id
   }
-  @actionBound @log('setDeleteContactId', ['id']) setDeleteContactId(id: string | null) {
+  @actionBound @log('id') setDeleteContactId(id: string | null) {
     this.oDeleteContactId = id
   }
-  @actionBound @log('setShowSyncModal', ['value']) setShowSyncModal(value: boolean) {
+  @actionBound @log('value') setShowSyncModal(value: boolean) {
     this.oShowSyncModal = value
   }
 

@@ -18,17 +18,17 @@ export class BlockedContacts {
     private readonly notifyBooks: (ids: string[]) => void,
   ) {}
 
-  @bind @log('initBlocks') initBlocks(): Promise<void> {
+  @bind @log() initBlocks(): Promise<void> {
     return this.inTurn(async () => this.setBlocks(new Set(await this.session.db.Block.read.all())))
   }
 
-  @bind @log('toggleContactBlockStatus', ['id']) async toggleContactBlockStatus(id: string): Promise<void> {
+  @bind @log('id') async toggleContactBlockStatus(id: string): Promise<void> {
     const status = !(await this.session.db.Block.read.exist(id))
     const payload = { channel: this.session.userId, userId: id, status }
     this.session.emitSocketMessage({ type: CommonSocketMessage.UpdateBlockOut, payload })
   }
 
-  @bind @log('handleMessageBlocksIn', ['payload']) handleMessageBlocksIn({
+  @bind @log('payload') handleMessageBlocksIn({
     version,
     blocks,
   }: CommonSocketPayloads[CommonSocketMessage.BlocksIn]): Promise<void> {
@@ -40,7 +40,7 @@ export class BlockedContacts {
     })
   }
 
-  @bind @log('handleMessageUpdatedBlocksIn', ['payload']) handleMessageUpdatedBlocksIn({
+  @bind @log('payload') handleMessageUpdatedBlocksIn({
     version,
     blocks,
   }: CommonSocketPayloads[CommonSocketMessage.UpdatedBlocksIn]): Promise<void> {
@@ -72,7 +72,7 @@ export class BlockedContacts {
     this.notifyBooks(changes.map(([id]) => id))
   }
 
-  @actionBound @log('setBlocks') setBlocks(value: ReadonlySet<string>) {
+  @actionBound @log() setBlocks(value: ReadonlySet<string>) {
     this.oBlocks = value
   }
 }

@@ -1,4 +1,4 @@
-import { crc32 } from 'src/core/crc32'
+import { crc32 } from 'src/core/bytes/crc32'
 import { translate } from 'src/core/i18n'
 import type { ShortContact } from 'src/storage/records'
 

@@ -87,10 +87,7 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
   }
 
   /** Fetches and stores a contact; a given profile brings its picture along. A `child` is fetched for its member. */
-  @bind @log('getRemoteContact', ['id', 'child']) async getRemoteContact(
-    source: string | RemoteUser,
-    child = false,
-  ): Promise<FullContact> {
+  @bind @log('id', 'child') async getRemoteContact(source: string | RemoteUser, child = false): Promise<FullContact> {
     const contact = typeof source === 'string' ? await this.fetchContact(source) : Adapters.Rest.getFullContact(source)
     const { id, parentCompanyId, parentDepartmentId } = contact
     if (this.destroyed || !validateUserId(id)) return contact
@@ -140,7 +137,7 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
     return running
   }
 
-  @bind @log('getShortContact', ['id', 'statusesOptions']) async getShortContact(
+  @bind @log('id', 'statusesOptions') async getShortContact(
     id: string,
     statusesOptions?: readonly StatusName[],
   ): Promise<ShortContact> {
@@ -160,10 +157,7 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
     return this.shortCache.get(id) ?? Adapters.Common.getContactFromFullContact(contact)
   }
 
-  @bind @log('getLocalSearchContact', ['id', 'child']) async getLocalSearchContact(
-    id: string,
-    child = false,
-  ): Promise<SearchContact> {
+  @bind @log('id', 'child') async getLocalSearchContact(id: string, child = false): Promise<SearchContact> {
     const contact: SearchContact = (await this.table.read.full(id)) ?? (await this.fetchOnce(id))
     // Whoever shows the contact is told when it is known.
     if (isMissing(contact) && isOutdated(contact)) this.fetchOnce(id).catch(() => undefined)
@@ -179,9 +173,7 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
   }
 
   /** For lists: those of whom everything is stored here, read with a few queries. */
-  @bind @log('getStoredSearchContacts') async getStoredSearchContacts(
-    ids: readonly string[],
-  ): Promise<Map<string, SearchContact>> {
+  @bind @log() async getStoredSearchContacts(ids: readonly string[]): Promise<Map<string, SearchContact>> {
     const { Chat, Contact, Message } = this._session.db
     const [contacts, unreadCounts, requesters, chats] = await Promise.all([
       Contact.read.many(ids),
@@ -208,31 +200,31 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
   }
 
   /** Null when the back end can't tell. */
-  @bind @log('isRemoteContactExist', ['id']) async isRemoteContactExist(id: string): Promise<boolean | null> {
+  @bind @log('id') async isRemoteContactExist(id: string): Promise<boolean | null> {
     if (!validateUserId(id)) return false
     const { success, data } = await RestApi.isUserExists(id, this._session.cPrivateRestData)
     return success ? data.exists : null
   }
 
   /** Makes sure that the contact is stored here; `refresh` also renews a record of yesterday. */
-  @bind @log('saveContact', ['id']) async saveContact(id: string, refresh = false): Promise<void> {
+  @bind @log('id') async saveContact(id: string, refresh = false): Promise<void> {
     if (refresh) {
       if (isOutdated(await this.getShortContact(id))) await this.fetchOnce(id)
     } else if (!this.shortCache.has(id) && !(await this.table.read.exist(id))) await this.fetchOnce(id)
   }
 
   /** Keeps somebody as a list shows them: their chat opens, and their name is known, whatever the back end answers. */
-  @bind @log('saveListedContact') async saveListedContact(contact: ShortContact): Promise<void> {
+  @bind @log() async saveListedContact(contact: ShortContact): Promise<void> {
     const { id } = contact
     if (this.shortCache.has(id) || !validateUserId(id) || (await this.table.read.exist(id))) return
     await this.store({ ...contact, updatedAt: 0 })
   }
 
-  @bind @log('isUnknownContact', ['id']) isUnknownContact(id: string): Promise<boolean> {
+  @bind @log('id') isUnknownContact(id: string): Promise<boolean> {
     return this.table.read.isUnknown(id)
   }
 
-  @bind @log('updateContactLocalData', ['id', 'localName', 'localAvatar']) async updateContactLocalData(
+  @bind @log('id', 'localName', 'localAvatar') async updateContactLocalData(
     id: string,
     localName: string,
     localAvatar: string,
@@ -247,7 +239,7 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
     this.notifyBooks([id])
   }
 
-  @bind @log('updateContactEmail', ['id', 'email']) async updateContactEmail(id: string, email: string): Promise<void> {
+  @bind @log('id', 'email') async updateContactEmail(id: string, email: string): Promise<void> {
     await this.table.update.email(id, email)
     this.patchCache(id, { email })
   }
@@ -258,9 +250,7 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
   }
 
   /** Whoever is online exists; only the others are asked for. */
-  @bind @log('getRemoteDeletedContactsIds', ['ids']) async getRemoteDeletedContactsIds(
-    ids: readonly string[],
-  ): Promise<string[]> {
+  @bind @log('ids') async getRemoteDeletedContactsIds(ids: readonly string[]): Promise<string[]> {
     const { statuses } = this._session.usersStatusesStore
     const doubtful = ids.filter(id => statuses.get(id) !== true && validateUserId(id))
     if (!doubtful.length) return []
@@ -268,7 +258,7 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
     return success ? data : []
   }
 
-  @bind @log('getContactChatStatuses', ['id', 'statusesOptions']) async getContactChatStatuses(
+  @bind @log('id', 'statusesOptions') async getContactChatStatuses(
     id: string,
     statusesOptions: readonly StatusName[] = [],
   ): Promise<ContactStatuses> {

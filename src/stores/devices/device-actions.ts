@@ -1,5 +1,5 @@
 import { RestApi } from 'src/api/rest-api'
-import { DeviceType } from 'src/core/device-facts'
+import { DeviceType } from 'src/core/device/device-facts'
 import { changeDevice, chooseFavorite, type DevicesById } from './device-roles'
 
 /** The steps in which somebody changes one of their devices. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { DeviceKind, DeviceType, NotificationStatus, OsName } from 'src/core/device-facts'
+import { DeviceKind, DeviceType, NotificationStatus, OsName } from 'src/core/device/device-facts'
 import type { Device } from 'src/storage/records'
 import { chooseFavorite, findRoles } from './device-roles'
 

@@ -1,4 +1,4 @@
-import { DeviceType } from 'src/core/device-facts'
+import { DeviceType } from 'src/core/device/device-facts'
 import type { Device } from 'src/storage/records'
 
 export const isFavorite = ({ type }: Device) =>

@@ -3,10 +3,10 @@ import { RestApi } from 'src/api/rest-api'
 import type { ApiResult } from 'src/api/rest-core'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { codeOf, NOTIFICATION_STATUS_CODES, NotificationStatus } from 'src/core/device-facts'
+import { codeOf, NOTIFICATION_STATUS_CODES, NotificationStatus } from 'src/core/device/device-facts'
 import { Environment } from 'src/core/environment'
 import { PushNotifications, type PushTokens } from 'src/core/plugins/push-notifications'
-import { TimerRegistry } from 'src/core/timer-registry'
+import { TimerRegistry } from 'src/core/time/timer-registry'
 import { Adapters } from 'src/storage/adapters'
 import type { Device } from 'src/storage/records'
 import type { RootStore } from '../root-store'
@@ -73,7 +73,7 @@ export class DevicesStore extends BaseStore {
     return this.cCurrentDevice?.notificationStatus === NotificationStatus.AutoEnabled
   }
 
-  @bind @log('initialize') async initialize(): Promise<void> {
+  @bind @log() async initialize(): Promise<void> {
     if (this.askSyncDevice && !this._session.oShouldRemoveDevice) this.offerSync()
     await this.getDevices()
   }
@@ -108,7 +108,7 @@ export class DevicesStore extends BaseStore {
     return this._session.cPrivateRestData
   }
 
-  @bind @log('getDevices') async getDevices(): Promise<void> {
+  @bind @log() async getDevices(): Promise<void> {
     const run = ++this.listRun
     const result = await this.process(() => RestApi.getDevices(this.restData))
     if (run !== this.listRun) return // a newer list is on its way
@@ -116,7 +116,7 @@ export class DevicesStore extends BaseStore {
     else this.report(result)
   }
 
-  @bind @log('updateDeviceAction', ['request']) updateDeviceAction(request: DeviceActionRequest) {
+  @bind @log('request') updateDeviceAction(request: DeviceActionRequest) {
     const { type, deviceId } = request
     if (type === DeviceAction.DisableSync) {
       void this.changeAfter(() => RestApi.deviceDisableSync(deviceId, this.restData), deviceId, {
@@ -130,7 +130,7 @@ export class DevicesStore extends BaseStore {
   }
 
   /** `value` is the code of a step that asks for one, or the new name. */
-  @bind @log('confirmDeviceAction') async confirmDeviceAction(value?: string): Promise<void> {
+  @bind @log() async confirmDeviceAction(value?: string): Promise<void> {
     const action = this.oDeviceAction
     if (!action) return
     const { type, deviceId } = action
@@ -155,7 +155,7 @@ export class DevicesStore extends BaseStore {
     }
   }
 
-  @bind @log('closeDeviceAction') closeDeviceAction() {
+  @bind @log() closeDeviceAction() {
     this.setDeviceAction(null)
     this._session.setAskSyncDevice(false)
   }
@@ -165,7 +165,7 @@ export class DevicesStore extends BaseStore {
   }
 
   /** Makes room for this device, as the sign-in asked for it. */
-  @bind @log('removeCreateDevice', ['deviceId']) async removeCreateDevice(deviceId: string): Promise<void> {
+  @bind @log('deviceId') async removeCreateDevice(deviceId: string): Promise<void> {
     const isDone = await this.process(
       async () =>
         (await this.send(() => RestApi.removeDevice(deviceId, this.restData))) &&
@@ -179,7 +179,7 @@ export class DevicesStore extends BaseStore {
   }
 
   /** Without room for this device there is no sign-in. */
-  @bind @log('closeRemoveDeviceModal') closeRemoveDeviceModal() {
+  @bind @log() closeRemoveDeviceModal() {
     void this.endSession()
   }
 
@@ -187,7 +187,7 @@ export class DevicesStore extends BaseStore {
     return this._root.sessionsStore.removeSession(this._session.userId)
   }
 
-  @bind @log('updateNotificationStatus', ['status']) async updateNotificationStatus(status: NotificationStatus) {
+  @bind @log('status') async updateNotificationStatus(status: NotificationStatus) {
     const code = codeOf(NOTIFICATION_STATUS_CODES, status)!
     const result = await this.tryOnCurrent({ notificationStatus: status }, () =>
       RestApi.updateNotificationStatus(code, this.restData),
@@ -196,7 +196,7 @@ export class DevicesStore extends BaseStore {
   }
 
   /** Once a day, at the first hour or look at the window after that. */
-  @bind @log('handleLastOnlineCheck') handleLastOnlineCheck() {
+  @bind @log() handleLastOnlineCheck() {
     const { cCurrentDevice } = this
     const isDue = cCurrentDevice && Date.now() >= cCurrentDevice.lastOnlineCheck + LAST_ONLINE_CHECK_PERIOD_MS
     if (isDue) void this.updateLastOnlineCheck()
@@ -245,7 +245,7 @@ export class DevicesStore extends BaseStore {
   }
 
   /** False while this browser has no device, or never gets one again. */
-  @bind @log('recreateDevice') async recreateDevice(): Promise<boolean> {
+  @bind @log() async recreateDevice(): Promise<boolean> {
     const run = ++this.recreationRun
     const isCurrent = () => run === this.recreationRun && !this.destroyed && this._session.oRegisteredToSocket
     // Ending the session of a browser deletes its data: only a refusal is a reason for it.
@@ -265,12 +265,12 @@ export class DevicesStore extends BaseStore {
     this.setShowLocationWarn(true)
   }
 
-  @bind @log('closeShowLocationWarn') closeShowLocationWarn() {
+  @bind @log() closeShowLocationWarn() {
     this.setShowLocationWarn(false)
   }
 
   /** What push messages reach this phone by. */
-  @bind @log('getToken') async getToken(): Promise<PushTokens | null> {
+  @bind @log() async getToken(): Promise<PushTokens | null> {
     if (!Environment.isMobileApp) return null
     const {
       success,
@@ -282,25 +282,25 @@ export class DevicesStore extends BaseStore {
     return success ? { token, oldToken, voipToken, oldVoipToken } : null
   }
 
-  @bind @log('tokenUpdatedOnBackend') async tokenUpdatedOnBackend(token: string | null, voipToken: string | null) {
+  @bind @log() async tokenUpdatedOnBackend(token: string | null, voipToken: string | null) {
     if (!Environment.isMobileApp) return
     await PushNotifications.tokenUpdatedOnBackend({ token, voipToken }).catch(error =>
       console.error('PushNotifications: tokenUpdatedOnBackend failed', error),
     )
   }
 
-  @bind @log('updateDeviceStatus', ['deviceId', 'online']) updateDeviceStatus(deviceId: string, online: boolean) {
+  @bind @log('deviceId', 'online') updateDeviceStatus(deviceId: string, online: boolean) {
     const others = this.oOnlineDevices.filter(id => id !== deviceId)
     this.setOnlineDevices(online ? [...others, deviceId] : others)
   }
 
   @bind
-  @log('updateLocalDevice', ['deviceId', 'changes'])
+  @log('deviceId', 'changes')
   updateLocalDevice(deviceId: string, changes: DeviceChanges | null) {
     this.setDevices(changeDevice(this.oDevices, deviceId, changes))
   }
 
-  @bind @log('setListedDevices') setListedDevices(devices: readonly Device[]) {
+  @bind @log() setListedDevices(devices: readonly Device[]) {
     this.setDevices(new Map(devices.map(device => [device.deviceId, device])))
   }
 
@@ -314,10 +314,10 @@ export class DevicesStore extends BaseStore {
   @actionBound private setDevices(value: DevicesById) {
     this.oDevices = value
   }
-  @actionBound @log('setOnlineDevices', ['value']) setOnlineDevices(value: readonly string[]) {
+  @actionBound @log('value') setOnlineDevices(value: readonly string[]) {
     this.oOnlineDevices = value
   }
-  @actionBound @log('setDeviceAction', ['value']) setDeviceAction(value: DeviceActionRequest | null) {
+  @actionBound @log('value') setDeviceAction(value: DeviceActionRequest | null) {
     this.oDeviceAction = value
   }
   @actionBound private setProcessing(value: boolean) {

@@ -2,7 +2,7 @@ import { computed } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { describeException } from 'src/core/describe-exception'
-import { OsName } from 'src/core/device-facts'
+import { OsName } from 'src/core/device/device-facts'
 import { Environment, type EnvironmentFacts } from 'src/core/environment'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
@@ -24,7 +24,7 @@ export class DicomBridgeStore extends BaseStore {
     return this._session.userSettingsStore.oDicomBridgeInboxManualForwardUserIds.filter(Boolean)
   }
 
-  @bind @log('requestStorageLocation') async requestStorageLocation() {
+  @bind @log() async requestStorageLocation() {
     try {
       const folder = await this._root.desktopApi?.requestSelectFolderDialog()
       if (!folder) return

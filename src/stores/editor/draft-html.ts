@@ -1,4 +1,4 @@
-import { AttachmentType } from 'src/core/file-types'
+import { AttachmentType } from 'src/core/media/file-types'
 import type { FileInput } from './file-input'
 
 /** Marks a file in the composer; what else stands in a tile is for the eye only. */

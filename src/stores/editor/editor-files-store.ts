@@ -1,7 +1,7 @@
-import { getAttachmentTypeByMimeType } from 'src/core/attachment-type'
+import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { THUMB_SUFFIX } from 'src/core/file-types'
+import { THUMB_SUFFIX } from 'src/core/media/file-types'
 import { translate } from 'src/core/i18n'
 import { readStoredFile, storeEditorFile } from 'src/storage/editor-file'
 import { MediaService } from 'src/storage/media-service'
@@ -28,7 +28,7 @@ export class EditorFilesStore extends BaseStore {
   }
 
   /** False when one of them could not be attached, which has been reported. */
-  @bind @log('addFiles') async addFiles(files: readonly AddedFile[]): Promise<boolean> {
+  @bind @log() async addFiles(files: readonly AddedFile[]): Promise<boolean> {
     const { addLoadingTask, removeLoadingTask, insertContent } = this._editorStore
     const task = addLoadingTask()
     let complete = true
@@ -86,7 +86,7 @@ export class EditorFilesStore extends BaseStore {
   }
 
   /** Deletes what neither the message being written nor a queued one uses. */
-  @bind @log('clearTrash') async clearTrash() {
+  @bind @log() async clearTrash() {
     const { db, communicationStore } = this._session
     if (!communicationStore.oIsInitialized) return // what the last run has left uses files too
     const { files } = db
@@ -100,7 +100,7 @@ export class EditorFilesStore extends BaseStore {
     await Promise.all(names.filter(isTrash).map(name => files.deleteEditorFile(name)))
   }
 
-  @bind @log('revokeUrls') revokeUrls(files: UrlToFileInput) {
+  @bind @log() revokeUrls(files: UrlToFileInput) {
     for (const [url, { thumb }] of files) {
       URL.revokeObjectURL(url)
       if (thumb) URL.revokeObjectURL(thumb.url)

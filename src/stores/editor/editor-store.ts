@@ -1,7 +1,7 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { GridLayout, GridSize } from 'src/core/file-types'
+import { GridLayout, GridSize } from 'src/core/media/file-types'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { getDraftText, isEmptyLine, parseHtml } from './draft-html'
@@ -75,21 +75,21 @@ export class EditorStore extends BaseStore {
   }
 
   /** The field appears on the page, or leaves it. */
-  @actionBound @log('setEditor') setEditor(editor: HTMLElement | null) {
+  @actionBound @log() setEditor(editor: HTMLElement | null) {
     this.oEditor = editor
     if (editor) document.execCommand('defaultParagraphSeparator', false, 'p')
     this.showContent()
   }
 
   /** Takes over what stands in the field. */
-  @actionBound @log('updateContent') updateContent() {
+  @actionBound @log() updateContent() {
     if (!this.oEditor) return
     tidyField(this.oEditor)
     this.oContent = this.oEditor.innerHTML
   }
 
   /** At the caret, or at the end while somebody is busy elsewhere. */
-  @actionBound @log('insertContent') insertContent(html: string, addBlank = false) {
+  @actionBound @log() insertContent(html: string, addBlank = false) {
     const added = addBlank ? `${html}&nbsp;` : html
     if (this.oEditor) insertIntoField(this.oEditor, added)
     else this.oContent += added
@@ -97,7 +97,7 @@ export class EditorStore extends BaseStore {
   }
 
   /** `keepFiles`: they belong to a queued message now. */
-  @actionBound @log('reset', ['keepFiles']) reset(keepFiles = false) {
+  @actionBound @log('keepFiles') reset(keepFiles = false) {
     const files = this._editorFilesStore.urlToFileInput
     this.restore('', new Map())
     if (keepFiles) return
@@ -106,7 +106,7 @@ export class EditorStore extends BaseStore {
   }
 
   /** Puts a message back as it was when it was taken for sending. */
-  @actionBound @log('restore') restore(content: string, files: UrlToFileInput) {
+  @actionBound @log() restore(content: string, files: UrlToFileInput) {
     this._editorFilesStore.urlToFileInput = files
     this.oLoadingTasks = new Set()
     this.oContent = content
@@ -114,7 +114,7 @@ export class EditorStore extends BaseStore {
   }
 
   /** Asks before it clears what somebody has written. */
-  @bind @log('resetWithWarn') async resetWithWarn(): Promise<boolean> {
+  @bind @log() async resetWithWarn(): Promise<boolean> {
     this.oResetWarningCb?.(false)
     const answer = await new Promise<boolean>(this.setResetWarningCb)
     this.setResetWarningCb(null)
@@ -133,7 +133,7 @@ export class EditorStore extends BaseStore {
   @actionBound removeLoadingTask(id: string) {
     this.oLoadingTasks = new Set([...this.oLoadingTasks].filter(task => task !== id))
   }
-  @actionBound @log('setResetWarningCb') setResetWarningCb(value: ((answer: boolean) => void) | null) {
+  @actionBound @log() setResetWarningCb(value: ((answer: boolean) => void) | null) {
     this.oResetWarningCb = value
   }
 

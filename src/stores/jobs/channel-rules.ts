@@ -1,4 +1,4 @@
-import { OsName } from 'src/core/device-facts'
+import { OsName } from 'src/core/device/device-facts'
 import { JobType } from 'src/core/job-enums'
 import type { Device, Job } from 'src/storage/records'
 import { compareJobs, isDelivery } from './job-rules'

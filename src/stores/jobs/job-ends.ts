@@ -1,5 +1,5 @@
 import { makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { bind, log, logAs } from 'src/core/decorators'
 import { JobFailReason } from 'src/core/job-enums'
 import { DeliverStatus } from 'src/core/message-enums'
 import type { Job } from 'src/storage/records'
@@ -42,7 +42,7 @@ export class JobEnds {
     private readonly getSender: () => JobSender | null,
   ) {}
 
-  @bind @log('finishJob', ['job', 'internalConnection', 'partially']) async finishJob(
+  @bind @log('job', 'internalConnection', 'partially') async finishJob(
     job: Job,
     internalConnection: boolean,
     partially = false,
@@ -84,7 +84,7 @@ export class JobEnds {
   }
 
   /** Others go ahead. What an own device doesn't deliver for this one, this one delivers by itself. */
-  @bind @log('handleRefusal', ['job', 'internalConnection']) handleRefusal(job: Job, internalConnection: boolean) {
+  @bind @log('job', 'internalConnection') handleRefusal(job: Job, internalConnection: boolean) {
     this.registry.change(() => {
       const current = this.registry.pendingChannels.get(getChannelId(job))?.jobs.get(job.id)
       if (!current) return
@@ -118,7 +118,7 @@ export class JobEnds {
    * The row stays: after the next start the job is tried again, if its time isn't up. A job that came through since
    * somebody looked has not failed.
    */
-  @bind @log('failJob', ['job', 'reason']) failJob(job: Job, reason: JobFailReason): JobPostActions {
+  @bind @log('job', 'reason') failJob(job: Job, reason: JobFailReason): JobPostActions {
     return this.registry.change(() => {
       if (!this.registry.unregisterPendingJob(job)) return joinPostActions([])
       this.stopSenderOf(job)
@@ -129,7 +129,7 @@ export class JobEnds {
     })
   }
 
-  @bind @log('recreateJob', ['job']) recreateFailedJob(job: Job): JobPostActions {
+  @bind @logAs('recreateJob', 'job') recreateFailedJob(job: Job): JobPostActions {
     return this.registry.change(() => {
       if (!this.registry.unregisterFailedJob(job)) return joinPostActions([])
       const { sentPush: _sentPush, failed: _failed, noRoom: _noRoom, ...kept } = job
@@ -141,10 +141,7 @@ export class JobEnds {
   }
 
   /** Who deletes a delivery that is still waiting gives up on its receiver. */
-  @bind @log('deleteJob', ['job', 'keepReceiverStatus']) deleteJob(
-    job: Job,
-    keepReceiverStatus = false,
-  ): JobPostActions {
+  @bind @log('job', 'keepReceiverStatus') deleteJob(job: Job, keepReceiverStatus = false): JobPostActions {
     return this.registry.change(() => {
       const isKnown = job.failed ? this.registry.unregisterFailedJob(job) : this.registry.unregisterPendingJob(job)
       if (!isKnown) return joinPostActions([]) // it came through meanwhile
@@ -185,17 +182,14 @@ export class JobEnds {
   }
 
   /** Of own messages the user's other devices still hear: they may have left the delivery to this one. */
-  @bind @log('deleteMessageJobs', ['messagesIds']) deleteMessageJobs(
-    messagesIds: readonly string[],
-    ownIds: ReadonlySet<string> = new Set(),
-  ) {
+  @bind @log('messagesIds') deleteMessageJobs(messagesIds: readonly string[], ownIds: ReadonlySet<string> = new Set()) {
     const jobs = messagesIds.flatMap(id =>
       this.registry.messageIndex.list(id).filter(job => !(ownIds.has(id) && isNews(job))),
     )
     this.dropJobs(jobs)
   }
   @bind
-  @log('deleteMessageReceiverJobs', ['messagesIds', 'receiverId'])
+  @log('messagesIds', 'receiverId')
   deleteMessageReceiverJobs(messagesIds: readonly string[], receiverId: string) {
     this.dropJobs(messagesIds.flatMap(id => this.registry.messageReceiverIndex.list(`${id}-${receiverId}`)))
   }
@@ -222,7 +216,7 @@ export class JobEnds {
   }
 
   @bind
-  @log('changePendingJobPriority', ['job', 'priority'])
+  @log('job', 'priority')
   async changePendingJobPriority(job: Job, priority: number): Promise<void> {
     await this.registry.whileBusy(async () => {
       this.stopSenderOf(job)

@@ -1,6 +1,6 @@
 import { actionBound, computed, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { bind, logAs } from 'src/core/decorators'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import { type PeerMessage, PeerMessageType, type RefusalReason } from '../transfer/peer-messages'
@@ -201,7 +201,7 @@ export abstract class JobSender extends BaseStore {
     this.connectionTimeout = null
   }
 
-  @actionBound @log('setQuality', ['value']) setQualityCheckpoints(value: readonly QualityCheckpoint[]) {
+  @actionBound @logAs('setQuality', 'value') setQualityCheckpoints(value: readonly QualityCheckpoint[]) {
     this.oQualityCheckpoints = value
   }
 }

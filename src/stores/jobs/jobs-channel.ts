@@ -166,7 +166,7 @@ export abstract class JobsChannel extends BaseStore {
     }
   }
 
-  @bind @log('unblockChannel') unblockChannel() {
+  @bind @log() unblockChannel() {
     if (this.cTarget) this.manager.unblockChannel(getTransceiverId(this.cTarget.deviceId, this.cTarget.userId))
     this.manager.wakeJobs([...this.jobs.values()])
   }
@@ -277,10 +277,10 @@ export class ExternalJobsChannel extends JobsChannel {
     this.endWaiting()
   }
 
-  @actionBound @log('setComStatus', ['value']) setComStatus(value: boolean) {
+  @actionBound @log('value') setComStatus(value: boolean) {
     this.oComStatus = value
   }
-  @actionBound @log('setActiveDeviceId', ['value']) setActiveDeviceId(value: ActiveDevice) {
+  @actionBound @log('value') setActiveDeviceId(value: ActiveDevice) {
     this.oActiveDeviceId = value
   }
 }

@@ -103,7 +103,7 @@ export class JobsMaker {
   }
 
   /** Rejects when the jobs can't be stored; then there are none. */
-  @bind @log('savePendingJobs', ['jobs']) async savePendingJobs(jobs: readonly Job[]): Promise<void> {
+  @bind @log('jobs') async savePendingJobs(jobs: readonly Job[]): Promise<void> {
     if (!jobs.length) return
     await this.registry.whileBusy(async () => {
       jobs.forEach(this.registry.registerPendingJob) // at once: whoever asks meanwhile must not make them a second time
@@ -122,7 +122,7 @@ export class JobsMaker {
 
   /** Another own device has handed a message to this one, which delivers it from now on. */
   @bind
-  @log('createJobsForDelegatedMessage', ['fromDeviceId', 'messageId'])
+  @log('fromDeviceId', 'messageId')
   async createJobsForDelegatedMessage(fromDeviceId: string, messageId: string): Promise<void> {
     const receivers = await this.session.db.MessageReceiver.read.byMessageId(messageId)
     const author = await this.readAuthor(messageId)
@@ -141,7 +141,7 @@ export class JobsMaker {
 
   /** What has arrived here is passed on to the user's other devices. */
   @bind
-  @log('createJobsForReceivedMessagePart', ['messageId', 'fromDevice'])
+  @log('messageId', 'fromDevice')
   async createJobsForReceivedMessagePart(messageId: string, fromDevice: FromDevice): Promise<void> {
     const { deviceId, internal } = fromDevice
     if (internal && fromDevice.delegation) return this.createJobsForDelegatedMessage(deviceId, messageId)

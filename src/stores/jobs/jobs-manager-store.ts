@@ -178,7 +178,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
     }
   }
 
-  @bind @log('initializeFromDb') async initializeFromDb(): Promise<void> {
+  @bind @log() async initializeFromDb(): Promise<void> {
     const { db, communicationStore } = this._session
     await this.whileBusy(async () => {
       const now = Date.now()
@@ -226,7 +226,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
     return !job.failed && this.isJobExpired(job, now) ? 'failJob' : null
   }
 
-  @bind @log('handleJobsCheckInterval') handleJobsCheckInterval() {
+  @bind @log() handleJobsCheckInterval() {
     const now = Date.now()
     const actions = [...this.registry.pendingJobs, ...this.registry.failedJobs].flatMap(job => {
       const method = this.getTimeAction(job, now)
@@ -242,7 +242,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   }
 
   /** A list without any device is not known yet: this one always stands in it. */
-  @bind @log('handleInternalDevicesChanged') handleInternalDevicesChanged(devices: DevicesById | undefined) {
+  @bind @log() handleInternalDevicesChanged(devices: DevicesById | undefined) {
     if (!devices?.size) return
     this.run(
       'deleteJob',
@@ -256,25 +256,25 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
     void this.executeWithChunks(jobs.map(job => ({ method, job })))
   }
 
-  @bind @log('failAllJobs') failAllJobs() {
+  @bind @log() failAllJobs() {
     this.run('failJob', this.registry.pendingJobs)
   }
-  @bind @log('deleteAllPendingJobs') deleteAllPendingJobs() {
+  @bind @log() deleteAllPendingJobs() {
     this.run('deleteJob', this.registry.pendingJobs)
   }
-  @bind @log('deleteChannelPendingJobs', ['channelId']) deleteChannelPendingJobs(channelId: string) {
+  @bind @log('channelId') deleteChannelPendingJobs(channelId: string) {
     this.run('deleteJob', [...(this.pendingChannels.get(channelId)?.jobs.values() ?? [])])
   }
-  @bind @log('deleteAllFailedJobs') deleteAllFailedJobs() {
+  @bind @log() deleteAllFailedJobs() {
     this.run('deleteJob', this.registry.failedJobs)
   }
-  @bind @log('deleteChannelFailedJobs', ['channelId']) deleteChannelFailedJobs(channelId: string) {
+  @bind @log('channelId') deleteChannelFailedJobs(channelId: string) {
     this.run('deleteJob', this.failedChannels.list(channelId))
   }
-  @bind @log('recreateAllFailedJobs') recreateAllFailedJobs() {
+  @bind @log() recreateAllFailedJobs() {
     this.run('recreateFailedJob', this.registry.failedJobs)
   }
-  @bind @log('recreateChannelFailedJobs', ['channelId']) recreateChannelFailedJobs(channelId: string) {
+  @bind @log('channelId') recreateChannelFailedJobs(channelId: string) {
     this.run('recreateFailedJob', this.failedChannels.list(channelId))
   }
 
@@ -304,26 +304,26 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
     this.oReceiveLogs = appendLine(this.oReceiveLogs, line)
   }
 
-  @actionBound @log('setRequestDeleteAllPendingJobs', ['value']) setRequestDeleteAllPendingJobs(value: boolean) {
+  @actionBound @log('value') setRequestDeleteAllPendingJobs(value: boolean) {
     this.oRequestDeleteAllPendingJobs = value
   }
-  @actionBound @log('setRequestDeleteAllFailedJobs', ['value']) setRequestDeleteAllFailedJobs(value: boolean) {
+  @actionBound @log('value') setRequestDeleteAllFailedJobs(value: boolean) {
     this.oRequestDeleteAllFailedJobs = value
   }
   @actionBound
-  @log('setRequestDeleteChannelPendingJobs', ['value'])
+  @log('value')
   setRequestDeleteChannelPendingJobs(value: string | null) {
     this.oRequestDeleteChannelPendingJobs = value
   }
   @actionBound
-  @log('setRequestDeleteChannelFailedJobs', ['value'])
+  @log('value')
   setRequestDeleteChannelFailedJobs(value: string | null) {
     this.oRequestDeleteChannelFailedJobs = value
   }
-  @actionBound @log('setRequestChangeJobPriority', ['value']) setRequestChangeJobPriority(value: JobRequest | null) {
+  @actionBound @log('value') setRequestChangeJobPriority(value: JobRequest | null) {
     this.oRequestChangeJobPriority = value
   }
-  @actionBound @log('setRequestDeleteJob', ['value']) setRequestDeleteJob(value: JobRequest | null) {
+  @actionBound @log('value') setRequestDeleteJob(value: JobRequest | null) {
     this.oRequestDeleteJob = value
   }
 }

@@ -1,6 +1,6 @@
 import { actionBound, computed, createAtom, observable, observableRef } from 'mobx'
 import { makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { bind, logAs } from 'src/core/decorators'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import { getChannelId, isDelivery, isInternalChannel, JobGroups } from './job-rules'
@@ -76,7 +76,7 @@ export class JobsRegistry {
     return pending ?? this.failedChannels.get(channelId)?.get(jobId) ?? null
   }
 
-  @actionBound @log('incrementBusy', ['busy']) updateBusy(busy: boolean) {
+  @actionBound @logAs('incrementBusy', 'busy') updateBusy(busy: boolean) {
     this.oBusy += busy ? 1 : -1
     if (busy) return
     this.periodsCount++

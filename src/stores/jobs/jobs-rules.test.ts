@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { BrowserName, OsName } from 'src/core/device-facts'
+import { BrowserName, OsName } from 'src/core/device/device-facts'
 import { JobType } from 'src/core/job-enums'
 import type { Device, Job } from 'src/storage/records'
 import {

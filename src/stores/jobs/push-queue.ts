@@ -25,7 +25,7 @@ export class PushQueue {
   }
 
   /** What the back end doesn't take goes along with the next batch. */
-  @bind @log('triggerPushes') async triggerPushes(): Promise<void> {
+  @bind @log() async triggerPushes(): Promise<void> {
     const batch = this.pushes
     const entries = [...batch.external, ...batch.internal]
     if (!entries.length || this.isClosed) return

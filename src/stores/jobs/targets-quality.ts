@@ -16,25 +16,25 @@ export class TargetsQuality {
   }
 
   /** After a job that came through. */
-  @bind @log('updateTargetQuality', ['id', 'quality']) updateTargetQuality(id: string, quality: number) {
+  @bind @log('id', 'quality') updateTargetQuality(id: string, quality: number) {
     this.logLine(`QUALITY: ${quality}`)
     this.setTargetQuality(id, { quality, unblockAt: null, blocksCount: 0 })
   }
 
   /** After a time-out. */
-  @bind @log('decreaseTargetQuality', ['id']) decreaseTargetQuality(id: string) {
+  @bind @log('id') decreaseTargetQuality(id: string) {
     const entry = worsenQuality(getTargetQuality(this.oTargetsQuality, id), Date.now())
     const blocked = entry.unblockAt === null ? '' : `(BLOCKED ${entry.blocksCount})`
     this.logLine(`QUALITY: ${entry.quality}${blocked}`)
     this.setTargetQuality(id, entry)
   }
 
-  @bind @log('unblockChannel', ['id']) unblockChannel(id: string) {
+  @bind @log('id') unblockChannel(id: string) {
     const entry = this.oTargetsQuality.get(id)
     if (entry && entry.unblockAt !== null) this.setTargetQuality(id, { ...entry, unblockAt: null })
   }
 
-  @bind @log('handleChannelsUnblockInterval', ['force']) handleChannelsUnblockInterval(force = false) {
+  @bind @log('force') handleChannelsUnblockInterval(force = false) {
     const isDue = ({ unblockAt }: TargetQuality) => unblockAt !== null && (force || unblockAt <= Date.now())
     const entries = [...this.oTargetsQuality]
     if (!entries.some(([, entry]) => isDue(entry))) return
@@ -43,7 +43,7 @@ export class TargetsQuality {
     )
   }
 
-  @actionBound @log('setTargetsQuality', ['value']) setTargetsQuality(value: ReadonlyMap<string, TargetQuality>) {
+  @actionBound @log('value') setTargetsQuality(value: ReadonlyMap<string, TargetQuality>) {
     this.oTargetsQuality = value
   }
 }

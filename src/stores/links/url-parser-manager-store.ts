@@ -27,7 +27,7 @@ export class UrlParserManagerStore extends BaseStore {
     super('UrlParserManager')
   }
 
-  @bind @log('restart', ['url']) restart(url: string) {
+  @bind @log('url') restart(url: string) {
     this.destroy()
     this._root.setUrlParserManagerStore(new UrlParserManagerStore(this._root, url))
   }

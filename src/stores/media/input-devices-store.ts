@@ -10,7 +10,7 @@ import {
   type CameraFacing,
   type CameraFramerate,
   type CameraResolution,
-} from 'src/core/media-enums'
+} from 'src/core/media/media-enums'
 import { getMediaDevices, type MediaDevice } from 'src/storage/media/streams'
 import type { RootStore } from '../root-store'
 

@@ -2,7 +2,7 @@ import { actionBound, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
-import { DEFAULT_MEDIA_DEVICE_ID, type SoundConfig, SoundOutputType } from 'src/core/sound-config'
+import { DEFAULT_MEDIA_DEVICE_ID, type SoundConfig, SoundOutputType } from 'src/core/media/sound-config'
 import type { RootStore } from '../root-store'
 import type { MediaDevices } from './input-devices-store'
 import { SOUNDS, type SoundName } from './sounds'
@@ -30,7 +30,7 @@ export class SoundsStore extends BaseStore {
   async initialize() {}
 
   /** A browser that hasn't been touched yet refuses to play: then there is silence. */
-  @bind @log('playSound', ['sound', 'config']) playSound(sound: SoundName, config: SoundConfig) {
+  @bind @log('sound', 'config') playSound(sound: SoundName, config: SoundConfig) {
     const outputs = Environment.isAudioSinkSupported
       ? getOutputs(config, Object.keys(this.oSpeakers))
       : [DEFAULT_MEDIA_DEVICE_ID]

@@ -151,7 +151,7 @@ export class PanelsStore extends BaseStore {
   }
 
   /** The caller has made the panel available. */
-  @actionBound @log('showPanel', ['panel']) showPanel(panel: PanelId) {
+  @actionBound @log('panel') showPanel(panel: PanelId) {
     this.setFullscreenPanel(null)
     // Among panels that are still to be placed, a narrow window may leave this one out.
     if (!this.oRecalculateRequest && this.oVisiblePanels.has(panel)) return
@@ -161,7 +161,7 @@ export class PanelsStore extends BaseStore {
   }
 
   /** A main panel that stands alone stays; any other one leaves its place to the main panel shown last. */
-  @actionBound @log('hidePanel', ['panel']) hidePanel(panel: PanelId) {
+  @actionBound @log('panel') hidePanel(panel: PanelId) {
     this.setFullscreenPanel(null)
     const shown = this.requestedPanels
     if (!shown.has(panel) || (shown.size === 1 && PANELS[panel].static)) return
@@ -176,7 +176,7 @@ export class PanelsStore extends BaseStore {
     this.setRecalculateRequest({ reason, panels: new Set(panels.filter(panel => panel !== PanelId.Placeholder)) })
   }
 
-  @actionBound @log('togglePanel', ['panel']) togglePanel(panel: PanelId) {
+  @actionBound @log('panel') togglePanel(panel: PanelId) {
     const isVisible = this.oVisiblePanels.has(panel)
     if (this.oFullscreenPanel) {
       this.setFullscreenPanel(null)
@@ -186,22 +186,22 @@ export class PanelsStore extends BaseStore {
     else this.showPanel(panel)
   }
 
-  @actionBound @log('toggleFullscreenPanel', ['panel']) toggleFullscreenPanel(panel: PanelId) {
+  @actionBound @log('panel') toggleFullscreenPanel(panel: PanelId) {
     this.setFullscreenPanel(this.oFullscreenPanel === panel ? null : panel)
   }
 
-  @actionBound @log('enableJobsPanel') enableJobsPanel() {
+  @actionBound @log() enableJobsPanel() {
     this.setEnableJobsPanel(true)
     this.showPanel(PanelId.Jobs)
   }
 
-  @actionBound @log('disableJobsPanel') disableJobsPanel() {
+  @actionBound @log() disableJobsPanel() {
     this.hidePanel(PanelId.Jobs)
     this.setEnableJobsPanel(false)
   }
 
   /** Shows what was visible when the widths were saved, as far as it is offered and fits. */
-  @actionBound @log('restorePanelsState', ['state']) restorePanelsState(state: PanelWidths) {
+  @actionBound @log('state') restorePanelsState(state: PanelWidths) {
     for (const panel of Object.values(PanelId)) this.panelsState[panel].width = state[panel] ?? 0
     const { passed } = this.getAvailablePanels(new Set(panelsOf(this.getCurrentPanelsCache())))
     const visible = getValidVisibility(passed, this.cAvailableSlots, null, this.fallbackStaticPanel)
@@ -230,7 +230,7 @@ export class PanelsStore extends BaseStore {
     return calculatePanelWidths(panels, window.innerWidth, this.getCurrentPanelsCache(), this.manuallyMinifiedPanels)
   }
 
-  @bind @log('applyPanelsState', ['state']) applyPanelsState(state: PanelWidths) {
+  @bind @log('state') applyPanelsState(state: PanelWidths) {
     const shown = PANELS_IN_ORDER.filter(panel => state[panel])
     for (const panel of Object.values(PanelId)) {
       const index = shown.indexOf(panel)
@@ -257,7 +257,7 @@ export class PanelsStore extends BaseStore {
     }
   }
 
-  @bind @log('startResizing', ['panel', 'x']) startResizing(panel: PanelId, x: number) {
+  @bind @log('panel', 'x') startResizing(panel: PanelId, x: number) {
     this.stopResizing()
     this.resizeStart = {
       index: this.panelsState[panel].index ?? 0,
@@ -307,7 +307,7 @@ export class PanelsStore extends BaseStore {
     this.setAvailableWidth(window.innerWidth)
   }
 
-  @bind @log('savePanelsState') savePanelsState() {
+  @bind @log() savePanelsState() {
     if (this.destroyed) return
     const widths = Object.entries(this.getCurrentPanelsCache()).filter(([panel]) => PANELS[panel as PanelId].restore)
     this._session.userSettingsStore.setPanelsState(Object.fromEntries(widths))
@@ -320,19 +320,19 @@ export class PanelsStore extends BaseStore {
     window.removeEventListener('resize', this.handleWindowResize)
   }
 
-  @actionBound @log('setFullscreenPanel', ['value']) setFullscreenPanel(value: PanelId | null) {
+  @actionBound @log('value') setFullscreenPanel(value: PanelId | null) {
     this.oFullscreenPanel = value
   }
-  @actionBound @log('setAvailableWidth', ['value']) setAvailableWidth(value: number) {
+  @actionBound @log('value') setAvailableWidth(value: number) {
     this.oAvailableWidth = value
   }
-  @actionBound @log('setRecalculateRequest', ['value']) setRecalculateRequest(value: RecalculateRequest | null) {
+  @actionBound @log('value') setRecalculateRequest(value: RecalculateRequest | null) {
     this.oRecalculateRequest = value
   }
-  @actionBound @log('setVisiblePanels', ['value']) setVisiblePanels(value: ReadonlySet<PanelId>) {
+  @actionBound @log('value') setVisiblePanels(value: ReadonlySet<PanelId>) {
     this.oVisiblePanels = value
   }
-  @actionBound @log('setEnableJobsPanel', ['value']) setEnableJobsPanel(value: boolean) {
+  @actionBound @log('value') setEnableJobsPanel(value: boolean) {
     this.oEnableJobsPanel = value
   }
 }

@@ -78,7 +78,7 @@ export class SearchManager extends BaseStore {
     return getUniqWords(this.oPhrase)
   }
 
-  @bind @log('searchAllScopes') async searchAllScopes(): Promise<void> {
+  @bind @log() async searchAllScopes(): Promise<void> {
     clearTimeout(this.quietTimer)
     const id = this.oRequest.id + 1
     this.setRequest({ id, words: this.cUniqWords, userFilters: this.oUserFilters, ready: false })
@@ -92,7 +92,7 @@ export class SearchManager extends BaseStore {
   }
 
   /** Nobody should look at an empty list while another one holds who is searched. */
-  @actionBound @log('autoSelectScopeWithResults') autoSelectScopeWithResults() {
+  @actionBound @log() autoSelectScopeWithResults() {
     const { mode, oActiveScope, scopes } = this
     const hasCriteria = this.oPhrase !== '' || Object.keys(this.oUserFilters).length > 0
     if (!DASHBOARD_MODES.includes(mode.type) || !mode.session || !hasCriteria) return
@@ -121,13 +121,13 @@ export class SearchManager extends BaseStore {
     )
   }
 
-  @actionBound @log('closeFiltersModal', ['values']) closeFiltersModal(values?: UserFilters) {
+  @actionBound @log('values') closeFiltersModal(values?: UserFilters) {
     if (values) this.oUserFilters = { ...this.oUserFilters, ...values }
     this.oShowFiltersModal = false
   }
 
   /** A region means nothing without its country. */
-  @actionBound @log('removeFilter', ['name']) removeFilter(name: string) {
+  @actionBound @log('name') removeFilter(name: string) {
     if (!hasValue(this.oUserFilters[name])) return
     const removed = name === 'country' ? ['country', 'region'] : [name]
     this.oUserFilters = Object.fromEntries(
@@ -135,28 +135,28 @@ export class SearchManager extends BaseStore {
     )
   }
 
-  @actionBound @log('removeValueFromFilter', ['name', 'value']) removeValueFromFilter(name: string, value: string) {
+  @actionBound @log('name', 'value') removeValueFromFilter(name: string, value: string) {
     const values = this.oUserFilters[name]
     if (!Array.isArray(values)) return
     this.oUserFilters = { ...this.oUserFilters, [name]: values.filter(item => item !== value) }
   }
 
-  @actionBound @log('setPhrase', ['value']) setPhrase(value: string) {
+  @actionBound @log('value') setPhrase(value: string) {
     this.oPhrase = value
   }
-  @actionBound @log('setActiveScope', ['value']) setActiveScope(value: SearchScope) {
+  @actionBound @log('value') setActiveScope(value: SearchScope) {
     this.oActiveScope = value
   }
   @actionBound private setRequest(value: SearchRequest) {
     this.oRequest = value
   }
-  @actionBound @log('openFiltersModal') openFiltersModal() {
+  @actionBound @log() openFiltersModal() {
     this.oShowFiltersModal = true
   }
-  @actionBound @log('enableMultiselection') enableMultiselection() {
+  @actionBound @log() enableMultiselection() {
     this.oMultiselection = true
   }
-  @actionBound @log('disableMultiselection') disableMultiselection() {
+  @actionBound @log() disableMultiselection() {
     this.oMultiselection = false
   }
 

@@ -70,13 +70,13 @@ export abstract class SearchScopeStore extends BaseStore {
     return this.cWords.length > 0 || Object.keys(this.cCleanFilters).length > 0
   }
 
-  @actionBound @log('togglePostFilter', ['filter']) togglePostFilter(filter: PostFilter) {
+  @actionBound @log('filter') togglePostFilter(filter: PostFilter) {
     const others = this.oActivePostFilters.filter(active => active !== filter)
     const isActive = others.length < this.oActivePostFilters.length
     this.oActivePostFilters = isActive ? others : [...others, filter]
   }
 
-  @actionBound @log('removePostFilters', ['filters']) removePostFilters(filters: readonly PostFilter[]) {
+  @actionBound @log('filters') removePostFilters(filters: readonly PostFilter[]) {
     this.oActivePostFilters = this.oActivePostFilters.filter(active => !filters.includes(active))
   }
 }

@@ -1,7 +1,7 @@
 import { actionBound, compareStructural, computed, observable, observableRef, reaction } from 'mobx'
 import { AccountType } from 'src/core/account-types'
 import { BaseStore } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { bind, log, logAs } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { PanelId } from 'src/core/panel-id'
 import { ListType } from 'src/core/record-enums'
@@ -125,7 +125,7 @@ export class SelectionStore extends BaseStore {
   }
 
   @bind
-  @log('activateContact', ['contact'])
+  @logAs('activateContact', 'contact')
   async activateContactMode(contact: ShortContact, invitee = false): Promise<void> {
     // Who finds themselves in the directory writes a note, not a message that nobody could deliver.
     if (contact.id === this._session.userId) return this.activateSelfMode()
@@ -137,23 +137,21 @@ export class SelectionStore extends BaseStore {
     void this.renew([contact])
   }
 
-  @actionBound @log('activateSelfModeFromAvatar') activateSelfMode() {
+  @actionBound @logAs('activateSelfModeFromAvatar') activateSelfMode() {
     this.beginChoice(true)
     this.replace(NOBODY, { single: true, self: true })
     this.setActiveListType(ListType.To)
     this._session.panelsStore.showPanel(PanelId.Dialog)
   }
 
-  @actionBound @log('activateBlankMode') activateBlankMode() {
+  @actionBound @log() activateBlankMode() {
     this.beginChoice(true)
     this.replace(NOBODY, { single: true, self: false })
     this.setActiveListType(ListType.To)
   }
 
   /** Not one action: the search leaves its multiple selection when the old contact goes, and must take it up again. */
-  @bind @log('toggleContactParticipant', ['contact']) async toggleContactParticipant(
-    contact: ShortContact,
-  ): Promise<void> {
+  @bind @log('contact') async toggleContactParticipant(contact: ShortContact): Promise<void> {
     // Every message is kept anyway; a copy to the device that sends it would wait for ever.
     if (contact.id === this._session.userId) return this.oParticipants.size ? undefined : this.activateSelfMode()
     const existing = this.oParticipants.get(contact.id)
@@ -167,7 +165,7 @@ export class SelectionStore extends BaseStore {
   }
 
   @bind
-  @log('addContactParticipants', ['contacts', 'listType', 'self', 'single'])
+  @log('contacts', 'listType', 'self', 'single')
   async addContactParticipants(
     contacts: readonly ShortContact[],
     listType: ListType,
@@ -200,10 +198,7 @@ export class SelectionStore extends BaseStore {
     }
   }
 
-  @actionBound @log('addEmailParticipant', ['listType', 'email']) addEmailParticipant(
-    listType: ListType,
-    email: string,
-  ) {
+  @actionBound @log('listType', 'email') addEmailParticipant(listType: ListType, email: string) {
     this.beginChoice(false)
     this.setSelfMode(false)
     if (this.cIsMaxEmailsReached) return this.reportEmailLimit()
@@ -223,14 +218,14 @@ export class SelectionStore extends BaseStore {
     BaseStore.emitError({ message: 'flash.errors.max_email_participants', options: { max: this.maxEmails } })
   }
 
-  @actionBound @log('setupLists', ['contacts']) setupLists(lists: ParticipantsLists) {
+  @actionBound @log('contacts') setupLists(lists: ParticipantsLists) {
     this.beginChoice(true)
     const single = Object.values(lists).flat().length === 1
     this.replace(buildParticipants(lists), { single, self: false })
     if (!single) this._session.dashboardSearch?.enableMultiselection()
   }
 
-  @actionBound @log('setupContacts', ['contacts']) setupContacts(contacts: readonly ShortContact[]) {
+  @actionBound @log('contacts') setupContacts(contacts: readonly ShortContact[]) {
     const items = contacts.map(contact => ({
       type: ParticipantType.Contact as const,
       id: contact.id,
@@ -240,7 +235,7 @@ export class SelectionStore extends BaseStore {
     this.setupLists({ [ListType.To]: items })
   }
 
-  @actionBound @log('removeParticipant', ['id']) removeParticipant(id: string) {
+  @actionBound @log('id') removeParticipant(id: string) {
     const others = new Map(this.oParticipants)
     if (!others.delete(id)) return
     if (others.size) this.setParticipants(others)
@@ -248,7 +243,7 @@ export class SelectionStore extends BaseStore {
   }
 
   /** Shows a list, for this message and the next ones. */
-  @actionBound @log('addSelectedListType', ['listType']) addSelectedListType(listType: ListType) {
+  @actionBound @log('listType') addSelectedListType(listType: ListType) {
     const { oSelectedListTypes, setSelectedListTypes } = this._session.userSettingsStore
     this.setActiveListType(listType)
     this.setSingleMode(false)
@@ -256,7 +251,7 @@ export class SelectionStore extends BaseStore {
     if (!oSelectedListTypes.includes(listType)) setSelectedListTypes([...oSelectedListTypes, listType])
   }
 
-  @actionBound @log('removeSelectedListType', ['listType']) removeSelectedListType(listType: ListType) {
+  @actionBound @log('listType') removeSelectedListType(listType: ListType) {
     const { oSelectedListTypes, setSelectedListTypes } = this._session.userSettingsStore
     if (!oSelectedListTypes.includes(listType)) return
     if (this.oActiveListType === listType) this.setActiveListType(ListType.To)
@@ -264,26 +259,26 @@ export class SelectionStore extends BaseStore {
     this.setParticipants(new Map([...this.oParticipants].filter(([, item]) => item.listType !== listType)))
   }
 
-  @bind @log('toggleSelectedListType', ['listType']) toggleSelectedListType(listType: ListType) {
+  @bind @log('listType') toggleSelectedListType(listType: ListType) {
     const isSelected = this._session.userSettingsStore.oSelectedListTypes.includes(listType)
     if (isSelected) this.removeSelectedListType(listType)
     else this.addSelectedListType(listType)
   }
 
   /** Between lists a participant moves while it is dragged; within its list, when it is dropped. */
-  @bind @log('handleDragOver') handleDragOver(event: ParticipantDrag) {
+  @bind @log() handleDragOver(event: ParticipantDrag) {
     const target = findDragTarget(this.oParticipants, event)
     if (target) this.moveParticipant(event.active.id, target.listType, target.order)
   }
 
-  @bind @log('handleDragEnd') handleDragEnd(draggedId: string, hoveredId: string) {
+  @bind @log() handleDragEnd(draggedId: string, hoveredId: string) {
     const listType = this.oParticipants.get(draggedId)?.listType
     const place = listType ? this.cOrderedParticipantsIdsMap[listType].indexOf(hoveredId) : -1
     if (listType && place >= 0) this.moveParticipant(draggedId, listType, place + 1)
   }
 
   @actionBound
-  @log('moveParticipant', ['participantId', 'listType', 'newOrder'])
+  @log('participantId', 'listType', 'newOrder')
   moveParticipant(participantId: string, listType: ListType, newOrder: number) {
     this.setParticipants(moveInLists(this.oParticipants, participantId, listType, newOrder))
   }
@@ -310,39 +305,39 @@ export class SelectionStore extends BaseStore {
     if (!isShown && !this.cActiveListParticipantsIds.length) this.setActiveListType(ListType.To)
   }
 
-  @actionBound @log('openAllParticipants') openAllParticipants() {
+  @actionBound @log() openAllParticipants() {
     this.setShowAllParticipants(true)
   }
-  @actionBound @log('closeAllParticipants') closeAllParticipants() {
+  @actionBound @log() closeAllParticipants() {
     this.setShowAllParticipants(false)
   }
-  @actionBound @log('openCreateEmail', ['listType']) openCreateEmail(listType: ListType) {
+  @actionBound @log('listType') openCreateEmail(listType: ListType) {
     if (this.cIsMaxEmailsReached) this.reportEmailLimit()
     else this.setShowCreateEmail({ ...this.oShowCreateEmail, [listType]: true })
   }
-  @actionBound @log('closeCreateEmail', ['listType']) closeCreateEmail(listType: ListType) {
+  @actionBound @log('listType') closeCreateEmail(listType: ListType) {
     this.setShowCreateEmail({ ...this.oShowCreateEmail, [listType]: false })
   }
 
-  @actionBound @log('setActiveListType', ['value']) setActiveListType(value: ListType) {
+  @actionBound @log('value') setActiveListType(value: ListType) {
     this.oActiveListType = value
   }
-  @actionBound @log('setSingleMode', ['value']) setSingleMode(value: boolean) {
+  @actionBound @log('value') setSingleMode(value: boolean) {
     this.oSingleMode = value
   }
-  @actionBound @log('setSelfMode', ['value']) setSelfMode(value: boolean) {
+  @actionBound @log('value') setSelfMode(value: boolean) {
     this.oSelfMode = value
   }
-  @actionBound @log('setParticipants', ['value']) setParticipants(value: Participants) {
+  @actionBound @log('value') setParticipants(value: Participants) {
     this.oParticipants = value
   }
-  @actionBound @log('setShowAllParticipants', ['value']) setShowAllParticipants(value: boolean) {
+  @actionBound @log('value') setShowAllParticipants(value: boolean) {
     this.oShowAllParticipants = value
   }
-  @actionBound @log('setActiveGuestContactOnline', ['value']) setActiveGuestContactOnline(value: boolean | null) {
+  @actionBound @log('value') setActiveGuestContactOnline(value: boolean | null) {
     this.oActiveGuestContactOnline = value
   }
-  @actionBound @log('setShowCreateEmail', ['value']) setShowCreateEmail(value: Readonly<Record<ListType, boolean>>) {
+  @actionBound @log('value') setShowCreateEmail(value: Readonly<Record<ListType, boolean>>) {
     this.oShowCreateEmail = value
   }
 }

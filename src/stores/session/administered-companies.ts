@@ -42,7 +42,7 @@ export class AdministeredCompanies {
     )
   }
 
-  @bind @log('updateCompanyAdmin') updateCompanyAdmin(companies: RemoteUser[], ownCompanyRequestsCount?: number) {
+  @bind @log() updateCompanyAdmin(companies: RemoteUser[], ownCompanyRequestsCount?: number) {
     const list = companies.map(company => Adapters.Rest.getContact(company, true))
     if (this.isCompany && this.account.cFormattedUserData) {
       list.unshift({
@@ -62,9 +62,7 @@ export class AdministeredCompanies {
     return null
   }
 
-  @bind @log('handleMessageAdministratorUpdatedIn', ['payload']) async handleMessageAdministratorUpdatedIn(payload: {
-    updatedCompanyId: string
-  }) {
+  @bind @log('payload') async handleMessageAdministratorUpdatedIn(payload: { updatedCompanyId: string }) {
     const { success, data, errors } = await RestApi.getMyCompanies(this.account.cPrivateRestData)
     if (this.session.destroyed) return
     if (!success) return errors.forEach(BaseStore.emitError)
@@ -76,7 +74,7 @@ export class AdministeredCompanies {
       active.searchStore.searchAllScopes().catch(() => undefined)
   }
 
-  @actionBound @log('setCompanyAdmin') setCompanyAdmin(value: CompanyAdmin | null) {
+  @actionBound @log() setCompanyAdmin(value: CompanyAdmin | null) {
     this.oCompanyAdmin = value
   }
 }

@@ -1,6 +1,6 @@
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { TimerRegistry } from 'src/core/timer-registry'
+import { TimerRegistry } from 'src/core/time/timer-registry'
 import type { SessionStore } from './session-store'
 
 const GUEST_REMOVE_DELAY_MS = 120_000
@@ -19,15 +19,15 @@ export class GuestTime {
     return `GUEST_REMOVE_TIMER-${this.session.userId}`
   }
 
-  @bind @log('startGuestRemoveTimer') startGuestRemoveTimer() {
+  @bind @log() startGuestRemoveTimer() {
     TimerRegistry.timeout(this.guestRemoveTimer, () => this.session.removeItself(), GUEST_REMOVE_DELAY_MS)
   }
 
-  @bind @log('stopGuestRemoveTimer') stopGuestRemoveTimer() {
+  @bind @log() stopGuestRemoveTimer() {
     TimerRegistry.remove(this.guestRemoveTimer)
   }
 
-  @bind @log('setupGuestSessionListener') setupGuestSessionListener() {
+  @bind @log() setupGuestSessionListener() {
     const check = () => {
       if (!this.session.guestData) return
       const left = this.session.guestData.expiration - Date.now()

@@ -30,27 +30,19 @@ export class Presence {
     }
   }
 
-  @bind @log('handleMessageUserStatusIn', ['payload']) handleMessageUserStatusIn(
-    payload: Payload<CommonSocketMessage.UserStatusIn>,
-  ) {
+  @bind @log('payload') handleMessageUserStatusIn(payload: Payload<CommonSocketMessage.UserStatusIn>) {
     this.session.usersStatusesStore.updateStatus(payload.userId, payload.status)
   }
-  @bind @log('handleMessageComStatusIn', ['payload']) handleMessageComStatusIn(
-    payload: Payload<CommonSocketMessage.ComStatusIn>,
-  ) {
+  @bind @log('payload') handleMessageComStatusIn(payload: Payload<CommonSocketMessage.ComStatusIn>) {
     this.session.comStatusesStore.updateStatus(payload.userId, payload.status)
   }
-  @bind @log('handleMessageActiveDeviceStatusIn', ['payload']) handleMessageActiveDeviceStatusIn(
-    payload: Payload<CommonSocketMessage.ActiveDeviceStatusIn>,
-  ) {
+  @bind @log('payload') handleMessageActiveDeviceStatusIn(payload: Payload<CommonSocketMessage.ActiveDeviceStatusIn>) {
     this.session.activeDeviceStatusesStore.updateStatus(payload.userId, payload.deviceId)
   }
-  @bind @log('handleMessageIntDeviceStatusIn', ['payload']) handleMessageIntDeviceStatusIn(
-    payload: Payload<CommonSocketMessage.IntDeviceStatusIn>,
-  ) {
+  @bind @log('payload') handleMessageIntDeviceStatusIn(payload: Payload<CommonSocketMessage.IntDeviceStatusIn>) {
     this.session.devicesStore?.updateDeviceStatus(payload.deviceId, payload.status)
   }
-  @bind @log('handleMessageDevicesUpdatedIn') handleMessageDevicesUpdatedIn() {
+  @bind @log() handleMessageDevicesUpdatedIn() {
     this.session.devicesStore?.getDevices().catch(() => undefined)
   }
   /** Nothing is kept for later: the registration subscribes again whoever is still watched. */
@@ -58,22 +50,22 @@ export class Presence {
     if (this.session.oRegisteredToSocket) this.session.send(type, { userId })
   }
 
-  @bind @log('handleSubscribeUserStatus', ['userId']) handleSubscribeUserStatus(userId: string) {
+  @bind @log('userId') handleSubscribeUserStatus(userId: string) {
     this.sendRegistered(CommonSocketMessage.SubscribeUserStatusOut, userId)
   }
-  @bind @log('handleUnsubscribeUserStatus', ['userId']) handleUnsubscribeUserStatus(userId: string) {
+  @bind @log('userId') handleUnsubscribeUserStatus(userId: string) {
     this.sendRegistered(CommonSocketMessage.UnsubscribeUserStatusOut, userId)
   }
-  @bind @log('handleSubscribeComStatus', ['userId']) handleSubscribeComStatus(userId: string) {
+  @bind @log('userId') handleSubscribeComStatus(userId: string) {
     this.sendRegistered(CommonSocketMessage.SubscribeComStatusOut, userId)
   }
-  @bind @log('handleUnsubscribeComStatus', ['userId']) handleUnsubscribeComStatus(userId: string) {
+  @bind @log('userId') handleUnsubscribeComStatus(userId: string) {
     this.sendRegistered(CommonSocketMessage.UnsubscribeComStatusOut, userId)
   }
-  @bind @log('handleSubscribeActiveDeviceStatus', ['userId']) handleSubscribeActiveDeviceStatus(userId: string) {
+  @bind @log('userId') handleSubscribeActiveDeviceStatus(userId: string) {
     this.sendRegistered(CommonSocketMessage.SubscribeActiveDeviceStatusOut, userId)
   }
-  @bind @log('handleUnsubscribeActiveDeviceStatus', ['userId']) handleUnsubscribeActiveDeviceStatus(userId: string) {
+  @bind @log('userId') handleUnsubscribeActiveDeviceStatus(userId: string) {
     this.sendRegistered(CommonSocketMessage.UnsubscribeActiveDeviceStatusOut, userId)
   }
 }

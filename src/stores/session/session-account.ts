@@ -53,7 +53,7 @@ export class SessionAccount {
   }
 
   /** The token to use from now on: a new one, or the old one when the server gives none. */
-  @bind @log('refreshToken') async refreshToken(): Promise<string> {
+  @bind @log() async refreshToken(): Promise<string> {
     const before = this.oToken
     const { success, code, data } = await RestApi.refreshToken(this.cPrivateRestData)
     if (this.oToken !== before) return this.oToken // its user has signed in anew meanwhile
@@ -69,14 +69,14 @@ export class SessionAccount {
     return data.token
   }
 
-  @bind @log('handleNoAccess') handleNoAccess() {
+  @bind @log() handleNoAccess() {
     if (!this.session.destroyed) this.reportOnce([{ message: 'flash.errors.session_ended' }])
     this.accessLost = true
     this.session.removeItself()
   }
 
   /** Loads the own profile. False when it can't be had; at the start of a session, the reason has been reported. */
-  @bind @log('updateUserData', ['initial']) async updateUserData(initial = false): Promise<boolean> {
+  @bind @log('initial') async updateUserData(initial = false): Promise<boolean> {
     const result = await RestApi.getMyProfile(this.cPrivateRestData)
     if (this.session.destroyed) return false
     if (result.code === DELETED_ACCOUNT_CODE) {
@@ -120,10 +120,10 @@ export class SessionAccount {
     return Promise.all((companies ?? []).map(({ id, attributes }) => this.loadPicture(id, attributes.avatar)))
   }
 
-  @actionBound @log('setToken') setToken(value: string) {
+  @actionBound @log() setToken(value: string) {
     this.oToken = value
   }
-  @actionBound @log('setUserRemoteData', ['value']) setUserRemoteData(value: RemoteUser | null) {
+  @actionBound @log('value') setUserRemoteData(value: RemoteUser | null) {
     this.oUserRemoteData = value
   }
 }

@@ -41,7 +41,7 @@ export class SessionPrompts {
     this.setAppModal(Environment.isWeb)
   }
 
-  @bind @log('getNews') async getNews(): Promise<void> {
+  @bind @log() async getNews(): Promise<void> {
     const informed = this.session.oUserRemoteData?.attributes.informed_news_version?.value
     if (typeof informed !== 'number') return
     try {
@@ -54,7 +54,7 @@ export class SessionPrompts {
     }
   }
 
-  @bind @log('resolveNewsPrompt', ['accepted']) async resolveNewsPrompt(accepted: boolean) {
+  @bind @log('accepted') async resolveNewsPrompt(accepted: boolean) {
     if (!this.oNewsPrompt) return
     const { url, version } = this.oNewsPrompt
     this.setNewsPrompt(null)
@@ -66,12 +66,12 @@ export class SessionPrompts {
     this.session.setUserRemoteData({ ...profile, attributes })
   }
 
-  @bind @log('confirmIntroPrompt') async confirmIntroPrompt() {
+  @bind @log() async confirmIntroPrompt() {
     this.setIntroPrompt(false)
     await this.openIntroVideo()
   }
 
-  @bind @log('cancelIntroPrompt') cancelIntroPrompt() {
+  @bind @log() cancelIntroPrompt() {
     this.setIntroPrompt(false)
   }
 
@@ -80,16 +80,16 @@ export class SessionPrompts {
     return `${SITES.tutorials}/${TUTORIAL_LANGUAGES.includes(language) ? language : 'en'}`
   }
 
-  @bind @log('openIntroVideo') async openIntroVideo() {
+  @bind @log() async openIntroVideo() {
     await this.session.openExternalUrl(`${this.tutorialSite}/files/10-first-steps.mp4`, true)
     if (Environment.isWeb) localStorage.setItem('SkipIntro', '1')
   }
 
-  @bind @log('openTutorials') async openTutorials() {
+  @bind @log() async openTutorials() {
     await this.session.openExternalUrl(`${this.tutorialSite}/videos.html`, true)
   }
 
-  @bind @log('closeAppModal') closeAppModal() {
+  @bind @log() closeAppModal() {
     this.setAppModal(false)
   }
 
@@ -97,13 +97,13 @@ export class SessionPrompts {
     clearInterval(this.newsCheckInterval ?? undefined)
   }
 
-  @actionBound @log('setAppModal', ['value']) setAppModal(value: boolean) {
+  @actionBound @log('value') setAppModal(value: boolean) {
     this.oAppModal = value
   }
-  @actionBound @log('setNewsPrompt', ['value']) setNewsPrompt(value: NewsPrompt | null) {
+  @actionBound @log('value') setNewsPrompt(value: NewsPrompt | null) {
     this.oNewsPrompt = value
   }
-  @actionBound @log('setIntroPrompt', ['value']) setIntroPrompt(value: boolean) {
+  @actionBound @log('value') setIntroPrompt(value: boolean) {
     this.oIntroPrompt = value
   }
 }

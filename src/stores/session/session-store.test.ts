@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import type { DesktopApi } from 'src/core/desktop-api'
+import type { DesktopApi } from 'src/core/desktop/desktop-api'
 import type { RootStore } from '../root-store'
 import { runOn } from '../settings/test-settings'
 import { startBeforeEach, type TestDevice } from '../test-device'

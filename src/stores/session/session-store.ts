@@ -219,7 +219,7 @@ export class SessionStore extends SessionBase {
     this.setupSocketMessages(socketApi, this.userId, ...handlers.map(([type, callback]) => ({ type, callback })))
   }
 
-  @bind @log('emitSocketMessage', ['message']) emitSocketMessage(message: { type: string; payload: object }) {
+  @bind @log('message') emitSocketMessage(message: { type: string; payload: object }) {
     this._root.socketApi.emit(message)
   }
 
@@ -232,7 +232,7 @@ export class SessionStore extends SessionBase {
     if (!this.destroyed) void this._root.sessionsStore.removeSession(this.userId, false, this)
   }
 
-  @bind @log('handleUserRemoteDataUpdated') handleUserRemoteDataUpdated() {
+  @bind @log() handleUserRemoteDataUpdated() {
     const settings = this.userSettingsStore
     const profile = this.oUserRemoteData
     if (!profile || !settings.oInitialized) return
@@ -244,16 +244,14 @@ export class SessionStore extends SessionBase {
     this.companies.updateFromProfile(profile)
   }
 
-  @bind @log('handleSocketRegisteredChanged', ['registered']) handleSocketRegisteredChanged(registered: boolean) {
+  @bind @log('registered') handleSocketRegisteredChanged(registered: boolean) {
     this.presence.handleRegistration(registered)
     if (!this.isGuest) return
     if (registered) this.stopGuestRemoveTimer()
     else this.startGuestRemoveTimer()
   }
 
-  @bind @log('handleMessageRequestComIn', ['payload']) handleMessageRequestComIn(
-    payload: CommonSocketPayloads[CommonSocketMessage.RequestComIn],
-  ) {
+  @bind @log('payload') handleMessageRequestComIn(payload: CommonSocketPayloads[CommonSocketMessage.RequestComIn]) {
     if (!this.oRegisteredToSocket) return
     this.communicationStore.updateComRequests([payload.fromUserId]).catch(() => undefined)
   }
@@ -263,7 +261,7 @@ export class SessionStore extends SessionBase {
   }
 
   /** False when the account's profile could not be loaded; the reason has been reported. */
-  @bind @log('initialize') async initialize(): Promise<boolean> {
+  @bind @log() async initialize(): Promise<boolean> {
     if (this.isGuest) {
       await this.db.Contact.createUpdate(this.cFormattedUserData!)
       this.step('saveGuestToDb')
@@ -325,7 +323,7 @@ export class SessionStore extends SessionBase {
     for (const step of steps) step?.catch(() => undefined)
   }
 
-  @bind @log('openExternalUrl', ['url']) async openExternalUrl(url: string, inTab = false): Promise<void> {
+  @bind @log('url') async openExternalUrl(url: string, inTab = false): Promise<void> {
     const invitation = await getComInvitationUrl(url, this._root.settingsStore.cPublicRestData)
     if (invitation) return this._root.oUrlParserManagerStore.restart(invitation)
     const address = addressToOpen(url)
@@ -337,7 +335,7 @@ export class SessionStore extends SessionBase {
     } else this._root.openExternalUrlInBrowser(address.href)
   }
 
-  @bind @log('emitUserLocalEvent', ['event']) emitUserLocalEvent(event: LocalEvent) {
+  @bind @log('event') emitUserLocalEvent(event: LocalEvent) {
     LocalEvents.emit(event, this.userId)
   }
 
@@ -376,7 +374,7 @@ export class SessionStore extends SessionBase {
     }
   }
 
-  @actionBound @log('setAskSyncDevice', ['value']) setAskSyncDevice(value: boolean) {
+  @actionBound @log('value') setAskSyncDevice(value: boolean) {
     this.oAskSyncDevice = value
   }
 }

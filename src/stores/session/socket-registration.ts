@@ -51,7 +51,7 @@ export class SocketRegistration {
   }
 
   /** Confirms the token until the server takes it; "c:rsi" on the socket that is up then completes the registration. */
-  @bind @log('registerOnSocket') async registerOnSocket(): Promise<void> {
+  @bind @log() async registerOnSocket(): Promise<void> {
     if (!this.shouldRegister) return
     const run = ++this.registrationRun // a newer confirmation takes over from one that is still trying
     const isCurrent = () => run === this.registrationRun && this.shouldRegister
@@ -74,17 +74,17 @@ export class SocketRegistration {
     return result
   }
 
-  @bind @log('handleSocketConnectedChanged', ['connected']) async handleSocketConnectedChanged(connected: boolean) {
+  @bind @log('connected') async handleSocketConnectedChanged(connected: boolean) {
     if (!connected) return this.setRegisteredToSocket(false)
     await this.registerOnSocket()
     globalThis.INIT_LOGGER?.log(`USER-${this.session.userId}-ONLINE`)
   }
 
-  @bind @log('handleShouldRemoveDeviceChanged') async handleShouldRemoveDeviceChanged() {
+  @bind @log() async handleShouldRemoveDeviceChanged() {
     await this.registerOnSocket()
   }
 
-  @bind @log('handleMessageRegisteredSessionIn', ['payload']) async handleMessageRegisteredSessionIn(
+  @bind @log('payload') async handleMessageRegisteredSessionIn(
     payload: CommonSocketPayloads[CommonSocketMessage.RegisteredSessionIn],
   ) {
     this.session.callManagerStore?.actualizeActiveCalls(payload.calls)
@@ -98,10 +98,10 @@ export class SocketRegistration {
     this.turn.actualizeTurnCredentials()
   }
 
-  @actionBound @log('setRegisteredToSocket', ['value']) setRegisteredToSocket(value: boolean) {
+  @actionBound @log('value') setRegisteredToSocket(value: boolean) {
     this.oRegisteredToSocket = value
   }
-  @actionBound @log('setShouldRemoveDevice', ['value']) setShouldRemoveDevice(value: boolean) {
+  @actionBound @log('value') setShouldRemoveDevice(value: boolean) {
     this.oShouldRemoveDevice = value
   }
 }

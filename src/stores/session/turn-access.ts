@@ -12,7 +12,7 @@ export class TurnAccess {
 
   constructor(private readonly session: Pick<SessionStore, 'userSettingsStore' | 'callManagerStore' | 'send'>) {}
 
-  @bind @log('actualizeTurnCredentials') actualizeTurnCredentials() {
+  @bind @log() actualizeTurnCredentials() {
     if (this.waitingTurnCredentials.status) return
     const credentials = this.session.userSettingsStore.oTurnCredentials
     if (credentials && Date.now() < credentials.expireAt) return
@@ -21,7 +21,7 @@ export class TurnAccess {
     this.session.send(CommonSocketMessage.GetTurnCredentialsOut)
   }
 
-  @bind @log('handleMessageTurnCredentialsUpdatedIn', ['payload']) handleMessageTurnCredentialsUpdatedIn({
+  @bind @log('payload') handleMessageTurnCredentialsUpdatedIn({
     username,
     password,
     expireAt,

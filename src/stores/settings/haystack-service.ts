@@ -1,6 +1,6 @@
 import { Environment } from 'src/core/environment'
 import { LocalCryptoService } from 'src/core/local-crypto-service'
-import { sha256 } from 'src/core/sha256'
+import { sha256 } from 'src/core/bytes/sha256'
 import type { PublicSQL } from 'src/storage/public-sql'
 import {
   generateRandomString,

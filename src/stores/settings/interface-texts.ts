@@ -2,7 +2,7 @@ import { isRecord } from 'src/api/rest-core'
 import { i18n, type Texts } from 'src/core/i18n'
 import { Language } from 'src/core/languages'
 import { within } from 'src/core/plugins/http'
-import { fetchPart } from 'src/core/program-parts'
+import { fetchPart } from 'src/core/loading/program-parts'
 import { TEXTS_VERSION } from '../../texts/version'
 import type { SettingsDocument, Translations } from './settings-files'
 

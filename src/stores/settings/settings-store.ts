@@ -4,15 +4,15 @@ import type { AppUpdatePayload } from 'src/api/socket-messages'
 import { CommonSocketMessage } from 'src/api/socket-messages'
 import { type ColorThemeSetting, TextSize } from 'src/core/appearance'
 import { BaseStore } from 'src/core/base-store'
-import { setDateLocale } from 'src/core/date-locale'
+import { setDateLocale } from 'src/core/time/date-locale'
 import { bind, log } from 'src/core/decorators'
 import { describeException } from 'src/core/describe-exception'
 import { Environment } from 'src/core/environment'
 import { i18n, type Texts } from 'src/core/i18n'
 import { detectLanguage, Language } from 'src/core/languages'
 import { PushNotifications } from 'src/core/plugins/push-notifications'
-import { fetchPart, nextChance } from 'src/core/program-parts'
-import { getLocalTimezone } from 'src/core/time-zones'
+import { fetchPart, nextChance } from 'src/core/loading/program-parts'
+import { getLocalTimezone } from 'src/core/time/time-zones'
 import {
   GENERAL_SETTINGS_DEFAULTS,
   type GeneralSettings,
@@ -179,7 +179,7 @@ export class SettingsStore extends BaseStore {
     return this.oTermsAndPolicies[this.cInterfaceLanguage]?.policy ?? null
   }
 
-  @bind @log('initialize') async initialize() {
+  @bind @log() async initialize() {
     await Promise.all([
       this.initLocalGeneralSettings(),
       this.initLocalTranslations(),
@@ -191,25 +191,25 @@ export class SettingsStore extends BaseStore {
     if (Environment.isAndroidApp && !this.oUpdateInformedVersion) this.setUpdateInformedVersion(Environment.appVersion)
   }
 
-  @bind @log('handleMessageAppUpdateIn', ['payload']) handleMessageAppUpdateIn(payload: AppUpdatePayload) {
+  @bind @log('payload') handleMessageAppUpdateIn(payload: AppUpdatePayload) {
     this.setGeneralSettingsVersions({ ...this.oGeneralSettingsVersions, remote: payload.gsVersion })
     this.setTermsAndPoliciesVersions({ ...this.oTermsAndPoliciesVersions, remote: payload.tpVersion })
     this.setVTranslateVersions({ ...this.oVTranslateVersions, remote: payload.vtVersion })
   }
 
-  @bind @log('initLocalGeneralSettings') initLocalGeneralSettings() {
+  @bind @log() initLocalGeneralSettings() {
     return this.load(this.files.generalSettings)
   }
-  @bind @log('initLocalTermsAndPolicies') initLocalTermsAndPolicies() {
+  @bind @log() initLocalTermsAndPolicies() {
     return this.load(this.files.termsAndPolicies)
   }
   /** The first start shows the texts that are built in, and has the file of all languages only afterwards. */
-  @bind @log('initLocalTranslations') async initLocalTranslations() {
+  @bind @log() async initLocalTranslations() {
     const stored = await this.readStored(SETTINGS_FILES.translations)
     if (stored && stored.version >= TEXTS_VERSION) this.useTranslations(stored)
   }
   /** For when the window can be used: the file holds far more than what is shown first. */
-  @bind @log('completeTranslations') async completeTranslations() {
+  @bind @log() async completeTranslations() {
     if (this.oVTranslateVersions.local) return
     const shipped = await this.fetchShipped(SETTINGS_FILES.translations)
     this.texts.addBuiltIn(shipped.data)
@@ -220,13 +220,13 @@ export class SettingsStore extends BaseStore {
     this.initPushNotificationsTranslations(document).catch(() => undefined)
   }
 
-  @bind @log('updateGeneralSettings') updateGeneralSettings() {
+  @bind @log() updateGeneralSettings() {
     return this.download(this.files.generalSettings)
   }
-  @bind @log('updateTermsAndPolicies') updateTermsAndPolicies() {
+  @bind @log() updateTermsAndPolicies() {
     return this.download(this.files.termsAndPolicies)
   }
-  @bind @log('updateTranslations') updateTranslations() {
+  @bind @log() updateTranslations() {
     return this.download(this.files.translations)
   }
 
@@ -286,7 +286,7 @@ export class SettingsStore extends BaseStore {
     await PushNotifications.updateTranslations(collectPushTexts(texts as Translations))
   }
 
-  @bind @log('initSettingsFromDatabase') async initSettingsFromDatabase() {
+  @bind @log() async initSettingsFromDatabase() {
     await Promise.all(
       PUBLIC_SETTINGS_BINDINGS.map(async ([key, name, isValid]) => {
         const value = await readPublicSetting(this._root.publicDb, key)
@@ -308,7 +308,7 @@ export class SettingsStore extends BaseStore {
     }
   }
 
-  @bind @log('setupUILanguage') async setupUILanguage() {
+  @bind @log() async setupUILanguage() {
     const language = this.cInterfaceLanguage
     if (Environment.isMobileOs && document.activeElement instanceof HTMLElement) document.activeElement.blur()
     await Promise.all([setDateLocale(language), this.texts.load(language)])
@@ -333,37 +333,37 @@ export class SettingsStore extends BaseStore {
     return `hsl(${entry})`
   }
 
-  @actionBound @log('setGeneralSettings', ['value']) setGeneralSettings(value: GeneralSettings) {
+  @actionBound @log('value') setGeneralSettings(value: GeneralSettings) {
     this.oGeneralSettings = value
   }
-  @actionBound @log('setTermsAndPolicies', ['value']) setTermsAndPolicies(value: TermsAndPolicies) {
+  @actionBound @log('value') setTermsAndPolicies(value: TermsAndPolicies) {
     this.oTermsAndPolicies = value
   }
-  @actionBound @log('setPublicInterfaceLanguage', ['value']) setPublicInterfaceLanguage(value: Language) {
+  @actionBound @log('value') setPublicInterfaceLanguage(value: Language) {
     this.oPublicInterfaceLanguage = value
   }
-  @actionBound @log('setPublicColorTheme', ['value']) setPublicColorTheme(value: ColorThemeSetting) {
+  @actionBound @log('value') setPublicColorTheme(value: ColorThemeSetting) {
     this.oPublicColorTheme = value
   }
-  @actionBound @log('setPublicDarkTheme', ['value']) setPublicDarkTheme(value: boolean) {
+  @actionBound @log('value') setPublicDarkTheme(value: boolean) {
     this.oPublicDarkTheme = value
   }
-  @actionBound @log('setPublicInterfaceTextSize', ['value']) setPublicInterfaceTextSize(value: TextSize) {
+  @actionBound @log('value') setPublicInterfaceTextSize(value: TextSize) {
     this.oPublicInterfaceTextSize = value
   }
-  @actionBound @log('setPublicLastActiveUser', ['value']) setPublicLastActiveUser(value: string | null) {
+  @actionBound @log('value') setPublicLastActiveUser(value: string | null) {
     this.oPublicLastActiveUser = value
   }
-  @actionBound @log('setUpdateInformedVersion', ['value']) setUpdateInformedVersion(value: string | null) {
+  @actionBound @log('value') setUpdateInformedVersion(value: string | null) {
     this.oUpdateInformedVersion = value
   }
-  @actionBound @log('setGeneralSettingsVersions', ['value']) setGeneralSettingsVersions(value: FileVersions) {
+  @actionBound @log('value') setGeneralSettingsVersions(value: FileVersions) {
     this.oGeneralSettingsVersions = value
   }
-  @actionBound @log('setTermsAndPoliciesVersions', ['value']) setTermsAndPoliciesVersions(value: FileVersions) {
+  @actionBound @log('value') setTermsAndPoliciesVersions(value: FileVersions) {
     this.oTermsAndPoliciesVersions = value
   }
-  @actionBound @log('setVTranslateVersions', ['value']) setVTranslateVersions(value: FileVersions) {
+  @actionBound @log('value') setVTranslateVersions(value: FileVersions) {
     this.oVTranslateVersions = value
   }
 }

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { TimeZone } from 'src/core/time-zones'
+import { TimeZone } from 'src/core/time/time-zones'
 import { createTestRoot, createTestSession, runOn } from './test-settings'
 
 afterEach(() => {

@@ -1,6 +1,6 @@
 import { type IObservableValue, action, observable } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
-import { log } from 'src/core/decorators'
+import { logAs } from 'src/core/decorators'
 import { USER_SETTING_NAMES, type UserSetting, type UserSettingValues } from './user-settings'
 
 type UserSettingFields = {
@@ -15,7 +15,7 @@ const UNLOGGED: readonly UserSetting[] = ['TurnCredentials']
 /** One action for each setting, shared by all stores and bound by each. */
 const SETTERS = USER_SETTING_NAMES.map(name => {
   const key = `set${name}`
-  const trace = log(key, UNLOGGED.includes(name) ? undefined : ['value'])
+  const trace = logAs(key, ...(UNLOGGED.includes(name) ? [] : ['value']))
   function set(this: FieldsStore, value: never) {
     this.assign(name, value)
   }

@@ -4,12 +4,12 @@ import { PRESET_THEMES, THEME_COLORS } from 'src/core/appearance'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import type { Language } from 'src/core/languages'
-import { CameraFacing, type CameraFramerate, type CameraResolution } from 'src/core/media-enums'
-import { getNow } from 'src/core/now'
+import { CameraFacing, type CameraFramerate, type CameraResolution } from 'src/core/media/media-enums'
+import { getNow } from 'src/core/time/now'
 import { PushNotifications } from 'src/core/plugins/push-notifications'
 import type { ListType } from 'src/core/record-enums'
-import { DEFAULT_MEDIA_DEVICE_ID, type SoundConfig, SoundOutputType } from 'src/core/sound-config'
-import { getLocalTimezone } from 'src/core/time-zones'
+import { DEFAULT_MEDIA_DEVICE_ID, type SoundConfig, SoundOutputType } from 'src/core/media/sound-config'
+import { getLocalTimezone } from 'src/core/time/time-zones'
 import { InputDevicesStore } from '../media/input-devices-store'
 import { warmUpWebRTC } from '../media/warm-up-webrtc'
 import { reportFailure } from '../report-failure'
@@ -95,7 +95,7 @@ export class UserSettingsStore extends UserSettingsFieldsStore {
     if (name === 'AutoSetTimezone' && value) this.setTimezone(getLocalTimezone())
   }
 
-  @bind @log('initSettingsFromStorage') async initSettingsFromStorage() {
+  @bind @log() async initSettingsFromStorage() {
     // Somebody whose settings can't be read works with the defaults.
     await this.storage.load().catch(error => console.error('User settings:', error))
     if (this.oAutoSetTimezone) this.setTimezone(getLocalTimezone())
@@ -159,15 +159,15 @@ export class UserSettingsStore extends UserSettingsFieldsStore {
     return this._root.settingsStore.oTermsAndPolicies[this.oInterfaceLanguage]
   }
 
-  @bind @log('toggleFavoriteContactsFilter', ['filter']) toggleFavoriteContactsFilter(filter: string) {
+  @bind @log('filter') toggleFavoriteContactsFilter(filter: string) {
     this.setFavoriteContactsFilters(toggleFilter(this.oFavoriteContactsFilters, filter))
   }
 
-  @actionBound @log('updateCameraResolution', ['resolution']) updateCameraResolution(resolution: CameraResolution) {
+  @actionBound @log('resolution') updateCameraResolution(resolution: CameraResolution) {
     this.updateCameraSettings({ resolution })
   }
 
-  @actionBound @log('updateCameraFramerate', ['framerate']) updateCameraFramerate(framerate: CameraFramerate) {
+  @actionBound @log('framerate') updateCameraFramerate(framerate: CameraFramerate) {
     this.updateCameraSettings({ framerate })
   }
 
@@ -181,18 +181,18 @@ export class UserSettingsStore extends UserSettingsFieldsStore {
   }
 
   /** Tells the users of one device apart from the first moment. */
-  @actionBound @log('assignDefaultTheme') assignDefaultTheme() {
+  @actionBound @log() assignDefaultTheme() {
     const theme = PRESET_THEMES[this._root.sessionsStore.oSessions.size % PRESET_THEMES.length]
     this.setColorTheme({ color: THEME_COLORS[theme], theme })
   }
 
-  @bind @log('updateInterfaceLanguage', ['value']) updateInterfaceLanguage(value: Language) {
+  @bind @log('value') updateInterfaceLanguage(value: Language) {
     this.setInterfaceLanguage(value)
     if (Environment.isMobileApp) PushNotifications.updateLanguage({ language: value }).catch(() => undefined)
   }
 
   @bind
-  @log('userSetCommunicationWithConsent', ['value'])
+  @log('value')
   async userSetCommunicationWithConsent(value: boolean) {
     const previous = this.oCommunicationWithConsent
     this.setCommunicationWithConsent(value)
@@ -202,7 +202,7 @@ export class UserSettingsStore extends UserSettingsFieldsStore {
     reportFailure(result)
   }
 
-  @bind @log('updateTwoFactorAuth', ['value']) async updateTwoFactorAuth(value: boolean) {
+  @bind @log('value') async updateTwoFactorAuth(value: boolean) {
     const previous = this.oTwoFactorAuth
     const isSwitchingOff = previous && !value
     if (!isSwitchingOff) this.setTwoFactorAuth(value)
@@ -216,7 +216,7 @@ export class UserSettingsStore extends UserSettingsFieldsStore {
     reportFailure(result)
   }
 
-  @bind @log('confirmDisableTwoFactorAuth') async confirmDisableTwoFactorAuth(code: string) {
+  @bind @log() async confirmDisableTwoFactorAuth(code: string) {
     if (this.oTwoFactorAuthConfirmationBusy) return
     this.setTwoFactorAuthConfirmationBusy(true)
     const result = await RestApi.confirmDisable2FA(code, this._session.cPrivateRestData)
@@ -227,13 +227,13 @@ export class UserSettingsStore extends UserSettingsFieldsStore {
     this.setTwoFactorAuthConfirmationBusy(false)
   }
 
-  @actionBound @log('cancelDisableTwoFactorAuth') cancelDisableTwoFactorAuth() {
+  @actionBound @log() cancelDisableTwoFactorAuth() {
     this.setShowTwoFactorAuthDisableModal(false)
     this.setTwoFactorAuthConfirmationBusy(false)
   }
 
   /** Accepts the current terms or the current privacy policy; the other one stays as it was accepted. */
-  @bind @log('updateTermsAgreement', ['isTerms']) async updateTermsAgreement(isTerms: boolean): Promise<boolean> {
+  @bind @log('isTerms') async updateTermsAgreement(isTerms: boolean): Promise<boolean> {
     const { cTermsAndConditionsDocument: terms, cPrivacyPolicyDocument: policy } = this._root.settingsStore
     if (!terms) return false
     const accepted = this._session.oUserRemoteData?.attributes
@@ -248,14 +248,14 @@ export class UserSettingsStore extends UserSettingsFieldsStore {
   }
 
   /** Otherwise a call begins with the choice of devices. */
-  @bind @log('areDevicesReadyForCom') areDevicesReadyForCom(): boolean {
+  @bind @log() areDevicesReadyForCom(): boolean {
     if (Environment.isMobileOs) return true
     const { oCameras } = this._root.inputDevicesStore
     const isCameraReady = !this.firstCamera || Boolean(this.oSelectedCamera && oCameras[this.oSelectedCamera])
     return isCameraReady && Boolean(this.oSelectedMicrophone && this.oSelectedSpeaker)
   }
 
-  @actionBound @log('selectDefaultDevices') selectDefaultDevices() {
+  @actionBound @log() selectDefaultDevices() {
     if (Environment.isMobileOs) return
     if (!this.oSelectedCamera && this.firstCamera) this.setSelectedCamera(this.firstCamera)
     if (!this.oSelectedMicrophone) this.setSelectedMicrophone(DEFAULT_MEDIA_DEVICE_ID)

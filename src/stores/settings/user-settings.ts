@@ -1,16 +1,22 @@
 import type { TurnCredentials } from 'src/api/socket-messages'
 import { TextSize } from 'src/core/appearance'
-import type { Modality } from 'src/core/dicom-kinds'
+import type { Modality } from 'src/core/viewer/dicom-kinds'
 import type { EnvironmentFacts } from 'src/core/environment'
-import { GridLayout, GridSize } from 'src/core/file-types'
+import { GridLayout, GridSize } from 'src/core/media/file-types'
 import { Language } from 'src/core/languages'
-import { CameraFacing, CameraFramerate, CameraResolution, SharingFramerate, SharingQuality } from 'src/core/media-enums'
+import {
+  CameraFacing,
+  CameraFramerate,
+  CameraResolution,
+  SharingFramerate,
+  SharingQuality,
+} from 'src/core/media/media-enums'
 import type { PanelId } from 'src/core/panel-id'
 import { ListType } from 'src/core/record-enums'
 import { SearchEngine } from 'src/core/search-engines'
 import { DAY_PERIODS } from 'src/core/setting-options'
-import { getLocalTimezone, TimeZone } from 'src/core/time-zones'
-import { ViewerAction, type ViewerBind, ViewerMouseTool, type ViewerToolGroup } from 'src/core/viewer-tools'
+import { getLocalTimezone, TimeZone } from 'src/core/time/time-zones'
+import { ViewerAction, type ViewerBind, ViewerMouseTool, type ViewerToolGroup } from 'src/core/viewer/viewer-tools'
 import { APPEARANCE_DEFAULTS } from './appearance-defaults'
 import { isLike, isOneOf, isRecordOf, type SettingCheck } from './setting-checks'
 

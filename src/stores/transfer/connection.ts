@@ -132,7 +132,7 @@ export class Connection extends BaseStore implements Link {
   }
 
   /** Makes and sends the offer, unless one of the other side came first. */
-  @bind @log('start') async start() {
+  @bind @log() async start() {
     if (!this.awaitsAnswer) return
     this.updateState({ localCandidates: [], remoteCandidates: [] })
     await this.describeItself()
@@ -170,7 +170,7 @@ export class Connection extends BaseStore implements Link {
   }
 
   /** Judged on arrival, so that what comes next is judged by it; carried out in its turn. */
-  @bind @log('onRemoteDescription') onRemoteDescription(description: RTCSessionDescriptionInit): Promise<void> {
+  @bind @log() onRemoteDescription(description: RTCSessionDescriptionInit): Promise<void> {
     const { awaitsAnswer, participantIsPolite: prevails } = this
     const verdict = judgeDescription({ awaitsAnswer, prevails }, description)
     if (verdict === 'drop') return Promise.resolve()
@@ -256,7 +256,7 @@ export class Connection extends BaseStore implements Link {
     this.messagesQueue.length = 0
   }
 
-  @actionBound @log('updateState', ['changes']) updateState(changes: Partial<ConnectionState>) {
+  @actionBound @log('changes') updateState(changes: Partial<ConnectionState>) {
     this.oState = { ...this.oState, ...changes }
   }
 }

@@ -52,12 +52,12 @@ export class ConnectionsManager extends BaseStore {
     return Boolean(contactsStore?.oBlocks.has(userId))
   }
 
-  @bind @log('handleExecuteJob', ['job']) handleExecuteJob(job: Job) {
+  @bind @log('job') handleExecuteJob(job: Job) {
     const target = this._session.jobsManagerStore.pendingChannels.get(getChannelId(job))?.getTarget(job)
     if (target) this.getOrCreateTransceiver(target.deviceId, target.userId, true).createSender(job)
   }
 
-  @bind @log('handleMessageDescIn', ['payload']) handleMessageDescIn({
+  @bind @log('payload') handleMessageDescIn({
     userId,
     deviceId,
     description,
@@ -69,7 +69,7 @@ export class ConnectionsManager extends BaseStore {
     void transceiver?.connection.onRemoteDescription(description)
   }
 
-  @bind @log('handleMessageIceIn', ['payload']) handleMessageIceIn({
+  @bind @log('payload') handleMessageIceIn({
     userId,
     deviceId,
     candidate,
@@ -97,7 +97,7 @@ export class ConnectionsManager extends BaseStore {
     for (const transceiver of this.oTransceivers.values()) transceiver.destroy()
   }
 
-  @actionBound @log('setTransceivers') setTransceivers(value: ReadonlyMap<string, Transceiver>) {
+  @actionBound @log() setTransceivers(value: ReadonlyMap<string, Transceiver>) {
     this.oTransceivers = value
   }
 }

@@ -1,4 +1,4 @@
-import { DICOM_ZIP_MIME, FILE_CHUNK_SIZE } from 'src/core/file-types'
+import { DICOM_ZIP_MIME, FILE_CHUNK_SIZE } from 'src/core/media/file-types'
 import { KeyedQueue } from 'src/core/keyed-queue'
 import { MediaService } from 'src/storage/media-service'
 import type { PrivateSQL } from 'src/storage/private-sql'

@@ -1,8 +1,8 @@
 import { actionBound, computed, observableRef } from 'mobx'
-import { bind, log } from 'src/core/decorators'
-import { THUMB_SUFFIX } from 'src/core/file-types'
+import { bind, logAs } from 'src/core/decorators'
+import { THUMB_SUFFIX } from 'src/core/media/file-types'
 import { JobType } from 'src/core/job-enums'
-import { cutBytes } from 'src/core/join-buffers'
+import { cutBytes } from 'src/core/bytes/join-buffers'
 import { MessageType } from 'src/core/message-enums'
 import { PieceReader } from 'src/storage/media/piece-reader'
 import { MediaService } from 'src/storage/media-service'
@@ -136,7 +136,7 @@ export class MessageSender extends JobSender {
     return listItems(files, new Set(thumbs.filter(hash => hash !== null)))
   }
 
-  @bind @log('receiveMessage', ['message']) async handleResponseMessage(message: PeerMessage) {
+  @bind @logAs('receiveMessage', 'message') async handleResponseMessage(message: PeerMessage) {
     if (message.type === PeerMessageType.MessageResponse) return this.handleResponse(message)
     if (this.content) this.content = null
     else this.confirmSegment()

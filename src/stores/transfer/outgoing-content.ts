@@ -1,4 +1,4 @@
-import { THUMB_SUFFIX } from 'src/core/file-types'
+import { THUMB_SUFFIX } from 'src/core/media/file-types'
 import { ListType } from 'src/core/record-enums'
 import type { FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
 import { getWireId, renameFiles } from '../communication/bound-ids'

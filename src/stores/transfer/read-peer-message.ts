@@ -1,8 +1,8 @@
-import { SopClassType } from 'src/core/dicom-kinds'
-import { ThumbKind } from 'src/core/file-types'
+import { SopClassType } from 'src/core/viewer/dicom-kinds'
+import { ThumbKind } from 'src/core/media/file-types'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType, ListType } from 'src/core/record-enums'
-import { isPossibleTime } from 'src/core/possible-time'
+import { isPossibleTime } from 'src/core/time/possible-time'
 import {
   DATA_CHANNEL_SLICE_SIZE,
   type MessageContentPayload,

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { ThumbKind } from 'src/core/file-types'
+import { ThumbKind } from 'src/core/media/file-types'
 import { MessageType } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'
 import { DATA_CHANNEL_SLICE_SIZE, type MessageContentPayload, type PeerMessage, PeerMessageType } from './peer-messages'

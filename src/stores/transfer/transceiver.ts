@@ -76,7 +76,7 @@ export class Transceiver extends BaseStore {
     }, wait)
   }
 
-  @bind @log('createSender', ['job']) createSender(job: Job) {
+  @bind @log('job') createSender(job: Job) {
     this.oSender?.stop()
     const Sender = SENDERS[job.type] as new (job: Job, transceiver: Transceiver, session: SessionStore) => JobSender
     if (!this.destroyed) this.setSender(new Sender(job, this, this._session))
@@ -95,18 +95,18 @@ export class Transceiver extends BaseStore {
     if (this.oSender === sender) this.setSender(null)
   }
 
-  @bind @log('stopSender') stopSender() {
+  @bind @log() stopSender() {
     this.oSender?.destroy()
     this.setSender(null)
   }
 
-  @bind @log('timeoutSender') timeoutSender() {
+  @bind @log() timeoutSender() {
     this.oSender?.destroy()
     this.jobs.decreaseTargetQuality(this.id)
     this.setSender(null)
   }
 
-  @bind @log('errorSender') errorSender(): Promise<void> {
+  @bind @log() errorSender(): Promise<void> {
     return this.endSender(async ({ job }) => {
       this.jobs.updateBusy(true)
       try {
@@ -117,14 +117,14 @@ export class Transceiver extends BaseStore {
     })
   }
 
-  @bind @log('completeSender', ['partially']) completeSender(partially = false): Promise<void> {
+  @bind @log('partially') completeSender(partially = false): Promise<void> {
     return this.endSender(async ({ job, cQuality }) => {
       await this.jobs.finishJob(job, this.internal, partially)
       this.jobs.updateTargetQuality(this.id, cQuality)
     })
   }
 
-  @bind @log('refuseSender') refuseSender(): Promise<void> {
+  @bind @log() refuseSender(): Promise<void> {
     return this.endSender(async ({ job }) => this.jobs.handleRefusal(job, this.internal))
   }
 
@@ -184,10 +184,10 @@ export class Transceiver extends BaseStore {
     this.jobs.connectionsManager.removeTransceiver(this.id)
   }
 
-  @actionBound @log('setSender') setSender(value: JobSender | null) {
+  @actionBound @log() setSender(value: JobSender | null) {
     this.oSender = value
   }
-  @actionBound @log('setReceiver') setReceiver(value: Receiver | null) {
+  @actionBound @log() setReceiver(value: Receiver | null) {
     this.oReceiver = value
   }
 }

@@ -1,5 +1,5 @@
-import { type Modality, VOLUME_MODALITIES } from 'src/core/dicom-kinds'
-import { VIEWER_3D_LAYOUTS, type ViewerAction as Action, ViewerToolGroup as Group } from 'src/core/viewer-tools'
+import { type Modality, VOLUME_MODALITIES } from 'src/core/viewer/dicom-kinds'
+import { VIEWER_3D_LAYOUTS, type ViewerAction as Action, ViewerToolGroup as Group } from 'src/core/viewer/viewer-tools'
 import type { ModalityBinds } from '../settings/user-settings'
 
 export function getActiveLayoutFromBindGroup(modality: Modality, binds: ModalityBinds, is3d: boolean): Action | null {

@@ -1,12 +1,12 @@
-import { Modality } from 'src/core/dicom-kinds'
-import { VIEWER_BINDS } from 'src/core/viewer-tables'
+import { Modality } from 'src/core/viewer/dicom-kinds'
+import { VIEWER_BINDS } from 'src/core/viewer/viewer-tables'
 import {
   VIEWER_3D_LAYOUTS,
   ViewerAction as Action,
   type ViewerBind,
   type ViewerMouseTool,
   ViewerToolGroup as Group,
-} from 'src/core/viewer-tools'
+} from 'src/core/viewer/viewer-tools'
 import type { ModalityBinds, MouseToolGroup } from '../settings/user-settings'
 
 /** Each has one tool; their order is that of the viewer's menus. */

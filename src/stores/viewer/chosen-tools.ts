@@ -1,8 +1,8 @@
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import type { Modality } from 'src/core/dicom-kinds'
-import { VIEWER_BIND_SETTINGS_GROUPS } from 'src/core/viewer-tables'
-import type { ViewerBind, ViewerToolGroup } from 'src/core/viewer-tools'
+import type { Modality } from 'src/core/viewer/dicom-kinds'
+import { VIEWER_BIND_SETTINGS_GROUPS } from 'src/core/viewer/viewer-tables'
+import type { ViewerBind, ViewerToolGroup } from 'src/core/viewer/viewer-tools'
 import type { SessionStore } from '../session/session-store'
 import type { ModalityBinds, MouseToolGroup } from '../settings/user-settings'
 import { assignBinds, isActiveBind } from './bind-rules'
@@ -26,7 +26,7 @@ export class ChosenTools {
   }
 
   @bind
-  @log('updateUserSettingsBind', ['group', 'tool', 'modality'])
+  @log('group', 'tool', 'modality')
   updateUserSettingsBind(group: ViewerToolGroup, tool: ViewerBind, modality: Modality) {
     const binds = this.getUserSettingsModalityBinds(modality)
     const changed = assignBinds(group, tool, binds, VIEWER_BIND_SETTINGS_GROUPS)
@@ -34,7 +34,7 @@ export class ChosenTools {
   }
 
   @bind
-  @log('updateSelectedGroup', ['group', 'modality'])
+  @log('group', 'modality')
   updateSelectedGroup(group: MouseToolGroup, modality: Modality) {
     this.saveBinds(modality, { ...this.getUserSettingsModalityBinds(modality), selectedGroup: group })
   }

@@ -1,4 +1,4 @@
-import { getAttachmentTypeByMimeType } from 'src/core/attachment-type'
+import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
 import { getMediaElementsFromHtml } from '../editor/draft-html'
 import type { UrlToFileInput } from '../editor/file-input'
 import type { ViewerSource } from './viewer-source'

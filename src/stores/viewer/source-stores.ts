@@ -1,6 +1,6 @@
-import { AttachmentType, GIF_MIME } from 'src/core/file-types'
+import { AttachmentType, GIF_MIME } from 'src/core/media/file-types'
 import { isTextPreviewMime } from 'src/core/text-preview'
-import { VIEW_MODE_BY_ATTACHMENT_TYPE, ViewMode } from 'src/core/viewer-sources'
+import { VIEW_MODE_BY_ATTACHMENT_TYPE, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { SessionStore } from '../session/session-store'
 import { ViewerPlayerStore } from './viewer-player-store'
 import type { ShownSource, SourceStore, ViewerSource } from './viewer-source'

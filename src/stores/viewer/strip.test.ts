@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { ViewerSourceOrigin, ViewMode } from 'src/core/viewer-sources'
+import { ViewerSourceOrigin, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { DicomMetadata } from 'src/storage/records'
 import { getSourceOrder, sortThumbs } from './strip'
 

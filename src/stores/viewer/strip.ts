@@ -1,4 +1,4 @@
-import { SortedThumbType, ViewerSourceOrigin, ViewMode } from 'src/core/viewer-sources'
+import { SortedThumbType, ViewerSourceOrigin, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { DicomMetadata } from 'src/storage/records'
 import type { ShownSource } from './viewer-source'
 

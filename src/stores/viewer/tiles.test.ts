@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { TileName } from 'src/core/viewer-sources'
-import { ViewerAction as Action } from 'src/core/viewer-tools'
+import { TileName } from 'src/core/viewer/viewer-sources'
+import { ViewerAction as Action } from 'src/core/viewer/viewer-tools'
 import { arrangeTiles, getTileGrid, keepSources, moveSource, type Tiles } from './tiles'
 
 const ORDER = ['a', 'b', 'c', 'd', 'e', 'f', 'g']

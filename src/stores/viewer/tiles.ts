@@ -1,4 +1,4 @@
-import { TileName, VIEWER_LAYOUTS, type ViewerLayout } from 'src/core/viewer-sources'
+import { TileName, VIEWER_LAYOUTS, type ViewerLayout } from 'src/core/viewer/viewer-sources'
 
 export type TileGrid = { count: number; rows: number; cols: number }
 

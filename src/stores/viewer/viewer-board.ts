@@ -2,8 +2,8 @@ import { actionBound, computed, computedStruct, observable, observableRef, react
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { PanelId } from 'src/core/panel-id'
-import { TileName, ViewerSourceOrigin, ViewMode, type ViewerLayout } from 'src/core/viewer-sources'
-import { ViewerAction } from 'src/core/viewer-tools'
+import { TileName, ViewerSourceOrigin, ViewMode, type ViewerLayout } from 'src/core/viewer/viewer-sources'
+import { ViewerAction } from 'src/core/viewer/viewer-tools'
 import type { SessionStore } from '../session/session-store'
 import { countSegments } from '../transfer/peer-messages'
 import { findArrived, releaseAddresses } from './chat-sources'
@@ -81,7 +81,7 @@ export class ViewerBoard extends BaseStore {
   }
 
   /** Takes the place of everything that was on show. Addresses of files in the chat belong to the viewer from now on. */
-  @actionBound @log('view') view(sources: readonly ViewerSource[], place: ViewerSourceOrigin, activeId?: string) {
+  @actionBound @log() view(sources: readonly ViewerSource[], place: ViewerSourceOrigin, activeId?: string) {
     this.clear()
     this.oPlace = place
     this.oSrcList = sources.map(source => showSource(this._session, source))
@@ -93,7 +93,7 @@ export class ViewerBoard extends BaseStore {
   }
 
   /** Where it is in sight already, it only becomes the active one. */
-  @actionBound @log('openExistingSrc', ['id']) openExistingSrc(id: string) {
+  @actionBound @log('id') openExistingSrc(id: string) {
     const { sources } = this.oTiles
     const tile = getVisibleTiles(this.cTileGrid.count).find(name => sources[name] === id)
     if (tile) this.setActiveTile(tile)
@@ -101,16 +101,16 @@ export class ViewerBoard extends BaseStore {
     this.showPanel()
   }
 
-  @actionBound @log('showInTile', ['id', 'tile']) showInTile(id: string, tile = this.oTiles.active) {
+  @actionBound @log('id', 'tile') showInTile(id: string, tile = this.oTiles.active) {
     if (this.getSrcById(id)) this.setTiles(putSource(this.oTiles, id, tile))
   }
-  @actionBound @log('moveToTile', ['from', 'to']) moveToTile(from: TileName, to: TileName) {
+  @actionBound @log('from', 'to') moveToTile(from: TileName, to: TileName) {
     if (from !== to) this.setTiles(moveSource(this.oTiles, from, to))
   }
   @actionBound setActiveTile(active: TileName) {
     if (active !== this.oTiles.active) this.oTiles = { ...this.oTiles, active }
   }
-  @actionBound @log('updateSelectedLayout', ['layout']) updateSelectedLayout(layout: ViewerLayout) {
+  @actionBound @log('layout') updateSelectedLayout(layout: ViewerLayout) {
     this.oSelectedLayout = layout
     this.setTiles(arrangeTiles(this.oTiles, this.cTileGrid.count, this.cOrder))
   }
@@ -126,7 +126,7 @@ export class ViewerBoard extends BaseStore {
   }
 
   /** Whatever it is, as a text. */
-  @bind @log('showAnyway', ['id']) async showAnyway(id: string) {
+  @bind @log('id') async showAnyway(id: string) {
     const source = this.getSrcById(id)
     if (!source) return
     const shown = showSource(this._session, source, ViewMode.Text)
@@ -138,7 +138,7 @@ export class ViewerBoard extends BaseStore {
   /** What is being written is still where it came from. */
   canSave = ({ srcs }: ViewerSource): boolean => this.oPlace === Chat && Boolean(srcs[0])
 
-  @bind @log('saveFile', ['id']) async saveFile(id: string) {
+  @bind @log('id') async saveFile(id: string) {
     const file = await this._session.db.File.read.single(id)
     if (file) await this._session.chatStore._chatFileSaveStore.saveFile(file)
   }
@@ -156,7 +156,7 @@ export class ViewerBoard extends BaseStore {
     if (userSettingsStore.oViewerOpenFullscreen) panelsStore.setFullscreenPanel(PanelId.Viewer)
   }
 
-  @actionBound @log('close') close() {
+  @actionBound @log() close() {
     this.clear()
     if (this.hasHiddenHome) this._session.panelsStore.showPanel(PanelId.Home)
     this.hasHiddenHome = false

@@ -1,5 +1,5 @@
-import { Modality } from 'src/core/dicom-kinds'
-import { ViewerAction as Action, ViewerMouseTool as Tool, ViewerToolGroup as Group } from 'src/core/viewer-tools'
+import { Modality } from 'src/core/viewer/dicom-kinds'
+import { ViewerAction as Action, ViewerMouseTool as Tool, ViewerToolGroup as Group } from 'src/core/viewer/viewer-tools'
 import type { ModalityBinds } from '../settings/user-settings'
 
 const layout = (action: Action): Partial<ModalityBinds> => ({ [Group.ActionsLayout]: { [action]: true } })

@@ -7,7 +7,7 @@ import { ViewerSrc } from './viewer-src'
 export class ViewerPlayerStore extends ViewerSrc {
   override readonly canZoom = false
   /** Some films only the device's own player can show. */
-  @bind @log('openExternalPlayer') async openExternalPlayer(): Promise<void> {
+  @bind @log() async openExternalPlayer(): Promise<void> {
     const [source] = this.src.srcs
     const [, path] = typeof source === 'string' ? source.split(NATIVE_FILE_URL_MARKER) : []
     try {

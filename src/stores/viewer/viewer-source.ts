@@ -1,5 +1,5 @@
-import type { AttachmentType } from 'src/core/file-types'
-import type { TileName, ViewMode } from 'src/core/viewer-sources'
+import type { AttachmentType } from 'src/core/media/file-types'
+import type { TileName, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { DicomMetadata } from 'src/storage/records'
 
 /** A file as the chat or the composer hands it to the viewer. */

@@ -1,8 +1,8 @@
 import { actionBound, observable } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { SVG_MIME } from 'src/core/file-types'
-import { IMAGE_VIEW_MODES, type TileName, ViewMode } from 'src/core/viewer-sources'
+import { SVG_MIME } from 'src/core/media/file-types'
+import { IMAGE_VIEW_MODES, type TileName, ViewMode } from 'src/core/viewer/viewer-sources'
 import { MediaService } from 'src/storage/media-service'
 import type { SessionStore } from '../session/session-store'
 import type { ShownSource, SourceStore } from './viewer-source'
@@ -67,17 +67,17 @@ export class ViewerSrc extends BaseStore implements SourceStore {
       if (this.controls.get(tile) === controls) this.controls.delete(tile)
     }
   }
-  @bind @log('zoomIn') zoomIn(tile: TileName) {
+  @bind @log() zoomIn(tile: TileName) {
     this.controls.get(tile)?.zoomIn()
   }
-  @bind @log('zoomOut') zoomOut(tile: TileName) {
+  @bind @log() zoomOut(tile: TileName) {
     this.controls.get(tile)?.zoomOut()
   }
 
-  @actionBound @log('viewError') viewError() {
+  @actionBound @log() viewError() {
     this.oError = true
   }
-  @actionBound @log('thumbViewError') thumbViewError() {
+  @actionBound @log() thumbViewError() {
     this.oThumbUrl = null
   }
   @actionBound private setUrl(value: string) {

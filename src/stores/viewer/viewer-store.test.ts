@@ -1,11 +1,11 @@
 import { beforeEach, expect, it } from 'vitest'
-import { Modality } from 'src/core/dicom-kinds'
+import { Modality } from 'src/core/viewer/dicom-kinds'
 import {
   ViewerAction as Action,
   type ViewerBind,
   ViewerMouseTool as Tool,
   ViewerToolGroup,
-} from 'src/core/viewer-tools'
+} from 'src/core/viewer/viewer-tools'
 import type { SessionStore } from '../session/session-store'
 import { createTestRoot, createTestSession, runOn } from '../settings/test-settings'
 import type { UserSettingsStore } from '../settings/user-settings-store'

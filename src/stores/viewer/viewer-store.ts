@@ -2,7 +2,7 @@ import { computed } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { FetchedPart } from 'src/core/fetched-part'
-import { ViewerSourceOrigin } from 'src/core/viewer-sources'
+import { ViewerSourceOrigin } from 'src/core/viewer/viewer-sources'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { getActiveLayoutFromBindGroup } from './active-layout'
@@ -60,12 +60,12 @@ export class ViewerStore extends BaseStore {
   isSrcExist = (id: string, place: ViewerSourceOrigin): boolean =>
     this.board.oPart?.oPlace === place && this.oSrcList.some(source => source.id === id)
 
-  @bind @log('openExistingSrc', ['id']) openExistingSrc(id: string) {
+  @bind @log('id') openExistingSrc(id: string) {
     this.board.part.openExistingSrc(id)
   }
 
   /** False when there is nothing to show, or when somebody has opened something else meanwhile. */
-  @bind @log('view') async view(
+  @bind @log() async view(
     asked: readonly ViewerSource[] | Promise<readonly ViewerSource[]>,
     place: ViewerSourceOrigin,
     activeId?: string,
@@ -79,7 +79,7 @@ export class ViewerStore extends BaseStore {
   }
 
   /** A file of the message that is being written, by the address of its tile. */
-  @bind @log('viewDraft') async viewDraft(url: string): Promise<void> {
+  @bind @log() async viewDraft(url: string): Promise<void> {
     if (this.isSrcExist(url, Editor)) return this.openExistingSrc(url)
     const board = await this.board.use()
     await this.view(board.readDraft(), Editor, url)

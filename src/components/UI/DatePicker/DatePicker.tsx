@@ -1,6 +1,6 @@
 import { type FocusEvent, type KeyboardEvent, memo, type ReactNode, useRef, useState } from 'react'
-import { prepareDates } from 'src/core/date-locale'
-import { DATE_VALUE_FORMAT, getDateLocaleFormat, readDate, writeDate } from 'src/core/date-text'
+import { prepareDates } from 'src/core/time/date-locale'
+import { DATE_VALUE_FORMAT, getDateLocaleFormat, readDate, writeDate } from 'src/core/time/date-text'
 import { i18n } from 'src/core/i18n'
 import { Field } from '../Field/Field'
 import field from '../Field/Field.module.css'

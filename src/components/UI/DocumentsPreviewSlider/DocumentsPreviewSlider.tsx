@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import type { UploadedFile } from 'src/core/uploaded-file'
+import type { UploadedFile } from 'src/core/media/uploaded-file'
 import { IconButton } from '../IconButton/IconButton'
 import { PageSelector } from '../PageSelector/PageSelector'
 import { Portal, PortalTarget } from '../Portal/Portal'

@@ -1,5 +1,5 @@
 import { useDeferredValue, useEffect, useRef, useState } from 'react'
-import { nextChance } from 'src/core/program-parts'
+import { nextChance } from 'src/core/loading/program-parts'
 import { getPasswordStrengthScore } from '../../forms/password-strength'
 
 /** The score of the latest password; without a password to score, the last one stays. */

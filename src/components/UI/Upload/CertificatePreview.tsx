@@ -1,6 +1,6 @@
 import { memo } from 'react'
-import { formatFileSize } from 'src/core/file-size'
-import { COMPRESSIBLE_IMAGE_TYPES, type UploadedFile } from 'src/core/uploaded-file'
+import { formatFileSize } from 'src/core/media/file-size'
+import { COMPRESSIBLE_IMAGE_TYPES, type UploadedFile } from 'src/core/media/uploaded-file'
 import { Button, ButtonTheme } from '../Button/Button'
 import { classNames } from '../class-names'
 import { Icon } from '../Icon/Icon'

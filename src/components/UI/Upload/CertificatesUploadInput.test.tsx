@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { useState } from 'react'
-import { type UploadedFile, UploadMimeType } from 'src/core/uploaded-file'
-import { UploadedFileReader } from 'src/core/uploaded-file-reader'
+import { type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
+import { UploadedFileReader } from 'src/core/media/uploaded-file-reader'
 import { afterEach, expect, it, vi } from 'vitest'
 import { CertificatesUploadInput } from './CertificatesUploadInput'
 

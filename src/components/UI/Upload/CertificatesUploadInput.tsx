@@ -1,5 +1,5 @@
 import { memo, useLayoutEffect, useRef, useState } from 'react'
-import { COMPRESSIBLE_IMAGE_TYPES, type UploadedFile, UploadMimeType } from 'src/core/uploaded-file'
+import { COMPRESSIBLE_IMAGE_TYPES, type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
 import { Button } from '../Button/Button'
 import { classNames } from '../class-names'
 import { DocumentsPreviewSlider } from '../DocumentsPreviewSlider/DocumentsPreviewSlider'

@@ -1,6 +1,6 @@
 import { memo, useCallback, useEffect, useRef } from 'react'
-import { COMPRESSIBLE_IMAGE_TYPES, type UploadedFile } from 'src/core/uploaded-file'
-import { type CompressorOptions, UploadedFileReader } from 'src/core/uploaded-file-reader'
+import { COMPRESSIBLE_IMAGE_TYPES, type UploadedFile } from 'src/core/media/uploaded-file'
+import { type CompressorOptions, UploadedFileReader } from 'src/core/media/uploaded-file-reader'
 
 type Props = {
   name?: string

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { formatDateTime } from 'src/core/formatters'
 import type { TextKey } from 'src/core/i18n'
-import type { TimeZone } from 'src/core/time-zones'
+import type { TimeZone } from 'src/core/time/time-zones'
 import type { CallParticipants } from 'src/stores/chat/message-people'
 import { ContactItem } from '../../contacts/ContactItem/ContactItem'
 import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'

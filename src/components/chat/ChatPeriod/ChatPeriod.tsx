@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { getDateLocaleFormat, writeDate } from 'src/core/date-text'
+import { getDateLocaleFormat, writeDate } from 'src/core/time/date-text'
 import { getPeriodBounds, STATIC_PERIODS, StaticPeriod } from 'src/stores/chat/chat-period'
 import { useRoot, useSession } from '../../contexts'
 import { Checkbox } from '../../UI/Checkbox/Checkbox'

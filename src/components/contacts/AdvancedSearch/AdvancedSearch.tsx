@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useContext } from 'react'
 import { nameCountry } from 'src/core/country-names'
-import { getRegion } from 'src/core/places'
+import { getRegion } from 'src/core/places/places'
 import type { ShortContact } from 'src/storage/records'
 import { getContactName } from 'src/stores/contacts/contact-names'
 import type { SearchManager } from 'src/stores/search/search-manager'

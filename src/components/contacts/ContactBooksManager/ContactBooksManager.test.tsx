@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
-import { DeviceKind, DeviceType, OsName } from 'src/core/device-facts'
+import { DeviceKind, DeviceType, OsName } from 'src/core/device/device-facts'
 import type { ContactBooksManager as Books } from 'src/stores/contact-books/contact-books-manager'
 import type { SearchManager } from 'src/stores/search/search-manager'
 import { SearchScope } from 'src/stores/search/search-mode'

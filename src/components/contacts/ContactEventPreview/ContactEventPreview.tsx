@@ -1,6 +1,6 @@
 import { formatDateTime } from 'src/core/formatters'
 import type { LastEvent } from 'src/core/message-enums'
-import type { TimeZone } from 'src/core/time-zones'
+import type { TimeZone } from 'src/core/time/time-zones'
 import { Icon } from '../../UI/Icon/Icon'
 import text from '../../UI/theme/text.module.css'
 import { useTranslation } from '../../UI/use-translation'

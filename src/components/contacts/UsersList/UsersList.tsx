@@ -1,7 +1,7 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { observer } from 'mobx-react-lite'
 import { type DragEvent, type ReactNode, useCallback, useEffect, useEffectEvent, useMemo, useRef } from 'react'
-import type { TimeZone } from 'src/core/time-zones'
+import type { TimeZone } from 'src/core/time/time-zones'
 import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
 import { ContactEventPreview } from '../ContactEventPreview/ContactEventPreview'

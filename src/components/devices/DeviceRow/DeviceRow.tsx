@@ -1,4 +1,4 @@
-import { getDeviceIcon } from 'src/core/device-icons'
+import { getDeviceIcon } from 'src/core/device/device-icons'
 import type { Device } from 'src/storage/records'
 import { Icon } from '../../UI/Icon/Icon'
 import text from '../../UI/theme/text.module.css'

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { AccountType } from 'src/core/account-types'
-import { OsName } from 'src/core/device-facts'
+import { OsName } from 'src/core/device/device-facts'
 import { listMenu, type Place, SETTINGS_MENU_GROUPS } from './menu-items'
 
 const places = {

@@ -1,5 +1,5 @@
 import type { TextKey } from 'src/core/i18n'
-import { MouseButtonBind, type ViewerBind } from 'src/core/viewer-tools'
+import { MouseButtonBind, type ViewerBind } from 'src/core/viewer/viewer-tools'
 import type { UserSettingsStore } from 'src/stores/settings/user-settings-store'
 
 type MouseButton = {

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { fitSize } from 'src/core/fit-size'
+import { fitSize } from 'src/core/media/fit-size'
 import type { ViewerSrc } from 'src/stores/viewer/viewer-src'
 import { FITTING, movePicture, zoomPicture } from './picture-place'
 import styles from './PictureView.module.css'

@@ -1,4 +1,4 @@
-import { AttachmentType, ThumbKind } from 'src/core/file-types'
+import { AttachmentType, ThumbKind } from 'src/core/media/file-types'
 import { expect, it } from 'vitest'
 import { getPicture, getProgress, getTileSize } from './file-tile'
 

@@ -1,5 +1,5 @@
 import type { IconName } from 'src/components/UI/Icon/Icon'
-import { AttachmentType, GridLayout, GridSize, ThumbKind } from 'src/core/file-types'
+import { AttachmentType, GridLayout, GridSize, ThumbKind } from 'src/core/media/file-types'
 import type { FileRecord } from 'src/storage/records'
 import type { MessageFileViewModel } from 'src/stores/chat/message-file-view-model'
 import { getGridResolution } from 'src/stores/communication/grid-resolution'

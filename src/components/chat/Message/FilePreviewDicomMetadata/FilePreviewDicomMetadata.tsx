@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useMessageFile, useSession } from 'src/components/contexts'
 import text from 'src/components/UI/theme/text.module.css'
-import { SopClassType } from 'src/core/dicom-kinds'
+import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import { formatDateTime } from 'src/core/formatters'
 import { toLocalNoon } from 'src/core/stored-day'
 import styles from './FilePreviewDicomMetadata.module.css'

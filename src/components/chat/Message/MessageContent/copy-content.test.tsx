@@ -1,4 +1,4 @@
-import { FILE_PREVIEW_CLASS } from 'src/core/clipboard-html'
+import { FILE_PREVIEW_CLASS } from 'src/core/html/clipboard-html'
 import { expect, it } from 'vitest'
 import { CONTROLS, getClipboardContent } from './copy-content'
 

@@ -4,7 +4,7 @@ import {
   createOriginalHtmlComment,
   FILE_PREVIEW_CLASS,
   transformLinkPreviewContainersForClipboard,
-} from 'src/core/clipboard-html'
+} from 'src/core/html/clipboard-html'
 import { toPlainText } from 'src/core/html/plain-text'
 import type { FileRecord } from 'src/storage/records'
 

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { loadRegions } from 'src/core/places'
+import { loadRegions } from 'src/core/places/places'
 import { useSearch } from '../../../contexts'
 import { classNames } from '../../../UI/class-names'
 import { fetched } from '../../../UI/fetched'

@@ -1,5 +1,5 @@
-import { getAttachmentTypeByMimeType } from './attachment-type'
-import { AttachmentType } from './file-types'
+import { getAttachmentTypeByMimeType } from '../media/attachment-type'
+import { AttachmentType } from '../media/file-types'
 
 /** Every tile of a file in a shown message; the tile's id is that of the file. */
 export const FILE_PREVIEW_CLASS = 'quorlFilePreview'

@@ -1,4 +1,4 @@
-import { AttachmentType, GIF_MIME, SVG_MIME } from './file-types'
+import { AttachmentType, GIF_MIME, SVG_MIME } from '../media/file-types'
 import { ViewerAction } from './viewer-tools'
 
 export enum TileName {
