@@ -5,10 +5,9 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
 
 const app = setUpApp()
-
-const getField = (page: Page) => page.getByRole('textbox', { name: 'Write a message' })
 
 /** Signs somebody in who writes to themselves. */
 async function openNotes(user: string): Promise<Page> {
@@ -42,16 +41,17 @@ test('a text with files is written, changed and sent; an empty file goes along',
   await page.getByRole('button', { name: 'Bold' }).click()
   await page.keyboard.type(': ')
   await attach(page, ['a.txt', 'letter'], ['wrong.txt', 'not this'], ['empty.txt', ''])
-  await page.getByRole('button', { name: 'Delete: wrong.txt' }).click()
+  await getField(page).getByRole('button', { name: 'Actions: wrong.txt' }).click()
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
   await page.keyboard.press('Control+End')
   await page.keyboard.press('Enter')
-  await page.getByRole('button', { name: 'List', exact: true }).click()
+  await page.getByRole('button', { name: 'Bullet list' }).click()
   await page.keyboard.type('one')
   await page.keyboard.press('Control+Enter')
   await expect
     .poll(() => readNewest(page))
     .toEqual({
-      html: '<p>Read <b>this</b>: [file] [file] </p><ul><li>one</li></ul>',
+      html: '<p>Read <strong>this</strong>: [file] [file] </p><ul><li>one</li></ul>',
       files: { 'a.txt': inside.digest('letter'), 'empty.txt': inside.digest('') },
     })
   expect((await getField(page).innerText()).trim()).toBe('')
@@ -80,7 +80,7 @@ test('a pasted text is sent as it was read, line by line and cell by cell', asyn
     .poll(async () => (await readNewest(page))?.html)
     .toBe(
       '<p>Insulin 10</p><p>5 units at night</p><table><tbody><tr><td rowspan="2">Na</td><td>1 May</td></tr>' +
-        '<tr><td>140</td></tr></tbody></table><ol type="a" start="4"><li>Rest</li></ol>',
+        '<tr><td>140</td></tr></tbody></table><ol start="4" type="a"><li>Rest</li></ol>',
     )
   const message = page.getByRole('article').first()
   expect(await message.locator('ol').evaluate(list => getComputedStyle(list).listStyleType)).toBe('lower-alpha')
@@ -177,7 +177,7 @@ test('pictures of any shape stand under the text, in the middle of their tiles',
   })
   const file = { name: 'strip.png', mimeType: 'image/png', buffer: Buffer.from(strip, 'base64') }
   await page.locator('input[type=file]').setInputFiles(file)
-  await getField(page).getByText('strip.png').waitFor()
+  await getField(page).getByAltText('strip.png').waitFor()
   await page.keyboard.press('Control+Enter')
   await expect.poll(() => page.getByRole('article').count()).toBe(2) // a note is kept as sent and as received
   const message = page.getByRole('article').first()

@@ -3,10 +3,9 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
 
 const app = setUpApp()
-
-const getField = (page: Page) => page.getByRole('textbox', { name: 'Write a message' })
 
 async function signIn(user: string): Promise<Page> {
   const page = await app.open()

@@ -6,6 +6,7 @@ import { readCaptchaKeys } from '../scripts/sign-in.ts'
 import { DEMO_PASSWORD } from '../scripts/test-app.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
 
 const app = setUpApp()
 const executablePath = findFirefox()
@@ -49,7 +50,8 @@ test.skipIf(!executablePath)(
     await ben.keyboard.type('The picture ')
     const chooser = (await ben.$('input[type=file]')) as ElementHandle<HTMLInputElement>
     await chooser.uploadFile(PICTURE)
-    await ben.locator('[contenteditable] img').wait()
+    const field = await (await ben.$('iframe[title="Write a message"]'))!.contentFrame()
+    await field.locator('img').wait()
     await ben.locator('aria/Send').click()
 
     await anna.getByRole('listitem').filter({ hasText: 'Adler' }).click()
@@ -57,10 +59,10 @@ test.skipIf(!executablePath)(
     const message = { text: 'The picture', files: { 'icon.png': inside.digest(await readFile(PICTURE)) } }
     await expect.poll(() => inside.readMessages(anna, app.idOf('ben'))).toMatchObject([message])
 
-    await anna.getByRole('textbox', { name: 'Write a message' }).click()
+    await getField(anna).click()
     await anna.keyboard.type('Seen ')
     await anna.locator('input[type=file]').setInputFiles(PICTURE)
-    await anna.locator('[contenteditable] img').waitFor()
+    await getField(anna).locator('img').waitFor()
     await anna.getByRole('button', { name: 'Send' }).click()
     await ben.locator('article ::-p-text(Seen)').wait()
     const isShown = () =>

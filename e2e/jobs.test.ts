@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
 
 const app = setUpApp()
 
@@ -12,7 +13,7 @@ test('a message for somebody who is away waits in the jobs panel, and arrives on
     await anna.getByRole('listitem').filter({ hasText: name }).locator('img').click()
     await anna.locator('[aria-haspopup]', { hasText: name }).waitFor()
   }
-  await anna.getByRole('textbox', { name: 'Write a message' }).click()
+  await getField(anna).click()
   await anna.keyboard.type('The results are here.')
   await anna.getByRole('button', { name: 'Send' }).click()
   await anna.getByRole('button', { name: 'Menu' }).click()

@@ -6,10 +6,9 @@ import { expect, test } from 'vitest'
 import { type Shell, startShell } from '../shell/start.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
 
 const app = setUpApp()
-
-const getField = (page: Page) => page.getByRole('textbox', { name: 'Write a message' })
 
 async function write(page: Page, to: string, text: string, file?: string) {
   await inside.openChat(page, app.idOf(to))

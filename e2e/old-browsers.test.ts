@@ -5,6 +5,7 @@ import { samplePdf } from '../scripts/sample-pdf.ts'
 import { findNewerFeatures } from '../scripts/vite/browser-features.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
 
 const app = setUpApp()
 const PICTURE = 'public/icon.png'
@@ -51,7 +52,7 @@ test('the oldest supported browser signs in, sends and gets a picture, and opens
   await app.signIn(anna, 'anna')
   await anna.getByPlaceholder('Search').first().fill('Adler')
   await anna.getByRole('listitem').filter({ hasText: 'Adler' }).click()
-  const field = anna.getByRole('textbox', { name: 'Write a message' })
+  const field = getField(anna)
   await field.click()
   const word = 'Picture'.repeat(40)
   await anna.keyboard.type(`${word} `)

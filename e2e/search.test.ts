@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
 
 const app = setUpApp()
 
@@ -96,5 +97,5 @@ test('a press opens the chat at once, and nobody writes to an account that vanis
   answer()
   await notice.getByText('Moreau, Clara').waitFor()
   await notice.getByRole('button', { name: 'OK' }).click()
-  expect(await page.locator('[contenteditable=true]').count()).toBe(0)
+  expect(await getField(page).isVisible()).toBe(false)
 })

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
 
 const app = setUpApp()
 
@@ -12,7 +13,7 @@ test('what was begun for one person goes to another only after a question, and t
   const send = page.getByRole('button', { name: 'Send', exact: true })
   const question = page.getByRole('dialog', { name: 'Send this to Moreau, Clara?' })
   await inside.openChat(page, ben)
-  await page.getByRole('textbox', { name: 'Write a message' }).click()
+  await getField(page).click()
   await page.keyboard.type('Your results')
   await inside.openChat(page, clara)
   await send.click()
@@ -27,7 +28,7 @@ test('what was begun for one person goes to another only after a question, and t
   await send.click()
   await page.getByRole('article').getByText('And a letter').waitFor()
   await page.keyboard.type('More')
-  await page.getByRole('textbox', { name: 'Write a message' }).getByText('More').waitFor()
+  await getField(page).getByText('More').waitFor()
   expect(await inside.readMessages(page, ben)).toEqual([])
 })
 

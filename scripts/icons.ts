@@ -1,6 +1,7 @@
-// Writes the kit's glyphs from icons.tsv, and those of contact books: node --import tsx scripts/icons.ts
+// Writes the kit's glyphs from icons.tsv, those of the editing component and those of contact books: node --import tsx scripts/icons.ts
 import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
+import { ATTACHMENT_TYPE_ICONS } from '../src/core/media/file-types.ts'
 
 const OUTLINES = 'node_modules/@tabler/icons/icons/outline'
 const TARGET = 'src/components/UI/Icon/glyphs.ts'
@@ -11,6 +12,8 @@ const FIRST = new Set(
     ' ',
   ),
 )
+const EDITOR_TARGET = 'src/components/chat/Wysiwyg/field/field-glyphs.ts'
+const TILES_TARGET = 'src/components/chat/Wysiwyg/field/tile-icons.css'
 const BOOKS_TARGET = 'src/components/contacts/ContactBookIcon/contact-book-icons.css'
 
 /** The scaled outline, moved by so much along both axes. */
@@ -41,20 +44,44 @@ const readLines = (path: string) =>
     .split('\n')
     .filter(line => line && !line.startsWith('#'))
 
-const rows = readLines('scripts/icons.tsv').map(line => line.split('\t'))
+const readRows = (path: string) => readLines(path).map(line => line.split('\t'))
+const rows = readRows('scripts/icons.tsv')
 
-function writeGlyphs(target: string, constant: string, isIncluded: (name: string) => boolean) {
-  const entries = rows.filter(([name]) => isIncluded(name)).map(([name, source]) => `  ${name}: '${drawing(source)}',`)
+function writeGlyphs(target: string, constant: string, glyphs: string[][]) {
+  const entries = glyphs.map(([name, source]) => `  '${name}': '${drawing(source)}',`)
   const head = '// Written by scripts/icons.ts. Outlines of Tabler Icons (MIT) and own drawings, in a box of 24 by 24.'
   writeFileSync(target, `${head}\nexport const ${constant} = {\n${entries.join('\n')}\n}\n`)
 }
-writeGlyphs(FIRST_TARGET, 'FIRST_GLYPHS', name => FIRST.has(name))
-writeGlyphs(TARGET, 'GLYPHS', name => !FIRST.has(name))
+const isFirst = ([name]: string[]) => FIRST.has(name)
+writeGlyphs(FIRST_TARGET, 'FIRST_GLYPHS', rows.filter(isFirst))
+writeGlyphs(
+  TARGET,
+  'GLYPHS',
+  rows.filter(row => !isFirst(row)),
+)
+writeGlyphs(EDITOR_TARGET, 'FIELD_GLYPHS', readRows('scripts/editor-icons.tsv'))
 
 const SVG = `%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 24 24' fill='none' stroke='black' stroke-width='1.5' stroke-linecap='round' stroke-linejoin='round'%3E`
-const books = readLines('scripts/contact-book-icons.txt').map((source, index) => {
-  const picture = `url("data:image/svg+xml,${SVG}%3Cpath d='${drawing(source)}'/%3E%3C/svg%3E")`
-  return `.cb-icon-${index + 1} { --cb-icon: ${picture}; }`
-})
-writeFileSync(BOOKS_TARGET, `/* Written by scripts/icons.ts. Outlines of Tabler Icons (MIT). */\n${books.join('\n')}\n`)
-execFileSync('node_modules/.bin/biome', ['format', '--write', TARGET, FIRST_TARGET, BOOKS_TARGET], { stdio: 'inherit' })
+const toPicture = (source: string) => `url("data:image/svg+xml,${SVG}%3Cpath d='${drawing(source)}'/%3E%3C/svg%3E")`
+
+function writeStyles(target: string, rules: string[]) {
+  writeFileSync(target, `/* Written by scripts/icons.ts. Outlines of Tabler Icons (MIT). */\n${rules.join('\n')}\n`)
+}
+writeStyles(
+  BOOKS_TARGET,
+  readLines('scripts/contact-book-icons.txt').map(
+    (source, index) => `.cb-icon-${index + 1} { --cb-icon: ${toPicture(source)}; }`,
+  ),
+)
+const sources = Object.fromEntries(rows)
+writeStyles(TILES_TARGET, [
+  ...Object.entries(ATTACHMENT_TYPE_ICONS).map(
+    ([type, icon]) => `[data-attachment='${type}'] { --tile-icon: ${toPicture(sources[icon])}; }`,
+  ),
+  `[data-link-preview-url] { --tile-icon: ${toPicture(sources.link)}; }`,
+])
+execFileSync(
+  'node_modules/.bin/biome',
+  ['format', '--write', TARGET, FIRST_TARGET, EDITOR_TARGET, BOOKS_TARGET, TILES_TARGET],
+  { stdio: 'inherit' },
+)

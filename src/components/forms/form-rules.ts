@@ -1,6 +1,7 @@
 import { VERIFICATION_CODE_LENGTH } from 'src/core/account-types'
 import { DATE_VALUE_FORMAT, readDate, writeDate } from 'src/core/time/date-text'
 import { EMAIL_PATTERN } from 'src/core/email-pattern'
+import { isOpenableUrl } from 'src/core/external-url'
 import { formatFileSize } from 'src/core/media/file-size'
 import { composeMessage } from 'src/core/message-text'
 import { type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
@@ -198,4 +199,7 @@ export const FORM_RULES = {
     },
   }),
   homepage: { required: key('homepage_blank') },
+  link: {
+    validate: (value: string) => (value.trim() ? isOpenableUrl(value) || key('url_is_not_correct') : key('url_blank')),
+  },
 } satisfies Record<string, FieldRules | ((parameter: never) => FieldRules)>

@@ -159,3 +159,5 @@ export const GRID_SIZE_PX: Readonly<Record<GridSize, number>> = {
 export const FILE_CHUNK_SIZE = 100 * 1024 * 1024
 /** Names the thumbnail next to its file. */
 export const THUMB_SUFFIX = '-thumb'
+/** One pixel that nobody sees, where an element must have a picture. */
+export const SMALL_BASE64 = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'

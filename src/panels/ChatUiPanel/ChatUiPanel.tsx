@@ -78,8 +78,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
     else if (scrollTop - offset <= LOAD_NEWER_DISTANCE_PX) {
       chatStore.getNewerMessages().catch(error => console.error('Newer messages could not be read', error))
     }
-    editorStore.closePopupActions()
-    editorStore._editorUiStore.updateHeaderPosition()
+    editorStore._editorUiStore.closeTileActions()
   }
 
   // Beside the field the browser would open them, instead of the app or in a tab of their own.

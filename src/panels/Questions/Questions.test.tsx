@@ -27,7 +27,7 @@ function show(inSight: PanelId[]) {
       confirmDelete: () => {},
     },
     chatStore: { _chatFileSaveStore: {} },
-    editorStore: {},
+    editorStore: { _editorUiStore: {}, _editorLinksStore: {} },
   })
   render(
     <RootContext value={root}>

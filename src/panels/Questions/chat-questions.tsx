@@ -1,4 +1,5 @@
 import { sendMessage } from 'src/components/chat/send-message'
+import { LinkModal } from 'src/components/chat/Wysiwyg/LinkModal'
 import { DeletedUsersModal } from 'src/components/contacts/DeletedUsersModal/DeletedUsersModal'
 import { InviteConferenceModal } from 'src/components/contacts/InviteConferenceModal/InviteConferenceModal'
 import { QuickInviteModal } from 'src/components/contacts/QuickInviteModal/QuickInviteModal'
@@ -111,6 +112,23 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
         onConfirm: () => answer(true),
         onCancel: () => answer(false),
       },
+  },
+  {
+    name: 'clearMessage',
+    over: PanelId.Dialog,
+    ask: ({ editorStore: { reset, _editorUiStore: ui } }, t) =>
+      ui.oShowDeleteWarning && {
+        warning: true,
+        description: t('headers.content.clear_message'),
+        onConfirm: () => reset(),
+        onCancel: () => ui.setShowDeleteWarning(false),
+      },
+  },
+  {
+    name: 'link',
+    over: PanelId.Dialog,
+    ask: ({ editorStore: { _editorLinksStore: links } }) =>
+      links.oShowLinkModal && <LinkModal asked={links.oShowLinkModal} />,
   },
   {
     name: 'quickInvite',

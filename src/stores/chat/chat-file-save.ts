@@ -3,6 +3,7 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { describeException, describeSaveFailure } from 'src/core/describe-exception'
 import { desktopApi } from 'src/core/desktop/desktop-api'
+import { downloadUrl } from 'src/core/download-url'
 import { Environment } from 'src/core/environment'
 import { AttachmentType } from 'src/core/media/file-types'
 import { FilesApiCommon } from 'src/storage/files-api-common'
@@ -50,11 +51,7 @@ export class ChatFileSave extends BaseStore {
     const url = await this.files.getFileUrl(dir, hash)
     if (!url) return
     if (Environment.isDesktopApp) return this.saveFileDesktop({ ...file, name: fileName }, url)
-    const link = document.createElement('a')
-    link.href = url
-    link.download = fileName
-    link.click()
-    setTimeout(() => URL.revokeObjectURL(url), 60_000) // the download reads from it
+    downloadUrl(url, fileName)
   }
 
   @bind @log('message') async saveAllFiles(message: MessageViewModel): Promise<void> {

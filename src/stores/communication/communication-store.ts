@@ -2,6 +2,7 @@ import { actionBound, computed, observable, observableRef, reaction, runInAction
 import { BaseStore } from 'src/core/base-store'
 import { ComposedStore } from 'src/core/composed-store'
 import { bind, log } from 'src/core/decorators'
+import { SMALL_BASE64 } from 'src/core/media/file-types'
 import { ListType } from 'src/core/record-enums'
 import type { RootStore } from '../root-store'
 import {
@@ -46,6 +47,7 @@ const MAX_TO_RECEIVERS = 10
 export class CommunicationStore extends ComposedStore<{ root: RootStore; session: SessionStore }> {
   static readonly getGridResolution = getGridResolution
   static readonly getNotificationContentFromEvent = getNotificationContentFromEvent
+  static readonly SMALL_BASE64 = SMALL_BASE64
 
   readonly _root = this.given.root
   readonly _session = this.given.session

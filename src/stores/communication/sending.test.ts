@@ -6,7 +6,6 @@ import { ListType } from 'src/core/record-enums'
 import type { FilesApi } from 'src/storage/files-api'
 import { FilesApiCommon } from 'src/storage/files-api-common'
 import { MediaService } from 'src/storage/media-service'
-import { createFileTile } from '../editor/draft-html'
 import type { FileInput } from '../editor/file-input'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
@@ -57,7 +56,7 @@ function write(text: string, hash?: string) {
   disk.set(`editor/${id}`, blob).set(`editor/${id}${THUMB_SUFFIX}`, thumb.blob)
   const file: FileInput = { id, name: 'scan.png', size: 7, mimeType: 'image/png', hash: hash ?? `hash of ${id}`, thumb }
   const url = `file:${id}`
-  const tile = createFileTile({ url, file, attachment: 'Image' as never, removeLabel: '' })
+  const tile = `<span data-url="${url}" data-file-id="${id}" data-has-thumbnail="true"></span>`
   session.editorStore.restore(`<p>${text} ${tile}</p>`, new Map([[url, file]]))
   return file
 }

@@ -1,14 +1,16 @@
 import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { THUMB_SUFFIX } from 'src/core/media/file-types'
+import { Environment } from 'src/core/environment'
+import { AttachmentType, THUMB_SUFFIX } from 'src/core/media/file-types'
 import { translate } from 'src/core/i18n'
 import { readStoredFile, storeEditorFile } from 'src/storage/editor-file'
 import { MediaService } from 'src/storage/media-service'
 import type { SessionStore } from '../session/session-store'
-import { createFileTile } from './draft-html'
 import type { EditorStore } from './editor-store'
 import type { FileInput, UrlToFileInput } from './file-input'
+import { preparePlaceForTile } from './tile-place'
+import { createFileTile } from './tiles/file-tile'
 
 type AddedFile = { blob: Blob; name: string }
 type SavedFile = { url: string; file: FileInput }
@@ -29,7 +31,7 @@ export class EditorFilesStore extends BaseStore {
 
   /** False when one of them could not be attached, which has been reported. */
   @bind @log() async addFiles(files: readonly AddedFile[]): Promise<boolean> {
-    const { addLoadingTask, removeLoadingTask, insertContent } = this._editorStore
+    const { addLoadingTask, removeLoadingTask } = this._editorStore
     const task = addLoadingTask()
     let complete = true
     try {
@@ -38,7 +40,7 @@ export class EditorFilesStore extends BaseStore {
         // The message that they were meant for is gone; the next cleaning takes them.
         if (!this._editorStore.oLoadingTasks.has(task)) return false
         const added = saved.filter(file => file !== null)
-        insertContent(added.map(this.attach).join('&nbsp;'), added.length > 0)
+        if (added.length) this.insert(added)
         if (added.length < group.length) complete = false
       }
     } finally {
@@ -47,10 +49,27 @@ export class EditorFilesStore extends BaseStore {
     return complete
   }
 
+  private insert(added: readonly SavedFile[]) {
+    const { oEditor, insertContent } = this._editorStore
+    const hasPicture = added.some(({ file }) => file.thumb)
+    const distance = oEditor ? preparePlaceForTile(oEditor, hasPicture) : ''
+    insertContent(distance + added.map(this.attach).join('&nbsp;'), true)
+  }
+
   @bind private attach({ url, file }: SavedFile): string {
     this.urlToFileInput = new Map(this.urlToFileInput).set(url, file)
-    const attachment = getAttachmentTypeByMimeType(file.mimeType)
-    return createFileTile({ url, file, attachment, removeLabel: translate('buttons.delete') })
+    const { id, name, mimeType, thumb } = file
+    const attachmentType = getAttachmentTypeByMimeType(mimeType)
+    const isSound = attachmentType === AttachmentType.Audio && this._session.userSettingsStore.oGenerateThumb
+    const createThumbnail = thumb !== null || isSound
+    return createFileTile(
+      { id, url, name, mimeType, attachmentType, createThumbnail, thumbnailUrl: thumb?.url },
+      {
+        grid: this._editorStore._editorUiStore.cGrid,
+        isIosApp: Environment.isIosApp,
+        label: translate('content.labels.tile_actions', { name }),
+      },
+    )
   }
 
   private async save(blob: Blob, name: string): Promise<SavedFile | null> {

@@ -1,13 +1,20 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { GridLayout, GridSize } from 'src/core/media/file-types'
+import { downloadUrl } from 'src/core/download-url'
+import { Environment } from 'src/core/environment'
+import { GridLayout, GridSize, PDF_MIME } from 'src/core/media/file-types'
+import { FilesApiCommon } from 'src/storage/files-api-common'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { getDraftText, isEmptyLine, parseHtml } from './draft-html'
-import { insertIntoField, tidyField } from './editor-field'
+import { createPdf, getDocumentName, prepareForPdf } from './draft-pdf'
 import { EditorFilesStore } from './editor-files-store'
+import { EditorLinksStore } from './editor-links-store'
+import { EditorUIStore } from './editor-ui-store'
 import type { UrlToFileInput } from './file-input'
+import { convertFontSizesToPt } from './font-sizes'
+import type { WritingField } from './writing-field'
 
 /** Small tiles have no room for a text that can be read. */
 const THUMB_METADATA_FONT_SIZES: Readonly<Record<GridLayout, Record<GridSize, number>>> = {
@@ -15,9 +22,6 @@ const THUMB_METADATA_FONT_SIZES: Readonly<Record<GridLayout, Record<GridSize, nu
   [GridLayout.Landscape]: { [GridSize.Large]: 16, [GridSize.Medium]: 9, [GridSize.Small]: 0 },
   [GridLayout.Portrait]: { [GridSize.Large]: 14, [GridSize.Medium]: 10, [GridSize.Small]: 0 },
 }
-
-/** The caret needs a paragraph to stand in. */
-const EMPTY_FIELD = '<p><br></p>'
 
 /** The message being written: its text and its files. */
 export class EditorStore extends BaseStore {
@@ -30,11 +34,12 @@ export class EditorStore extends BaseStore {
     /** Size of the text over a series' tile in pixels, 0 for none. */
     readonly cThumbMetadataPreviewFontSize: number
   }
-  readonly _editorUiStore: { readonly cHideEditor: boolean; updateHeaderPosition(): void }
+  readonly _editorUiStore: EditorUIStore
+  readonly _editorLinksStore: EditorLinksStore
 
   @observable accessor oContent = ''
   /** The field on the page, when there is one; the content lives without it too. */
-  @observableRef accessor oEditor: HTMLElement | null = null
+  @observableRef accessor oEditor: WritingField | null = null
   /** Answers the question whether the composer may be cleared. */
   @observableRef accessor oResetWarningCb: ((answer: boolean) => void) | null = null
   @observableRef accessor oLoadingTasks: ReadonlySet<string> = new Set()
@@ -53,14 +58,8 @@ export class EditorStore extends BaseStore {
         return THUMB_METADATA_FONT_SIZES[oChatGridLayout][oChatGridSize]
       },
     }
-    this._editorUiStore = {
-      get cHideEditor() {
-        const { cActiveContact, oActiveGuestContactOnline } = _session.selectionStore
-        return Boolean(cActiveContact?.deleted) || oActiveGuestContactOnline === false
-      },
-      // The toolbar stays in sight by its style.
-      updateHeaderPosition: () => undefined,
-    }
+    this._editorUiStore = new EditorUIStore(_session, this)
+    this._editorLinksStore = new EditorLinksStore(_session, this)
   }
 
   @computed get cIsEmpty(): boolean {
@@ -75,23 +74,21 @@ export class EditorStore extends BaseStore {
   }
 
   /** The field appears on the page, or leaves it. */
-  @actionBound @log() setEditor(editor: HTMLElement | null) {
+  @actionBound @log() setEditor(editor: WritingField | null) {
+    if (!editor) this.updateContent()
     this.oEditor = editor
-    if (editor) document.execCommand('defaultParagraphSeparator', false, 'p')
     this.showContent()
   }
 
   /** Takes over what stands in the field. */
   @actionBound @log() updateContent() {
-    if (!this.oEditor) return
-    tidyField(this.oEditor)
-    this.oContent = this.oEditor.innerHTML
+    if (this.oEditor) this.oContent = convertFontSizesToPt(this.oEditor.getHtml())
   }
 
-  /** At the caret, or at the end while somebody is busy elsewhere. */
+  /** At the caret, or at the end while there is no field. */
   @actionBound @log() insertContent(html: string, addBlank = false) {
-    const added = addBlank ? `${html}&nbsp;` : html
-    if (this.oEditor) insertIntoField(this.oEditor, added)
+    const added = convertFontSizesToPt(html) + (addBlank ? '&nbsp;' : '')
+    if (this.oEditor) this.oEditor.insertHtml(added)
     else this.oContent += added
     this.updateContent()
   }
@@ -108,6 +105,7 @@ export class EditorStore extends BaseStore {
   /** Puts a message back as it was when it was taken for sending. */
   @actionBound @log() restore(content: string, files: UrlToFileInput) {
     this._editorFilesStore.urlToFileInput = files
+    this._editorUiStore.reset()
     this.oLoadingTasks = new Set()
     this.oContent = content
     this.showContent()
@@ -122,8 +120,24 @@ export class EditorStore extends BaseStore {
     return answer
   }
 
-  /** Tiles have their only button on themselves: nothing is open over them. */
-  closePopupActions() {}
+  /** Saves what is written as a document that is called after the addressee and the day. */
+  @bind @log() async handleDownloadEditorPdf(): Promise<void> {
+    this.updateContent()
+    const { communicationStore, db, selectionStore, userSettingsStore } = this._session
+    const name = getDocumentName(selectionStore.cActiveContact, userSettingsStore.oLastNameIsFirst)
+    const task = this.addLoadingTask()
+    try {
+      const { urlToFileInput } = this._editorFilesStore
+      const pdf = await createPdf(
+        await prepareForPdf(this.oContent, urlToFileInput, communicationStore.cGridResolution),
+      )
+      if (Environment.isMobileApp && db.files instanceof FilesApiCommon)
+        await db.files.downloadBlob(name, PDF_MIME, pdf)
+      else downloadUrl(URL.createObjectURL(pdf), name)
+    } finally {
+      this.removeLoadingTask(task)
+    }
+  }
 
   @actionBound addLoadingTask(): string {
     const id = crypto.randomUUID()
@@ -140,10 +154,10 @@ export class EditorStore extends BaseStore {
   override destroy() {
     super.destroy()
     this._editorFilesStore.revokeUrls(this._editorFilesStore.urlToFileInput)
-    this._editorFilesStore.destroy()
+    for (const store of [this._editorFilesStore, this._editorUiStore, this._editorLinksStore]) store.destroy()
   }
 
   private showContent() {
-    if (this.oEditor) this.oEditor.innerHTML = this.oContent || EMPTY_FIELD
+    this.oEditor?.setHtml(this.oContent)
   }
 }

@@ -1,82 +1,82 @@
 import { observer } from 'mobx-react-lite'
-import { type CSSProperties, type KeyboardEvent, type MouseEvent, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { attempt } from 'src/components/attempt'
-import { useSession } from 'src/components/contexts'
+import { sendMessage } from 'src/components/chat/send-message'
+import { useRoot, useSession } from 'src/components/contexts'
 import { classNames } from 'src/components/UI/class-names'
-import { IconButton } from 'src/components/UI/IconButton/IconButton'
-import { TextInputModal } from 'src/components/UI/TextInputModal/TextInputModal'
-import { Tooltip } from 'src/components/UI/Tooltip/Tooltip'
-import { useTranslation } from 'src/components/UI/use-translation'
-import { attachFiles, insertData, insertLink } from './insert-data'
+import { applyTheme } from 'src/components/UI/theme'
+import { TEXT_SIZES } from 'src/core/appearance'
+import { TILES } from 'src/stores/editor/tiles/tile-classes'
+import { attachFiles, insertData } from './insert-data'
+import { TileMenu } from './TileMenu'
+import { useWritingField } from './use-writing-field'
 import styles from './Wysiwyg.module.css'
 
-const COMMANDS = [
-  { command: 'bold', sign: 'B', name: 'buttons.bold' },
-  { command: 'italic', sign: 'I', name: 'buttons.italic' },
-  { command: 'underline', sign: 'U', name: 'buttons.underline' },
-  { command: 'insertUnorderedList', sign: '•', name: 'buttons.bullet_list' },
-  { command: 'insertOrderedList', sign: '1.', name: 'buttons.numbered_list' },
-] as const
+/** The text has a page of its own, which wears what the app wears. */
+const FieldStyler = observer(function FieldStyler() {
+  const { themeStore, settingsStore } = useRoot()
+  const { oEditor } = useSession().editorStore
+  const { cPalettes, oDarkTheme } = themeStore
+  const { size } = TEXT_SIZES[settingsStore.cInterfaceTextSize]
+  useEffect(() => {
+    if (!oEditor) return
+    const page = oEditor.body.ownerDocument
+    applyTheme(cPalettes, oDarkTheme, page)
+    page.documentElement.style.fontSize = `${size}px`
+    oEditor.fit()
+  }, [oEditor, cPalettes, oDarkTheme, size])
+  return null
+})
 
 /** The field in which messages are written, with its tools. */
 export const Wysiwyg = observer(function Wysiwyg() {
-  const t = useTranslation()
-  const { editorStore, communicationStore, viewerStore } = useSession()
+  const session = useSession()
+  const { editorStore } = session
+  const { _editorUiStore: ui, _editorLinksStore: links } = editorStore
+  const holder = useRef<HTMLDivElement>(null)
   const chooser = useRef<HTMLInputElement>(null)
-  /** What was selected when the question for a link was opened. */
-  const [linked, setLinked] = useState<{ selected: Range | null } | null>(null)
-  const { width, height } = communicationStore.cGridResolution
-  if (editorStore._editorUiStore.cHideEditor) return null
 
-  const insert = (data: DataTransfer) => {
-    insertData(editorStore, data).catch(error => console.error('Nothing was inserted', error))
+  const insert = (data: DataTransfer, isPlain?: boolean) => {
+    insertData(editorStore, data, isPlain).catch(error => console.error('Nothing was inserted', error))
   }
-  const send = attempt(() => communicationStore.queueOutgoingQmailCreation())
-  const openLink = () => {
-    const selection = getSelection()
-    const isInside = editorStore.oEditor?.contains(selection?.anchorNode ?? null)
-    setLinked({ selected: isInside && selection ? selection.getRangeAt(0) : null })
+  const handleClick = (event: MouseEvent) => {
+    const target = event.target as Element
+    if (event.button !== 0 || ui.toggleTileActions(target)) return
+    ui.closeTileActions()
+    const { url, linkPreviewUrl } = target.closest<HTMLElement>(TILES)?.dataset ?? {}
+    if (url) return attempt(() => session.viewerStore.viewDraft(url))()
+    const address = linkPreviewUrl ?? target.closest('a[href]')?.getAttribute('href')
+    if (!address) return
+    event.preventDefault()
+    links.open(address)
   }
   const handleKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
-    event.preventDefault()
-    send()
-  }
-  const handleClick = ({ target }: MouseEvent) => {
-    const tile = (target as HTMLElement).closest<HTMLElement>('[data-url]')
+    if (/^(Backspace|Delete)$/.test(event.key)) ui.closeTileActions()
+    const tile = event.key === 'Enter' && !event.ctrlKey && !event.metaKey && ui.getChosenTile()
     if (!tile) return
-    if (!(target instanceof HTMLButtonElement)) return attempt(() => viewerStore.viewDraft(tile.dataset.url!))()
-    const range = document.createRange()
-    range.selectNode(tile)
-    editorStore.oEditor?.focus()
-    getSelection()?.removeAllRanges()
-    getSelection()?.addRange(range)
-    document.execCommand('delete')
+    event.preventDefault()
+    ui.openTileActions(tile)
   }
+  const notice = useWritingField(holder, editorStore, {
+    actions: {
+      insertFile: () => chooser.current?.click(),
+      openLink: links.openInsertLink,
+      createPdf: attempt(editorStore.handleDownloadEditorPdf),
+      clear: () => ui.setShowDeleteWarning(true),
+      deleteSelection: ui.deleteSelection,
+    },
+    events: {
+      onSend: attempt(() => sendMessage(session)),
+      onClick: handleClick,
+      onKeyDown: handleKeyDown,
+      onData: insert,
+    },
+  })
 
   return (
-    <div className={styles.composer}>
-      {/* A press must not take the caret out of the field. */}
-      <div role="toolbar" className={styles.tools} onMouseDown={event => event.preventDefault()}>
-        <IconButton
-          icon="generalFile"
-          tooltipText={t('buttons.insert_file')}
-          onClick={() => chooser.current?.click()}
-        />
-        <IconButton icon="link" tooltipText={t('buttons.insert_link')} onClick={openLink} />
-        {COMMANDS.map(({ command, sign, name }) => (
-          <Tooltip key={command} text={t(name)}>
-            <button
-              type="button"
-              className={classNames(styles.sign, styles[command])}
-              aria-label={t(name)}
-              onClick={() => document.execCommand(command)}
-            >
-              {sign}
-            </button>
-          </Tooltip>
-        ))}
-      </div>
+    <div className={classNames(styles.composer, ui.cHideEditor && styles.hidden)}>
+      <div ref={holder} />
+      {notice && <div className={styles.loading}>{notice}</div>}
       <input
         ref={chooser}
         type="file"
@@ -88,37 +88,8 @@ export const Wysiwyg = observer(function Wysiwyg() {
           void attachFiles(editorStore, files)
         }}
       />
-      <div
-        ref={editorStore.setEditor}
-        className={classNames(styles.field, editorStore.cIsEmpty && styles.empty)}
-        style={{ '--tile-width': `${width}px`, '--tile-height': `${height}px` } as CSSProperties}
-        contentEditable
-        dir="auto"
-        role="textbox"
-        tabIndex={0}
-        aria-multiline
-        aria-label={t('content.labels.write_message')}
-        data-placeholder={t('content.labels.write_message')}
-        onInput={editorStore.updateContent}
-        onKeyDown={handleKeyDown}
-        onClick={handleClick}
-        onDragStart={event => event.preventDefault()}
-        onPaste={event => {
-          event.preventDefault()
-          insert(event.clipboardData)
-        }}
-        onDrop={event => {
-          event.preventDefault()
-          insert(event.dataTransfer)
-        }}
-      />
-      {linked && (
-        <TextInputModal
-          title={t('buttons.insert_link')}
-          onCancel={() => setLinked(null)}
-          onConfirm={text => insertLink(editorStore, linked.selected, text.trim()) && setLinked(null)}
-        />
-      )}
+      <FieldStyler />
+      <TileMenu />
     </div>
   )
 })

@@ -1,0 +1,28 @@
+import hugerte from 'hugerte'
+import 'hugerte/models/dom/model'
+import 'hugerte/themes/silver/theme'
+import 'hugerte/plugins/advlist/plugin'
+import 'hugerte/plugins/anchor/plugin'
+import 'hugerte/plugins/autolink/plugin'
+import 'hugerte/plugins/autoresize/plugin'
+import 'hugerte/plugins/charmap/plugin'
+import 'hugerte/plugins/directionality/plugin'
+import 'hugerte/plugins/emoticons/plugin'
+import 'hugerte/plugins/help/plugin'
+import 'hugerte/plugins/lists/plugin'
+import 'hugerte/plugins/nonbreaking/plugin'
+import 'hugerte/plugins/pagebreak/plugin'
+import 'hugerte/plugins/searchreplace/plugin'
+import 'hugerte/plugins/table/plugin'
+import 'hugerte/plugins/visualblocks/plugin'
+import 'hugerte/plugins/visualchars/plugin'
+import 'hugerte/plugins/wordcount/plugin'
+import 'hugerte/plugins/help/js/i18n/keynav/en'
+import { FIELD_ICONS } from './field-icons'
+import './tools.css'
+import './menus.css'
+import './dialogs.css'
+
+hugerte.IconManager.add('default', { icons: FIELD_ICONS })
+
+export { hugerte }

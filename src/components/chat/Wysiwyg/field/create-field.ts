@@ -1,0 +1,149 @@
+import type { Editor } from 'hugerte'
+import emojis from 'hugerte/plugins/emoticons/js/emojis.min.js?url'
+import { loadGlyphs } from 'src/components/UI/Icon/glyph'
+import { type KeyUnder, translate } from 'src/core/i18n'
+import type { Language } from 'src/core/languages'
+import { parseHtml } from 'src/stores/editor/draft-html'
+import { widenOverTiles } from 'src/stores/editor/edge-selection'
+import { TILES } from 'src/stores/editor/tiles/tile-classes'
+import type { WritingField } from 'src/stores/editor/writing-field'
+import { hugerte } from './component'
+import { addControls, type FieldActions } from './controls'
+import { loadFieldLanguage } from './field-languages'
+import { FIELD_OPTIONS, MENUS } from './field-options'
+import { openPreview, readClipboard } from './own-commands'
+import textStyles from './text.css?inline'
+import tileIcons from './tile-icons.css?inline'
+import tileStyles from './tiles.css?inline'
+import fontStyles from '@fontsource-variable/ibm-plex-sans/wght.css?inline'
+import roles from 'src/components/UI/theme/roles.css?inline'
+
+export type FieldEvents = {
+  onChange: () => void
+  onSend: () => void
+  onClick: (event: MouseEvent) => void
+  onKeyDown: (event: KeyboardEvent) => void
+  /** Something is pasted or dropped; `isPlain`: only its text is wanted. */
+  onData: (data: DataTransfer, isPlain: boolean) => void
+}
+
+type FieldSetup = {
+  /** Empty; the field fills it. */
+  holder: HTMLElement
+  language: Language
+  actions: FieldActions
+  events: FieldEvents
+  /** The last choice of each button that offers several. */
+  chosen: Map<string, string>
+}
+
+/** The field's own marks have no place in a message. */
+function cleanHtml(html: string): string {
+  const body = parseHtml(html)
+  const caret = body.querySelector('#_mce_caret') // holds the look that the next letter will have
+  caret?.replaceWith(...caret.childNodes)
+  for (const element of body.querySelectorAll('*')) {
+    for (const name of element.getAttributeNames()) if (name.startsWith('data-mce-')) element.removeAttribute(name)
+    const marks = [...element.classList].filter(name => name.startsWith('mce-'))
+    if (!marks.length) continue
+    element.classList.remove(...marks)
+    if (!element.className) element.removeAttribute('class')
+  }
+  return body.innerHTML
+}
+
+/** The field as the rest of the app knows it. */
+function toField(editor: Editor): WritingField {
+  const { selection, undoManager } = editor
+  return {
+    body: editor.getBody(),
+    frame: editor.iframeElement!,
+    getHtml: () => cleanHtml(editor.getContent({ format: 'raw' })),
+    setHtml: html => {
+      editor.setContent(html)
+      undoManager.reset()
+    },
+    insertHtml: html => editor.insertContent(html),
+    focus: () => editor.focus(),
+    getRange: () => selection.getRng(),
+    setRange: range => selection.setRng(range),
+    select: element => selection.select(element),
+    run: command => void editor.execCommand(command),
+    linkSelection: (href, title) => {
+      editor.execCommand('mceInsertLink', false, { href, title: title || null })
+      const link = selection.getEnd().closest('a') ?? selection.getNode().querySelector('a:last-of-type')
+      if (!link) return
+      const behind = editor.dom.createRng()
+      behind.setStartAfter(link)
+      selection.setRng(behind)
+    },
+    change: change => void undoManager.transact(change),
+    amend: change => {
+      undoManager.ignore(change)
+      editor.nodeChanged()
+    },
+    fit: () => void editor.execCommand('mceAutoResize', false, undefined, { skip_focus: true }),
+    close: () => editor.remove(),
+  }
+}
+
+/** Marks what was copied from a field: its looks and tiles are kept. */
+const OWN_TYPE = 'x-hugerte/html'
+
+function listen(editor: Editor, { onChange, onSend, onClick, onKeyDown, onData }: FieldEvents) {
+  let isDraggedWithin = false
+  const isPlain = () => editor.queryCommandState('mceTogglePlainTextPaste')
+  const take = (event: Event, data: DataTransfer | null) => {
+    if (!data || (data.types.includes(OWN_TYPE) && !isPlain())) return
+    event.preventDefault()
+    onData(data, isPlain())
+  }
+  editor.on('input change Undo Redo SetContent ExecCommand', onChange)
+  editor.on('click', onClick)
+  editor.on('keydown', onKeyDown, true)
+  editor.on('mouseup touchend', () => {
+    const whole = widenOverTiles(editor.selection.getRng(), editor.getBody().querySelectorAll(TILES))
+    if (whole) editor.selection.setRng(whole)
+  })
+  editor.on('dragstart', () => (isDraggedWithin = true))
+  editor.on('dragend', () => (isDraggedWithin = false))
+  editor.on('drop', event => isDraggedWithin || take(event, event.dataTransfer), true)
+  editor.on('paste', event => take(event, event.clipboardData), true)
+  editor.shortcuts.add('meta+13', translate('content.descriptions.shortcut_ctrl_enter_desc'), onSend)
+  editor.addCommand('quorlPaste', () => {
+    void readClipboard().then(data => data && onData(data, isPlain()))
+  })
+  editor.addCommand('mcePreview', () => openPreview(editor))
+  // Written like this, ":12" and Enter would become a picture.
+  editor.on('PreInit', () => delete editor.ui.registry.getAll().popups.emoticons)
+}
+
+/** Builds the field and answers when it takes letters. */
+export async function createField({ holder, language, actions, events, chosen }: FieldSetup): Promise<WritingField> {
+  const [code] = await Promise.all([loadFieldLanguage(language), loadGlyphs()])
+  const label = translate('content.labels.write_message')
+  const menus = Object.entries(MENUS) as [KeyUnder<'content.labels.editor_menu'>, string][]
+  const target = holder.appendChild(document.createElement('div'))
+  const [editor] = await hugerte.init({
+    ...FIELD_OPTIONS,
+    target,
+    language: code,
+    placeholder: label,
+    iframe_aria_text: label,
+    emoticons_database_url: emojis,
+    content_style: [fontStyles, roles, textStyles, tileStyles, tileIcons].join('\n'),
+    menu: Object.fromEntries(
+      menus.map(([name, items]) => [name, { title: translate(`content.labels.editor_menu_${name}`), items }]),
+    ),
+    setup: created => {
+      addControls(created, actions, chosen)
+      created.addShortcut('meta+k', '', actions.openLink)
+      listen(created, events)
+    },
+  })
+  const body = editor.getBody()
+  body.setAttribute('role', 'textbox')
+  body.setAttribute('aria-multiline', 'true')
+  editor.iframeElement!.title = label
+  return toField(editor)
+}

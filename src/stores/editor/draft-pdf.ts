@@ -1,0 +1,53 @@
+import { transformLinkPreviewContainersForClipboard } from 'src/core/html/clipboard-html'
+import { writeDate } from 'src/core/time/date-text'
+import { MediaService } from 'src/storage/media-service'
+import type { ShortContact } from 'src/storage/records'
+import { parseHtml } from './draft-html'
+import type { UrlToFileInput } from './file-input'
+import { FILE_TILE } from './tiles/tile-classes'
+
+const PAGE_MARGIN = 16
+/** What the format takes; any other picture would end the whole export. */
+const PICTURE = /^data:image\/(png|jpeg);/
+
+/** After the addressee, when there is only one, and the day. */
+export function getDocumentName(contact: ShortContact | null, lastNameIsFirst: boolean, day = new Date()): string {
+  const { localName, name = '', firstName = '' } = contact ?? {}
+  const names = lastNameIsFirst ? [name, firstName] : [firstName, name]
+  const person = contact ? localName || names.join(' ') : crypto.randomUUID().slice(0, 6)
+  return `${person} ${writeDate(day, 'dd/MM/yyyy')}.pdf`
+}
+
+type Size = { width: number; height: number }
+
+/** The text as it goes into the document: files are shown by their pictures, links by their names. */
+export async function prepareForPdf(html: string, files: UrlToFileInput, { width, height }: Size): Promise<string> {
+  const body = parseHtml(html)
+  const showPicture = async (tile: HTMLElement) => {
+    const thumb = files.get(tile.dataset.url ?? '')?.thumb
+    const source = thumb && (await MediaService.getBase64FromBlob(thumb.blob).catch(() => null))
+    if (!source) return tile.remove()
+    const picture = body.ownerDocument.createElement('img')
+    picture.src = source
+    picture.style.cssText = `max-width: ${width}px; max-height: ${height}px; object-fit: contain`
+    tile.replaceWith(picture)
+  }
+  await Promise.all(Array.from(body.querySelectorAll<HTMLElement>(`.${FILE_TILE}`), showPicture))
+  transformLinkPreviewContainersForClipboard(body)
+  for (const picture of body.querySelectorAll('img')) if (!PICTURE.test(picture.src)) picture.remove()
+  // The document has one font, which all devices have.
+  for (const element of body.querySelectorAll<HTMLElement>('[style*="font-family"]')) element.style.fontFamily = ''
+  return body.innerHTML
+}
+
+/** The generator and its fonts are large, and few ever need them. */
+export async function createPdf(html: string): Promise<Blob> {
+  const [{ default: pdfMake }, { default: fonts }, { default: toDocument }] = await Promise.all([
+    import('pdfmake/build/pdfmake.min'),
+    import('pdfmake/build/vfs_fonts'),
+    import('html-to-pdfmake'),
+  ])
+  pdfMake.addVirtualFileSystem(fonts)
+  const content = toDocument(html, { window })
+  return pdfMake.createPdf({ pageSize: 'A4', pageMargins: PAGE_MARGIN, content }).getBlob()
+}

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { linkAddresses } from './link-addresses'
+
+const link = (url: string, text = url) => `<a href="${url}">${text}</a>`
+
+test.each([
+  ['see https://example.org/a?b=1.', `see ${link('https://example.org/a?b=1')}.`],
+  ['(www.example.org)', `(${link('https://www.example.org', 'www.example.org')})`],
+  ['https://a.org and https://b.org', `${link('https://a.org')} and ${link('https://b.org')}`],
+  ['javascript:alert(1) 2*3*4', 'javascript:alert(1) 2*3*4'],
+  [link('https://a.org', 'https://b.org'), link('https://a.org', 'https://b.org')],
+  [
+    'https://x/&quot;&gt;&lt;img/src=x/onerror=alert(1)&gt;',
+    `${link('https://x/')}"&gt;&lt;img/src=x/onerror=alert(1)&gt;`,
+  ],
+])('%s', (html, expected) => {
+  expect(linkAddresses(html)).toBe(expected)
+})

@@ -1,0 +1,15 @@
+declare module 'pdfmake/build/pdfmake.min' {
+  type Description = { pageSize: string; pageMargins: number; content: unknown }
+  const pdfMake: {
+    addVirtualFileSystem(files: object): void
+    createPdf(description: Description): { getBlob(): Promise<Blob> }
+  }
+  export default pdfMake
+}
+declare module 'pdfmake/build/vfs_fonts' {
+  const files: Record<string, string>
+  export default files
+}
+declare module 'html-to-pdfmake' {
+  export default function toDocument(html: string, options: { window: Window }): unknown
+}
