@@ -137,13 +137,15 @@ test('a document is enlarged, follows its own links and opens others outside', a
   await tile.getByText('30 / 30').waitFor()
 })
 
-test('a file of the message being written opens, and goes with its tile', async () => {
+test('a document in the message being written shows its first page, opens, and goes with its tile', async () => {
   const page = await openChat([])
   const field = page.getByRole('textbox', { name: 'Write a message' })
-  await page.locator('input[type=file]').setInputFiles('public/icon.png')
-  await field.getByText('icon.png').waitFor()
-  await field.locator('[data-url]').click()
-  await expect.poll(() => isDrawn(getTile(page, 1).getByRole('img', { name: 'icon.png' }))).toBe(true)
-  await field.getByRole('button', { name: 'Delete: icon.png' }).click()
+  const document = { name: 'report.pdf', mimeType: 'application/pdf', buffer: samplePdf({ pages: 2 }) }
+  await page.locator('input[type=file]').setInputFiles(document)
+  const picture = field.locator('[data-url] img')
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(300)
+  await picture.click()
+  await getTile(page, 1).getByText('Page 1', { exact: true }).waitFor()
+  await field.getByRole('button', { name: 'Delete: report.pdf' }).click()
   await getViewer(page).waitFor({ state: 'detached' })
 })

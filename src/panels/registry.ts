@@ -1,11 +1,17 @@
 import type { ComponentType } from 'react'
 import { fetched } from 'src/components/UI/fetched'
 import { PanelId } from 'src/core/panel-id'
+import { whenIdle } from 'src/core/loading/program-parts'
 import { AuthUiPanel } from './AuthUiPanel/AuthUiPanel'
 import { ChatUiPanel } from './ChatUiPanel/ChatUiPanel'
 import { HomeUiPanel } from './HomeUiPanel/HomeUiPanel'
 import { JobsUiPanel } from './JobsUiPanel/JobsUiPanel'
 import { PlaceholderUiPanel } from './PlaceholderUiPanel/PlaceholderUiPanel'
+
+const loadViewer = async () => (await import('./ViewerUiPanel/ViewerUiPanel')).ViewerUiPanel
+
+/** Small panels that people open in passing are there before. */
+export const preparePanels = () => whenIdle(loadViewer)
 
 /**
  * What each panel shows. A feature adds its own panel here; one with heavy libraries as `fetched(async () => …)`. All of
@@ -17,5 +23,5 @@ export const PANEL_COMPONENTS: Partial<Record<PanelId, ComponentType>> = {
   [PanelId.Home]: HomeUiPanel,
   [PanelId.Jobs]: JobsUiPanel,
   [PanelId.Placeholder]: PlaceholderUiPanel,
-  [PanelId.Viewer]: fetched(async () => (await import('./ViewerUiPanel/ViewerUiPanel')).ViewerUiPanel),
+  [PanelId.Viewer]: fetched(loadViewer),
 }

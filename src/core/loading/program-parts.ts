@@ -38,3 +38,14 @@ export function onFirstTouch(prepare: () => Promise<unknown>) {
   }
   for (const event of events) addEventListener(event, start)
 }
+
+const LONGEST_WAIT_MS = 10_000
+
+/** Does what may soon be of use while the app has nothing else to do. */
+export function whenIdle(prepare: () => unknown) {
+  const run = async () => prepare()
+  const start = () => void run().catch(() => undefined)
+  const { requestIdleCallback: wait } = globalThis as Partial<Pick<Window, 'requestIdleCallback'>>
+  if (wait) wait(start, { timeout: LONGEST_WAIT_MS })
+  else setTimeout(start, LONGEST_WAIT_MS / 5)
+}

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type KeyboardEvent, useCallback, useLayoutEffect } from 'react'
+import { type KeyboardEvent, useCallback, useEffect, useLayoutEffect } from 'react'
 import { useSession } from 'src/components/contexts'
 import { Icon } from 'src/components/UI/Icon/Icon'
 import { useTranslation } from 'src/components/UI/use-translation'
@@ -9,7 +9,7 @@ import { PANELS } from 'src/stores/panels/panels'
 import type { PanelsStore } from 'src/stores/panels/panels-store'
 import { PanelRenderer } from '../PanelRenderer/PanelRenderer'
 import { Questions } from '../Questions/Questions'
-import { PANEL_COMPONENTS } from '../registry'
+import { PANEL_COMPONENTS, preparePanels } from '../registry'
 import styles from './ResizablePanels.module.css'
 import { UnfinishedPanel } from './UnfinishedPanel'
 
@@ -17,6 +17,7 @@ import { UnfinishedPanel } from './UnfinishedPanel'
 export const ResizablePanels = observer(function ResizablePanels() {
   const { panelsStore } = useSession()
   const { cAvailablePanels, cAvailableSlots, oFullscreenPanel, applyPanelsWidth } = panelsStore
+  useEffect(preparePanels, [])
   useLayoutEffect(applyPanelsWidth, [applyPanelsWidth, cAvailablePanels, cAvailableSlots, oFullscreenPanel])
   return (
     <div className={styles.row}>

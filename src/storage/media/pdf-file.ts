@@ -1,4 +1,5 @@
 import type { PDFDataRangeTransport, PDFDocumentLoadingTask, PDFDocumentProxy } from 'pdfjs-dist'
+import { whenIdle } from 'src/core/loading/program-parts'
 import { fetchRange, getBlobFromUrl, getFileSizeFromUrl } from './addresses'
 import { findBlob } from './blob-addresses'
 
@@ -44,6 +45,28 @@ async function openFile(url: string): Promise<{ size: number; read: ReadPart }> 
 export type PdfLibrary = typeof import('./pdf-library')
 export type PdfFile = { document: PDFDocumentProxy; library: PdfLibrary }
 
+const startWorker = () => new Worker(new URL('../../workers/pdf-worker.ts', import.meta.url), { type: 'module' })
+
+const READY_MS = 60_000
+let ready: { worker: Worker; timer: ReturnType<typeof setTimeout> } | undefined
+
+function takeWorker(): Worker {
+  clearTimeout(ready?.timer)
+  const worker = ready?.worker ?? startWorker()
+  ready = undefined
+  return worker
+}
+
+/** Somebody may open a document soon: to start its worker takes longer than to draw a page. */
+export function preparePdf() {
+  const worker = takeWorker()
+  const timer = setTimeout(() => {
+    ready = undefined
+    worker.terminate()
+  }, READY_MS)
+  ready = { worker, timer }
+}
+
 /** How long a worker may take to clean up; one that got caught in a document never would. */
 const FAREWELL_MS = 1000
 
@@ -56,11 +79,12 @@ export async function openPdf(
   signal: AbortSignal,
   onFailure: (error: unknown) => void,
 ): Promise<PdfFile | null> {
-  const port = new Worker(new URL('../../workers/pdf-worker.ts', import.meta.url), { type: 'module' })
+  const port = takeWorker()
   let task: PDFDocumentLoadingTask | undefined
   const end = async () => {
     await Promise.race([task?.destroy(), new Promise(resolve => setTimeout(resolve, FAREWELL_MS))])
     port.terminate()
+    preparePdf()
   }
   signal.addEventListener('abort', () => void end())
   port.addEventListener('error', ({ message }) => onFailure(new Error(message)))
@@ -80,6 +104,7 @@ export async function openPdf(
       disableStream: true,
     })
     const document = await task.promise
+    whenIdle(preparePdf)
     return signal.aborted ? null : { document, library }
   } catch (error) {
     if (!signal.aborted) onFailure(error)

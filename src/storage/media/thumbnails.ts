@@ -109,6 +109,7 @@ const THUMBNAILS: Partial<Record<AttachmentType, (url: string) => Promise<Blob |
   [AttachmentType.Svg]: drawOnWhite,
   [AttachmentType.Video]: getVideoThumbnail,
   [AttachmentType.Audio]: getAudioThumbnail,
+  [AttachmentType.PDF]: async url => (await import('./pdf-picture')).getPdfThumbnail(url),
 }
 
 export const getThumbnail = async (type: AttachmentType, url: string): Promise<Blob | null> =>

@@ -2,6 +2,7 @@ import { computed } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { FetchedPart } from 'src/core/fetched-part'
+import { AttachmentType } from 'src/core/media/file-types'
 import { ViewerSourceOrigin } from 'src/core/viewer/viewer-sources'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
@@ -62,6 +63,16 @@ export class ViewerStore extends BaseStore {
 
   @bind @log('id') openExistingSrc(id: string) {
     this.board.part.openExistingSrc(id)
+  }
+
+  /** Somebody is about to press on a file of this kind. */
+  @bind async prepare(kind: AttachmentType): Promise<void> {
+    try {
+      await this.board.use()
+      if (kind === AttachmentType.PDF) (await import('src/storage/media/pdf-file')).preparePdf()
+    } catch {
+      // It is fetched anew when it is needed.
+    }
   }
 
   /** False when there is nothing to show, or when somebody has opened something else meanwhile. */

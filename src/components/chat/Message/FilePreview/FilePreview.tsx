@@ -23,7 +23,7 @@ const PICTURES = [AttachmentType.Image, AttachmentType.Video, AttachmentType.Aud
 
 /** A file in its place in the text. */
 export const FilePreview = observer(function FilePreview() {
-  const { communicationStore } = useSession()
+  const { communicationStore, viewerStore } = useSession()
   const { openInViewer } = useMessage()
   const file = useMessageFile()
   const slot = useSlot(file.el)
@@ -65,7 +65,13 @@ export const FilePreview = observer(function FilePreview() {
           </span>
         )}
         {(oExist || file.oReceiving) && (
-          <button type="button" aria-label={data.name} className={styles.press} onClick={open} />
+          <button
+            type="button"
+            aria-label={data.name}
+            className={styles.press}
+            onPointerEnter={() => void viewerStore.prepare(data.attachmentType)}
+            onClick={open}
+          />
         )}
         <FilePreviewPopup className={styles.menu} />
       </span>

@@ -1,0 +1,34 @@
+import { GRID_SIZE_PX, GridSize } from 'src/core/media/file-types'
+import { createDrawing } from './canvas'
+import { openPdf } from './pdf-file'
+import { getBlobFromCanvas } from './pictures'
+
+const WIDTH = GRID_SIZE_PX[GridSize.Large]
+/** A document that is never drawn must not hold up what waits for its picture. */
+const TIMEOUT_MS = 30_000
+
+/** The first page, as wide as the largest tile; null for what can't be opened. */
+export async function getPdfThumbnail(url: string): Promise<Blob | null> {
+  const ending = new AbortController()
+  const timer = setTimeout(() => ending.abort(), TIMEOUT_MS)
+  const draw = async () => {
+    const file = await openPdf(url, ending.signal, () => ending.abort())
+    const page = await file?.document.getPage(1)
+    if (!page) return null
+    const viewport = page.getViewport({ scale: WIDTH / page.getViewport({ scale: 1 }).width })
+    const drawing = createDrawing(Math.floor(viewport.width), Math.floor(viewport.height))
+    if (!drawing) return null
+    // Prints are drawn in the background too.
+    await page.render({ canvas: drawing.canvas, viewport, intent: 'print' }).promise
+    return getBlobFromCanvas(drawing.canvas)
+  }
+  try {
+    const end = new Promise<null>(resolve => ending.signal.addEventListener('abort', () => resolve(null)))
+    return await Promise.race([draw(), end])
+  } catch {
+    return null
+  } finally {
+    clearTimeout(timer)
+    ending.abort()
+  }
+}
