@@ -68,3 +68,20 @@ test('of what is answered two lines stand above the chat, and the rest on a pres
   await answered.getByRole('button', { name: 'Show more or less' }).click()
   await expect.poll(async () => (await readBox(answered)).height).toBeGreaterThan(600)
 })
+
+test('a finger meets the small sign that marks a message as read', async () => {
+  const page = await app.open('/', { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
+  await app.signIn(page, 'anna')
+  const ben = app.idOf('ben')
+  await inside.setReadingTime(page, 0)
+  await inside.storeMessages(page, ben, [{ id: 'unread', eHtml: '<p>Thank you.</p>', read: false }])
+  await inside.openChat(page, ben)
+  const sign = page.getByRole('article').getByRole('button').first()
+  const isMet = await sign.evaluate(element => {
+    const { left, top, width, height } = element.getBoundingClientRect()
+    const [x, y] = [left + width / 2, top + height / 2]
+    const corners = [-20, 20].flatMap(across => [-20, 20].map(down => document.elementFromPoint(x + across, y + down)))
+    return width < 20 && corners.every(corner => element.contains(corner))
+  })
+  expect(isMet).toBe(true)
+})

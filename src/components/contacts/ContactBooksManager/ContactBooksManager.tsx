@@ -42,9 +42,13 @@ export const ContactBooksManager = observer(function ContactBooksManager() {
       onConfirm={(name, icon) => name && icon && void books.confirmEdit(icon, name)}
     />
   ) : (
-    <ScrollingRow className={styles.bar}>
-      <ContactBooks />
-    </ScrollingRow>
+    <div className={styles.bar}>
+      <ScrollingRow className={styles.scroller}>
+        <Books />
+      </ScrollingRow>
+      <DirectoryButton />
+      <Actions />
+    </div>
   )
 })
 
