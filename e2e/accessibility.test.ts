@@ -1,28 +1,11 @@
-import { readFileSync } from 'node:fs'
-import { createRequire } from 'node:module'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { samplePeople } from '../scripts/sample-people.ts'
 import * as inside from './app-inside.ts'
+import { findBarriers } from './barriers.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
-const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
-
-type Finding = { id: string; nodes: { html: string; failureSummary?: string }[] }
-
-/** What stands in the way of somebody who hears the page, sees little or uses keys only. */
-async function findBarriers(page: Page, part: string): Promise<string[]> {
-  await page.waitForFunction(() => !document.getAnimations().length)
-  const findings = await page.evaluate(async part => {
-    const { axe } = globalThis as unknown as { axe: { run(part: string): Promise<{ violations: Finding[] }> } }
-    return (await axe.run(part)).violations
-  }, part)
-  return findings.flatMap(({ id, nodes }) =>
-    nodes.map(({ html, failureSummary }) => `${id}: ${html}\n${failureSummary}`),
-  )
-}
-
 type Screen = {
   name: string
   /** The selector of what is looked at. */
@@ -34,7 +17,53 @@ type Screen = {
 const HOME = '[data-panel=Home]'
 const openTab = (name: string) => (_: Page, home: Locator) => home.getByRole('tab', { name }).click()
 
+const CHAT = '[data-panel=Dialog]'
+const ANSWER = {
+  id: 'answer',
+  linkedId: 'question',
+  eHtml: '<p>The nodule measures 8 mm.</p>',
+  fileNames: ['scan.txt'],
+}
+const QUESTION = { id: 'question', eHtml: '<p>Is it larger?</p>'.repeat(5), read: false }
+
+async function openMessages(page: Page) {
+  const ben = app.idOf('ben')
+  await inside.storeMessages(page, ben, [ANSWER, QUESTION])
+  await inside.openChat(page, ben)
+  await page.getByRole('article').nth(2).waitFor()
+}
+const openPage = (name: string) => async (page: Page) => {
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
+  await page.getByRole('region', { name }).waitFor()
+}
+
 const SCREENS: Screen[] = [
+  { name: 'messages', part: CHAT, open: openMessages },
+  {
+    name: 'an answer to somebody who is blocked',
+    part: CHAT,
+    async open(page) {
+      await openMessages(page)
+      await inside.toggleBlock(page, app.idOf('ben'))
+      await page.getByRole('button', { name: 'Reply', exact: true }).first().click()
+      await page.getByText('You have blocked').waitFor()
+    },
+  },
+  {
+    name: 'the period of a chat',
+    part: '[role=dialog]',
+    async open(page) {
+      await openMessages(page)
+      await page.getByRole('button', { name: 'Period' }).click()
+    },
+  },
+  { name: 'the menu', part: 'body', open: page => page.getByRole('button', { name: 'Menu' }).click() },
+  ...['Help and feedback', 'Language and time zone', 'Appearance', 'Updates'].map(name => ({
+    name: `the page “${name}”`,
+    part: '[role=dialog]',
+    open: openPage(name),
+  })),
   { name: 'the list of chats', part: HOME, open: openTab('Chats') },
   { name: 'folders', part: HOME, open: openTab('Folders') },
   {
@@ -78,7 +107,6 @@ test.each(SCREENS)('nothing stands in the way on $name', async ({ part, open }) 
   const page = await app.open('/', { viewport: { width: 1200, height: 800 } })
   await app.signIn(page, 'anna')
   await inside.fillDatabase(page, samplePeople(6, 'none'))
-  await page.evaluate(AXE)
   await open(page, page.locator(part))
   for (const dark of [false, true]) {
     await inside.setLook(page, { dark })

@@ -225,13 +225,13 @@ export const raiseChat = async (page: Page, place: number) =>
 
 // Messages
 
-export type SampleMessage = { id: string; eHtml: string; read?: boolean; fileNames?: string[] }
+export type SampleMessage = { id: string; eHtml: string; linkedId?: string; read?: boolean; fileNames?: string[] }
 
 /** Stores messages that somebody has sent, the newest first, each file with the text "hello". */
 export const storeMessages = async (page: Page, senderId: string, messages: SampleMessage[]) =>
   (await getSession(page)).evaluate(
     async ({ db, userId }, { senderId, messages }) => {
-      for (const [i, { id, eHtml, read = true, fileNames = [] }] of messages.entries()) {
+      for (const [i, { id, eHtml, linkedId, read = true, fileNames = [] }] of messages.entries()) {
         const createdAt = Date.now() - i * 1000
         const files = fileNames.map(name => ({
           ...{ messageId: id, id: name, name, type: 'text/plain', size: 5, dir: '2026-05-12', hash: name, thumb: 0 },
@@ -240,7 +240,7 @@ export const storeMessages = async (page: Page, senderId: string, messages: Samp
         for (const { dir, hash } of files) await db.files.writeFile(dir, hash, new Blob(['hello']))
         const message = { id, type: 'Editor' as never, senderId, createdAt, savedAt: createdAt, draft: false }
         const receiver = { messageId: id, contactId: userId, listType: 'to' as never }
-        await db.Message.create([], { ...message, read, eHtml }, [receiver], files)
+        await db.Message.create([], { ...message, read, eHtml, linkedId }, [receiver], files)
       }
     },
     { senderId, messages },

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { startTestGallery } from '../scripts/test-gallery.ts'
+import { findBarriers } from './barriers.ts'
 
 let gallery: Awaited<ReturnType<typeof startTestGallery>>
 let page: Page
@@ -200,4 +201,9 @@ test.each([12, 20])('nothing is wider than a phone at a text size of %d', async 
   await page.setViewportSize({ width: 360, height: 700 })
   await open(`size=${size}`)
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
+})
+
+test.each(['', 'dark', 'lang=ar'])('nothing in the gallery stands in the way of anybody: %s', async look => {
+  await open(look)
+  expect(await findBarriers(page, 'body')).toEqual([])
 })

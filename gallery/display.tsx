@@ -86,7 +86,7 @@ const sections: Section[] = [
         <Indicator communication blinking>
           1
         </Indicator>
-        <Indicator onClick={nothing}>
+        <Indicator label="Delete" onClick={nothing}>
           <Icon name="times" size={12} />
         </Indicator>
         <TagsList tags={[{ label: 'Deutsch', onRemove: nothing }, { label: 'Русский' }]} />
@@ -131,7 +131,7 @@ const sections: Section[] = [
         <ErrorMessage message="forms.errors.username_too_short?count=6;;The server said no: a.b" />
         <HtmlText>{'Accept the <a href="https://example.org/terms">terms</a> <b>first</b>.'}</HtmlText>
         <InputRow label="Setting">
-          <IconsList items={[{ icon: 'cvPanImage', active: true }, { icon: 'cvZoomUpDown' }]} />
+          <IconsList label="Mouse" items={[{ icon: 'cvPanImage', active: true }, { icon: 'cvZoomUpDown' }]} />
         </InputRow>
         <IconsList
           label="Right mouse key"

@@ -9,9 +9,12 @@ export async function serveSources(server: Server) {
   return {
     handle: (request: IncomingMessage, response: ServerResponse) =>
       new Promise<boolean>(resolve => {
-        // The pages of the gallery, for people who work on the app.
-        request.url = request.url?.replace(/^\/gallery(\/files)?(?=\?|$)/, '$&/')
         response.once('close', () => resolve(true))
+        // The pages of the gallery, for people who work on the app. They find pictures where the app does: beside them.
+        const slash = /^(\/gallery(?:\/files)?)\/(?=\?|$)/
+        if (slash.test(request.url!))
+          return response.writeHead(302, { Location: request.url!.replace(slash, '$1') }).end()
+        request.url = request.url!.replace(/^\/gallery(\/files)?(?=\?|$)/, '$&/')
         vite.middlewares(request, response, () => resolve(false))
       }),
     close: () => vite.close(),

@@ -92,7 +92,14 @@ function Face({ size = 48, icon, iconClassName, imageSrc, overlay, ...person }: 
     return <Icon name={getAccountTypeIcon(person.accountType, person.gender)} size={glyphSize} />
   return (
     <>
-      {picture ? <img src={picture} alt="" onError={() => setFailedSrc(picture)} /> : initials}
+      {picture ? (
+        <img src={picture} alt="" onError={() => setFailedSrc(picture)} />
+      ) : person.onClick ? (
+        // The button has the whole name: initials are drawn, not read.
+        <i className={styles.initials} data-initials={initials} />
+      ) : (
+        initials
+      )}
       {hasContent(overlay) && <span className={styles.overlay}>{overlay}</span>}
     </>
   )

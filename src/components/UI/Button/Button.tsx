@@ -2,6 +2,7 @@ import type { MouseEvent, PointerEvent, ReactNode } from 'react'
 import { classNames } from '../class-names'
 import { Icon, type IconName } from '../Icon/Icon'
 import { Tooltip } from '../Tooltip/Tooltip'
+import text from '../theme/text.module.css'
 import styles from './Button.module.css'
 
 export enum ButtonTheme {
@@ -44,13 +45,14 @@ export type ButtonProps = {
 export function Button(props: ButtonProps) {
   const { children, icon, theme = ButtonTheme.Primary, type = 'button', tooltipText, onClick, onClickEvent } = props
   const iconOnly = icon !== undefined && (children === undefined || children === null || children === '')
+  const name = props.label ?? ((iconOnly && tooltipText) || undefined)
   const clickable = Boolean(onClick || onClickEvent) || type === 'submit'
   const button = (
     <button
       type={type}
       disabled={props.disabled}
       aria-disabled={props.pseudoDisabled || undefined}
-      aria-label={props.label ?? (iconOnly ? tooltipText || undefined : undefined)}
+      aria-label={props.indicator ? undefined : name}
       aria-haspopup={props.opens}
       aria-expanded={props.expanded}
       aria-pressed={props.pressed}
@@ -71,6 +73,7 @@ export function Button(props: ButtonProps) {
       onPointerDown={props.onPointerDown}
     >
       {icon && <Icon name={icon} size={props.iconSize ?? (iconOnly ? 26 : 20)} />}
+      {props.indicator && name && <span className={text.spoken}>{name} </span>}
       {children}
       {props.indicator}
     </button>

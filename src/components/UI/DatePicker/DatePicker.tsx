@@ -131,7 +131,6 @@ export const DatePicker = memo(function DatePicker(props: DatePickerProps) {
           className={field.text}
           {...fieldAria(name, props)}
           aria-haspopup="dialog"
-          aria-expanded={isOpen}
           onFocus={() => setIsFocused(true)}
           onClick={() => setIsOpen(true)}
           onChange={event => handleType(event.target.value)}

@@ -20,20 +20,22 @@ type Props = {
 export function ListOpener({ children, active, opens = 'menu', isOpen, onClick, onReset }: Props) {
   const t = useTranslation()
   return (
-    <button
-      type="button"
-      aria-haspopup={opens}
-      aria-expanded={isOpen}
-      className={classNames(styles.opener, active && styles.active)}
-      onClick={onClick}
-    >
-      {children}
-      <Icon name={isOpen ? 'arrowUp' : 'arrowDown'} size={16} />
+    <span className={styles.box}>
+      <button
+        type="button"
+        aria-haspopup={opens}
+        aria-expanded={isOpen}
+        className={classNames(styles.opener, active && styles.active)}
+        onClick={onClick}
+      >
+        {children}
+        <Icon name={isOpen ? 'arrowUp' : 'arrowDown'} size={16} />
+      </button>
       {active && onReset && (
-        <Indicator label={t('buttons.delete')} onClick={onReset}>
+        <Indicator label={t('buttons.delete')} className={styles.reset} onClick={onReset}>
           <Icon name="times" size={12} />
         </Indicator>
       )}
-    </button>
+    </span>
   )
 }

@@ -77,7 +77,7 @@ export const SettingsMenu = observer(function SettingsMenu() {
       >
         <div className={styles.list}>
           <Sessions />
-          <nav className={styles.items}>
+          <nav aria-label={t('buttons.menu')} className={styles.items}>
             {groups.map(({ title, entries }) => (
               <section key={title}>
                 <h3 className={styles.group}>{t(title)}</h3>

@@ -18,8 +18,9 @@ type Props = {
 /** Heads a section of a settings page. */
 // oxlint-disable-next-line mobx/missing-observer -- reads no store
 export function Title({ first, secondary, description, className, children }: Props) {
+  const Heading = secondary ? 'h4' : 'h3'
   return (
-    <h4 className={classNames(styles.title, first && styles.first, secondary && styles.secondary, className)}>
+    <Heading className={classNames(styles.title, first && styles.first, secondary && styles.secondary, className)}>
       {children}
       {description && (
         <Tooltip text={description} className={styles.description}>
@@ -28,6 +29,6 @@ export function Title({ first, secondary, description, className, children }: Pr
           </button>
         </Tooltip>
       )}
-    </h4>
+    </Heading>
   )
 }

@@ -1,0 +1,22 @@
+import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import type { Page } from 'playwright-core'
+
+const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
+
+type Finding = { id: string; nodes: { html: string; failureSummary?: string }[] }
+
+/** What stands in the way of somebody who hears the page, sees little or uses keys only. */
+export async function findBarriers(page: Page, part: string): Promise<string[]> {
+  await page.waitForFunction(() =>
+    document.getAnimations().every(({ effect }) => effect?.getTiming().iterations === Infinity),
+  )
+  if (!(await page.evaluate(() => 'axe' in globalThis))) await page.evaluate(AXE)
+  const findings = await page.evaluate(async part => {
+    const { axe } = globalThis as unknown as { axe: { run(context: object): Promise<{ violations: Finding[] }> } }
+    return (await axe.run({ include: [part], exclude: ['[role=toolbar]'] })).violations
+  }, part)
+  return findings.flatMap(({ id, nodes }) =>
+    nodes.map(({ html, failureSummary }) => `${id}: ${html}\n${failureSummary}`),
+  )
+}
