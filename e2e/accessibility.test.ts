@@ -94,6 +94,20 @@ const SCREENS: Screen[] = [
     },
   },
   {
+    name: 'files side by side',
+    part: '[data-panel=Viewer]',
+    async open(page, viewer) {
+      const text = { name: 'list.txt', type: 'text/plain', kind: 'Text' as const, content: 'a text' }
+      const unknown = { name: 'model.stl', type: 'model/stl', kind: 'Unknown' as const, content: 'a model' }
+      await inside.storeFiles(page, app.idOf('ben'), [text, unknown])
+      await inside.openChat(page, app.idOf('ben'))
+      await page.locator('[id="list.txt"] > span > button').first().click()
+      await viewer.getByRole('button', { name: 'Layout' }).click()
+      await page.getByRole('menuitemradio', { name: 'Two tiles' }).click()
+      await viewer.getByText('No preview possible').waitFor()
+    },
+  },
+  {
     name: 'the search filters',
     part: '[role=dialog]',
     async open(page) {

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { samplePdf } from '../scripts/sample-pdf.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
 
 const app = setUpApp()
 
@@ -72,6 +73,11 @@ const choose = async (page: Page, layout: string) => {
   await page.getByRole('menuitemradio', { name: layout }).click()
 }
 
+const takeScreenshot = async (page: Page, of: string) => {
+  await getViewer(page).getByRole('button', { name: 'Misc' }).click()
+  await page.getByRole('menuitem', { name: `Screenshot of the ${of}` }).click()
+}
+
 const isDrawn = (picture: Locator) => picture.evaluate((image: HTMLImageElement) => image.naturalWidth > 0)
 const readGlobal = (page: Page, name: string) => page.evaluate(name => (window as any)[name] as unknown, name)
 const countAddresses = (page: Page) => page.evaluate(() => (window as any).addresses.size as number)
@@ -105,6 +111,22 @@ test('a pressed attachment opens beside the chat, six stand side by side, and no
   await expect.poll(() => countAddresses(page)).toBe(before + saved)
 })
 
+test.each<inside.SampleFile>([
+  pdf('locked.pdf', samplePdf({ pages: 1, locked: true })),
+  { name: 'sound-only.mp4', type: 'video/mp4', kind: 'Video', content: sampleSound() },
+  { name: 'broken.png', type: 'image/png', kind: 'Image', content: 'no picture' },
+  { name: 'broken.mp3', type: 'audio/mpeg', kind: 'Audio', content: 'no sound' },
+  { name: 'model.stl', type: 'model/stl', kind: 'Unknown', content: 'a text all the same' },
+])('$name can’t be shown, but saved; the tile beside it is not touched', async file => {
+  const page = await openChat([FILES[0], file])
+  await press(page, 'photo.png')
+  await choose(page, 'Two tiles')
+  await getTile(page, 2).getByText('No preview possible').waitFor()
+  expect(await getTile(page, 2).getByText(file.name).first().isVisible()).toBe(true)
+  expect(await getTile(page, 2).getByRole('button', { name: 'Save' }).isVisible()).toBe(true)
+  expect(await isDrawn(getTile(page, 1).getByRole('img'))).toBe(true)
+})
+
 test('a source is dragged from the strip to a tile, and from tile to tile', async () => {
   const page = await openChat(FILES.slice(0, 5))
   await press(page, 'photo.png')
@@ -117,6 +139,29 @@ test('a source is dragged from the strip to a tile, and from tile to tile', asyn
   await getTile(page, 1).hover()
   await getTile(page, 1).getByText('photo.png').dragTo(getTile(page, 2))
   await expect.poll(names).toEqual(['list.txt', 'photo.png'])
+})
+
+test('arrow keys go through the files, and what is on the screen is saved as a picture', async () => {
+  const page = await openChat(FILES.slice(0, 3))
+  await press(page, 'photo.png')
+  await getTile(page, 1).getByRole('group', { name: 'photo.png' }).focus()
+  await page.keyboard.press('ArrowRight')
+  await getTile(page, 1).getByText('Page 1', { exact: true }).waitFor()
+  const [download] = await Promise.all([page.waitForEvent('download'), takeScreenshot(page, 'active tile')])
+  expect(download.suggestedFilename()).toMatch(/^QUORL-\w{6}\.jpg$/)
+  const { width, height } = (await getTile(page, 1).boundingBox())!
+  const picture = (await readFile(await download.path())).toString('base64')
+  const shot = await page.evaluate(async source => {
+    const image = new Image()
+    image.src = `data:image/jpeg;base64,${source}`
+    await image.decode()
+    return [image.naturalWidth, image.naturalHeight]
+  }, picture)
+  expect(shot[0]).toBeGreaterThan(width - 20) // without the bar that scrolls
+  expect(shot[1]).toBe(Math.round(height))
+  await getTile(page, 1).focus()
+  await page.keyboard.press('ArrowRight')
+  await getTile(page, 1).getByRole('img', { name: 'drawing.svg' }).waitFor()
 })
 
 test('a document is enlarged, follows its own links and opens others outside', async () => {
@@ -139,13 +184,18 @@ test('a document is enlarged, follows its own links and opens others outside', a
 
 test('a document in the message being written shows its first page, opens, and goes with its tile', async () => {
   const page = await openChat([])
-  const field = page.getByRole('textbox', { name: 'Write a message' })
+  const field = getField(page)
   const document = { name: 'report.pdf', mimeType: 'application/pdf', buffer: samplePdf({ pages: 2 }) }
   await page.locator('input[type=file]').setInputFiles(document)
   const picture = field.locator('[data-url] img')
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(300)
   await picture.click()
   await getTile(page, 1).getByText('Page 1', { exact: true }).waitFor()
-  await field.getByRole('button', { name: 'Delete: report.pdf' }).click()
+  await takeScreenshot(page, 'active tile')
+  await expect.poll(() => field.locator('[data-url]').count()).toBe(2)
+  for (const name of ['report.pdf', 'QUORL-']) {
+    await field.getByRole('button', { name: `Actions: ${name}` }).click()
+    await page.getByRole('menuitem', { name: 'Delete' }).click()
+  }
   await getViewer(page).waitFor({ state: 'detached' })
 })

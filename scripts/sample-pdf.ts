@@ -4,13 +4,16 @@ type Options = {
   link?: string
   /** Runs when the document opens, in programs that run scripts. */
   script?: string
+  /** Nobody knows the password. */
+  locked?: boolean
   size?: [width: number, height: number]
 }
 
 const LINES = 40
+const LOCK = `/ID[<00><00>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O(${'x'.repeat(32)})/U(${'x'.repeat(32)})>>`
 
 /** A document with text on every page. */
-export function samplePdf({ pages, link, script, size: [width, height] = [595, 842] }: Options): Buffer {
+export function samplePdf({ pages, link, script, locked, size: [width, height] = [595, 842] }: Options): Buffer {
   const objects: string[] = []
   const add = (content: string) => `${objects.push(content)} 0 R`
   add(`<</Type/Catalog/Pages 2 0 R${script ? `/OpenAction<</S/JavaScript/JS(${script})>>` : ''}>>`)
@@ -45,7 +48,7 @@ export function samplePdf({ pages, link, script, size: [width, height] = [595, 8
   })
   const table = `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n${places.join('')}`
   return Buffer.from(
-    `${file}${table}trailer<</Size ${objects.length + 1}/Root 1 0 R>>\nstartxref\n${file.length}\n%%EOF`,
+    `${file}${table}trailer<</Size ${objects.length + 1}/Root 1 0 R${locked ? LOCK : ''}>>\nstartxref\n${file.length}\n%%EOF`,
     'latin1',
   )
 }

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { attempt } from 'src/components/attempt'
 import { useSession } from 'src/components/contexts'
 import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
 import { Button } from 'src/components/UI/Button/Button'
@@ -9,12 +10,15 @@ import { useTranslation } from 'src/components/UI/use-translation'
 import { PanelId } from 'src/core/panel-id'
 import { VIEWER_LAYOUTS, type ViewerLayout } from 'src/core/viewer/viewer-sources'
 import { VIEWER_BINDS } from 'src/core/viewer/viewer-tables'
+import { ViewerAction } from 'src/core/viewer/viewer-tools'
+import { takeScreenshot } from 'src/stores/viewer/take-screenshot'
 import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
 import { useCaption } from './use-caption'
 import styles from './ViewerSubHeader.module.css'
 
 type Props = { board: ViewerBoard }
 
+const SCREENSHOTS = [ViewerAction.MiscSsFromActiveTile, ViewerAction.MiscSsFromAllTiles] as const
 const LAYOUTS = Object.keys(VIEWER_LAYOUTS) as ViewerLayout[]
 
 /** Whose image or which file is active, and what can be done with it. */
@@ -44,6 +48,21 @@ export const ViewerSubHeader = observer(function ViewerSubHeader({ board }: Prop
                 onClick={() => updateSelectedLayout(layout)}
               >
                 {t(VIEWER_BINDS[layout].label)}
+              </ActionButton>
+            ))
+          }
+        </PopupActions>
+        <PopupActions openerIcon="misc" openerTooltipText={t('content.labels.misc')}>
+          {() =>
+            SCREENSHOTS.map(action => (
+              <ActionButton
+                key={action}
+                icon={VIEWER_BINDS[action].icon}
+                onClick={attempt(() =>
+                  takeScreenshot(board, action === ViewerAction.MiscSsFromActiveTile ? oTiles.active : undefined),
+                )}
+              >
+                {t(VIEWER_BINDS[action].label)}
               </ActionButton>
             ))
           }

@@ -23,7 +23,7 @@ export const ViewerThumbnails = observer(function ViewerThumbnails({ board }: Pr
   return (
     <div className={styles.strip}>
       {board.cSortedThumbs.map(thumb => {
-        if (thumb.type === SortedThumbType.Study) return <Study key={`study ${thumb.id}`} thumb={thumb} />
+        if (thumb.type === SortedThumbType.Study) return <Study key={`study ${thumb.id}`} board={board} thumb={thumb} />
         const source = board.getSrcById(thumb.id)
         return source && <Thumbnail key={thumb.id} board={board} source={source} />
       })}
@@ -31,13 +31,17 @@ export const ViewerThumbnails = observer(function ViewerThumbnails({ board }: Pr
   )
 })
 
-const Study = observer(function Study({ thumb: { study } }: { thumb: SortedThumb }) {
+const Study = observer(function Study({ board, thumb: { id, study } }: Props & { thumb: SortedThumb }) {
   const date = study?.studyDate && formatDateTime({ timestamp: study.studyDate, date: true, monthInNumber: true })
   return (
-    <div className={styles.study}>
+    <button
+      type="button"
+      className={classNames(styles.study, board.cActiveSrc?.dicomMetadata?.studyId === id && styles.chosen)}
+      onClick={() => board.openFirstSeriesInStudy(id)}
+    >
       <b>{date || '-'}</b>
       <span>{study?.studyDescription}</span>
-    </div>
+    </button>
   )
 })
 

@@ -10,6 +10,7 @@ import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
 import type { ShownSource } from 'src/stores/viewer/viewer-source'
 import { readDrag, startDrag } from './drag-data'
 import film from './film.module.css'
+import { turnByKey } from './turn'
 import styles from './ViewerTile.module.css'
 import { NoView } from './views/NoView'
 import { PictureView } from './views/PictureView'
@@ -54,6 +55,8 @@ export const ViewerTile = observer(function ViewerTile({ board, tile }: Props) {
         isTarget && styles.target,
       )}
       data-tile={tile}
+      tabIndex={-1}
+      onKeyDown={event => event.target === event.currentTarget && turnByKey(board, event)}
       onPointerDownCapture={() => board.setActiveTile(tile)}
       onFocus={() => board.setActiveTile(tile)}
       onPointerMove={show}

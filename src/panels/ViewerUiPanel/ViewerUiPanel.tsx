@@ -19,7 +19,9 @@ const Board = observer(function Board({ board }: { board: ViewerBoard }) {
   const [tiles, setTiles] = useState<HTMLElement | null>(null)
   useEffect(() => {
     if (!tiles) return
-    const watcher = new ResizeObserver(() => board.updatePanelWidth(tiles.clientWidth))
+    const watcher = new ResizeObserver(() =>
+      board.updatePanelSize({ width: tiles.clientWidth, height: tiles.clientHeight }),
+    )
     watcher.observe(tiles)
     return () => watcher.disconnect()
   }, [tiles, board])

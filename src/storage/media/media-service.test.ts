@@ -22,6 +22,7 @@ beforeAll(async () => {
     const [, from, to] = /(\d+)-(\d+)/.exec(range ?? '') ?? []
     if (request.url === '/missing') response.writeHead(404).end('<h1>Not found</h1>')
     else if (request.url === '/parts' && range) response.writeHead(206).end(FILE.subarray(Number(from), Number(to) + 1))
+    else if (request.url === '/endless') response.writeHead(200).write(FILE)
     else response.writeHead(200, { 'Content-Length': FILE.length }).end(request.method === 'HEAD' ? undefined : FILE)
   })
   await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
@@ -37,6 +38,11 @@ it('reads a part of a file, whether or not the server knows ranges', async () =>
   expect(await bytesOf(await MediaService.fetchRange(`${site}/whole`, 100, 50))).toEqual(part)
   expect(ranges).toEqual(['bytes=100-149', 'bytes=100-149'])
   expect((await MediaService.fetchRange(`${site}/whole`, 990, 50))?.size).toBe(10)
+})
+
+it('lets go of a long file once it has what was asked for', async () => {
+  const part = await MediaService.fetchRange(`${site}/endless`, 900, 50)
+  expect(await bytesOf(part)).toEqual(FILE.subarray(900, 950))
 })
 
 it('never takes an error page or a failed request for a file', async () => {

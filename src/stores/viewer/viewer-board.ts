@@ -35,7 +35,8 @@ export class ViewerBoard extends BaseStore {
   @observable accessor oPlace = Chat
   @observableRef accessor oTiles: Tiles = NO_TILES
   @observable accessor oSelectedLayout: ViewerLayout = ViewerAction.LayoutOneTile
-  @observable accessor oPanelWidth = 0
+  /** Of the place that the tiles share. */
+  @observableRef accessor oPanelSize = { width: 0, height: 0 }
 
   private hasHiddenHome = false
 
@@ -54,7 +55,7 @@ export class ViewerBoard extends BaseStore {
   }
 
   @computedStruct get cTileGrid(): TileGrid {
-    return getTileGrid(this.oSelectedLayout, this.oPanelWidth)
+    return getTileGrid(this.oSelectedLayout, this.oPanelSize.width)
   }
   @computed get cSortedThumbs(): SortedThumb[] {
     return sortThumbs(this.oSrcList, this.oPlace)
@@ -114,8 +115,13 @@ export class ViewerBoard extends BaseStore {
     this.oSelectedLayout = layout
     this.setTiles(arrangeTiles(this.oTiles, this.cTileGrid.count, this.cOrder))
   }
-  @actionBound updatePanelWidth(value: number) {
-    if (value) this.oPanelWidth = value
+  @actionBound updatePanelSize(size: { width: number; height: number }) {
+    if (size.width) this.oPanelSize = size
+  }
+
+  @bind openFirstSeriesInStudy(studyId: string) {
+    const head = this.cSortedThumbs.findIndex(({ id, study }) => study && id === studyId)
+    this.showInTile(this.cSortedThumbs[head + 1].id)
   }
 
   @bind moveNext() {
@@ -219,8 +225,8 @@ export class ViewerBoard extends BaseStore {
 
   /** The files of the message that is being written. */
   readDraft(): ViewerSource[] {
-    const { oContent, _editorFilesStore } = this._session.editorStore
-    return readDraftSources(oContent, _editorFilesStore.urlToFileInput)
+    const { editorStore } = this._session
+    return readDraftSources(editorStore.oContent, editorStore._editorFilesStore.urlToFileInput)
   }
 
   @actionBound private followDraft() {

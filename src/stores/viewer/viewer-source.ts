@@ -32,6 +32,7 @@ export type SourceStore = {
   readonly canZoom: boolean
   zoomIn(tile: TileName): void
   zoomOut(tile: TileName): void
+  takeScreenshot(tile: TileName): Promise<Blob | null>
   viewError(): void
   thumbViewError(): void
   destroy(): void

@@ -7,8 +7,13 @@ import { MediaService } from 'src/storage/media-service'
 import type { SessionStore } from '../session/session-store'
 import type { ShownSource, SourceStore } from './viewer-source'
 
-/** What the picture or document of a tile can be told. */
-export type ZoomControls = { zoomIn(): void; zoomOut(): void }
+/** What the view in a tile can be asked for. */
+export type ViewControls = {
+  zoomIn?(): void
+  zoomOut?(): void
+  /** What can be seen in it. */
+  takeScreenshot(): Promise<Blob | null>
+}
 
 /** A file that the browser or a component of the page can draw: pictures, drawings and documents. */
 export class ViewerSrc extends BaseStore implements SourceStore {
@@ -17,7 +22,7 @@ export class ViewerSrc extends BaseStore implements SourceStore {
   @observable accessor oError = false
   readonly canZoom: boolean = true
   private loading: Promise<void> | undefined
-  private readonly controls = new Map<TileName, ZoomControls>()
+  private readonly controls = new Map<TileName, ViewControls>()
   /** Addresses that live as long as this store. */
   private readonly made: string[] = []
 
@@ -61,17 +66,20 @@ export class ViewerSrc extends BaseStore implements SourceStore {
   }
 
   /** Answers what takes them back: the tile shows something else. */
-  @bind registerControls(tile: TileName, controls: ZoomControls) {
+  @bind registerControls(tile: TileName, controls: ViewControls) {
     this.controls.set(tile, controls)
     return () => {
       if (this.controls.get(tile) === controls) this.controls.delete(tile)
     }
   }
   @bind @log() zoomIn(tile: TileName) {
-    this.controls.get(tile)?.zoomIn()
+    this.controls.get(tile)?.zoomIn?.()
   }
   @bind @log() zoomOut(tile: TileName) {
-    this.controls.get(tile)?.zoomOut()
+    this.controls.get(tile)?.zoomOut?.()
+  }
+  @bind @log() async takeScreenshot(tile: TileName): Promise<Blob | null> {
+    return this.controls.get(tile)?.takeScreenshot() ?? null
   }
 
   @actionBound @log() viewError() {

@@ -93,6 +93,7 @@ export class ViewerStore extends BaseStore {
   @bind @log() async viewDraft(url: string): Promise<void> {
     if (this.isSrcExist(url, Editor)) return this.openExistingSrc(url)
     const board = await this.board.use()
+    this._session.editorStore.updateContent() // what was added a moment ago stands only in the field
     await this.view(board.readDraft(), Editor, url)
   }
 

@@ -1,7 +1,10 @@
 import { observer } from 'mobx-react-lite'
 import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useSession } from 'src/components/contexts'
 import { fitSize } from 'src/core/media/fit-size'
+import { MediaService } from 'src/storage/media-service'
 import type { ViewerSrc } from 'src/stores/viewer/viewer-src'
+import { turnByKey, turnBySwipe } from '../turn'
 import { FITTING, movePicture, zoomPicture } from './picture-place'
 import styles from './PictureView.module.css'
 import type { ViewProps } from './view-props'
@@ -20,6 +23,8 @@ export const PictureView = observer(function PictureView({ source, store, tile }
   const [natural, setNatural] = useState({ width: 0, height: 0 })
   const [place, setPlace] = useState(FITTING)
   const fingers = useRef(new Map<number, Point>())
+  const start = useRef<Point | null>(null)
+  const { board } = useSession().viewerStore
   const picture = natural.width && natural.height ? fitSize(natural.width, natural.height, box.width, box.height) : box
 
   const zoom = (factor: number, point: Point = { x: 0, y: 0 }) =>
@@ -34,7 +39,12 @@ export const PictureView = observer(function PictureView({ source, store, tile }
 
   const zoomByButton = useEffectEvent(zoom)
   useEffect(
-    () => store.registerControls(tile, { zoomIn: () => zoomByButton(STEP), zoomOut: () => zoomByButton(1 / STEP) }),
+    () =>
+      store.registerControls(tile, {
+        zoomIn: () => zoomByButton(STEP),
+        zoomOut: () => zoomByButton(1 / STEP),
+        takeScreenshot: async () => (store.oUrl ? MediaService.convertImageToJPGByUrl(store.oUrl) : null),
+      }),
     [store, tile],
   )
 
@@ -65,7 +75,14 @@ export const PictureView = observer(function PictureView({ source, store, tile }
     const distance = (point: Point) => Math.hypot(point.x - other.x, point.y - other.y)
     zoom(distance(now) / (distance(last) || 1), { x: (now.x + other.x) / 2, y: (now.y + other.y) / 2 })
   }
-  const letGo = ({ pointerId }: PointerEvent) => void fingers.current.delete(pointerId)
+  const letGo = (event: PointerEvent) => {
+    fingers.current.delete(event.pointerId)
+    const from = event.pointerType === 'touch' && event.type === 'pointerup' && place.scale === 1 && start.current
+    start.current = null
+    if (!from) return
+    const { x, y } = fromMiddle(event)
+    turnBySwipe(board.part, x - from.x, y - from.y)
+  }
 
   const keys: Record<string, (() => void) | undefined> = {
     '+': () => zoom(STEP),
@@ -81,10 +98,14 @@ export const PictureView = observer(function PictureView({ source, store, tile }
       role="group"
       aria-label={source.name}
       tabIndex={0}
-      onKeyDown={event => keys[event.key]?.()}
+      onKeyDown={event => {
+        keys[event.key]?.()
+        turnByKey(board.part, event)
+      }}
       onPointerDown={event => {
         event.currentTarget.setPointerCapture(event.pointerId)
         fingers.current.set(event.pointerId, fromMiddle(event))
+        start.current = fingers.current.size === 1 ? fromMiddle(event) : null
       }}
       onPointerMove={drag}
       onPointerUp={letGo}

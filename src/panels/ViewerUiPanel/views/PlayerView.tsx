@@ -11,6 +11,7 @@ import { useTranslation } from 'src/components/UI/use-translation'
 import { Environment } from 'src/core/environment'
 import { AttachmentType } from 'src/core/media/file-types'
 import { formatDuration } from 'src/core/formatters'
+import { MediaService } from 'src/storage/media-service'
 import type { ViewerPlayerStore } from 'src/stores/viewer/viewer-player-store'
 import film from '../film.module.css'
 import styles from './PlayerView.module.css'
@@ -40,6 +41,15 @@ export const PlayerView = observer(function PlayerView({ source, store, tile }: 
   useEffect(() => {
     if (!cViewerIsVisible) media.current?.pause()
   }, [cViewerIsVisible])
+
+  useEffect(
+    () =>
+      store.registerControls(tile, {
+        takeScreenshot: async () =>
+          isFilm && media.current ? MediaService.getScreenshotFromVideo(media.current, false, 1) : null,
+      }),
+    [store, tile, isFilm],
+  )
 
   const toggle = () => {
     const player = media.current

@@ -1,5 +1,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
+import { createDrawing } from 'src/storage/media/canvas'
 import { openPdf } from 'src/storage/media/pdf-file'
+import { MediaService } from 'src/storage/media-service'
 import { PdfPage } from './pdf-page'
 
 const ZOOM_STEP = 0.25
@@ -121,6 +123,21 @@ export class PdfPages {
   }
   readonly zoomIn = () => this.changeZoom(ZOOM_STEP)
   readonly zoomOut = () => this.changeZoom(-ZOOM_STEP)
+
+  /** What is in sight, as sharp as it is there. */
+  readonly takeScreenshot = async (): Promise<Blob | null> => {
+    const { clientWidth, clientHeight } = this.container
+    const area = this.container.getBoundingClientRect()
+    const ground = getComputedStyle(this.container.parentElement!).backgroundColor
+    const drawing = createDrawing(clientWidth * devicePixelRatio, clientHeight * devicePixelRatio, ground)
+    if (!drawing) return null
+    drawing.context.scale(devicePixelRatio, devicePixelRatio)
+    for (const canvas of this.container.querySelectorAll('canvas')) {
+      const { left, top, width, height } = canvas.getBoundingClientRect()
+      drawing.context.drawImage(canvas, left - area.left, top - area.top, width, height)
+    }
+    return MediaService.getBlobFromCanvas(drawing.canvas)
+  }
 
   destroy() {
     this.ending.abort()
