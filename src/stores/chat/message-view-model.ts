@@ -277,6 +277,11 @@ export class MessageViewModel extends BaseStore {
     await this.whileLoadingChildren(() => this.getChildMessage(linkedId, !!this._session.chatStore.oSearchPhrase))
   }
 
+  changeLink(linkedId: string) {
+    this.data.linkedId = linkedId
+    this.loadChildren().catch(error => console.error(`What message ${this.data.id} answers could not be read`, error))
+  }
+
   @bind async getChildMessage(messageId: string, deep: boolean): Promise<void> {
     // Peers may have linked messages in a circle.
     const shown = new Set([this.data.id, ...this.oChildMessages.map(({ data }) => data.id)])

@@ -65,7 +65,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
 
   private readonly outbox = new Outbox(this._session.db)
   private readonly deletedMessages = new DeletedMessages(this._session.db, this._session.userId)
-  readonly messageIds = new MessageIds(this._session.db, this._session.userId, this.deletedMessages)
+  readonly messageIds = new MessageIds(this._session, this.deletedMessages)
   readonly incomingFiles = new IncomingFiles(this._session.db)
 
   private readonly records = new MessageRecords(this._session, this.deletedMessages)
