@@ -1,4 +1,5 @@
 import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
+import { makeDefaultFileName } from 'src/core/media/default-file-name'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
@@ -12,7 +13,12 @@ import type { FileInput, UrlToFileInput } from './file-input'
 import { preparePlaceForTile } from './tile-place'
 import { createFileTile } from './tiles/file-tile'
 
-type AddedFile = { blob: Blob; name: string }
+type AddedFile = {
+  blob: Blob
+  name: string
+  /** For what the content alone doesn't tell: sound without a picture lies in the same containers as film. */
+  mimeType?: string
+}
 type SavedFile = { url: string; file: FileInput }
 
 /** The files of the message being written. Their content is stored at once; the message only names it. */
@@ -36,7 +42,7 @@ export class EditorFilesStore extends BaseStore {
     let complete = true
     try {
       for (const group of MediaService.sliceArrayToChunks(files)) {
-        const saved = await Promise.all(group.map(({ blob, name }) => this.save(blob, name)))
+        const saved = await Promise.all(group.map(this.save))
         // The message that they were meant for is gone; the next cleaning takes them.
         if (!this._editorStore.oLoadingTasks.has(task)) return false
         const added = saved.filter(file => file !== null)
@@ -47,6 +53,14 @@ export class EditorFilesStore extends BaseStore {
       removeLoadingTask(task)
     }
     return complete
+  }
+
+  /** What was recorded for the message goes into it, and the recorder closes. */
+  @bind @log('blob', 'isAudioCreatedInQuorl') async insertRecorderFile(blob: Blob, isAudioCreatedInQuorl?: boolean) {
+    this._editorStore.closeMediaRecorder()
+    const mimeType = blob.type.split(';')[0]
+    const name = makeDefaultFileName(mimeType)
+    await this.addFiles([{ blob, name, mimeType: isAudioCreatedInQuorl ? mimeType : undefined }])
   }
 
   private insert(added: readonly SavedFile[]) {
@@ -72,7 +86,7 @@ export class EditorFilesStore extends BaseStore {
     )
   }
 
-  private async save(blob: Blob, name: string): Promise<SavedFile | null> {
+  @bind private async save({ blob, name, mimeType: knownType }: AddedFile): Promise<SavedFile | null> {
     const { files } = this._session.db
     const id = crypto.randomUUID()
     this.saving.add(id)
@@ -80,7 +94,7 @@ export class EditorFilesStore extends BaseStore {
       const error = await storeEditorFile(files, id, blob)
       if (error) throw new Error(error)
       const stored = await readStoredFile(files, id, blob)
-      const mimeType = await MediaService.getMimeTypeFromBlob(stored)
+      const mimeType = knownType ?? (await MediaService.getMimeTypeFromBlob(stored))
       const [hash, url] = await Promise.all([MediaService.getContentHash(stored), files.getEditorFileUrl(id)])
       if (!hash || !url) throw new Error(hash ? 'It was not stored' : 'Reading takes too long')
       const picture = await this.createThumbnail(id, mimeType, url)

@@ -3,8 +3,9 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { downloadUrl } from 'src/core/download-url'
 import { Environment } from 'src/core/environment'
-import { GridLayout, GridSize, PDF_MIME } from 'src/core/media/file-types'
+import { type AttachmentType, GridLayout, GridSize, PDF_MIME } from 'src/core/media/file-types'
 import { FilesApiCommon } from 'src/storage/files-api-common'
+import { LocalInputDevicesStore } from '../media/local-input-devices-store'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { getDraftText, isEmptyLine, parseHtml } from './draft-html'
@@ -43,6 +44,9 @@ export class EditorStore extends BaseStore {
   /** Answers the question whether the composer may be cleared. */
   @observableRef accessor oResetWarningCb: ((answer: boolean) => void) | null = null
   @observableRef accessor oLoadingTasks: ReadonlySet<string> = new Set()
+  /** What is being recorded for the message, and with which devices; both are there while the recorder is open. */
+  @observable accessor oActiveMediaRecorderType: AttachmentType | null = null
+  @observableRef accessor oLocalInputDevicesStore: LocalInputDevicesStore | null = null
 
   constructor(
     readonly _root: RootStore,
@@ -139,6 +143,16 @@ export class EditorStore extends BaseStore {
     }
   }
 
+  @actionBound @log('type') openMediaRecorder(type: AttachmentType) {
+    this.oLocalInputDevicesStore = new LocalInputDevicesStore(this._root, this._session)
+    this.oActiveMediaRecorderType = type
+  }
+  @actionBound @log() closeMediaRecorder() {
+    this.oLocalInputDevicesStore?.destroy()
+    this.oLocalInputDevicesStore = null
+    this.oActiveMediaRecorderType = null
+  }
+
   @actionBound addLoadingTask(): string {
     const id = crypto.randomUUID()
     this.oLoadingTasks = new Set(this.oLoadingTasks).add(id)
@@ -153,6 +167,7 @@ export class EditorStore extends BaseStore {
 
   override destroy() {
     super.destroy()
+    this.closeMediaRecorder()
     this._editorFilesStore.revokeUrls(this._editorFilesStore.urlToFileInput)
     for (const store of [this._editorFilesStore, this._editorUiStore, this._editorLinksStore]) store.destroy()
   }
