@@ -11,6 +11,7 @@ import type { SessionStore } from '../session/session-store'
 import { getDraftText, isEmptyLine, parseHtml } from './draft-html'
 import { createPdf, getDocumentName, prepareForPdf } from './draft-pdf'
 import { EditorFilesStore } from './editor-files-store'
+import { EditorLinkPreviewStore } from './editor-link-preview-store'
 import { EditorLinksStore } from './editor-links-store'
 import { EditorUIStore } from './editor-ui-store'
 import type { UrlToFileInput } from './file-input'
@@ -37,6 +38,7 @@ export class EditorStore extends BaseStore {
   }
   readonly _editorUiStore: EditorUIStore
   readonly _editorLinksStore: EditorLinksStore
+  readonly _editorLinkPreviewStore: EditorLinkPreviewStore
 
   @observable accessor oContent = ''
   /** The field on the page, when there is one; the content lives without it too. */
@@ -64,6 +66,7 @@ export class EditorStore extends BaseStore {
     }
     this._editorUiStore = new EditorUIStore(_session, this)
     this._editorLinksStore = new EditorLinksStore(_session, this)
+    this._editorLinkPreviewStore = new EditorLinkPreviewStore(_session, this)
   }
 
   @computed get cIsEmpty(): boolean {
@@ -169,7 +172,8 @@ export class EditorStore extends BaseStore {
     super.destroy()
     this.closeMediaRecorder()
     this._editorFilesStore.revokeUrls(this._editorFilesStore.urlToFileInput)
-    for (const store of [this._editorFilesStore, this._editorUiStore, this._editorLinksStore]) store.destroy()
+    const { _editorFilesStore, _editorUiStore, _editorLinksStore, _editorLinkPreviewStore } = this
+    for (const store of [_editorFilesStore, _editorUiStore, _editorLinksStore, _editorLinkPreviewStore]) store.destroy()
   }
 
   private showContent() {
