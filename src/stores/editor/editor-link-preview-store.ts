@@ -58,11 +58,14 @@ export class EditorLinkPreviewStore extends BaseStore {
     field.amend(() => {
       if (!isRich) anchor.textContent = title
       else {
-        const { startContainer, collapsed } = field.getRange()
+        const { startContainer, startOffset, collapsed } = field.getRange()
         const isInside = collapsed && anchor.contains(startContainer)
+        const before = startContainer.childNodes[startOffset - 1]
         const card = this.createCard(preview, anchor)
         anchor.replaceWith('\u00A0', card)
         if (isInside) this.putCaret(card, false)
+        // Between elements the field would lose the letter that was typed last.
+        else if (collapsed && before?.nodeType === Node.TEXT_NODE) this.putCaretAtEnd(before as Text)
       }
     })
     this._editorStore.updateContent()
@@ -79,6 +82,12 @@ export class EditorLinkPreviewStore extends BaseStore {
     const range = beside.ownerDocument.createRange()
     if (before) range.setStartBefore(beside)
     else range.setStartAfter(beside)
+    this._editorStore.oEditor?.setRange(range)
+  }
+
+  private putCaretAtEnd(text: Text) {
+    const range = text.ownerDocument.createRange()
+    range.setStart(text, text.length)
     this._editorStore.oEditor?.setRange(range)
   }
 
