@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type DragEvent, useEffect, useState } from 'react'
 import { Chat } from 'src/components/chat/Chat/Chat'
+import chat from 'src/components/chat/Chat/Chat.module.css'
 import { ChatContextMenu } from 'src/components/chat/ChatContextMenu/ChatContextMenu'
 import { ChatPanel } from 'src/components/chat/ChatPanel/ChatPanel'
 import { Message } from 'src/components/chat/Message/Message'
@@ -113,6 +114,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
           </div>
           {isForSeveral ? (
             <Placeholder
+              className={chat.empty}
               icon="selectAllParticpants"
               title={t('content.descriptions.several_addressees_title')}
               description={t('content.descriptions.several_addressees_desc')}
