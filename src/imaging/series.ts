@@ -1,8 +1,18 @@
+import type { DataSet } from 'dicom-parser'
 import type { DicomMetadata } from 'src/storage/records'
-import type { DicomInfo } from './dicom-info'
+import { readText } from './dicom-dataset'
+import { type DicomInfo, readPatient } from './dicom-info'
+import { DICOM_TAGS } from './dicom-tags'
 
 /** An image, or another object of a study, with its content; `crc` is its checksum in archives. */
-export type SeriesImage = { info: DicomInfo; hash: string; crc: number; content: Blob }
+export type SeriesImage = {
+  info: DicomInfo
+  hash: string
+  crc: number
+  content: Blob
+  /** The private file that holds a copy. */
+  storedIn?: string
+}
 /** In their order. */
 export type Series = readonly SeriesImage[]
 
@@ -24,7 +34,15 @@ export function getPatientKey({ patientName, patientBirthDate, patientSex }: Pat
 }
 
 /** Names a series in the message being written. */
-export const getSeriesKey = (info: DicomInfo): string => [getPatientKey(info), info.studyId, info.seriesId].join('||')
+export const getSeriesKey = (info: Patient & Pick<DicomInfo, 'studyId' | 'seriesId'>): string =>
+  [getPatientKey(info), info.studyId, info.seriesId].join('||')
+
+/** Of a file that may be damaged; nothing where it ends before it tells. */
+export function findSeriesKey(dataset: DataSet): string | undefined {
+  const studyId = readText(dataset, DICOM_TAGS.STUDY_ID)
+  const seriesId = readText(dataset, DICOM_TAGS.SERIES_ID)
+  return studyId && seriesId ? getSeriesKey({ ...readPatient(dataset), studyId, seriesId }) : undefined
+}
 
 /** Null for what names no series. Only the name of a patient may hold the sign that stands between the parts. */
 export function readSeriesKey(key: string): { patientId: string; studyId: string; seriesId: string } | null {

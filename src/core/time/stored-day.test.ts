@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { formatDateTime } from './formatters'
+import { formatDateTime } from 'src/core/formatters'
 import { toLocalNoon } from './stored-day'
 
 it.each([
