@@ -3,7 +3,9 @@ import { messageOf } from 'src/core/failures'
 import { sha256 } from 'src/core/bytes/sha256'
 import { DamagedFileError, isDicomFile, parseDicomFile } from 'src/imaging/dicom-file'
 import { type DicomInfo, isDicomDirectory, readDicomInfo } from 'src/imaging/dicom-info'
-import { findSeriesKey, getSeriesKey } from 'src/imaging/series'
+import { drawSlice, type SlicePicture } from 'src/imaging/draw-slice'
+import { findSeriesKey } from 'src/imaging/series'
+import { getSeriesKey } from 'src/imaging/series-key'
 import { closePrivateFile, writePrivateFile } from './private-file'
 
 type Task = {
@@ -76,6 +78,11 @@ export const imageWork = {
       if (error instanceof DamagedFileError && error.dataset) series = findSeriesKey(error.dataset)
       return { kind: 'broken', reason: messageOf(error), series }
     }
+  },
+
+  /** Null for what only the viewer can show. */
+  async drawImage({ file, box }: { file: Blob; box: number }): Promise<SlicePicture | null> {
+    return drawSlice(await parseDicomFile(new Uint8Array(await file.arrayBuffer())), box)
   },
 
   /** From now on the page can read the copies. */

@@ -3,6 +3,7 @@ import { LinkModal } from 'src/components/chat/Wysiwyg/LinkModal'
 import { DeletedUsersModal } from 'src/components/contacts/DeletedUsersModal/DeletedUsersModal'
 import { InviteConferenceModal } from 'src/components/contacts/InviteConferenceModal/InviteConferenceModal'
 import { QuickInviteModal } from 'src/components/contacts/QuickInviteModal/QuickInviteModal'
+import { PatientList } from 'src/components/chat/PatientList/PatientList'
 import { ProgressBar } from 'src/components/UI/ProgressBar/ProgressBar'
 import { PanelId } from 'src/core/panel-id'
 import { ListType } from 'src/core/record-enums'
@@ -28,6 +29,31 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
     ask({ chatStore }) {
       const progress = chatStore._chatFileSaveStore.oFileSaveProgress
       return progress && { title: progress.name, children: <ProgressBar progress={progress.percentage} /> }
+    },
+  },
+  {
+    name: 'readingImages',
+    over: PanelId.Dialog,
+    ask: ({ editorStore: { _editorDicomStore: dicom } }, t) =>
+      dicom.oProgress !== null && {
+        title: t('modal.reading_images_title'),
+        children: <ProgressBar progress={Math.floor(dicom.oProgress * 100)} />,
+        onCancel: dicom.cancel,
+      },
+  },
+  {
+    name: 'choosePatient',
+    over: PanelId.Dialog,
+    ask({ editorStore: { _editorDicomStore: dicom } }, t) {
+      const question = dicom.oPatientQuestion
+      return (
+        question && {
+          title: t('modal.choose_patient_title'),
+          children: <PatientList question={question} />,
+          hideSubmitButton: true,
+          onCancel: () => question.answer(null),
+        }
+      )
     },
   },
   {

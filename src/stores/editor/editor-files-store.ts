@@ -8,18 +8,23 @@ import { translate } from 'src/core/i18n'
 import { readStoredFile, storeEditorFile } from 'src/storage/editor-file'
 import { MediaService } from 'src/storage/media-service'
 import type { SessionStore } from '../session/session-store'
+import { getMediaElementsFromHtml } from './draft-html'
 import type { EditorStore } from './editor-store'
 import type { FileInput, UrlToFileInput } from './file-input'
 import { preparePlaceForTile } from './tile-place'
 import { createFileTile } from './tiles/file-tile'
 
-type AddedFile = {
+export type AddedFile = {
   blob: Blob
   name: string
   /** For what the content alone doesn't tell: sound without a picture lies in the same containers as film. */
   mimeType?: string
+  /** Where it lay in a folder that somebody has added. */
+  path?: string
 }
-type SavedFile = { url: string; file: FileInput }
+/** `url` is how the message names it. */
+export type SavedFile = { url: string; file: FileInput }
+type SeriesArchive = Omit<FileInput, 'id' | 'size' | 'thumb'> & { archive: Blob; picture: Blob | null }
 
 /** The files of the message being written. Their content is stored at once; the message only names it. */
 export class EditorFilesStore extends BaseStore {
@@ -37,11 +42,12 @@ export class EditorFilesStore extends BaseStore {
 
   /** False when one of them could not be attached, which has been reported. */
   @bind @log() async addFiles(files: readonly AddedFile[]): Promise<boolean> {
-    const { addLoadingTask, removeLoadingTask } = this._editorStore
+    const { addLoadingTask, removeLoadingTask, _editorDicomStore } = this._editorStore
     const task = addLoadingTask()
     let complete = true
     try {
-      for (const group of MediaService.sliceArrayToChunks(files)) {
+      const plain = await _editorDicomStore.takeImages(files)
+      for (const group of MediaService.sliceArrayToChunks(plain)) {
         const saved = await Promise.all(group.map(this.save))
         // The message that they were meant for is gone; the next cleaning takes them.
         if (!this._editorStore.oLoadingTasks.has(task)) return false
@@ -70,18 +76,49 @@ export class EditorFilesStore extends BaseStore {
     insertContent(distance + added.map(this.attach).join('&nbsp;'), true)
   }
 
+  /** Keeps a series until the message has it, or `endSaving` tells that it won't. */
+  async saveSeries({ archive, picture, ...series }: SeriesArchive): Promise<FileInput> {
+    const { files } = this._session.db
+    const id = crypto.randomUUID()
+    this.saving.add(id)
+    const error = (await storeEditorFile(files, id, archive)) || (await this.storePicture(id, picture))
+    if (error) {
+      this.saving.delete(id)
+      await files.deleteEditorFile(id)
+      throw new Error(error)
+    }
+    return { ...series, id, size: archive.size, thumb: picture && { blob: picture, url: URL.createObjectURL(picture) } }
+  }
+  @bind endSaving(saved: readonly SavedFile[]) {
+    for (const { file } of saved) this.saving.delete(file.id)
+  }
+
+  /** Those whose tile stands in the message already go on in it. False when all of them were there as they are. */
+  @bind attachSeries(saved: readonly SavedFile[]): boolean {
+    const { _editorUiStore } = this._editorStore
+    this._editorStore.updateContent()
+    const shown = getMediaElementsFromHtml(this._editorStore.oContent).mediaElements.map(({ dataset }) => dataset.url)
+    const changed = saved.filter(({ url, file }) => this.urlToFileInput.get(url) !== file)
+    this.urlToFileInput = new Map([...this.urlToFileInput, ...saved.map(({ url, file }) => [url, file] as const)])
+    for (const { url, file } of changed) _editorUiStore.showSeriesLength(url, file.dicomMetadata?.seriesLength ?? 0)
+    const added = saved.filter(({ url }) => !shown.includes(url))
+    if (added.length) this.insert(added)
+    return changed.length + added.length > 0
+  }
+
   @bind private attach({ url, file }: SavedFile): string {
     this.urlToFileInput = new Map(this.urlToFileInput).set(url, file)
-    const { id, name, mimeType, thumb } = file
+    const { id, name, mimeType, thumb, dicomMetadata } = file
     const attachmentType = getAttachmentTypeByMimeType(mimeType)
     const isSound = attachmentType === AttachmentType.Audio && this._session.userSettingsStore.oGenerateThumb
     const createThumbnail = thumb !== null || isSound
     return createFileTile(
-      { id, url, name, mimeType, attachmentType, createThumbnail, thumbnailUrl: thumb?.url },
+      { id, url, name, mimeType, attachmentType, createThumbnail, thumbnailUrl: thumb?.url, dicomMetadata },
       {
         grid: this._editorStore._editorUiStore.cGrid,
         isIosApp: Environment.isIosApp,
         label: translate('content.labels.tile_actions', { name }),
+        use24Hours: this._session.userSettingsStore.oUse24HourTime,
       },
     )
   }
@@ -114,8 +151,10 @@ export class EditorFilesStore extends BaseStore {
   private async createThumbnail(id: string, mimeType: string, url: string): Promise<Blob | null> {
     if (!this._session.userSettingsStore.oGenerateThumb) return null
     const picture = await MediaService.getThumbnail(getAttachmentTypeByMimeType(mimeType), url)
-    const error = picture && (await storeEditorFile(this._session.db.files, id + THUMB_SUFFIX, picture))
-    return error ? null : picture
+    return (await this.storePicture(id, picture)) ? null : picture
+  }
+  private async storePicture(id: string, picture: Blob | null): Promise<string> {
+    return picture ? storeEditorFile(this._session.db.files, id + THUMB_SUFFIX, picture) : ''
   }
 
   /** Deletes what neither the message being written nor a queued one uses. */

@@ -3,13 +3,14 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { downloadUrl } from 'src/core/download-url'
 import { Environment } from 'src/core/environment'
-import { type AttachmentType, GridLayout, GridSize, PDF_MIME } from 'src/core/media/file-types'
+import { type AttachmentType, PDF_MIME } from 'src/core/media/file-types'
 import { FilesApiCommon } from 'src/storage/files-api-common'
 import { LocalInputDevicesStore } from '../media/local-input-devices-store'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { getDraftText, isEmptyLine, parseHtml } from './draft-html'
 import { createPdf, getDocumentName, prepareForPdf } from './draft-pdf'
+import { EditorDicomStore } from './editor-dicom-store'
 import { EditorFilesStore } from './editor-files-store'
 import { EditorLinkPreviewStore } from './editor-link-preview-store'
 import { EditorLinksStore } from './editor-links-store'
@@ -18,24 +19,10 @@ import type { UrlToFileInput } from './file-input'
 import { convertFontSizesToPt } from './font-sizes'
 import type { WritingField } from './writing-field'
 
-/** Small tiles have no room for a text that can be read. */
-const THUMB_METADATA_FONT_SIZES: Readonly<Record<GridLayout, Record<GridSize, number>>> = {
-  [GridLayout.Square]: { [GridSize.Large]: 14, [GridSize.Medium]: 10, [GridSize.Small]: 8 },
-  [GridLayout.Landscape]: { [GridSize.Large]: 16, [GridSize.Medium]: 9, [GridSize.Small]: 0 },
-  [GridLayout.Portrait]: { [GridSize.Large]: 14, [GridSize.Medium]: 10, [GridSize.Small]: 0 },
-}
-
 /** The message being written: its text and its files. */
 export class EditorStore extends BaseStore {
   readonly _editorFilesStore: EditorFilesStore
-  /** Series of medical images can't be attached as such yet. */
-  readonly _editorDicomStore: {
-    getEstimatedTotalSeriesSize(): number
-    /** Packs the series that the HTML names, from what is stored of them, each into one archive. */
-    createZips(html: string): Promise<UrlToFileInput>
-    /** Size of the text over a series' tile in pixels, 0 for none. */
-    readonly cThumbMetadataPreviewFontSize: number
-  }
+  readonly _editorDicomStore: EditorDicomStore
   readonly _editorUiStore: EditorUIStore
   readonly _editorLinksStore: EditorLinksStore
   readonly _editorLinkPreviewStore: EditorLinkPreviewStore
@@ -56,14 +43,7 @@ export class EditorStore extends BaseStore {
   ) {
     super('Editor')
     this._editorFilesStore = new EditorFilesStore(_session, this)
-    this._editorDicomStore = {
-      getEstimatedTotalSeriesSize: () => 0,
-      createZips: async () => new Map(),
-      get cThumbMetadataPreviewFontSize() {
-        const { oChatGridLayout, oChatGridSize } = _session.userSettingsStore
-        return THUMB_METADATA_FONT_SIZES[oChatGridLayout][oChatGridSize]
-      },
-    }
+    this._editorDicomStore = new EditorDicomStore(_session, this)
     this._editorUiStore = new EditorUIStore(_session, this)
     this._editorLinksStore = new EditorLinksStore(_session, this)
     this._editorLinkPreviewStore = new EditorLinkPreviewStore(_session, this)
@@ -172,6 +152,7 @@ export class EditorStore extends BaseStore {
     super.destroy()
     this.closeMediaRecorder()
     this._editorFilesStore.revokeUrls(this._editorFilesStore.urlToFileInput)
+    this._editorDicomStore.destroy()
     const { _editorFilesStore, _editorUiStore, _editorLinksStore, _editorLinkPreviewStore } = this
     for (const store of [_editorFilesStore, _editorUiStore, _editorLinksStore, _editorLinkPreviewStore]) store.destroy()
   }

@@ -1,6 +1,13 @@
 import type { EditorStore } from 'src/stores/editor/editor-store'
 import { linkAddresses } from 'src/stores/editor/link-addresses'
+import { readDropped } from './dropped-files'
 import { cleanPastedHtml, markUpText } from 'src/stores/editor/pasted-html'
+
+/** What was dropped or pasted, with the contents of folders. */
+export async function attachDropped(editorStore: EditorStore, data: DataTransfer): Promise<void> {
+  const reading = readDropped(data)
+  await editorStore._editorFilesStore.addFiles(await reading)
+}
 
 export const attachFiles = (editorStore: EditorStore, files: Iterable<File>) =>
   editorStore._editorFilesStore.addFiles(Array.from(files, blob => ({ blob, name: blob.name })))
@@ -17,7 +24,7 @@ export async function insertData(editorStore: EditorStore, data: DataTransfer, i
   const html = isPlain ? '' : data.getData('text/html')
   const insert = (markup: string) => editorStore.insertContent(linkAddresses(markup))
   // Office programs add a picture of the text; a copied picture has markup, but no text.
-  if (!text && data.files.length) await attachFiles(editorStore, data.files)
+  if (!text && data.files.length) await attachDropped(editorStore, data)
   else if (html) insert(await cleanPastedHtml(html))
   else if (/[\t\n]/.test(text)) insert(markUpText(text))
   else if (text) insert(escapeText(text))
