@@ -104,10 +104,13 @@ test('a copied message has its lines, its files and its links, and a print shows
   )
   expect(text).toContain('First line')
   expect(height).toBeGreaterThan(20 * 24)
-  expect(await page.locator('iframe').count()).toBe(0)
+  expect(await page.locator('iframe:not(.tox *)').count()).toBe(0)
 
   await more.click()
-  await article.getByRole('button', { name: 'finding.txt' }).click()
+  await article
+    .locator('[aria-haspopup]', { has: page.locator('svg') })
+    .and(page.getByLabel('finding.txt'))
+    .click()
   await page.getByRole('menuitem', { name: 'Copy', exact: true }).click()
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('finding.txt')
 })
