@@ -50,9 +50,7 @@ const OtherReceiver = observer(function OtherReceiver() {
   const name = devicesStore.oDevices.get(deviceId)?.name
   return (
     <Note icon="devices">
-      {name && name !== own.name
-        ? t('content.descriptions.received_on', { name })
-        : t('content.descriptions.received_elsewhere')}
+      {name ? t('content.descriptions.received_on', { name }) : t('content.descriptions.received_elsewhere')}
     </Note>
   )
 })

@@ -1,4 +1,3 @@
-import { AudioVideoSettings } from 'src/components/media/fetched-settings'
 import type { ComponentType } from 'react'
 import type { AttachmentType } from 'src/core/media/file-types'
 
@@ -17,6 +16,4 @@ export const FEATURE_PARTS: {
   CallsListModal?: ComponentType<{ onClose: () => void }>
   MediaModal?: ComponentType<MediaModalProps>
   AudioVideoSettings?: ComponentType
-} = {
-  AudioVideoSettings,
-}
+} = {}

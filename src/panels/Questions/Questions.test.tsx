@@ -27,11 +27,7 @@ function show(inSight: PanelId[]) {
       confirmDelete: () => {},
     },
     chatStore: { _chatFileSaveStore: {} },
-    editorStore: {
-      _editorUiStore: {},
-      _editorLinksStore: {},
-      _editorDicomStore: { oProgress: null, oPatientQuestion: null },
-    },
+    editorStore: { _editorUiStore: {}, _editorLinksStore: {}, _editorFilesStore: { questions: {} } },
   })
   render(
     <RootContext value={root}>

@@ -7,7 +7,6 @@ import { SESSION_QUESTIONS } from './session-questions'
 const t = ((key: string) => key) as Translate
 
 const calm = {
-  editorStore: {},
   _root: { sessionsStore: {}, oUrlParserManagerStore: { oUrlComParserStore: null } },
   userSettingsStore: { cShouldAcceptNewTerms: false, cShouldAcceptNewPrivacyPolicy: false },
   contactBooksManagerStore: { oDeleteContactId: null },

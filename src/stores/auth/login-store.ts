@@ -115,10 +115,11 @@ export class LoginStore extends BaseStore {
     this.oCodeRequired = true
   }
 
-  @actionBound @log('username') trackFailedAttempt(username: string) {
+  @bind @log('username') trackFailedAttempt(username: string) {
     const name = username.toLowerCase()
-    this.oFailedAttemptsCount = name === this.oFailedAttemptsUsername ? this.oFailedAttemptsCount + 1 : 1
-    this.oFailedAttemptsUsername = name
+    const isSame = name === this.oFailedAttemptsUsername
+    this.setFailedAttemptsUsername(name)
+    this.setFailedAttemptsCount(isSame ? this.oFailedAttemptsCount + 1 : 1)
     const { maxLoginAttempts } = this._root.settingsStore.oGeneralSettings
     if (this.oFailedAttemptsCount >= maxLoginAttempts) this.setShowAccountMightLockedModal(true)
   }
@@ -207,6 +208,12 @@ export class LoginStore extends BaseStore {
   }
   @actionBound @log('value') setGuestCaptcha(value: GuestCaptcha | null) {
     this.oGuestCaptcha = value
+  }
+  @actionBound @log('value') setFailedAttemptsUsername(value: string) {
+    this.oFailedAttemptsUsername = value
+  }
+  @actionBound @log('value') setFailedAttemptsCount(value: number) {
+    this.oFailedAttemptsCount = value
   }
   @actionBound @log('value') setShowAccountMightLockedModal(value: boolean) {
     this.oShowAccountMightLockedModal = value

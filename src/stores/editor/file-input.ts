@@ -9,6 +9,8 @@ export type FileInput = {
   /** Content hash. */
   hash: string
   thumb: { url: string; blob: Blob } | null
+  /** Its tile shows more than the name: the thumbnail, or what serves as one. */
+  hasPicture?: boolean
   dicomMetadata?: DicomMetadata
 }
 

@@ -7,9 +7,8 @@ import type { EditorStore } from 'src/stores/editor/editor-store'
 import type { FieldActions } from './field/controls'
 import type { FieldEvents } from './field/create-field'
 
-/** Larger than all that stands before the sign-in. */
-export const loadWritingField = async () => (await import('./field/create-field')).createField
-const useFieldMaker = createPartHook(loadWritingField)
+/** Fetched once somebody has signed in: it is larger than all that stands before. */
+const useFieldMaker = createPartHook(async () => (await import('./field/create-field')).createField)
 
 const DRAFT_COPY_DELAY_MS = 300
 
