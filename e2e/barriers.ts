@@ -14,7 +14,8 @@ export async function findBarriers(page: Page, part: string): Promise<string[]> 
   if (!(await page.evaluate(() => 'axe' in globalThis))) await page.evaluate(AXE)
   const findings = await page.evaluate(async part => {
     const { axe } = globalThis as unknown as { axe: { run(context: object): Promise<{ violations: Finding[] }> } }
-    return (await axe.run({ include: [part], exclude: ['[role=toolbar]'] })).violations
+    // The editor's library names its lists, but not what is chosen in them.
+    return (await axe.run({ include: [part], exclude: ['.tox-tbtn--select'] })).violations
   }, part)
   return findings.flatMap(({ id, nodes }) =>
     nodes.map(({ html, failureSummary }) => `${id}: ${html}\n${failureSummary}`),

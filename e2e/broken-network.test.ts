@@ -1,3 +1,4 @@
+import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
@@ -29,6 +30,23 @@ test('a network that is gone while the form is first touched keeps nobody out, n
   await page.getByRole('button', { name: 'Menu' }).click()
   await app.signIn(page, 'anna')
   expect(await inside.readUsers(page)).toEqual([app.idOf('anna')])
+})
+
+test('on a slow line the form shows that a login is on its way', async () => {
+  const page = await app.open()
+  await page.getByLabel('Username').waitFor()
+  const progress = page.getByRole('button', { name: 'Log in' }).getByRole('progressbar')
+  const hold = (address: string) => new Promise<Route>(resolve => void page.route(address, resolve, { times: 1 }))
+  const [picture, login] = [hold('**/create_captcha*'), hold('**/api/login*')]
+  await app.sendLogin(page, 'anna')
+  await progress.waitFor()
+  await (await picture).continue()
+  await page.getByRole('dialog').first().waitFor()
+  expect(await progress.count()).toBe(0)
+  await app.solveCaptcha(page)
+  await progress.waitFor()
+  await (await login).continue()
+  await app.closePrompt(page)
 })
 
 test('nobody agrees to terms that could not be fetched', async () => {

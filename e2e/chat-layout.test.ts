@@ -36,7 +36,7 @@ test('in a wide panel, what is read, written and pressed stays together', async 
 
 test('in a narrow panel the filters stand side by side in each language, and a finger meets all of them', async () => {
   const page = await openChat({ viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
-  const filters = page.locator('#scrollableChat [aria-haspopup][aria-expanded]')
+  const filters = page.locator('#scrollableChat [aria-haspopup][aria-expanded]:not(.tox *)')
   for (const { value: language } of LANGUAGE_OPTIONS) {
     await inside.setLook(page, { language })
     await page.locator(`html[lang=${language}]`).waitFor({ state: 'attached' })

@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import puppeteer, { type Browser, type ElementHandle, type Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { FIREFOX_SETTINGS, findFirefox } from '../scripts/firefox.ts'
@@ -55,7 +56,7 @@ test.skipIf(!executablePath)(
 
     await anna.getByRole('listitem').filter({ hasText: 'Adler' }).click()
     await anna.getByRole('article').getByText('The picture').waitFor()
-    const message = { text: 'The picture', files: { 'icon.png': expect.any(String) } }
+    const message = { text: 'The picture', files: { 'icon.png': inside.digest(await readFile(PICTURE)) } }
     await expect.poll(() => inside.readMessages(anna, app.idOf('ben'))).toMatchObject([message])
 
     await getField(anna).click()

@@ -12,13 +12,11 @@ function read(content: string | Element): string {
   return text
 }
 
-const getPastedHtml = async (html: string) => (await cleanPastedHtml(html))!.html
-
 const reading = {
-  cleanPastedHtml: getPastedHtml,
+  cleanPastedHtml,
   createContentElement,
   onPage: read,
-  pasted: async (html: string) => read(await getPastedHtml(html)),
+  pasted: async (html: string) => read(await cleanPastedHtml(html)),
   received: async (html: string) => read(await createContentElement(html)),
   asText: async (html: string) => toPlainText(await createContentElement(html)),
 }

@@ -41,7 +41,7 @@ test('who writes to somebody whom they have blocked learns that it waits; unbloc
   await inside.openChat(anna, ben)
   await inside.toggleBlock(anna, ben)
   await anna.getByText('You have blocked Adler, Ben.').waitFor()
-  await anna.getByRole('textbox', { name: 'Write a message' }).click()
+  await getField(anna).click()
   await anna.keyboard.type('Your results')
   await anna.keyboard.press('Control+Enter')
   const message = anna.getByRole('article')

@@ -16,11 +16,14 @@ const FRAMES = `globalThis.measureFrame = () => new Promise(resolve => requestAn
 }))`
 
 /** The built app with somebody signed in who has nothing stored yet. */
-export async function withSignedInPage<T>(work: (page: Page, userId: string) => Promise<T>): Promise<T> {
+export async function withSignedInPage<T>(
+  work: (page: Page, userId: string) => Promise<T>,
+  viewport = { width: 1440, height: 900 },
+): Promise<T> {
   await buildApp()
   const { browser, server, close } = await startTestApp()
   try {
-    const page = await browser.newPage({ baseURL: server.url, locale: 'en-US', viewport: { width: 1440, height: 900 } })
+    const page = await browser.newPage({ baseURL: server.url, locale: 'en-US', viewport })
     await page.addInitScript(FRAMES)
     await page.goto('/')
     await page.evaluate(() => localStorage.setItem('SkipIntro', '1'))

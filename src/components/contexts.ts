@@ -4,6 +4,8 @@ import type { AuthStore } from 'src/stores/auth/auth-store'
 import type { MessageFileViewModel } from 'src/stores/chat/message-file-view-model'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
 import type { DevicesStore } from 'src/stores/devices/devices-store'
+import type { MediaDevicesChoice } from 'src/stores/media/devices-choice'
+import type { LocalInputDevicesStore } from 'src/stores/media/local-input-devices-store'
 import type { RootStore } from 'src/stores/root-store'
 import type { SearchManager } from 'src/stores/search/search-manager'
 import type { SessionStore } from 'src/stores/session/session-store'
@@ -17,7 +19,7 @@ export const SessionContext = createContext<SessionStore | null>(null)
 export const PanelContext = createContext<PanelId | null>(null)
 
 /** The choice of devices for one recording; it leaves the settings of the session alone. */
-export const LocalInputDevicesContext = createContext<object | null>(null)
+export const LocalInputDevicesContext = createContext<LocalInputDevicesStore | null>(null)
 
 /** What the search components around a component show and change. */
 export const SearchContext = createContext<SearchManager | null>(null)
@@ -42,6 +44,12 @@ export function useRoot(): RootStore {
 /** The session around a component; only for what stands inside one. */
 export function useSession(): SessionStore {
   return useContext(SessionContext)!
+}
+
+/** Camera and microphone for what a component records or shows: those of one recording, or the session's. */
+export function useDevicesChoice(): MediaDevicesChoice {
+  const session = useContext(SessionContext)
+  return useContext(LocalInputDevicesContext) ?? session!.userSettingsStore
 }
 
 /** The state of the sign-in forms around a component; only for what stands inside them. */

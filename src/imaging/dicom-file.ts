@@ -43,27 +43,42 @@ async function getInflater(): Promise<Inflater> {
   }
 }
 
+/** What could not be read to its end; `dataset` holds the elements before. */
+export class DamagedFileError extends Error {
+  constructor(
+    reason: string,
+    readonly dataset?: DataSet,
+  ) {
+    super(`The file is damaged or cut off (${reason})`)
+  }
+}
+
 /** The parser throws plain texts, and records that hold one. */
-function toError(thrown: unknown): Error {
-  const reason = (thrown as { exception?: unknown }).exception ?? thrown
-  return new Error(`The file is damaged or cut off (${reason instanceof Error ? reason.message : String(reason)})`)
+function toError(thrown: unknown): DamagedFileError {
+  const { exception, dataSet } = thrown as { exception?: unknown; dataSet?: DataSet }
+  const reason = exception ?? thrown
+  return new DamagedFileError(reason instanceof Error ? reason.message : String(reason), dataSet)
 }
 
 /** What the parser notes where a sequence, or the packed images, go on to the end of the file. */
 const CUT_OFF = /missing sequence delimiter|of undefined length$/
 
+/** Whether a file says that it is one. Its first 132 bytes are enough. */
+export const isDicomFile = (bytes: Uint8Array): boolean =>
+  String.fromCharCode(...bytes.subarray(PREAMBLE_SIZE, PREAMBLE_SIZE + PREFIX.length)) === PREFIX
+
 /** Reads the elements of a DICOM file. Fails, with the reason, for what is none or not complete. */
 export async function parseDicomFile(bytes: Uint8Array): Promise<DataSet> {
-  const prefix = String.fromCharCode(...bytes.subarray(PREAMBLE_SIZE, PREAMBLE_SIZE + PREFIX.length))
-  if (prefix !== PREFIX) throw new Error('It is no DICOM file')
+  if (!isDicomFile(bytes)) throw new Error('It is no DICOM file')
+  let dataset: DataSet
   try {
     const header = dicomParser.readPart10Header(bytes)
     const isDeflated = header.string(DICOM_TAGS.TRANSFER_SYNTAX_ID) === DEFLATED
-    const dataset = dicomParser.parseDicom(bytes, isDeflated ? { inflater: await getInflater() } : undefined)
-    if (dataset.warnings.some(warning => CUT_OFF.test(warning))) throw new Error('Its end is missing')
-    delete dataset.elements[FILLER.tag]
-    return dataset
+    dataset = dicomParser.parseDicom(bytes, isDeflated ? { inflater: await getInflater() } : undefined)
   } catch (thrown) {
     throw toError(thrown)
   }
+  if (dataset.warnings.some(warning => CUT_OFF.test(warning))) throw new DamagedFileError('Its end is missing', dataset)
+  delete dataset.elements[FILLER.tag]
+  return dataset
 }

@@ -57,10 +57,17 @@ function readDate(dataset: DataSet, dateTag: string, timeTag: string): number | 
   return withTime ?? getDateTimestampByValue(date) ?? undefined
 }
 
+const readLine = (dataset: DataSet, tag: string) => readText(dataset, tag).replaceAll('^', ' ') || undefined
+
+export const readPatient = (dataset: DataSet) => ({
+  patientName: listDicomPersonName(readText(dataset, DICOM_TAGS.PATIENT_NAME)) || undefined,
+  patientBirthDate: getDateTimestampByValue(readText(dataset, DICOM_TAGS.PATIENT_BIRTH_DATE)) ?? undefined,
+  patientSex: readLine(dataset, DICOM_TAGS.PATIENT_SEX),
+})
+
 /** Fails for an object that can't be told from others. */
 export function readDicomInfo(dataset: DataSet): DicomInfo {
   const read = (tag: string) => readText(dataset, tag) || undefined
-  const readOnOneLine = (tag: string) => read(tag)?.replaceAll('^', ' ')
   const missing = Object.keys(REQUIRED_DICOM_FIELDS).filter(tag => !read(tag))
   if (missing.length) {
     throw new Error(`Missing required DICOM fields: ${missing.map(tag => REQUIRED_DICOM_FIELDS[tag]).join(', ')}`)
@@ -69,19 +76,17 @@ export function readDicomInfo(dataset: DataSet): DicomInfo {
   const sopClassId = read(DICOM_TAGS.SOP_CLASS_ID)!
   const seriesNumber = readNumber(dataset, DICOM_TAGS.SERIES_NUMBER)
   return {
-    patientName: listDicomPersonName(read(DICOM_TAGS.PATIENT_NAME) ?? '') || undefined,
-    patientBirthDate: getDateTimestampByValue(read(DICOM_TAGS.PATIENT_BIRTH_DATE) ?? '') ?? undefined,
-    patientSex: readOnOneLine(DICOM_TAGS.PATIENT_SEX),
+    ...readPatient(dataset),
     studyId: read(DICOM_TAGS.STUDY_ID)!,
-    studyDescription: readOnOneLine(DICOM_TAGS.STUDY_DESCRIPTION),
+    studyDescription: readLine(dataset, DICOM_TAGS.STUDY_DESCRIPTION),
     studyDate: readDate(dataset, DICOM_TAGS.STUDY_DATE, DICOM_TAGS.STUDY_TIME),
     seriesId: read(DICOM_TAGS.SERIES_ID)!,
-    seriesDescription: readOnOneLine(DICOM_TAGS.SERIES_DESCRIPTION),
+    seriesDescription: readLine(dataset, DICOM_TAGS.SERIES_DESCRIPTION),
     seriesNumber: seriesNumber === undefined ? undefined : String(seriesNumber),
     seriesDate: readDate(dataset, DICOM_TAGS.SERIES_DATE, DICOM_TAGS.SERIES_TIME),
     modality: Object.values(Modality).find(known => known.toUpperCase() === modality) ?? Modality.OT,
-    institutionName: readOnOneLine(DICOM_TAGS.INSTITUTION_NAME),
-    accessionNumber: readOnOneLine(DICOM_TAGS.ACCESSION_NUMBER),
+    institutionName: readLine(dataset, DICOM_TAGS.INSTITUTION_NAME),
+    accessionNumber: readLine(dataset, DICOM_TAGS.ACCESSION_NUMBER),
     sopClassId,
     sopClassType: getSopClassType(sopClassId),
     sopInstanceId: read(DICOM_TAGS.SOP_INSTANCE_ID)!,

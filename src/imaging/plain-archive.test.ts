@@ -7,6 +7,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { ZipService } from 'src/storage/zip-service'
 import { composePlainArchive, type PlainEntry } from './plain-archive'
 
+const ZIP = 'application/zip'
 const entry = (name: string, text: string): PlainEntry => ({ name, content: new Blob([text]), crc: crc32(text) })
 
 let folder: string
@@ -17,6 +18,7 @@ afterEach(() => rmSync(folder, { recursive: true }))
 test('holds files and folders with their names, time and contents', async () => {
   const archive = composePlainArchive(
     [{ name: 'Şahin, Gül/' }, entry('Şahin, Gül/0.DCM', 'first'), entry('Şahin, Gül/山田.DCM', 'second')],
+    ZIP,
     new Date(2024, 1, 29, 14, 30, 10),
   )
   const { entries, zipReader } = await ZipService.readFromBlob(archive)
@@ -34,7 +36,10 @@ test.skipIf(!existsSync('/usr/bin/unzip')).each([3, 66_000])(
   'another program finds all of %i files undamaged (skipped without unzip)',
   async count => {
     const path = join(folder, 'series.zip')
-    const archive = composePlainArchive(Array.from({ length: count }, (_, i) => entry(`${i}.DCM`, `image ${i}`)))
+    const archive = composePlainArchive(
+      Array.from({ length: count }, (_, i) => entry(`${i}.DCM`, `image ${i}`)),
+      ZIP,
+    )
     writeFileSync(path, new Uint8Array(await archive.arrayBuffer()))
     const report = execFileSync('unzip', ['-tqq', path], { encoding: 'utf8' })
     expect(report).toBe('')

@@ -48,7 +48,7 @@ function packLarge(values: readonly number[]): Uint8Array<ArrayBuffer> {
  * A ZIP archive that holds its files as they are. Nothing is read or copied: it refers to the given contents. A name that
  * ends in "/" is a folder.
  */
-export function composePlainArchive(entries: readonly PlainEntry[], date = new Date()): Blob {
+export function composePlainArchive(entries: readonly PlainEntry[], type: string, date = new Date()): Blob {
   const parts: BlobPart[] = []
   const list: BlobPart[] = []
   let offset = 0
@@ -96,5 +96,5 @@ export function composePlainArchive(entries: readonly PlainEntry[], date = new D
     : []
   const counts = [0, 0, count, count].map(value => [2, Math.min(value, MAX_16)] as const)
   const end = pack([4, END], ...counts, [4, Math.min(listSize, MAX_32)], [4, Math.min(offset, MAX_32)], [2, 0])
-  return new Blob([...parts, ...list, ...largeEnd, end], { type: 'application/zip' })
+  return new Blob([...parts, ...list, ...largeEnd, end], { type })
 }

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { Modality, SopClassType, TransferSyntaxType } from 'src/core/viewer/dicom-kinds'
 import { getArchiveFolders, getArchiveName } from './archive-names'
 import type { DicomInfo } from './dicom-info'
-import { choosePatient, describeSeries, getPatientKey, getSeriesKey, groupSeries, readSeriesKey } from './series'
+import { choosePatient, describeSeries, groupSeries } from './series'
+import { getPatientKey, getSeriesKey, readSeriesKey } from './series-key'
 
 const INFO: DicomInfo = {
   patientName: 'DOE, JOHN',
@@ -50,6 +51,15 @@ test('images stand in the order of their numbers, each once, in the series of th
       .next()
       .value?.map(({ hash }) => hash),
   ).toEqual(['x', 'y'])
+})
+
+test('series stand in the order of their studies and numbers', () => {
+  const found = groupSeries([
+    make('c', { seriesId: '3', seriesNumber: '10' }),
+    make('b', { seriesId: '2', seriesNumber: '9' }),
+    make('a', { seriesId: '1', seriesNumber: '11', studyId: '0', studyDate: 0 }),
+  ])
+  expect(Array.from(found.values(), ([{ hash }]) => hash)).toEqual(['a', 'b', 'c'])
 })
 
 test('a series counts its frames, but the pairs of two planes', () => {

@@ -1,35 +1,27 @@
+import type { DataSet } from 'dicom-parser'
 import type { DicomMetadata } from 'src/storage/records'
-import type { DicomInfo } from './dicom-info'
+import { readText } from './dicom-dataset'
+import { type DicomInfo, readPatient } from './dicom-info'
+import { DICOM_TAGS } from './dicom-tags'
+import { getSeriesKey } from './series-key'
 
 /** An image, or another object of a study, with its content; `crc` is its checksum in archives. */
-export type SeriesImage = { info: DicomInfo; hash: string; crc: number; content: Blob }
+export type SeriesImage = {
+  info: DicomInfo
+  hash: string
+  crc: number
+  content: Blob
+  /** The private file that holds a copy. */
+  storedIn?: string
+}
 /** In their order. */
 export type Series = readonly SeriesImage[]
 
-type Patient = Pick<DicomInfo, 'patientName' | 'patientBirthDate' | 'patientSex'>
-
-const UNKNOWN = 'UNKNOWN'
-/** Keys stay the same when somebody changes the language of the interface. */
-const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
-
-function writeDay(timestamp: number): string {
-  const date = new Date(timestamp)
-  return `${String(date.getDate()).padStart(2, '0')} ${MONTHS[date.getMonth()]} ${date.getFullYear()}`
-}
-
-/** Who somebody is, by what every file of a study says. */
-export function getPatientKey({ patientName, patientBirthDate, patientSex }: Patient): string {
-  const birthDate = patientBirthDate === undefined ? UNKNOWN : writeDay(patientBirthDate)
-  return [patientName || UNKNOWN, birthDate, patientSex || UNKNOWN].join('@')
-}
-
-/** Names a series in the message being written. */
-export const getSeriesKey = (info: DicomInfo): string => [getPatientKey(info), info.studyId, info.seriesId].join('||')
-
-/** Null for what names no series. Only the name of a patient may hold the sign that stands between the parts. */
-export function readSeriesKey(key: string): { patientId: string; studyId: string; seriesId: string } | null {
-  const [, patientId, studyId, seriesId] = /^(.*@.*@.*)\|\|([^|]+)\|\|([^|]+)$/s.exec(key) ?? []
-  return seriesId ? { patientId, studyId, seriesId } : null
+/** Of a file that may be damaged; nothing where it ends before it tells. */
+export function findSeriesKey(dataset: DataSet): string | undefined {
+  const studyId = readText(dataset, DICOM_TAGS.STUDY_ID)
+  const seriesId = readText(dataset, DICOM_TAGS.SERIES_ID)
+  return studyId && seriesId ? getSeriesKey({ ...readPatient(dataset), studyId, seriesId }) : undefined
 }
 
 /** Devices that don't number their images send them in their order. */
@@ -38,6 +30,10 @@ const orderImages = (images: readonly SeriesImage[]): Series =>
     .map((image, i) => ({ image, number: image.info.instanceNumber ?? i + 1 }))
     .sort((a, b) => a.number - b.number)
     .map(({ image }) => image)
+
+/** By study, then by the numbers that the device has given them. */
+const compareSeries = ([{ info: a }]: Series, [{ info: b }]: Series) =>
+  (a.studyDate ?? 0) - (b.studyDate ?? 0) || Number(a.seriesNumber ?? 0) - Number(b.seriesNumber ?? 0)
 
 /** All series by their keys, with what was there before: an image that comes again is there once. */
 export function groupSeries(
@@ -51,7 +47,8 @@ export function groupSeries(
     groups.set(key, group)
     if (!group.has(image.info.sopInstanceId)) group.set(image.info.sopInstanceId, image)
   }
-  return new Map(Array.from(groups, ([key, group]) => [key, orderImages([...group.values()])]))
+  const ordered = Array.from(groups, ([key, group]) => [key, orderImages([...group.values()])] as const)
+  return new Map(ordered.sort(([, a], [, b]) => compareSeries(a, b)))
 }
 
 /** What the message tells of a series. */

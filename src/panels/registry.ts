@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react'
 import { fetched } from 'src/components/UI/fetched'
+import { loadWritingField } from 'src/components/chat/Wysiwyg/use-writing-field'
 import { PanelId } from 'src/core/panel-id'
 import { whenIdle } from 'src/core/loading/program-parts'
 import { AuthUiPanel } from './AuthUiPanel/AuthUiPanel'
@@ -10,8 +11,12 @@ import { PlaceholderUiPanel } from './PlaceholderUiPanel/PlaceholderUiPanel'
 
 const loadViewer = async () => (await import('./ViewerUiPanel/ViewerUiPanel')).ViewerUiPanel
 
-/** Small panels that people open in passing are there before. */
-export const preparePanels = () => whenIdle(loadViewer)
+/** What is large and soon of use is there before: whoever opens a chat wants to write. */
+export const preparePanels = () =>
+  whenIdle(async () => {
+    await loadWritingField()
+    await loadViewer()
+  })
 
 /**
  * What each panel shows. A feature adds its own panel here; one with heavy libraries as `fetched(async () => …)`. All of

@@ -72,6 +72,7 @@ const SMALL = 8 * 1024 * 1024
 
 /** A file that somebody has chosen is a mere reference to theirs, which they may change or delete: its bytes are taken. */
 async function copyIn(path: string, file: Blob) {
+  if (receivedFiles.hasPlace(file)) return putBeside(path, () => receivedFiles.adopt(path, file))
   if (file.size <= SMALL) {
     await put(path, new Blob([await file.arrayBuffer()], { type: file.type }))
     return receivedFiles.delete(path)

@@ -16,8 +16,10 @@ const writer = new MediaWorker()
 /** Carries segments to the worker and comes back: new memory costs more than copying. */
 const carriers: Uint8Array<ArrayBuffer>[] = []
 const arriving = new Map<string, Arriving>()
-/** `hash` is known where the content went by. */
-const complete = new Map<string, { name: string; content: Blob; hash?: string | null }>()
+/** A content can lie in several private files, and a private file can hold several contents. */
+const complete = new Map<string, { names: readonly string[]; content: Blob }>()
+/** Contents that are nowhere yet, but lie in private files already. */
+const composed = new WeakMap<Blob, readonly string[]>()
 let supported: Promise<boolean> | undefined
 
 const openFolder = async () => (await navigator.storage.getDirectory()).getDirectoryHandle(FOLDER, { create: true })
@@ -36,19 +38,27 @@ function findPieces({ segments }: Arriving): { start: number; end: number }[] {
   return pieces
 }
 
-async function forget(paths: readonly string[]) {
-  const names = new Set(paths.flatMap(path => [arriving, complete].flatMap(files => files.get(path)?.name ?? [])))
-  for (const path of paths) for (const files of [arriving, complete]) files.delete(path)
-  for (const name of names) {
-    if (Array.from(complete.values()).some(file => file.name === name)) continue // at another path too
+/** Those that no path needs any more. */
+async function removeUnused(names: Iterable<string>) {
+  const used = new Set(Array.from(complete.values()).flatMap(file => file.names))
+  for (const name of new Set(names)) {
+    if (used.has(name)) continue
     await writer.run('closeReceived', { name })
     await removeFile(name)
   }
 }
 
+async function forget(paths: readonly string[]) {
+  const names = paths.flatMap(path => [arriving.get(path)?.name ?? [], complete.get(path)?.names ?? []].flat())
+  for (const path of paths) for (const files of [arriving, complete]) files.delete(path)
+  await removeUnused(names)
+}
+
+const openStored = async (name: string) => (await (await openFolder()).getFileHandle(name)).getFile()
+
 /**
- * What arrives in a browser, or is taken from its device: written once, where it stays, in the browser's private file system. As everything in a
- * browser it ends with the page; what belongs where is kept in memory.
+ * What arrives in a browser, or is taken from its device: written once, where it stays, in the browser's private file
+ * system. As everything in a browser it ends with the page; what belongs where is kept in memory.
  */
 export const receivedFiles = {
   /** Some browsers have no such place, or none in private windows. */
@@ -82,35 +92,48 @@ export const receivedFiles = {
     const { name } = file
     const pieces = findPieces(file)
     await writer.run('closeReceived', { name })
-    const stored = await (await (await openFolder()).getFileHandle(name)).getFile()
+    const stored = await openStored(name)
     const content = new Blob(
       pieces.map(({ start, end }) => stored.slice(start, end)),
       { type },
     )
     arriving.delete(path)
-    complete.set(target, { name, content })
+    complete.set(target, { names: [name], content })
   },
 
   /** A copy of a file that its owner may change or delete. */
   async copy(blob: Blob, path: string): Promise<void> {
     const name = crypto.randomUUID()
     try {
-      const hash = await writer.run('copyBlob', { folder: FOLDER, name, blob })
-      const stored = await (await (await openFolder()).getFileHandle(name)).getFile()
-      complete.set(path, { name, content: stored.slice(0, stored.size, blob.type), hash })
+      await writer.run('copyBlob', { folder: FOLDER, name, blob })
+      const stored = await openStored(name)
+      complete.set(path, { names: [name], content: stored.slice(0, stored.size, blob.type) })
     } catch (error) {
       await removeFile(name)
       throw error
     }
   },
 
+  /** For those who write private files themselves. */
+  folder: FOLDER,
+  openStored,
+
+  /** Tells that a content lies in these private files: storing it copies nothing. */
+  setPlace(content: Blob, names: readonly string[]) {
+    composed.set(content, names)
+  },
+  hasPlace: (content: Blob): boolean => composed.has(content),
+  adopt(path: string, content: Blob) {
+    complete.set(path, { names: composed.get(content)!, content })
+  },
+  /** Of what was written, only what has found a path stays. */
+  discard: removeUnused,
+
   /** One content at two paths. */
   share(path: string, other: string) {
     complete.set(other, complete.get(path)!)
   },
 
-  /** The name of a copied file's content; null when only reading it can tell. */
-  readHash: (path: string): string | null => complete.get(path)?.hash ?? null,
   read: (path: string): Blob | undefined => complete.get(path)?.content,
 
   /** The file or the segments at this path. */

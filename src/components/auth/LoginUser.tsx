@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useController, useForm } from 'react-hook-form'
 import { useAuth } from '../contexts'
 import { FORM_RULES } from '../forms/form-rules'
@@ -7,6 +7,7 @@ import { Button } from '../UI/Button/Button'
 import { ConfirmModal } from '../UI/ConfirmModal/ConfirmModal'
 import { Form } from '../UI/Form/Form'
 import { Input } from '../UI/Input/Input'
+import { Loader, LoaderTheme } from '../UI/Loader/Loader'
 import { Modal } from '../UI/Modal/Modal'
 import { PasswordInput } from '../UI/PasswordInput/PasswordInput'
 import { useTranslation } from '../UI/use-translation'
@@ -29,7 +30,13 @@ export const LoginUser = observer(function LoginUser() {
   const name = useController({ name: 'name', control, rules: FORM_RULES.loginUsername })
   const password = useController({ name: 'password', control, rules: FORM_RULES.password })
 
-  const logIn = useEffectEvent(() => loginUser(getValues('name'), getValues('password')))
+  const [isWaiting, setIsWaiting] = useState(false)
+  const logIn = async () => {
+    setIsWaiting(true)
+    await loginUser(getValues('name'), getValues('password'))
+    setIsWaiting(false)
+  }
+  const logInAgain = useEffectEvent(logIn)
   const submitAgain = useEffectEvent(async () => {
     // The person is at the code by now: another login would make the code in their hand worthless.
     if (!oCodeRequired && (await trigger())) await logIn()
@@ -40,12 +47,12 @@ export const LoginUser = observer(function LoginUser() {
   useEffect(() => {
     if (!oShouldRetryLogin) return
     loginStore.setShouldRetryLogin(false)
-    void logIn()
+    void logInAgain()
   }, [oShouldRetryLogin, loginStore])
 
   return (
     <>
-      <Form className={styles.form} onSubmit={handleSubmit(values => loginUser(values.name, values.password))}>
+      <Form className={styles.form} onSubmit={handleSubmit(logIn)}>
         <Input
           {...name.field}
           label={t('forms.labels.username')}
@@ -59,7 +66,12 @@ export const LoginUser = observer(function LoginUser() {
           required
           error={password.fieldState.error?.message}
         />
-        <Button type="submit" className={styles.submit} disabled={cBusy}>
+        <Button
+          type="submit"
+          className={styles.submit}
+          disabled={cBusy}
+          indicator={isWaiting && <Loader size="small" theme={LoaderTheme.White} transparent />}
+        >
           {t('buttons.login')}
         </Button>
       </Form>

@@ -29,10 +29,8 @@ const EXTENSIONS: Readonly<Record<string, string>> = {
   'video/webm': 'webm',
 }
 
-export const getExtension = (mimeType: string): string | undefined => EXTENSIONS[mimeType.split(';')[0].trim()]
-
 /** For files that come without one, such as recordings. */
 export function makeDefaultFileName(mimeType: string): string {
-  const extension = getExtension(mimeType)
+  const extension = EXTENSIONS[mimeType.split(';')[0].trim()]
   return `quorl-file-${crypto.randomUUID().slice(0, 4)}${extension ? `.${extension}` : ''}`
 }

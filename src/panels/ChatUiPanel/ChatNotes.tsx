@@ -50,7 +50,9 @@ const OtherReceiver = observer(function OtherReceiver() {
   const name = devicesStore.oDevices.get(deviceId)?.name
   return (
     <Note icon="devices">
-      {name ? t('content.descriptions.received_on', { name }) : t('content.descriptions.received_elsewhere')}
+      {name && name !== own.name
+        ? t('content.descriptions.received_on', { name })
+        : t('content.descriptions.received_elsewhere')}
     </Note>
   )
 })

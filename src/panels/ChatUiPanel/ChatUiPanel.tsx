@@ -1,11 +1,12 @@
 import { observer } from 'mobx-react-lite'
 import { type DragEvent, useEffect, useState } from 'react'
 import { Chat } from 'src/components/chat/Chat/Chat'
+import chat from 'src/components/chat/Chat/Chat.module.css'
 import { ChatContextMenu } from 'src/components/chat/ChatContextMenu/ChatContextMenu'
 import { ChatPanel } from 'src/components/chat/ChatPanel/ChatPanel'
 import { Message } from 'src/components/chat/Message/Message'
 import { CHAT_SCROLL_ELEMENT_ID } from 'src/components/chat/Message/use-auto-read'
-import { attachFiles } from 'src/components/chat/Wysiwyg/insert-data'
+import { attachDropped } from 'src/components/chat/Wysiwyg/insert-data'
 import { Wysiwyg } from 'src/components/chat/Wysiwyg/Wysiwyg'
 import { SelectionManager } from 'src/components/contacts/SelectionManager/SelectionManager'
 import { MessageContext, useSession } from 'src/components/contexts'
@@ -87,10 +88,11 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
     if (isBesideField && event.dataTransfer.types.includes('Files')) event.preventDefault()
   }
   const dropFiles = (event: DragEvent<HTMLElement>) => {
-    const { files } = event.dataTransfer
-    if (event.defaultPrevented || !files.length) return
+    const { dataTransfer } = event
+    if (event.defaultPrevented || !dataTransfer.files.length) return
     event.preventDefault()
-    if (!isComposerHidden) void attachFiles(editorStore, files)
+    if (isComposerHidden) return
+    attachDropped(editorStore, dataTransfer).catch(error => console.error('What was dropped could not be read', error))
   }
 
   return (
@@ -113,6 +115,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
           </div>
           {isForSeveral ? (
             <Placeholder
+              className={chat.empty}
               icon="selectAllParticpants"
               title={t('content.descriptions.several_addressees_title')}
               description={t('content.descriptions.several_addressees_desc')}

@@ -1,3 +1,4 @@
+import { AudioVideoSettings } from 'src/components/media/fetched-settings'
 import type { ComponentType } from 'react'
 import type { AttachmentType } from 'src/core/media/file-types'
 
@@ -16,4 +17,6 @@ export const FEATURE_PARTS: {
   CallsListModal?: ComponentType<{ onClose: () => void }>
   MediaModal?: ComponentType<MediaModalProps>
   AudioVideoSettings?: ComponentType
-} = {}
+} = {
+  AudioVideoSettings,
+}

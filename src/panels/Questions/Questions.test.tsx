@@ -27,7 +27,11 @@ function show(inSight: PanelId[]) {
       confirmDelete: () => {},
     },
     chatStore: { _chatFileSaveStore: {} },
-    editorStore: { _editorUiStore: {}, _editorLinksStore: {}, _editorFilesStore: { questions: {} } },
+    editorStore: {
+      _editorUiStore: {},
+      _editorLinksStore: {},
+      _editorDicomStore: { oProgress: null, oPatientQuestion: null },
+    },
   })
   render(
     <RootContext value={root}>

@@ -3,13 +3,13 @@ import { LinkModal } from 'src/components/chat/Wysiwyg/LinkModal'
 import { DeletedUsersModal } from 'src/components/contacts/DeletedUsersModal/DeletedUsersModal'
 import { InviteConferenceModal } from 'src/components/contacts/InviteConferenceModal/InviteConferenceModal'
 import { QuickInviteModal } from 'src/components/contacts/QuickInviteModal/QuickInviteModal'
+import { PatientList } from 'src/components/chat/PatientList/PatientList'
 import { ProgressBar } from 'src/components/UI/ProgressBar/ProgressBar'
 import { PanelId } from 'src/core/panel-id'
 import { ListType } from 'src/core/record-enums'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
 import { getAddressee, type Participant } from 'src/stores/selection/participants'
 import type { SessionStore } from 'src/stores/session/session-store'
-import { getFormQuestion } from './form-question'
 import type { QuestionRow } from './question'
 
 /** Nobody learns who else gets the message. */
@@ -29,6 +29,31 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
     ask({ chatStore }) {
       const progress = chatStore._chatFileSaveStore.oFileSaveProgress
       return progress && { title: progress.name, children: <ProgressBar progress={progress.percentage} /> }
+    },
+  },
+  {
+    name: 'readingImages',
+    over: PanelId.Dialog,
+    ask: ({ editorStore: { _editorDicomStore: dicom } }, t) =>
+      dicom.oProgress !== null && {
+        title: t('modal.reading_images_title'),
+        children: <ProgressBar progress={Math.floor(dicom.oProgress * 100)} />,
+        onCancel: dicom.cancel,
+      },
+  },
+  {
+    name: 'choosePatient',
+    over: PanelId.Dialog,
+    ask({ editorStore: { _editorDicomStore: dicom } }, t) {
+      const question = dicom.oPatientQuestion
+      return (
+        question && {
+          title: t('modal.choose_patient_title'),
+          children: <PatientList question={question} />,
+          hideSubmitButton: true,
+          onCancel: () => question.answer(null),
+        }
+      )
     },
   },
   {
@@ -130,20 +155,6 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
     over: PanelId.Dialog,
     ask: ({ editorStore: { _editorLinksStore: links } }) =>
       links.oShowLinkModal && <LinkModal asked={links.oShowLinkModal} />,
-  },
-  {
-    name: 'insertion',
-    over: PanelId.Dialog,
-    ask({ editorStore: { _editorFilesStore: files } }, t) {
-      const question = files.questions.oQuestion
-      if (!question) return null
-      if (question.forms) return getFormQuestion(question, t)
-      return {
-        title: t('content.descriptions.should_create_preview'),
-        onConfirm: () => question.answer(true),
-        onCancel: () => question.answer(false),
-      }
-    },
   },
   {
     name: 'quickInvite',

@@ -7,6 +7,7 @@ import { SESSION_QUESTIONS } from './session-questions'
 const t = ((key: string) => key) as Translate
 
 const calm = {
+  editorStore: {},
   _root: { sessionsStore: {}, oUrlParserManagerStore: { oUrlComParserStore: null } },
   userSettingsStore: { cShouldAcceptNewTerms: false, cShouldAcceptNewPrivacyPolicy: false },
   contactBooksManagerStore: { oDeleteContactId: null },

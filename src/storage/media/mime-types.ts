@@ -18,8 +18,7 @@ export async function getMimeTypeFromBlob(blob: Blob): Promise<string> {
   const sniff = async () => {
     const { FileTypeParser } = await import('file-type/core')
     const parser = new FileTypeParser({ signal: stop.signal })
-    const own = new Blob([blob]) // what another page's file gives is none of this page's bytes
-    return own.size > SMALL ? parser.fromBlob(own) : parser.fromBuffer(await own.arrayBuffer())
+    return blob.size > SMALL ? parser.fromBlob(blob) : parser.fromBuffer(await blob.arrayBuffer())
   }
   try {
     const sniffed = await Promise.race([sniff(), timeout])

@@ -115,11 +115,10 @@ export class LoginStore extends BaseStore {
     this.oCodeRequired = true
   }
 
-  @bind @log('username') trackFailedAttempt(username: string) {
+  @actionBound @log('username') trackFailedAttempt(username: string) {
     const name = username.toLowerCase()
-    const isSame = name === this.oFailedAttemptsUsername
-    this.setFailedAttemptsUsername(name)
-    this.setFailedAttemptsCount(isSame ? this.oFailedAttemptsCount + 1 : 1)
+    this.oFailedAttemptsCount = name === this.oFailedAttemptsUsername ? this.oFailedAttemptsCount + 1 : 1
+    this.oFailedAttemptsUsername = name
     const { maxLoginAttempts } = this._root.settingsStore.oGeneralSettings
     if (this.oFailedAttemptsCount >= maxLoginAttempts) this.setShowAccountMightLockedModal(true)
   }
@@ -208,12 +207,6 @@ export class LoginStore extends BaseStore {
   }
   @actionBound @log('value') setGuestCaptcha(value: GuestCaptcha | null) {
     this.oGuestCaptcha = value
-  }
-  @actionBound @log('value') setFailedAttemptsUsername(value: string) {
-    this.oFailedAttemptsUsername = value
-  }
-  @actionBound @log('value') setFailedAttemptsCount(value: number) {
-    this.oFailedAttemptsCount = value
   }
   @actionBound @log('value') setShowAccountMightLockedModal(value: boolean) {
     this.oShowAccountMightLockedModal = value

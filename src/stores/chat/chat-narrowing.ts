@@ -1,6 +1,6 @@
 import { actionBound, observable, observableRef } from 'mobx'
 import { makeTraceId } from 'src/core/base-store'
-import { bind, log } from 'src/core/decorators'
+import { log } from 'src/core/decorators'
 import type { ChatFilters } from 'src/storage/records'
 import { ALL_FILTERS, toggleAll, toggleFilter } from './chat-filters'
 import { type ChatPeriodState, NO_PERIOD, type StaticPeriod } from './chat-period'
@@ -14,23 +14,23 @@ export class ChatNarrowing {
   @observableRef accessor oFilters: ChatFilters = ALL_FILTERS
   @observableRef accessor oPeriod: ChatPeriodState = NO_PERIOD
 
-  @bind @log('key') toggleFilter(key: keyof ChatFilters) {
-    this.setFilters(toggleFilter(this.oFilters, key))
+  @actionBound @log('key') toggleFilter(key: keyof ChatFilters) {
+    this.oFilters = toggleFilter(this.oFilters, key)
   }
-  @bind @log() toggleDialogs() {
-    this.setFilters(toggleAll(this.oFilters))
+  @actionBound @log() toggleDialogs() {
+    this.oFilters = toggleAll(this.oFilters)
   }
-  @bind @log() resetDialogs() {
-    this.setFilters(ALL_FILTERS)
+  @actionBound @log() resetDialogs() {
+    this.oFilters = ALL_FILTERS
   }
-  @bind @log('period') updateStaticPeriod(period: StaticPeriod) {
-    this.setPeriod({ ...NO_PERIOD, static: period })
+  @actionBound @log('period') updateStaticPeriod(period: StaticPeriod) {
+    this.oPeriod = { ...NO_PERIOD, static: period }
   }
-  @bind @log('key', 'value') updatePeriodDate(key: 'from' | 'to', value: string) {
-    this.setPeriod({ ...this.oPeriod, static: null, [key]: value || null })
+  @actionBound @log('key', 'value') updatePeriodDate(key: 'from' | 'to', value: string) {
+    this.oPeriod = { ...this.oPeriod, static: null, [key]: value || null }
   }
-  @bind @log() resetPeriod() {
-    this.setPeriod(NO_PERIOD)
+  @actionBound @log() resetPeriod() {
+    this.oPeriod = NO_PERIOD
   }
   @actionBound resetSearch() {
     this.oSearchInputText = ''
@@ -39,12 +39,6 @@ export class ChatNarrowing {
     this.oFilters = ALL_FILTERS
   }
 
-  @actionBound private setFilters(value: ChatFilters) {
-    this.oFilters = value
-  }
-  @actionBound private setPeriod(value: ChatPeriodState) {
-    this.oPeriod = value
-  }
   @actionBound @log('value') setSearchInputText(value: string) {
     this.oSearchInputText = value
   }

@@ -153,6 +153,12 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
     }
   }
 
+  /** A message answers another one than its id alone had told. */
+  @bind handleLinkChange(messageId: string, linkedId: string) {
+    this.pages.tellAfterReading(() => this.handleLinkChange(messageId, linkedId))
+    for (const message of this.index.getMessages(messageId)) message.changeLink(linkedId)
+  }
+
   @actionBound handleUpdateMessageRead(messageId: string, read: boolean) {
     this.setRead([messageId], read)
     this.refreshUnread()

@@ -68,6 +68,15 @@ describe('the thread under a message', () => {
     expect(test.chat.index.absentChildren.size).toBe(0)
   })
 
+  it('follows an answer that belongs to another message than it seemed', async () => {
+    for (const id of ['meant', 'other']) await test.store({ id, createdAt: 1 })
+    const { id } = await test.store({ id: 'answer', createdAt: 2, linkedId: 'other' })
+    const message = await open()
+    expect(read(message)).toBe('other')
+    test.chat.handleLinkChange(id, 'meant')
+    await vi.waitFor(() => expect(read(message)).toBe('meant'))
+  })
+
   it('holds nothing twice when it is read anew while it is read', async () => {
     await test.store({ id: 'question', createdAt: 1 })
     await test.store({ id: 'answer', createdAt: 2, linkedId: 'question' })

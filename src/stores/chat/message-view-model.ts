@@ -277,6 +277,11 @@ export class MessageViewModel extends BaseStore {
     await this.whileLoadingChildren(() => this.getChildMessage(linkedId, !!this._session.chatStore.oSearchPhrase))
   }
 
+  changeLink(linkedId: string) {
+    this.data.linkedId = linkedId
+    this.loadChildren().catch(error => console.error(`What message ${this.data.id} answers could not be read`, error))
+  }
+
   @bind async getChildMessage(messageId: string, deep: boolean): Promise<void> {
     // Peers may have linked messages in a circle.
     const shown = new Set([this.data.id, ...this.oChildMessages.map(({ data }) => data.id)])
@@ -321,16 +326,15 @@ export class MessageViewModel extends BaseStore {
 
   // Content
 
-  @bind updateContentCollapsable() {
+  @actionBound updateContentCollapsable() {
     const contentEl = this.data.eHtml ? this.oDetails?.contentEl : null
     const maxHeight = this._session.chatStore.cMessageMaxHeight * getTextScale()
-    this.setIsContentCollapsable(
-      !!contentEl && (isLong(contentEl) || contentEl.getBoundingClientRect().height > maxHeight),
-    )
+    this.oIsContentCollapsable =
+      !!contentEl && (isLong(contentEl) || contentEl.getBoundingClientRect().height > maxHeight)
   }
 
-  @bind toggleContentOpened(value = !this.oIsContentOpened) {
-    this.setIsContentOpened(value)
+  @actionBound toggleContentOpened(value = !this.oIsContentOpened) {
+    this.oIsContentOpened = value
   }
 
   /** Of the search hits in the content, in the page's register of highlights. */
@@ -469,9 +473,6 @@ export class MessageViewModel extends BaseStore {
   @actionBound private setIsThreadOpened(value: boolean) {
     this.oIsThreadOpened = value
   }
-  @actionBound private setIsContentCollapsable(value: boolean) {
-    this.oIsContentCollapsable = value
-  }
   @actionBound private setDamaged() {
     this.oIsDamaged = true
   }
@@ -492,9 +493,6 @@ export class MessageViewModel extends BaseStore {
   }
   @actionBound setIsInScreen(value: boolean) {
     this.oIsInScreen = value
-  }
-  @actionBound setIsContentOpened(value: boolean) {
-    this.oIsContentOpened = value
   }
   @actionBound updateReceiverStatus(receiverId: string, fields: ReceiverStatus) {
     const status = mergeReceiverStatus(this.oDeliverStatuses.get(receiverId) ?? {}, fields)

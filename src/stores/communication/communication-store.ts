@@ -33,6 +33,7 @@ import { ReadMarks } from './read-marks'
 import { ReceivedMessages } from './received-messages'
 import { Reindexing } from './reindexing'
 import { getSelectionData, hasSameAddressees, type SelectionData, withoutContacts } from './selection-data'
+import { findSeriesFault } from '../editor/series-tiles'
 import { getSendingProgress, sumSizes } from './size-check'
 
 export type { OutgoingQmail } from './outbox'
@@ -65,7 +66,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
 
   private readonly outbox = new Outbox(this._session.db)
   private readonly deletedMessages = new DeletedMessages(this._session.db, this._session.userId)
-  readonly messageIds = new MessageIds(this._session.db, this._session.userId, this.deletedMessages)
+  readonly messageIds = new MessageIds(this._session, this.deletedMessages)
   readonly incomingFiles = new IncomingFiles(this._session.db)
 
   private readonly records = new MessageRecords(this._session, this.deletedMessages)
@@ -204,12 +205,16 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
       BaseStore.emitError({ message: 'flash.errors.max_character_limit', options: { limit } })
       return false
     }
-    const { oContent: content, _editorFilesStore, _editorDicomStore } = editorStore
+    const { oContent: content, _editorFilesStore } = editorStore
+    const fault = findSeriesFault(content, _editorFilesStore.urlToFileInput)
+    if (fault) {
+      BaseStore.emitError(fault)
+      return false
+    }
     const urlToFileInput = pickAttachedFiles(content, _editorFilesStore.urlToFileInput)
     if (!this.validateBlobsSize(urlToFileInput, selectionData)) return false
 
-    const size = sumSizes(urlToFileInput.values()) + _editorDicomStore.getEstimatedTotalSeriesSize()
-    this.oSendingMessage = getSendingProgress(size)
+    this.oSendingMessage = getSendingProgress(sumSizes(urlToFileInput.values()))
     const linkedId = chatStore.oLinkedMessage?.data.id
     const qmail = { id: crypto.randomUUID(), linkedId, content, urlToFileInput, selectionData, invitation }
     this.oSendingQueue = [...this.oSendingQueue, qmail]

@@ -1,24 +1,23 @@
 import { bind } from 'src/core/decorators'
 import { MessageType } from 'src/core/message-enums'
-import type { PrivateSQL } from 'src/storage/private-sql'
 import type { MessageRecord } from 'src/storage/records'
+import type { SessionStore } from '../session/session-store'
 import { bindId, getWireId } from './bound-ids'
 import type { DeletedMessages } from './deleted-messages'
 
 /** Says which stored message an id from another device means: whoever names an id speaks of their own message only. */
 export class MessageIds {
   constructor(
-    private readonly db: Pick<PrivateSQL, 'Message'>,
-    private readonly ownId: string,
+    private readonly session: Pick<SessionStore, 'db' | 'userId' | 'chatStore'>,
     private readonly deleted: DeletedMessages,
   ) {}
 
   private read(id: string) {
-    return this.db.Message.read.single(id)
+    return this.session.db.Message.read.single(id)
   }
 
   private authorOf({ senderId }: MessageRecord) {
-    return senderId ?? this.ownId
+    return senderId ?? this.session.userId
   }
 
   /** Of a message that stands for itself, whether it is here or still to come. */
@@ -38,8 +37,8 @@ export class MessageIds {
   @bind async findLink(id: string, speakerId: string): Promise<string> {
     const stored = await this.read(id)
     if (stored && !stored.child) return id
-    const speakers = await this.db.Message.read.linkersIds(id)
-    return speakers.every(other => (other ?? this.ownId) === speakerId) ? id : bindId(speakerId, id)
+    const speakers = await this.session.db.Message.read.linkersIds(id)
+    return speakers.every(other => (other ?? this.session.userId) === speakerId) ? id : bindId(speakerId, id)
   }
 
   /** Of a message that is brought because `carrier` links to it; null when it doesn't. */
@@ -53,7 +52,8 @@ export class MessageIds {
     const bound = bindId(authorId, id)
     const meant = await this.read(bound)
     const found = meant && !meant.child ? bound : bindId(this.authorOf(carrier), id)
-    await this.db.Message.update.linkedId(carrier.id, found)
+    await this.session.db.Message.update.linkedId(carrier.id, found)
+    this.session.chatStore.handleLinkChange(carrier.id, found)
     return found
   }
 }

@@ -38,7 +38,8 @@ async function fromStored(stored: StoredQmail, files: FilesApi): Promise<Outgoin
   for (const { url, thumbUrl, ...file } of storedFiles) {
     const blob = thumbUrl ? await files.getEditorFile(file.id + THUMB_SUFFIX) : null
     const thumb = blob && { blob, url: URL.createObjectURL(blob) }
-    const newUrl = (await files.getEditorFileUrl(file.id)) ?? url
+    // A series is named by itself, not by an address.
+    const newUrl = file.dicomMetadata ? url : ((await files.getEditorFileUrl(file.id)) ?? url)
     qmail.content = qmail.content.replaceAll(url, newUrl)
     if (thumbUrl && thumb) qmail.content = qmail.content.replaceAll(thumbUrl, thumb.url)
     urlToFileInput.set(newUrl, { ...file, thumb })

@@ -17,7 +17,7 @@ import { getReceiversData, type SelectionData, withoutContacts } from './selecti
 import { getSizeErrors, MAX_ATTACHMENT_SIZE, MB } from './size-check'
 import { serializeHtmlForQmail } from './stored-html'
 
-type Needs = '_root' | 'db' | 'chatStore' | 'contactsStore' | 'editorStore' | 'jobsManagerStore'
+type Needs = '_root' | 'db' | 'chatStore' | 'contactsStore' | 'jobsManagerStore'
 
 /**
  * Makes a stored message of what somebody has composed: first its files, then its jobs, then its rows. Only then others
@@ -66,27 +66,23 @@ export class QmailCreation {
 
   /** False when it turns out to be too large, which is reported. */
   @bind @log() async createQmail(qmail: OutgoingQmail): Promise<boolean> {
-    const { content, linkedId } = qmail
+    const { linkedId, urlToFileInput: inputs } = qmail
     const selectionData = await this.leaveOutDeleted(qmail.selectionData)
-    const archives = await this.session.editorStore._editorDicomStore.createZips(content)
-    const inputs = new Map([...qmail.urlToFileInput, ...archives])
     const linkedFiles = linkedId ? await this.session.db.File.read.byMessageId(linkedId) : []
     if (!this.validateBlobsSize(inputs, selectionData, linkedFiles)) return false
 
     const release = await this.session.db.Message.holdContents(Array.from(inputs.values(), ({ hash }) => hash))
     try {
-      await this.storeMessage({ ...qmail, selectionData }, inputs)
+      await this.storeMessage({ ...qmail, selectionData })
     } finally {
       release()
     }
     return true
   }
 
-  private async storeMessage(
-    { id, content, linkedId, invitation, selectionData }: OutgoingQmail,
-    inputs: UrlToFileInput,
-  ) {
-    const files = await storeContents(this.session.db.files, await this.getFilesFromHtml(content, inputs))
+  private async storeMessage(qmail: OutgoingQmail) {
+    const { id, content, linkedId, invitation, selectionData, urlToFileInput } = qmail
+    const files = await storeContents(this.session.db.files, await this.getFilesFromHtml(content, urlToFileInput))
     const html = serializeHtmlForQmail(content)
     const rows = makeQmailRows({
       id,

@@ -107,9 +107,9 @@ export class ContactBooksManager extends BaseStore {
     this.showBooks([...this.oContactBooks.values(), new ContactBookStore(data, this._session)])
   }
 
-  private showBooks(books: ContactBookStore[]) {
+  @actionBound private showBooks(books: ContactBookStore[]) {
     for (const book of this.oContactBooks.values()) if (!books.includes(book)) book.destroy()
-    this.setContactBooks(new Map(books.map(book => [book.oData.id, book])))
+    this.oContactBooks = new Map(books.map(book => [book.oData.id, book]))
   }
 
   @bind @log('icon', 'name') async create(icon: number, name: string): Promise<void> {
@@ -220,9 +220,6 @@ export class ContactBooksManager extends BaseStore {
     super.destroy()
   }
 
-  @actionBound @log() setContactBooks(value: ReadonlyMap<string, ContactBookStore>) {
-    this.oContactBooks = value
-  }
   @actionBound @log('id') setActiveContactBookId(id: string | null) {
     this.oActiveContactBookId = id
   }

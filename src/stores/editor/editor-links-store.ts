@@ -61,7 +61,9 @@ export class EditorLinksStore extends BaseStore {
     const asked = this.oShowLinkModal
     if (!field || !asked || !isOpenableUrl(url)) return
     this.closeInsertLink()
-    if ('element' in asked) this.changeLink(asked.element, url, title)
+    if (asked.type === 'EditLinkPreview') {
+      void this._editorStore._editorLinkPreviewStore.updatePreview(asked.element, url, title)
+    } else if ('element' in asked) this.changeLink(asked.element, url, title)
     else if (asked.type === 'SelectionToLink') field.linkSelection(url, title)
     else {
       const link = createElementMaker()('a', { href: url, title: title || undefined }, textDisplay || url)

@@ -3,41 +3,29 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { downloadUrl } from 'src/core/download-url'
 import { Environment } from 'src/core/environment'
-import { GridLayout, GridSize, PDF_MIME } from 'src/core/media/file-types'
+import { type AttachmentType, PDF_MIME } from 'src/core/media/file-types'
 import { FilesApiCommon } from 'src/storage/files-api-common'
+import { LocalInputDevicesStore } from '../media/local-input-devices-store'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { getDraftText, isEmptyLine, parseHtml } from './draft-html'
 import { createPdf, getDocumentName, prepareForPdf } from './draft-pdf'
-import { type AddedFile, EditorFilesStore } from './editor-files-store'
+import { EditorDicomStore } from './editor-dicom-store'
+import { EditorFilesStore } from './editor-files-store'
+import { EditorLinkPreviewStore } from './editor-link-preview-store'
 import { EditorLinksStore } from './editor-links-store'
 import { EditorUIStore } from './editor-ui-store'
 import type { UrlToFileInput } from './file-input'
 import { convertFontSizesToPt } from './font-sizes'
 import type { WritingField } from './writing-field'
 
-/** Small tiles have no room for a text that can be read. */
-const THUMB_METADATA_FONT_SIZES: Readonly<Record<GridLayout, Record<GridSize, number>>> = {
-  [GridLayout.Square]: { [GridSize.Large]: 14, [GridSize.Medium]: 10, [GridSize.Small]: 8 },
-  [GridLayout.Landscape]: { [GridSize.Large]: 16, [GridSize.Medium]: 9, [GridSize.Small]: 0 },
-  [GridLayout.Portrait]: { [GridSize.Large]: 14, [GridSize.Medium]: 10, [GridSize.Small]: 0 },
-}
-
 /** The message being written: its text and its files. */
 export class EditorStore extends BaseStore {
   readonly _editorFilesStore: EditorFilesStore
-  /** Series of medical images can't be attached as such yet. */
-  readonly _editorDicomStore: {
-    /** Attaches the images among the files as series, and gives back all others. */
-    takeImages(files: readonly AddedFile[]): Promise<readonly AddedFile[]>
-    getEstimatedTotalSeriesSize(): number
-    /** Packs the series that the HTML names, from what is stored of them, each into one archive. */
-    createZips(html: string): Promise<UrlToFileInput>
-    /** Size of the text over a series' tile in pixels, 0 for none. */
-    readonly cThumbMetadataPreviewFontSize: number
-  }
+  readonly _editorDicomStore: EditorDicomStore
   readonly _editorUiStore: EditorUIStore
   readonly _editorLinksStore: EditorLinksStore
+  readonly _editorLinkPreviewStore: EditorLinkPreviewStore
 
   @observable accessor oContent = ''
   /** The field on the page, when there is one; the content lives without it too. */
@@ -45,6 +33,9 @@ export class EditorStore extends BaseStore {
   /** Answers the question whether the composer may be cleared. */
   @observableRef accessor oResetWarningCb: ((answer: boolean) => void) | null = null
   @observableRef accessor oLoadingTasks: ReadonlySet<string> = new Set()
+  /** What is being recorded for the message, and with which devices; both are there while the recorder is open. */
+  @observable accessor oActiveMediaRecorderType: AttachmentType | null = null
+  @observableRef accessor oLocalInputDevicesStore: LocalInputDevicesStore | null = null
 
   constructor(
     readonly _root: RootStore,
@@ -52,17 +43,10 @@ export class EditorStore extends BaseStore {
   ) {
     super('Editor')
     this._editorFilesStore = new EditorFilesStore(_session, this)
-    this._editorDicomStore = {
-      takeImages: async files => files,
-      getEstimatedTotalSeriesSize: () => 0,
-      createZips: async () => new Map(),
-      get cThumbMetadataPreviewFontSize() {
-        const { oChatGridLayout, oChatGridSize } = _session.userSettingsStore
-        return THUMB_METADATA_FONT_SIZES[oChatGridLayout][oChatGridSize]
-      },
-    }
+    this._editorDicomStore = new EditorDicomStore(_session, this)
     this._editorUiStore = new EditorUIStore(_session, this)
     this._editorLinksStore = new EditorLinksStore(_session, this)
+    this._editorLinkPreviewStore = new EditorLinkPreviewStore(_session, this)
   }
 
   @computed get cIsEmpty(): boolean {
@@ -110,7 +94,6 @@ export class EditorStore extends BaseStore {
     this._editorFilesStore.urlToFileInput = files
     this._editorUiStore.reset()
     this.oLoadingTasks = new Set()
-    this._editorFilesStore.questions.end()
     this.oContent = content
     this.showContent()
   }
@@ -143,6 +126,16 @@ export class EditorStore extends BaseStore {
     }
   }
 
+  @actionBound @log('type') openMediaRecorder(type: AttachmentType) {
+    this.oLocalInputDevicesStore = new LocalInputDevicesStore(this._root, this._session)
+    this.oActiveMediaRecorderType = type
+  }
+  @actionBound @log() closeMediaRecorder() {
+    this.oLocalInputDevicesStore?.destroy()
+    this.oLocalInputDevicesStore = null
+    this.oActiveMediaRecorderType = null
+  }
+
   @actionBound addLoadingTask(): string {
     const id = crypto.randomUUID()
     this.oLoadingTasks = new Set(this.oLoadingTasks).add(id)
@@ -157,8 +150,11 @@ export class EditorStore extends BaseStore {
 
   override destroy() {
     super.destroy()
+    this.closeMediaRecorder()
     this._editorFilesStore.revokeUrls(this._editorFilesStore.urlToFileInput)
-    for (const store of [this._editorFilesStore, this._editorUiStore, this._editorLinksStore]) store.destroy()
+    this._editorDicomStore.destroy()
+    const { _editorFilesStore, _editorUiStore, _editorLinksStore, _editorLinkPreviewStore } = this
+    for (const store of [_editorFilesStore, _editorUiStore, _editorLinksStore, _editorLinkPreviewStore]) store.destroy()
   }
 
   private showContent() {

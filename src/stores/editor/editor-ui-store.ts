@@ -6,7 +6,8 @@ import type { EditorStore } from './editor-store'
 import { getElementAt } from './nodes'
 import type { TileGrid } from './tiles/file-tile'
 import { resizeTiles } from './tiles/resize-tiles'
-import { TILE_BUTTONS, TILES } from './tiles/tile-classes'
+import { SERIES_LENGTH } from './tiles/series-facts'
+import { FILE_TILE, TILE_BUTTONS, TILES } from './tiles/tile-classes'
 
 type Box = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>
 
@@ -98,6 +99,16 @@ export class EditorUIStore extends BaseStore {
   @actionBound @log() reset() {
     this.oShowDeleteWarning = false
     this.oTileActions = null
+  }
+
+  /** More images have come to a series whose tile is there. */
+  showSeriesLength(url: string, length: number) {
+    this.changeTiles(body => {
+      for (const tile of body.querySelectorAll<HTMLElement>(`.${FILE_TILE}[data-dicom]`)) {
+        const shown = tile.dataset.url === url && tile.querySelector(`.${SERIES_LENGTH}`)
+        if (shown) shown.textContent = String(length)
+      }
+    })
   }
 
   private changeTiles(change: (body: HTMLElement) => void) {

@@ -9,8 +9,6 @@ export type FileInput = {
   /** Content hash. */
   hash: string
   thumb: { url: string; blob: Blob } | null
-  /** Its tile shows more than the name: the thumbnail, or what serves as one. */
-  hasPicture?: boolean
   dicomMetadata?: DicomMetadata
 }
 

@@ -74,9 +74,11 @@ export function findBestJob(jobs: Iterable<Job>): Job | null {
   return best
 }
 
+/** To the receiver past the own device that delivers for the others, which has refused it. */
+export const isDirect = (job: Job) => isDelivery(job) && Boolean(job.isDirect)
+
 /** Of those that don't rest, one for each way that jobs of one channel go. */
 export function findBestJobs(jobs: readonly Job[]): Job[] {
   const awake = jobs.filter(job => !job.noRoom?.until)
-  const isDirect = (job: Job) => isDelivery(job) && Boolean(job.isDirect)
   return [awake.filter(isDirect), awake.filter(job => !isDirect(job))].flatMap(group => findBestJob(group) ?? [])
 }

@@ -11,6 +11,7 @@ import {
   findBestJobs,
   getDeliveryTarget,
   Hindrance,
+  isDirect,
   isPushDue,
   readActiveDevice,
   supportsPushes,
@@ -81,12 +82,17 @@ export abstract class JobsChannel extends BaseStore {
     return target && getTargetQuality(this.manager.oTargetsQuality, getTransceiverId(target.deviceId, target.userId))
   }
 
-  /** Why its jobs can't start; null when they only wait for their turn. */
+  /** Why none of its jobs can start; null when they only wait for their turn. */
   @computed get cHindrance(): Hindrance | null {
-    if (!this.cTargetQuality) return this.isRefused ? Hindrance.Refused : Hindrance.Offline
-    if (this.cTargetQuality.unblockAt !== null) return Hindrance.Silent
     this.manager.observeJobs()
-    return [...this.jobs.values()].every(job => job.noRoom) ? Hindrance.NoRoom : null
+    const jobs = [...this.jobs.values()]
+    const job = jobs.find(job => !isDirect(job)) ?? jobs[0]
+    return (job && this.getHindrance(job)) ?? (jobs.every(job => job.noRoom) ? Hindrance.NoRoom : null)
+  }
+  getHindrance(job: Job): Hindrance | null {
+    const quality = this.getQuality(job)
+    if (!quality) return this.isRefused ? Hindrance.Refused : Hindrance.Offline
+    return quality.unblockAt === null ? null : Hindrance.Silent
   }
 
   /** The target or a job waits for another try, which the user can bring forward. */
@@ -241,7 +247,7 @@ export class ExternalJobsChannel extends JobsChannel {
   }
 
   override getTarget(job: Job): Target | null {
-    return isDelivery(job) && job.isDirect ? this.findTarget(null) : this.cTarget
+    return isDirect(job) ? this.findTarget(null) : this.cTarget
   }
 
   private findTarget(transmitDeviceId: string | null): Target | null {
@@ -253,7 +259,7 @@ export class ExternalJobsChannel extends JobsChannel {
   }
 
   protected override isLeftToOther(job: Job) {
-    return Boolean(this.transmitDeviceId && isDelivery(job) && !job.isDirect)
+    return Boolean(this.transmitDeviceId && isDelivery(job) && !isDirect(job))
   }
 
   @computed get cPushCondition(): boolean {

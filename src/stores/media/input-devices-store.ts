@@ -1,75 +1,119 @@
-import { actionBound, observableRef } from 'mobx'
+import { actionBound, observable, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
-import { bind } from 'src/core/decorators'
+import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { translate } from 'src/core/i18n'
-import {
-  CAMERA_FACINGS,
-  CAMERA_FRAMERATES,
-  CAMERA_RESOLUTIONS,
-  type CameraFacing,
-  type CameraFramerate,
-  type CameraResolution,
-} from 'src/core/media/media-enums'
+import { CAMERA_FACINGS } from 'src/core/media/media-enums'
 import { getMediaDevices, type MediaDevice } from 'src/storage/media/streams'
 import type { RootStore } from '../root-store'
+import { PublicSettingKey, readPublicSetting } from '../settings/public-settings'
+import { isLike, isRecordOf } from '../settings/setting-checks'
+import { type CameraCapabilities, isSameCapabilities, listCapabilities } from './camera-capabilities'
 
 export type MediaDevices = Readonly<Record<string, MediaDevice>>
-type CameraCapabilities = { resolutions: CameraResolution[]; framerates: CameraFramerate[] }
+type CamerasCapabilities = Readonly<Record<string, CameraCapabilities>>
 
 const byId = (devices: MediaDevice[]): MediaDevices =>
   Object.fromEntries(devices.map(device => [device.deviceId, device]))
 
-/** The cameras, microphones and audio outputs that this device has right now. */
+const isCapabilities = isRecordOf(isLike({ resolutions: [], framerates: [] }))
+
+/** The cameras and microphones that this device has right now, and what each camera can do. */
 export class InputDevicesStore extends BaseStore {
+  @observable accessor oBusy = false
   @observableRef accessor oCameras: MediaDevices = {}
   @observableRef accessor oMicrophones: MediaDevices = {}
-  @observableRef accessor oCamerasCapabilities: Readonly<Record<string, CameraCapabilities>> = {}
+  /** Known once a camera has shown its picture. */
+  @observableRef accessor oCamerasCapabilities: CamerasCapabilities = {}
+  private updateRequested = false
 
   constructor(readonly _root: RootStore) {
     super('InputDevices')
   }
 
-  async initialize() {
-    navigator.mediaDevices?.addEventListener('devicechange', () => void this.updateDevices().catch(console.error))
-    await this.updateDevices()
+  @bind @log() async initialize() {
+    this.getCachedCamerasCapabilities().catch(error => console.error('Cameras:', error))
+    this.subscribeDevicesEvents()
+    await this.getDevices()
   }
 
-  @bind async updateDevices() {
-    const { videoInput, audioInput, audioOutput } = await getMediaDevices()
-    this.setDevices(Environment.isMobileOs ? this.phoneCameras() : byId(videoInput), byId(audioInput))
-    this._root.soundsStore.setSpeakers(Environment.isMobileOs ? {} : byId(audioOutput))
-  }
-
-  private phoneCameras(): MediaDevices {
-    const entries = Object.entries(CAMERA_FACINGS).map(([deviceId, { label }]) => {
-      return [deviceId, { deviceId, label: translate(label), type: 'videoinput' as const }]
-    })
-    return Object.fromEntries(entries)
-  }
-
-  @actionBound setDevices(cameras: MediaDevices, microphones: MediaDevices) {
-    this.oCameras = cameras
-    this.oMicrophones = microphones
-  }
-
-  static getAudioConstraints(deviceId?: string): MediaTrackConstraints | true {
-    return deviceId ? { deviceId: { exact: deviceId } } : true
-  }
-
-  static getVideoConstraints(
-    deviceId: string | undefined,
-    facingMode: CameraFacing | undefined,
-    resolution: CameraResolution,
-    framerate: CameraFramerate,
-  ): MediaTrackConstraints {
-    const { width, height } = CAMERA_RESOLUTIONS[resolution]
-    return {
-      ...(deviceId && { deviceId: { exact: deviceId } }),
-      ...(facingMode && { facingMode: { exact: facingMode } }),
-      width: { ideal: width },
-      height: { ideal: height },
-      frameRate: { ideal: CAMERA_FRAMERATES[framerate].framerate },
+  /** Asked again while it runs, it starts over: what it has read by then is no longer so. */
+  @bind @log() async getDevices() {
+    if (Environment.isMobileOs) return this.setCameras(this.listPhoneCameras())
+    this.updateRequested = true
+    if (this.oBusy) return
+    this.setBusy(true)
+    try {
+      const { videoInput, audioInput, audioOutput } = await this.readDevices()
+      this._root.soundsStore.updateDevices(byId(audioOutput))
+      this.setMicrophones(byId(audioInput))
+      this.setCameras(byId(videoInput))
+    } finally {
+      this.setBusy(false)
     }
+  }
+
+  private async readDevices() {
+    for (;;) {
+      this.updateRequested = false
+      const [answer] = await Promise.allSettled([getMediaDevices()])
+      if (this.updateRequested) continue
+      if (answer.status === 'rejected') throw answer.reason
+      return answer.value
+    }
+  }
+
+  private listPhoneCameras(): MediaDevices {
+    return byId(
+      Object.entries(CAMERA_FACINGS).map(([deviceId, { label }]) => {
+        return { deviceId, label: translate(label), type: 'videoinput' }
+      }),
+    )
+  }
+
+  /** Devices have no names before somebody has allowed their use. */
+  @bind @log() subscribeDevicesEvents() {
+    if (Environment.isMobileOs) return
+    const update = () => void this.getDevices().catch(error => console.error('Input devices:', error))
+    navigator.mediaDevices?.addEventListener('devicechange', update)
+    for (const name of ['microphone', 'camera'] as PermissionName[]) {
+      // Not every browser tells.
+      navigator.permissions?.query({ name }).then(
+        status => status.addEventListener('change', () => setTimeout(update)),
+        () => undefined,
+      )
+    }
+  }
+
+  @bind @log() async getCachedCamerasCapabilities() {
+    const known = await readPublicSetting(this._root.publicDb, PublicSettingKey.PublicCamerasCapabilities)
+    if (isCapabilities(known)) this.setCamerasCapabilities(known as CamerasCapabilities)
+  }
+
+  /** Looks up what the camera behind a running picture can do. */
+  @bind @log('deviceId') testCameraCapabilitiesByTrack(deviceId: string, track: MediaStreamTrack) {
+    const capabilities = track.getCapabilities?.()
+    if (!capabilities) return
+    const found = listCapabilities(capabilities)
+    const known = this.oCamerasCapabilities[deviceId]
+    if (known && isSameCapabilities(known, found)) return
+    this.setCamerasCapabilities({ ...this.oCamerasCapabilities, [deviceId]: found })
+    this._root.publicDb.Setting.createUpdate(
+      PublicSettingKey.PublicCamerasCapabilities,
+      this.oCamerasCapabilities,
+    ).catch(error => console.error('Cameras:', error))
+  }
+
+  @actionBound @log('value') setBusy(value: boolean) {
+    this.oBusy = value
+  }
+  @actionBound @log('value') setCameras(value: MediaDevices) {
+    this.oCameras = value
+  }
+  @actionBound @log('value') setMicrophones(value: MediaDevices) {
+    this.oMicrophones = value
+  }
+  @actionBound @log('value') setCamerasCapabilities(value: CamerasCapabilities) {
+    this.oCamerasCapabilities = value
   }
 }

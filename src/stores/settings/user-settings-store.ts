@@ -4,13 +4,19 @@ import { PRESET_THEMES, THEME_COLORS } from 'src/core/appearance'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import type { Language } from 'src/core/languages'
-import { CameraFacing, type CameraFramerate, type CameraResolution } from 'src/core/media/media-enums'
+import type { CameraFramerate, CameraResolution } from 'src/core/media/media-enums'
 import { getNow } from 'src/core/time/now'
 import { PushNotifications } from 'src/core/plugins/push-notifications'
 import type { ListType } from 'src/core/record-enums'
 import { DEFAULT_MEDIA_DEVICE_ID, type SoundConfig, SoundOutputType } from 'src/core/media/sound-config'
 import { getLocalTimezone } from 'src/core/time/time-zones'
-import { InputDevicesStore } from '../media/input-devices-store'
+import {
+  changeCameraSettings,
+  getAudioConstraints,
+  getCameraSettings,
+  getChosenVideoConstraints,
+  getFirstCamera,
+} from '../media/devices-choice'
 import { warmUpWebRTC } from '../media/warm-up-webrtc'
 import { reportFailure } from '../report-failure'
 import type { RootStore } from '../root-store'
@@ -18,13 +24,7 @@ import { LIST_TYPES } from '../selection/participants'
 import type { SessionStore } from '../session/session-store'
 import { getDeviceIdByLabel, getDeviceLabelById } from './device-labels'
 import { UserSettingsFieldsStore } from './user-setting-fields'
-import {
-  type CameraSettings,
-  getInitialUserSettings,
-  USER_SETTINGS_DEFAULTS,
-  type UserSetting,
-  type UserSettingValues,
-} from './user-settings'
+import { type CameraSettings, getInitialUserSettings, type UserSetting, type UserSettingValues } from './user-settings'
 import { UserSettingsStorage } from './user-settings-storage'
 
 /** Choosing a region without its country would find nothing. */
@@ -103,35 +103,20 @@ export class UserSettingsStore extends UserSettingsFieldsStore {
   }
 
   @computed get cActiveCameraSettings(): CameraSettings {
-    const id = this.oSelectedCamera
-    const { cameraResolution, cameraFramerate } = USER_SETTINGS_DEFAULTS
-    if (!id || id === DEFAULT_MEDIA_DEVICE_ID) return { resolution: cameraResolution, framerate: cameraFramerate }
-    const { resolution = cameraResolution, framerate = cameraFramerate } = this.oCamerasSettings[id] ?? {}
-    const known = this._root.inputDevicesStore.oCamerasCapabilities[id]
-    return {
-      resolution: pickSupported(resolution, known?.resolutions),
-      framerate: pickSupported(framerate, known?.framerates),
-    }
+    return getCameraSettings(this, this._root.inputDevicesStore)
   }
 
-  @computed get cActiveAudioConstraints(): MediaTrackConstraints | true {
-    const id = this.oSelectedMicrophone
-    return InputDevicesStore.getAudioConstraints(id && id !== DEFAULT_MEDIA_DEVICE_ID ? id : undefined)
+  @computed get cActiveAudioConstraints() {
+    return getAudioConstraints(this.oSelectedMicrophone)
   }
 
   /** Null: there is no camera. */
-  @computed get cActiveVideoConstraints(): MediaTrackConstraints | null {
-    const { resolution, framerate } = this.cActiveCameraSettings
-    if (Environment.isMobileOs) {
-      const facing = (this.oSelectedCamera || CameraFacing.Front) as CameraFacing
-      return InputDevicesStore.getVideoConstraints(undefined, facing, resolution, framerate)
-    }
-    const id = this.oSelectedCamera || this.firstCamera
-    return id ? InputDevicesStore.getVideoConstraints(id, undefined, resolution, framerate) : null
+  @computed get cActiveVideoConstraints() {
+    return getChosenVideoConstraints(this, this._root.inputDevicesStore)
   }
 
-  private get firstCamera(): string | undefined {
-    return Object.values(this._root.inputDevicesStore.oCameras)[0]?.deviceId
+  private get firstCamera() {
+    return getFirstCamera(this._root.inputDevicesStore)
   }
 
   @computed get cSingleDeviceSoundConfig(): SoundConfig {
@@ -172,12 +157,8 @@ export class UserSettingsStore extends UserSettingsFieldsStore {
   }
 
   private updateCameraSettings(change: Partial<CameraSettings>) {
-    const id = this.oSelectedCamera
-    if (!id || id === DEFAULT_MEDIA_DEVICE_ID) return
-    const current = this.oCamerasSettings[id]
-    const [[name, value]] = Object.entries(change)
-    if (current?.[name as keyof CameraSettings] === value) return
-    this.setCamerasSettings({ ...this.oCamerasSettings, [id]: { ...current, ...change } })
+    const changed = changeCameraSettings(this, change)
+    if (changed) this.setCamerasSettings(changed)
   }
 
   /** Tells the users of one device apart from the first moment. */
@@ -270,9 +251,6 @@ export class UserSettingsStore extends UserSettingsFieldsStore {
     getDeviceIdByLabel(this._root.inputDevicesStore.oMicrophones, label)
   getSpeakerIdByLabel = (label: string | null) => getDeviceIdByLabel(this._root.soundsStore.oSpeakers, label)
 }
-
-const pickSupported = <T>(value: T, supported: readonly T[] = []): T =>
-  !supported.length || supported.includes(value) ? value : supported[0]
 
 const isNewer = (current: string | number | undefined, accepted: string | null) =>
   Boolean(current && accepted) && String(current) !== String(accepted)

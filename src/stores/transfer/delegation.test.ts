@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import { Hindrance } from '../jobs/channel-rules'
 import { makeFile, type TestDevice, TestWorld } from './test-delivery'
 
 const [ANNA, BEN, CLARA] = ['1000000000000001', '2000000000000002', '3000000000000003']
@@ -66,6 +67,7 @@ it('a message that was deleted on the device that delivers for the others is del
   phone.roles = { transmitter: desk.deviceId }
   phone.updatePresence()
   await world.rest()
+  expect(phone.session.jobsManagerStore.pendingChannels.get(BEN)?.cHindrance).toBe(Hindrance.Offline)
   await ben.start()
   await world.settle()
   expect(await ben.read(id)).toMatchObject({ senderId: ANNA })

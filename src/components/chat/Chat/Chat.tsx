@@ -61,6 +61,7 @@ export const Chat = observer(function Chat(props: Props) {
     const kind = hasFilters ? '_filters' : ''
     return (
       <Placeholder
+        className={styles.empty}
         icon="clouds"
         title={t(`content.descriptions.no_messages${kind}`)}
         description={hasFilters || canWrite ? t(`content.descriptions.no_messages_text${kind}`) : undefined}

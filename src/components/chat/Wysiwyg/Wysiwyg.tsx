@@ -52,6 +52,7 @@ export const Wysiwyg = observer(function Wysiwyg() {
   }
   const handleKeyDown = (event: KeyboardEvent) => {
     if (/^(Backspace|Delete)$/.test(event.key)) ui.closeTileActions()
+    if (!event.isComposing && editorStore._editorLinkPreviewStore.takeBack(event.key)) return event.preventDefault()
     const tile = event.key === 'Enter' && !event.ctrlKey && !event.metaKey && ui.getChosenTile()
     if (!tile) return
     event.preventDefault()

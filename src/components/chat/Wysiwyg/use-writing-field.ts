@@ -7,8 +7,9 @@ import type { EditorStore } from 'src/stores/editor/editor-store'
 import type { FieldActions } from './field/controls'
 import type { FieldEvents } from './field/create-field'
 
-/** Fetched once somebody has signed in: it is larger than all that stands before. */
-const useFieldMaker = createPartHook(async () => (await import('./field/create-field')).createField)
+/** Larger than all that stands before the sign-in. */
+export const loadWritingField = async () => (await import('./field/create-field')).createField
+const useFieldMaker = createPartHook(loadWritingField)
 
 const DRAFT_COPY_DELAY_MS = 300
 

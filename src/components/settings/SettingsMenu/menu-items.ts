@@ -7,6 +7,7 @@ import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { DevicesSettings } from '../../devices/DevicesSettings'
 import type { IconName } from '../../UI/Icon/Icon'
+import { AudioVideoSettings } from '../../media/fetched-settings'
 import { AppearanceSettings } from '../SettingsPages/AppearanceSettings'
 import { DataStorageSettings } from '../SettingsPages/DataStorageSettings'
 import { DicomBridgeSettings } from '../SettingsPages/DicomBridgeSettings'
@@ -133,7 +134,7 @@ export const SETTINGS_MENU_GROUPS: readonly { title: TextKey; entries: readonly 
     entries: [
       { item: SettingsMenuItem.Language, Page: LanguageSettings },
       { item: SettingsMenuItem.Appearance, Page: AppearanceSettings },
-      { item: SettingsMenuItem.AudioVideo, isShown: isSignedIn },
+      { item: SettingsMenuItem.AudioVideo, isShown: isSignedIn, Page: AudioVideoSettings },
     ],
   },
   {

@@ -1,6 +1,8 @@
 import { AttachmentType, GridLayout, GridSize, SMALL_BASE64 } from 'src/core/media/file-types'
 import { getGridResolution } from '../../communication/grid-resolution'
+import type { DicomMetadata } from 'src/storage/records'
 import { createElementMaker } from './make-element'
+import { getFactsFontSize, listSeriesFacts, SERIES_FACTS } from './series-facts'
 import { FILE_BUTTON, FILE_TILE, NOT_EDITABLE } from './tile-classes'
 
 export type FileTileData = {
@@ -16,6 +18,8 @@ export type FileTileData = {
   thumbnailUrl?: string
   /** A recording made in the app, not a file from elsewhere. */
   isAudioCreatedInQuorl?: boolean
+  /** Of a series of medical images. */
+  dicomMetadata?: DicomMetadata
 }
 
 export type TileGrid = { layout: GridLayout; size: GridSize }
@@ -54,14 +58,30 @@ export type TileLook = {
   isIosApp: boolean
   /** Says what the tile's button is for. */
   label: string
+  use24Hours: boolean
+}
+
+/** Over the picture: images alone don't tell whose they are. */
+function createSeriesFacts(make: ReturnType<typeof createElementMaker>, series: DicomMetadata, look: TileLook) {
+  const { layout, size } = look.grid
+  const style = `font-size: ${getFactsFontSize(layout, size)}px;`
+  const groups = listSeriesFacts(series, look.use24Hours).map(facts =>
+    make(
+      'span',
+      { class: 'dicomMetadataSubContainer' },
+      ...facts.map(({ text, className }) => make('span', { class: className }, text)),
+    ),
+  )
+  return make('span', { class: SERIES_FACTS, style }, ...groups)
 }
 
 /**
  * The element that stands for a file in the message being written. Its `data-` attributes are read when the message is
  * sent; its name and outline may come from anywhere and are never taken for markup.
  */
-export function createFileTile(data: FileTileData, { grid, isIosApp, label }: TileLook): string {
-  const { id, url, name, attachmentType, thumbnailUrl, isAudioCreatedInQuorl } = data
+export function createFileTile(data: FileTileData, look: TileLook): string {
+  const { grid, isIosApp, label } = look
+  const { id, url, name, attachmentType, thumbnailUrl, isAudioCreatedInQuorl, dicomMetadata } = data
   const make = createElementMaker()
   const picture = getTilePicture(data, isIosApp)
   const isAudio = picture && attachmentType === AttachmentType.Audio
@@ -77,6 +97,7 @@ export function createFileTile(data: FileTileData, { grid, isIosApp, label }: Ti
       'data-file-id': id,
       'data-attachment': attachmentType,
       'data-name': name,
+      'data-dicom': dicomMetadata && 'true',
       draggable: 'true',
       contenteditable: 'false',
       style: `width: ${width}px;${picture ? ` height: ${height}px;` : ''}`,
@@ -94,6 +115,7 @@ export function createFileTile(data: FileTileData, { grid, isIosApp, label }: Ti
       class: `${FILE_BUTTON} fileGrid${kind}Button${small}`,
       'aria-label': label,
     }),
+    picture && dicomMetadata ? createSeriesFacts(make, dicomMetadata, look) : null,
   )
   return tile.outerHTML
 }

@@ -17,7 +17,7 @@ const SMALL_PORTRAIT = { layout: GridLayout.Portrait, size: GridSize.Small }
 const MEDIUM_SQUARE = { layout: GridLayout.Square, size: GridSize.Medium }
 
 function makeFileTile(data: Partial<FileTileData>, grid = MEDIUM_SQUARE, isIosApp = false): HTMLElement {
-  const body = parseHtml(createFileTile({ ...FILE, ...data }, { grid, isIosApp, label: 'Actions' }))
+  const body = parseHtml(createFileTile({ ...FILE, ...data }, { grid, isIosApp, label: 'Actions', use24Hours: true }))
   return body.firstElementChild as HTMLElement
 }
 

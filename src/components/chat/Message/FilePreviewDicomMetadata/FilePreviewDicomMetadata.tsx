@@ -3,7 +3,7 @@ import { useMessageFile, useSession } from 'src/components/contexts'
 import text from 'src/components/UI/theme/text.module.css'
 import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import { formatDateTime } from 'src/core/formatters'
-import { toLocalNoon } from 'src/core/stored-day'
+import { toLocalNoon } from 'src/core/time/stored-day'
 import styles from './FilePreviewDicomMetadata.module.css'
 
 const formatDate = (timestamp: number) => formatDateTime({ timestamp, date: true, monthInNumber: true })

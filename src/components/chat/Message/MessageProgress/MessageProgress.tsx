@@ -40,7 +40,7 @@ const Sending = observer(function Sending() {
       job,
       isBeingSent: oSending && jobs.connectionsManager.cSender?.job.id === job?.id,
       isBlocked: contactsStore.oBlocks.has(contact.id),
-      hindrance: jobs.pendingChannels.get(contact.id)?.cHindrance ?? null,
+      hindrance: (job && jobs.pendingChannels.get(contact.id)?.getHindrance(job)) ?? null,
     }
   })
   const progress = describeProgress(receivers)

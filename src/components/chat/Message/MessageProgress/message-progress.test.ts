@@ -14,6 +14,7 @@ it.each<[string | null, Partial<ReceiverFacts>]>([
   ['failed', { status: FAILED, job: undefined }],
   ['waiting', { status: FAILED, hindrance: Hindrance.Offline }], // tried again since the last start
   ['delegated', { status: { deliverStatus: DeliverStatus.Delegated }, job: undefined }],
+  ['delegated', { job: undefined, hindrance: Hindrance.Offline }],
   ['sending', { isBeingSent: true, hindrance: Hindrance.NoRoom }],
   ['blocked', { isBlocked: true, hindrance: Hindrance.Refused }],
   ['refused', { hindrance: Hindrance.Refused }],

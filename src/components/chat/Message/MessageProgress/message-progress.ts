@@ -11,7 +11,6 @@ export type ReceiverFacts = {
   job: Pick<Job, 'failed' | 'noRoom'> | undefined
   isBeingSent: boolean
   isBlocked: boolean
-  /** Of all that waits for this receiver. */
   hindrance: Hindrance | null
 }
 
@@ -47,7 +46,9 @@ export function getState({ status, job, isBeingSent, isBlocked, hindrance }: Rec
   if (!job && status.deliverStatus === DeliverStatus.Delegated) return 'delegated'
   if (!job && status.deliverStatus === DeliverStatus.Failed) return 'failed'
   if (isBlocked) return 'blocked'
-  if (job?.noRoom) return 'noRoom'
+  // It was written on another own device, which tells only when it has arrived.
+  if (!job) return 'delegated'
+  if (job.noRoom) return 'noRoom'
   return hindrance ? HINDRANCES[hindrance] : 'queued'
 }
 

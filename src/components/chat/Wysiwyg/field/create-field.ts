@@ -1,7 +1,7 @@
 import type { Editor } from 'hugerte'
 import emojis from 'hugerte/plugins/emoticons/js/emojis.min.js?url'
-import { COMPOSER_MIME } from 'src/core/html/clipboard-html'
 import { loadGlyphs } from 'src/components/UI/Icon/glyph'
+import { debounce } from 'src/core/debounce'
 import { type KeyUnder, translate } from 'src/core/i18n'
 import type { Language } from 'src/core/languages'
 import { parseHtml } from 'src/stores/editor/draft-html'
@@ -41,8 +41,8 @@ type FieldSetup = {
 /** The field's own marks have no place in a message. */
 function cleanHtml(html: string): string {
   const body = parseHtml(html)
-  const caret = body.querySelector('#_mce_caret') // holds the look that the next letter will have
-  caret?.replaceWith(...caret.childNodes)
+  // They hold the look that the next letter will have.
+  for (const caret of body.querySelectorAll('#_mce_caret')) caret.replaceWith(...caret.childNodes)
   for (const element of body.querySelectorAll('*')) {
     for (const name of element.getAttributeNames()) if (name.startsWith('data-mce-')) element.removeAttribute(name)
     const marks = [...element.classList].filter(name => name.startsWith('mce-'))
@@ -88,18 +88,33 @@ function toField(editor: Editor): WritingField {
   }
 }
 
-/** Copied in a field, plain text comes back by itself; what stands for something else has to be found first. */
-const needsCare = (data: DataTransfer) => /<img|<span[^>]*\sdata-|url\(/i.test(data.getData(COMPOSER_MIME))
+/** Marks what was copied from a field: its looks and tiles are kept. */
+const OWN_TYPE = 'x-hugerte/html'
+
+const PAUSE_MS = 500
+
+/** Undoing goes back to where somebody paused; by itself, the field would take away all that was written in one go. */
+function markPauses(editor: Editor) {
+  const mark = debounce(() => {
+    if (editor.removed) return
+    editor.undoManager.typing = false
+    editor.undoManager.add()
+  }, PAUSE_MS)
+  editor.on('input', event => {
+    if (!event.isComposing) mark()
+  })
+}
 
 function listen(editor: Editor, { onChange, onSend, onClick, onKeyDown, onData }: FieldEvents) {
   let isDraggedWithin = false
   const isPlain = () => editor.queryCommandState('mceTogglePlainTextPaste')
   const take = (event: Event, data: DataTransfer | null) => {
-    if (!data || (data.types.includes(COMPOSER_MIME) && !isPlain() && !needsCare(data))) return
+    if (!data || (data.types.includes(OWN_TYPE) && !isPlain())) return
     event.preventDefault()
     onData(data, isPlain())
   }
   editor.on('input change Undo Redo SetContent ExecCommand', onChange)
+  markPauses(editor)
   editor.on('click', onClick)
   editor.on('keydown', onKeyDown, true)
   editor.on('mouseup touchend', () => {

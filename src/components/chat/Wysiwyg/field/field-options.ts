@@ -71,6 +71,7 @@ export const FIELD_OPTIONS: RawEditorOptions = {
   statusbar: false,
   branding: false,
   browser_spellcheck: true,
+  custom_undo_redo_levels: 100,
   // What somebody writes stays as it is written: "2*3*4 mg" is no wish for italics, an address no path of this site.
   text_patterns: false,
   convert_urls: false,

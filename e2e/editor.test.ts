@@ -1,0 +1,149 @@
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { startShell } from '../shell/start.ts'
+import * as inside from './app-inside.ts'
+import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
+
+const app = setUpApp()
+
+async function openChat(options?: Parameters<typeof app.open>[1]): Promise<Page> {
+  const page = await app.open('/', options)
+  await app.signIn(page, 'anna')
+  await inside.openChat(page, app.idOf('ben'))
+  await getField(page).click()
+  return page
+}
+
+const send = (page: Page) => page.keyboard.press('Control+Enter')
+const readSent = async (page: Page) =>
+  (await inside.readMessages(page, app.idOf('ben')))[0]?.html.replaceAll('&nbsp;', ' ')
+
+test('what is written by keys is sent at once, to the last letter', async () => {
+  const page = await openChat()
+  await page.keyboard.type('Take 2*3*4 mg :12')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('wrong')
+  await page.keyboard.press('Control+z')
+  for (const [key, word] of ['b bold', 'i italic', 'u under'].map(pair => pair.split(' '))) {
+    await page.keyboard.press(`Control+${key}`)
+    await page.keyboard.type(word)
+    await page.keyboard.press(`Control+${key}`)
+    await page.keyboard.type(' ')
+  }
+  await page.keyboard.type('last')
+  await send(page)
+  await expect
+    .poll(() => readSent(page))
+    .toBe(
+      '<p>Take 2*3*4 mg :12</p><p><strong>bold</strong> <em>italic</em> ' +
+        '<span style="text-decoration: underline;">under</span> last</p>',
+    )
+})
+
+test('a link on a word is one, and what follows stands behind it; written and pasted addresses become links', async () => {
+  const page = await openChat()
+  await page.keyboard.type('Read this: www.example.org now')
+  await page.keyboard.press('Control+Home')
+  await page.keyboard.press('Control+Shift+ArrowRight')
+  await page.keyboard.press('Control+k')
+  const address = page.getByLabel('URL')
+  await address.fill('javascript:alert(1)')
+  await page.keyboard.press('Enter')
+  await page.getByText('This is no address of a page').waitFor()
+  await address.fill('https://example.org/a')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('!')
+  await page.keyboard.press('Control+End')
+  await getField(page).evaluate(field => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', ' https://example.org/b')
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  await getField(page).getByText('https://example.org/b').waitFor()
+  const links = getField(page).locator('a')
+  expect(await links.allInnerTexts()).toEqual(['Read', 'www.example.org', 'https://example.org/b'])
+  const addresses = await links.evaluateAll(all => all.map(link => link.getAttribute('href')))
+  expect(addresses).toEqual(['https://example.org/a', 'https://www.example.org', 'https://example.org/b'])
+  expect(await getField(page).innerText()).toMatch(/^Read! ?this/)
+})
+
+test('another language changes the tools and no letter, and leaves the caret to whoever types elsewhere', async () => {
+  const page = await openChat()
+  await page.keyboard.type('Größe 12')
+  await inside.setLook(page, { language: 'fr' })
+  await page.getByRole('menuitem', { name: 'Insertion' }).waitFor()
+  const search = page.getByPlaceholder('Rechercher').first()
+  await search.click()
+  await inside.setLook(page, { language: 'ar' })
+  const tools = page.locator('.tox-hugerte[dir=rtl]')
+  await tools.waitFor()
+  await page.keyboard.type('ab')
+  const field = page.frameLocator('#scrollableChat iframe').getByRole('textbox')
+  expect(await field.innerText()).toBe('Größe 12')
+  const [first, second] = await tools.locator('.tox-tbtn').all()
+  expect((await first.boundingBox())!.x).toBeGreaterThan((await second.boundingBox())!.x)
+})
+
+test('on a phone the field grows with its text, and its tools scroll sideways', async () => {
+  const page = await openChat({ viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
+  const frame = page.locator('iframe[title="Write a message"]')
+  const before = (await frame.boundingBox())!
+  await page.keyboard.type('A longer text that needs some lines on a narrow screen. '.repeat(5))
+  await expect.poll(async () => (await frame.boundingBox())!.height).toBeGreaterThan(before.height + 48)
+  const [width, tools] = await page.evaluate(() => [
+    document.documentElement.scrollWidth,
+    document.querySelector('.tox-editor-header')!.scrollWidth,
+  ])
+  expect(width).toBe(360)
+  expect(tools).toBeGreaterThan(360)
+})
+
+test('the draft is saved as a document with its text', async () => {
+  const page = await openChat()
+  await page.keyboard.type('Findings of today')
+  const download = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Save as PDF' }).click()
+  const file = await download
+  expect(file.suggestedFilename()).toMatch(/^Adler Ben \d\d_\d\d_\d{4}\.pdf$/)
+  const content = { name: 'draft.pdf', mimeType: 'application/pdf', buffer: await readFile(await file.path()) }
+  await page.locator('input[type=file]').setInputFiles(content)
+  await getField(page).locator('[data-name="draft.pdf"]').click()
+  await page.locator('[data-panel=Viewer]').getByText('Findings of today').waitFor()
+})
+
+test('in an app a link becomes a card with title and picture; Backspace gives it back, and undoing the card', async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'quorl-card-'))
+  const shell = await startShell({ url: app.url, dataDir, headless: true })
+  try {
+    const { page } = shell
+    // Of the app's own origin: the page policy lets it read no other.
+    const url = `${app.url}/article`
+    const html = `<title>Small nodules</title><meta property="og:image" content="/icon.png">`
+    await page.route(url, route => route.fulfill({ contentType: 'text/html', body: html }))
+    await app.signIn(page, 'clara')
+    await page.keyboard.press('Escape') // the introduction
+    await inside.openChat(page, app.idOf('ben'))
+    await getField(page).click()
+    await page.keyboard.type(`${url} `)
+    const card = getField(page).locator('p > .linkPreviewContainer')
+    await card.getByText('Small nodules').waitFor()
+    expect(
+      await card.locator('.linkPreviewImage').evaluate((image: HTMLImageElement) => image.naturalWidth),
+    ).toBeGreaterThan(0)
+    await page.keyboard.press('Backspace')
+    await page.keyboard.press('Backspace')
+    await getField(page).getByRole('link', { name: 'Small nodules' }).waitFor()
+    expect(await card.count()).toBe(0)
+    await page.keyboard.press('Control+z')
+    await card.waitFor()
+    await send(page)
+    await page.getByRole('article').getByText('Small nodules').waitFor()
+  } finally {
+    await shell.close()
+    await rm(dataDir, { recursive: true })
+  }
+})

@@ -1,0 +1,57 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import * as inside from './app-inside.ts'
+import { setUpApp } from './harness.ts'
+
+const app = setUpApp()
+/** 44, less what a neighbour may lie over. */
+const FINGER_PX = 42
+
+/** What a finger may miss, by name. Around its middle each target is followed as far as presses arrive. */
+const findSmallTargets = (page: Page) =>
+  page.evaluate(least => {
+    const reaches = (target: Element, x: number, y: number) => {
+      const hit = document.elementFromPoint(x, y)
+      return Boolean(hit && (target.contains(hit) || hit.closest('label')?.contains(target)))
+    }
+    const measure = (target: Element, [dx, dy]: readonly [number, number]) => {
+      const { x, y, width, height } = target.getBoundingClientRect()
+      const isMet = (step: number) => reaches(target, x + width / 2 + dx * step, y + height / 2 + dy * step)
+      if (!isMet(0)) return least // covered, or scrolled away
+      let [from, to] = [0, 0]
+      while (isMet(from - 1)) from--
+      while (isMet(to + 1)) to++
+      return to - from + 1
+    }
+    const targets = [...document.querySelectorAll('button, a[href], input, [role=button], [role=tab]')]
+    const isWhole = (target: Element) => target.getBoundingClientRect().bottom < innerHeight - least
+    return targets
+      .filter(target => isWhole(target) && Math.min(measure(target, [1, 0]), measure(target, [0, 1])) < least)
+      .map(target => target.getAttribute('aria-label') ?? target.textContent)
+  }, FINGER_PX)
+
+const openPage = (name: string) => async (page: Page) => {
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
+}
+
+test.each<[string, (page: Page) => Promise<unknown>]>([
+  [
+    'a chat',
+    async page => {
+      const text = '<p>The nodule measures 8 mm.</p>'.repeat(3)
+      await inside.storeMessages(page, app.idOf('ben'), [{ id: 'message-1', eHtml: text, read: false }])
+      await inside.openChat(page, app.idOf('ben'))
+      await page.getByRole('button', { name: 'Show more or less' }).waitFor()
+    },
+  ],
+  ['the menu', page => page.getByRole('button', { name: 'Menu' }).click()],
+  ['jobs', openPage('Jobs')],
+  ['help', openPage('Help and feedback')],
+  ['languages', openPage('Language and time zone')],
+])('a finger meets whatever can be pressed: %s', async (_, open) => {
+  const page = await app.open('/', { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
+  await app.signIn(page, 'anna')
+  await open(page)
+  await expect.poll(() => findSmallTargets(page)).toEqual([])
+})

@@ -1,0 +1,179 @@
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
+import { writeDicom } from '../src/imaging/test-dicom.ts'
+import { ZipService } from '../src/storage/zip-service.ts'
+import * as inside from './app-inside.ts'
+import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
+
+const app = setUpApp()
+let folder: string
+beforeAll(async () => void (folder = await mkdtemp(join(tmpdir(), 'quorl-images-'))))
+afterAll(() => rm(folder, { recursive: true }))
+
+const SIZE = 64
+const PIXELS = Uint8Array.from({ length: SIZE * SIZE }, (_, i) => (i % SIZE) * 4)
+
+const slice = (patient: string, series: number, number: number) =>
+  writeDicom({
+    [DICOM_TAGS.SPECIFIC_CHARACTER_SET]: ['CS', 'ISO_IR 192'],
+    [DICOM_TAGS.SOP_CLASS_ID]: ['UI', '1.2.840.10008.5.1.4.1.1.2'],
+    [DICOM_TAGS.SOP_INSTANCE_ID]: ['UI', `1.2.${series}.${number}`],
+    [DICOM_TAGS.SERIES_DATE]: ['DA', '20250513'],
+    [DICOM_TAGS.SERIES_TIME]: ['TM', '112408'],
+    [DICOM_TAGS.MODALITY]: ['CS', 'CT'],
+    [DICOM_TAGS.STUDY_DESCRIPTION]: ['LO', 'CT thorax'],
+    [DICOM_TAGS.SERIES_DESCRIPTION]: ['LO', `Series ${series}`],
+    [DICOM_TAGS.PATIENT_NAME]: ['PN', patient],
+    [DICOM_TAGS.PATIENT_BIRTH_DATE]: ['DA', '19611102'],
+    [DICOM_TAGS.PATIENT_SEX]: ['CS', 'F'],
+    [DICOM_TAGS.STUDY_ID]: ['UI', '1.2'],
+    [DICOM_TAGS.SERIES_ID]: ['UI', `1.2.${series}`],
+    [DICOM_TAGS.SERIES_NUMBER]: ['IS', `${series}`],
+    [DICOM_TAGS.INSTANCE_NUMBER]: ['IS', `${number}`],
+    x00280002: ['US', [1]],
+    [DICOM_TAGS.PHOTOMETRIC_INTERPRETATION]: ['CS', 'MONOCHROME2'],
+    x00280010: ['US', [SIZE]],
+    x00280011: ['US', [SIZE]],
+    x00280100: ['US', [8]],
+    [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OB', PIXELS],
+  })
+/** As discs have it. */
+const LIST = writeDicom({ x00041220: ['SQ', [{ x00041430: ['CS', 'PATIENT'] }]] })
+
+/** Answers the path of a folder with these files. */
+async function writeFolder(name: string, files: Record<string, Uint8Array>): Promise<string> {
+  for (const [path, bytes] of Object.entries(files)) {
+    const target = join(folder, name, path)
+    await mkdir(dirname(target), { recursive: true })
+    await writeFile(target, bytes)
+  }
+  return join(folder, name)
+}
+
+/** As from the desktop: folders too. */
+async function drop(page: Page, ...files: string[]) {
+  const box = (await page.locator('iframe[title="Write a message"]').boundingBox())!
+  const browser = await page.context().newCDPSession(page)
+  const at = { x: box.x + box.width - 20, y: box.y + 20, data: { items: [], files, dragOperationsMask: 1 } }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await browser.send('Input.dispatchDragEvent', { type, ...at })
+  }
+  await browser.detach()
+}
+
+async function openChat(user: string, partner: string): Promise<Page> {
+  const page = await app.open()
+  await app.signIn(page, user)
+  await inside.waitUntilOnline(page)
+  await inside.openChat(page, app.idOf(partner))
+  await getField(page).click()
+  return page
+}
+
+/** Waits until the app says this, and answers that it is read. */
+async function acknowledge(page: Page, text: string) {
+  const dialog = page.getByRole('dialog').filter({ hasText: text })
+  await dialog.waitFor()
+  await dialog.getByRole('button').last().click()
+  await dialog.waitFor({ state: 'detached' })
+}
+
+const readTiles = (page: Page) =>
+  getField(page)
+    .locator('[data-dicom]')
+    .evaluateAll(tiles =>
+      tiles.map(tile =>
+        Array.from(tile.querySelectorAll('.dicomMetadataSubContainer > span'), ({ textContent }) => textContent),
+      ),
+    )
+/** Of each series its description and how many images it has. */
+const readSeries = async (page: Page) => (await readTiles(page)).map(facts => facts.slice(-2).join(': '))
+
+test('of a disc with two patients one is chosen; the receiver sees whose images came, and saves a series whole', async () => {
+  const [anna, ben] = [await openChat('anna', 'ben'), await openChat('ben', 'anna')]
+  const images = [3, 1, 2].map(number => slice('Şahin^Gül', 1, number))
+  const disc = await writeFolder('disc', {
+    'AUTORUN.INF': Buffer.from('[autorun]'),
+    DICOMDIR: LIST,
+    ...Object.fromEntries(images.map((image, i) => [`IMAGES/A/IM${i}`, image])),
+    'IMAGES/B/IM1': slice('Şahin^Gül', 2, 1),
+    'IMAGES/C/IM1': slice('Иванова^Анна', 3, 1),
+  })
+  await drop(anna, disc)
+  await anna.getByRole('radio', { name: 'Иванова, Анна | 02.11.1961 | F' }).waitFor()
+  await anna.getByRole('radio', { name: 'Şahin, Gül | 02.11.1961 | F' }).click()
+  const facts = ['Şahin, Gül', 'F - 02.11.1961', 'CT thorax', '13.05.2025, 11:24:08']
+  await expect
+    .poll(() => readTiles(anna))
+    .toEqual([
+      [...facts, 'Series 1', '3'],
+      [...facts, 'Series 2', '1'],
+    ])
+  await anna.getByRole('button', { name: 'Send' }).click()
+
+  const name = 'Şahin, Gül_02-11-1961_F_13-05-2025_1.2.1.zip'
+  await ben.getByText('Series 1').waitFor()
+  await ben.getByRole('button', { name }).last().click()
+  const download = ben.waitForEvent('download')
+  await ben.getByRole('menuitem', { name: 'Save' }).click()
+  const saved = await download
+  expect(saved.suggestedFilename()).toBe(name)
+  const { entries } = await ZipService.readFromBlob(new Blob([await readFile(await saved.path())]))
+  const contents = entries.filter(entry => !entry.directory)
+  expect(contents.map(({ filename }) => filename.split('/').at(-1))).toEqual(['0.DCM', '1.DCM', '2.DCM'])
+  const [third, first, second] = images
+  for (const [i, image] of [first, second, third].entries()) {
+    const blob = await ZipService.getBlobData(contents[i])
+    expect(Buffer.from(await blob!.arrayBuffer()).equals(image)).toBe(true)
+  }
+})
+
+test('a message stays about one patient, and a series grows by what comes later', async () => {
+  const page = await openChat('anna', 'ben')
+  const own = await writeFolder('own', { 'a/1': slice('Roe^Jane', 1, 1), 'b/1': slice('Roe^Jane', 2, 1) })
+  const later = await writeFolder('later', { '1': slice('Roe^Jane', 1, 2), '2': slice('Doe^John', 9, 1) })
+  const foreign = await writeFolder('foreign', { '1': slice('Doe^John', 9, 1) })
+  await drop(page, own)
+  await expect.poll(() => readSeries(page)).toEqual(['Series 1: 1', 'Series 2: 1'])
+  await drop(page, own)
+  await acknowledge(page, 'These images are in the message already.')
+  await drop(page, foreign)
+  await acknowledge(page, 'A message can be about one patient only.')
+  await drop(page, later)
+  await acknowledge(page, 'Images of other patients were left out.')
+  await expect.poll(() => readSeries(page)).toEqual(['Series 1: 2', 'Series 2: 1'])
+
+  await getField(page).click()
+  await page.keyboard.press('Control+A')
+  await page.keyboard.press('Delete')
+  await drop(page, foreign)
+  await expect.poll(() => readSeries(page)).toEqual(['Series 9: 1'])
+})
+
+test('what is damaged or no image is named; whole series come all the same, and the draft stays', async () => {
+  const page = await openChat('anna', 'ben')
+  app.expectError(/was not read|was not opened/)
+  await page.keyboard.type('Please look')
+  const [whole, other] = [slice('Roe^Jane', 1, 1), slice('Roe^Jane', 2, 1)]
+  const cases: [files: Record<string, Uint8Array>, notice: string][] = [
+    [{ 'a/1': whole.slice(0, -9) }, '“1” is damaged or incomplete'],
+    [{ 'a/1': whole, 'a/2': new Uint8Array() }, '“2” is damaged or incomplete'],
+    [{ 'a/1': whole, 'a/2': slice('Roe^Jane', 1, 2).slice(0, 900), 'a/3': whole.slice(0, 200) }, 'and 1 more'],
+    [{ DICOMDIR: LIST }, '“DICOMDIR” only lists the images of a disc'],
+    [{ 'viewer.exe': Buffer.from('MZ') }, 'There are no medical images in “case4”'],
+  ]
+  for (const [i, [files, notice]] of cases.entries()) {
+    await drop(page, await writeFolder(`case${i}`, files))
+    await acknowledge(page, notice)
+    expect(await readSeries(page)).toEqual([])
+  }
+  await drop(page, await writeFolder('mixed', { 'a/1': whole, 'a/2': whole.slice(0, -9), 'b/1': other }))
+  await acknowledge(page, '“2” is damaged or incomplete')
+  await expect.poll(() => readSeries(page)).toEqual(['Series 2: 1'])
+  expect(await getField(page).innerText()).toContain('Please look')
+})

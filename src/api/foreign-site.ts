@@ -1,0 +1,59 @@
+import { Capacitor, CapacitorHttp } from '@capacitor/core'
+import { within } from 'src/core/plugins/http'
+
+const TIMEOUT_MS = 10_000
+
+export type ForeignFile = {
+  /** Where it was found in the end. */
+  url: string
+  /** As the site has it, with the charset of a text. */
+  type: string
+  content: Blob
+  /** It is larger than what was read. */
+  isCut: boolean
+}
+
+async function readUpTo(limit: number, body: ReadableStream<Uint8Array>) {
+  const reader = body.getReader()
+  const pieces: Uint8Array<ArrayBuffer>[] = []
+  let size = 0
+  let isDone = false
+  while (!isDone && size <= limit) {
+    const { done, value } = await reader.read()
+    isDone = done
+    if (!value) continue
+    pieces.push(new Uint8Array(value))
+    size += value.length
+  }
+  if (!isDone) await reader.cancel()
+  return new Blob(pieces)
+}
+
+async function readByPhone(url: string, headers: Record<string, string>) {
+  const limits = { connectTimeout: TIMEOUT_MS, readTimeout: TIMEOUT_MS }
+  const answer = await CapacitorHttp.request({ method: 'GET', url, headers, responseType: 'blob', ...limits })
+  if (answer.status >= 400) return null
+  const bytes = Uint8Array.from(atob(answer.data), letter => letter.charCodeAt(0))
+  const type = Object.entries(answer.headers).find(([name]) => name.toLowerCase() === 'content-type')?.[1]
+  return { url: answer.url || url, type: type ?? '', content: new Blob([bytes]) }
+}
+
+/**
+ * Reads from a site that nobody here answers for: it learns nothing of who asks, and neither its silence nor its size
+ * holds anything up. Null when there is nothing to read.
+ */
+export async function readForeign(url: string, limit: number): Promise<ForeignFile | null> {
+  const headers = { Range: `bytes=0-${limit}` }
+  try {
+    const file = await within(TIMEOUT_MS, async signal => {
+      if (Capacitor.isNativePlatform()) return readByPhone(url, headers)
+      const response = await fetch(url, { credentials: 'omit', referrerPolicy: 'no-referrer', headers, signal })
+      if (!response.ok || !response.body) return null
+      const content = await readUpTo(limit, response.body)
+      return { url: response.url || url, type: response.headers.get('Content-Type') ?? '', content }
+    })
+    return file && { ...file, content: file.content.slice(0, limit), isCut: file.content.size > limit }
+  } catch {
+    return null
+  }
+}

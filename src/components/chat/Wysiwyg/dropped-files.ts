@@ -1,0 +1,35 @@
+import type { AddedFile } from 'src/stores/editor/editor-files-store'
+
+const read = <T>(ask: (done: (result: T) => void, fail: (error: Error) => void) => void) => new Promise<T>(ask)
+
+/** A browser names the contents of a folder part by part. */
+async function listFolder(folder: FileSystemDirectoryEntry): Promise<FileSystemEntry[]> {
+  const reader = folder.createReader()
+  const entries: FileSystemEntry[] = []
+  for (;;) {
+    const part = await read<FileSystemEntry[]>((done, fail) => reader.readEntries(done, fail))
+    if (!part.length) return entries
+    entries.push(...part)
+  }
+}
+
+async function readEntry(entry: FileSystemEntry): Promise<AddedFile[]> {
+  const path = entry.fullPath.replace(/^\//, '')
+  if (entry.isFile) {
+    const blob = await read<File>((done, fail) => (entry as FileSystemFileEntry).file(done, fail))
+    return [{ blob, name: blob.name, path }]
+  }
+  const files: AddedFile[] = []
+  for (const inside of await listFolder(entry as FileSystemDirectoryEntry)) files.push(...(await readEntry(inside)))
+  return files
+}
+
+/** Files, and folders with all that lies in them. A drop tells of its folders only while it is handled: call it at once. */
+export function readDropped({ files, items }: DataTransfer): Promise<AddedFile[]> {
+  const entries = Array.from(items, item => (item.kind === 'file' ? item.webkitGetAsEntry() : null))
+  const folders = entries.filter(entry => entry?.isDirectory)
+  const given = Array.from(files, blob => ({ blob, name: blob.name }))
+  // Browsers also hand out each folder as a file, which nobody can read.
+  const loose = folders.length ? given.filter(({ name }) => !folders.some(folder => folder!.name === name)) : given
+  return Promise.all(folders.map(folder => readEntry(folder!))).then(found => [...loose, ...found.flat()])
+}

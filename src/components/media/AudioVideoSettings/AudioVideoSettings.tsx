@@ -1,0 +1,40 @@
+import { observer } from 'mobx-react-lite'
+import { Fragment, useContext, useEffect, useState } from 'react'
+import { SessionContext, useRoot } from '../../contexts'
+import { IconButton } from '../../UI/IconButton/IconButton'
+import { useTranslation } from '../../UI/use-translation'
+import styles from './AudioVideoSettings.module.css'
+import { CameraSettings } from './CameraSettings'
+import { MicrophoneSettings } from './MicrophoneSettings'
+import { SpeakerSettings } from './SpeakerSettings'
+
+/** Camera, microphone and loudspeaker: what they see and hear right now, and the choice between them. */
+export const AudioVideoSettings = observer(function AudioVideoSettings() {
+  const t = useTranslation()
+  const { getDevices } = useRoot().inputDevicesStore
+  const settings = useContext(SessionContext)?.userSettingsStore
+  const [search, setSearch] = useState(0)
+  useEffect(() => settings?.selectDefaultDevices, [settings])
+
+  const searchAgain = () => {
+    setSearch(search + 1)
+    getDevices().catch(error => console.error('Input devices:', error))
+  }
+  return (
+    <div className={styles.settings}>
+      <div className={styles.columns}>
+        <Fragment key={search}>
+          <CameraSettings
+            button={
+              <IconButton icon="refresh" box={28} tooltipText={t('buttons.find_devices')} onClick={searchAgain} />
+            }
+          />
+          <div className={styles.column}>
+            <MicrophoneSettings />
+            {settings && <SpeakerSettings />}
+          </div>
+        </Fragment>
+      </div>
+    </div>
+  )
+})

@@ -1,0 +1,27 @@
+import type { TextKey } from 'src/core/i18n'
+import { DeviceProblem } from 'src/storage/media/streams'
+import { LinkButton } from '../UI/LinkButton/LinkButton'
+import { useTranslation } from '../UI/use-translation'
+import styles from './DeviceNotice.module.css'
+
+const ADVICE: Readonly<Record<DeviceProblem, TextKey>> = {
+  [DeviceProblem.Refused]: 'forms.errors.media_device_refused',
+  [DeviceProblem.Missing]: 'forms.errors.media_device_missing',
+  [DeviceProblem.Busy]: 'forms.errors.media_device_error',
+  [DeviceProblem.Lost]: 'forms.errors.media_device_lost',
+}
+
+type Props = { title: TextKey; problem: DeviceProblem; onRetry: () => void }
+
+/** Why a camera or microphone can't be used, and what to do about it. */
+// oxlint-disable-next-line mobx/missing-observer -- reads no store
+export function DeviceNotice({ title, problem, onRetry }: Props) {
+  const t = useTranslation()
+  return (
+    <div role="alert" className={styles.notice}>
+      <b>{t(title)}</b>
+      <p>{t(ADVICE[problem])}</p>
+      <LinkButton onClick={onRetry}>{t('buttons.try_again')}</LinkButton>
+    </div>
+  )
+}

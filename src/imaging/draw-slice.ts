@@ -1,0 +1,86 @@
+import type { DataSet } from 'dicom-parser'
+import { fitSize } from 'src/core/media/fit-size'
+import { readNumber, readText } from './dicom-dataset'
+import { DICOM_TAGS } from './dicom-tags'
+
+export type SlicePicture = { width: number; height: number; pixels: Uint8ClampedArray<ArrayBuffer> }
+
+const TAGS = {
+  samples: 'x00280002',
+  planar: 'x00280006',
+  rows: 'x00280010',
+  columns: 'x00280011',
+  bits: 'x00280100',
+  center: 'x00281050',
+  width: 'x00281051',
+  intercept: 'x00281052',
+  slope: 'x00281053',
+}
+const BIG_ENDIAN = '1.2.840.10008.1.2.2'
+
+/** Where a stored value lies between black and white, from 0 to 255: as the file wants it, or so that all can be seen. */
+function getWindow(dataset: DataSet, values: readonly number[]): (value: number) => number {
+  const width = readNumber(dataset, TAGS.width)
+  const center = readNumber(dataset, TAGS.center)
+  const slope = readNumber(dataset, TAGS.slope) ?? 1
+  const intercept = readNumber(dataset, TAGS.intercept) ?? 0
+  const isInverted = readText(dataset, DICOM_TAGS.PHOTOMETRIC_INTERPRETATION) === 'MONOCHROME1'
+  const hasWindow = width !== undefined && center !== undefined && width > 0
+  const lowest = values.reduce((least, value) => Math.min(least, value), Number.POSITIVE_INFINITY)
+  const highest = values.reduce((most, value) => Math.max(most, value), Number.NEGATIVE_INFINITY)
+  const black = hasWindow ? center - width / 2 : lowest * slope + intercept
+  const white = hasWindow ? center + width / 2 : highest * slope + intercept
+  const scale = 255 / (white - black || 1)
+  return value => {
+    const light = (value * slope + intercept - black) * scale
+    return isInverted ? 255 - light : light
+  }
+}
+
+/** A small picture of the middle image; null for what is packed or has colours of its own. */
+export function drawSlice(dataset: DataSet, box: number): SlicePicture | null {
+  const element = dataset.elements[DICOM_TAGS.PIXEL_DATA_SEQUENCE]
+  const read = (tag: string) => dataset.uint16(tag) ?? 0
+  const [rows, columns, bits, samples] = [TAGS.rows, TAGS.columns, TAGS.bits, TAGS.samples].map(read)
+  const photometric = readText(dataset, DICOM_TAGS.PHOTOMETRIC_INTERPRETATION)
+  const isGrey = samples === 1 && photometric.startsWith('MONOCHROME') && (bits === 8 || bits === 16)
+  const isColoured = samples === 3 && photometric === 'RGB' && bits === 8
+  if (!element || element.encapsulatedPixelData || !rows || !columns || !(isGrey || isColoured)) return null
+
+  const bytes = bits / 8
+  const frames = readNumber(dataset, DICOM_TAGS.NUMBER_OF_FRAMES) || 1
+  const frameSize = rows * columns * samples * bytes
+  const start = Math.floor(frames / 2) * frameSize
+  if (start + frameSize > element.length) return null
+  const view = new DataView(
+    dataset.byteArray.buffer,
+    dataset.byteArray.byteOffset + element.dataOffset + start,
+    frameSize,
+  )
+  const isSigned = read(DICOM_TAGS.PIXEL_REPRESENTATION) === 1
+  const isLittle = readText(dataset, DICOM_TAGS.TRANSFER_SYNTAX_ID) !== BIG_ENDIAN
+  const readValue = (index: number) => {
+    if (bytes === 1) return isSigned ? view.getInt8(index) : view.getUint8(index)
+    return isSigned ? view.getInt16(index * 2, isLittle) : view.getUint16(index * 2, isLittle)
+  }
+
+  const { width, height } = fitSize(columns, rows, Math.min(box, columns), Math.min(box, rows))
+  const places = Array.from({ length: width * height }, (_, i) => {
+    const row = Math.floor((Math.floor(i / width) * rows) / height)
+    return row * columns + Math.floor(((i % width) * columns) / width)
+  })
+  const pixels = new Uint8ClampedArray(width * height * 4).fill(255)
+  if (isColoured) {
+    const isPlanar = read(TAGS.planar) === 1
+    for (const [i, place] of places.entries()) {
+      for (let colour = 0; colour < 3; colour++) {
+        pixels[i * 4 + colour] = readValue(isPlanar ? colour * rows * columns + place : place * 3 + colour)
+      }
+    }
+  } else {
+    const values = places.map(readValue)
+    const toLight = getWindow(dataset, values)
+    for (const [i, value] of values.entries()) pixels.fill(toLight(value), i * 4, i * 4 + 3)
+  }
+  return { width, height, pixels }
+}

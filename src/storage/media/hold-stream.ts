@@ -1,0 +1,35 @@
+import { DeviceProblem, openMediaStream, stopMediaStream, type StreamAnswer } from './streams'
+
+/**
+ * Opens a stream after a moment, so that quick changes ask for one only. The returned function lets go of it, even when
+ * it comes afterwards: no camera stays on that nobody looks through.
+ */
+export function holdStream(
+  constraints: MediaStreamConstraints,
+  delayMs: number,
+  tell: (answer: StreamAnswer) => void,
+): () => void {
+  let isOver = false
+  let held: MediaStream | null = null
+  const release = () => {
+    isOver = true
+    clearTimeout(timer)
+    if (held) stopMediaStream(held)
+  }
+  const open = async () => {
+    const answer = await openMediaStream(constraints)
+    held = answer.stream
+    if (isOver) return release()
+    for (const track of held?.getTracks() ?? []) {
+      // Only for tracks that end by themselves.
+      track.addEventListener('ended', () => {
+        if (isOver) return
+        release()
+        tell({ stream: null, problem: DeviceProblem.Lost })
+      })
+    }
+    tell(answer)
+  }
+  const timer = setTimeout(() => void open(), delayMs)
+  return release
+}

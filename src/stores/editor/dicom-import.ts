@@ -1,0 +1,168 @@
+import { PanelId } from 'src/core/panel-id'
+import { BaseStore, makeTraceId } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { DICOM_ZIP_MIME } from 'src/core/media/file-types'
+import { getArchiveName } from 'src/imaging/archive-names'
+import { type FoundImages, readImages } from 'src/imaging/read-images'
+import { choosePatient, describeSeries, groupSeries, type Series, type SeriesImage } from 'src/imaging/series'
+import { composeSeriesArchive } from 'src/imaging/series-archive'
+import { getPatientKey, getSeriesKey } from 'src/imaging/series-key'
+import { drawSeries } from 'src/imaging/series-picture'
+import { mergeSha256Hashes } from 'src/storage/media/digests'
+import { receivedFiles } from 'src/storage/received-files'
+import type { SessionStore } from '../session/session-store'
+import type { EditorDicomStore } from './editor-dicom-store'
+import type { AddedFile, SavedFile } from './editor-files-store'
+import type { EditorStore } from './editor-store'
+import type { FileInput } from './file-input'
+import { reportFiles } from './image-reports'
+import { type AddedSource, openArchive, openSources } from './image-sources'
+import { getDraftPatients } from './series-tiles'
+
+type Found = FoundImages<AddedSource>
+type IsOver = () => boolean
+
+/** Turns files into series of one patient, each with a tile of its own. A series comes whole or not at all. */
+export class DicomImport {
+  readonly _id = makeTraceId('DicomImport')
+  /** The images of the series in the message; those of a message that was given back are read again. */
+  private readonly known = new WeakMap<FileInput, Series>()
+  private readonly running = new Set<{ isCancelled: boolean }>()
+
+  constructor(
+    private readonly session: Pick<SessionStore, 'db' | 'userSettingsStore'>,
+    private readonly editor: EditorStore,
+    private readonly store: EditorDicomStore,
+  ) {}
+
+  @bind @log() cancel() {
+    for (const run of this.running) run.isCancelled = true
+    this.store.oPatientQuestion?.answer(null)
+  }
+
+  /** Gives back what is to be attached as it is. */
+  @bind @log() async add(files: readonly AddedFile[]): Promise<readonly AddedFile[]> {
+    const { addLoadingTask, removeLoadingTask } = this.editor
+    const { oNotProcessZipFiles } = this.session.userSettingsStore
+    const task = addLoadingTask()
+    const run = { isCancelled: false }
+    this.running.add(run)
+    const isOver = () => run.isCancelled || !this.editor.oLoadingTasks.has(task)
+    const { setProgress } = this.store
+    setProgress(0)
+    const { sources, plain, close } = await openSources(files, !oNotProcessZipFiles)
+    let found: Found | undefined
+    try {
+      found = await readImages(sources, { onProgress: setProgress, isOver })
+      setProgress(null)
+      reportFiles(found)
+      const isTaken = await this.attach(found, isOver)
+      return isOver() ? [] : [...plain, ...(await listOthers(found, isTaken))]
+    } catch (error) {
+      if (isOver()) return []
+      throw error
+    } finally {
+      this.running.delete(run)
+      setProgress(null)
+      removeLoadingTask(task)
+      await close()
+      // Of series that are not in the message.
+      await receivedFiles.discard(found?.storedIn ?? [])
+    }
+  }
+
+  /** False when no image belongs into the message. */
+  private async attach({ images, incomplete }: Found, isOver: IsOver): Promise<boolean> {
+    const whole = images.filter(({ info }) => !incomplete.has(getSeriesKey(info)))
+    const patientId = await this.findPatient(whole)
+    if (patientId === null || isOver()) return false
+    const { attachSeries, endSaving } = this.editor._editorFilesStore
+    const saved: SavedFile[] = []
+    try {
+      for (const [key, added] of groupSeries(whole.filter(({ info }) => getPatientKey(info) === patientId))) {
+        const file = await this.save(key, added, images)
+        if (isOver()) return false
+        if (file) saved.push({ url: key, file })
+      }
+      const isNew = attachSeries(saved)
+      if (saved.length && !isNew)
+        BaseStore.emitInfo({ panel: PanelId.Dialog, message: 'flash.errors.images_already_attached' })
+      return saved.length > 0
+    } finally {
+      endSaving(saved)
+    }
+  }
+
+  /** Null when it is nobody whom the message can be about. */
+  private async findPatient(images: readonly SeriesImage[]): Promise<string | null> {
+    if (!images.length) return null
+    this.editor.updateContent()
+    const patients = new Map(images.map(({ info }) => [getPatientKey(info), info]))
+    const [current = null] = getDraftPatients(this.editor.oContent)
+    const choice = choosePatient(current, [...patients.keys()])
+    if (!choice) BaseStore.emitWarning({ panel: PanelId.Dialog, message: 'flash.errors.only_one_patient_allowed' })
+    if (!choice) return null
+    if ('patientId' in choice) {
+      if (choice.areOthersIgnored)
+        BaseStore.emitWarning({ panel: PanelId.Dialog, message: 'flash.errors.other_patients_ignored' })
+      return choice.patientId
+    }
+    const candidates = choice.candidates.map(id => {
+      const { patientName: name, patientBirthDate: birthDate, patientSex: sex } = patients.get(id)!
+      return { id, name, birthDate, sex }
+    })
+    const answer = await new Promise<string | null>(resolve =>
+      this.store.setPatientQuestion({ patients: candidates, answer: resolve }),
+    )
+    this.store.setPatientQuestion(null)
+    return answer
+  }
+
+  /** With the images that the message has of it already. Null when it can't be stored, which is reported. */
+  private async save(key: string, added: Series, study: readonly SeriesImage[]): Promise<FileInput | null> {
+    const { userSettingsStore } = this.session
+    const before = this.editor._editorFilesStore.urlToFileInput.get(key)
+    const name = getArchiveName(added)
+    try {
+      const series = before ? groupSeries(added, new Map([[key, await this.getImages(before)]])).get(key)! : added
+      const hash = await mergeSha256Hashes(series.map(image => image.hash))
+      if (before?.hash === hash) return before
+      const { studyId } = series[0].info
+      const modalities = study.filter(({ info }) => info.studyId === studyId).map(({ info }) => info.modality)
+      const file = await this.editor._editorFilesStore.saveSeries({
+        archive: composeSeriesArchive(series, modalities, userSettingsStore.oUse24HourTime),
+        picture: await drawSeries(series, userSettingsStore.oGenerateThumb),
+        ...{ name, hash, mimeType: DICOM_ZIP_MIME, dicomMetadata: describeSeries(series) },
+      })
+      this.known.set(file, series)
+      return file
+    } catch (error) {
+      console.error('A series was not stored', error)
+      BaseStore.emitError({ panel: PanelId.Dialog, message: 'flash.errors.file_not_attached', options: { name } })
+      return null
+    }
+  }
+
+  private async getImages(file: FileInput): Promise<Series> {
+    const known = this.known.get(file)
+    if (known) return known
+    const blob = await this.session.db.files.getEditorFile(file.id)
+    const archive = blob && (await openArchive({ blob, name: file.name }))
+    if (!archive) throw new Error(`The images of ${file.name} are gone`)
+    try {
+      const { images, broken } = await readImages(archive.sources, { onProgress: () => undefined, isOver: () => false })
+      if (broken.length) throw new Error(`${broken[0].path}: ${broken[0].reason}`)
+      return images
+    } finally {
+      await archive.close()
+    }
+  }
+}
+
+/** Files that somebody has chosen by themselves, and the reports that came in a folder or an archive with the images. */
+async function listOthers({ others, documents }: Found, withDocuments: boolean): Promise<AddedFile[]> {
+  const found = [...others, ...documents].flatMap(({ file }) => file ?? [])
+  const inside = withDocuments ? documents.filter(({ file }) => !file) : []
+  const opened = inside.map(async ({ path, open }) => ({ name: path.split('/').at(-1)!, blob: await open() }))
+  return [...found, ...(await Promise.all(opened))]
+}

@@ -1,0 +1,130 @@
+import { reaction } from 'mobx'
+import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
+import { translate } from 'src/core/i18n'
+import type { SessionStore } from '../session/session-store'
+import { findAdjacentCard } from './adjacent-card'
+import type { EditorStore } from './editor-store'
+import { LinkPreviewFetcher } from './link-preview-fetcher'
+import { createLinkTile, type LinkPreviewData } from './tiles/link-tile'
+
+/** A link that somebody wants as it is. */
+const CONVERTED = 'data-link-preview-converted'
+const WEB_PAGE = /^https?:\/\//i
+
+/** Makes cards of links to web pages, and links of cards. Browsers may not read other sites: there, links stay. */
+export class EditorLinkPreviewStore extends BaseStore {
+  /** By address, while the message is being written: each page is asked once. */
+  private readonly previews = new Map<string, Promise<LinkPreviewData>>()
+  private readonly anchorsInProcess = new WeakSet<Element>()
+
+  constructor(
+    private readonly _session: SessionStore,
+    private readonly _editorStore: EditorStore,
+  ) {
+    super('EditorLinkPreview')
+    this.setupReactions(reaction(() => this._editorStore.oContent, this.processAnchors))
+  }
+
+  private get isOn(): boolean {
+    return !Environment.isWeb && this._session.userSettingsStore.oGenerateLinkPreview
+  }
+
+  private getPreview(url: string): Promise<LinkPreviewData> {
+    const known = this.previews.get(url) ?? LinkPreviewFetcher.get(url)
+    this.previews.set(url, known)
+    return known
+  }
+
+  @bind private processAnchors() {
+    const field = this._editorStore.oEditor
+    if (!field || !this.isOn) return
+    for (const anchor of field.body.querySelectorAll<HTMLAnchorElement>(`a[href]:not([${CONVERTED}])`)) {
+      if (!WEB_PAGE.test(anchor.href) || this.anchorsInProcess.has(anchor)) continue
+      this.anchorsInProcess.add(anchor)
+      void this.replaceAnchor(anchor, anchor.href)
+    }
+  }
+
+  private async replaceAnchor(anchor: HTMLAnchorElement, url: string) {
+    const preview = await this.getPreview(url)
+    const { oEditor: field } = this._editorStore
+    const { title, siteName, description, image } = preview
+    // Meanwhile the link may have gone, or lead elsewhere.
+    if (!field?.body.contains(anchor) || anchor.href !== url || !this.isOn || !title) return
+    const isRich = siteName || description || image
+    if (!isRich && (anchor.title || anchor.textContent === title)) return
+    field.amend(() => {
+      if (!isRich) anchor.textContent = title
+      else {
+        const { startContainer, startOffset, collapsed } = field.getRange()
+        const isInside = collapsed && anchor.contains(startContainer)
+        const before = startContainer.childNodes[startOffset - 1]
+        const card = this.createCard(preview, anchor)
+        anchor.replaceWith('\u00A0', card)
+        if (isInside) this.putCaret(card, false)
+        // Between elements the field would lose the letter that was typed last.
+        else if (collapsed && before?.nodeType === Node.TEXT_NODE) this.putCaretAtEnd(before as Text)
+      }
+    })
+    this._editorStore.updateContent()
+  }
+
+  private createCard(data: LinkPreviewData, place: Element): Element {
+    const template = place.ownerDocument.createElement('template')
+    const label = translate('content.labels.tile_actions', { name: data.title || data.url })
+    template.innerHTML = createLinkTile(crypto.randomUUID(), data, this._editorStore._editorUiStore.cGrid, label)
+    return template.content.firstElementChild!
+  }
+
+  private putCaret(beside: Element, before: boolean) {
+    const range = beside.ownerDocument.createRange()
+    if (before) range.setStartBefore(beside)
+    else range.setStartAfter(beside)
+    this._editorStore.oEditor?.setRange(range)
+  }
+
+  private putCaretAtEnd(text: Text) {
+    const range = text.ownerDocument.createRange()
+    range.setStart(text, text.length)
+    this._editorStore.oEditor?.setRange(range)
+  }
+
+  /** Another address or title for a card: at once by itself, then with what its page says. */
+  @bind @log('url', 'title') async updatePreview(card: HTMLElement, address: string, title: string): Promise<void> {
+    const { oEditor: field, updateContent } = this._editorStore
+    const url = new URL(address).href
+    const { linkPreviewUrl, linkPreviewTitle = '' } = card.dataset
+    if (!field || !card.isConnected || (url === linkPreviewUrl && title === linkPreviewTitle)) return
+    const bare = this.createCard({ url, title }, card)
+    field.change(() => card.replaceWith(bare))
+    updateContent()
+    if (Environment.isWeb || !WEB_PAGE.test(url)) return
+    const preview = await this.getPreview(url)
+    if (!field.body.contains(bare)) return
+    field.amend(() => bare.replaceWith(this.createCard({ ...preview, title: title || preview.title }, bare)))
+    updateContent()
+  }
+
+  /** Backspace behind a card and Delete before it give the link back. True when there was one. */
+  @bind takeBack(key: string): boolean {
+    const field = this._editorStore.oEditor
+    const range = field?.getRange()
+    const forward = key === 'Delete'
+    if (!field || !range?.collapsed || (!forward && key !== 'Backspace')) return false
+    const card = findAdjacentCard(range, forward)
+    const { linkPreviewUrl: url, linkPreviewTitle: title } = card?.dataset ?? {}
+    if (!card || !url) return false
+    field.change(() => {
+      const link = card.ownerDocument.createElement('a')
+      link.href = url
+      link.textContent = title || url
+      link.setAttribute(CONVERTED, 'true')
+      card.replaceWith(link)
+      this.putCaret(link, forward)
+    })
+    this._editorStore.updateContent()
+    return true
+  }
+}

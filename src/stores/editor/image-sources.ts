@@ -1,0 +1,59 @@
+import { PanelId } from 'src/core/panel-id'
+import { BaseStore } from 'src/core/base-store'
+import type { ImageSource } from 'src/imaging/read-images'
+import { DICOM_MIME } from 'src/core/media/file-types'
+import { ZipService } from 'src/storage/zip-service'
+import type { AddedFile } from './editor-files-store'
+import { isArchive, isFromFolder } from './image-files'
+
+/** `file` is set where somebody has chosen this very file, not a folder or an archive that holds it. */
+export type AddedSource = ImageSource & { file?: AddedFile }
+
+type OpenArchive = { sources: AddedSource[]; close: () => Promise<void> }
+
+/** Null for an archive without images. */
+export async function openArchive({ blob, name }: Pick<AddedFile, 'blob' | 'name'>): Promise<OpenArchive | null> {
+  const { entries, zipReader } = await ZipService.readFromBlob(blob)
+  const files = entries.filter(({ directory }) => !directory)
+  for (const entry of files) {
+    if ((await ZipService.getMimeType(entry)) !== DICOM_MIME) continue
+    const sources = files.map(file => ({
+      path: `${name}/${file.filename}`,
+      size: file.uncompressedSize,
+      open: async () => (await ZipService.getBlobData(file)) ?? new Blob(),
+    }))
+    return { sources, close: () => ZipService.close(zipReader) }
+  }
+  await ZipService.close(zipReader)
+  return null
+}
+
+/** All files in which images may lie; archives without any stay what they are. `close` when they are read. */
+export async function openSources(files: readonly AddedFile[], withArchives: boolean) {
+  const sources: AddedSource[] = []
+  const closing: OpenArchive['close'][] = []
+  const plain: AddedFile[] = []
+  for (const file of files) {
+    if (!withArchives || !(await isArchive(file).catch(() => false))) {
+      const source = { path: file.path ?? file.name, size: file.blob.size, open: () => file.blob }
+      sources.push(isFromFolder(file) ? source : { ...source, file })
+      continue
+    }
+    try {
+      const archive = await openArchive(file)
+      if (archive) {
+        sources.push(...archive.sources)
+        closing.push(archive.close)
+      } else if (!isFromFolder(file)) plain.push(file)
+    } catch (error) {
+      console.error('An archive was not opened', error)
+      BaseStore.emitError({
+        panel: PanelId.Dialog,
+        message: 'flash.errors.can_not_open_zip',
+        options: { name: file.name },
+      })
+      plain.push(file)
+    }
+  }
+  return { sources, plain, close: () => Promise.all(closing.map(close => close())) }
+}

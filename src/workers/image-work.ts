@@ -1,0 +1,97 @@
+import { createCRC32 } from 'hash-wasm'
+import { messageOf } from 'src/core/failures'
+import { sha256 } from 'src/core/bytes/sha256'
+import { DamagedFileError, isDicomFile, parseDicomFile } from 'src/imaging/dicom-file'
+import { type DicomInfo, isDicomDirectory, readDicomInfo } from 'src/imaging/dicom-info'
+import { drawSlice, type SlicePicture } from 'src/imaging/draw-slice'
+import { findSeriesKey } from 'src/imaging/series'
+import { getSeriesKey } from 'src/imaging/series-key'
+import { closePrivateFile, writePrivateFile } from './private-file'
+
+type Task = {
+  file: Blob
+  /** Keeps a copy in this folder of the browser's private file system, the images of a series in one file. */
+  folder?: string
+  /** Of one import; the files of another one are closed. */
+  batch: string
+}
+
+/** Where a copy lies. */
+export type ImagePlace = { name: string; offset: number; size: number }
+
+export type ReadImage =
+  | { kind: 'image'; info: DicomInfo; hash: string; crc: number; place?: ImagePlace }
+  /** The list of contents of a disc. */
+  | { kind: 'directory' }
+  /** A report that came with images. */
+  | { kind: 'document' }
+  | { kind: 'other' }
+  /** `series` as far as the file tells. */
+  | { kind: 'broken'; reason: string; series?: string }
+
+const PREFIX_END = 132
+/** Read as a whole at once; of a larger file first the start, which tells whether it is an image. */
+const SMALL = 4 * 1024 * 1024
+
+/** Files of series by their keys. */
+const batches = new Map<string, Map<string, { name: string; size: number }>>()
+const checksums = createCRC32()
+
+const PDF_START = '%PDF-'
+
+/** All of an image, or the start of what is none. */
+async function readBytes(file: Blob): Promise<Uint8Array<ArrayBuffer>> {
+  const start = file.size > SMALL ? new Uint8Array(await file.slice(0, PREFIX_END).arrayBuffer()) : null
+  return start && !isDicomFile(start) ? start : new Uint8Array(await file.arrayBuffer())
+}
+
+const isDocument = (bytes: Uint8Array) => String.fromCharCode(...bytes.subarray(0, PDF_START.length)) === PDF_START
+
+function keep(bytes: Uint8Array<ArrayBuffer>, series: string, batch: string, folder: string) {
+  const files = batches.get(batch) ?? new Map<string, { name: string; size: number }>()
+  batches.set(batch, files)
+  const file = files.get(series) ?? { name: crypto.randomUUID(), size: 0 }
+  files.set(series, file)
+  const place = { name: file.name, offset: file.size, size: bytes.length }
+  file.size += bytes.length
+  const { name, offset } = place
+  return { place, written: writePrivateFile({ folder, name, offset, data: bytes }) }
+}
+
+/** What the worker for medical images does. */
+export const imageWork = {
+  /** Everything about a file in one go: it is read once, and never lies in the page's memory. */
+  async readImage({ file, folder, batch }: Task): Promise<ReadImage> {
+    let series: string | undefined
+    try {
+      const bytes = await readBytes(file)
+      if (!isDicomFile(bytes)) return { kind: isDocument(bytes) ? 'document' : 'other' }
+      const dataset = await parseDicomFile(bytes)
+      if (isDicomDirectory(dataset)) return { kind: 'directory' }
+      series = findSeriesKey(dataset)
+      const info = readDicomInfo(dataset)
+      const kept = folder ? keep(bytes, getSeriesKey(info), batch, folder) : undefined
+      const crc = Number.parseInt((await checksums).init().update(bytes).digest(), 16)
+      const [hash] = await Promise.all([sha256(bytes.buffer), kept?.written])
+      return { kind: 'image', info, hash, crc, place: kept?.place }
+    } catch (error) {
+      if (error instanceof DamagedFileError && error.dataset) series = findSeriesKey(error.dataset)
+      return { kind: 'broken', reason: messageOf(error), series }
+    }
+  },
+
+  /** Null for what only the viewer can show. */
+  async drawImage({ file, box }: { file: Blob; box: number }): Promise<SlicePicture | null> {
+    return drawSlice(await parseDicomFile(new Uint8Array(await file.arrayBuffer())), box)
+  },
+
+  /** From now on the page can read the copies. */
+  async closeBatch(batch: string): Promise<string[]> {
+    const names = Array.from(batches.get(batch)?.values() ?? [], ({ name }) => name)
+    batches.delete(batch)
+    for (const name of names) await closePrivateFile(name)
+    return names
+  },
+}
+
+export type ImageWork = typeof imageWork

@@ -1,0 +1,10 @@
+import { answerCalls } from 'src/core/loading/worker-link'
+import { type ImageWork, imageWork } from './image-work'
+
+type Call = { name: keyof ImageWork; argument: any }
+
+const answer = answerCalls(
+  ({ name, argument }: Call): Promise<unknown> => imageWork[name](argument),
+  message => postMessage(message),
+)
+onmessage = event => void answer(event.data)
