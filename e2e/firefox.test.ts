@@ -1,7 +1,10 @@
-import { readFile } from 'node:fs/promises'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import puppeteer, { type Browser, type ElementHandle, type Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { FIREFOX_SETTINGS, findFirefox } from '../scripts/firefox.ts'
+import { samplePdf } from '../scripts/sample-pdf.ts'
 import { readCaptchaKeys } from '../scripts/sign-in.ts'
 import { DEMO_PASSWORD } from '../scripts/test-app.ts'
 import * as inside from './app-inside.ts'
@@ -71,3 +74,19 @@ test.skipIf(!executablePath)(
     expect(errors.filter(error => !SLOW_DISCOVERY.test(error))).toEqual([])
   },
 )
+
+test.skipIf(!executablePath)('Firefox shows a document in the viewer, too', async () => {
+  const ben = await firefox!.newPage()
+  await signIn(ben, 'ben')
+  const folder = await mkdtemp(join(tmpdir(), 'quorl-document-'))
+  const path = join(folder, 'report.pdf')
+  await writeFile(path, samplePdf({ pages: 2 }))
+  const chooser = (await ben.waitForSelector('input[type=file]')) as ElementHandle<HTMLInputElement>
+  await chooser.uploadFile(path)
+  const field = await (await ben.waitForSelector('iframe[title="Write a message"]'))!.contentFrame()
+  await field.locator('[data-url] img').click()
+  await ben.locator('[data-page="2"] ::-p-text(Page 2)').wait()
+  const canvas = await ben.waitForSelector('[data-page="1"] canvas')
+  expect((await canvas!.boundingBox())!.width).toBeGreaterThan(200)
+  await rm(folder, { recursive: true })
+})

@@ -98,6 +98,7 @@ test('a pressed attachment opens beside the chat, six stand side by side, and no
   await getTile(page, 4).getByRole('button', { name: 'Pause' }).waitFor()
   await getTile(page, 5).getByText('Ramipril   5 mg').waitFor()
   expect((await getTile(page, 5).locator('pre').innerText()).length).toBeLessThan(20_000)
+  await getTile(page, 5).getByText('Only the beginning of the file is shown').waitFor()
   await getTile(page, 6).getByText('No preview possible').waitFor()
   const download = page.waitForEvent('download')
   await getTile(page, 6).getByRole('button', { name: 'Save' }).click()

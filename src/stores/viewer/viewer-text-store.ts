@@ -10,6 +10,8 @@ const KIB = 1024
 export class ViewerTextStore extends ViewerSrc {
   override readonly canZoom = false
   @observable accessor oText = ''
+  /** There is more of it in the file. */
+  @observable accessor oIsCut = false
 
   protected override async load() {
     const [source] = this.src.srcs
@@ -18,11 +20,12 @@ export class ViewerTextStore extends ViewerSrc {
     const start =
       typeof source === 'string' ? await MediaService.fetchRange(source, 0, length) : source.slice(0, length)
     const text = start && decodeText(new Uint8Array(await start.arrayBuffer()))
-    if (text) this.setText(text)
+    if (text) this.setText(text, start.size === length && this.src.size > length)
     else this.viewError()
   }
 
-  @actionBound private setText(value: string) {
+  @actionBound private setText(value: string, isCut: boolean) {
     this.oText = value
+    this.oIsCut = isCut
   }
 }

@@ -34,6 +34,7 @@ export const TextView = observer(function TextView({ source, store, tile }: View
       <pre ref={text} className={styles.text} dir="auto">
         {store.oText}
       </pre>
+      {store.oIsCut && <p className={styles.end}>{t('content.labels.text_start_only')}</p>}
       {menu && (
         <ContextMenu at={menu} onClose={() => setMenu(null)}>
           <ActionButton icon="copy" onClick={() => document.execCommand('copy')}>

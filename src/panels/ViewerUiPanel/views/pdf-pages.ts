@@ -5,6 +5,8 @@ import { MediaService } from 'src/storage/media-service'
 import { PdfPage } from './pdf-page'
 
 const ZOOM_STEP = 0.25
+const MAX_SCALE = 10
+const WHEEL_SPEED = 0.01
 const REDRAW_DELAY_MS = 150
 
 type Events = {
@@ -26,6 +28,7 @@ export class PdfPages {
   /** Compared with the width of the tile; so it outlives a change of that width. */
   private zoom = 1
   private pageWidth = 1
+  private fingerDistance = 0
 
   constructor(
     private readonly container: HTMLElement,
@@ -75,6 +78,9 @@ export class PdfPages {
     this.resizing = new ResizeObserver(() => this.redrawSoon())
     this.resizing.observe(this.container)
     this.container.addEventListener('scroll', this.tellPage, { passive: true, signal: this.ending.signal })
+    this.container.addEventListener('wheel', this.turnWheel, { passive: false, signal: this.ending.signal })
+    this.container.addEventListener('touchmove', this.pinch, { passive: false, signal: this.ending.signal })
+    this.container.addEventListener('touchend', this.pinch, { signal: this.ending.signal })
     this.tellPage()
   }
 
@@ -109,20 +115,51 @@ export class PdfPages {
     this.pages[Math.min(Math.max(number, 1), this.pages.length) - 1]?.element.scrollIntoView({ block: 'start' })
   }
 
-  /** In steps of a page's own size. */
-  private changeZoom(step: number) {
-    const fitting = this.container.clientWidth / this.pageWidth
-    const scale = fitting * this.zoom
-    if (step < 0 && scale <= ZOOM_STEP) return
-    const ratio = (scale + step) / scale
-    const { scrollTop, clientHeight } = this.container
-    this.zoom *= ratio
-    this.container.style.setProperty('--zoom', String(this.zoom))
-    this.container.scrollTop = (scrollTop + clientHeight / 2) * ratio - clientHeight / 2
+  /** The scale of its pages, which have a size of their own. */
+  private get scale() {
+    return (this.container.clientWidth / this.pageWidth) * this.zoom
+  }
+  readonly zoomIn = () => this.zoomBy((this.scale + ZOOM_STEP) / this.scale)
+  readonly zoomOut = () => {
+    if (this.scale > ZOOM_STEP) this.zoomBy((this.scale - ZOOM_STEP) / this.scale)
+  }
+
+  /** Around a point of the page that keeps its place; else around the middle. */
+  private zoomBy(factor: number, at?: { clientX: number; clientY: number }) {
+    const { container } = this
+    const { left, top } = container.getBoundingClientRect()
+    const x = at ? at.clientX - left : container.clientWidth / 2
+    const y = at ? at.clientY - top : container.clientHeight / 2
+    const place = { left: (container.scrollLeft + x) * factor - x, top: (container.scrollTop + y) * factor - y }
+    this.zoom *= factor
+    container.style.setProperty('--zoom', String(this.zoom))
+    container.scrollTo(place)
     this.redrawSoon()
   }
-  readonly zoomIn = () => this.changeZoom(ZOOM_STEP)
-  readonly zoomOut = () => this.changeZoom(-ZOOM_STEP)
+
+  /** Two fingers on a touchpad turn the wheel with the control key. */
+  private readonly turnWheel = (event: WheelEvent) => {
+    if (!event.ctrlKey) return
+    event.preventDefault()
+    this.zoomWithin(Math.exp(-event.deltaY * WHEEL_SPEED), event)
+  }
+
+  private readonly pinch = (event: TouchEvent) => {
+    const [first, second] = event.touches
+    if (!second) {
+      this.fingerDistance = 0
+      return
+    }
+    event.preventDefault()
+    const distance = Math.hypot(first.clientX - second.clientX, first.clientY - second.clientY)
+    if (this.fingerDistance) this.zoomWithin(distance / this.fingerDistance, first)
+    this.fingerDistance = distance
+  }
+
+  private zoomWithin(factor: number, at: { clientX: number; clientY: number }) {
+    const scale = Math.min(Math.max(this.scale * factor, ZOOM_STEP), MAX_SCALE)
+    this.zoomBy(scale / this.scale, at)
+  }
 
   /** What is in sight, as sharp as it is there. */
   readonly takeScreenshot = async (): Promise<Blob | null> => {
