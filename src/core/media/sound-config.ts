@@ -11,3 +11,6 @@ export type SoundConfig =
 
 /** The one that the system has chosen. */
 export const DEFAULT_MEDIA_DEVICE_ID = 'default'
+
+/** From silence to full, until somebody chooses. */
+export const DEFAULT_RINGTONE_VOLUME = 0.6

@@ -3,10 +3,14 @@ import { actionBound, computed, observable, observableRef, reaction } from 'mobx
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
-import { DEFAULT_MEDIA_DEVICE_ID, type SoundConfig, SoundOutputType } from 'src/core/media/sound-config'
+import {
+  DEFAULT_MEDIA_DEVICE_ID,
+  DEFAULT_RINGTONE_VOLUME,
+  type SoundConfig,
+  SoundOutputType,
+} from 'src/core/media/sound-config'
 import { NativeAudio } from 'src/core/plugins/native-audio'
 import type { RootStore } from '../root-store'
-import { USER_SETTINGS_DEFAULTS } from '../settings/user-settings'
 import type { MediaDevices } from './input-devices-store'
 import { SoundPlayer, setupPlayerAudioOutput } from './sound-player'
 import { SoundName, SOUNDS } from './sounds'
@@ -39,7 +43,7 @@ export class SoundsStore extends BaseStore {
 
   @computed get cRingtoneVolume(): number {
     const { cActiveSession } = this._root.sessionsStore
-    return cActiveSession?.userSettingsStore.oRingToneVolume ?? USER_SETTINGS_DEFAULTS.ringToneVolume
+    return cActiveSession?.userSettingsStore.oRingToneVolume ?? DEFAULT_RINGTONE_VOLUME
   }
 
   @bind @log() async initialize() {

@@ -3,6 +3,7 @@ import { TextSize } from 'src/core/appearance'
 import type { Modality } from 'src/core/viewer/dicom-kinds'
 import type { EnvironmentFacts } from 'src/core/environment'
 import { GridLayout, GridSize } from 'src/core/media/file-types'
+import { DEFAULT_RINGTONE_VOLUME } from 'src/core/media/sound-config'
 import { Language } from 'src/core/languages'
 import {
   CameraFacing,
@@ -40,7 +41,7 @@ export type DeviceSetting = 'SelectedMicrophone' | 'SelectedCamera' | 'SelectedS
 /** What holds where no user's settings are at hand. */
 export const USER_SETTINGS_DEFAULTS = {
   ...APPEARANCE_DEFAULTS,
-  ringToneVolume: 0.6,
+  ringToneVolume: DEFAULT_RINGTONE_VOLUME,
   allowCropCallVideo: false,
   cameraResolution: CameraResolution.Medium,
   cameraFramerate: CameraFramerate.F15,
