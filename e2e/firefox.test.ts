@@ -50,6 +50,16 @@ test.skipIf(!executablePath)(
     await ben.locator('aria/Search').fill('Lindner')
     await ben.locator('::-p-text(Lindner, Anna)').click()
     await ben.locator('aria/Write a message').click()
+    const pages = (await firefox!.pages()).length
+    // Elsewhere these open parts of the browser.
+    for (const key of ['b', 'i', 'u', 'k'] as const) {
+      await ben.keyboard.down('Control')
+      await ben.keyboard.press(key)
+      await ben.keyboard.up('Control')
+    }
+    await ben.locator('aria/Insert a link').wait()
+    await ben.keyboard.press('Escape')
+    expect(await firefox!.pages()).toHaveLength(pages)
     await ben.keyboard.type('The picture ')
     const chooser = (await ben.$('input[type=file]')) as ElementHandle<HTMLInputElement>
     await chooser.uploadFile(PICTURE)
@@ -71,6 +81,9 @@ test.skipIf(!executablePath)(
     const isShown = () =>
       ben.$$eval('article [data-file] img', images => images.map(image => (image as HTMLImageElement).naturalWidth > 0))
     await expect.poll(isShown).toEqual([true, true])
+    expect((await inside.readMessages(anna, app.idOf('ben'))).at(-1)!.html).toContain(
+      '<span style="text-decoration: underline;"><em><strong>The picture',
+    )
     expect(errors.filter(error => !SLOW_DISCOVERY.test(error))).toEqual([])
   },
 )

@@ -80,6 +80,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
       chatStore.getNewerMessages().catch(error => console.error('Newer messages could not be read', error))
     }
     editorStore._editorUiStore.closeTileActions()
+    editorStore.oEditor?.follow()
   }
 
   // Beside the field the browser would open them, instead of the app or in a tab of their own.

@@ -1,4 +1,5 @@
 import { sendMessage } from 'src/components/chat/send-message'
+import { Preview } from 'src/components/chat/Wysiwyg/Preview'
 import { LinkModal } from 'src/components/chat/Wysiwyg/LinkModal'
 import { DeletedUsersModal } from 'src/components/contacts/DeletedUsersModal/DeletedUsersModal'
 import { InviteConferenceModal } from 'src/components/contacts/InviteConferenceModal/InviteConferenceModal'
@@ -148,6 +149,17 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
         description: t('headers.content.clear_message'),
         onConfirm: () => reset(),
         onCancel: () => ui.setShowDeleteWarning(false),
+      },
+  },
+  {
+    name: 'preview',
+    over: PanelId.Dialog,
+    ask: ({ editorStore: { _editorUiStore: ui } }, t) =>
+      ui.oPreview && {
+        title: t('buttons.preview'),
+        fullWidth: true,
+        children: <Preview page={ui.oPreview} />,
+        onConfirm: ui.closePreview,
       },
   },
   {

@@ -58,6 +58,13 @@ it('files are named in the text and attached once; a lost one stays where it is'
   expect(linkedMessage).toBeUndefined()
 })
 
+it('a link card is a link there', async () => {
+  const card =
+    '<span data-link-preview-url="https://example.org/" data-link-preview-title="Nodules"><span>x</span></span>'
+  const { emailText } = await compose(`<p>${card}</p>`)
+  expect(emailText).toBe('<p><a href="https://example.org/" title="Nodules">Nodules</a></p>')
+})
+
 it('the linked message goes along with its files', async () => {
   const { attachments, linkedMessage } = await compose(`<p>${tile('f1')}</p>`, 'm0')
   expect(attachments.map(({ id, file }) => [id, file])).toEqual([

@@ -1,3 +1,4 @@
+import { transformLinkPreviewContainersForClipboard } from 'src/core/html/clipboard-html'
 import { translate } from 'src/core/i18n'
 import { getMediaElementsFromHtml, parseHtml } from '../editor/draft-html'
 import { cleanHtml } from './stored-html'
@@ -21,6 +22,7 @@ async function serialize<T>(container: Element, places: readonly HTMLElement[], 
     if (file.name === undefined) place.replaceWith(place.ownerDocument.createElement('span'))
     else replaceFileNodeWithAttachmentText(place, file.name)
   }
+  transformLinkPreviewContainersForClipboard(container)
   return { html: cleanHtml(container.innerHTML), attachments }
 }
 

@@ -18,6 +18,8 @@ export type TileActions = { tile: HTMLElement; box: Box }
 export class EditorUIStore extends BaseStore {
   /** The question whether everything may be deleted. */
   @observable accessor oShowDeleteWarning = false
+  /** The page that shows how the message will look, while it is open. */
+  @observable accessor oPreview: string | null = null
   @observableRef accessor oTileActions: TileActions | null = null
 
   constructor(
@@ -44,6 +46,13 @@ export class EditorUIStore extends BaseStore {
 
   @actionBound @log('value') setShowDeleteWarning(value: boolean) {
     this.oShowDeleteWarning = value
+  }
+
+  @actionBound openPreview() {
+    this.oPreview = this._editorStore.oEditor?.getPage() ?? null
+  }
+  @actionBound closePreview() {
+    this.oPreview = null
   }
 
   /** Opens the actions of the tile whose button is pressed; the same press closes them. True when it was one. */

@@ -18,6 +18,7 @@ export function createTestField(html = ''): WritingField {
   return {
     body,
     frame: body,
+    getPage: () => body.innerHTML,
     getHtml: () => body.innerHTML,
     setHtml: text => (body.innerHTML = text),
     insertHtml,
@@ -30,6 +31,7 @@ export function createTestField(html = ''): WritingField {
     change: run,
     amend: run,
     fit: () => undefined,
+    follow: () => undefined,
     close: () => body.remove(),
   }
 }

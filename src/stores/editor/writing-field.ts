@@ -6,6 +6,8 @@ export type WritingField = {
   readonly frame: HTMLElement
   /** All that stands in it, with nothing that belongs to the field itself. */
   getHtml: () => string
+  /** The text with its looks, as a page of its own. */
+  getPage: () => string
   /** Starts anew: nothing before it can be undone. */
   setHtml: (html: string) => void
   /** At the caret, or where it was last; undone at once. */
@@ -24,5 +26,7 @@ export type WritingField = {
   amend: (change: () => void) => void
   /** Grows or shrinks to its text. */
   fit: () => void
+  /** Its menus go with it when what lies around it is scrolled. */
+  follow: () => void
   close: () => void
 }

@@ -65,6 +65,7 @@ export const Wysiwyg = observer(function Wysiwyg() {
       createPdf: attempt(editorStore.handleDownloadEditorPdf),
       clear: () => ui.setShowDeleteWarning(true),
       deleteSelection: ui.deleteSelection,
+      preview: ui.openPreview,
     },
     events: {
       onSend: attempt(() => sendMessage(session)),

@@ -11,6 +11,7 @@ export type FieldActions = {
   createPdf: () => void
   clear: () => void
   deleteSelection: () => void
+  preview: () => void
 }
 
 type Registry = Editor['ui']['registry']
@@ -35,6 +36,7 @@ const MENU_ITEMS: readonly Row[] = [
   ['menuSaveEditTemplate', 'saveTemplate', 'buttons.save_edit_template', null],
   ['menuLink', 'link', 'buttons.link', 'openLink'],
   ['menuDelete', 'trashcan', 'buttons.delete', 'deleteSelection'],
+  ['preview', 'preview', 'buttons.preview', 'preview'],
 ]
 
 const COMMAND_ITEMS: readonly (readonly [name: string, icon: string, text: TextKey, command: string])[] = [
@@ -43,7 +45,6 @@ const COMMAND_ITEMS: readonly (readonly [name: string, icon: string, text: TextK
   ['menuCopy', 'copy', 'buttons.copy', 'Copy'],
   ['menuCut', 'cut', 'buttons.cut', 'Cut'],
   ['menuPaste', 'paste', 'buttons.paste', 'quorlPaste'],
-  ['preview', 'preview', 'buttons.preview', 'mcePreview'],
 ]
 
 type Choice = readonly [value: string, icon: string, text: TextKey, command: string]
@@ -125,12 +126,23 @@ const getStyle = (editor: Editor, name: 'font-family' | 'font-size') =>
 
 const unquote = (stack: string) => stack.replaceAll('"', '')
 
+/** Fonts of signs show their names in readable letters. */
+const SIGNS = ['Webdings', 'Wingdings']
+
+/** The menu draws its rows by itself; each font's name then takes the looks of the font. */
+function showFonts() {
+  for (const label of document.querySelectorAll<HTMLElement>('.tox-menu .tox-collection__item-label')) {
+    const font = FONTS.find(([name]) => name === label.textContent)
+    if (font && !SIGNS.includes(label.textContent)) label.style.fontFamily = font[1]
+  }
+}
+
 function addFontButtons(editor: Editor, registry: Registry) {
   const getFont = () => unquote(getStyle(editor, 'font-family')) || FONTS[0][1]
   registry.addMenuButton('font-family', {
     icon: 'font-family',
     tooltip: translate('buttons.fonts'),
-    fetch: done =>
+    fetch: done => {
       done(
         FONTS.map(([name, stack]) => ({
           type: 'togglemenuitem',
@@ -138,7 +150,13 @@ function addFontButtons(editor: Editor, registry: Registry) {
           active: getFont() === stack,
           onAction: () => void editor.execCommand('FontName', false, stack),
         })),
-      ),
+      )
+      setTimeout(showFonts)
+    },
+  })
+  editor.on('NodeChange', () => {
+    const label = editor.getContainer()?.querySelector<HTMLElement>('.fontFamilyLabel')
+    if (label) label.style.fontFamily = getStyle(editor, 'font-family')
   })
   registry.addMenuButton('font-size', {
     text: '12',
@@ -182,6 +200,7 @@ export function addControls(editor: Editor, actions: FieldActions, chosen: Map<s
   for (const [name, icon, text, command] of COMMAND_ITEMS) {
     registry.addMenuItem(name, { icon, text: translate(text), onAction: () => void editor.execCommand(command) })
   }
+  editor.addCommand('mcePreview', actions.preview)
   for (const split of SPLIT_BUTTONS) addSplitButton(editor, registry, split, chosen)
   addFontButtons(editor, registry)
   registry.addMenuItem('menuNonEditable', {

@@ -12,7 +12,7 @@ import { hugerte } from './component'
 import { addControls, type FieldActions } from './controls'
 import { loadFieldLanguage } from './field-languages'
 import { FIELD_OPTIONS, MENUS } from './field-options'
-import { openPreview, readClipboard } from './own-commands'
+import { readClipboard } from './read-clipboard'
 import textStyles from './text.css?inline'
 import tileIcons from './tile-icons.css?inline'
 import tileStyles from './tiles.css?inline'
@@ -59,6 +59,12 @@ function toField(editor: Editor): WritingField {
   return {
     body: editor.getBody(),
     frame: editor.iframeElement!,
+    getPage: () => {
+      const { head, body, documentElement: root } = editor.getDoc()
+      const styles = [...head.querySelectorAll('style')].map(style => style.outerHTML).join('')
+      const look = `<html style="${editor.dom.encode(root.style.cssText)}">`
+      return `<!DOCTYPE html>${look}<head>${styles}</head><body class="${body.className}">${editor.getContent()}</body></html>`
+    },
     getHtml: () => cleanHtml(editor.getContent({ format: 'raw' })),
     setHtml: html => {
       editor.setContent(html)
@@ -84,6 +90,7 @@ function toField(editor: Editor): WritingField {
       editor.nodeChanged()
     },
     fit: () => void editor.execCommand('mceAutoResize', false, undefined, { skip_focus: true }),
+    follow: () => void editor.dispatch('ScrollWindow'),
     close: () => editor.remove(),
   }
 }
@@ -129,7 +136,6 @@ function listen(editor: Editor, { onChange, onSend, onClick, onKeyDown, onData }
   editor.addCommand('quorlPaste', () => {
     void readClipboard().then(data => data && onData(data, isPlain()))
   })
-  editor.addCommand('mcePreview', () => openPreview(editor))
   // Written like this, ":12" and Enter would become a picture.
   editor.on('PreInit', () => delete editor.ui.registry.getAll().popups.emoticons)
 }

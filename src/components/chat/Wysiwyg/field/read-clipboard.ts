@@ -1,0 +1,19 @@
+import { BaseStore } from 'src/core/base-store'
+
+/** For the menus: keys and the browser's own menu bring the data with them. */
+export async function readClipboard(): Promise<DataTransfer | null> {
+  const data = new DataTransfer()
+  try {
+    for (const item of await navigator.clipboard.read()) {
+      for (const type of item.types) {
+        const blob = await item.getType(type)
+        if (type.startsWith('text/')) data.setData(type, await blob.text())
+        else data.items.add(new File([blob], type.replace('/', '.'), { type }))
+      }
+    }
+    return data
+  } catch {
+    BaseStore.emitWarning({ message: 'flash.warnings.paste_by_keys' })
+    return null
+  }
+}
