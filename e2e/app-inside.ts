@@ -39,6 +39,17 @@ export const readUsers = (page: Page) =>
 
 export const readToken = async (page: Page) => (await getSession(page)).evaluate(session => session.oToken)
 
+/** What the back end keeps of the active user. */
+export const readProfile = async (page: Page): Promise<Record<string, unknown>> =>
+  (await getSession(page)).evaluate(({ oUserRemoteData }) =>
+    Object.fromEntries(
+      Object.entries(oUserRemoteData!.attributes).map(([name, attribute]) => [
+        name,
+        (attribute as { value?: unknown } | undefined)?.value,
+      ]),
+    ),
+  )
+
 /** The back end knows this device for as many sessions, and messages can reach it. */
 export const waitUntilOnline = (page: Page, count = 1) =>
   page.waitForFunction(count => {
@@ -155,13 +166,6 @@ export const reportError = (page: Page, panel: `${PanelId}`, message: string) =>
     panel,
     message,
   ] as const)
-
-/** As if the page had been opened by somebody's invitation. */
-export const openInvitation = (page: Page) =>
-  page.evaluate(() => {
-    const invitation = { oUrlComParserStore: { cRequestName: false, destroy() {} } }
-    root!.setUrlParserManagerStore(invitation as never)
-  })
 
 // People and their chats
 

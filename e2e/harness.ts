@@ -53,6 +53,11 @@ export function setUpApp() {
     /** Opens the app on a new device: a browser with a storage of its own. */
     async open(path = '/', options: BrowserContextOptions = {}): Promise<Page> {
       const context = await app.browser.newContext({ baseURL: app.server.url, locale: 'en-US', ...options })
+      // The browser would ask the system for an installed app, with a dialog that no test can answer.
+      await context.addInitScript(() => {
+        const { open } = window
+        window.open = (url, ...rest) => (String(url).startsWith('quorl-') ? null : open.call(window, url, ...rest))
+      })
       const page = await context.newPage()
       const problems: string[] = []
       devices.push({ page, problems })
@@ -103,6 +108,11 @@ export function setUpApp() {
       await page.evaluate(() => localStorage.setItem('SkipIntro', '1'))
       await this.openSession(page, user)
       await this.closePrompt(page)
+    },
+
+    /** The path that opens the app by a link with these parameters. */
+    async createLink(params: object): Promise<string> {
+      return `/?params=${(await this.control<{ token: string }>('POST invitation', params)).token}`
     },
 
     /** What the back end has mailed to an address, newest first. */

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
@@ -66,17 +65,6 @@ test('a page without the server says so, and is connected again within seconds',
   await offline.waitFor({ state: 'hidden' })
   await app.restartServer(() => offline.waitFor())
   await expect.poll(() => offline.count()).toBe(0)
-})
-
-test('an invitation is left to an installed app first; who has none goes on in the browser', async () => {
-  const page = await app.open()
-  await page.getByLabel('Username').waitFor()
-  await inside.openInvitation(page)
-  const goOn = page.getByRole('button', { name: 'Continue in the browser' })
-  await goOn.waitFor()
-  expect(await page.getByLabel('Username').count()).toBe(0)
-  await goOn.click()
-  await page.getByLabel('Username').waitFor()
 })
 
 test('an app that cannot start says so in the browser’s language', async () => {

@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { z } from 'zod'
 import { CommonSocketMessage } from 'src/api/socket-messages'
 import type { Account } from './accounts'
+import { createInvitation } from './invitations'
 import { replyJson, readBody } from './reply'
 import type { Services } from './services'
 import type { Versions } from './versions'
@@ -72,6 +73,10 @@ const CONTROLS = {
     services.signalling.dropSockets(deviceId),
   ),
 
+  /** Also a link that the app itself would never make. */
+  'POST invitation': control(z.record(z.string(), z.unknown()), (params, { services }) => ({
+    token: createInvitation(services, params),
+  })),
   'POST captcha-token': control(z.strictObject({}), (_, { services }) => ({
     token: services.captchas.createRateToken(),
   })),

@@ -29,6 +29,11 @@ const ROUTES: [pattern: RegExp, answer: (context: Context) => void][] = [
       replyPage(response, 200, page('First steps', 'The introduction video is not part of this installation.')),
   ],
   [
+    /^\/[a-z]{2}\/files\/(AVV|BAA)-QUORL-[A-Z]{3}\.pdf$/,
+    ({ response }) =>
+      replyPage(response, 200, page('Agreement', 'The agreements with companies are not part of this installation.')),
+  ],
+  [
     /^\/[a-z]{2}\/videos\.html$/,
     ({ response }) =>
       replyPage(response, 200, page('Tutorials', 'The tutorial videos are not part of this installation.')),

@@ -12,7 +12,7 @@ import { loadPrivateWindow } from './panels/App/private-window'
 import { DatabaseService } from './storage/database-service'
 import { DuplicateInstanceProbe } from './storage/duplicate-instance-probe'
 import { AppFiles } from './storage/files-api'
-import { getComInvitationUrl, INVITE_LINK_CHANNEL } from './stores/links/com-invitation'
+import { getComInvitationUrl, INVITE_LINK_CHANNEL } from './stores/links/app-links'
 import { RootStore } from './stores/root-store'
 
 declare global {

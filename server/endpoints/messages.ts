@@ -1,18 +1,10 @@
-import { randomUUID } from 'node:crypto'
 import { AccountType } from 'src/core/account-types'
+import { createInvitation } from '../invitations'
 import { refuse } from '../refusal'
-import type { Services } from '../services'
 import { defineHandlers, SUCCESS } from './handler'
 import { checkEmail } from './registration'
 
 const MAX_PUSHES = 500
-
-/** The address of a link that opens the app with the parameters kept here. */
-function createInvitation({ db }: Services, params: object): string {
-  const token = randomUUID().replaceAll('-', '')
-  db.prepare('INSERT INTO invitations VALUES (?, ?)').run(token, JSON.stringify(params))
-  return token
-}
 
 /** Mails are shown as text: what stands in a message is not ours to run. */
 const getPlainText = (html: string) =>

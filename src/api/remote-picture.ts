@@ -1,6 +1,10 @@
+import { AccountType } from 'src/core/account-types'
 import { within } from 'src/core/plugins/http'
 import { readAsDataUrl } from 'src/core/media/uploaded-file-reader'
 import { isOwnOrigin } from './own-origin'
+
+/** Whether the back end gives the picture of such an account to people without a session, too. */
+export const hasPublicPicture = (type: AccountType) => type === AccountType.Company || type === AccountType.Department
 
 /** A sign-in waits for the pictures of its account. */
 const TIMEOUT_MS = 5000

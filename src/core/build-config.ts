@@ -31,5 +31,9 @@ export const BUILD_CONFIG: BuildConfig = {
   WEB_URL: env.VITE_WEB_URL || origin,
 }
 
-/** The sites with news for users, and with the introduction video and the tutorials. */
-export const SITES = { news: env.VITE_NEWS_URL || origin, tutorials: env.VITE_TUTORIALS_URL || origin }
+/** The sites with news for users, with the introduction video and the tutorials, and with what companies agree to. */
+export const SITES = {
+  news: env.VITE_NEWS_URL || origin,
+  tutorials: env.VITE_TUTORIALS_URL || origin,
+  agreements: env.VITE_AGREEMENTS_URL || origin,
+}

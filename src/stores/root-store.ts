@@ -31,6 +31,9 @@ type SessionsCalls = {
   readonly cActiveCall: object | null
 }
 
+/** A link that takes longer shows its screen later. */
+const LINK_PATIENCE_MS = 3000
+
 /** The whole state of a running app. Built once; later stores read earlier ones while they are built. */
 export class RootStore extends BaseStore {
   readonly desktopApi: DesktopApi | null
@@ -71,6 +74,7 @@ export class RootStore extends BaseStore {
     this.soundsStore = new SoundsStore(this)
     this.inputDevicesStore = new InputDevicesStore(this)
     this.oUrlParserManagerStore = new UrlParserManagerStore(this, location.href)
+    this.desktopApi?.on.protocolUrl(({ protocolURL }) => this.oUrlParserManagerStore.restart(protocolURL))
   }
 
   @bind @log() async initialize() {
@@ -101,8 +105,11 @@ export class RootStore extends BaseStore {
       await BackgroundModeService.initialize().catch(error => console.error('Background mode:', error))
       step('BackgroundModeService.initialize')
     }
+    // Who follows a link sees first where it leads, not the sign-in form.
+    const link = this.oUrlParserManagerStore.initialize().catch(error => console.error('Link:', error))
+    const linkOrPatience = Promise.race([link, new Promise(resolve => setTimeout(resolve, LINK_PATIENCE_MS))])
     if (Environment.isWeb) {
-      await this.settingsStore.initialize()
+      await Promise.all([this.settingsStore.initialize(), linkOrPatience])
       step('settingsStore.initialize')
     } else {
       const [savedLogins] = await Promise.all([this.readSavedLogins(), this.settingsStore.initialize(), devices])
@@ -182,6 +189,13 @@ export class RootStore extends BaseStore {
     if (!isOpenableUrl(url)) return
     if (this.desktopApi) this.desktopApi.openURL(url).catch(() => undefined)
     else window.open(url, '_blank', 'noopener,noreferrer')
+  }
+
+  /** Where no installed app takes the address, nothing happens: nobody is asked about leaving this page. */
+  @bind @log('url') openInstalledApp(url: string) {
+    window.removeEventListener('beforeunload', this.askBeforeUnload)
+    window.open(url, '_self')
+    setTimeout(() => window.addEventListener('beforeunload', this.askBeforeUnload))
   }
 
   @bind @log() async quitApp() {

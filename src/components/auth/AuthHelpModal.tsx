@@ -29,13 +29,12 @@ const TEXTS: Partial<Record<SupportStep, { title: TextKey; description: TextKey 
 /** Says what has been mailed, and takes the new password. */
 export const AuthHelpModal = observer(function AuthHelpModal({ onClose }: { onClose: () => void }) {
   const t = useTranslation()
-  const { supportStore, registerStore, setAuthMode } = useAuth()
+  const { supportStore, setAuthMode } = useAuth()
   const { step, email, processing, sendChangePasswordRequest } = supportStore
   const texts = TEXTS[step]
   const takesPassword = step === SupportStep.ResetPasswordChange
 
   const close = () => {
-    if (step === SupportStep.ResetConfirmationCode && email) registerStore.setActiveEmail(email)
     if (!takesPassword) setAuthMode(AuthMode.Login)
     supportStore.passwordChangeRequestCount = 0
     onClose()

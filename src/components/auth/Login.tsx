@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { AuthMode } from 'src/stores/auth/auth-mode'
-import { LoginHelpAction, SupportStep } from 'src/stores/auth/support-store'
+import { SupportStep } from 'src/stores/auth/support-store'
 import { useAuth, useRoot } from '../contexts'
 import { ConfirmModal } from '../UI/ConfirmModal/ConfirmModal'
 import { LinkButton } from '../UI/LinkButton/LinkButton'
@@ -9,13 +9,13 @@ import { useTranslation } from '../UI/use-translation'
 import styles from './auth.module.css'
 import { LoginGuest } from './LoginGuest'
 import { LoginUser } from './LoginUser'
-import { VerificationCodeForm } from './late-steps'
+import { UnlockAccount } from './late-steps'
 
 /** Signing in with an account or as a guest. */
 export const Login = observer(function Login() {
   const t = useTranslation()
   const { sessionsStore, oUrlParserManagerStore } = useRoot()
-  const { setAuthMode, loginStore } = useAuth()
+  const { setAuthMode, loginStore, supportStore } = useAuth()
   const { firstError, firstErrorNotificationType, shiftError, oShowAccountMightLockedModal } = loginStore
   const asksOnlyForName = oUrlParserManagerStore.oUrlComParserStore?.cRequestName && !sessionsStore.cActiveSession
 
@@ -42,7 +42,7 @@ export const Login = observer(function Login() {
           <LoginGuest />
         </>
       )}
-      <UnlockAccount />
+      {(supportStore.oLockedAccountUsername || supportStore.step === SupportStep.UnlockAccount) && <UnlockAccount />}
       {oShowAccountMightLockedModal && (
         <ConfirmModal
           error
@@ -51,41 +51,5 @@ export const Login = observer(function Login() {
         />
       )}
     </>
-  )
-})
-
-/** The mailed code for an account that a login found locked, and the login after it. */
-const UnlockAccount = observer(function UnlockAccount() {
-  const t = useTranslation()
-  const { loginStore, supportStore } = useAuth()
-  const { step, processing, oLockedAccountUsername: username, sendRequest } = supportStore
-  const finish = () => {
-    supportStore.reset()
-    supportStore.setLockedAccountUsername(null)
-  }
-  if (step === SupportStep.UnlockAccount) {
-    return (
-      <ConfirmModal
-        title={t('headers.dialogs.unlock_the_account')}
-        description={t('modal.account_unlocked')}
-        onConfirm={() => {
-          finish()
-          loginStore.setShouldRetryLogin(true)
-        }}
-      />
-    )
-  }
-  if (!username) return null
-  return (
-    <ConfirmModal
-      title={t('headers.content.account_blocked')}
-      description={t('content.descriptions.registration_check_email')}
-    >
-      <VerificationCodeForm
-        processing={processing}
-        onCancel={finish}
-        onSubmit={code => sendRequest(LoginHelpAction.UnlockAccount, '', username, code)}
-      />
-    </ConfirmModal>
   )
 })

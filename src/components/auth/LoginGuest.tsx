@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { useController, useForm } from 'react-hook-form'
 import { Environment } from 'src/core/environment'
 import { useAuth, useRoot } from '../contexts'
-import { FORM_RULES } from '../forms/form-rules'
+import { SIGN_IN_RULES } from '../forms/sign-in-rules'
 import { Button, ButtonTheme } from '../UI/Button/Button'
 import { Checkbox } from '../UI/Checkbox/Checkbox'
 import { ExternalLink } from '../UI/ExternalLink/ExternalLink'
@@ -28,8 +28,8 @@ export const LoginGuest = observer(function LoginGuest() {
     defaultValues: { guestName: knownName, termsAccepted: knownName !== '' },
     mode: 'onChange',
   })
-  const name = useController({ name: 'guestName', control, rules: FORM_RULES.guestName })
-  const terms = useController({ name: 'termsAccepted', control, rules: FORM_RULES.terms })
+  const name = useController({ name: 'guestName', control, rules: SIGN_IN_RULES.guestName })
+  const terms = useController({ name: 'termsAccepted', control, rules: SIGN_IN_RULES.terms })
 
   const reservedName = captcha?.name
   useEffect(() => {

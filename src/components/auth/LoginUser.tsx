@@ -2,9 +2,8 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useController, useForm } from 'react-hook-form'
 import { useAuth } from '../contexts'
-import { FORM_RULES } from '../forms/form-rules'
+import { SIGN_IN_RULES } from '../forms/sign-in-rules'
 import { Button } from '../UI/Button/Button'
-import { ConfirmModal } from '../UI/ConfirmModal/ConfirmModal'
 import { Form } from '../UI/Form/Form'
 import { Input } from '../UI/Input/Input'
 import { Loader, LoaderTheme } from '../UI/Loader/Loader'
@@ -13,7 +12,7 @@ import { PasswordInput } from '../UI/PasswordInput/PasswordInput'
 import { useTranslation } from '../UI/use-translation'
 import styles from './auth.module.css'
 import { ERROR_DELAY_MS } from './error-delay'
-import { Captcha, VerificationCodeForm } from './late-steps'
+import { Captcha, TwoFactorCode } from './late-steps'
 
 export const LoginUser = observer(function LoginUser() {
   const t = useTranslation()
@@ -27,8 +26,8 @@ export const LoginUser = observer(function LoginUser() {
     reValidateMode: 'onSubmit',
     delayError: ERROR_DELAY_MS,
   })
-  const name = useController({ name: 'name', control, rules: FORM_RULES.loginUsername })
-  const password = useController({ name: 'password', control, rules: FORM_RULES.password })
+  const name = useController({ name: 'name', control, rules: SIGN_IN_RULES.loginUsername })
+  const password = useController({ name: 'password', control, rules: SIGN_IN_RULES.password })
 
   const [isWaiting, setIsWaiting] = useState(false)
   const logIn = async () => {
@@ -90,21 +89,5 @@ export const LoginUser = observer(function LoginUser() {
       )}
       {oCodeRequired && <TwoFactorCode />}
     </>
-  )
-})
-
-const TwoFactorCode = observer(function TwoFactorCode() {
-  const t = useTranslation()
-  const { oUsername, cBusy, resetTwoFactorAuth, verifyTwoFactorAuth } = useAuth().loginStore
-  return (
-    <ConfirmModal
-      title={t('headers.content.two_factor_auth')}
-      description={t('content.descriptions.two_factor_auth_code_sent', { username: oUsername })}
-      hideCancelButton
-      hideSubmitButton
-      onCancel={resetTwoFactorAuth}
-    >
-      <VerificationCodeForm processing={cBusy} onCancel={resetTwoFactorAuth} onSubmit={verifyTwoFactorAuth} />
-    </ConfirmModal>
   )
 })

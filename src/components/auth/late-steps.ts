@@ -6,6 +6,11 @@ const load = () => import('./steps')
 onFirstTouch(load)
 
 export const Captcha = fetched(async () => (await load()).Captcha)
-export const VerificationCodeForm = fetched(async () => (await load()).VerificationCodeForm)
-export const SignUpConfirm = fetched(async () => (await load()).SignUpConfirm)
 export const Support = fetched(async () => (await load()).Support)
+export const TwoFactorCode = fetched(async () => (await load()).TwoFactorCode)
+export const UnlockAccount = fetched(async () => (await load()).UnlockAccount)
+
+/** Only who has no account needs its form. */
+const loadRegistration = () => import('./registration')
+export const SignUp = fetched(async () => (await loadRegistration()).SignUp)
+export const SignUpConfirm = fetched(async () => (await loadRegistration()).SignUpConfirm)

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type ComponentProps, type ElementType, type ReactNode, useEffect } from 'react'
 import { type Control, type FieldPath, type FieldValues, useController } from 'react-hook-form'
+import { checkValue } from './check-value'
 import { useFieldAccess } from './field-access'
 import type { FieldRules } from './form-rules'
 
@@ -44,12 +45,23 @@ const Bound = observer(function Bound(props: BoundProps) {
   }
   const { required, editable } = useFieldAccess(name)
   const applied = getAppliedRules(rules, { disabled, isCompanyInfoUsed, required })
-  const { field, fieldState } = useController({ name, control, rules: applied })
+  const { field, fieldState } = useController({
+    name,
+    control,
+    rules: { validate: value => checkValue(applied, value) },
+  })
 
   useEffect(() => {
     // The form keeps a message while a field is bound anew; the next drawing registers the field again.
     if (control.getFieldState(name).error) control.unregister(name, KEEP_VALUE)
   }, [control, name])
+
+  /** Blanks around a text are nobody's intention. */
+  const leave = () => {
+    const { value } = field as { value: unknown }
+    if (typeof value === 'string' && !rules.isLiteral && value !== value.trim()) field.onChange(value.trim())
+    field.onBlur()
+  }
 
   return (
     <Component
@@ -58,7 +70,7 @@ const Bound = observer(function Bound(props: BoundProps) {
       name={name}
       value={field.value}
       onChange={field.onChange}
-      onBlur={field.onBlur}
+      onBlur={leave}
       error={givenError ?? fieldState.error?.message}
       required={Boolean(applied.required)}
       editable={editable && !isCompanyInfoUsed}

@@ -36,7 +36,13 @@ const CASES: [name: string, rules: FieldRules, value: unknown, message: string |
   ['birth date', birthDate, '2020-02-30', 'date_format'],
 
   ['postal code', postalCode, 'AB12', null],
-  ['postal code', postalCode, 'AB-12', 'postal_code_invalid'],
+  ['postal code, British', postalCode, 'SW1A 1AA', null],
+  ['postal code, Dutch', postalCode, '1012 AB', null],
+  ['postal code, Polish', postalCode, '00-950', null],
+  ['postal code, Portuguese', postalCode, '1100-148', null],
+  ['postal code, Japanese', postalCode, '100-0001', null],
+  ['postal code', postalCode, 'AB--12', 'postal_code_invalid'],
+  ['postal code', postalCode, '<b>12', 'postal_code_invalid'],
   ['postal code', postalCode, '123', 'postal_code_too_short'],
 
   ['e-mail', requiredEmail, '', 'email_blank'],

@@ -5,24 +5,12 @@ import { isOpenableUrl } from 'src/core/external-url'
 import { formatFileSize } from 'src/core/media/file-size'
 import { composeMessage } from 'src/core/message-text'
 import { type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
-import { PASSWORD_MIN_LENGTH } from './password-strength'
+import { counted, type FieldRules, key, limit, mustBeTrue, SIGN_IN_RULES } from './sign-in-rules'
 
-/** True or nothing: valid. A message key or false, which says nothing: invalid. */
-type Verdict = boolean | string | undefined
+export type { FieldRules } from './sign-in-rules'
 
-type Limit = number | { value: number; message: string }
-
-export type FieldRules = {
-  required?: string | true
-  minLength?: Limit
-  maxLength?: Limit
-  // The form library knows the type of each field's value; the table doesn't.
-  // oxlint-disable-next-line typescript/no-explicit-any
-  validate?: (value: any) => Verdict | Promise<Verdict>
-}
-
-const EARLIEST_BIRTH_DATE = new Date(1870, 0, 1)
-const MAX_CERTIFICATES_SIZE = 10 * 1024 * 1024
+export const EARLIEST_BIRTH_DATE = new Date(1870, 0, 1)
+export const MAX_CERTIFICATES_SIZE = 10 * 1024 * 1024
 const CERTIFICATE_TYPES: Partial<Record<UploadMimeType, string>> = {
   [UploadMimeType.ApplicationPdf]: 'pdf',
   [UploadMimeType.ImageJpeg]: 'jpeg',
@@ -30,20 +18,11 @@ const CERTIFICATE_TYPES: Partial<Record<UploadMimeType, string>> = {
   [UploadMimeType.ImageWebP]: 'webp',
 }
 
-const key = (name: string) => `forms.errors.${name}`
-const limit = (value: number, name: string): Limit => ({ value, message: key(name) })
-/** The message says the number. */
-const counted = (value: number, name: string): Limit => ({
-  value,
-  message: composeMessage(key(name), { count: value }),
-})
-
-const mustBeTrue = (name: string) => (value: unknown) => value === true || key(name)
-const mustHaveText = (name: string) => (value: string) => value.trim() !== '' || key(name)
 const isEmail = (value: string) => EMAIL_PATTERN.test(value) || key('invalid_email')
 
 /** Every field of every form. */
 export const FORM_RULES = {
+  ...SIGN_IN_RULES,
   deviceName: { minLength: 2, maxLength: 64 },
   avatar: { required: key('avatar_blank') },
   arrayNotEmpty: { validate: (value: unknown) => Array.isArray(value) && value.length > 0 },
@@ -62,25 +41,11 @@ export const FORM_RULES = {
     minLength: limit(2, 'salutation_short'),
     maxLength: limit(64, 'salutation_long'),
   },
-  // No least length: an account with a shorter name exists, and must not be kept out by its own sign-in form.
-  loginUsername: {
-    required: key('username_blank'),
-    maxLength: counted(128, 'username_long'),
-    validate: mustHaveText('username_blank'),
-  },
   username: {
     required: key('username_blank'),
     minLength: counted(8, 'username_too_short'),
     maxLength: counted(128, 'username_long'),
   },
-  guestName: {
-    required: key('guest_name_required'),
-    minLength: limit(3, 'guest_short'),
-    maxLength: limit(30, 'guest_long'),
-    validate: mustHaveText('guest_name_required'),
-  },
-  password: { required: key('password_blank'), minLength: counted(PASSWORD_MIN_LENGTH, 'password_too_short') },
-  terms: { required: key('terms_required'), validate: mustBeTrue('accept_terms') },
   organizationConfirmation: {
     required: key('organization_confirmation_required'),
     validate: mustBeTrue('accept_organization_confirmation'),
@@ -168,7 +133,7 @@ export const FORM_RULES = {
     required: key('postal_code_blank'),
     minLength: limit(4, 'postal_code_too_short'),
     maxLength: limit(10, 'postal_code_too_long'),
-    validate: (value?: string) => !value || /^[a-z\d]+$/i.test(value) || key('postal_code_invalid'),
+    validate: (value?: string) => !value || /^[a-z\d]+(?:[ -][a-z\d]+)*$/i.test(value) || key('postal_code_invalid'),
   },
   company: { required: key('company_must_be_selected') },
   department: { required: key('department_id_blank') },

@@ -21,6 +21,10 @@ const DeviceBusyModal = fetched(
   async () => (await import('src/components/StartScreens/DeviceBusyModal')).DeviceBusyModal,
 )
 
+const UrlParserErrorsModal = fetched(
+  async () => (await import('src/components/UrlParserErrorsModal/UrlParserErrorsModal')).UrlParserErrorsModal,
+)
+
 /** What fills the window. */
 export const App = observer(function App() {
   const { isWeb, isAndroidApp } = Environment
@@ -41,7 +45,7 @@ export const App = observer(function App() {
 })
 
 const Frame = observer(function Frame() {
-  const { sessionsStore, settingsStore, updatesStore, oAuthStore } = useRoot()
+  const { sessionsStore, settingsStore, updatesStore, oAuthStore, oUrlParserManagerStore } = useRoot()
   const session = sessionsStore.cActiveSession
   const { Private } = privateWindow
   return (
@@ -51,6 +55,7 @@ const Frame = observer(function Frame() {
       {announcesUpdate(Environment.isAndroidApp, updatesStore.oUpdate, settingsStore.oUpdateInformedVersion) && (
         <AndroidUpdateScreen />
       )}
+      {oUrlParserManagerStore.cMergedValidateErrors.length > 0 && <UrlParserErrorsModal />}
       <main className={styles.window}>
         <Guard key={session?.userId}>
           {!session && oAuthStore && (

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
-import type { ComponentType } from 'react'
+import { type ComponentType, useState } from 'react'
 import { Login } from 'src/components/auth/Login'
-import { SignUpConfirm, Support } from 'src/components/auth/late-steps'
+import { SignUp, SignUpConfirm, Support } from 'src/components/auth/late-steps'
 import { AuthStoreContext, useRoot } from 'src/components/contexts'
 import { Button } from 'src/components/UI/Button/Button'
 import { classNames } from 'src/components/UI/class-names'
@@ -15,28 +15,30 @@ import { AuthMode } from 'src/stores/auth/auth-mode'
 import { PanelContent } from '../PanelContent/PanelContent'
 import styles from './AuthUiPanel.module.css'
 
-const VIEWS: Partial<Record<AuthMode, ComponentType>> = {
+/** `onOpenChange`: a view with more than one column of fields needs more room. */
+const VIEWS: Record<AuthMode, ComponentType<{ onOpenChange: (isOpen: boolean) => void }>> = {
   [AuthMode.Login]: Login,
+  [AuthMode.Register]: SignUp,
   [AuthMode.Support]: Support,
   [AuthMode.Confirm]: SignUpConfirm,
 }
 
-const AUTH_TABS: { id: AuthMode; icon: IconName; text: TextKey }[] = [
+const tabs: { id: AuthMode; icon: IconName; text: TextKey }[] = [
   { id: AuthMode.Login, icon: 'login', text: 'headers.sections.log_in_section' },
   { id: AuthMode.Register, icon: 'registration', text: 'headers.sections.registration_section' },
 ]
-const tabs = AUTH_TABS.filter(({ id }) => VIEWS[id])
 
 export const AuthUiPanel = observer(function AuthUiPanel() {
   const t = useTranslation()
   const { oAuthStore, sessionsStore, closeAuth } = useRoot()
+  const [wideView, setWideView] = useState<AuthMode | null>(null)
   if (!oAuthStore) return null
   const { oAuthMode, setAuthMode } = oAuthStore
   const View = VIEWS[oAuthMode]
   const onClose = sessionsStore.cActiveSession ? closeAuth : undefined
   return (
     <AuthStoreContext value={oAuthStore}>
-      <div className={styles.window}>
+      <div className={classNames(styles.window, wideView === oAuthMode && styles.wide)}>
         {oAuthMode === AuthMode.Support ? (
           <SubHeader className={styles.head} onClose={onClose}>
             <Button
@@ -55,7 +57,7 @@ export const AuthUiPanel = observer(function AuthUiPanel() {
         {/* A new store is a new sign-in: nothing typed before stays. */}
         <PanelContent key={oAuthStore._id} useColumn>
           <div key={oAuthMode} ref={catchFocus} tabIndex={-1} className={styles.column}>
-            {View && <View />}
+            <View onOpenChange={isOpen => setWideView(isOpen ? oAuthMode : null)} />
           </div>
         </PanelContent>
       </div>

@@ -1,18 +1,22 @@
 import { actionBound, observable, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { FetchedPart } from 'src/core/fetched-part'
 import type { RootStore } from '../root-store'
 import type { SearchManager } from '../search/search-manager'
 import type { SearchMode } from '../search/search-mode'
 import { AuthMode } from './auth-mode'
 import { LoginStore } from './login-store'
-import { RegisterStore } from './register-store'
 import { SupportStore } from './support-store'
 
 /** The state of the sign-in panel. */
 export class AuthStore extends BaseStore {
   readonly loginStore: LoginStore
-  readonly registerStore: RegisterStore
+  /** Comes when somebody registers, or has to confirm it. */
+  readonly registerStore = new FetchedPart(async () => {
+    const { RegisterStore } = await import('./register-store')
+    return new RegisterStore(this._root, this)
+  })
   readonly supportStore: SupportStore
 
   @observable accessor oAuthMode = AuthMode.Login
@@ -22,7 +26,6 @@ export class AuthStore extends BaseStore {
   constructor(readonly _root: RootStore) {
     super('AuthStore')
     this.loginStore = new LoginStore(_root, this)
-    this.registerStore = new RegisterStore(_root, this)
     this.supportStore = new SupportStore(_root)
     this.setupReactions(
       reaction(() => this.oAuthMode, this.leaveMode),
@@ -33,7 +36,7 @@ export class AuthStore extends BaseStore {
   /** A registration outlives the step to its confirmation and back. */
   @bind private leaveMode(mode: AuthMode, left: AuthMode) {
     if (left === AuthMode.Support) this.supportStore.reset()
-    if (left === AuthMode.Register && mode !== AuthMode.Confirm) this.registerStore.reset()
+    if (left === AuthMode.Register && mode !== AuthMode.Confirm) this.registerStore.oPart?.reset()
   }
 
   @actionBound @log('mode') setAuthMode(mode: AuthMode) {
@@ -59,7 +62,9 @@ export class AuthStore extends BaseStore {
 
   @bind override destroy() {
     this.closeSearch()
-    for (const store of [this.loginStore, this.registerStore, this.supportStore]) store.destroy()
+    this.registerStore.close()
+    this.loginStore.destroy()
+    this.supportStore.destroy()
     super.destroy()
   }
 }

@@ -80,7 +80,8 @@ export class LoginStore extends BaseStore {
       const errors = describeFailure(result)
       const details = BaseStore.getErrorsDetails(errors)
       if (details.includes('pending')) {
-        this._authStore.registerStore.setActiveUsername(username)
+        const registerStore = await this._authStore.registerStore.use()
+        registerStore.setActiveUsername(username)
         this._authStore.setAuthMode(AuthMode.Confirm)
       }
       if (details.includes('locked')) this._authStore.supportStore.setLockedAccountUsername(username)

@@ -1,68 +1,148 @@
-import { actionBound, computed, observable } from 'mobx'
+import { actionBound, observable, reaction } from 'mobx'
+import { type ApiResult, describeFailure } from 'src/api/rest-core'
 import { RestApi } from 'src/api/rest-api'
-import { BaseStore } from 'src/core/base-store'
+import { AccountType } from 'src/core/account-types'
 import { bind, log } from 'src/core/decorators'
-import { endUnusedLogin } from '../session/end-login'
 import { reportFailure } from '../report-failure'
 import type { RootStore } from '../root-store'
+import { endUnusedLogin } from '../session/end-login'
+import { EconomicSectorsStore } from '../user-data/economic-sectors-store'
+import { UserDataStore } from '../user-data/user-data-store'
+import { UserProfileStore } from '../user-data/user-profile-store'
 import { AuthMode } from './auth-mode'
 import type { AuthStore } from './auth-store'
 
 const REGISTRATION_GONE_CODE = 410
 
-/** The confirmation of an account that was registered earlier. */
-export class RegisterStore extends BaseStore {
-  /** One of both names the account whose code is waited for. */
-  @observable accessor activeEmail = ''
+/** A new account, from its form to the mailed code; also the code for one that was registered earlier. */
+export class RegisterStore extends UserDataStore {
+  /** Names the account whose code is waited for, when it wasn't registered here. */
   @observable accessor activeUsername = ''
-  @observable accessor processing = false
+  /** The form was sent at least once. */
+  @observable accessor submitted = false
+
+  readonly economicSectorsStore: EconomicSectorsStore
+  /** Of somebody whom the form names. */
+  readonly userProfileStore: UserProfileStore
 
   constructor(
-    readonly _root: RootStore,
+    root: RootStore,
     readonly _authStore: AuthStore,
   ) {
-    super('Register')
+    super(root, 'Register')
+    this.economicSectorsStore = new EconomicSectorsStore(root)
+    this.userProfileStore = new UserProfileStore(root)
+    this.setupReactions(
+      reaction(
+        () => this.accountType,
+        (_, before) => before && this.resetData(),
+      ),
+    )
   }
 
-  @computed get delayedConfirmationMode(): boolean {
-    return Boolean(this.activeUsername || this.activeEmail)
+  get delayedConfirmationMode(): boolean {
+    return this.activeUsername !== ''
+  }
+  override get email(): string {
+    return this.delayedConfirmationMode ? '' : super.email
+  }
+  override get isExistingData(): boolean {
+    return super.isExistingData || this.submitted
+  }
+
+  /** Its values were handed over before. */
+  @bind @log() async sendForm(): Promise<void> {
+    const { _anonRlStore } = this._userDataValidatorStore
+    const access = _anonRlStore.cAnonRlRestData
+    if (!access || this.processing || !this.accountType) return
+    this.setErrors(new Map())
+    this.setProcessing(true)
+    this.setSubmitted(true)
+    try {
+      const result = await this.register()
+      if (this.destroyed || !_anonRlStore.validateRlResponse(result)) return
+      if (!result.success) return this.addErrors(describeFailure(result))
+      this.setUuid(result.data.uuid)
+      this.setActiveUsername('')
+      this._authStore.setAuthMode(AuthMode.Confirm)
+    } finally {
+      this.setProcessing(false)
+    }
+  }
+
+  private async register(): Promise<ApiResult<{ uuid: string }>> {
+    const { cAnonRlRestData, cPrivateAnonRlRestData } = this._userDataValidatorStore._anonRlStore
+    const payload = await this.getMappedPayload()
+    const send = {
+      [AccountType.Private]: RestApi.registerPrivateUser,
+      [AccountType.Company]: RestApi.registerCompany,
+      [AccountType.BusinessUser]: RestApi.registerBusinessUser,
+      [AccountType.Department]: RestApi.registerDepartment,
+    }[this.accountType as AccountType.Private]
+    const isOfCompany = this.accountType === AccountType.BusinessUser || this.accountType === AccountType.Department
+    // Whoever administers a company adds its accounts under their own name.
+    const access = (isOfCompany && cPrivateAnonRlRestData) || cAnonRlRestData!
+    return send(payload, this.uuid, this.formValues.cwc, access)
   }
 
   /** Whether the server accepted the code. */
   @bind @log() async sendVerificationCode(code: string): Promise<boolean> {
-    if (this.processing || !this.delayedConfirmationMode) return false
+    if (this.processing || !(this.delayedConfirmationMode || this.email)) return false
     this.setErrors(new Map())
     this.setProcessing(true)
-    const { cPublicRestData } = this._root.settingsStore
-    const result = await RestApi.sendVerificationCode(code, this.activeEmail, this.activeUsername, cPublicRestData)
-    if (result.success) {
-      // Who confirms an earlier registration signs in afterwards, with the password.
-      const { id, token } = result.data ?? {}
-      if (id && token) void endUnusedLogin(id, token, cPublicRestData)
-      this.reset()
-    } else {
-      if (result.code === REGISTRATION_GONE_CODE) {
-        this._authStore.setAuthMode(AuthMode.Login)
-        this.reset()
+    try {
+      const { cPublicRestData } = this._root.settingsStore
+      const result = await RestApi.sendVerificationCode(code, this.email, this.activeUsername, cPublicRestData)
+      if (result.success) await this.enter(result.data ?? {})
+      else {
+        reportFailure(result)
+        if (result.code === REGISTRATION_GONE_CODE) {
+          this._authStore.setAuthMode(AuthMode.Login)
+          this.reset()
+        }
       }
-      reportFailure(result)
+      return result.success
+    } finally {
+      this.setProcessing(false)
     }
-    this.setProcessing(false)
-    return result.success
   }
 
-  @actionBound @log() reset() {
-    this.activeEmail = ''
+  private async enter({ id, token }: { id?: string; token?: string }) {
+    const { sessionsStore, settingsStore, oUrlParserManagerStore } = this._root
+    const { username } = this
+    const { password } = this.formValues
+    if (!id || !token) return this.delayedConfirmationMode ? this.reset() : undefined
+    if (this.delayedConfirmationMode || this.destroyed) {
+      // Who confirms an earlier registration signs in afterwards, with the password.
+      void endUnusedLogin(id, token, settingsStore.cPublicRestData)
+      this.reset()
+      return
+    }
+    oUrlParserManagerStore.oUrlAuthParserStore?.destroy()
+    const isWanted = () => !this.destroyed
+    await sessionsStore.createSession({ userId: id, token, username, password, firstLogin: true, isWanted })
+  }
+
+  @actionBound @log() override resetData() {
+    super.resetData()
+    this.submitted = false
+  }
+
+  @actionBound @log() override reset() {
+    super.reset()
     this.activeUsername = ''
   }
 
-  @actionBound @log('value') setActiveEmail(value: string) {
-    this.activeEmail = value
+  @bind override destroy() {
+    this.economicSectorsStore.destroy()
+    this.userProfileStore.destroy()
+    super.destroy()
   }
+
   @actionBound @log('value') setActiveUsername(value: string) {
     this.activeUsername = value
   }
-  @actionBound @log('value') setProcessing(value: boolean) {
-    this.processing = value
+  @actionBound @log('value') setSubmitted(value: boolean) {
+    this.submitted = value
   }
 }

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { PASSWORD, startTestServer, type TestServer } from '../../../server/test-client'
+import { AccountType } from 'src/core/account-types'
 import type { NewSession } from '../sessions-store'
 import type { RootStore } from '../root-store'
 import { AuthMode } from './auth-mode'
@@ -205,7 +206,8 @@ it('unlocks an account with the mailed code', async () => {
 
 it('sends a registration that is not confirmed to its code', async () => {
   await solveCaptcha()
-  const { loginStore, registerStore } = auth
+  const { loginStore } = auth
+  const registerStore = await auth.registerStore.use()
   await loginStore.loginUser('pending', PASSWORD)
   expect([auth.oAuthMode, registerStore.activeUsername]).toEqual([AuthMode.Confirm, 'pending'])
   const code = await server.newestCode()
@@ -353,19 +355,20 @@ it('counts wrong codes of a password reset: the fifth in a row brings a new code
   expect(told).toHaveLength(7)
 })
 
-it('leaving a view empties what it held', () => {
-  const { supportStore, registerStore } = auth
+it('leaving a view empties what it held', async () => {
+  const { supportStore } = auth
+  const registerStore = await auth.registerStore.use()
   auth.setAuthMode(AuthMode.Support)
   supportStore.setEmail('anna@example.org')
   supportStore.setStep(modules.SupportStep.ForgotUsername)
   auth.setAuthMode(AuthMode.Register)
   expect([supportStore.step, supportStore.email]).toEqual([modules.SupportStep.ProblemSelect, ''])
-  registerStore.setActiveEmail('anna@example.org')
+  registerStore.setAccountType(AccountType.Private)
   auth.setAuthMode(AuthMode.Confirm)
   auth.setAuthMode(AuthMode.Register)
-  expect(registerStore.activeEmail).toBe('anna@example.org')
+  expect(registerStore.accountType).toBe(AccountType.Private)
   auth.setAuthMode(AuthMode.Login)
-  expect(registerStore.activeEmail).toBe('')
+  expect(registerStore.accountType).toBeNull()
 })
 
 it('left no secret in the records for the debug views', async () => {

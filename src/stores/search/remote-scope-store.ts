@@ -1,5 +1,5 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
-import { fetchRemotePicture } from 'src/api/remote-picture'
+import { fetchRemotePicture, hasPublicPicture } from 'src/api/remote-picture'
 import { type ApiResult, describeFailure, type RestData } from 'src/api/rest-core'
 import { bind } from 'src/core/decorators'
 import type { ErrorEntry } from 'src/core/error-queues'
@@ -101,10 +101,11 @@ export abstract class RemoteScopeStore<Page extends SearchPage = SearchPage> ext
   }
 
   /** Names are shown at once, pictures as they come; the next search knows them already. */
-  private async loadPicture({ quorl_id: id, avatar: url }: SearchedUser) {
-    if (!url) return
+  private async loadPicture({ quorl_id: id, avatar: url, account_type: type }: SearchedUser) {
+    const { session } = this.manager.mode
+    if (!url || !(session || hasPublicPicture(type))) return
     if (this.pictures.size > KEPT_PICTURES) this.pictures.clear()
-    const picture = this.pictures.get(url) ?? fetchRemotePicture(url, id, this.manager.mode.session?.oToken)
+    const picture = this.pictures.get(url) ?? fetchRemotePicture(url, id, session?.oToken)
     this.pictures.set(url, picture)
     const avatar = await picture
     if (avatar) this.setPicture(id, avatar)

@@ -16,7 +16,7 @@ import { isGuestId } from 'src/core/user-id'
 import { AppFiles } from 'src/storage/files-api'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import { deleteStrayFiles } from '../communication/stray-files'
-import { getComInvitationUrl } from '../links/com-invitation'
+import { getComInvitationUrl, isAppLink } from '../links/app-links'
 import type { RootStore } from '../root-store'
 import { SearchScope } from '../search/search-mode'
 import { HaystackService } from '../settings/haystack-service'
@@ -324,8 +324,11 @@ export class SessionStore extends SessionBase {
   }
 
   @bind @log('url') async openExternalUrl(url: string, inTab = false): Promise<void> {
-    const invitation = await getComInvitationUrl(url, this._root.settingsStore.cPublicRestData)
-    if (invitation) return this._root.oUrlParserManagerStore.restart(invitation)
+    // Browsers open a window only while the press that asked for it lasts: nothing else may wait for an answer.
+    if (isAppLink(url)) {
+      const invitation = await getComInvitationUrl(url, this._root.settingsStore.cPublicRestData)
+      if (invitation) return this._root.oUrlParserManagerStore.restart(invitation)
+    }
     const address = addressToOpen(url)
     if (!address) return
     const inWebApps = inTab || (Environment.isDesktopApp && this.userSettingsStore.oLinksInWebApps && !address.isMail)

@@ -33,6 +33,8 @@ export type DatePickerProps = FieldProps<string> & {
   dateLocaleFormat?: string
   min?: Date
   max?: Date
+  /** What is typed but no possible date is reported as well, for a form that says what is wrong. Erasing empties it. */
+  keepsWrong?: boolean
   renderAction?: () => ReactNode
 }
 
@@ -45,11 +47,11 @@ const getPlaceholder = (format: string, t: Translate) =>
 
 export const DatePicker = memo(function DatePicker(props: DatePickerProps) {
   const { name, value = '', dateFormat = DATE_VALUE_FORMAT, min, max, label, required, error, disabled } = props
-  const { onChange, onBlur } = props
+  const { onChange, onBlur, keepsWrong } = props
   const t = useTranslation()
   const shownFormat = props.dateLocaleFormat ?? getDateLocaleFormat(i18n.language)
   const date = readDate(value, dateFormat)
-  const dateText = date ? writeDate(date, shownFormat) : ''
+  const dateText = date ? writeDate(date, shownFormat) : keepsWrong ? value : ''
 
   const input = useNativeElement<HTMLInputElement>(props.ref)
   const line = useRef<HTMLDivElement>(null)
@@ -87,6 +89,11 @@ export const DatePicker = memo(function DatePicker(props: DatePickerProps) {
     if (line.current?.contains(relatedTarget)) return
     setIsFocused(false)
     setIsOpen(false)
+    if (typed !== null && keepsWrong) {
+      const next = readDate(typed, shownFormat)
+      if (next) report(next)
+      else onChange?.(typed)
+    }
     setTyped(null)
     onBlur?.()
   }
@@ -103,7 +110,7 @@ export const DatePicker = memo(function DatePicker(props: DatePickerProps) {
         lineRef={line}
         buttons={
           <>
-            {value && !disabled && (
+            {value && !disabled && !keepsWrong && (
               <InputButtonIcon
                 iconName="times"
                 label={t('content.labels.reset_input')}

@@ -50,3 +50,15 @@ it('files that are read at the same time all stay, and one that is removed meanw
   finish.get('slow.pdf')!()
   await waitFor(() => expect(readNames()).toEqual(['quick.pdf', 'slow.pdf']))
 })
+
+it.each([
+  ['notes.txt', 'text/plain', 1, 'forms.errors.types_allowed'],
+  ['large.pdf', UploadMimeType.ApplicationPdf, 30, 'forms.errors.attachments_size'],
+])('%s is not taken, and the field says why', async (name, type, size, message) => {
+  const change = vi.fn()
+  const { container } = render(<CertificatesUploadInput value={[STORED]} maxSize={20} onChange={change} />)
+  const files = [new File(['x'.repeat(size)], name, { type })]
+  fireEvent.change(container.querySelector('input[type=file]')!, { target: { files } })
+  await waitFor(() => expect(screen.getByRole('alert').textContent).toContain(message))
+  expect(change.mock.calls.flat(2)).toEqual([STORED])
+})

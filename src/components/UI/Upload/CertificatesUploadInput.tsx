@@ -1,5 +1,7 @@
 import { memo, useLayoutEffect, useRef, useState } from 'react'
+import { formatFileSize } from 'src/core/media/file-size'
 import { COMPRESSIBLE_IMAGE_TYPES, type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
+import { composeMessage } from 'src/core/message-text'
 import { Button } from '../Button/Button'
 import { classNames } from '../class-names'
 import { DocumentsPreviewSlider } from '../DocumentsPreviewSlider/DocumentsPreviewSlider'
@@ -16,7 +18,19 @@ import styles from './Upload.module.css'
 const CERTIFICATE_COMPRESSION_QUALITY = 0.8
 const COMPRESSOR_OPTIONS = { checkOrientation: true, quality: CERTIFICATE_COMPRESSION_QUALITY }
 const ACCEPTED_TYPES = [...COMPRESSIBLE_IMAGE_TYPES, UploadMimeType.ApplicationPdf]
+const ACCEPTED_NAMES = 'pdf, jpeg, png, webp'
 const NO_FILES: UploadedFile[] = []
+
+/** Pictures become smaller when they are read. */
+function refuse(file: File, maxSize = Infinity): string | null {
+  const type = file.type.toLowerCase()
+  if (!ACCEPTED_TYPES.includes(type)) {
+    return composeMessage('forms.errors.types_allowed', { allowed_types: ACCEPTED_NAMES })
+  }
+  if (file.size <= maxSize || COMPRESSIBLE_IMAGE_TYPES.includes(type)) return null
+  const { value, key } = formatFileSize(maxSize)
+  return composeMessage('forms.errors.attachments_size', { count: `${value} ${key}` })
+}
 
 type Props = Omit<FieldProps<UploadedFile[]>, 'label' | 'ref'> &
   LockProps & {
@@ -64,6 +78,7 @@ export const CertificatesUploadInput = memo(function CertificatesUploadInput(pro
         name={name}
         disabled={disabled}
         acceptedTypes={ACCEPTED_TYPES}
+        refuse={file => refuse(file, maxSize)}
         compressorOptions={COMPRESSOR_OPTIONS}
         onAddFilesSet={next => {
           open.current = next

@@ -6,8 +6,10 @@ type Props = {
   name?: string
   multiple?: boolean
   disabled?: boolean
-  /** MIME types; without them every file is taken. */
+  /** MIME types to choose from. Systems also offer others, and a dropped file may be anything. */
   acceptedTypes?: readonly string[]
+  /** Why a file is not taken; it isn't read then. */
+  refuse?: (file: File) => string | null
   compressorOptions?: CompressorOptions
   onChange?: (files: UploadedFile[]) => void
   onBlur?: () => void
@@ -24,7 +26,8 @@ const readFile = (file: File, options?: CompressorOptions) => {
 
 /** A chooser without a look of its own. */
 export const FileUploadInput = memo(function FileUploadInput(props: Props) {
-  const { name, multiple, disabled, acceptedTypes, compressorOptions, onChange, onBlur, onError, onAddFilesSet } = props
+  const { name, multiple, disabled, acceptedTypes, refuse, compressorOptions } = props
+  const { onChange, onBlur, onError, onAddFilesSet } = props
   const input = useRef<HTMLInputElement>(null)
   const open = useCallback(() => input.current?.click(), [])
   useEffect(() => {
@@ -33,7 +36,10 @@ export const FileUploadInput = memo(function FileUploadInput(props: Props) {
 
   const take = async (files: File[]) => {
     if (onChange) {
-      const accepted = acceptedTypes ? files.filter(({ type }) => acceptedTypes.includes(type.toLowerCase())) : files
+      const refusals = files.map(file => refuse?.(file))
+      const accepted = files.filter((_, index) => !refusals[index])
+      const refusal = refusals.find(Boolean)
+      if (refusal) onError?.(refusal)
       const uploaded = await Promise.all(accepted.map(file => readFile(file, compressorOptions)))
       onChange(uploaded.filter(({ base64 }) => base64))
     }

@@ -1,0 +1,65 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import * as inside from './app-inside.ts'
+import { setUpApp } from './harness.ts'
+
+const app = setUpApp()
+
+const invite = (more: object = {}) => ({ t: 'co', v: '0', a: '0', c: '1', i: app.idOf('anna'), ...more })
+const goOn = (page: Page) => page.getByRole('button', { name: 'Continue in the browser' })
+const readAddressee = async (page: Page) => (await inside.readAddressees(page)).to
+
+test('a guest is led to the person who has sent the link', async () => {
+  const page = await app.open(await app.createLink(invite()))
+  await goOn(page).click()
+  await app.solveCaptcha(page)
+  await inside.waitUntilOnline(page)
+  await expect.poll(() => readAddressee(page)).toBe('Lindner')
+  expect(await page.getByRole('dialog').count()).toBe(0)
+})
+
+test('a guest who is asked for a name says it first', async () => {
+  const page = await app.open(await app.createLink(invite({ re: '1' })))
+  await goOn(page).click()
+  const step = page.getByRole('dialog', { name: 'Guest' })
+  await step.getByLabel('Guest name').fill('Nora')
+  await step.getByText('I agree to the').click({ position: { x: 2, y: 8 } })
+  await step.getByRole('button', { name: 'Enter' }).click()
+  await app.solveCaptcha(page)
+  await inside.waitUntilOnline(page)
+  await expect.poll(() => readAddressee(page)).toBe('Lindner')
+})
+
+test('who is signed in already gets there in the first tab, and the second says so', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'ben')
+  await inside.waitUntilOnline(page)
+  const second = await page.context().newPage()
+  await second.goto(await app.createLink(invite()))
+  await second.getByText('already').first().waitFor()
+  await page.bringToFront()
+  await goOn(page).click()
+  await expect.poll(() => readAddressee(page)).toBe('Lindner')
+})
+
+test.each([
+  ['an inviter without an account', { i: '../../login' }, 'The person who invites you no longer has an account.'],
+  ['nothing allowed', { c: '0' }, 'This invitation allows neither messages nor calls.'],
+  ['a value that was changed', { v: 'yes' }, 'This value is not valid: v=yes'],
+])('a link with %s says what is wrong, and is forgotten', async (_, change, message) => {
+  const page = await app.open(await app.createLink(invite(change)))
+  await goOn(page).click()
+  const refusal = page.getByRole('dialog', { name: 'This link does not work.' })
+  await refusal.getByText(message).waitFor()
+  await page.keyboard.press('Enter')
+  await refusal.waitFor({ state: 'hidden' })
+  expect(page.url()).not.toContain('params')
+  await page.getByLabel('Username').waitFor()
+})
+
+test('a link that the server does not know opens the app as always', async () => {
+  app.expectError(/status of 4\d\d/)
+  const page = await app.open('/?params=unknown')
+  await page.getByLabel('Username').waitFor()
+  expect(await page.getByRole('dialog').count()).toBe(0)
+})

@@ -1,0 +1,37 @@
+import { observer } from 'mobx-react-lite'
+import { UrlFieldType } from 'src/stores/links/link-fields'
+import { useRoot } from '../contexts'
+import { ConfirmModal } from '../UI/ConfirmModal/ConfirmModal'
+import { useTranslation } from '../UI/use-translation'
+
+/** What is wrong with the link that was opened. */
+export const UrlParserErrorsModal = observer(function UrlParserErrorsModal() {
+  const t = useTranslation()
+  const { cMergedValidateErrors, finish } = useRoot().oUrlParserManagerStore
+  if (!cMergedValidateErrors.length) return null
+  return (
+    <ConfirmModal error nonClickableOverlay title={t('headers.content.link_invalid')} onConfirm={finish}>
+      <ul>
+        {cMergedValidateErrors.map(({ error, fieldInfo }) => (
+          <li key={error.message + JSON.stringify(error.options)}>
+            {t.text(error.message, error.options)}
+            {fieldInfo?.fieldType === UrlFieldType.StringMatch && <Possible values={fieldInfo.matchValues ?? []} />}
+          </li>
+        ))}
+      </ul>
+    </ConfirmModal>
+  )
+})
+
+// oxlint-disable-next-line mobx/missing-observer -- reads no store
+function Possible({ values }: { values: readonly string[] }) {
+  const t = useTranslation()
+  return (
+    <ul>
+      {values.length === 0 && <li>{t('forms.errors.field_string_match_options_not_provided')}</li>}
+      {values.map(value => (
+        <li key={value}>{value}</li>
+      ))}
+    </ul>
+  )
+}

@@ -1,0 +1,49 @@
+import { isRecord, type RestData } from 'src/api/rest-core'
+import { RestApi } from 'src/api/rest-api'
+import { Environment } from 'src/core/environment'
+
+/** A second tab hands its invitation link to the first one here. */
+export const INVITE_LINK_CHANNEL = 'QUORL_INVITE_LINK'
+
+/** Holds the token that the back end resolves to what the link says. */
+export const INVITE_PARAMS_QUERY_KEY = 'params'
+
+/** Addresses that the system passes to an installed app. */
+export const DEEP_LINK_SCHEME = `quorl-${Environment.envType}://`
+
+export type LinkParams = Readonly<Record<string, unknown>>
+
+/** One question for each token and run, whatever the answer was. */
+const resolutions = new Map<string, Promise<LinkParams | null>>()
+
+function readToken(url: string): string | null {
+  const token = URL.canParse(url) ? new URL(url).searchParams.get(INVITE_PARAMS_QUERY_KEY) : null
+  return token?.trim() ? token : null
+}
+
+async function resolve(token: string, restData: RestData): Promise<LinkParams | null> {
+  const result = await RestApi.getInviteParams(token, restData)
+  const params: unknown = result.success ? result.data?.params : null
+  return isRecord(params) ? params : null
+}
+
+/** What a link says; null for any other address. */
+export async function getDecryptedParams(url: string, restData: RestData): Promise<LinkParams | null> {
+  const token = readToken(url)
+  if (!token) return null
+  const resolution = resolutions.get(token) ?? resolve(token, restData)
+  resolutions.set(token, resolution)
+  return resolution
+}
+
+/** Whether only the back end can tell what this address is. */
+export const isAppLink = (url: string): boolean =>
+  readToken(url) !== null && new URL(url).host === new URL(Environment.webAppUrl).host
+
+export const toDeepLink = (url: string) => DEEP_LINK_SCHEME + new URL(url).search
+
+/** The app link of a communication invitation, or empty. */
+export async function getComInvitationUrl(url: string, restData: RestData): Promise<string> {
+  const params = isAppLink(url) ? await getDecryptedParams(url, restData) : null
+  return params?.t === 'co' && (params.v || params.a || params.c) ? toDeepLink(url) : ''
+}
