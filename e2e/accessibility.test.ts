@@ -4,6 +4,7 @@ import { samplePeople } from '../scripts/sample-people.ts'
 import * as inside from './app-inside.ts'
 import { findBarriers } from './barriers.ts'
 import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
 
 const app = setUpApp()
 type Screen = {
@@ -35,7 +36,7 @@ async function openMessages(page: Page) {
 const openPage = (name: string) => async (page: Page) => {
   await page.getByRole('button', { name: 'Menu' }).click()
   await page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
-  await page.getByRole('region', { name }).waitFor()
+  await page.getByRole('dialog').getByRole('region', { name }).waitFor()
 }
 
 const SCREENS: Screen[] = [
@@ -59,11 +60,32 @@ const SCREENS: Screen[] = [
     },
   },
   { name: 'the menu', part: 'body', open: page => page.getByRole('button', { name: 'Menu' }).click() },
-  ...['Help and feedback', 'Language and time zone', 'Appearance', 'Updates'].map(name => ({
-    name: `the page “${name}”`,
-    part: '[role=dialog]',
-    open: openPage(name),
-  })),
+  {
+    name: 'jobs',
+    part: '[data-panel=Jobs]',
+    async open(page) {
+      await inside.waitUntilTidied(page)
+      await inside.openChat(page, app.idOf('clara'))
+      await getField(page).click()
+      await page.keyboard.type('Your results')
+      await page.keyboard.press('Control+Enter')
+      await page.getByText('Waiting for Moreau, Clara').waitFor()
+      await page.getByRole('button', { name: 'Menu' }).click()
+      await page.getByRole('dialog').getByRole('button', { name: 'Jobs' }).click()
+      await page.locator('[data-panel=Jobs]').getByText('Moreau, Clara').click()
+      await page.locator('[data-panel=Jobs]').getByText('Your results').waitFor()
+    },
+  },
+  ...[
+    'Help and feedback',
+    'Language and time zone',
+    'Appearance',
+    'Viewer',
+    'Web apps',
+    'Devices',
+    'Data storage',
+    'Updates',
+  ].map(name => ({ name: `the page “${name}”`, part: '[role=dialog]', open: openPage(name) })),
   { name: 'the list of chats', part: HOME, open: openTab('Chats') },
   { name: 'folders', part: HOME, open: openTab('Folders') },
   {
@@ -118,7 +140,8 @@ const SCREENS: Screen[] = [
 ]
 
 test.each(SCREENS)('nothing stands in the way on $name', async ({ part, open }) => {
-  const page = await app.open('/', { viewport: { width: 1200, height: 800 } })
+  // By this name the settings offer what only the apps have otherwise.
+  const page = await app.open(app.url.replace('127.0.0.1', 'localhost'), { viewport: { width: 1200, height: 800 } })
   await app.signIn(page, 'anna')
   await inside.fillDatabase(page, samplePeople(6, 'none'))
   await open(page, page.locator(part))

@@ -18,9 +18,8 @@ type Props = {
 /** Heads a section of a settings page. */
 // oxlint-disable-next-line mobx/missing-observer -- reads no store
 export function Title({ first, secondary, description, className, children }: Props) {
-  const Heading = secondary ? 'h4' : 'h3'
   return (
-    <Heading className={classNames(styles.title, first && styles.first, secondary && styles.secondary, className)}>
+    <h3 className={classNames(styles.title, first && styles.first, secondary && styles.secondary, className)}>
       {children}
       {description && (
         <Tooltip text={description} className={styles.description}>
@@ -29,6 +28,6 @@ export function Title({ first, secondary, description, className, children }: Pr
           </button>
         </Tooltip>
       )}
-    </Heading>
+    </h3>
   )
 }
