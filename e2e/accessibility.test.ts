@@ -80,6 +80,7 @@ const SCREENS: Screen[] = [
     'Help and feedback',
     'Language and time zone',
     'Appearance',
+    'Audio and video',
     'Viewer',
     'Web apps',
     'Devices',

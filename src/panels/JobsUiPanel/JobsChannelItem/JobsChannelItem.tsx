@@ -50,9 +50,15 @@ export const JobsChannelItem = observer(function JobsChannelItem(props: Props) {
       <RowGuard>
         <Party
           id={channelId}
-          failed={failed}
+          failed={failed && !active}
           active={active}
-          note={failed ? <Failure jobs={jobs} namesMessage={!isDevice} /> : hindrance && t(HINDRANCE_TEXTS[hindrance])}
+          note={
+            failed && !active ? (
+              <Failure jobs={jobs} namesMessage={!isDevice} />
+            ) : (
+              hindrance && t(HINDRANCE_TEXTS[hindrance])
+            )
+          }
           onClick={onClick && (() => onClick(channelId))}
         >
           {!sending && <Actions {...props} />}
