@@ -149,6 +149,10 @@ export const setLook = async (
 export const setReadingTime = async (page: Page, ms: number) =>
   (await getSession(page)).evaluate(({ userSettingsStore }, ms) => userSettingsStore.setAutoreadMessagePeriod(ms), ms)
 
+/** No pictures for files unless somebody asks for them. */
+export const turnThumbnailsOff = async (page: Page) =>
+  (await getSession(page)).evaluate(({ userSettingsStore }) => userSettingsStore.setGenerateThumb(false))
+
 // Notices that the back end sends at times of its own
 
 export const bringNews = async (page: Page) =>

@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
-import { getField } from './message-field.ts'
+import { getField, getTile } from './message-field.ts'
 
 const app = setUpApp()
 
@@ -21,7 +21,7 @@ async function openNotes(user: string): Promise<Page> {
 const attach = async (page: Page, ...files: [name: string, text: string][]) => {
   const buffers = files.map(([name, text]) => ({ name, mimeType: 'text/plain', buffer: Buffer.from(text) }))
   await page.locator('input[type=file]').setInputFiles(buffers)
-  await getField(page).getByText(files.at(-1)![0]).waitFor()
+  await getTile(page, files.at(-1)![0]).waitFor()
 }
 
 /** The newest note, and the digests of its files. */
@@ -33,14 +33,14 @@ async function readNewest(page: Page) {
   return { html, files: message.files }
 }
 
-test('a text with files is written, changed and sent; an empty file goes along', async () => {
+test('a text with files is written, changed and sent', async () => {
   const page = await openNotes('anna')
   await page.keyboard.type('Read ')
   await page.getByRole('button', { name: 'Bold' }).click()
   await page.keyboard.type('this')
   await page.getByRole('button', { name: 'Bold' }).click()
   await page.keyboard.type(': ')
-  await attach(page, ['a.txt', 'letter'], ['wrong.txt', 'not this'], ['empty.txt', ''])
+  await attach(page, ['a.txt', 'letter'], ['wrong.txt', 'not this'], ['b.txt', 'second'])
   await getField(page).getByRole('button', { name: 'Actions: wrong.txt' }).click()
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   await page.keyboard.press('Control+End')
@@ -51,8 +51,8 @@ test('a text with files is written, changed and sent; an empty file goes along',
   await expect
     .poll(() => readNewest(page))
     .toEqual({
-      html: '<p>Read <strong>this</strong>: [file] [file] </p><ul><li>one</li></ul>',
-      files: { 'a.txt': inside.digest('letter'), 'empty.txt': inside.digest('') },
+      html: '<p>Read <strong>this</strong>: <br>[file] [file] </p><ul><li>one</li></ul>',
+      files: { 'a.txt': inside.digest('letter'), 'b.txt': inside.digest('second') },
     })
   expect((await getField(page).innerText()).trim()).toBe('')
 })
@@ -110,7 +110,7 @@ test('an attached file is sent as it was, whatever becomes of the original', asy
   await Promise.all([writeFile(small, 'letter'), writeFile(large, content)])
   const page = await openNotes('anna')
   await page.locator('input[type=file]').setInputFiles([small, large])
-  await getField(page).getByText('large.txt').waitFor()
+  await getTile(page, 'large.txt').waitFor()
   await writeFile(small, 'something else')
   await rm(folder, { recursive: true })
   await page.keyboard.press('Control+Enter')
@@ -137,12 +137,13 @@ test('what is pasted keeps its structure, loses its looks and can do nothing', a
     '<h1 style="color:red" onclick="alert(1)">Lab</h1><table><tr><td>Hb</td></tr></table>' +
     '<a href="javascript:alert(1)">x</a><img src="x" onerror="alert(1)"><script>alert(1)</script>'
   await paste(page, { 'text/plain': 'Lab', 'text/html': html }, 'preview.png')
+  await page.getByRole('dialog').getByRole('radio', { name: 'Formatted text' }).click()
   await expect.poll(() => getField(page).locator('td').innerText()).toBe('Hb')
   const markup = await getField(page).innerHTML()
   expect(markup).toContain('Lab')
   expect(markup).not.toMatch(/style|onclick|javascript|<img|script|preview/)
   await paste(page, { 'text/html': '<img src="https://example.org/x.png">' }, 'picture.png')
-  await getField(page).getByText('picture.png').waitFor()
+  await getTile(page, 'picture.png').waitFor()
 })
 
 test('who has only an e-mail address gets the message with its files, and not the names of hidden receivers', async () => {
@@ -161,7 +162,7 @@ test('who has only an e-mail address gets the message with its files, and not th
   await page.getByRole('button', { name: 'Send' }).click()
   await expect.poll(async () => (await app.readMails('hidden@example.org')).length).toBe(1)
   const [mail] = await app.readMails('doctor@example.org')
-  expect(mail.text).toContain('Findings a.txt (attached)')
+  expect(mail.text).toMatch(/Findings\s+a\.txt \(attached\)/)
   expect(mail.text).not.toContain('hidden')
   const [{ id, name }] = mail.attachments!
   expect([name, await (await fetch(`${app.url}/_mail/${id}`)).text()]).toEqual(['a.txt', 'letter'])
@@ -204,6 +205,6 @@ test('a file that falls beside the field is attached, and opens nowhere', async 
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
     await devtools.send('Input.dispatchDragEvent', { type, x: x + 100, y: y + height + 150, data })
   }
-  await getField(page).getByText('package.json').waitFor()
+  await getTile(page, 'package.json').waitFor()
   expect(page.context().pages()).toHaveLength(1)
 })

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
-import { getField } from './message-field.ts'
+import { getField, getTile } from './message-field.ts'
 
 const app = setUpApp()
 
@@ -39,7 +39,7 @@ async function write(page: Page, text: string, ...files: { name: string; buffer:
   await page.keyboard.type(text)
   if (!files.length) return
   await page.locator('input[type=file]').setInputFiles(files.map(file => ({ mimeType: 'text/plain', ...file })))
-  await getField(page).getByText(files.at(-1)!.name).waitFor()
+  await getTile(page, files.at(-1)!.name).waitFor()
 }
 
 test('a message with a file arrives in the chat list of its receiver, and on the receiver’s other device', async () => {

@@ -6,7 +6,7 @@ import { expect, test } from 'vitest'
 import { type Shell, startShell } from '../shell/start.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
-import { getField } from './message-field.ts'
+import { getField, getTile } from './message-field.ts'
 
 const app = setUpApp()
 
@@ -15,9 +15,9 @@ async function write(page: Page, to: string, text: string, file?: string) {
   await getField(page).click()
   await page.keyboard.type(text)
   if (!file) return
-  const content = { name: file, mimeType: 'text/plain', buffer: Buffer.from(file) }
+  const content = { name: file, mimeType: 'application/x-finding', buffer: Buffer.from(file) }
   await page.locator('input[type=file]').setInputFiles([content])
-  await getField(page).getByText(file).waitFor()
+  await getTile(page, file).waitFor()
 }
 
 async function send(page: Page) {

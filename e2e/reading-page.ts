@@ -12,11 +12,13 @@ function read(content: string | Element): string {
   return text
 }
 
+const getPastedHtml = async (html: string) => (await cleanPastedHtml(html))!.html
+
 const reading = {
-  cleanPastedHtml,
+  cleanPastedHtml: getPastedHtml,
   createContentElement,
   onPage: read,
-  pasted: async (html: string) => read(await cleanPastedHtml(html)),
+  pasted: async (html: string) => read(await getPastedHtml(html)),
   received: async (html: string) => read(await createContentElement(html)),
   asText: async (html: string) => toPlainText(await createContentElement(html)),
 }

@@ -15,6 +15,7 @@ import { browserFiles, deleteBrowserDir } from './browser-files'
 import { appPath, deviceIdFilePath, getUserPaths, publicDbPath, type UserPaths } from './file-paths'
 import type { DirContentEntry, DownloadItem, FilesApi, NativeDownloadItem } from './files-api'
 import { getFileUri, phoneFiles } from './phone-files'
+import { receivedFiles } from './received-files'
 
 const directory = Directory.Library
 
@@ -216,6 +217,10 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   @log('name')
   getEditorFile(name: string) {
     return this.getFileBase([this.paths.editorFilesPath, name])
+  }
+
+  getEditorFileHash(name: string) {
+    return receivedFiles.readHash(joinPath(this.paths.editorFilesPath, name))
   }
 
   @log()

@@ -49,6 +49,8 @@ export interface FilesApi {
   /** Reports nothing: who attaches a file can name it. */
   writeEditorFileChunk(name: string, blob: Blob, firstChunk: boolean): Promise<string>
   getEditorFile(name: string): Promise<Blob | null>
+  /** The name of the content where storing it has told; otherwise only reading can tell. */
+  getEditorFileHash?(name: string): string | null
   getEditorFileUrl(name: string): Promise<string | undefined>
   getEditorFileNames(): Promise<string[]>
   deleteEditorFile(name: string): Promise<void>

@@ -17,7 +17,7 @@ const writer = new MediaWorker()
 const carriers: Uint8Array<ArrayBuffer>[] = []
 const arriving = new Map<string, Arriving>()
 /** A content can lie in several private files, and a private file can hold several contents. */
-const complete = new Map<string, { names: readonly string[]; content: Blob }>()
+const complete = new Map<string, { names: readonly string[]; content: Blob; hash?: string | null }>()
 /** Contents that are nowhere yet, but lie in private files already. */
 const composed = new WeakMap<Blob, readonly string[]>()
 let supported: Promise<boolean> | undefined
@@ -105,9 +105,9 @@ export const receivedFiles = {
   async copy(blob: Blob, path: string): Promise<void> {
     const name = crypto.randomUUID()
     try {
-      await writer.run('copyBlob', { folder: FOLDER, name, blob })
+      const hash = await writer.run('copyBlob', { folder: FOLDER, name, blob })
       const stored = await openStored(name)
-      complete.set(path, { names: [name], content: stored.slice(0, stored.size, blob.type) })
+      complete.set(path, { names: [name], content: stored.slice(0, stored.size, blob.type), hash })
     } catch (error) {
       await removeFile(name)
       throw error
@@ -134,6 +134,8 @@ export const receivedFiles = {
     complete.set(other, complete.get(path)!)
   },
 
+  /** The name of a copied file's content; null when only reading it can tell. */
+  readHash: (path: string): string | null => complete.get(path)?.hash ?? null,
   read: (path: string): Blob | undefined => complete.get(path)?.content,
 
   /** The file or the segments at this path. */

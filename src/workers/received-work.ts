@@ -13,14 +13,17 @@ const queue = new KeyedQueue()
 const free: ArrayBuffer[] = []
 
 export const receivedWork = {
-  /** All of it goes through the same memory. */
-  async copyBlob({ folder, name, blob }: { folder: string; name: string; blob: Blob }): Promise<void> {
+  /** All of it goes through the same memory. Answers the name of the content, which would otherwise be read again. */
+  async copyBlob({ folder, name, blob }: { folder: string; name: string; blob: Blob }): Promise<string | null> {
     let memory = new ArrayBuffer(PIECE_SIZE)
     try {
-      for (let offset = 0, length = 0; offset < blob.size; offset += length) {
+      for (let offset = 0, length = 0, segment = 0; offset < blob.size; offset += length, segment++) {
         ;[memory, length] = await blobWork.readBlob({ id: name, blob: offset ? undefined : blob, offset, memory })
-        await writePrivateFile({ folder, name, offset, data: new Uint8Array(memory, 0, length) })
+        const data = new Uint8Array(memory, 0, length)
+        await writePrivateFile({ folder, name, offset, data })
+        await segmentDigests.digestSegment({ file: name, segment, data })
       }
+      return await segmentDigests.endDigest({ file: name, size: blob.size })
     } finally {
       await blobWork.closeBlob({ id: name })
       await closePrivateFile(name)

@@ -4,6 +4,9 @@ import { AttachmentType } from '../media/file-types'
 /** Every tile of a file in a shown message; the tile's id is that of the file. */
 export const FILE_PREVIEW_CLASS = 'quorlFilePreview'
 
+/** What a card of a link says of itself. */
+export const LINK_PREVIEW = 'data-link-preview-'
+
 const ORIGINAL_HTML_COMMENT_MARKER = 'quorl-editor-html:'
 
 /** Where a copied text comes from. */
@@ -20,6 +23,37 @@ function toBase64(text: string): string {
 /** What the composer reads back where other programs see nothing. */
 export const createOriginalHtmlComment = (html: string, source: ClipboardHtmlSource): string =>
   `<!--${ORIGINAL_HTML_COMMENT_MARKER}${toBase64(JSON.stringify({ source, html }))}-->`
+
+function fromBase64(text: string): string {
+  const bytes = Uint8Array.from(atob(text), letter => letter.charCodeAt(0))
+  return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+}
+
+/** What `createOriginalHtmlComment` has written; null where it isn't there or broken. Anybody can write one. */
+export function readOriginalHtml(text: string): string | null {
+  const [, comment] = text.split(`<!--${ORIGINAL_HTML_COMMENT_MARKER}`)
+  if (!comment?.includes('-->')) return null
+  try {
+    const content = fromBase64(comment.slice(0, comment.indexOf('-->')).trim())
+    if (!content.startsWith('{')) return content // from earlier versions
+    const { html } = JSON.parse(content)
+    return typeof html === 'string' ? html : null
+  } catch {
+    return null
+  }
+}
+
+/** Marks what was copied in a composer. */
+export const COMPOSER_MIME = 'x-hugerte/html'
+
+/** Tiles of a composer or of a message: a clipboard that is read by the menu brings nothing else of its origin. */
+const TILES = /\sdata-file-id=|\sdata-link-preview-url=|class="[^"]*\bquorlFilePreview\b/
+
+/** Text from a message or a composer, as it was there; null for what other programs have copied. */
+export function readOwnHtml(data: Pick<DataTransfer, 'getData'>): string | null {
+  const html = data.getData('text/html')
+  return readOriginalHtml(html) ?? (data.getData(COMPOSER_MIME) || (TILES.test(html) ? html : null))
+}
 
 function getFileProtocolPath(path: string): string {
   if (path.startsWith('file://')) return path
@@ -53,9 +87,9 @@ function createLink(page: Document, address: string, text: string): HTMLAnchorEl
 
 /** Other programs get the link itself in place of its card. */
 export function transformLinkPreviewContainersForClipboard(container: ParentNode) {
-  for (const card of container.querySelectorAll('[data-link-preview-url]')) {
-    const address = card.getAttribute('data-link-preview-url') ?? ''
-    const title = card.getAttribute('data-link-preview-title')
+  for (const card of container.querySelectorAll(`[${LINK_PREVIEW}url]`)) {
+    const address = card.getAttribute(`${LINK_PREVIEW}url`) ?? ''
+    const title = card.getAttribute(`${LINK_PREVIEW}title`)
     const link = createLink(card.ownerDocument, address, title || address)
     if (title) link.title = title
     card.replaceWith(link)

@@ -3,6 +3,8 @@ import { linkWorker } from './worker-link'
 type Works = Record<string, (argument: any) => Promise<unknown>>
 type Call = { name: PropertyKey; argument: unknown }
 
+export class TimeIsUp extends Error {}
+
 /** A worker that keeps the interface free. It starts with the first thing that it has to do. */
 export abstract class WorkBeside<Work extends Works> {
   private running: ReturnType<WorkBeside<Work>['start']> | undefined
@@ -14,10 +16,20 @@ export abstract class WorkBeside<Work extends Works> {
     return this.running.link.call({ name, argument }, given) as ReturnType<Work[N]>
   }
 
+  /** Fails with `TimeIsUp` when it takes too long: nothing waits for a damaged file for ever. */
+  async runWithin<N extends keyof Work>(milliseconds: number, name: N, argument: Parameters<Work[N]>[0]) {
+    const timer = setTimeout(() => this.stop(new TimeIsUp(String(name))), milliseconds)
+    try {
+      return await this.run(name, argument)
+    } finally {
+      clearTimeout(timer)
+    }
+  }
+
   /** Ends whatever it is doing; the next call starts it anew. */
-  stop(reason: string) {
+  stop(reason: Error) {
     this.running?.worker.terminate()
-    this.running?.link.end(new Error(reason))
+    this.running?.link.end(reason)
     this.running = undefined
   }
 
@@ -25,7 +37,7 @@ export abstract class WorkBeside<Work extends Works> {
     const worker = this.open()
     const link = linkWorker<Call>((request, given) => worker.postMessage(request, given))
     worker.onmessage = ({ data }) => link.receive(data)
-    worker.onerror = event => this.stop(`A worker has stopped: ${event.message}`)
+    worker.onerror = event => this.stop(new Error(`A worker has stopped: ${event.message}`))
     return { worker, link }
   }
 }

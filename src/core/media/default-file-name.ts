@@ -29,8 +29,10 @@ const EXTENSIONS: Readonly<Record<string, string>> = {
   'video/webm': 'webm',
 }
 
+export const getExtension = (mimeType: string): string | undefined => EXTENSIONS[mimeType.split(';')[0].trim()]
+
 /** For files that come without one, such as recordings. */
 export function makeDefaultFileName(mimeType: string): string {
-  const extension = EXTENSIONS[mimeType.split(';')[0].trim()]
+  const extension = getExtension(mimeType)
   return `quorl-file-${crypto.randomUUID().slice(0, 4)}${extension ? `.${extension}` : ''}`
 }

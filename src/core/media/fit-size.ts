@@ -3,3 +3,8 @@ export function fitSize(width: number, height: number, maxWidth: number, maxHeig
   const scale = Math.min(maxWidth / width, maxHeight / height)
   return { width: Math.trunc(width * scale), height: Math.trunc(height * scale) }
 }
+
+export function scaleToMegapixels(width: number, height: number, megapixels: number) {
+  const factor = Math.sqrt((megapixels * 1_000_000) / (width * height))
+  return { width: Math.round(width * factor), height: Math.round(height * factor) }
+}

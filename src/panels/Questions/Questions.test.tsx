@@ -31,6 +31,7 @@ function show(inSight: PanelId[]) {
       _editorUiStore: {},
       _editorLinksStore: {},
       _editorDicomStore: { oProgress: null, oPatientQuestion: null },
+      _editorFilesStore: { questions: {} },
     },
   })
   render(

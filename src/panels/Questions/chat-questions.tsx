@@ -11,6 +11,7 @@ import { ListType } from 'src/core/record-enums'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
 import { getAddressee, type Participant } from 'src/stores/selection/participants'
 import type { SessionStore } from 'src/stores/session/session-store'
+import { getFormQuestion } from './form-question'
 import type { QuestionRow } from './question'
 
 /** Nobody learns who else gets the message. */
@@ -167,6 +168,20 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
     over: PanelId.Dialog,
     ask: ({ editorStore: { _editorLinksStore: links } }) =>
       links.oShowLinkModal && <LinkModal asked={links.oShowLinkModal} />,
+  },
+  {
+    name: 'insertion',
+    over: PanelId.Dialog,
+    ask({ editorStore: { _editorFilesStore: files } }, t) {
+      const question = files.questions.oQuestion
+      if (!question) return null
+      if (question.forms) return getFormQuestion(question, t)
+      return {
+        title: t('content.descriptions.should_create_preview'),
+        onConfirm: () => question.answer(true),
+        onCancel: () => question.answer(false),
+      }
+    },
   },
   {
     name: 'quickInvite',

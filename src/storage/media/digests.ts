@@ -1,43 +1,34 @@
 import { Environment } from 'src/core/environment'
+import { TimeIsUp } from 'src/core/loading/work-beside'
 import { FILE_CHUNK_SIZE } from 'src/core/media/file-types'
 import { sha256 } from 'src/core/bytes/sha256'
 import { sliceBlobToChunks } from './bytes'
-import { MediaWorker } from './media-worker'
+import { MediaWorker, MediaWorkers } from './media-worker'
 
 const HASH_TIMEOUT_MS = 30_000
 /** A worker that has read more is not kept. */
 const LARGE = 25 * 1024 * 1024
 
 /** Each holds one piece in memory. With three, reading costs no time of its own; a phone has no room for them. */
-const idle = Array.from({ length: Environment.isMobileOs ? 1 : 3 }, () => new MediaWorker())
-const queue: ((worker: MediaWorker) => void)[] = []
+const workers = new MediaWorkers(Environment.isMobileOs ? 1 : 3)
 
 /**
  * Null when the digest takes too long. Large files are hashed in pieces of `FILE_CHUNK_SIZE`, see `mergeSha256Hashes`.
  * All pieces may be handed over at once: each waits for its turn, from which its time runs.
  */
-export async function getSha256FromBlob(blob: Blob): Promise<string | null> {
-  const worker = idle.pop() ?? (await new Promise<MediaWorker>(resolve => queue.push(resolve)))
-  let isLate = false
-  const timer = setTimeout(() => {
-    isLate = true
-    worker.stop('getSha256FromBlob TIMEOUT')
-  }, HASH_TIMEOUT_MS)
-  try {
-    return await worker.run('hashBlob', blob)
-  } catch (error) {
-    if (!isLate) throw error
-    console.info('getSha256FromBlob TIMEOUT')
-    return null
-  } finally {
-    clearTimeout(timer)
-    // Gives the memory back now, not when the browser finds time to: the next piece needs as much.
-    if (blob.size > LARGE) worker.stop('getSha256FromBlob DONE')
-    const next = queue.shift()
-    if (next) next(worker)
-    else idle.push(worker)
-  }
-}
+export const getSha256FromBlob = (blob: Blob): Promise<string | null> =>
+  workers.lend(async worker => {
+    try {
+      return await worker.runWithin(HASH_TIMEOUT_MS, 'hashBlob', blob)
+    } catch (error) {
+      if (!(error instanceof TimeIsUp)) throw error
+      console.info('getSha256FromBlob TIMEOUT')
+      return null
+    } finally {
+      // Gives the memory back now, not when the browser finds time to: the next piece needs as much.
+      if (blob.size > LARGE) worker.stop(new Error('Nobody waits for it'))
+    }
+  })
 
 /** Follows a file that arrives in segments; they are never all in memory. */
 const follower = new MediaWorker()

@@ -1,3 +1,4 @@
+import { scaleToMegapixels } from 'src/core/media/fit-size'
 import { createHash } from 'node:crypto'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -7,7 +8,7 @@ import { SharingFramerate, SharingQuality } from 'src/core/media/media-enums'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
 import { MediaService } from '../media-service'
 import { ZipService } from '../zip-service'
-import { layOutBadge, placeCrop, placeFrame, scaleToMegapixels } from './picture-layout'
+import { layOutBadge, placeCrop, placeFrame } from './picture-layout'
 import { getScreenConstraints, limitPixels } from './screen-limits'
 
 const FILE = Buffer.from(Array.from({ length: 1000 }, (_, i) => i % 251))

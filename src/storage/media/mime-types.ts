@@ -18,7 +18,8 @@ export async function getMimeTypeFromBlob(blob: Blob): Promise<string> {
   const sniff = async () => {
     const { FileTypeParser } = await import('file-type/core')
     const parser = new FileTypeParser({ signal: stop.signal })
-    return blob.size > SMALL ? parser.fromBlob(blob) : parser.fromBuffer(await blob.arrayBuffer())
+    const own = new Blob([blob]) // what another page's file gives is none of this page's bytes
+    return own.size > SMALL ? parser.fromBlob(own) : parser.fromBuffer(await own.arrayBuffer())
   }
   try {
     const sniffed = await Promise.race([sniff(), timeout])

@@ -16,11 +16,6 @@ export function placeFrame(width: number, height: number, square: boolean) {
     : { width, height, x: 0, y: 0 }
 }
 
-export function scaleToMegapixels(width: number, height: number, megapixels: number) {
-  const factor = Math.sqrt((megapixels * 1_000_000) / (width * height))
-  return { width: Math.round(width * factor), height: Math.round(height * factor) }
-}
-
 export const ICON_SIZE = 1024
 const BADGE_OFFSET = ICON_SIZE / 4
 const MAX_BADGE = 9

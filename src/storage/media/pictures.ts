@@ -1,6 +1,7 @@
 import { JPEG_MIME } from 'src/core/media/file-types'
+import { scaleToMegapixels } from 'src/core/media/fit-size'
 import { createDrawing, toBlob } from './canvas'
-import { type Crop, ICON_SIZE, layOutBadge, placeCrop, placeFrame, scaleToMegapixels } from './picture-layout'
+import { type Crop, ICON_SIZE, layOutBadge, placeCrop, placeFrame } from './picture-layout'
 
 export const COMPRESS_TO_MEGAPIXEL_SCALE = 1
 export const THUMBNAIL_QUALITY = 0.6

@@ -1,11 +1,13 @@
 import { AttachmentType, GRID_SIZE_PX, GridSize, JPEG_MIME } from 'src/core/media/file-types'
 import { fitSize } from 'src/core/media/fit-size'
 import { getBlobFromUrl } from './addresses'
+import { findBlob } from './blob-addresses'
 import { createDrawing, toBlob } from './canvas'
 import { MediaWorker } from './media-worker'
 import { createImageElementWithErrorHandling, THUMBNAIL_QUALITY } from './pictures'
 
 const BOX = GRID_SIZE_PX[GridSize.Large]
+export const THUMBNAIL = { box: BOX, quality: THUMBNAIL_QUALITY }
 /** A video that neither loads nor fails must not hold up what waits for its thumbnail. */
 const VIDEO_TIMEOUT_MS = 20_000
 
@@ -27,7 +29,7 @@ function drawThumbnail(
 /** Null when the address holds no picture. */
 export async function getImageThumbnail(url: string, background: string): Promise<Blob | null> {
   try {
-    return await drawer.run('drawThumbnail', { url, background, box: BOX, quality: THUMBNAIL_QUALITY })
+    return await drawer.run('drawThumbnail', { ...THUMBNAIL, url, background })
   } catch {
     // Vector pictures, and browsers whose workers can't draw.
     const image = await createImageElementWithErrorHandling(url)
@@ -86,7 +88,7 @@ export async function initMediaTagReader(): Promise<void> {
 export async function getAudioThumbnail(url: string): Promise<Blob | null> {
   await initMediaTagReader()
   const reader = tagReader
-  const audio = reader && (await getBlobFromUrl(url))
+  const audio = reader && (findBlob(url) ?? (await getBlobFromUrl(url)))
   if (!audio) return null
   return new Promise(resolve => {
     reader.read(audio, {
@@ -109,6 +111,7 @@ const THUMBNAILS: Partial<Record<AttachmentType, (url: string) => Promise<Blob |
   [AttachmentType.Svg]: drawOnWhite,
   [AttachmentType.Video]: getVideoThumbnail,
   [AttachmentType.Audio]: getAudioThumbnail,
+  [AttachmentType.Text]: async url => (await import('./text-picture')).getTextThumbnail(url),
   [AttachmentType.PDF]: async url => (await import('./pdf-picture')).getPdfThumbnail(url),
 }
 

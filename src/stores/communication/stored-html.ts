@@ -1,6 +1,5 @@
+import { LINK_PREVIEW } from 'src/core/html/clipboard-html'
 import { getMediaElementsFromHtml, isEmptyLine, parseHtml } from '../editor/draft-html'
-
-const LINK_PREVIEW = 'data-link-preview-'
 
 /** Of the first or last paragraph, towards the edge. */
 function removeBrElements(paragraph: Element, getEdge: (paragraph: Element) => ChildNode | null) {

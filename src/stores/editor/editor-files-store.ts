@@ -3,14 +3,23 @@ import { makeDefaultFileName } from 'src/core/media/default-file-name'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
-import { AttachmentType, THUMB_SUFFIX } from 'src/core/media/file-types'
+import { AttachmentType, THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
 import { translate } from 'src/core/i18n'
+import { workSideBySide } from 'src/core/side-by-side'
+import { isTextPreviewMime } from 'src/core/text-preview'
 import { readStoredFile, storeEditorFile } from 'src/storage/editor-file'
+import { findBlob } from 'src/storage/media/blob-addresses'
+import { preparePicture } from 'src/storage/media/prepared-picture'
 import { MediaService } from 'src/storage/media-service'
+import type { PreparedPicture } from 'src/workers/picture-work'
 import type { SessionStore } from '../session/session-store'
 import { getMediaElementsFromHtml } from './draft-html'
+import type { CopiedFile } from './copied-text'
 import type { EditorStore } from './editor-store'
 import type { FileInput, UrlToFileInput } from './file-input'
+import { getOwnNames } from './file-names'
+import { isPreviewable } from './insert-kind'
+import { InsertQuestions } from './insert-questions'
 import { preparePlaceForTile } from './tile-place'
 import { createFileTile } from './tiles/file-tile'
 
@@ -19,19 +28,30 @@ export type AddedFile = {
   name: string
   /** For what the content alone doesn't tell: sound without a picture lies in the same containers as film. */
   mimeType?: string
+  /** Made in the app for this message. */
+  isRecording?: boolean
   /** Where it lay in a folder that somebody has added. */
   path?: string
 }
 /** `url` is how the message names it. */
 export type SavedFile = { url: string; file: FileInput }
 type SeriesArchive = Omit<FileInput, 'id' | 'size' | 'thumb'> & { archive: Blob; picture: Blob | null }
+type TypedFile = AddedFile & { mimeType: string }
+/** `keepsSize`: what stands in a message already is taken as it is. */
+type Wish = { hasPicture: boolean; keepsSize: boolean }
+
+/** More at once would only need more memory. */
+const SIDE_BY_SIDE = 12
+const CLEANING_INTERVAL_MS = 30 * 60_000
 
 /** The files of the message being written. Their content is stored at once; the message only names it. */
 export class EditorFilesStore extends BaseStore {
   /** Replaced, never changed: a queued message keeps the map that it got. */
   urlToFileInput: UrlToFileInput = new Map()
+  readonly questions = new InsertQuestions()
   /** Files on their way into the message. */
   private readonly saving = new Set<string>()
+  private readonly cleaning = setInterval(() => void this.clearTrash(), CLEANING_INTERVAL_MS)
 
   constructor(
     readonly _session: SessionStore,
@@ -44,21 +64,23 @@ export class EditorFilesStore extends BaseStore {
   @bind @log() async addFiles(files: readonly AddedFile[]): Promise<boolean> {
     const { addLoadingTask, removeLoadingTask, _editorDicomStore } = this._editorStore
     const task = addLoadingTask()
-    let complete = true
+    /** The message that they are meant for may be gone. */
+    const isOver = () => !this._editorStore.oLoadingTasks.has(task)
+    let count = 0
     try {
       const plain = await _editorDicomStore.takeImages(files)
-      for (const group of MediaService.sliceArrayToChunks(plain)) {
-        const saved = await Promise.all(group.map(this.save))
-        // The message that they were meant for is gone; the next cleaning takes them.
-        if (!this._editorStore.oLoadingTasks.has(task)) return false
-        const added = saved.filter(file => file !== null)
-        if (added.length) this.insert(added)
-        if (added.length < group.length) complete = false
+      const saved = this.saveAll(await this.describe(plain), isOver)
+      for (const group of MediaService.sliceArrayToChunks(saved)) {
+        const added = (await Promise.all(group)).filter(file => file !== null)
+        if (added.length && !isOver()) this.insert(added)
+        this.endSaving(added)
+        count += added.length
       }
+      if (isOver()) await this.clearTrash()
+      return !isOver() && count === plain.length
     } finally {
       removeLoadingTask(task)
     }
-    return complete
   }
 
   /** What was recorded for the message goes into it, and the recorder closes. */
@@ -66,12 +88,77 @@ export class EditorFilesStore extends BaseStore {
     this._editorStore.closeMediaRecorder()
     const mimeType = blob.type.split(';')[0]
     const name = makeDefaultFileName(mimeType)
-    await this.addFiles([{ blob, name, mimeType: isAudioCreatedInQuorl ? mimeType : undefined }])
+    await this.addFiles([{ blob, name, ...(isAudioCreatedInQuorl && { mimeType, isRecording: true }) }])
   }
 
-  private insert(added: readonly SavedFile[]) {
+  /** Names and types of those that hold anything. */
+  private async describe(files: readonly AddedFile[]): Promise<TypedFile[]> {
+    const filled = files.filter(({ blob, name }) => {
+      if (!blob.size) BaseStore.emitError({ message: 'flash.errors.file_has_no_content', options: { name } })
+      return blob.size
+    })
+    const names = getOwnNames(
+      this.getAttachedNames(),
+      filled.map(({ name }) => name),
+    )
+    return Promise.all(
+      workSideBySide(filled, SIDE_BY_SIDE, async (file, i) => ({
+        ...{ ...file, name: names[i], mimeType: file.mimeType ?? (await MediaService.getMimeTypeFromBlob(file.blob)) },
+      })),
+    )
+  }
+
+  /** Each as soon as it is stored, in their order; without those that failed. */
+  private saveAll(files: readonly TypedFile[], isOver: () => boolean): Promise<SavedFile | null>[] {
+    const { oGenerateThumb, oAskGeneratePreview } = this._session.userSettingsStore
+    const isAsked = !oGenerateThumb && oAskGeneratePreview && files.some(({ mimeType }) => isPreviewable(mimeType))
+    const answer = isAsked ? this.questions.askForPreviews() : oGenerateThumb
+    // Nobody's answer is waited for: the originals may be gone by then.
+    const wish = { hasPicture: isAsked || oGenerateThumb, keepsSize: false }
+    return workSideBySide(files, SIDE_BY_SIDE, async file => {
+      const saved = isOver() ? null : await this.save(file, wish)
+      if (!saved || (await answer)) return saved
+      if (saved.file.thumb) URL.revokeObjectURL(saved.file.thumb.url)
+      return { url: saved.url, file: { ...saved.file, thumb: null, hasPicture: false } }
+    })
+  }
+
+  /** For places within a text; null for what is no picture. */
+  async savePictures(files: readonly (AddedFile | null)[]): Promise<(SavedFile | null)[]> {
+    const wish = { hasPicture: this._session.userSettingsStore.oGenerateThumb, keepsSize: false }
+    const typed = await this.describe(files.filter(file => file !== null))
+    const saved = await Promise.all(
+      workSideBySide(typed, SIDE_BY_SIDE, file => (file.mimeType.startsWith('image/') ? this.save(file, wish) : null)),
+    )
+    return files.map(file => (file ? (saved.shift() ?? null) : null))
+  }
+
+  /** A file that stands in this message or in a stored one, for another tile. Null when it is gone, which is reported. */
+  @bind @log() async takeOver({ id, url = '', name }: Omit<CopiedFile, 'place'>): Promise<SavedFile | null> {
+    const { db } = this._session
+    const known = this.urlToFileInput.get(url)
+    if (known) return { url, file: known }
+    const record = await db.File.read.single(id)
+    const address = record?.dir ? await db.files.getFileUrl(record.dir, record.hash) : undefined
+    const blob = address ? (findBlob(address) ?? (await MediaService.getBlobFromUrl(address))) : null
+    if (address) URL.revokeObjectURL(address)
+    if (!record || !blob) {
+      BaseStore.emitError({ message: 'flash.errors.file_gone', options: { name: record?.name ?? name } })
+      return null
+    }
+    if (record.dicomMetadata) {
+      await this.addFiles([{ blob, name: record.name }])
+      return null
+    }
+    const [ownName] = getOwnNames(this.getAttachedNames(), [record.name])
+    const wish = { hasPicture: record.thumb !== ThumbKind.None, keepsSize: true }
+    return this.save({ blob, name: ownName, mimeType: record.type }, wish)
+  }
+
+  /** Where the caret is, as if they came from the device. */
+  @bind insert(added: readonly SavedFile[]) {
     const { oEditor, insertContent } = this._editorStore
-    const hasPicture = added.some(({ file }) => file.thumb)
+    const hasPicture = added.some(({ file }) => file.thumb || file.hasPicture)
     const distance = oEditor ? preparePlaceForTile(oEditor, hasPicture) : ''
     insertContent(distance + added.map(this.attach).join('&nbsp;'), true)
   }
@@ -106,14 +193,18 @@ export class EditorFilesStore extends BaseStore {
     return changed.length + added.length > 0
   }
 
-  @bind private attach({ url, file }: SavedFile): string {
+  /** From now on the message may hold the file; answers its tile. */
+  @bind attach({ url, file }: SavedFile): string {
+    // To those who get it, each tile is a file of its own.
+    const id = this.urlToFileInput.has(url) ? crypto.randomUUID() : file.id
     this.urlToFileInput = new Map(this.urlToFileInput).set(url, file)
-    const { id, name, mimeType, thumb, dicomMetadata } = file
+    const { name, mimeType, thumb, hasPicture = thumb !== null, dicomMetadata, isRecording } = file
     const attachmentType = getAttachmentTypeByMimeType(mimeType)
-    const isSound = attachmentType === AttachmentType.Audio && this._session.userSettingsStore.oGenerateThumb
-    const createThumbnail = thumb !== null || isSound
     return createFileTile(
-      { id, url, name, mimeType, attachmentType, createThumbnail, thumbnailUrl: thumb?.url, dicomMetadata },
+      {
+        ...{ id, url, name, mimeType, attachmentType, dicomMetadata },
+        ...{ createThumbnail: hasPicture, thumbnailUrl: thumb?.url, isAudioCreatedInQuorl: isRecording },
+      },
       {
         grid: this._editorStore._editorUiStore.cGrid,
         isIosApp: Environment.isIosApp,
@@ -123,38 +214,72 @@ export class EditorFilesStore extends BaseStore {
     )
   }
 
-  @bind private async save({ blob, name, mimeType: knownType }: AddedFile): Promise<SavedFile | null> {
+  private async save({ blob, name, mimeType, isRecording }: TypedFile, wish: Wish): Promise<SavedFile | null> {
     const { files } = this._session.db
     const id = crypto.randomUUID()
     this.saving.add(id)
     try {
-      const error = await storeEditorFile(files, id, blob)
+      const type = getAttachmentTypeByMimeType(mimeType)
+      const isPicture = type === AttachmentType.Image
+      const picture = isPicture ? await this.preparePicture(blob, mimeType, wish) : null
+      const content = picture?.scaled ?? blob
+      const error = await storeEditorFile(files, id, content)
       if (error) throw new Error(error)
-      const stored = await readStoredFile(files, id, blob)
-      const mimeType = knownType ?? (await MediaService.getMimeTypeFromBlob(stored))
-      const [hash, url] = await Promise.all([MediaService.getContentHash(stored), files.getEditorFileUrl(id)])
+      const stored = await readStoredFile(files, id, content)
+      const known = files.getEditorFileHash?.(id)
+      const [hash, url] = await Promise.all([known ?? MediaService.getContentHash(stored), files.getEditorFileUrl(id)])
       if (!hash || !url) throw new Error(hash ? 'It was not stored' : 'Reading takes too long')
-      const picture = await this.createThumbnail(id, mimeType, url)
-      const thumb = picture && { blob: picture, url: URL.createObjectURL(picture) }
-      return { url, file: { id, name, size: stored.size, mimeType, hash, thumb } }
+      const drawn = isPicture ? picture?.thumbnail : wish.hasPicture && (await this.createThumbnail(mimeType, url))
+      const thumbnail = drawn && !(await this.storePicture(id, drawn)) ? drawn : null
+      const thumb = thumbnail && { blob: thumbnail, url: URL.createObjectURL(thumbnail) }
+      const isSound = type === AttachmentType.Audio
+      const hasPicture = wish.hasPicture && Boolean(thumb || picture || isSound)
+      return { url, file: { id, name, size: stored.size, mimeType, hash, thumb, hasPicture, isRecording } }
     } catch (error) {
       console.error('A file could not be attached', error)
       BaseStore.emitError({ message: 'flash.errors.file_not_attached', options: { name } })
-      await files.deleteEditorFile(id)
-      return null
-    } finally {
+      await Promise.all([id, id + THUMB_SUFFIX].map(stored => files.deleteEditorFile(stored)))
       this.saving.delete(id)
+      return null
     }
   }
 
-  /** Stored too: a message that waits for the next start still has it then. */
-  private async createThumbnail(id: string, mimeType: string, url: string): Promise<Blob | null> {
-    if (!this._session.userSettingsStore.oGenerateThumb) return null
-    const picture = await MediaService.getThumbnail(getAttachmentTypeByMimeType(mimeType), url)
-    return (await this.storePicture(id, picture)) ? null : picture
+  /** Drawn once for the composer and for everybody who gets the file. */
+  private preparePicture(
+    blob: Blob,
+    mimeType: string,
+    { hasPicture, keepsSize }: Wish,
+  ): Promise<PreparedPicture | null> {
+    const { oSendImagesInOriginalResolution } = this._session.userSettingsStore
+    return preparePicture(blob, {
+      type: mimeType,
+      keepsSize: keepsSize || oSendImagesInOriginalResolution,
+      hasThumbnail: hasPicture,
+    })
   }
+
+  private createThumbnail(mimeType: string, url: string): Promise<Blob | null> | null {
+    const type = getAttachmentTypeByMimeType(mimeType)
+    const isDrawn = type !== AttachmentType.Text || isTextPreviewMime(mimeType)
+    return isDrawn ? MediaService.getThumbnail(type, url) : null
+  }
+
+  /** A message that waits for the next start still has it then. */
   private async storePicture(id: string, picture: Blob | null): Promise<string> {
     return picture ? storeEditorFile(this._session.db.files, id + THUMB_SUFFIX, picture) : ''
+  }
+
+  /** Those whose tiles stand in the message; removed ones may come back when somebody undoes that. */
+  private getAttached(): UrlToFileInput {
+    if (!this.urlToFileInput.size) return this.urlToFileInput
+    const tiles = getMediaElementsFromHtml(this._editorStore.oContent).mediaElements
+    const urls = new Set(tiles.map(({ dataset }) => dataset.url))
+    return new Map([...this.urlToFileInput].filter(([url]) => urls.has(url)))
+  }
+
+  private getAttachedNames(): string[] {
+    this._editorStore.updateContent()
+    return Array.from(this.getAttached().values(), ({ name }) => name)
   }
 
   /** Deletes what neither the message being written nor a queued one uses. */
@@ -163,8 +288,9 @@ export class EditorFilesStore extends BaseStore {
     if (!communicationStore.oIsInitialized) return // what the last run has left uses files too
     const { files } = db
     const names = await files.getEditorFileNames()
+    this._editorStore.updateContent()
     const queued = communicationStore.cUnsentQmails.map(({ urlToFileInput }) => urlToFileInput)
-    const used = new Set([this.urlToFileInput, ...queued].flatMap(inputs => [...inputs.values()].map(({ id }) => id)))
+    const used = new Set([this.getAttached(), ...queued].flatMap(inputs => [...inputs.values()].map(({ id }) => id)))
     const isTrash = (name: string) => {
       const id = name.replace(THUMB_SUFFIX, '')
       return !used.has(id) && !this.saving.has(id)
@@ -177,5 +303,11 @@ export class EditorFilesStore extends BaseStore {
       URL.revokeObjectURL(url)
       if (thumb) URL.revokeObjectURL(thumb.url)
     }
+  }
+
+  override destroy() {
+    super.destroy()
+    clearInterval(this.cleaning)
+    this.questions.end()
   }
 }

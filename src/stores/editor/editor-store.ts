@@ -94,6 +94,7 @@ export class EditorStore extends BaseStore {
     this._editorFilesStore.urlToFileInput = files
     this._editorUiStore.reset()
     this.oLoadingTasks = new Set()
+    this._editorFilesStore.questions.end()
     this.oContent = content
     this.showContent()
   }

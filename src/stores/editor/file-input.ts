@@ -9,6 +9,10 @@ export type FileInput = {
   /** Content hash. */
   hash: string
   thumb: { url: string; blob: Blob } | null
+  /** Its tile shows more than the name: the thumbnail, or what serves as one. */
+  hasPicture?: boolean
+  /** Sound that was recorded in the app. */
+  isRecording?: boolean
   dicomMetadata?: DicomMetadata
 }
 

@@ -102,18 +102,55 @@ function makeParagraphs(root: Element) {
 const isBlank = (node: Node) => node.nodeType === Node.TEXT_NODE && !node.nodeValue!.trim()
 const isAlone = (box: Element) => [...box.parentElement!.childNodes].every(node => node === box || isBlank(node))
 
+/** Larger ones would hold up whoever goes on writing. */
+export const TABLE_LIMITS = { columns: 20, rows: 100 }
+
+const isTooLarge = ({ rows }: HTMLTableElement) =>
+  rows.length > TABLE_LIMITS.rows || (rows[0]?.cells.length ?? 0) > TABLE_LIMITS.columns
+
+/** Letters that no text has: they stand around the number of a picture. */
+const MARK = /\uE000(\d+)\uE001/
+
+/** The address of a picture and what it shows. */
+export type PastedPicture = { src: string; alt: string }
+export type PastedText = { html: string; pictures: PastedPicture[] }
+
+/** Puts the tiles of its pictures into a text; a picture without one leaves what it was said to show. */
+export function placePictures({ html, pictures }: PastedText, tiles: readonly (string | null)[]): string {
+  if (!pictures.length) return html
+  const body = parseContent(html)
+  for (const text of findTexts(body)) {
+    for (let [rest, mark] = [text, MARK.exec(text.data)]; mark; mark = MARK.exec(rest.data)) {
+      const place = rest.splitText(mark.index)
+      rest = place.splitText(mark[0].length)
+      const number = Number(mark[1])
+      const tile = tiles[number]
+      place.replaceWith(...(tile ? parseContent(tile).childNodes : [pictures[number]?.alt ?? '']))
+    }
+  }
+  return body.innerHTML
+}
+
 /**
  * What somebody reads in a copied text, whatever program it comes from, without its looks: for a field that knows
- * paragraphs, lists and tables.
+ * paragraphs, lists and tables. Pictures that came with it are marked; others would tell their server who reads them.
+ * Null when a table is too large.
  */
-export async function cleanPastedHtml(html: string): Promise<string> {
+export async function cleanPastedHtml(html: string): Promise<PastedText | null> {
   const { default: purifier } = await import('dompurify')
-  const root = parseContent(html)
-  for (const picture of root.querySelectorAll('img')) picture.replaceWith(picture.alt)
+  const root = parseContent(html.replace(/[\uE000\uE001]/g, ''))
+  if ([...root.querySelectorAll('table')].some(isTooLarge)) return null
+  const pictures: PastedPicture[] = []
+  for (const picture of root.querySelectorAll('img')) {
+    const { src, alt } = picture
+    const isInside = src.startsWith('data:image/')
+    picture.replaceWith(isInside ? `\uE000${pictures.length}\uE001` : alt)
+    if (isInside) pictures.push({ src, alt })
+  }
   keepMeaning(root, [...TAGS, 'div', 'span'])
   writeOutLooks(root)
   makeParagraphs(root)
-  return purifier.sanitize(root, RULES)
+  return { html: purifier.sanitize(root, RULES), pictures }
 }
 
 /** A text without markup, with its lines and with the blanks that make its columns. */

@@ -1,7 +1,12 @@
+import { readOwnHtml } from 'src/core/html/clipboard-html'
+import { isOpenableUrl } from 'src/core/external-url'
+import { parseHtml } from 'src/stores/editor/draft-html'
 import type { EditorStore } from 'src/stores/editor/editor-store'
+import { getInsertKind, HTML_MIME, InsertKind, sortByKind, TEXT_MIME } from 'src/stores/editor/insert-kind'
 import { linkAddresses } from 'src/stores/editor/link-addresses'
+import { markUpText } from 'src/stores/editor/pasted-html'
+import { createElementMaker } from 'src/stores/editor/tiles/make-element'
 import { readDropped } from './dropped-files'
-import { cleanPastedHtml, markUpText } from 'src/stores/editor/pasted-html'
 
 /** What was dropped or pasted, with the contents of folders. */
 export async function attachDropped(editorStore: EditorStore, data: DataTransfer): Promise<void> {
@@ -12,20 +17,38 @@ export async function attachDropped(editorStore: EditorStore, data: DataTransfer
 export const attachFiles = (editorStore: EditorStore, files: Iterable<File>) =>
   editorStore._editorFilesStore.addFiles(Array.from(files, blob => ({ blob, name: blob.name })))
 
-function escapeText(text: string): string {
-  const element = document.createElement('div')
-  element.textContent = text
-  return element.innerHTML
+function markUpPlainText(text: string): string {
+  if (/[\t\n]/.test(text)) return linkAddresses(markUpText(text))
+  const make = createElementMaker()
+  const address = text.trim()
+  const isAddress = !/\s/.test(address) && isOpenableUrl(address)
+  return isAddress ? make('a', { href: address }, address).outerHTML : linkAddresses(make('p', {}, text).innerHTML)
 }
 
-/** What is pasted or dropped: text keeps its structure and loses its looks, everything else is attached. */
+/** What is pasted or dropped. The data is only there while the event is handled. */
 export async function insertData(editorStore: EditorStore, data: DataTransfer, isPlain = false): Promise<void> {
-  const text = data.getData('text/plain')
-  const html = isPlain ? '' : data.getData('text/html')
-  const insert = (markup: string) => editorStore.insertContent(linkAddresses(markup))
-  // Office programs add a picture of the text; a copied picture has markup, but no text.
-  if (!text && data.files.length) await attachDropped(editorStore, data)
-  else if (html) insert(await cleanPastedHtml(html))
-  else if (/[\t\n]/.test(text)) insert(markUpText(text))
-  else if (text) insert(escapeText(text))
+  const text = data.getData(TEXT_MIME)
+  const html = isPlain ? '' : data.getData(HTML_MIME)
+  const own = isPlain ? null : readOwnHtml(data)
+  const files = [...data.files]
+  const dropped = readDropped(data)
+  const texts = import('src/stores/editor/insert-text')
+  if (own) return (await texts).insertCopy(editorStore, own)
+
+  // A copied picture has markup, but no text.
+  const hasText = Boolean(text.trim() || parseHtml(html).textContent.trim())
+  const items = sortByKind([
+    ...files.map(({ type }) => ({ isFile: true, mimeType: type })),
+    ...(html && (hasText || !files.length) ? [{ isFile: false, mimeType: HTML_MIME }] : []),
+    ...(text && (hasText || !files.length) ? [{ isFile: false, mimeType: TEXT_MIME }] : []),
+  ])
+  const forms = [...new Set(items.map(({ mimeType }) => mimeType))]
+  const isAsked = getInsertKind(items) === InsertKind.SeveralForms
+  const form = isAsked ? await editorStore._editorFilesStore.questions.askForForm(forms) : forms[0]
+  if (form === null || form === undefined) return
+  if (files.length && (!isAsked || files.some(({ type }) => type === form))) {
+    const given = await dropped
+    await editorStore._editorFilesStore.addFiles(isAsked ? given.filter(({ blob }) => blob.type === form) : given)
+  } else if (form === HTML_MIME) await (await texts).insertForeignHtml(editorStore, html)
+  else editorStore.insertContent(markUpPlainText(text))
 }

@@ -1,5 +1,6 @@
 import type { Editor } from 'hugerte'
 import emojis from 'hugerte/plugins/emoticons/js/emojis.min.js?url'
+import { COMPOSER_MIME } from 'src/core/html/clipboard-html'
 import { loadGlyphs } from 'src/components/UI/Icon/glyph'
 import { debounce } from 'src/core/debounce'
 import { type KeyUnder, translate } from 'src/core/i18n'
@@ -95,8 +96,8 @@ function toField(editor: Editor): WritingField {
   }
 }
 
-/** Marks what was copied from a field: its looks and tiles are kept. */
-const OWN_TYPE = 'x-hugerte/html'
+/** Copied in a field, plain text comes back by itself; what stands for something else has to be found first. */
+const needsCare = (data: DataTransfer) => /<img|<span[^>]*\sdata-|url\(/i.test(data.getData(COMPOSER_MIME))
 
 const PAUSE_MS = 500
 
@@ -116,7 +117,7 @@ function listen(editor: Editor, { onChange, onSend, onClick, onKeyDown, onData }
   let isDraggedWithin = false
   const isPlain = () => editor.queryCommandState('mceTogglePlainTextPaste')
   const take = (event: Event, data: DataTransfer | null) => {
-    if (!data || (data.types.includes(OWN_TYPE) && !isPlain())) return
+    if (!data || (data.types.includes(COMPOSER_MIME) && !isPlain() && !needsCare(data))) return
     event.preventDefault()
     onData(data, isPlain())
   }

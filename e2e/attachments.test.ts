@@ -1,0 +1,124 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import * as inside from './app-inside.ts'
+import { setUpApp } from './harness.ts'
+import { getField, getTile } from './message-field.ts'
+
+const app = setUpApp()
+
+/** Signs somebody in who writes to themselves. */
+async function openNotes(user: string): Promise<Page> {
+  const page = await app.open()
+  await app.signIn(page, user)
+  await page.getByRole('banner').getByRole('button', { name: user }).click()
+  await getField(page).click()
+  return page
+}
+
+type Given = { name: string; mimeType: string; buffer: Buffer }
+
+const text = (name: string, content: string, mimeType = 'text/plain'): Given => ({
+  name,
+  mimeType,
+  buffer: Buffer.from(content),
+})
+
+/** A picture that no two pixels of which are alike, so that it takes some room. */
+async function draw(page: Page, name: string, width: number, height: number, mimeType = 'image/jpeg'): Promise<Given> {
+  const data = await page.evaluate(
+    ([width, height, type]) => {
+      const canvas = Object.assign(document.createElement('canvas'), { width, height })
+      const context = canvas.getContext('2d')!
+      const image = context.createImageData(width, height)
+      for (let i = 0; i < image.data.length; i++) image.data[i] = i % 4 === 3 ? 255 : (i * 7919) % 251
+      context.putImageData(image, 0, 0)
+      return canvas.toDataURL(type).split(',')[1]
+    },
+    [width, height, mimeType] as const,
+  )
+  return { name, mimeType, buffer: Buffer.from(data, 'base64') }
+}
+
+const pick = (page: Page, files: Given[]) => page.locator('input[type=file]').setInputFiles(files)
+const tiles = (page: Page) => getField(page).locator('[data-file-id]')
+const readNames = (page: Page) => tiles(page).evaluateAll(tiles => tiles.map(({ dataset }) => dataset.name))
+
+test('files of all kinds become tiles in their order; large photos are scaled, each failure is named once', async () => {
+  const page = await openNotes('anna')
+  const photo = await draw(page, 'photo.jpg', 3000, 2000)
+  const small = await draw(page, 'small.png', 100, 80, 'image/png')
+  const long = `${'n'.repeat(245)}.txt`
+  await pick(page, [
+    text('a.txt', 'First line\nSecond line'),
+    photo,
+    text('empty.txt', ''),
+    text('broken.mp4', 'no film', 'video/mp4'),
+    text('broken.jpg', 'no picture', 'image/jpeg'),
+    small,
+    text('a.txt', 'Another'),
+    text('<img src=x onerror=alert(1)>.txt', 'markup'),
+    text(long, 'long'),
+  ])
+  const names = [
+    'a.txt',
+    'photo.jpg',
+    'broken.mp4',
+    'broken.jpg',
+    'small.png',
+    'a (1).txt',
+    '<img src=x onerror=alert(1)>.txt',
+    long,
+  ]
+  await expect.poll(() => readNames(page)).toEqual(names)
+  await page.getByText('“empty.txt” is empty and was not attached.').waitFor()
+  const pictures = await tiles(page).evaluateAll(found => found.map(tile => 'hasThumbnail' in tile.dataset))
+  expect(pictures).toEqual([true, true, false, false, true, true, true, true])
+  await page.keyboard.press('Control+Enter')
+  await page.getByRole('article').first().waitFor()
+  const [userId] = await inside.readUsers(page)
+  const [{ files }] = await inside.readMessages(page, userId)
+  expect(Object.keys(files)).toEqual(names)
+  expect(files['small.png']).toBe(inside.digest(small.buffer))
+  expect(files['photo.jpg']).not.toBe(inside.digest(photo.buffer))
+})
+
+test('a file comes back from a sent message and from a draft, under a new name beside its like', async () => {
+  const page = await openNotes('anna')
+  const photo = await draw(page, 'photo.jpg', 900, 600)
+  await pick(page, [photo, text('letter.txt', 'Dear Ben')])
+  await getTile(page, 'letter.txt').waitFor()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.press('Control+c')
+  await page.keyboard.press('Control+Enter')
+  await page.getByRole('article').first().waitFor()
+  await getField(page).click()
+  await page.keyboard.press('Control+v')
+  await expect.poll(() => readNames(page)).toEqual(['photo.jpg', 'letter.txt'])
+
+  await page.getByRole('article').first().getByRole('button', { name: 'photo.jpg', expanded: false }).click()
+  await page.getByRole('menuitem', { name: 'Copy' }).click()
+  await getField(page).click()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.press('Control+v')
+  await expect.poll(() => readNames(page)).toEqual(['photo.jpg', 'letter.txt', 'photo (1).jpg'])
+  await page.keyboard.press('Control+Enter')
+  const [userId] = await inside.readUsers(page)
+  const read = async () => (await inside.readMessages(page, userId))[0].files
+  const same = inside.digest(photo.buffer)
+  await expect.poll(read).toEqual({ 'photo.jpg': same, 'letter.txt': inside.digest('Dear Ben'), 'photo (1).jpg': same })
+})
+
+test('whether there are pictures is asked once where the user wants to be asked', async () => {
+  const page = await openNotes('anna')
+  await inside.turnThumbnailsOff(page)
+  const question = page.getByRole('dialog', { name: 'Show previews of these files?' })
+  await pick(page, [text('a.txt', 'first'), text('b.txt', 'second'), text('c.bin', '\0\0', 'application/x-data')])
+  await question.getByRole('button', { name: 'OK' }).click()
+  await expect.poll(() => getField(page).locator('[data-has-thumbnail]').count()).toBe(2)
+  await pick(page, [text('d.txt', 'third')])
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await getField(page).getByText('d.txt').waitFor()
+  await pick(page, [text('e.bin', '\0\0', 'application/x-data')])
+  await getField(page).getByText('e.bin').waitFor()
+  expect(await question.count()).toBe(0)
+})

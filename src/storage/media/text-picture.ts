@@ -1,0 +1,37 @@
+import { wrapText } from 'src/core/html/wrap-text'
+import { GRID_SIZE_PX, GridSize } from 'src/core/media/file-types'
+import { decodeText } from 'src/core/text-preview'
+import { fetchRange } from './addresses'
+import { createDrawing } from './canvas'
+import { getBlobFromCanvas } from './pictures'
+
+const SIZE = GRID_SIZE_PX[GridSize.Large]
+const PADDING = 10
+const FONT_SIZE = 12
+const LINE_HEIGHT = 18
+const MAX_BYTES = 2048
+const MAX_SCALE = 2
+
+const STARTS_RIGHT_TO_LEFT = /^[^\p{L}]*[\p{Script=Arabic}\p{Script=Hebrew}]/u
+
+/** The beginning of a text on a sheet of paper; null for what is no text or says nothing. */
+export async function getTextThumbnail(url: string): Promise<Blob | null> {
+  const start = await fetchRange(url, 0, MAX_BYTES)
+  const text = start && decodeText(new Uint8Array(await start.arrayBuffer()))?.trimEnd()
+  const scale = Math.min(globalThis.devicePixelRatio || 1, MAX_SCALE)
+  const drawing = text ? createDrawing(SIZE * scale, SIZE * scale, 'white') : null
+  if (!text || !drawing) return null
+  const { canvas, context } = drawing
+  context.scale(scale, scale)
+  context.fillStyle = '#222'
+  context.font = `${FONT_SIZE}px ${getComputedStyle(document.body).fontFamily}`
+  context.textBaseline = 'middle'
+  const width = SIZE - 2 * PADDING
+  const lines = wrapText(text, width, Math.floor(width / LINE_HEIGHT), line => context.measureText(line).width)
+  for (const [i, line] of lines.entries()) {
+    const isRtl = STARTS_RIGHT_TO_LEFT.test(line)
+    context.direction = isRtl ? 'rtl' : 'ltr'
+    context.fillText(line, isRtl ? SIZE - PADDING : PADDING, PADDING + (i + 0.5) * LINE_HEIGHT)
+  }
+  return getBlobFromCanvas(canvas)
+}

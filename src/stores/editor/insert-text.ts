@@ -1,0 +1,80 @@
+import { BaseStore } from 'src/core/base-store'
+import { translate } from 'src/core/i18n'
+import { isOpenableUrl } from 'src/core/external-url'
+import { makeDefaultFileName } from 'src/core/media/default-file-name'
+import { MediaService } from 'src/storage/media-service'
+import { PICTURE } from '../chat/clean-content'
+import { readCopiedText } from './copied-text'
+import { parseHtml } from './draft-html'
+import type { SavedFile } from './editor-files-store'
+import type { EditorStore } from './editor-store'
+import { linkAddresses } from './link-addresses'
+import { cleanPastedHtml, type PastedPicture, placePictures, TABLE_LIMITS } from './pasted-html'
+import { createLinkTile } from './tiles/link-tile'
+
+/** Nothing of it gets into the message when that is sent or cleared meanwhile. */
+async function whileLoading(editor: EditorStore, read: (saved: SavedFile[]) => Promise<() => void>) {
+  const task = editor.addLoadingTask()
+  const saved: SavedFile[] = []
+  try {
+    const insert = await read(saved)
+    if (editor.oLoadingTasks.has(task)) insert()
+  } finally {
+    editor._editorFilesStore.endSaving(saved)
+    editor.removeLoadingTask(task)
+  }
+}
+
+function makeCard(editor: EditorStore, { dataset }: HTMLElement): string {
+  const { linkPreviewUrl: url = '', linkPreviewTitle: title, linkPreviewSiteName: siteName } = dataset
+  const { linkPreviewFavicon, linkPreviewDescription: description, linkPreviewImage } = dataset
+  if (!isOpenableUrl(url)) return ''
+  const [favicon, image] = [linkPreviewFavicon, linkPreviewImage].map(src =>
+    src && PICTURE.test(src) ? src : undefined,
+  )
+  const label = translate('content.labels.tile_actions', { name: title || url })
+  const data = { url, title, siteName, favicon, description, image }
+  return createLinkTile(crypto.randomUUID(), data, editor._editorUiStore.cGrid, label)
+}
+
+/** What was copied from a message or a composer comes back as it was: with its looks, files and cards. */
+export const insertCopy = (editor: EditorStore, html: string): Promise<void> =>
+  whileLoading(editor, async saved => {
+    const { element, files, cards } = await readCopiedText(html)
+    const { takeOver, attach, insert } = editor._editorFilesStore
+    const found: { place: Element; file: SavedFile | null }[] = []
+    for (const { place, ...copied } of files) {
+      const file = await takeOver(copied)
+      if (file) saved.push(file)
+      found.push({ place, file })
+    }
+    return () => {
+      if (!element.textContent.trim() && !cards.length) return saved.length ? insert(saved) : undefined
+      const put = (place: Element, tile: string) => place.replaceWith(...parseHtml(tile).childNodes)
+      for (const { place, file } of found) put(place, file ? attach(file) : '')
+      for (const card of cards) put(card, makeCard(editor, card))
+      editor.insertContent(element.innerHTML)
+    }
+  })
+
+async function readPicture({ src, alt }: PastedPicture) {
+  const blob = await MediaService.getBlobFromUrl(src)
+  return blob && { blob, name: alt || makeDefaultFileName(blob.type) }
+}
+
+/** A text of another program, with the pictures that came with it. */
+export const insertForeignHtml = (editor: EditorStore, html: string): Promise<void> =>
+  whileLoading(editor, async saved => {
+    const pasted = await cleanPastedHtml(html)
+    if (!pasted) {
+      BaseStore.emitWarning({ message: 'flash.warnings.table_too_large', options: TABLE_LIMITS })
+      return () => undefined
+    }
+    const pictures = await Promise.all(pasted.pictures.map(readPicture))
+    const files = await editor._editorFilesStore.savePictures(pictures)
+    saved.push(...files.filter(file => file !== null))
+    return () => {
+      const tiles = files.map(file => file && editor._editorFilesStore.attach(file))
+      editor.insertContent(linkAddresses(placePictures(pasted, tiles)))
+    }
+  })
