@@ -17,6 +17,7 @@ import { EditorLinksStore } from './editor-links-store'
 import { EditorUIStore } from './editor-ui-store'
 import type { UrlToFileInput } from './file-input'
 import { convertFontSizesToPt } from './font-sizes'
+import { linkAddresses } from './link-addresses'
 import type { WritingField } from './writing-field'
 
 /** The message being written: its text and its files. */
@@ -67,9 +68,9 @@ export class EditorStore extends BaseStore {
     this.showContent()
   }
 
-  /** Takes over what stands in the field. */
+  /** Takes over what stands in the field. An address at its end may not have become a link yet. */
   @actionBound @log() updateContent() {
-    if (this.oEditor) this.oContent = convertFontSizesToPt(this.oEditor.getHtml())
+    if (this.oEditor) this.oContent = linkAddresses(convertFontSizesToPt(this.oEditor.getHtml()))
   }
 
   /** At the caret, or at the end while there is no field. */

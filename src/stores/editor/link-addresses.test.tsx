@@ -7,6 +7,7 @@ test.each([
   ['see https://example.org/a?b=1.', `see ${link('https://example.org/a?b=1')}.`],
   ['(www.example.org)', `(${link('https://www.example.org', 'www.example.org')})`],
   ['https://a.org and https://b.org', `${link('https://a.org')} and ${link('https://b.org')}`],
+  ['<span class="fileGridContainer">www.a.pdf</span>', '<span class="fileGridContainer">www.a.pdf</span>'],
   ['javascript:alert(1) 2*3*4', 'javascript:alert(1) 2*3*4'],
   [link('https://a.org', 'https://b.org'), link('https://a.org', 'https://b.org')],
   [

@@ -1,5 +1,6 @@
 import { isOpenableUrl } from 'src/core/external-url'
 import { parseHtml } from './draft-html'
+import { TILES } from './tiles/tile-classes'
 
 /** Up to a blank or quote; a mark that ends the sentence doesn't belong to it. */
 const ADDRESS = /\b(?:https?:\/\/|www\.)[^\s<>"'“”«»]+[^\s<>"'“”«».,;:!?)\]]/gi
@@ -13,7 +14,7 @@ export function linkAddresses(html: string): string {
   const texts: Text[] = []
   while (nodes.nextNode()) texts.push(nodes.currentNode as Text)
   for (const text of texts) {
-    if (text.parentElement?.closest('a, pre, code')) continue
+    if (text.parentElement?.closest(`a, pre, code, ${TILES}`)) continue
     for (const { 0: address, index } of [...text.data.matchAll(ADDRESS)].reverse()) {
       const url = /^www/i.test(address) ? `https://${address}` : address
       if (!isOpenableUrl(url)) continue

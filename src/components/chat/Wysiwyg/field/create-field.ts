@@ -3,6 +3,7 @@ import emojis from 'hugerte/plugins/emoticons/js/emojis.min.js?url'
 import { COMPOSER_MIME } from 'src/core/html/clipboard-html'
 import { loadGlyphs } from 'src/components/UI/Icon/glyph'
 import { debounce } from 'src/core/debounce'
+import { Environment } from 'src/core/environment'
 import { type KeyUnder, translate } from 'src/core/i18n'
 import type { Language } from 'src/core/languages'
 import { parseHtml } from 'src/stores/editor/draft-html'
@@ -114,7 +115,8 @@ function markPauses(editor: Editor) {
 }
 
 function listen(editor: Editor, { onChange, onSend, onClick, onKeyDown, onData }: FieldEvents) {
-  let isDraggedWithin = false
+  /** The id of a tile, or nothing for text. Null while nothing of the field's own is dragged. */
+  let dragged: string | null = null
   const isPlain = () => editor.queryCommandState('mceTogglePlainTextPaste')
   const take = (event: Event, data: DataTransfer | null) => {
     if (!data || (data.types.includes(COMPOSER_MIME) && !isPlain() && !needsCare(data))) return
@@ -129,9 +131,13 @@ function listen(editor: Editor, { onChange, onSend, onClick, onKeyDown, onData }
     const whole = widenOverTiles(editor.selection.getRng(), editor.getBody().querySelectorAll(TILES))
     if (whole) editor.selection.setRng(whole)
   })
-  editor.on('dragstart', () => (isDraggedWithin = true))
-  editor.on('dragend', () => (isDraggedWithin = false))
-  editor.on('drop', event => isDraggedWithin || take(event, event.dataTransfer), true)
+  editor.on('dragstart', event => (dragged = (event.target as Element).closest?.(TILES)?.id ?? ''))
+  editor.on('dragend', () => {
+    const tile = dragged && editor.getDoc().getElementById(dragged)
+    if (tile) editor.selection.select(tile) // wherever it is now
+    dragged = null
+  })
+  editor.on('drop', event => dragged !== null || take(event, event.dataTransfer), true)
   editor.on('paste', event => take(event, event.clipboardData), true)
   editor.shortcuts.add('meta+13', translate('content.descriptions.shortcut_ctrl_enter_desc'), onSend)
   editor.addCommand('quorlPaste', () => {
@@ -150,6 +156,8 @@ export async function createField({ holder, language, actions, events, chosen }:
   const [editor] = await hugerte.init({
     ...FIELD_OPTIONS,
     target,
+    // Only its own menu may paste in Firefox.
+    ...(Environment.isFirefox && { contextmenu: false }),
     language: code,
     placeholder: label,
     iframe_aria_text: label,
@@ -167,6 +175,7 @@ export async function createField({ holder, language, actions, events, chosen }:
   const body = editor.getBody()
   body.setAttribute('role', 'textbox')
   body.setAttribute('aria-multiline', 'true')
+  body.setAttribute('aria-description', editor.translate('Rich Text Area. Press ALT-0 for help.'))
   editor.iframeElement!.title = label
   return toField(editor)
 }

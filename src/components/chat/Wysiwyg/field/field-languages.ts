@@ -37,6 +37,11 @@ Object.assign(globalThis, {
 /** Answers the component's name of the language. */
 export async function loadFieldLanguage(language: Language): Promise<string> {
   const [code, ...loads] = PACKS[language] ?? ['en']
-  await Promise.all(loads.map(load => load()))
-  return code
+  try {
+    await Promise.all(loads.map(load => load()))
+    return code
+  } catch (error) {
+    console.warn('The field speaks English: its texts could not be fetched', error)
+    return 'en'
+  }
 }
