@@ -2,6 +2,7 @@ import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
 
 const app = setUpApp()
 
@@ -47,6 +48,23 @@ test('on a slow line the form shows that a login is on its way', async () => {
   await progress.waitFor()
   await (await login).continue()
   await app.closePrompt(page)
+})
+
+test('the first file is attached without a network, too', async () => {
+  app.expectError(/ERR_INTERNET_DISCONNECTED|WebSocket/)
+  const page = await app.open()
+  const reader = page.waitForEvent('worker', worker => worker.url().includes('media-worker'))
+  await app.signIn(page, 'anna')
+  await inside.openChat(page, app.idOf('ben'))
+  await reader
+  await page.context().setOffline(true)
+  await getField(page).click()
+  const file = { name: 'letter.txt', mimeType: 'text/plain', buffer: Buffer.from('letter') }
+  await page.locator('input[type=file]').setInputFiles([file])
+  await getField(page).getByText(file.name).waitFor()
+  await page.getByRole('button', { name: 'Send' }).click()
+  const readFiles = async () => (await inside.readMessages(page, app.idOf('ben'))).map(({ files }) => files)
+  await expect.poll(readFiles).toEqual([{ [file.name]: inside.digest('letter') }])
 })
 
 test('nobody agrees to terms that could not be fetched', async () => {

@@ -3,6 +3,7 @@ import { fetched } from 'src/components/UI/fetched'
 import { loadWritingField } from 'src/components/chat/Wysiwyg/use-writing-field'
 import { PanelId } from 'src/core/panel-id'
 import { whenIdle } from 'src/core/loading/program-parts'
+import { MediaService } from 'src/storage/media-service'
 import { AuthUiPanel } from './AuthUiPanel/AuthUiPanel'
 import { ChatUiPanel } from './ChatUiPanel/ChatUiPanel'
 import { HomeUiPanel } from './HomeUiPanel/HomeUiPanel'
@@ -15,6 +16,9 @@ const loadViewer = async () => (await import('./ViewerUiPanel/ViewerUiPanel')).V
 export const preparePanels = () =>
   whenIdle(async () => {
     await loadWritingField()
+    // Without a network files are attached, too: what reads them has to be there by then.
+    const nothing = new Blob()
+    await Promise.all([MediaService.getMimeTypeFromBlob(nothing), MediaService.getSha256FromBlob(nothing)])
     await loadViewer()
   })
 
