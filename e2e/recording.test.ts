@@ -1,7 +1,9 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
-import { countOpen, holdDevices, releaseDevices, watchDevices } from './watched-devices.ts'
+import { getField } from './message-field.ts'
+import { countOpen, holdDevices, releaseDevices, unplug, watchDevices } from './watched-devices.ts'
 
 const app = setUpApp()
 
@@ -40,4 +42,118 @@ test('a camera that opens after its page was closed goes off at once', async () 
   await settings.getByRole('button', { name: 'Close' }).click()
   await releaseDevices(page)
   await expect.poll(() => countOpen(page)).toBe(0)
+})
+
+async function openComposer() {
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  await page.getByRole('banner').getByRole('button', { name: 'anna' }).click()
+  await watchDevices(page)
+  return page
+}
+
+/** Opens the recorder from the message's tools, and waits until the devices are there. */
+async function openRecorder(page: Page, name: string) {
+  await page.getByRole('button', { name }).click()
+  const recorder = page.getByRole('dialog', { name })
+  await recorder.getByRole('button', { name: name === 'Take a photo' ? name : 'Record', exact: true }).waitFor()
+  return recorder
+}
+
+const readClock = async (recorder: Locator) => recorder.getByRole('timer').textContent()
+
+/** The files in the draft, as a browser reads them. */
+const readDraft = async (page: Page) => {
+  const tiles = getField(page).locator('[data-attachment]')
+  return Promise.all(
+    (await tiles.all()).map(async tile => {
+      const [attachment, url] = await tile.evaluate(({ dataset }) => [dataset.attachment!, dataset.url!])
+      const facts = await page.evaluate(
+        async ([kind, src]) => {
+          const isPicture = kind === 'Image'
+          const element = isPicture ? new Image() : document.createElement('video')
+          const loaded = new Promise(resolve => (element.onload = element.onloadedmetadata = resolve))
+          element.src = src
+          await loaded
+          if (element instanceof HTMLImageElement) return [element.naturalWidth, element.naturalHeight, 0]
+          return [element.videoWidth, element.videoHeight, element.duration]
+        },
+        [attachment, url],
+      )
+      return { attachment, size: `${facts[0]} x ${facts[1]}`, seconds: facts[2] }
+    }),
+  )
+}
+
+test('a photo, a film with a pause and a voice message go into the message', async () => {
+  const page = await openComposer()
+  const camera = await openRecorder(page, 'Take a photo')
+  await camera.getByRole('button', { name: 'Take a photo' }).click()
+  await expect.poll(() => readDraft(page)).toEqual([{ attachment: 'Image', size: '1280 x 720', seconds: 0 }])
+
+  const film = await openRecorder(page, 'Record a video')
+  await film.getByRole('button', { name: 'Record', exact: true }).click()
+  await expect.poll(() => readClock(film)).toBe('00:01')
+  await film.getByRole('button', { name: 'Pause' }).click()
+  const shown = await readClock(film)
+  await new Promise(resolve => setTimeout(resolve, 1500)) // the pause that is not to be recorded
+  expect(await readClock(film)).toBe(shown)
+  await film.getByRole('button', { name: 'Go on' }).click()
+  await film.getByRole('button', { name: 'End and insert' }).click()
+  await expect.poll(async () => (await readDraft(page)).length).toBe(2)
+
+  // Held, it records until it is released.
+  const voice = await openRecorder(page, 'Record a voice message')
+  await voice.getByRole('button', { name: 'Record', exact: true }).hover()
+  await page.mouse.down()
+  await expect.poll(() => readClock(voice)).toBe('00:01')
+  await page.mouse.up()
+  await expect.poll(async () => (await readDraft(page)).length).toBe(3)
+  const [, second, third] = await readDraft(page)
+  expect(second).toMatchObject({ attachment: 'Video', size: '1280 x 720' })
+  expect(third).toMatchObject({ attachment: 'Audio', size: '0 x 0' })
+  for (const { seconds } of [second, third]) expect(Math.round(seconds)).toBe(1)
+  expect(await countOpen(page)).toBe(0)
+})
+
+test('what was recorded before the camera was pulled out stands in the message', async () => {
+  const page = await openComposer()
+  const recorder = await openRecorder(page, 'Record a video')
+  await recorder.getByRole('button', { name: 'Record', exact: true }).click()
+  await expect.poll(() => readClock(recorder)).toBe('00:01')
+  await unplug(page, 'video')
+  await page.getByText('The camera or microphone was disconnected.').waitFor()
+  await expect.poll(async () => (await readDraft(page)).map(({ attachment }) => attachment)).toEqual(['Video'])
+  expect(await countOpen(page)).toBe(0)
+})
+
+test('only a confirmed question throws a recording away', async () => {
+  const page = await openComposer()
+  const recorder = await openRecorder(page, 'Record a voice message')
+  await recorder.getByRole('button', { name: 'Record', exact: true }).press('Enter')
+  await expect.poll(() => readClock(recorder)).toBe('00:01')
+  const question = page.getByRole('dialog', { name: 'Discard this recording?' })
+  await page.keyboard.press('Escape')
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect.poll(() => readClock(recorder)).toBe('00:02')
+  await recorder.getByRole('button', { name: 'Close' }).click()
+  await question.getByRole('button', { name: 'OK' }).click()
+  await recorder.waitFor({ state: 'hidden' })
+  expect([await countOpen(page), await readDraft(page)]).toEqual([0, []])
+})
+
+test('a recording stays with its message when another account comes to the front', async () => {
+  const page = await openComposer()
+  await inside.openSignIn(page)
+  await app.openSession(page, 'ben')
+  const [ben, anna] = await inside.readUsers(page)
+  await inside.activate(page, anna)
+  const recorder = await openRecorder(page, 'Record a voice message')
+  await recorder.getByRole('button', { name: 'Record', exact: true }).press('Enter')
+  await expect.poll(() => readClock(recorder)).toBe('00:01')
+  await inside.activate(page, ben)
+  await expect.poll(() => countOpen(page)).toBe(0)
+  await inside.activate(page, anna)
+  await expect.poll(async () => (await readDraft(page)).map(({ attachment }) => attachment)).toEqual(['Audio'])
+  expect(await recorder.isVisible()).toBe(false)
 })

@@ -1,5 +1,5 @@
 import type { TextKey } from 'src/core/i18n'
-import { DeviceProblem } from 'src/storage/media/streams'
+import { DeviceProblem } from 'src/storage/media/open-stream'
 import { LinkButton } from '../UI/LinkButton/LinkButton'
 import { useTranslation } from '../UI/use-translation'
 import styles from './DeviceNotice.module.css'

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { holdStream } from 'src/storage/media/hold-stream'
-import type { StreamAnswer } from 'src/storage/media/streams'
+import type { StreamAnswer } from 'src/storage/media/open-stream'
 import { useRoot } from '../contexts'
 
 const NOTHING = { stream: null, problem: null }

@@ -15,6 +15,9 @@ export enum AttachmentType {
   Unknown = 'Unknown',
 }
 
+/** What a camera or microphone gives. */
+export type CapturedType = AttachmentType.Image | AttachmentType.Video | AttachmentType.Audio
+
 export const ATTACHMENT_TYPE_ICONS: Readonly<Record<AttachmentType, string>> = {
   [AttachmentType.Image]: 'imageTiny',
   [AttachmentType.Svg]: 'imageTiny',

@@ -10,6 +10,7 @@ export const CAMERA_FACINGS: Readonly<Record<CameraFacing, { label: TextKey; fac
   [CameraFacing.Back]: { label: 'content.labels.back_camera', facingMode: CameraFacing.Back },
 }
 
+/** From the smallest to the largest. */
 export enum CameraResolution {
   Low = 'Low',
   Medium = 'Medium',
@@ -26,10 +27,6 @@ export const CAMERA_RESOLUTIONS: Readonly<Record<CameraResolution, { label: Text
     [CameraResolution.Ultrahigh]: { label: 'content.labels.resolution_ultrahigh', width: 2560, height: 1440 },
     [CameraResolution.Superior]: { label: 'content.labels.resolution_superior', width: 3840, height: 2160 },
   }
-
-export const CAMERA_RESOLUTIONS_BY_WIDTH: readonly CameraResolution[] = Object.values(CameraResolution).sort(
-  (a, b) => CAMERA_RESOLUTIONS[a].width - CAMERA_RESOLUTIONS[b].width,
-)
 
 export enum CameraFramerate {
   F6 = 'F6',

@@ -1,9 +1,10 @@
 import { AudioVideoSettings } from 'src/components/media/fetched-settings'
 import type { ComponentType } from 'react'
-import type { AttachmentType } from 'src/core/media/file-types'
+import { fetched } from 'src/components/UI/fetched'
+import type { CapturedType } from 'src/core/media/file-types'
 
 type MediaModalProps = {
-  mediaType: AttachmentType
+  mediaType: CapturedType
   onSubmit: (blob: Blob, isAudioCreatedInQuorl?: boolean) => void
   onClose: () => void
 }
@@ -18,5 +19,6 @@ export const FEATURE_PARTS: {
   MediaModal?: ComponentType<MediaModalProps>
   AudioVideoSettings?: ComponentType
 } = {
+  MediaModal: fetched(async () => (await import('src/components/media/MediaModal/MediaModal')).MediaModal),
   AudioVideoSettings,
 }

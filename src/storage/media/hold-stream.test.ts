@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { holdStream } from './hold-stream'
-import { DeviceProblem } from './streams'
+import { DeviceProblem } from './open-stream'
 import { createTestStream } from './test-stream'
 
 const getUserMedia = vi.fn<(constraints: unknown) => Promise<MediaStream>>()

@@ -1,4 +1,5 @@
-import { DeviceProblem, openMediaStream, stopMediaStream, type StreamAnswer } from './streams'
+import { DeviceProblem, openMediaStream, type StreamAnswer } from './open-stream'
+import { stopMediaStream } from './streams'
 
 /**
  * Opens a stream after a moment, so that quick changes ask for one only. The returned function lets go of it, even when

@@ -3,7 +3,7 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { downloadUrl } from 'src/core/download-url'
 import { Environment } from 'src/core/environment'
-import { type AttachmentType, PDF_MIME } from 'src/core/media/file-types'
+import { type CapturedType, PDF_MIME } from 'src/core/media/file-types'
 import { FilesApiCommon } from 'src/storage/files-api-common'
 import { LocalInputDevicesStore } from '../media/local-input-devices-store'
 import type { RootStore } from '../root-store'
@@ -35,7 +35,7 @@ export class EditorStore extends BaseStore {
   @observableRef accessor oResetWarningCb: ((answer: boolean) => void) | null = null
   @observableRef accessor oLoadingTasks: ReadonlySet<string> = new Set()
   /** What is being recorded for the message, and with which devices; both are there while the recorder is open. */
-  @observable accessor oActiveMediaRecorderType: AttachmentType | null = null
+  @observable accessor oActiveMediaRecorderType: CapturedType | null = null
   @observableRef accessor oLocalInputDevicesStore: LocalInputDevicesStore | null = null
 
   constructor(
@@ -128,7 +128,7 @@ export class EditorStore extends BaseStore {
     }
   }
 
-  @actionBound @log('type') openMediaRecorder(type: AttachmentType) {
+  @actionBound @log('type') openMediaRecorder(type: CapturedType) {
     this.oLocalInputDevicesStore = new LocalInputDevicesStore(this._root, this._session)
     this.oActiveMediaRecorderType = type
   }

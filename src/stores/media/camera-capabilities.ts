@@ -1,22 +1,18 @@
-import {
-  CAMERA_FRAMERATES,
-  CAMERA_RESOLUTIONS,
-  CAMERA_RESOLUTIONS_BY_WIDTH,
-  CameraFramerate,
-  type CameraResolution,
-} from 'src/core/media/media-enums'
+import { CAMERA_FRAMERATES, CAMERA_RESOLUTIONS, CameraFramerate, CameraResolution } from 'src/core/media/media-enums'
 
 export type CameraCapabilities = { resolutions: CameraResolution[]; framerates: CameraFramerate[] }
+
+const RESOLUTIONS = Object.values(CameraResolution)
 
 /** What a camera can be asked for: all that fits, and one step more where it delivers more than that. */
 export function listCapabilities({ width, height, frameRate }: MediaTrackCapabilities): CameraCapabilities {
   const [maxWidth = 0, maxHeight = 0, maxRate = 0] = [width?.max, height?.max, frameRate?.max]
   const isFitting = (resolution: CameraResolution) =>
     CAMERA_RESOLUTIONS[resolution].width <= maxWidth && CAMERA_RESOLUTIONS[resolution].height <= maxHeight
-  const resolutions = CAMERA_RESOLUTIONS_BY_WIDTH.filter(isFitting)
+  const resolutions = RESOLUTIONS.filter(isFitting)
   const largest = resolutions.at(-1)
   if (largest && maxWidth > CAMERA_RESOLUTIONS[largest].width) {
-    const next = CAMERA_RESOLUTIONS_BY_WIDTH[CAMERA_RESOLUTIONS_BY_WIDTH.indexOf(largest) + 1]
+    const next = RESOLUTIONS[RESOLUTIONS.indexOf(largest) + 1]
     if (next) resolutions.push(next)
   }
   const framerates = Object.values(CameraFramerate).filter(rate => CAMERA_FRAMERATES[rate].framerate <= maxRate)

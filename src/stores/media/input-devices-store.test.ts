@@ -48,8 +48,8 @@ it('keeps what a camera can do for the next start, and writes only what is new',
   const track = (width: number) =>
     ({ getCapabilities: () => ({ width: { max: width }, height: { max: 1080 } }) }) as unknown as MediaStreamTrack
   const store = createStore()
-  for (const width of [1280, 1280, 1920]) store.testCameraCapabilitiesByTrack('desk', track(width))
-  store.testCameraCapabilitiesByTrack('old browser', {} as MediaStreamTrack)
+  for (const width of [1280, 1280, 1920]) await store.testCameraCapabilitiesByTrack('desk', track(width))
+  await store.testCameraCapabilitiesByTrack('old browser', {} as MediaStreamTrack)
   expect(write).toHaveBeenCalledTimes(2)
   const next = createStore()
   await next.getCachedCamerasCapabilities()

@@ -8,7 +8,7 @@ import { getMediaDevices, type MediaDevice } from 'src/storage/media/streams'
 import type { RootStore } from '../root-store'
 import { PublicSettingKey, readPublicSetting } from '../settings/public-settings'
 import { isLike, isRecordOf } from '../settings/setting-checks'
-import { type CameraCapabilities, isSameCapabilities, listCapabilities } from './camera-capabilities'
+import type { CameraCapabilities } from './camera-capabilities'
 
 export type MediaDevices = Readonly<Record<string, MediaDevice>>
 type CamerasCapabilities = Readonly<Record<string, CameraCapabilities>>
@@ -91,17 +91,16 @@ export class InputDevicesStore extends BaseStore {
   }
 
   /** Looks up what the camera behind a running picture can do. */
-  @bind @log('deviceId') testCameraCapabilitiesByTrack(deviceId: string, track: MediaStreamTrack) {
+  @bind @log('deviceId') async testCameraCapabilitiesByTrack(deviceId: string, track: MediaStreamTrack) {
     const capabilities = track.getCapabilities?.()
     if (!capabilities) return
+    const { isSameCapabilities, listCapabilities } = await import('./camera-capabilities')
     const found = listCapabilities(capabilities)
     const known = this.oCamerasCapabilities[deviceId]
     if (known && isSameCapabilities(known, found)) return
     this.setCamerasCapabilities({ ...this.oCamerasCapabilities, [deviceId]: found })
-    this._root.publicDb.Setting.createUpdate(
-      PublicSettingKey.PublicCamerasCapabilities,
-      this.oCamerasCapabilities,
-    ).catch(error => console.error('Cameras:', error))
+    const { PublicCamerasCapabilities } = PublicSettingKey
+    await this._root.publicDb.Setting.createUpdate(PublicCamerasCapabilities, this.oCamerasCapabilities)
   }
 
   @actionBound @log('value') setBusy(value: boolean) {

@@ -31,7 +31,7 @@ async function createStore() {
   await store.initialize()
   return store
 }
-const rest = () => new Promise(resolve => setTimeout(resolve))
+const rest = () => vi.dynamicImportSettled()
 const all: SoundConfig = { type: SoundOutputType.AllDevices }
 
 beforeEach(() => {

@@ -6,6 +6,7 @@ import { useRoot, useSession } from 'src/components/contexts'
 import { classNames } from 'src/components/UI/class-names'
 import { applyTheme } from 'src/components/UI/theme'
 import { TEXT_SIZES } from 'src/core/appearance'
+import { AttachmentType } from 'src/core/media/file-types'
 import { TILES } from 'src/stores/editor/tiles/tile-classes'
 import { attachFiles, insertData } from './insert-data'
 import { TileMenu } from './TileMenu'
@@ -60,6 +61,9 @@ export const Wysiwyg = observer(function Wysiwyg() {
   }
   const notice = useWritingField(holder, editorStore, {
     actions: {
+      takePhoto: () => editorStore.openMediaRecorder(AttachmentType.Image),
+      recordVideo: () => editorStore.openMediaRecorder(AttachmentType.Video),
+      recordAudio: () => editorStore.openMediaRecorder(AttachmentType.Audio),
       insertFile: () => chooser.current?.click(),
       openLink: links.openInsertLink,
       createPdf: attempt(editorStore.handleDownloadEditorPdf),

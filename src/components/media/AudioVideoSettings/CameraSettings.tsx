@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useContext, useEffect, useState } from 'react'
 import { CAMERA_FRAMERATES, CAMERA_RESOLUTIONS, CameraFramerate, CameraResolution } from 'src/core/media/media-enums'
+import { getVideoConstraints } from 'src/stores/media/devices-choice'
 import { SessionContext, useDevicesChoice, useRoot } from '../../contexts'
 import { Title } from '../../settings/SettingsPages/Title'
 import { classNames } from '../../UI/class-names'
@@ -48,12 +49,13 @@ export const CameraSettings = observer(function CameraSettings({ button }: { but
 
   // Before somebody has allowed it, no camera has a name: then any will do.
   const { stream, problem, isLoading, retry } = useMediaStream(
-    { video: cActiveVideoConstraints ?? true },
+    { video: cActiveVideoConstraints ?? getVideoConstraints(undefined, undefined, cActiveCameraSettings) },
     CAMERA_PREVIEW_DELAY_MS,
   )
   const track = stream?.getVideoTracks()[0]
   useEffect(() => {
-    if (track && camera) testCameraCapabilitiesByTrack(camera, track)
+    if (!track || !camera) return
+    testCameraCapabilitiesByTrack(camera, track).catch(error => console.error('Cameras:', error))
   }, [track, camera, testCameraCapabilitiesByTrack])
 
   const { width, height, frameRate } = track?.getSettings() ?? {}

@@ -6,6 +6,9 @@ import { FONT_SIZES, FONTS, readFontSize } from './fonts'
 
 /** What the field asks of the app. */
 export type FieldActions = {
+  takePhoto: () => void
+  recordVideo: () => void
+  recordAudio: () => void
   insertFile: () => void
   openLink: () => void
   createPdf: () => void
@@ -17,10 +20,22 @@ export type FieldActions = {
 type Registry = Editor['ui']['registry']
 type Row = readonly [name: string, icon: string, text: TextKey, action: keyof FieldActions | null]
 
-const KIT_ICONS = ['generalFile', 'misc', 'pdf', 'trashcan', 'saveTemplate'] as const
+const KIT_ICONS = [
+  'recordImage',
+  'recordVideo',
+  'recordAudio',
+  'generalFile',
+  'misc',
+  'pdf',
+  'trashcan',
+  'saveTemplate',
+] as const
 
 /** Templates have their places; what saves and inserts them doesn't exist yet. */
 const BUTTONS: readonly Row[] = [
+  ['insertImage', 'recordImage', 'buttons.take_photo', 'takePhoto'],
+  ['insertVideo', 'recordVideo', 'buttons.record_media', 'recordVideo'],
+  ['insertAudio', 'recordAudio', 'buttons.record_audio', 'recordAudio'],
   ['insertFile', 'generalFile', 'buttons.insert_file', 'insertFile'],
   ['linkButton', 'link', 'buttons.insert_link', 'openLink'],
   ['saveEditTemplate', 'saveTemplate', 'buttons.save_edit_template', null],
@@ -31,6 +46,9 @@ const BUTTONS: readonly Row[] = [
 ]
 
 const MENU_ITEMS: readonly Row[] = [
+  ['menuInsertImage', 'recordImage', 'buttons.take_photo', 'takePhoto'],
+  ['menuMediaInsert', 'recordVideo', 'buttons.record_media', 'recordVideo'],
+  ['menuAudioInsert', 'recordAudio', 'buttons.record_audio', 'recordAudio'],
   ['menuFileInsert', 'generalFile', 'buttons.insert_file', 'insertFile'],
   ['menuLinkInsert', 'link', 'buttons.insert_link', 'openLink'],
   ['menuSaveEditTemplate', 'saveTemplate', 'buttons.save_edit_template', null],

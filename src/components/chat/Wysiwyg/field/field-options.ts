@@ -16,7 +16,20 @@ const COLOURS = `
   .map(colour => colour.split(','))
 
 const TOOLBAR = [
-  ...['emoticons', 'insertFile', 'linkButton', 'undo', 'redo', 'bold', 'italic', 'underline', 'otherTextFormatting'],
+  ...[
+    'emoticons',
+    'insertImage',
+    'insertVideo',
+    'insertAudio',
+    'insertFile',
+    'linkButton',
+    'undo',
+    'redo',
+    'bold',
+    'italic',
+    'underline',
+    'otherTextFormatting',
+  ],
   ...['font-family', 'font-size', 'blocks', 'forecolor', 'backcolor', 'insertTemplate', 'alignment', 'lineheight'],
   ...['bullist', 'numlist', 'indent', 'outdent', 'table', 'miscButton', 'selectall', 'pdfExportButton', 'print'],
   ...['saveEditTemplate', 'deleteContent'],
@@ -26,7 +39,8 @@ const TOOLBAR = [
 export const MENUS = {
   edit: 'cut copy menuPaste pastetext selectall searchreplace nonbreaking menuNonEditable',
   view: 'preview visualaid visualblocks visualchars',
-  insert: 'menuFileInsert menuLinkInsert inserttable | anchor hr pagebreak charmap',
+  insert:
+    'menuInsertImage menuMediaInsert menuAudioInsert menuFileInsert menuLinkInsert inserttable | anchor hr pagebreak charmap',
   format: 'bold italic underline strikethrough superscript subscript codeformat | blocks align lineheight',
   misc: 'menuSaveEditTemplate wordcount menuRtl menuLtr print help',
 } as const
