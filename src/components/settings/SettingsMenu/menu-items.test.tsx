@@ -15,6 +15,7 @@ const member = {
   cFormattedUserData: { accountType: AccountType.Private },
   oCompanyAdmin: null,
   panelsStore: {},
+  callManagerStore: {},
 }
 const sessions = {
   nobody: null,

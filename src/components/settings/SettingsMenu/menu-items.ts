@@ -14,6 +14,12 @@ import { DicomBridgeSettings } from '../SettingsPages/DicomBridgeSettings'
 import { ExchangeServerSettings } from '../SettingsPages/ExchangeServerSettings'
 import { FeedbackSettings } from '../SettingsPages/FeedbackSettings'
 import { LanguageSettings } from '../SettingsPages/LanguageSettings'
+import {
+  CallerPanelSettings,
+  ConferencePanelSettings,
+  DialogPanelSettings,
+  HomePanelSettings,
+} from '../SettingsPages/PanelSettings'
 import { UpdatesSettings } from '../SettingsPages/UpdatesSettings'
 import { ViewerPanelSettings } from '../SettingsPages/ViewerPanelSettings'
 import { WebAppPanelSettings } from '../SettingsPages/WebAppPanelSettings'
@@ -100,6 +106,8 @@ const isMember = ({ session }: Place) => session !== null && !session.isGuest
 /** A development host shows what the apps have. */
 const isApp = ({ environment }: Place) => environment.isApp || environment.isDev
 const isMemberInApp = (place: Place) => isMember(place) && isApp(place)
+/** Nobody chooses how calls ring before there are calls. */
+const canCall = (place: Place) => isMemberInApp(place) && Boolean(place.session?.callManagerStore)
 const isNoWebInvitation = ({ environment, root }: Place) =>
   !(environment.isWeb && root.oUrlParserManagerStore.oUrlComParserStore)
 
@@ -140,10 +148,10 @@ export const SETTINGS_MENU_GROUPS: readonly { title: TextKey; entries: readonly 
   {
     title: 'content.labels.panel_settings',
     entries: [
-      { item: SettingsMenuItem.HomePanel, isShown: isMemberInApp },
-      { item: SettingsMenuItem.DialogPanel, isShown: isMemberInApp },
-      { item: SettingsMenuItem.CallerPanel, isShown: isMemberInApp },
-      { item: SettingsMenuItem.ConferencePanel, isShown: isMemberInApp },
+      { item: SettingsMenuItem.HomePanel, isShown: isMemberInApp, Page: HomePanelSettings },
+      { item: SettingsMenuItem.DialogPanel, isShown: isMemberInApp, Page: DialogPanelSettings },
+      { item: SettingsMenuItem.CallerPanel, isShown: canCall, Page: CallerPanelSettings },
+      { item: SettingsMenuItem.ConferencePanel, isShown: canCall, Page: ConferencePanelSettings },
       { item: SettingsMenuItem.ViewerPanel, isShown: isMemberInApp, Page: ViewerPanelSettings },
       { item: SettingsMenuItem.WebAppPanel, isShown: isMemberInApp, Page: WebAppPanelSettings },
       { item: SettingsMenuItem.CalendarPanel, isShown: isMemberInApp, disabled: true },
