@@ -168,6 +168,17 @@ it('a call is shown by its newest record; others take the place of the older one
   expect(shownIds()![0]).toBe('call 6')
 })
 
+it('files of a deleted message are no longer looked at', () => {
+  const { chat, session } = test
+  const close = vi.fn()
+  Object.assign(session, { viewerStore: { close } })
+  chat.setMessageIdInViewer('seen')
+  chat.handleDeleteMessages(['other'])
+  expect(close).not.toHaveBeenCalled()
+  chat.handleDeleteMessages(['seen'])
+  expect(close).toHaveBeenCalledOnce()
+})
+
 it('calls are read once, however many pages follow', async () => {
   const { chat, session, store } = test
   for (let i = 1; i <= 70; i++) {

@@ -145,6 +145,7 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
     const ids = new Set(messagesIds)
     this.refreshUnread()
     if (this.oLinkedMessage && ids.has(this.oLinkedMessage.data.id)) this.unlinkMessage() // nothing is left to answer
+    if (this.oMessageIdInViewer && ids.has(this.oMessageIdInViewer)) this._session.viewerStore.close()
     this.pages.tellAfterReading(() => this.pages.removeFromPage(ids))
     const parents = messagesIds.flatMap(id => this.index.getMessages(id).map(({ parentMessage }) => parentMessage))
     this.pages.removeFromPage(ids)

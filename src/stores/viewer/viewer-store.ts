@@ -89,6 +89,10 @@ export class ViewerStore extends BaseStore {
     return isWanted
   }
 
+  @bind @log() close() {
+    this.board.oPart?.close()
+  }
+
   /** A file of the message that is being written, by the address of its tile. */
   @bind @log() async viewDraft(url: string): Promise<void> {
     if (this.isSrcExist(url, Editor)) return this.openExistingSrc(url)

@@ -64,7 +64,12 @@ export const PlayerView = observer(function PlayerView({ source, store, tile }: 
   }
   const readTime: ReactEventHandler<Media> = ({ currentTarget: { currentTime, duration } }) =>
     setTime({ now: currentTime, end: Number.isFinite(duration) ? duration : currentTime })
-  const fail = () => (Environment.isIosApp && isFilm && !needsOther ? setNeedsOther(true) : store.viewError())
+  const fail = () => {
+    if (!Environment.isIosApp || !isFilm || needsOther) return store.viewError()
+    setNeedsOther(true)
+    // Among others it waits until somebody wants it.
+    if (viewerStore.board.part.cTileGrid.count === 1) void store.openExternalPlayer()
+  }
 
   if (needsOther) {
     return (
