@@ -7,6 +7,7 @@ import { classNames } from 'src/components/UI/class-names'
 import { applyTheme } from 'src/components/UI/theme'
 import { TEXT_SIZES } from 'src/core/appearance'
 import { AttachmentType } from 'src/core/media/file-types'
+import { Environment } from 'src/core/environment'
 import { TILES } from 'src/stores/editor/tiles/tile-classes'
 import { attachFiles, insertData } from './insert-data'
 import { TileMenu } from './TileMenu'
@@ -45,7 +46,10 @@ export const Wysiwyg = observer(function Wysiwyg() {
     if (event.button !== 0 || ui.toggleTileActions(target)) return
     ui.closeTileActions()
     const { url, linkPreviewUrl } = target.closest<HTMLElement>(TILES)?.dataset ?? {}
-    if (url) return attempt(() => session.viewerStore.viewDraft(url))()
+    if (url) {
+      if (Environment.isMobileOs) editorStore.oEditor?.frame.blur() // the keyboard would cover the file
+      return attempt(() => session.viewerStore.viewDraft(url))()
+    }
     const address = linkPreviewUrl ?? target.closest('a[href]')?.getAttribute('href')
     if (!address) return
     event.preventDefault()

@@ -12,6 +12,7 @@ import { TILES } from 'src/stores/editor/tiles/tile-classes'
 import type { WritingField } from 'src/stores/editor/writing-field'
 import { hugerte } from './component'
 import { addControls, type FieldActions } from './controls'
+import { teachDialogs } from './dialog-habits'
 import { loadFieldLanguage } from './field-languages'
 import { FIELD_OPTIONS, MENUS } from './field-options'
 import { readClipboard } from './read-clipboard'
@@ -125,6 +126,11 @@ function listen(editor: Editor, { onChange, onSend, onClick, onKeyDown, onData }
   }
   editor.on('input change Undo Redo SetContent ExecCommand', onChange)
   markPauses(editor)
+  teachDialogs(editor)
+  // Keys on a phone's glass have no codes, by which the field would know that a word is complete.
+  editor.on('input', ({ data }) => {
+    if (Environment.isMobileOs && data === ' ') editor.dispatch('keyup', { keyCode: 32 } as KeyboardEvent)
+  })
   editor.on('click', onClick)
   editor.on('keydown', onKeyDown, true)
   editor.on('mouseup touchend', () => {

@@ -1,0 +1,44 @@
+import { MediaService } from 'src/storage/media-service'
+import { afterEach, expect, test, vi } from 'vitest'
+import { getDocumentName, prepareForPdf } from './draft-pdf'
+import type { FileInput } from './file-input'
+
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+const tile = (url: string) => `<span class="fileGridContainer" data-url="${url}">name</span>`
+const file = (thumb: FileInput['thumb']) => ({ thumb }) as FileInput
+
+test('a document shows what it can: pictures of files, names of links, and one font', async () => {
+  const pictures = vi.spyOn(MediaService, 'getBase64FromBlob')
+  pictures.mockResolvedValueOnce('data:image/jpeg;base64,AA').mockResolvedValueOnce('data:image/gif;base64,AA')
+  const thumb = { url: '', blob: new Blob() }
+  const files = new Map([
+    ['photo', file(thumb)],
+    ['animation', file(thumb)],
+    ['text', file(null)],
+  ])
+  const card = '<span data-link-preview-url="https://example.org/" data-link-preview-title="Nodules"><b>x</b></span>'
+  const html = await prepareForPdf(
+    `<p style="font-family: serif">See ${[...files.keys()].map(tile).join('')}${card}<img src="https://example.org/x.png"></p>`,
+    files,
+    { width: 150, height: 100 },
+  )
+  const shown = document.createElement('div')
+  shown.innerHTML = html
+  expect(shown.textContent).toBe('See Nodules')
+  expect(Array.from(shown.querySelectorAll('img'), image => [image.src, image.style.maxHeight])).toEqual([
+    ['data:image/jpeg;base64,AA', '100px'],
+  ])
+  expect(shown.querySelector('a')?.href).toBe('https://example.org/')
+  expect(html).not.toContain('font-family')
+})
+
+test.each([
+  [{ name: 'Adler', firstName: 'Ben' }, false, 'Ben Adler 09/05/2030.pdf'],
+  [{ name: 'Adler', firstName: 'Ben' }, true, 'Adler Ben 09/05/2030.pdf'],
+  [{ name: 'Adler', firstName: 'Ben', localName: 'Dad' }, true, 'Dad 09/05/2030.pdf'],
+])('a document is called after %j', (contact, lastNameIsFirst, expected) => {
+  expect(getDocumentName(contact as never, lastNameIsFirst, new Date(2030, 4, 9))).toBe(expected)
+})
