@@ -51,7 +51,7 @@ test('on a slow line the form shows that a login is on its way', async () => {
 })
 
 test('the first file is attached without a network, too', async () => {
-  app.expectError(/ERR_INTERNET_DISCONNECTED|WebSocket/)
+  app.expectError(/ERR_INTERNET_DISCONNECTED|WebSocket|no_connection/)
   const page = await app.open()
   const reader = page.waitForEvent('worker', worker => worker.url().includes('media-worker'))
   await app.signIn(page, 'anna')

@@ -115,5 +115,12 @@ const THUMBNAILS: Partial<Record<AttachmentType, (url: string) => Promise<Blob |
   [AttachmentType.PDF]: async url => (await import('./pdf-picture')).getPdfThumbnail(url),
 }
 
-export const getThumbnail = async (type: AttachmentType, url: string): Promise<Blob | null> =>
-  (await THUMBNAILS[type]?.(url)) ?? null
+/** Null for what has no picture, or when the part that draws it can't be fetched. */
+export async function getThumbnail(type: AttachmentType, url: string): Promise<Blob | null> {
+  try {
+    return (await THUMBNAILS[type]?.(url)) ?? null
+  } catch (error) {
+    console.error('A thumbnail could not be drawn', error)
+    return null
+  }
+}
