@@ -1,6 +1,7 @@
 import { deflateSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { samplePdf } from '../scripts/sample-pdf.ts'
 import { startTestGallery } from '../scripts/test-gallery.ts'
 
 let gallery: Awaited<ReturnType<typeof startTestGallery>>
@@ -71,6 +72,24 @@ test('documents: other types are left out, a removed one can be chosen again, a 
   expect(await viewer.locator('img').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(8)
   await page.keyboard.press('Escape')
   await viewer.waitFor({ state: 'detached' })
+})
+
+test('a document opens with its pages in their order, and the arrows lead to the next one', async () => {
+  const chooser = page.locator('input[type=file]')
+  const document = { name: 'certificate.pdf', mimeType: 'application/pdf', buffer: samplePdf({ pages: 3 }) }
+  await chooser.setInputFiles([document, PICTURE])
+  await page.getByRole('button', { name: 'certificate.pdf' }).click()
+  const pages = page.getByRole('dialog', { name: 'certificate.pdf' }).locator('img')
+  const read = (images: Element[]) =>
+    images.map(image => {
+      const { naturalWidth, naturalHeight, src } = image as HTMLImageElement
+      return [naturalWidth, naturalHeight, src]
+    })
+  const seen = await pages.evaluateAll(read)
+  expect(seen.map(([width, height]) => [width, height])).toEqual([1, 2, 3].map(() => [595, 842]))
+  expect(new Set(seen.map(([, , src]) => src)).size).toBe(3)
+  await page.getByRole('dialog').getByRole('button', { name: 'Next' }).click()
+  await page.getByRole('dialog', { name: 'licence.png' }).waitFor()
 })
 
 test('the password estimator is fetched for the first password of eight characters, and rates it', async () => {

@@ -7,6 +7,7 @@ import { PRESET_THEMES, TEXT_SIZES, THEME_COLORS } from 'src/core/appearance'
 import { i18n } from 'src/core/i18n'
 import { Language } from 'src/core/languages'
 import { buildAllPalettes } from 'src/core/theme/palettes'
+import './files/pdf-pages'
 import styles from './gallery.module.css'
 import { SCREENS } from './screens'
 

@@ -5,6 +5,7 @@ import { RootContext } from './components/contexts'
 import { OpenUrlContext } from './components/UI/ExternalLink/use-open-url'
 import { desktopApi } from './core/desktop/desktop-api'
 import { Environment } from './core/environment'
+import { pdfPages } from './core/media/uploaded-file-reader'
 import { App } from './panels/App/App'
 import { InterfaceStyler } from './panels/App/InterfaceStyler'
 import { createOpenUrl } from './panels/App/open-url'
@@ -21,6 +22,8 @@ declare global {
 }
 
 const AFTER_START_MS = 1000
+
+pdfPages.render = async (file, id) => (await import('./storage/media/pdf-pages')).getPdfPages(file, id)
 
 const loadStartScreens = () => import('./components/StartScreens')
 

@@ -6,7 +6,7 @@ export type CompressorOptions = Pick<CompressorType.Options, 'quality' | 'checkO
 type Page = Omit<PreviewImage, 'id'>
 
 /** Draws the pages of a PDF document. Whoever brings a renderer sets it; without one, documents have no previews. */
-export const pdfPages: { render?: (src: string, id: string) => Promise<Page[]> } = {}
+export const pdfPages: { render?: (file: Blob, id?: string) => Promise<Page[]> } = {}
 
 export function readAsDataUrl(blob: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
@@ -52,7 +52,7 @@ export class UploadedFileReader {
     const type = UploadedFileReader.getFileType(blob)
     const base64 = await readAsDataUrl(blob)
     let pages: Page[] = []
-    if (base64 && type === UploadMimeType.ApplicationPdf) pages = (await pdfPages.render?.(base64, id)) ?? []
+    if (base64 && type === UploadMimeType.ApplicationPdf) pages = (await pdfPages.render?.(blob, this.id)) ?? []
     else if (base64 && COMPRESSIBLE_IMAGE_TYPES.includes(type)) pages = [await measureImage(base64)]
     const previewImages = pages.map(page => ({ id: crypto.randomUUID(), ...page }))
     return { id, name: this.name, size: blob.size, type, base64, previewImages }

@@ -1,0 +1,37 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { openPdf } from './pdf-file'
+import { getPdfPages } from './pdf-pages'
+
+vi.mock('./canvas', () => ({
+  createDrawing: (width: number, height: number) => ({ canvas: { width, height, toDataURL: () => 'data:page' } }),
+}))
+vi.mock('./pdf-file', () => ({ openPdf: vi.fn() }))
+
+const page = { getViewport: () => ({ width: 595.3, height: 841.9 }), render: () => ({ promise: Promise.resolve() }) }
+const open = vi.mocked(openPdf)
+
+beforeEach(() => {
+  open.mockClear()
+  open.mockResolvedValue({ document: { numPages: 2, getPage: async () => page } } as never)
+})
+
+test('the pages of the last ten stored documents are drawn once', async () => {
+  const draw = (id?: string) => getPdfPages(new Blob(['%PDF']), id)
+  const pages = await draw('0')
+  expect(pages).toEqual(Array(2).fill({ src: 'data:page', width: 595, height: 841 }))
+  for (let i = 1; i < 10; i++) await draw(String(i))
+  expect(await draw('0')).toBe(pages)
+  expect(open).toHaveBeenCalledTimes(10)
+  await draw('10')
+  await draw('0')
+  expect(open).toHaveBeenCalledTimes(12)
+})
+
+test('a document that never opens has no pages after half a minute', async () => {
+  vi.useFakeTimers()
+  open.mockReturnValue(new Promise(() => undefined))
+  const pages = getPdfPages(new Blob(['%PDF']))
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(await pages).toEqual([])
+  vi.useRealTimers()
+})
