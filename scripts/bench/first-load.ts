@@ -45,6 +45,7 @@ const measureFirstLoad = (counts: (path: string) => boolean) =>
       files: performance
         .getEntries()
         .filter(entry => entry instanceof PerformanceResourceTiming)
+        .filter(({ transferSize }) => transferSize > 0) // the browser's cache had the others
         .map(({ name, startTime, initiatorType, encodedBodySize: size }) => ({ name, startTime, initiatorType, size })),
     }))
     const sizes = fetched.files
