@@ -112,6 +112,19 @@ test('a pressed attachment opens beside the chat, six stand side by side, and no
   await expect.poll(() => countAddresses(page)).toBe(before + saved)
 })
 
+test('before somebody signs in, nothing of the viewer is fetched', async () => {
+  const page = await app.open('about:blank')
+  const asked: string[] = []
+  page.on('request', request => asked.push(request.url()))
+  await page.goto('/')
+  await page.locator('input[autocomplete=username]').fill('anna')
+  await page.waitForLoadState('networkidle')
+  const ofViewer = () => asked.filter(url => /\/assets\/(Viewer|viewer-board|pdf-|PdfView)/.test(url))
+  expect(ofViewer()).toEqual([])
+  await app.signIn(page, 'anna')
+  await expect.poll(() => ofViewer().length).toBeGreaterThan(0)
+})
+
 test.each<inside.SampleFile>([
   pdf('locked.pdf', samplePdf({ pages: 1, locked: true })),
   { name: 'sound-only.mp4', type: 'video/mp4', kind: 'Video', content: sampleSound() },

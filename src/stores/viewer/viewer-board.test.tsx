@@ -95,6 +95,13 @@ it('what is opened again only becomes active where it is in sight', () => {
   expect(board.oTiles.sources).toEqual({ [Tile1]: 'a', [Tile2]: 'c' })
 })
 
+it('another message begins with the one file that was pressed', () => {
+  view('abc', 'a')
+  board.updateSelectedLayout(ViewerAction.LayoutFourTiles)
+  view('de', 'd')
+  expect([board.cTileGrid.count, board.oTiles.sources]).toEqual([1, { [Tile1]: 'd' }])
+})
+
 it('an unknown file leaves the tiles empty, and the strip is there to choose from', () => {
   view('ab', 'x')
   expect([board.cOrder, board.oTiles.sources]).toEqual([['a', 'b'], {}])

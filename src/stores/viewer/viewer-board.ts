@@ -166,12 +166,12 @@ export class ViewerBoard extends BaseStore {
     this.clear()
     if (this.hasHiddenHome) this._session.panelsStore.showPanel(PanelId.Home)
     this.hasHiddenHome = false
-    this.oSelectedLayout = ViewerAction.LayoutOneTile
   }
 
   private clear() {
     const sources = this.oSrcList
     this.setTiles(NO_TILES)
+    this.oSelectedLayout = ViewerAction.LayoutOneTile
     this.oSrcList = []
     for (const source of sources) this.release(source)
   }

@@ -51,6 +51,8 @@ export const PlayerView = observer(function PlayerView({ source, store, tile }: 
     [store, tile, isFilm],
   )
 
+  useEffect(show, [show])
+
   const toggle = () => {
     const player = media.current
     if (!player) return
