@@ -1,6 +1,7 @@
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
+import { BlobReader, BlobWriter, ZipWriter } from '@zip.js/zip.js'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
@@ -176,4 +177,60 @@ test('what is damaged or no image is named; whole series come all the same, and 
   await acknowledge(page, '“2” is damaged or incomplete')
   await expect.poll(() => readSeries(page)).toEqual(['Series 2: 1'])
   expect(await getField(page).innerText()).toContain('Please look')
+})
+
+type Entry = { name: string; content: Uint8Array<ArrayBuffer> | string; password?: string }
+
+async function writeArchive(name: string, ...entries: Entry[]): Promise<string> {
+  const writer = new ZipWriter(new BlobWriter())
+  for (const { name: path, content, password } of entries) {
+    await writer.add(path, new BlobReader(new Blob([content])), { password })
+  }
+  const archive = await writer.close()
+  return join(await writeFolder('archives', { [name]: new Uint8Array(await archive.arrayBuffer()) }), name)
+}
+
+test('archives with images are opened, all others are attached as they are', async () => {
+  const page = await openChat('anna', 'ben')
+  app.expectError(/was not opened/)
+  const image = slice('Roe^Jane', 1, 1)
+  const report = { name: 'a/Report.pdf', content: '%PDF-1.4' }
+  await drop(
+    page,
+    await writeArchive('empty.zip'),
+    await writeArchive('secret.zip', { name: 'IM1', content: image, password: 'secret' }),
+    await writeArchive('study.zip', { name: 'a/IM1', content: image }, { name: 'b/IM1', content: image }, report),
+    await writeArchive('letters.zip', { name: 'letter.txt', content: 'Dear colleague' }),
+  )
+  await acknowledge(page, 'secret.zip cannot be opened as an archive.')
+  await expect.poll(() => readSeries(page)).toEqual(['Series 1: 1'])
+  const others = getField(page).locator('[data-url]:not([data-dicom])')
+  const readNames = () => others.evaluateAll(tiles => tiles.map(tile => (tile as HTMLElement).dataset.name))
+  await expect.poll(readNames).toEqual(['empty.zip', 'secret.zip', 'letters.zip', 'Report.pdf'])
+})
+
+/** Stands before the worker's own program: there is room for one image, and later for all. */
+const FULL_DISK = `let writes = 0
+const { write } = FileSystemSyncAccessHandle.prototype
+FileSystemSyncAccessHandle.prototype.write = function (...data) {
+  if (++writes === 2) throw new DOMException('No space left', 'QuotaExceededError')
+  return write.apply(this, data)
+}
+`
+
+test('a disk that fills up leaves the draft as it was, and the next try works', async () => {
+  const page = await openChat('anna', 'ben')
+  app.expectError(/was not read/)
+  await page.keyboard.type('Please look')
+  await page.route('**/image-worker-*.js', async route => {
+    const response = await route.fetch()
+    await route.fulfill({ response, body: FULL_DISK + (await response.text()) })
+  })
+  const images = await writeFolder('large', { '1': slice('Roe^Jane', 1, 1), '2': slice('Roe^Jane', 1, 2) })
+  await drop(page, images)
+  await acknowledge(page, 'there was no room')
+  expect(await readSeries(page)).toEqual([])
+  expect((await getField(page).innerText()).trim()).toBe('Please look')
+  await drop(page, images)
+  await expect.poll(() => readSeries(page)).toEqual(['Series 1: 2'])
 })

@@ -1,4 +1,5 @@
 import { orNothing } from 'src/core/failures'
+import { freeMemory } from 'src/core/bytes/free-memory'
 import { joinBuffers } from 'src/core/bytes/join-buffers'
 import { orderSegments } from 'src/core/bytes/segments'
 import { MediaWorker } from './media/media-worker'
@@ -8,9 +9,6 @@ const FOLDER = 'received'
 
 /** Where in its file each segment lies: as they came. */
 type Arriving = { name: string; size: number; segments: Map<number, { start: number; end: number }> }
-
-/** Older browsers can't take its memory. */
-type GivenBuffer = ArrayBuffer & { transfer?(size: number): ArrayBuffer }
 
 const writer = new MediaWorker()
 /** Carries segments to the worker and comes back: new memory costs more than copying. */
@@ -68,12 +66,12 @@ export const receivedFiles = {
       () => false,
     )),
 
-  async write(path: string, segment: number, parts: GivenBuffer[]): Promise<void> {
+  async write(path: string, segment: number, parts: ArrayBuffer[]): Promise<void> {
     const file: Arriving = arriving.get(path) ?? { name: crypto.randomUUID(), size: 0, segments: new Map() }
     arriving.set(path, file)
     const start = file.size
     const data = joinBuffers(parts, carriers.pop())
-    for (const part of parts) part.transfer?.(0) // frees it now: left to itself, a browser piles them up
+    parts.forEach(freeMemory)
     const end = start + data.length
     file.size = end
     const call = { folder: FOLDER, name: file.name, segment, offset: start, data }

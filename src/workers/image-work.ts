@@ -1,4 +1,5 @@
 import { createCRC32 } from 'hash-wasm'
+import { freeMemory } from 'src/core/bytes/free-memory'
 import { messageOf } from 'src/core/failures'
 import { sha256 } from 'src/core/bytes/sha256'
 import { DamagedFileError, isDicomFile, parseDicomFile } from 'src/imaging/dicom-file'
@@ -63,20 +64,23 @@ export const imageWork = {
   /** Everything about a file in one go: it is read once, and never lies in the page's memory. */
   async readImage({ file, folder, batch }: Task): Promise<ReadImage> {
     let series: string | undefined
+    let bytes: Uint8Array<ArrayBuffer> | undefined
     try {
-      const bytes = await readBytes(file)
+      bytes = await readBytes(file)
       if (!isDicomFile(bytes)) return { kind: isDocument(bytes) ? 'document' : 'other' }
       const dataset = await parseDicomFile(bytes)
       if (isDicomDirectory(dataset)) return { kind: 'directory' }
       series = findSeriesKey(dataset)
       const info = readDicomInfo(dataset)
-      const kept = folder ? keep(bytes, getSeriesKey(info), batch, folder) : undefined
       const crc = Number.parseInt((await checksums).init().update(bytes).digest(), 16)
+      const kept = folder ? keep(bytes, getSeriesKey(info), batch, folder) : undefined
       const [hash] = await Promise.all([sha256(bytes.buffer), kept?.written])
       return { kind: 'image', info, hash, crc, place: kept?.place }
     } catch (error) {
       if (error instanceof DamagedFileError && error.dataset) series = findSeriesKey(error.dataset)
       return { kind: 'broken', reason: messageOf(error), series }
+    } finally {
+      if (bytes) freeMemory(bytes.buffer)
     }
   },
 

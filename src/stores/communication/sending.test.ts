@@ -3,9 +3,11 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { THUMB_SUFFIX } from 'src/core/media/file-types'
 import { JobType } from 'src/core/job-enums'
 import { ListType } from 'src/core/record-enums'
+import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import type { FilesApi } from 'src/storage/files-api'
 import { FilesApiCommon } from 'src/storage/files-api-common'
 import { MediaService } from 'src/storage/media-service'
+import type { DicomMetadata } from 'src/storage/records'
 import type { FileInput } from '../editor/file-input'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
@@ -48,16 +50,23 @@ async function openChat(user: string) {
   await selectionStore.activateContactMode(await contactsStore.getShortContact(device.server.idOf(user)))
 }
 
-/** Puts a text and a file with a thumbnail into the composer. */
-function write(text: string, hash?: string) {
+const SERIES: DicomMetadata = {
+  ...{ studyId: '1', seriesId: '2', seriesLength: 1, modality: 'CT', sopClassId: '3' },
+  sopClassType: SopClassType.Default,
+}
+
+/** Puts a text and a file with a thumbnail into the composer; `series` makes it a series of images with this key. */
+function write(text: string, hash?: string, series?: string) {
   const id = crypto.randomUUID()
   const blob = new Blob(['content'])
   const thumb = { blob: new Blob(['small']), url: `file:${id}${THUMB_SUFFIX}` }
   disk.set(`editor/${id}`, blob).set(`editor/${id}${THUMB_SUFFIX}`, thumb.blob)
   const file: FileInput = { id, name: 'scan.png', size: 7, mimeType: 'image/png', hash: hash ?? `hash of ${id}`, thumb }
-  const url = `file:${id}`
-  const tile = `<span data-url="${url}" data-file-id="${id}" data-has-thumbnail="true"></span>`
-  session.editorStore.restore(`<p>${text} ${tile}</p>`, new Map([[url, file]]))
+  if (series) file.dicomMetadata = SERIES
+  const url = series ?? `file:${id}`
+  const tile = document.createElement('span')
+  Object.assign(tile.dataset, { url, fileId: id, hasThumbnail: 'true', ...(series && { dicom: 'true' }) })
+  session.editorStore.restore(`<p>${text} ${tile.outerHTML}</p>`, new Map([[url, file]]))
   return file
 }
 
@@ -169,11 +178,15 @@ it.each([
   expect(reported().includes('flash.errors.email_not_sent')).toBe(status !== 200)
 })
 
-it.each(['before its rows', 'after its rows'])('a message survives the end of the app %s, once', async moment => {
+it.each([
+  ['before its rows', undefined],
+  ['after its rows', undefined],
+  ['before its rows', 'ROE, "J&J"@02 Jan 1970@F||1||2'],
+])('a message survives the end of the app %s, once, with its file or series %s', async (moment, series) => {
   const { db } = session
   await openChat('ben')
   session.selectionStore.addEmailParticipant(ListType.To, 'doctor@example.org')
-  const { hash } = write('Keep me')
+  const { hash } = write('Keep me', undefined, series)
   const reached = new Promise<void>(resolve => {
     const stop = () => {
       resolve()

@@ -93,6 +93,7 @@ export class EditorStore extends BaseStore {
   /** Puts a message back as it was when it was taken for sending. */
   @actionBound @log() restore(content: string, files: UrlToFileInput) {
     this._editorFilesStore.urlToFileInput = files
+    this._editorDicomStore.cancel()
     this._editorUiStore.reset()
     this.oLoadingTasks = new Set()
     this._editorFilesStore.questions.end()

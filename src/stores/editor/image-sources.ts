@@ -1,13 +1,18 @@
+import { Environment } from 'src/core/environment'
 import { PanelId } from 'src/core/panel-id'
 import { BaseStore } from 'src/core/base-store'
 import type { ImageSource } from 'src/imaging/read-images'
 import { DICOM_MIME } from 'src/core/media/file-types'
+import { MB } from '../communication/size-check'
 import { ZipService } from 'src/storage/zip-service'
 import type { AddedFile } from './editor-files-store'
 import { isArchive, isFromFolder } from './image-files'
 
 /** `file` is set where somebody has chosen this very file, not a folder or an archive that holds it. */
 export type AddedSource = ImageSource & { file?: AddedFile }
+
+/** Phones have no room to unpack larger ones. */
+const MAX_PHONE_ARCHIVE_MB = 100
 
 type OpenArchive = { sources: AddedSource[]; close: () => Promise<void> }
 
@@ -37,6 +42,12 @@ export async function openSources(files: readonly AddedFile[], withArchives: boo
     if (!withArchives || !(await isArchive(file).catch(() => false))) {
       const source = { path: file.path ?? file.name, size: file.blob.size, open: () => file.blob }
       sources.push(isFromFolder(file) ? source : { ...source, file })
+      continue
+    }
+    if (Environment.isMobileApp && file.blob.size > MAX_PHONE_ARCHIVE_MB * MB) {
+      const message = 'flash.errors.zip_file_could_not_opened'
+      BaseStore.emitWarning({ panel: PanelId.Dialog, message, options: { size: MAX_PHONE_ARCHIVE_MB } })
+      plain.push(file)
       continue
     }
     try {

@@ -19,9 +19,8 @@ async function readEntry(entry: FileSystemEntry): Promise<AddedFile[]> {
     const blob = await read<File>((done, fail) => (entry as FileSystemFileEntry).file(done, fail))
     return [{ blob, name: blob.name, path }]
   }
-  const files: AddedFile[] = []
-  for (const inside of await listFolder(entry as FileSystemDirectoryEntry)) files.push(...(await readEntry(inside)))
-  return files
+  const inside = await listFolder(entry as FileSystemDirectoryEntry)
+  return (await Promise.all(inside.map(readEntry))).flat()
 }
 
 /** Files, and folders with all that lies in them. A drop tells of its folders only while it is handled: call it at once. */

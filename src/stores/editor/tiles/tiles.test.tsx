@@ -1,5 +1,7 @@
 import { AttachmentType, GridLayout, GridSize } from 'src/core/media/file-types'
 import { expect, test } from 'vitest'
+import { SopClassType } from 'src/core/viewer/dicom-kinds'
+import type { DicomMetadata } from 'src/storage/records'
 import { parseHtml } from '../draft-html'
 import { createFileTile, type FileTileData } from './file-tile'
 import { createLinkTile } from './link-tile'
@@ -50,6 +52,31 @@ test.each([
   expect([tile.style.width, tile.style.height]).toEqual([width, height])
   expect(tile.querySelector('img')?.getAttribute('src')).toMatch(picture)
   expect(tile.dataset.hasThumbnail).toBe(height ? 'true' : undefined)
+})
+
+test('a series tells whose it is, which one, and how many images it has', () => {
+  const dicomMetadata: DicomMetadata = {
+    ...{ patientName: '<b>Şahin</b>, Gül', patientBirthDate: new Date(1961, 10, 2).getTime(), patientSex: 'F' },
+    ...{ studyId: '1', studyDescription: 'CT thorax', seriesId: '2', seriesDescription: 'Lung', seriesLength: 312 },
+    ...{ seriesDate: new Date(2025, 4, 13, 11, 24, 8).getTime(), modality: 'CT', sopClassId: '3' },
+    sopClassType: SopClassType.Default,
+  }
+  const readFacts = (tile: HTMLElement) =>
+    Array.from(tile.querySelectorAll('.dicomMetadataSubContainer > span'), ({ textContent }) => textContent)
+  const patient = ['<b>Şahin</b>, Gül', 'F - 02.11.1961']
+  const series = { attachmentType: AttachmentType.MedicalImage, createThumbnail: true, thumbnailUrl: 'blob:2' }
+  const tile = makeFileTile({ ...series, dicomMetadata })
+  expect([tile.dataset.dicom, readFacts(tile)]).toEqual([
+    'true',
+    [...patient, 'CT thorax', '13.05.2025, 11:24:08', 'Lung', '312'],
+  ])
+  const report = { ...dicomMetadata, sopClassType: SopClassType.SR, seriesDate: undefined }
+  expect(readFacts(makeFileTile({ ...series, dicomMetadata: report }))).toEqual(patient)
+
+  const body = document.createElement('body')
+  body.append(tile)
+  resizeTiles(body, SMALL_PORTRAIT)
+  expect(body.querySelector<HTMLElement>('.dicomMetadataContainer')!.style.fontSize).toBe('0px')
 })
 
 test('a name from anywhere is text', () => {
