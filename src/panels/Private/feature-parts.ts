@@ -1,6 +1,5 @@
-import { AudioVideoSettings } from 'src/components/media/fetched-settings'
+import { AudioVideoSettings, MediaModal } from 'src/components/media/late-parts'
 import type { ComponentType } from 'react'
-import { fetched } from 'src/components/UI/fetched'
 import type { CapturedType } from 'src/core/media/file-types'
 
 type MediaModalProps = {
@@ -19,6 +18,6 @@ export const FEATURE_PARTS: {
   MediaModal?: ComponentType<MediaModalProps>
   AudioVideoSettings?: ComponentType
 } = {
-  MediaModal: fetched(async () => (await import('src/components/media/MediaModal/MediaModal')).MediaModal),
+  MediaModal,
   AudioVideoSettings,
 }

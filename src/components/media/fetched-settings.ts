@@ -1,5 +1,0 @@
-import { fetched } from '../UI/fetched'
-
-export const AudioVideoSettings = fetched(
-  async () => (await import('./AudioVideoSettings/AudioVideoSettings')).AudioVideoSettings,
-)
