@@ -5,6 +5,7 @@ import { importHelper } from './scripts/import-helper.ts'
 import { BUILD_TARGET } from './scripts/vite/browser-features.ts'
 import { fallbacks } from './scripts/vite/fallbacks.ts'
 import { pageScripts } from './scripts/vite/page-scripts.ts'
+import { twelveBitJpeg } from './scripts/vite/twelve-bit-jpeg.ts'
 import { translationsFile } from './scripts/translations-file.ts'
 
 provideCipherSecret()
@@ -17,7 +18,11 @@ export default defineConfig({
   resolve: { tsconfigPaths: true },
   assetsInclude: ['**/*.wasm'],
   // Each in one file: some browsers never ask again for a part that failed.
-  worker: { format: 'es', rolldownOptions: { ...quiet, output: { codeSplitting: false } } },
+  worker: {
+    format: 'es',
+    plugins: () => [twelveBitJpeg()],
+    rolldownOptions: { ...quiet, output: { codeSplitting: false } },
+  },
   build: {
     target: BUILD_TARGET,
     sourcemap: false,
@@ -28,7 +33,18 @@ export default defineConfig({
     rolldownOptions: quiet,
   },
   // Bundled ahead of time, the engine would look for its .wasm file in the wrong folder.
-  optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
+  // The imaging toolkit would lose its worker; what that needs is bundled by itself.
+  optimizeDeps: {
+    exclude: ['@sqlite.org/sqlite-wasm', '@cornerstonejs/dicom-image-loader'],
+    include: [
+      'dicom-parser',
+      '@cornerstonejs/codec-charls/decodewasmjs',
+      '@cornerstonejs/codec-libjpeg-turbo-8bit/decodewasmjs',
+      '@cornerstonejs/codec-openjpeg/decodewasmjs',
+      '@cornerstonejs/codec-openjph/wasmjs',
+      '@cornerstonejs/codec-libjxl/decodewasmjs',
+    ],
+  },
   test: {
     // Long enough for a busy machine: a test should fail for what it checks.
     testTimeout: 60_000,

@@ -4,7 +4,9 @@ import type { TextSize } from 'src/core/appearance'
 import type { Language } from 'src/core/languages'
 import type { AttachmentType } from 'src/core/media/file-types'
 import type { PanelId } from 'src/core/panel-id'
+import type { TileName } from 'src/core/viewer/viewer-sources'
 import type { SessionStore } from 'src/stores/session/session-store'
+import type { ViewerCsDicom } from 'src/stores/viewer/viewer-cs-dicom'
 import type { SQLStatement } from 'src/storage/sql-connection'
 
 /**
@@ -366,3 +368,22 @@ export const readLinkType = async (page: Page) =>
   (await getSession(page)).evaluate(({ jobsManagerStore: { connectionsManager } }) => {
     return [...connectionsManager.oTransceivers.values()][0]?.connection.lastConnectionType
   })
+
+// Medical images
+
+/** Values of the shown image at these places, and the colours in which they are drawn. */
+export const readImage = async (page: Page, places: readonly (readonly [x: number, y: number])[]) =>
+  (await getSession(page)).evaluate(({ viewerStore }, places) => {
+    const { store } = viewerStore.board.part.cActiveSrc as unknown as { store: ViewerCsDicom }
+    const image = store.oRendererStore!.oViewports.get('Tile1' as TileName)!.getImageData()!
+    const canvas = document.querySelector<HTMLCanvasElement>('[data-shown] canvas')!
+    const size = Math.min(canvas.width / image.width, canvas.height / image.height)
+    return places.map(([x, y]) => {
+      const left = canvas.width / 2 + (x + 0.5 - image.width / 2) * size
+      const top = canvas.height / 2 + (y + 0.5 - image.height / 2) * size
+      return {
+        value: [image.voxelManager!.getAtIJK(x, y, 0) as number | number[]].flat().map(Number),
+        drawn: Array.from(canvas.getContext('2d')!.getImageData(left, top, 1, 1).data.slice(0, 3)),
+      }
+    })
+  }, places)

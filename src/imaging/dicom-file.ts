@@ -82,3 +82,18 @@ export async function parseDicomFile(bytes: Uint8Array): Promise<DataSet> {
   delete dataset.elements[FILLER.tag]
   return dataset
 }
+
+/** Most files tell everything but their pixels in so many bytes. */
+const HEAD_SIZE = 64 * 1024
+
+/** The elements before the pixels. A longer file isn't read to its end for them. */
+export async function parseDicomHead(file: Blob): Promise<DataSet> {
+  const start = new Uint8Array(await file.slice(0, HEAD_SIZE).arrayBuffer())
+  try {
+    const dataset = dicomParser.parseDicom(start, { untilTag: DICOM_TAGS.PIXEL_DATA_SEQUENCE })
+    if (DICOM_TAGS.PIXEL_DATA_SEQUENCE in dataset.elements) return dataset
+  } catch {
+    // It is longer, packed or damaged, which the whole file tells.
+  }
+  return parseDicomFile(new Uint8Array(await file.arrayBuffer()))
+}

@@ -2,8 +2,10 @@ import { createCRC32 } from 'hash-wasm'
 import { freeMemory } from 'src/core/bytes/free-memory'
 import { messageOf } from 'src/core/failures'
 import { sha256 } from 'src/core/bytes/sha256'
-import { DamagedFileError, isDicomFile, parseDicomFile } from 'src/imaging/dicom-file'
+import { DamagedFileError, isDicomFile, parseDicomFile, parseDicomHead } from 'src/imaging/dicom-file'
+import { readNumber } from 'src/imaging/dicom-dataset'
 import { type DicomInfo, isDicomDirectory, readDicomInfo } from 'src/imaging/dicom-info'
+import { DICOM_TAGS } from 'src/imaging/dicom-tags'
 import { drawSlice, type SlicePicture } from 'src/imaging/draw-slice'
 import { findSeriesKey } from 'src/imaging/series'
 import { getSeriesKey } from 'src/imaging/series-key'
@@ -29,6 +31,12 @@ export type ReadImage =
   | { kind: 'other' }
   /** `series` as far as the file tells. */
   | { kind: 'broken'; reason: string; series?: string }
+
+/** What the order of a series needs of a file. */
+export type FileHead = { number?: number; frames: number; isBroken?: boolean }
+
+/** Reading at the same time: more would only wait for each other. */
+const HEADS_AT_ONCE = 16
 
 const PREFIX_END = 132
 /** Read as a whole at once; of a larger file first the start, which tells whether it is an image. */
@@ -59,6 +67,17 @@ function keep(bytes: Uint8Array<ArrayBuffer>, series: string, batch: string, fol
   return { place, written: writePrivateFile({ folder, name, offset, data: bytes }) }
 }
 
+async function readHead(file: Blob): Promise<FileHead> {
+  try {
+    const dataset = await parseDicomHead(file)
+    const frames = Math.max(1, Math.floor(readNumber(dataset, DICOM_TAGS.NUMBER_OF_FRAMES) ?? 1))
+    return { number: readNumber(dataset, DICOM_TAGS.INSTANCE_NUMBER), frames }
+  } catch (error) {
+    console.warn('An image of a series can’t be read:', error)
+    return { frames: 1, isBroken: true }
+  }
+}
+
 /** What the worker for medical images does. */
 export const imageWork = {
   /** Everything about a file in one go: it is read once, and never lies in the page's memory. */
@@ -82,6 +101,19 @@ export const imageWork = {
     } finally {
       if (bytes) freeMemory(bytes.buffer)
     }
+  },
+
+  async readHeads(files: readonly Blob[]): Promise<FileHead[]> {
+    const heads: FileHead[] = []
+    let next = 0
+    const takeOn = async () => {
+      while (next < files.length) {
+        const index = next++
+        heads[index] = await readHead(files[index])
+      }
+    }
+    await Promise.all(Array.from({ length: HEADS_AT_ONCE }, takeOn))
+    return heads
   },
 
   /** Null for what only the viewer can show. */

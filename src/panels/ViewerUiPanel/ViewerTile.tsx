@@ -12,6 +12,7 @@ import { readDrag, startDrag } from './drag-data'
 import film from './film.module.css'
 import { turnByKey } from './turn'
 import styles from './ViewerTile.module.css'
+import { DicomView } from './views/DicomView'
 import { NoView } from './views/NoView'
 import { PictureView } from './views/PictureView'
 import { PlayerView } from './views/PlayerView'
@@ -26,6 +27,7 @@ const VIEWS: Partial<Record<ViewMode, ComponentType<ViewProps<any>>>> = {
   [ViewMode.Image]: PictureView,
   [ViewMode.Svg]: PictureView,
   [ViewMode.Pdf]: PdfView,
+  [ViewMode.Dicom]: DicomView,
   [ViewMode.Player]: PlayerView,
   [ViewMode.Text]: TextView,
 }

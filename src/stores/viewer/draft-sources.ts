@@ -16,7 +16,7 @@ export function readDraftSources(html: string, files: UrlToFileInput): ViewerSou
         attachmentType: getAttachmentTypeByMimeType(mimeType),
         isAudioRecordedInQuorl: quorlCreated === 'true',
         audioHasThumb: audioHasThumb === 'true',
-        ...(dicomMetadata && { dicomMetadata }),
+        ...(dicomMetadata && { dicomMetadata, draftFile: file.id }),
       },
     ]
   }).flat()

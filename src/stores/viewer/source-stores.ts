@@ -2,6 +2,7 @@ import { AttachmentType, GIF_MIME } from 'src/core/media/file-types'
 import { isTextPreviewMime } from 'src/core/text-preview'
 import { VIEW_MODE_BY_ATTACHMENT_TYPE, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { SessionStore } from '../session/session-store'
+import { ViewerCsDicom } from './viewer-cs-dicom'
 import { ViewerPlayerStore } from './viewer-player-store'
 import type { ShownSource, SourceStore, ViewerSource } from './viewer-source'
 import { ViewerSrc } from './viewer-src'
@@ -14,6 +15,7 @@ const STORES: Partial<Record<ViewMode, MakeStore>> = {
   [ViewMode.Image]: ViewerSrc,
   [ViewMode.Svg]: ViewerSrc,
   [ViewMode.Pdf]: ViewerSrc,
+  [ViewMode.Dicom]: ViewerCsDicom,
   [ViewMode.Player]: ViewerPlayerStore,
   [ViewMode.Text]: ViewerTextStore,
 }

@@ -238,6 +238,11 @@ export class ViewerBoard extends BaseStore {
     this.setTiles(keepSources(this.oTiles, id => ids.has(id)))
     this.oSrcList = sources.map(source => this.getSrcById(source.id) ?? showSource(this._session, source))
     for (const source of gone) this.release(source)
+    // A series that has got more images is another file.
+    for (const source of sources) {
+      const shown = this.getSrcById(source.id)!
+      if (shown.draftFile !== source.draftFile) this.replace(shown, showSource(this._session, source))
+    }
   }
 
   @bind override destroy() {

@@ -14,6 +14,8 @@ export type ViewerSource = {
   srcs: (Blob | string)[]
   isAudioRecordedInQuorl: boolean
   audioHasThumb: boolean
+  /** Names the archive of a series among the files of the message being written. */
+  draftFile?: string
   attachmentType: AttachmentType
   /** MIME type. */
   type: string

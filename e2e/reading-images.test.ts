@@ -1,0 +1,171 @@
+import { readFile } from 'node:fs/promises'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
+import { composePlainArchive } from '../src/imaging/plain-archive.ts'
+import { type DicomElements, SYNTAX, writeDicom } from '../src/imaging/test-dicom.ts'
+import * as inside from './app-inside.ts'
+import { setUpApp } from './harness.ts'
+
+const app = setUpApp()
+
+const SIZE = 64
+/** All pixels have the same value; 0 is drawn black, 1000 white. */
+const slice = (number: number, value: number, others: DicomElements = {}, syntax = SYNTAX.explicit) =>
+  writeDicom(
+    {
+      [DICOM_TAGS.SOP_CLASS_ID]: ['UI', '1.2.840.10008.5.1.4.1.1.2'],
+      [DICOM_TAGS.SOP_INSTANCE_ID]: ['UI', `1.2.3.${number}`],
+      [DICOM_TAGS.MODALITY]: ['CS', 'CT'],
+      [DICOM_TAGS.STUDY_ID]: ['UI', '1.2'],
+      [DICOM_TAGS.SERIES_ID]: ['UI', '1.2.3'],
+      [DICOM_TAGS.INSTANCE_NUMBER]: ['IS', `${number}`],
+      [DICOM_TAGS.IMAGE_ORIENTATION]: ['DS', '1\\0\\0\\0\\1\\0'],
+      x00280002: ['US', [1]],
+      [DICOM_TAGS.PHOTOMETRIC_INTERPRETATION]: ['CS', 'MONOCHROME2'],
+      x00280010: ['US', [SIZE]],
+      x00280011: ['US', [SIZE]],
+      x00280030: ['DS', '0.5\\0.5'],
+      x00280100: ['US', [16]],
+      x00280101: ['US', [16]],
+      x00280102: ['US', [15]],
+      x00280103: ['US', [1]],
+      x00281050: ['DS', '500'],
+      x00281051: ['DS', '1000'],
+      x00281052: ['DS', '-24'],
+      x00281053: ['DS', '1'],
+      [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OW', new Uint8Array(new Int16Array(SIZE * SIZE).fill(value + 24).buffer)],
+      ...others,
+    },
+    syntax,
+  )
+
+const getViewer = (page: Page) => page.getByRole('region', { name: 'Viewer' })
+const getImage = (page: Page) => getViewer(page).locator('[data-shown]')
+
+async function openChat(files: inside.SampleFile[]): Promise<Page> {
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  await inside.storeFiles(page, app.idOf('ben'), files)
+  await inside.openChat(page, app.idOf('ben'))
+  return page
+}
+const press = (page: Page, file: string) => page.locator(`[id="${file}"] > span > button`).first().click()
+
+async function pack(images: readonly Uint8Array<ArrayBuffer>[]): Promise<inside.SampleFile> {
+  const entries = images.map((image, i) => ({ name: `A/${i}.DCM`, content: new Blob([image]) }))
+  const archive = composePlainArchive([{ name: 'A/' }, ...entries], 'application/dicom-zip')
+  const content = new Uint8Array(await archive.arrayBuffer())
+  return { name: 'series.zip', type: 'application/dicom-zip', kind: 'MedicalImage', content }
+}
+
+const grey = (x: number, y: number) => [64 * x + 32 * y]
+const scaled = (x: number, y: number) => [2 * grey(x, y)[0] - 1000]
+const colour = (x: number, y: number) => [8 * x, 8 * y, 255 - 8 * x]
+const palette = (x: number) => [8 * x, 255 - 8 * x, 4 * x]
+
+/** What is stored at a place, and how far a lossy way may be off. */
+const KINDS: Record<string, [(x: number, y: number) => number[], tolerance?: number]> = {
+  explicit: [scaled],
+  implicit: [scaled],
+  deflated: [scaled],
+  'big-endian': [scaled],
+  rle: [scaled],
+  'jpeg-extended': [(x, y) => [grey(x, y)[0] + 511], 4], // moved by the program that packed it
+  'jpeg-lossless': [scaled],
+  'jpeg-lossless-first': [scaled],
+  'jpeg-ls': [scaled],
+  'jpeg-ls-near': [scaled, 4],
+  'jpeg-2000': [scaled],
+  'jpeg-2000-lossy': [scaled, 40],
+  signed: [(x, y) => [grey(x, y)[0] - 1024]],
+  inverted: [grey],
+  frames: [grey],
+  rgb: [colour],
+  'rgb-planes': [colour],
+  'jpeg-baseline': [colour, 6],
+  'jpeg-baseline-422': [colour, 12],
+  'palette-8': [palette],
+  'palette-16': [palette],
+}
+const isNear = (found: number[][], expected: number[][], tolerance: number) =>
+  found.flat().every((value, i) => Math.abs(value - expected.flat()[i]) <= tolerance)
+
+const PLACES = [
+  [0, 0],
+  [31, 0],
+  [0, 31],
+  [9, 20],
+] as const
+
+test('every way of packing pixels gives the values that were stored, and they are drawn where and as light as they are', async () => {
+  const files = await Promise.all(
+    Object.keys(KINDS).map(async (name): Promise<inside.SampleFile> => {
+      const content = await readFile(`e2e/images/${name}.dcm`)
+      return { name: `${name}.dcm`, type: 'application/dicom', kind: 'MedicalImage', content }
+    }),
+  )
+  const page = await openChat(files)
+  let images: Awaited<ReturnType<typeof inside.readImage>> = []
+  for (const [name, [find, tolerance = 0]] of Object.entries(KINDS)) {
+    await press(page, `${name}.dcm`)
+    await getViewer(page)
+      .getByRole('group', { name: `${name}.dcm` })
+      .locator('[data-shown]')
+      .waitFor()
+    const isColoured = find(0, 0).length === 3
+    const values = PLACES.map(([x, y]) => find(x, y))
+    const [darkest, lightest] = [find(0, 0), find(31, 31)]
+    const lights = values.map(value => {
+      if (isColoured) return value
+      const light = ((value[0] - darkest[0]) / (lightest[0] - darkest[0])) * 255
+      return Array(3).fill(name === 'inverted' ? 255 - light : light) as number[]
+    })
+    await expect
+      .poll(() => inside.readImage(page, PLACES), { message: name })
+      .toSatisfy((found: typeof images) => {
+        images = found
+        return isNear(
+          found.map(({ value }) => value),
+          values,
+          tolerance,
+        )
+      })
+    expect(
+      isNear(
+        images.map(({ drawn }) => drawn),
+        lights,
+        tolerance + 2,
+      ),
+      `${name}: ${JSON.stringify(images)}`,
+    ).toBe(true)
+  }
+})
+
+/** The whole series, its damaged images too, by what a person sees. */
+async function readStack(page: Page): Promise<string[]> {
+  const seen: string[] = []
+  const count = Number(await getViewer(page).getByRole('slider').getAttribute('aria-valuemax'))
+  for (let index = 0; index < count; index++) {
+    const broken = getViewer(page).getByText(`Image ${index + 1} is damaged`)
+    await getViewer(page).locator(`[data-shown="${index}"]`).or(broken).waitFor()
+    if (await broken.isVisible()) seen.push('damaged')
+    else seen.push(`${Math.round(((await inside.readImage(page, [[30, 30]]))[0].drawn[0] / 255) * 10)}`)
+    await page.keyboard.press('ArrowDown')
+  }
+  return seen
+}
+
+test('a received series comes in its order; what is damaged is named where it is, and all others can be read', async () => {
+  app.expectError(/decodeTask|can’t be read/)
+  const whole = [1, 2, 4, 5, 7, 9].map(number => slice(number, number * 100))
+  const cut = slice(3, 300).slice(0, -5000)
+  const noRows = slice(6, 600, { x00280010: ['US', [0]] })
+  const packed = slice(8, 800, {}, '1.2.840.10008.1.2.4.90')
+  const [first, ...others] = whole
+  const page = await openChat([await pack([...others, Buffer.from('no image'), cut, noRows, packed, first])])
+  await press(page, 'series.zip')
+  await getImage(page).waitFor()
+  await getViewer(page).getByRole('group', { name: 'series.zip' }).focus()
+  expect(await readStack(page)).toEqual(['1', '2', 'damaged', '4', '5', 'damaged', '7', 'damaged', '9', 'damaged'])
+})

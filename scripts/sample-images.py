@@ -1,0 +1,88 @@
+#!/usr/bin/python3
+"""Writes e2e/images anew: small DICOM images in each way of packing pixels, for the tests of the viewer.
+
+Needs Debian's python3-pydicom, python3-numpy, dcmtk and libgdcm-tools. Pixel (x, y) is stored as 64 x + 32 y in grey
+images and as (8 x, 8 y, 255 - 8 x) in coloured ones.
+"""
+import os
+import subprocess
+import sys
+import tempfile
+
+import numpy as np
+from pydicom.dataset import Dataset, FileDataset, FileMetaDataset
+from pydicom.uid import ExplicitVRLittleEndian
+
+OUT = os.path.join(os.path.dirname(__file__), '../e2e/images')
+SIZE = 32
+y, x = np.mgrid[0:SIZE, 0:SIZE]
+GREY = (64 * x + 32 * y).astype('<u2')
+COLOUR = np.stack([8 * x, 8 * y, 255 - 8 * x], -1).astype('u1')
+
+
+def make(pixels: np.ndarray, photometric: str, bits: int, **elements) -> FileDataset:
+    meta = FileMetaDataset()
+    meta.MediaStorageSOPClassUID = '1.2.840.10008.5.1.4.1.1.7'
+    meta.MediaStorageSOPInstanceUID = '1.2.3.4'
+    meta.TransferSyntaxUID = ExplicitVRLittleEndian
+    image = FileDataset(None, {}, file_meta=meta, preamble=b'\0' * 128)
+    image.is_little_endian, image.is_implicit_VR = True, False
+    image.SOPClassUID, image.SOPInstanceUID = meta.MediaStorageSOPClassUID, meta.MediaStorageSOPInstanceUID
+    image.StudyInstanceUID, image.SeriesInstanceUID, image.InstanceNumber = '1.2', '1.2.3', 1
+    image.Modality = 'OT'
+    image.SamplesPerPixel = 3 if bits == 8 and pixels.shape[-1] == 3 or photometric == 'RGB' else 1
+    image.PhotometricInterpretation = photometric
+    image.Rows = image.Columns = SIZE
+    image.BitsAllocated = pixels.itemsize * 8
+    image.BitsStored, image.HighBit = bits, bits - 1
+    image.PixelRepresentation = int(pixels.dtype.kind == 'i')
+    for name, value in elements.items():
+        setattr(image, name, value)
+    image.PixelData = pixels.tobytes()
+    image['PixelData'].VR = 'OW' if pixels.itemsize > 1 else 'OB'
+    return image
+
+
+def save(image: Dataset, name: str) -> str:
+    path = f'{OUT}/{name}.dcm'
+    image.save_as(path, write_like_original=False)
+    return path
+
+
+def convert(source: str, name: str, *command: str) -> None:
+    subprocess.run([*command, source, f'{OUT}/{name}.dcm'], check=True, stderr=subprocess.DEVNULL)
+
+
+os.makedirs(OUT, exist_ok=True)
+scaled = {'RescaleSlope': 2, 'RescaleIntercept': -1000}
+explicit = save(make(GREY, 'MONOCHROME2', 12, **scaled), 'explicit')
+for name, *command in (
+    ('implicit', 'dcmconv', '+ti'),
+    ('deflated', 'dcmconv', '+td'),
+    ('big-endian', 'dcmconv', '+tb'),
+    ('rle', 'dcmcrle'),
+    ('jpeg-extended', 'dcmcjpeg', '+ee', '+q', '100'),
+    ('jpeg-lossless', 'dcmcjpeg', '+el'),
+    ('jpeg-lossless-first', 'dcmcjpeg', '+e1'),
+    ('jpeg-ls', 'dcmcjpls', '+el'),
+    ('jpeg-ls-near', 'dcmcjpls', '+en', '+md', '2'),
+    ('jpeg-2000', 'gdcmconv', '--j2k', '--lossless'),
+    ('jpeg-2000-lossy', 'gdcmconv', '--j2k', '--lossy', '-r', '4'),
+):
+    convert(explicit, name, *command)
+
+save(make((GREY.astype('<i2') - 1024), 'MONOCHROME2', 16), 'signed')
+save(make(GREY, 'MONOCHROME1', 12), 'inverted')
+save(make(np.stack([GREY, GREY + 100, GREY + 200]), 'MONOCHROME2', 12, NumberOfFrames=3), 'frames')
+rgb = save(make(COLOUR, 'RGB', 8, PlanarConfiguration=0), 'rgb')
+save(make(np.moveaxis(COLOUR, -1, 0).copy(), 'RGB', 8, PlanarConfiguration=1), 'rgb-planes')
+convert(rgb, 'jpeg-baseline', 'dcmcjpeg', '+eb', '+q', '100', '+s4')
+convert(rgb, 'jpeg-baseline-422', 'dcmcjpeg', '+eb', '+q', '100', '+s2')
+for bits in (8, 16):
+    steps = np.arange(256)
+    tables = {}
+    for colour, values in (('Red', steps), ('Green', 255 - steps), ('Blue', steps // 2)):
+        tables[f'{colour}PaletteColorLookupTableDescriptor'] = [256, 0, bits]
+        table = values.astype('u1') if bits == 8 else (values * 257).astype('<u2')
+        tables[f'{colour}PaletteColorLookupTableData'] = table.tobytes()
+    save(make((8 * x).astype('u1'), 'PALETTE COLOR', 8, **tables), f'palette-{bits}')

@@ -1,0 +1,165 @@
+import {
+  cache,
+  Enums,
+  getShouldUseCPURendering,
+  imageLoader,
+  init,
+  metaData,
+  RenderingEngine,
+  type StackViewport,
+  type Types,
+} from '@cornerstonejs/core'
+import { init as initLoader, wadouri } from '@cornerstonejs/dicom-image-loader'
+import dicomParser, { type DataSet } from 'dicom-parser'
+import { Environment } from 'src/core/environment'
+import { readText } from './dicom-dataset'
+import { DICOM_TAGS } from './dicom-tags'
+import { findSides, readImageSides, type Sides } from './orientation'
+
+const MIB = 1024 * 1024
+const CACHE_SIZE = (Environment.isMobileOs ? 192 : 512) * MIB
+const WORKERS = Math.min(navigator.hardwareConcurrency || 1, 7)
+/** How many images may load ahead: one worker stays free for what somebody looks at. */
+export const LOADING_AHEAD = Math.max(1, WORKERS - 1)
+
+init({
+  isMobile: Environment.isMobileOs,
+  rendering: { useCPURendering: false, strictZSpacingForVolumeViewport: false, preferSizeOverAccuracy: false },
+  debug: { statsOverlay: false },
+})
+// With the newer metadata a damaged file would stay damaged after it was fetched again, and packed files would fail.
+initLoader({ maxWebWorkers: WORKERS, useLegacyMetadataProvider: true })
+cache.setMaxCacheSize(CACHE_SIZE)
+
+/** One for all tiles of all sessions: browsers allow a page only a few drawing contexts. */
+const engine = new RenderingEngine(crypto.randomUUID())
+
+type IImage = Types.IImage
+type LoadedImage = { data?: DataSet; sizeInBytes: number }
+const running = new Map<string, Promise<void>>()
+
+/** What names a file's first image. */
+export const addFile = (file: Blob): string => wadouri.fileManager.add(file)
+export const getFrameId = (fileId: string, frame: number) => (frame > 1 ? `${fileId}&frame=${frame}` : fileId)
+
+const getFileNumber = (imageId: string) => imageId.replace(/^.*:|&.*$/g, '')
+
+/** Frees what the images of a file take. */
+export function removeImages(imageIds: readonly string[]) {
+  for (const id of imageIds) {
+    if (cache.getImageLoadObject(id)) cache.removeImageLoadObject(id, { force: true })
+    wadouri.fileManager.remove(Number(getFileNumber(id)))
+  }
+}
+
+/** The file's pixels stand in the image by now: only what is before them is kept. */
+function dropPixels(imageId: string, image: LoadedImage) {
+  const { data } = image
+  const pixels = data?.elements[DICOM_TAGS.PIXEL_DATA_SEQUENCE]
+  const isWhole = pixels && data.byteArray.length > pixels.dataOffset
+  if (!isWhole || Number(data.string(DICOM_TAGS.NUMBER_OF_FRAMES) ?? 1) > 1) return
+  try {
+    const head = dicomParser.parseDicom(data.byteArray.slice(0, pixels.dataOffset), {
+      untilTag: DICOM_TAGS.PIXEL_DATA_SEQUENCE,
+    })
+    image.data = head
+    wadouri.dataSetCacheManager.update(getFileNumber(imageId), head)
+  } catch {
+    // Of a packed file the head can't be read by itself.
+  }
+}
+
+/** The toolkit would show what is there of an image, or nothing. */
+function checkSize({ width, height, numberOfComponents, voxelManager }: IImage) {
+  const size = width * height * numberOfComponents
+  if (!size || voxelManager?.getScalarDataLength() !== size) throw new Error('Pixels are missing')
+}
+
+async function readImage(imageId: string, isUrgent: boolean) {
+  const image = await imageLoader.loadImage(imageId, {
+    priority: 0,
+    requestType: isUrgent ? Enums.RequestType.Interaction : Enums.RequestType.Prefetch,
+    useRGBA: getShouldUseCPURendering(), // the two ways of drawing want different colours
+  } as Parameters<typeof imageLoader.loadImage>[1])
+  checkSize(image)
+  dropPixels(imageId, image as unknown as LoadedImage)
+  const decache = () => wadouri.dataSetCacheManager.unload(getFileNumber(imageId))
+  await cache.putImageLoadObject(imageId, { promise: Promise.resolve(image), decache })
+}
+
+/** Rejects for what can't be read. `isUrgent`: somebody waits for it. */
+export function loadImage(imageId: string, isUrgent: boolean): Promise<void> {
+  if (isLoaded(imageId)) return Promise.resolve()
+  // The toolkit's own way to do both would leave a failure without anybody who hears of it.
+  const loading = running.get(imageId) ?? readImage(imageId, isUrgent).finally(() => running.delete(imageId))
+  running.set(imageId, loading)
+  return loading
+}
+
+export const isLoaded = (imageId: string) => cache.isLoaded(imageId)
+
+/** Whether more images fit in without driving others out. */
+export const hasRoom = () => cache.getBytesAvailable() > CACHE_SIZE / 16
+
+/** Shows images of a stack in an element of the page, on black. `onDrawn` is told of everything that changes the view. */
+export function openViewport(viewportId: string, element: HTMLDivElement, onDrawn: () => void): StackViewport {
+  element.addEventListener(Enums.Events.IMAGE_RENDERED, onDrawn)
+  engine.enableElement({
+    viewportId,
+    element,
+    type: Enums.ViewportType.STACK,
+    defaultOptions: { background: [0, 0, 0] },
+  })
+  return engine.getViewport(viewportId) as StackViewport
+}
+
+export const closeViewport = (viewportId: string) => engine.disableElement(viewportId)
+
+/** After an element has got another size. */
+export const resizeViewports = () => engine.resize(true, true)
+
+/** The letters at the edges, as the image lies on the screen now; null where the file doesn't tell. */
+function readSides(viewport: StackViewport): Sides | null {
+  const { imageId, data } = viewport.getCornerstoneImage() as unknown as { imageId: string; data?: DataSet }
+  const plane = metaData.get(Enums.MetadataModules.IMAGE_PLANE, imageId) as
+    | { imageOrientationPatient?: string[] | null }
+    | undefined
+  const cosines = Array.from(plane?.imageOrientationPatient ?? [], Number)
+  const image = readImageSides(cosines, data ? readText(data, DICOM_TAGS.PATIENT_ORIENTATION) : '')
+  if (!image) return null
+  const { direction } = viewport.getImageData()
+  const origin = viewport.canvasToWorld([0, 0])
+  const measure = (x: number, y: number) => {
+    const point = viewport.canvasToWorld([x, y])
+    return [0, 3].map(axis => point.reduce((sum, value, i) => sum + (value - origin[i]) * direction[axis + i], 0))
+  }
+  return findSides(image, measure(100, 0), measure(0, 100))
+}
+
+/** `zoom` in per cent, 100 where a pixel of the image is one of the screen. */
+export type View = { zoom: number; window: { width: number; center: number } | null; sides: Sides | null }
+
+/** How the image is shown; null before there is one. */
+export function readView(viewport: StackViewport): View | null {
+  const image = viewport.getImageData()
+  if (!image) return null
+  const { voiRange: range } = viewport.getProperties()
+  const { parallelScale = 1 } = viewport.getCamera()
+  const zoom = (viewport.canvas.height * image.spacing[1]) / 2 / parallelScale
+  const window = range && {
+    width: Math.round(Math.abs(range.upper - range.lower) + 1),
+    center: Math.round((range.lower + range.upper + 1) / 2),
+  }
+  return { zoom: Math.round(zoom * 100), window: window ?? null, sides: readSides(viewport) }
+}
+
+/** Moves the window by parts of all values that the image has. */
+export function moveWindow(viewport: StackViewport, wider: number, higher: number) {
+  const { voiRange: range } = viewport.getProperties()
+  const { minPixelValue, maxPixelValue } = viewport.getCornerstoneImage()
+  if (!range) return
+  const all = maxPixelValue - minPixelValue
+  const width = Math.max(1, range.upper - range.lower + wider * all)
+  const center = (range.upper + range.lower) / 2 + higher * all
+  viewport.setProperties({ voiRange: { lower: center - width / 2, upper: center + width / 2 } })
+}

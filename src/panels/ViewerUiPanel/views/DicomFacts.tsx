@@ -1,0 +1,53 @@
+import { observer } from 'mobx-react-lite'
+import { useSession } from 'src/components/contexts'
+import { useTranslation } from 'src/components/UI/use-translation'
+import { formatDateTime } from 'src/core/formatters'
+import type { View } from 'src/imaging/toolkit'
+import type { ShownSource } from 'src/stores/viewer/viewer-source'
+import styles from './DicomFacts.module.css'
+
+type Props = { source: ShownSource; index: number; count: number; view: View | null }
+
+const join = (...facts: (string | undefined)[]) => facts.filter(Boolean).join(' - ')
+
+/** Whose image it is, when it was taken, and which one of how many. */
+export const DicomFacts = observer(function DicomFacts({ source, index, count, view }: Props) {
+  const t = useTranslation()
+  const use24Hours = useSession().userSettingsStore.oUse24HourTime
+  const facts = source.dicomMetadata
+  const toDate = (timestamp: number | undefined, time: boolean) =>
+    timestamp === undefined
+      ? undefined
+      : formatDateTime({ timestamp, date: true, monthInNumber: true, time, seconds: time, use24Hours })
+  return (
+    <div className={styles.facts}>
+      <div>
+        <b>{facts?.patientName}</b>
+        <span>{join(toDate(facts?.patientBirthDate, false), facts?.patientSex)}</span>
+        <span>{facts?.studyDescription}</span>
+      </div>
+      <div>
+        <span>{facts?.institutionName}</span>
+        <span>{view && `${t('content.labels.zoom')}: ${view.zoom}%`}</span>
+      </div>
+      <div>
+        <span>{join(facts?.modality, toDate(facts?.seriesDate, true))}</span>
+        <span>{facts?.seriesDescription}</span>
+        <b data-position>
+          {facts?.seriesNumber && `${facts.seriesNumber} - `}
+          {index + 1} <small>/ {count}</small>
+        </b>
+      </div>
+      <div>
+        <span>{view?.window && `W: ${view.window.width}`}</span>
+        <span>{view?.window && `C: ${view.window.center}`}</span>
+      </div>
+      {view?.sides &&
+        Object.entries(view.sides).map(([side, letter]) => (
+          <b key={side} data-side={side}>
+            {letter}
+          </b>
+        ))}
+    </div>
+  )
+})

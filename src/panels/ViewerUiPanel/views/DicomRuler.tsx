@@ -1,0 +1,35 @@
+import { observer } from 'mobx-react-lite'
+import type { CSSProperties, PointerEvent } from 'react'
+import { useTranslation } from 'src/components/UI/use-translation'
+import styles from './DicomRuler.module.css'
+
+type Props = { index: number; count: number; onMove: (index: number) => unknown }
+
+/** Goes through a series by drag; a short line stands for ten images, a long one for fifty. */
+export const DicomRuler = observer(function DicomRuler({ index, count, onMove }: Props) {
+  const t = useTranslation()
+  const move = ({ currentTarget, clientY, pointerId }: PointerEvent) => {
+    if (!currentTarget.hasPointerCapture(pointerId)) return
+    const { top, height } = currentTarget.getBoundingClientRect()
+    onMove(Math.round(((clientY - top) / height) * (count - 1)))
+  }
+  return (
+    <div
+      className={styles.ruler}
+      style={{ '--tens': count / 10, '--at': index / (count - 1) } as CSSProperties}
+      role="slider"
+      aria-orientation="vertical"
+      aria-label={t('content.labels.image_position')}
+      aria-valuemin={1}
+      aria-valuemax={count}
+      aria-valuenow={index + 1}
+      onPointerDown={event => {
+        event.currentTarget.setPointerCapture(event.pointerId)
+        move(event)
+      }}
+      onPointerMove={move}
+    >
+      <i />
+    </div>
+  )
+})
