@@ -13,7 +13,6 @@ import { PushNotifications } from 'src/core/plugins/push-notifications'
 import { ThemeStore } from 'src/core/theme/theme-store'
 import type { PublicSQL } from 'src/storage/public-sql'
 import { AuthStore } from './auth/auth-store'
-import { BackgroundModeService } from './background-mode-service'
 import { UrlParserManagerStore } from './links/url-parser-manager-store'
 import { findLosses } from './losses'
 import { InputDevicesStore } from './media/input-devices-store'
@@ -102,6 +101,7 @@ export class RootStore extends BaseStore {
       .catch(error => console.error('Input devices:', error))
       .then(() => step('inputDevicesStore.initialize'))
     if (Environment.isAndroidApp) {
+      const { BackgroundModeService } = await import('./background-mode-service')
       await BackgroundModeService.initialize().catch(error => console.error('Background mode:', error))
       step('BackgroundModeService.initialize')
     }

@@ -29,13 +29,14 @@ const TEXTS: Partial<Record<SupportStep, { title: TextKey; description: TextKey 
 /** Says what has been mailed, and takes the new password. */
 export const AuthHelpModal = observer(function AuthHelpModal({ onClose }: { onClose: () => void }) {
   const t = useTranslation()
-  const { supportStore, setAuthMode } = useAuth()
+  const auth = useAuth()
+  const supportStore = auth.supportStore.part
   const { step, email, processing, sendChangePasswordRequest } = supportStore
   const texts = TEXTS[step]
   const takesPassword = step === SupportStep.ResetPasswordChange
 
   const close = () => {
-    if (!takesPassword) setAuthMode(AuthMode.Login)
+    if (!takesPassword) auth.setAuthMode(AuthMode.Login)
     supportStore.passwordChangeRequestCount = 0
     onClose()
   }
@@ -53,7 +54,7 @@ export const AuthHelpModal = observer(function AuthHelpModal({ onClose }: { onCl
           processing={processing}
           onCancel={close}
           onSubmit={async ({ code, newPassword }) => {
-            if (await sendChangePasswordRequest(code, newPassword)) setAuthMode(AuthMode.Login)
+            if (await sendChangePasswordRequest(code, newPassword)) auth.setAuthMode(AuthMode.Login)
           }}
         />
       )}

@@ -1,6 +1,5 @@
 import { observer } from 'mobx-react-lite'
 import { AuthMode } from 'src/stores/auth/auth-mode'
-import { SupportStep } from 'src/stores/auth/support-store'
 import { useAuth, useRoot } from '../contexts'
 import { ConfirmModal } from '../UI/ConfirmModal/ConfirmModal'
 import { LinkButton } from '../UI/LinkButton/LinkButton'
@@ -42,7 +41,7 @@ export const Login = observer(function Login() {
           <LoginGuest />
         </>
       )}
-      {(supportStore.oLockedAccountUsername || supportStore.step === SupportStep.UnlockAccount) && <UnlockAccount />}
+      {supportStore.oPart?.isUnlocking && <UnlockAccount />}
       {oShowAccountMightLockedModal && (
         <ConfirmModal
           error

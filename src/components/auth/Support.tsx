@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useForm } from 'react-hook-form'
-import { LoginHelpAction, SupportStep } from 'src/stores/auth/support-store'
+import { LoginHelpAction, type SupportStore, SupportStep } from 'src/stores/auth/support-store'
 import { useAuth, useRoot } from '../contexts'
 import { ConnectedController } from '../forms/ConnectedController'
 import { FORM_RULES } from '../forms/form-rules'
@@ -9,6 +9,7 @@ import { Form } from '../UI/Form/Form'
 import { Input } from '../UI/Input/Input'
 import { Loader, LoaderTheme } from '../UI/Loader/Loader'
 import { RadioButtonGroup } from '../UI/RadioButton/RadioButtonGroup'
+import { usePart } from '../UI/part'
 import { useTranslation } from '../UI/use-translation'
 import { AuthHelpModal } from './AuthHelpModal'
 import styles from './auth.module.css'
@@ -32,9 +33,14 @@ type Values = { problem: LoginHelpAction; email: string }
 
 /** Help for people who can't log in. */
 export const Support = observer(function Support() {
+  const { part: store, notice } = usePart(useAuth().supportStore)
+  return store ? <SupportForm store={store} /> : notice
+})
+
+const SupportForm = observer(function SupportForm({ store }: { store: SupportStore }) {
   const t = useTranslation()
   const { cTermsAndConditionsDocument, cPrivacyPolicyDocument } = useRoot().settingsStore
-  const { step, processing, sendRequest, reset } = useAuth().supportStore
+  const { step, processing, sendRequest, reset } = store
   const { control, handleSubmit } = useForm<Values>({
     defaultValues: { problem: LoginHelpAction.ForgotUsername, email: '' },
     mode: 'onBlur',

@@ -8,7 +8,8 @@ import { useTranslation } from '../UI/use-translation'
 /** The mailed code for an account that a login found locked, and the login after it. */
 export const UnlockAccount = observer(function UnlockAccount() {
   const t = useTranslation()
-  const { loginStore, supportStore } = useAuth()
+  const auth = useAuth()
+  const supportStore = auth.supportStore.part
   const { step, processing, oLockedAccountUsername: username, sendRequest } = supportStore
   const finish = () => {
     supportStore.reset()
@@ -21,7 +22,7 @@ export const UnlockAccount = observer(function UnlockAccount() {
         description={t('modal.account_unlocked')}
         onConfirm={() => {
           finish()
-          loginStore.setShouldRetryLogin(true)
+          auth.loginStore.setShouldRetryLogin(true)
         }}
       />
     )

@@ -7,7 +7,6 @@ import type { SearchManager } from '../search/search-manager'
 import type { SearchMode } from '../search/search-mode'
 import { AuthMode } from './auth-mode'
 import { LoginStore } from './login-store'
-import { SupportStore } from './support-store'
 
 /** The state of the sign-in panel. */
 export class AuthStore extends BaseStore {
@@ -17,7 +16,11 @@ export class AuthStore extends BaseStore {
     const { RegisterStore } = await import('./register-store')
     return new RegisterStore(this._root, this)
   })
-  readonly supportStore: SupportStore
+  /** Comes when somebody can't log in. */
+  readonly supportStore = new FetchedPart(async () => {
+    const { SupportStore } = await import('./support-store')
+    return new SupportStore(this._root)
+  })
 
   @observable accessor oAuthMode = AuthMode.Login
   /** Of the picker that is open: a form asks for a company, a department or administrators. */
@@ -26,7 +29,6 @@ export class AuthStore extends BaseStore {
   constructor(readonly _root: RootStore) {
     super('AuthStore')
     this.loginStore = new LoginStore(_root, this)
-    this.supportStore = new SupportStore(_root)
     this.setupReactions(
       reaction(() => this.oAuthMode, this.leaveMode),
       reaction(() => _root.sessionsStore.cActiveSession, this.closeSearch),
@@ -35,7 +37,7 @@ export class AuthStore extends BaseStore {
 
   /** A registration outlives the step to its confirmation and back. */
   @bind private leaveMode(mode: AuthMode, left: AuthMode) {
-    if (left === AuthMode.Support) this.supportStore.reset()
+    if (left === AuthMode.Support) this.supportStore.oPart?.reset()
     if (left === AuthMode.Register && mode !== AuthMode.Confirm) this.registerStore.oPart?.reset()
   }
 
@@ -64,7 +66,7 @@ export class AuthStore extends BaseStore {
     this.closeSearch()
     this.registerStore.close()
     this.loginStore.destroy()
-    this.supportStore.destroy()
+    this.supportStore.close()
     super.destroy()
   }
 }

@@ -84,7 +84,10 @@ export class LoginStore extends BaseStore {
         registerStore.setActiveUsername(username)
         this._authStore.setAuthMode(AuthMode.Confirm)
       }
-      if (details.includes('locked')) this._authStore.supportStore.setLockedAccountUsername(username)
+      if (details.includes('locked')) {
+        const supportStore = await this._authStore.supportStore.use()
+        supportStore.setLockedAccountUsername(username)
+      }
       if (details.includes('pending') || details.includes('locked')) return
       this.trackFailedAttempt(username)
       if (!this.oShowAccountMightLockedModal || !details.includes('wrong_credentials')) this.addErrors(errors)

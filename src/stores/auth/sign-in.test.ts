@@ -42,7 +42,10 @@ beforeEach(() => {
   invitation = null
   createSession.mockReset().mockResolvedValue(true)
   const root = {
-    settingsStore: { cPublicRestData: { type: 'Public', locale: 'en' }, oGeneralSettings: { maxLoginAttempts: 5 } },
+    settingsStore: {
+      cPublicRestData: { type: 'Public', locale: 'en' },
+      oGeneralSettings: { maxLoginAttempts: 5, usersFields: {} },
+    },
     sessionsStore: { cActiveSession: null, createSession },
     oUrlParserManagerStore: {
       get oUrlComParserStore() {
@@ -189,8 +192,9 @@ it('warns at the fifth wrong password, and at each further one', async () => {
 
 it('unlocks an account with the mailed code', async () => {
   await solveCaptcha()
-  const { loginStore, supportStore } = auth
+  const { loginStore } = auth
   await loginStore.loginUser('locked', PASSWORD)
+  const supportStore = await auth.supportStore.use()
   expect([supportStore.oLockedAccountUsername, loginStore.firstError]).toEqual(['locked', null])
   const code = await server.newestCode()
   await supportStore.sendRequest('unlock', '', 'locked', wrong(code))
@@ -320,7 +324,8 @@ it('guests of one invitation may share a name', async () => {
 })
 
 it('the answer to a call for help concerns nobody who has left by then', async () => {
-  const { supportStore, setAuthMode } = auth
+  const { setAuthMode } = auth
+  const supportStore = await auth.supportStore.use()
   setAuthMode(AuthMode.Support)
   const sent = supportStore.sendRequest('username_forgotten', 'clara@example.org')
   setAuthMode(AuthMode.Login)
@@ -329,7 +334,7 @@ it('the answer to a call for help concerns nobody who has left by then', async (
 })
 
 it('counts wrong codes of a password reset: the fifth in a row brings a new code', async () => {
-  const { supportStore } = auth
+  const supportStore = await auth.supportStore.use()
   const fill = async () => {
     await supportStore.sendRequest('password_forgotten', 'clara@example.org')
     return server.newestCode()
@@ -356,7 +361,7 @@ it('counts wrong codes of a password reset: the fifth in a row brings a new code
 })
 
 it('leaving a view empties what it held', async () => {
-  const { supportStore } = auth
+  const supportStore = await auth.supportStore.use()
   const registerStore = await auth.registerStore.use()
   auth.setAuthMode(AuthMode.Support)
   supportStore.setEmail('anna@example.org')

@@ -51,6 +51,11 @@ export class SupportStore extends BaseStore {
     super('Support')
   }
 
+  /** An account that a login found locked waits for its code, or has just got it. */
+  get isUnlocking(): boolean {
+    return this.oLockedAccountUsername !== null || this.step === SupportStep.UnlockAccount
+  }
+
   private ask(attributes: LoginHelp) {
     return RestApi.authHelp(attributes, this._root.settingsStore.cPublicRestData)
   }

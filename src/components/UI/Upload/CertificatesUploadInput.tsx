@@ -2,7 +2,7 @@ import { memo, useLayoutEffect, useRef, useState } from 'react'
 import { formatFileSize } from 'src/core/media/file-size'
 import { COMPRESSIBLE_IMAGE_TYPES, type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
 import { composeMessage } from 'src/core/message-text'
-import { Button } from '../Button/Button'
+import { Button, ButtonTheme } from '../Button/Button'
 import { classNames } from '../class-names'
 import { DocumentsPreviewSlider } from '../DocumentsPreviewSlider/DocumentsPreviewSlider'
 import { ErrorMessage } from '../ErrorMessage/ErrorMessage'
@@ -88,7 +88,7 @@ export const CertificatesUploadInput = memo(function CertificatesUploadInput(pro
         onChange={files => change([...latest.current, ...files])}
       />
       {value.length === 0 ? (
-        <Button className={styles.attach} disabled={disabled} onClick={chooseFiles}>
+        <Button theme={ButtonTheme.Secondary} className={styles.attach} disabled={disabled} onClick={chooseFiles}>
           {t('buttons.attach_file_button')}
         </Button>
       ) : (
