@@ -147,6 +147,10 @@ export const setLook = async (
     if (dark !== undefined) userSettingsStore.setDarkTheme(dark)
   }, look)
 
+/** Where nobody is signed in. */
+export const setPublicDark = (page: Page, dark: boolean) =>
+  page.evaluate(dark => root!.settingsStore.setPublicDarkTheme(dark), dark)
+
 /** After so long a look at it, a message counts as read; 0 turns that off. */
 export const setReadingTime = async (page: Page, ms: number) =>
   (await getSession(page)).evaluate(({ userSettingsStore }, ms) => userSettingsStore.setAutoreadMessagePeriod(ms), ms)

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
+import { findBarriers } from './barriers.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
@@ -157,6 +158,26 @@ test('a link to the registration fills it in, and knows who has an account by no
   await other.getByRole('dialog', { name: 'An account with this e-mail address already exists.' }).waitFor()
   await other.keyboard.press('Enter')
   await other.getByRole('heading', { name: 'Log in' }).waitFor()
+})
+
+test('nothing stands in the way on the road to an account', async () => {
+  const page = await app.open('/', { viewport: { width: 1440, height: 900 } })
+  const found: string[] = []
+  const look = async () => {
+    for (const dark of [false, true]) {
+      await inside.setPublicDark(page, dark)
+      found.push(...(await findBarriers(page, 'body')))
+    }
+  }
+  await page.getByRole('tab', { name: 'Registration' }).click()
+  await page.getByRole('button', { name: 'Company' }).waitFor()
+  await look()
+  await begin(page, 'Company')
+  await page.getByRole('button', { name: 'Optional details' }).click()
+  await create(page).click()
+  await page.getByText('Please enter the name.').waitFor()
+  await look()
+  expect(found).toEqual([])
 })
 
 test('a company registers with its documents and its administrators', async () => {

@@ -14,7 +14,7 @@ import { ThemeStore } from 'src/core/theme/theme-store'
 import type { PublicSQL } from 'src/storage/public-sql'
 import { AuthStore } from './auth/auth-store'
 import { UrlParserManagerStore } from './links/url-parser-manager-store'
-import { findLosses } from './losses'
+import type { findLosses } from './losses'
 import { InputDevicesStore } from './media/input-devices-store'
 import { SoundsStore } from './media/sounds-store'
 import { NotificationsStore } from './notifications-store'
@@ -55,6 +55,8 @@ export class RootStore extends BaseStore {
   /** Calls and debug views bring their own stores; until then there are none. */
   readonly sessionsCallsStore?: SessionsCalls
   readonly debugStore?: { toggleDebugger(): void }
+  /** Only the desktop app asks for it before its window closes. */
+  private findLosses?: typeof findLosses
   /** The one warm-up of peer connections of this process has started. */
   rtcWarmUp = false
 
@@ -83,6 +85,7 @@ export class RootStore extends BaseStore {
     window.addEventListener('focus', () => this.setWindowIsFocused(true))
     window.addEventListener('blur', () => this.setWindowIsFocused(false))
     if (Environment.isWeb || Environment.isDesktopApp) window.addEventListener('beforeunload', this.askBeforeUnload)
+    if (Environment.isDesktopApp) this.findLosses = (await import('./losses')).findLosses
     if (Environment.isMobileApp) {
       App.addListener('appUrlOpen', ({ url }) => this.oUrlParserManagerStore.restart(url)).catch(() => undefined)
     }
@@ -133,8 +136,8 @@ export class RootStore extends BaseStore {
   /** The browser puts its own question. A desktop window stays open without a word: there the app has to ask. */
   @bind private askBeforeUnload(event: BeforeUnloadEvent) {
     if (Environment.isDesktopApp) {
-      const { messages, hasDraft } = findLosses(this.sessionsStore.oSessions.values())
-      if (!messages && !hasDraft) return
+      const losses = this.findLosses?.(this.sessionsStore.oSessions.values())
+      if (!losses?.messages && !losses?.hasDraft) return
       this.setQuitPrompt(true)
     }
     event.preventDefault()

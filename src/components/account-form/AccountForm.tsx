@@ -120,6 +120,7 @@ export const AccountForm = observer(function AccountForm({ store, onOpenChange }
           <Form className={classNames(styles.form, 'userDataForm')} onSubmit={submit}>
             <AccountTypeField onChosen={() => form.reset(createStartValues(store))} />
             <FormFields
+              key={accountType}
               required={entries.filter(isRequired)}
               optional={optional}
               isOpen={isOpen}

@@ -61,8 +61,12 @@ const AccountTypeModal = observer(function AccountTypeModal({ accountType, onClo
   return (
     <ConfirmModal
       transparentOverlay
-      beforeContent={<Icon name={getAccountTypeIcon(accountType)} size={40} className={styles.typeGlyph} />}
-      description={purpose && t(purpose)}
+      description={
+        <>
+          <Icon name={getAccountTypeIcon(accountType)} size={40} className={styles.typeGlyph} />
+          {purpose && t(purpose)}
+        </>
+      }
       onConfirm={() => onClose(doNotAskAgain)}
     >
       <Checkbox

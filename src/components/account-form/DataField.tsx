@@ -3,7 +3,7 @@ import type { UserDataValidatorStore } from 'src/stores/user-data/user-data-vali
 import { ConnectedController } from '../forms/ConnectedController'
 import type { FieldRules } from '../forms/form-rules'
 import { useTranslation } from '../UI/use-translation'
-import { useAccountForm } from './account-form'
+import { getLock, useAccountForm } from './account-form'
 import type { FieldRow } from './field-rows'
 
 /** The server's check takes the place of the rule's own: it begins with the same question. */
@@ -14,7 +14,8 @@ function addServerCheck(rules: FieldRules, check: FieldRow['check'], validator: 
 /** A value with its lock. */
 export const DataField = observer(function DataField({ row, disabled }: { row: FieldRow; disabled?: boolean }) {
   const t = useTranslation()
-  const { store, form, switchPrivacy } = useAccountForm()
+  const parts = useAccountForm()
+  const { store, form } = parts
   const { name, label, as, props, rules, check } = row
   return (
     <ConnectedController
@@ -26,8 +27,7 @@ export const DataField = observer(function DataField({ row, disabled }: { row: F
         name,
         label: t(label),
         disabled,
-        locked: store.privateFields.includes(name),
-        onLockButtonClick: () => switchPrivacy(name),
+        ...getLock(parts, name),
       }}
     />
   )

@@ -12,5 +12,14 @@ export type AccountForm = {
 
 export const AccountFormContext = createContext<AccountForm | null>(null)
 
+/** Who sees a value, and how that is changed; without a handler it stays as it is. */
+export function getLock({ store, switchPrivacy }: AccountForm, name: UserField) {
+  const isEditable = store.accountTypeFields?.[name]?.editable
+  return {
+    locked: store.privateFields.includes(name),
+    onLockButtonClick: isEditable ? () => switchPrivacy(name) : undefined,
+  }
+}
+
 /** Only for what stands inside an account form. */
 export const useAccountForm = (): AccountForm => useContext(AccountFormContext)!

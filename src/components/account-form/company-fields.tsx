@@ -11,7 +11,7 @@ import { LockableSelect } from '../UI/Lockable/lockable-fields'
 import { CertificatesUploadInput } from '../UI/Upload/CertificatesUploadInput'
 import { useTranslation } from '../UI/use-translation'
 import styles from './AccountForm.module.css'
-import { useAccountForm } from './account-form'
+import { getLock, useAccountForm } from './account-form'
 
 const SECTORS = ['economySector1', 'economySector2', 'economySector3'] as const
 const ADMIN_SEARCH = { type: SearchModeType.AssignAdmin }
@@ -98,19 +98,18 @@ const SectorSelect = ({ onChosen, onChange, ...props }: SectorSelectProps) => (
 
 export const CertificationDocumentsField = observer(function CertificationDocumentsField() {
   const { maxCertificationDocuments } = useRoot().settingsStore.oGeneralSettings
-  const { store, form, switchPrivacy } = useAccountForm()
+  const parts = useAccountForm()
   return (
     <div className={styles.documents}>
       <ConnectedController
         as={CertificatesUploadInput}
-        control={form.control}
+        control={parts.form.control}
         rules={FORM_RULES.certificates(maxCertificationDocuments)}
         componentProps={{
           name: 'certificationDocuments',
           maxCertificationDocuments,
           maxSize: MAX_CERTIFICATES_SIZE,
-          locked: store.privateFields.includes('certificationDocuments'),
-          onLockButtonClick: () => switchPrivacy('certificationDocuments'),
+          ...getLock(parts, 'certificationDocuments'),
         }}
       />
     </div>

@@ -12,13 +12,14 @@ import { LockableDatePicker, LockableSelect } from '../UI/Lockable/lockable-fiel
 import { createPartHook } from '../UI/part'
 import { Toggle } from '../UI/Switcher/Toggle'
 import { useTranslation } from '../UI/use-translation'
-import { useAccountForm } from './account-form'
+import { getLock, useAccountForm } from './account-form'
 
 const today = new Date()
 
 export const DateOfBirthField = observer(function DateOfBirthField() {
   const t = useTranslation()
-  const { store, form, switchPrivacy } = useAccountForm()
+  const parts = useAccountForm()
+  const { form } = parts
   return (
     <ConnectedController
       as={LockableDatePicker}
@@ -30,8 +31,7 @@ export const DateOfBirthField = observer(function DateOfBirthField() {
         min: EARLIEST_BIRTH_DATE,
         max: today,
         keepsWrong: true,
-        locked: store.privateFields.includes('dateOfBirth'),
-        onLockButtonClick: () => switchPrivacy('dateOfBirth'),
+        ...getLock(parts, 'dateOfBirth'),
       }}
     />
   )
@@ -42,7 +42,8 @@ const useRegions = createPartHook(() => import('src/core/places/regions'))
 
 export const RegionField = observer(function RegionField() {
   const t = useTranslation()
-  const { store, form, switchPrivacy } = useAccountForm()
+  const parts = useAccountForm()
+  const { store, form } = parts
   const country = useWatch({ control: form.control, name: 'country' })
   const { part } = useRegions(country !== '')
   const options = part?.REGION_OPTIONS[country] ?? []
@@ -65,9 +66,9 @@ export const RegionField = observer(function RegionField() {
         options,
         isSearchable: true,
         disabled: options.length === 0,
-        locked: store.privateFields.includes('region'),
+        ...getLock(parts, 'region'),
         // A hidden country hides it, too.
-        onLockButtonClick: store.privateFields.includes('country') ? undefined : () => switchPrivacy('region'),
+        ...(store.privateFields.includes('country') && { onLockButtonClick: undefined }),
       }}
     />
   )
@@ -79,7 +80,8 @@ const isWarnedOf = (privacy: string, type: AccountType | null) =>
 
 export const PrivacyField = observer(function PrivacyField() {
   const t = useTranslation()
-  const { store, form, switchPrivacy } = useAccountForm()
+  const parts = useAccountForm()
+  const { store, form } = parts
   const { field } = useController({ control: form.control, name: 'privacy' })
   const [accepted, setAccepted] = useState(field.value)
   const isAsking = field.value !== accepted && isWarnedOf(field.value, store.accountType)
@@ -93,8 +95,7 @@ export const PrivacyField = observer(function PrivacyField() {
           name: 'privacy',
           label: t('forms.labels.privacy'),
           options: store.privacyOptions,
-          locked: store.privateFields.includes('privacy'),
-          onLockButtonClick: () => switchPrivacy('privacy'),
+          ...getLock(parts, 'privacy'),
         }}
       />
       {isAsking && (

@@ -101,19 +101,20 @@ export async function readLinkFields(
   fields: UrlFields,
   exists: (id: string) => Promise<boolean>,
 ): Promise<{ values: LinkValues; errors: UrlValidateError[] }> {
+  const read = async ([name, fieldInfo]: [string, UrlField]) => {
+    const isThere = Object.hasOwn(params, name)
+    if (isThere ? params[name] === null : !fieldInfo.required) return null
+    const checked = isThere
+      ? await check(name, serialize(params[name]), fieldInfo, exists)
+      : refuse('field_not_provided', { fieldName: name })
+    return { name, fieldInfo, checked, isAsked: isThere && fieldInfo.fieldType === UserId }
+  }
   const values: Record<string, string | number | boolean> = {}
   const errors: UrlValidateError[] = []
-  const read = async ([name, field]: [string, UrlField]) => {
-    if (!Object.hasOwn(params, name)) {
-      const error = { message: 'forms.errors.field_not_provided', options: { fieldName: name } }
-      if (field.required) errors.push({ fieldInfo: field, error })
-      return
-    }
-    if (params[name] === null) return
-    const checked = await check(name, serialize(params[name]), field, exists)
+  const results = (await Promise.all(Object.entries(fields).map(read))).filter(result => result !== null)
+  for (const { name, fieldInfo, checked } of results.sort((a, b) => Number(a.isAsked) - Number(b.isAsked))) {
     if (checked.success) values[name] = checked.value
-    else errors.push({ fieldInfo: field, error: checked.error })
+    else errors.push({ fieldInfo, error: checked.error })
   }
-  await Promise.all(Object.entries(fields).map(read))
   return { values, errors }
 }

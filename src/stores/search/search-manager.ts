@@ -6,8 +6,18 @@ import { getUniqWords, type UserFilters } from './filter-contacts'
 import { SearchChats, SearchContacts, SearchFolders } from './local-scopes'
 import { SearchCompany } from './search-company'
 import { SearchDirectory } from './search-directory'
-import { SEARCH_MODES, type SearchMode, SearchModeType, SearchScope } from './search-mode'
+import { type SearchMode, SearchModeType, SearchScope } from './search-mode'
 import type { SearchScopeStore } from './search-scope-store'
+
+/** The first scope is active at the start. */
+const SEARCH_MODES: Readonly<Record<SearchModeType, readonly SearchScope[]>> = {
+  [SearchModeType.AssignAdmin]: [SearchScope.Directory],
+  [SearchModeType.AssignCompany]: [SearchScope.Directory],
+  [SearchModeType.AssignDepartment]: [SearchScope.Directory],
+  [SearchModeType.DashboardUser]: [SearchScope.Chats, SearchScope.Folders, SearchScope.Contacts, SearchScope.Directory],
+  [SearchModeType.DashboardGuest]: [SearchScope.Chats, SearchScope.Directory],
+  [SearchModeType.CompanyAdmin]: [SearchScope.Company],
+}
 
 type SearchRequest = {
   id: number

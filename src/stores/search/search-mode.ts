@@ -20,13 +20,3 @@ export enum SearchModeType {
 
 /** What is searched, and for whom. Without a session: on the sign-in screens. */
 export type SearchMode = { type: SearchModeType; session?: SessionStore; company?: ShortContact }
-
-/** The first scope is active at the start. */
-export const SEARCH_MODES: Readonly<Record<SearchModeType, readonly SearchScope[]>> = {
-  [SearchModeType.AssignAdmin]: [SearchScope.Directory],
-  [SearchModeType.AssignCompany]: [SearchScope.Directory],
-  [SearchModeType.AssignDepartment]: [SearchScope.Directory],
-  [SearchModeType.DashboardUser]: [SearchScope.Chats, SearchScope.Folders, SearchScope.Contacts, SearchScope.Directory],
-  [SearchModeType.DashboardGuest]: [SearchScope.Chats, SearchScope.Directory],
-  [SearchModeType.CompanyAdmin]: [SearchScope.Company],
-}

@@ -40,7 +40,7 @@ describe('a session', () => {
     const open = vi.spyOn(window, 'open').mockReturnValue(null)
     const anna = await device.signIn(root, 'anna')
     for (const address of ['javascript:alert(1)', 'file:///etc/passwd', 'https://example.org/']) {
-      await anna.openExternalUrl(address)
+      void anna.openExternalUrl(address) // nothing to wait for: browsers block a window that comes late
       root.openExternalUrlInBrowser(address)
     }
     expect(open.mock.calls).toEqual(Array(2).fill(['https://example.org/', '_blank', 'noopener,noreferrer']))

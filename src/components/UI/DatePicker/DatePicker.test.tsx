@@ -63,3 +63,14 @@ it('is emptied by its button', () => {
   fireEvent.click(screen.getByRole('button'))
   expect([reports.mock.calls, field().value]).toEqual([[['']], ''])
 })
+
+it.each([
+  ['30.02.2020', ['30.02.2020']],
+  ['01.01.2030', ['2030-01-01']],
+  ['', ['']],
+])('a form that says what is wrong with a date gets %j', (text, reported) => {
+  render(<Form start="1961-11-02" max={new Date(2026, 0, 1)} keepsWrong />)
+  type(text)
+  fireEvent.blur(field())
+  expect([reports.mock.calls.flat(), field().value]).toEqual([[...reported, 'blur'], text])
+})

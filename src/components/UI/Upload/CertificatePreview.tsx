@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { formatFileSize } from 'src/core/media/file-size'
-import { COMPRESSIBLE_IMAGE_TYPES, type UploadedFile } from 'src/core/media/uploaded-file'
+import type { UploadedFile } from 'src/core/media/uploaded-file'
 import { Button, ButtonTheme } from '../Button/Button'
 import { classNames } from '../class-names'
 import { Icon } from '../Icon/Icon'
@@ -19,13 +19,20 @@ type Props = {
 
 export const CertificatePreview = memo(function CertificatePreview(props: Props) {
   const { uploadedFile, maxSize, hideMetadata, onClick, onRemoveClick } = props
-  const { name, size, type, base64 } = uploadedFile
+  const { name, size, previewImages } = uploadedFile
+  const [firstPage] = previewImages
   const t = useTranslation()
   const { value, key: unit } = formatFileSize(size)
   return (
     <div className={styles.document}>
-      <button type="button" className={styles.picture} aria-label={`${t('buttons.view')}: ${name}`} onClick={onClick}>
-        {COMPRESSIBLE_IMAGE_TYPES.includes(type) ? <img src={base64} alt="" /> : <Icon name="file" />}
+      <button
+        type="button"
+        className={styles.picture}
+        aria-label={`${t('buttons.view')}: ${name}`}
+        disabled={!firstPage}
+        onClick={onClick}
+      >
+        {firstPage ? <img src={firstPage.src} alt="" /> : <Icon name="file" />}
       </button>
       <div className={text.cut} title={name}>
         {name}
@@ -35,7 +42,13 @@ export const CertificatePreview = memo(function CertificatePreview(props: Props)
           {value} {unit}
         </div>
       )}
-      <Button theme={ButtonTheme.Secondary} icon="viewerPanel" className={styles.action} onClick={onClick}>
+      <Button
+        theme={ButtonTheme.Secondary}
+        icon="viewerPanel"
+        className={styles.action}
+        disabled={!firstPage}
+        onClick={onClick}
+      >
         {t('buttons.view')}
       </Button>
       <Button icon="trashcan" className={styles.action} onClick={onRemoveClick}>
