@@ -70,7 +70,7 @@ test('files of all kinds become tiles in their order; large photos are scaled, e
     long,
   ]
   await expect.poll(() => readNames(page)).toEqual(names)
-  await page.getByText('“empty.txt” is empty and was not attached.').waitFor()
+  await page.getByText('Empty and not attached: empty.txt').waitFor()
   const pictures = await tiles(page).evaluateAll(found => found.map(tile => 'hasThumbnail' in tile.dataset))
   expect(pictures).toEqual([true, true, false, false, true, true, true, true])
   await page.keyboard.press('Control+Enter')

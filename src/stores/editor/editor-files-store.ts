@@ -44,6 +44,19 @@ type Wish = { hasPicture: boolean; keepsSize: boolean }
 const SIDE_BY_SIDE = 12
 const CLEANING_INTERVAL_MS = 30 * 60_000
 
+/** Beside the message, which goes on; all of them at once. */
+function tell(message: string, files: readonly { name: string }[]) {
+  if (!files.length) return
+  const names = files.map(({ name }) => name).join(', ')
+  BaseStore.emitError({ message, options: { names }, flash: true })
+}
+
+const reportLost = (files: readonly { name: string }[], saved: readonly unknown[]) =>
+  tell(
+    'flash.errors.files_not_attached',
+    files.filter((_, i) => !saved[i]),
+  )
+
 /** The files of the message being written. Their content is stored at once; the message only names it. */
 export class EditorFilesStore extends BaseStore {
   /** Replaced, never changed: a queued message keeps the map that it got. */
@@ -69,14 +82,16 @@ export class EditorFilesStore extends BaseStore {
     let count = 0
     try {
       const plain = await _editorDicomStore.takeImages(files)
-      const saved = this.saveAll(await this.describe(plain), isOver)
-      for (const group of MediaService.sliceArrayToChunks(saved)) {
+      const typed = await this.describe(plain)
+      const saving = this.saveAll(typed, isOver)
+      for (const group of MediaService.sliceArrayToChunks(saving)) {
         const added = (await Promise.all(group)).filter(file => file !== null)
         if (added.length && !isOver()) this.insert(added)
         this.endSaving(added)
         count += added.length
       }
       if (isOver()) await this.clearTrash()
+      else reportLost(typed, await Promise.all(saving))
       return !isOver() && count === plain.length
     } finally {
       removeLoadingTask(task)
@@ -93,10 +108,11 @@ export class EditorFilesStore extends BaseStore {
 
   /** Names and types of those that hold anything. */
   private async describe(files: readonly AddedFile[]): Promise<TypedFile[]> {
-    const filled = files.filter(({ blob, name }) => {
-      if (!blob.size) BaseStore.emitError({ message: 'flash.errors.file_has_no_content', options: { name } })
-      return blob.size
-    })
+    const filled = files.filter(({ blob }) => blob.size)
+    tell(
+      'flash.errors.file_has_no_content',
+      files.filter(({ blob }) => !blob.size),
+    )
     const names = getOwnNames(
       this.getAttachedNames(),
       filled.map(({ name }) => name),
@@ -130,6 +146,7 @@ export class EditorFilesStore extends BaseStore {
     const saved = await Promise.all(
       workSideBySide(typed, SIDE_BY_SIDE, file => (file.mimeType.startsWith('image/') ? this.save(file, wish) : null)),
     )
+    reportLost(typed, saved)
     return files.map(file => (file ? (saved.shift() ?? null) : null))
   }
 
@@ -152,7 +169,10 @@ export class EditorFilesStore extends BaseStore {
     }
     const [ownName] = getOwnNames(this.getAttachedNames(), [record.name])
     const wish = { hasPicture: record.thumb !== ThumbKind.None, keepsSize: true }
-    return this.save({ blob, name: ownName, mimeType: record.type }, wish)
+    const file = { blob, name: ownName, mimeType: record.type }
+    const saved = await this.save(file, wish)
+    reportLost([file], [saved])
+    return saved
   }
 
   /** Where the caret is, as if they came from the device. */
@@ -237,7 +257,6 @@ export class EditorFilesStore extends BaseStore {
       return { url, file: { id, name, size: stored.size, mimeType, hash, thumb, hasPicture, isRecording } }
     } catch (error) {
       console.error('A file could not be attached', error)
-      BaseStore.emitError({ message: 'flash.errors.file_not_attached', options: { name } })
       await Promise.all([id, id + THUMB_SUFFIX].map(stored => files.deleteEditorFile(stored)))
       this.saving.delete(id)
       return null
