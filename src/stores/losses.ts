@@ -5,9 +5,12 @@ import type { SessionStore } from './session/session-store'
 export type Losses = {
   /** Messages that have not been sent. */
   messages: number
-  /** A message is just being written. */
+  /** A message is just being written, or recorded. */
   hasDraft: boolean
 }
+
+const hasDraft = ({ editorStore }: SessionStore) =>
+  !editorStore.cIsEmpty || editorStore.cHasLoadingTasks || editorStore.oActiveMediaRecorderType !== null
 
 /** In the browser a session's data end with it. Elsewhere a guest's do: nobody gets the same name again. */
 const endsWithData = ({ isGuest }: SessionStore) => Environment.isWeb || isGuest
@@ -27,6 +30,6 @@ export function findLosses(sessions: Iterable<SessionStore>): Losses {
   const ending = [...sessions]
   return {
     messages: ending.filter(endsWithData).reduce((sum, session) => sum + getUnsentIds(session).size, 0),
-    hasDraft: ending.some(({ editorStore }) => !editorStore.cIsEmpty || editorStore.cHasLoadingTasks),
+    hasDraft: ending.some(hasDraft),
   }
 }

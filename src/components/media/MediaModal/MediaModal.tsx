@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite'
-import { type CSSProperties, type MouseEvent, useContext, useEffect, useState } from 'react'
+import { type CSSProperties, type MouseEvent, useContext, useState } from 'react'
 import { BaseStore } from 'src/core/base-store'
+import { Environment } from 'src/core/environment'
 import { formatDuration } from 'src/core/formatters'
 import { AttachmentType, type CapturedType } from 'src/core/media/file-types'
 import type { TextKey } from 'src/core/i18n'
 import { MediaService } from 'src/storage/media-service'
-import { getVideoConstraints } from 'src/stores/media/devices-choice'
 import { SoundName } from 'src/stores/media/sounds'
 import { LocalInputDevicesContext, useRoot } from '../../contexts'
 import { AudioWave } from '../../UI/AudioWave/AudioWave'
@@ -22,14 +22,13 @@ import { useLongPress } from '../../UI/use-long-press'
 import { useTranslation } from '../../UI/use-translation'
 import { DeviceNotice } from '../DeviceNotice'
 import { StreamPicture } from '../StreamPicture'
-import { useMediaStream } from '../use-media-stream'
 import { VolumeMeter } from '../VolumeMeter'
 import { CAPTURE_LIMITS } from './capture-format'
 import styles from './MediaModal.module.css'
 import { MediaSettingsModal } from './MediaSettingsModal'
+import { useCaptureStream } from './use-capture-stream'
 import { useRecording } from './use-recording'
 
-const CAPTURE_STREAM_DELAY_MS = 100
 const RECORDING_COUNTDOWN_MS = 1500
 
 const TEXTS: Readonly<Record<CapturedType, { title: TextKey; missing: TextKey }>> = {
@@ -54,33 +53,16 @@ export const MediaModal = observer(function MediaModal({ mediaType, squareImage,
   const t = useTranslation()
   const { soundsStore, sessionsStore } = useRoot()
   const devices = useContext(LocalInputDevicesContext)!
-  const [isChoosing, setIsChoosing] = useState(false)
   const [isAsking, setIsAsking] = useState(false)
   const [isCounting, setIsCounting] = useState(false)
-  const [isAudioOn, setIsAudioOn] = useState(true)
-  const [picture, setPicture] = useState<HTMLVideoElement | null>(null)
+  const [shown, setShown] = useState<HTMLVideoElement | null>(null)
   const [ratio, setRatio] = useState(16 / 9)
   const isPhoto = mediaType === AttachmentType.Image
   const isVoice = mediaType === AttachmentType.Audio
 
-  const readConstraints = (): MediaStreamConstraints => ({
-    ...(!isPhoto && { audio: devices.cActiveAudioConstraints }),
-    // Before somebody has allowed it, no camera has a name: then any will do.
-    ...(!isVoice && {
-      video:
-        devices.cActiveVideoConstraints ?? getVideoConstraints(undefined, undefined, devices.cActiveCameraSettings),
-    }),
-  })
-  // Kept while it runs: a device that is plugged in meanwhile changes nothing.
-  const [constraints, setConstraints] = useState(readConstraints)
-  const { stream, problem, isLoading, retry } = useMediaStream(isChoosing ? null : constraints, CAPTURE_STREAM_DELAY_MS)
-  const renewStream = () => {
-    setIsChoosing(false)
-    setConstraints(readConstraints())
-  }
-  useEffect(() => {
-    for (const track of stream?.getAudioTracks() ?? []) track.enabled = isAudioOn
-  }, [stream, isAudioOn])
+  const capture = useCaptureStream(mediaType)
+  const { stream, problem, isAudioOn, isChoosing } = capture
+  const picture = shown?.srcObject === stream ? shown : null
 
   const { recording, isPaused, start, togglePause } = useRecording({
     stream,
@@ -147,20 +129,20 @@ export const MediaModal = observer(function MediaModal({ mediaType, squareImage,
             disabled={Boolean(recording)}
             onClick={() => {
               setIsCounting(false)
-              setIsChoosing(true)
+              capture.choose()
             }}
           />
           <Button icon="close" label={t('buttons.close')} onClick={close} />
         </div>
         <div className={styles.view}>
-          {isLoading && <Loader transparent className={styles.loader} />}
-          {problem && <DeviceNotice title={TEXTS[mediaType].missing} problem={problem} onRetry={retry} />}
+          {capture.isLoading && <Loader transparent className={styles.loader} />}
+          {problem && <DeviceNotice title={TEXTS[mediaType].missing} problem={problem} onRetry={capture.tryAgain} />}
           {stream && isVoice && <AudioWave stream={stream} active={Boolean(recording) && !isPaused} />}
           {stream && !isVoice && (
             <StreamPicture
               stream={stream}
               onResize={({ currentTarget }) => {
-                setPicture(currentTarget)
+                setShown(currentTarget)
                 setRatio(currentTarget.videoWidth / currentTarget.videoHeight)
               }}
             />
@@ -175,7 +157,7 @@ export const MediaModal = observer(function MediaModal({ mediaType, squareImage,
                   tooltipText={t(isAudioOn ? 'buttons.mute_microphone' : 'buttons.unmute_microphone')}
                   audioEnabled={isAudioOn}
                   mediaStream={stream}
-                  onClick={() => setIsAudioOn(!isAudioOn)}
+                  onClick={capture.toggleAudio}
                 />
               )}
             </span>
@@ -188,6 +170,9 @@ export const MediaModal = observer(function MediaModal({ mediaType, squareImage,
               onPointerDown={isPhoto || recording ? undefined : pressRecord}
             />
             <span>
+              {!recording && !isVoice && Environment.isMobileOs && (
+                <Button icon="refresh" tooltipText={t('buttons.switch_camera')} onClick={capture.switchCamera} />
+              )}
               {recording && (
                 <RecordButton
                   pause
@@ -201,7 +186,11 @@ export const MediaModal = observer(function MediaModal({ mediaType, squareImage,
         )}
       </div>
       {isChoosing && (
-        <MediaSettingsModal title={t('buttons.audio_and_video')} onClose={renewStream} onSubmit={renewStream} />
+        <MediaSettingsModal
+          title={t('buttons.audio_and_video')}
+          onClose={capture.takeChoice}
+          onSubmit={capture.takeChoice}
+        />
       )}
       {isAsking && (
         <ConfirmModal
