@@ -2,7 +2,7 @@ import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
-import { getField } from './message-field.ts'
+import { getField, getTile } from './message-field.ts'
 
 const app = setUpApp()
 
@@ -61,7 +61,7 @@ test('the first file is attached without a network, too', async () => {
   await getField(page).click()
   const file = { name: 'letter.txt', mimeType: 'text/plain', buffer: Buffer.from('letter') }
   await page.locator('input[type=file]').setInputFiles([file])
-  await getField(page).getByText(file.name).waitFor()
+  await getTile(page, file.name).waitFor()
   await page.getByRole('button', { name: 'Send' }).click()
   const readFiles = async () => (await inside.readMessages(page, app.idOf('ben'))).map(({ files }) => files)
   await expect.poll(readFiles).toEqual([{ [file.name]: inside.digest('letter') }])
