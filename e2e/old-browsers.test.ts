@@ -26,9 +26,10 @@ const script = `(${String(makeOld)})(${JSON.stringify(findNewerFeatures().map(({
 /** The app on a new device with the oldest supported browser: one that lacks what any of them lacks. */
 async function openInOldBrowser(): Promise<Page> {
   const page = await app.open('about:blank')
-  await page.addInitScript(script)
+  const context = page.context()
+  await context.addInitScript(script)
   // What a worker imports can't be changed on its way: all of it goes into the file that it starts from.
-  await page.route('**/assets/older/*', async route => {
+  await context.route('**/assets/older/*', async route => {
     const imports = (await (await route.fetch()).text()).matchAll(/'(.+)'/g)
     const files = Array.from(imports, ([, file]) =>
       fetch(new URL(file, route.request().url())).then(read => read.text()),
@@ -36,7 +37,7 @@ async function openInOldBrowser(): Promise<Page> {
     const body = [script, ...(await Promise.all(files))].join('\n;')
     await route.fulfill({ contentType: 'text/javascript', body })
   })
-  await page.route('**/assets/*.css', async route => {
+  await context.route('**/assets/*.css', async route => {
     const response = await route.fetch()
     const unknown = /(?<=@)container|(?<=:)(has|focus-visible)\b|(?<=overflow-wrap:)anywhere/g
     await route.fulfill({ response, body: (await response.text()).replace(unknown, 'unknown') })
@@ -84,6 +85,18 @@ test('the oldest supported browser shows documents', async () => {
   const second = page.locator('[data-page="2"]')
   await expect.poll(() => second.getByText('Line 40').count()).toBe(1)
   expect((await second.locator('canvas').boundingBox())!.width).toBeGreaterThan(100)
+})
+
+test('the oldest supported browser brings an invitation to the tab that runs already', async () => {
+  const page = await openInOldBrowser()
+  await app.signIn(page, 'ben')
+  await inside.waitUntilOnline(page)
+  const second = await page.context().newPage()
+  await second.goto(await app.createLink({ t: 'co', v: '0', a: '0', c: '1', i: app.idOf('anna') }))
+  await second.getByText('already').first().waitFor()
+  await page.bringToFront()
+  await page.getByRole('button', { name: 'Continue in the browser' }).click()
+  await expect.poll(async () => (await inside.readAddressees(page)).to).toBe('Lindner')
 })
 
 test('a current browser loads nothing for older ones', async () => {
