@@ -30,6 +30,16 @@ test('a guest who is asked for a name says it first', async () => {
   await expect.poll(() => readAddressee(page)).toBe('Lindner')
 })
 
+test('who has an account signs in on the way', async () => {
+  const page = await app.open(await app.createLink(invite({ re: '1' })))
+  await goOn(page).click()
+  await page.getByRole('dialog', { name: 'Guest' }).getByRole('button', { name: 'Log in' }).click()
+  await app.sendLogin(page, 'ben')
+  await app.solveCaptcha(page)
+  await inside.waitUntilOnline(page)
+  await expect.poll(() => readAddressee(page)).toBe('Lindner')
+})
+
 test('who is signed in already gets there in the first tab, and the second says so', async () => {
   const page = await app.open()
   await app.signIn(page, 'ben')

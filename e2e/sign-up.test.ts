@@ -52,6 +52,9 @@ test('a private person registers, is told what is wrong where it is, and is in',
   await page.getByRole('button', { name: 'Optional details' }).click()
   await fill(page, { ...person('hanna'), 'Date of birth': '30/02/1990', Postcode: 'SW1A 1AA', Description: '<b>x</b>' })
   await page.getByRole('button', { name: 'Optional details' }).click()
+  await page.getByRole('button', { name: 'Start again' }).click()
+  await page.getByRole('dialog', { name: 'Delete everything that you have written?' }).waitFor()
+  await page.keyboard.press('Escape')
   await create(page).click()
   await page.getByText('This is not a valid date.').waitFor() // the fold has opened by itself
   expect(await page.getByLabel('Date of birth').inputValue()).toBe('30/02/1990')

@@ -1,6 +1,8 @@
 import { runInAction } from 'mobx'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { Environment } from 'src/core/environment'
 import { PanelId } from 'src/core/panel-id'
+import { INVITE_LINK_CHANNEL } from './links/app-links'
 import type { RootStore } from './root-store'
 import { runOn } from './settings/test-settings'
 import { startBeforeEach, type TestDevice } from './test-device'
@@ -77,4 +79,29 @@ describe('push messages on phones', () => {
     await root.initPushNotifications()
     expect([push.clearNotifications.mock.calls, push.updateApiUrl.mock.calls, errors()]).toEqual([[], [], []])
   })
+})
+
+it('a link that another tab was opened with waits until this page is seen; the last one counts', async () => {
+  const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
+  const first = root.oUrlParserManagerStore
+  const channel = new BroadcastChannel(INVITE_LINK_CHANNEL)
+  const heard = new Promise<void>(resolve => {
+    const listener = new BroadcastChannel(INVITE_LINK_CHANNEL)
+    listener.onmessage = ({ data }) => {
+      if (data !== 'last') return
+      listener.close()
+      resolve()
+    }
+  })
+  const link = (token: string) => `${Environment.webAppUrl}/?params=${token}`
+  for (const message of [link('a'), link('b'), 'https://elsewhere.example/?params=c', 'last'])
+    channel.postMessage(message)
+  await heard
+  expect(root.oUrlParserManagerStore).toBe(first)
+
+  visibility.mockReturnValue('visible')
+  document.dispatchEvent(new window.Event('visibilitychange'))
+  expect([root.oUrlParserManagerStore.url, first.destroyed]).toEqual([link('b'), true])
+  channel.close()
+  visibility.mockRestore()
 })

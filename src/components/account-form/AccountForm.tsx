@@ -43,6 +43,7 @@ export const AccountForm = observer(function AccountForm({ store, onOpenChange }
     delayError: ERROR_DELAY_MS,
     shouldFocusError: false,
   })
+  const { isDirty } = form.formState // the form only notes what is read while it is drawn
   usePrefill(form, store)
 
   const [isOpen, setIsOpen] = useState(false)
@@ -84,6 +85,12 @@ export const AccountForm = observer(function AccountForm({ store, onOpenChange }
   const openFault = (errors: FieldErrors<UserFormValues>) => {
     const isBelowFold = optional.some(entry => ('row' in entry ? entry.row.name : entry.field!) in errors)
     if (isBelowFold) show(true)
+  }
+
+  const [asksToLeave, setAsksToLeave] = useState(false)
+  const startAgain = () => {
+    store.reset()
+    show(false)
   }
 
   const [asksForAdmins, setAsksForAdmins] = useState(false)
@@ -131,10 +138,7 @@ export const AccountForm = observer(function AccountForm({ store, onOpenChange }
                 <Button
                   theme={ButtonTheme.Secondary}
                   icon="times"
-                  onClick={() => {
-                    store.reset()
-                    show(false)
-                  }}
+                  onClick={() => (isDirty ? setAsksToLeave(true) : startAgain())}
                 >
                   {t('buttons.start_again')}
                 </Button>
@@ -147,6 +151,14 @@ export const AccountForm = observer(function AccountForm({ store, onOpenChange }
         </div>
         {published === 'asking' && (
           <ConfirmModal info description={t('modal.change_privacy_warning')} onConfirm={() => setPublished('known')} />
+        )}
+        {asksToLeave && (
+          <ConfirmModal
+            warning
+            title={t('headers.content.clear_message')}
+            onCancel={() => setAsksToLeave(false)}
+            onConfirm={startAgain}
+          />
         )}
         {asksForAdmins && (
           <NoAdminsModal

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
 import { AuthMode } from 'src/stores/auth/auth-mode'
 import { useAuth, useRoot } from '../contexts'
 import { ConfirmModal } from '../UI/ConfirmModal/ConfirmModal'
@@ -16,7 +17,8 @@ export const Login = observer(function Login() {
   const { sessionsStore, oUrlParserManagerStore } = useRoot()
   const { setAuthMode, loginStore, supportStore } = useAuth()
   const { firstError, firstErrorNotificationType, shiftError, oShowAccountMightLockedModal } = loginStore
-  const asksOnlyForName = oUrlParserManagerStore.oUrlComParserStore?.cRequestName && !sessionsStore.cActiveSession
+  const [hasAccount, setHasAccount] = useState(false)
+  const isInvited = oUrlParserManagerStore.oUrlComParserStore?.cRequestName && !sessionsStore.cActiveSession
 
   return (
     <>
@@ -25,9 +27,12 @@ export const Login = observer(function Login() {
           {t.text(firstError.message, firstError.options)}
         </Notification>
       )}
-      {asksOnlyForName ? (
+      {isInvited && !hasAccount ? (
         <ConfirmModal title={t('headers.content.guest')}>
           <LoginGuest />
+          <LinkButton className={styles.link} onClick={() => setHasAccount(true)}>
+            {t('headers.content.login')}
+          </LinkButton>
         </ConfirmModal>
       ) : (
         <>
