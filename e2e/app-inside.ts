@@ -391,3 +391,18 @@ export const readImage = async (page: Page, places: readonly (readonly [x: numbe
       }
     })
   }, places)
+
+/** Where the light part of the shown image lies, from the middle of its tile. */
+export const findLight = (page: Page) =>
+  page.locator('[data-shown] canvas').evaluate((canvas: HTMLCanvasElement) => {
+    const { width, height } = canvas
+    const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height)
+    const sum = { x: 0, y: 0, count: 0 }
+    for (let i = 0; i < width * height; i++) {
+      if (data[i * 4] < 200) continue
+      sum.x += (i % width) - width / 2
+      sum.y += Math.floor(i / width) - height / 2
+      sum.count++
+    }
+    return { x: sum.x / sum.count, y: sum.y / sum.count }
+  })

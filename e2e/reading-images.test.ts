@@ -6,6 +6,7 @@ import { composePlainArchive } from '../src/imaging/plain-archive.ts'
 import { type DicomElements, SYNTAX, writeDicom } from '../src/imaging/test-dicom.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
 
 const app = setUpApp()
 
@@ -17,6 +18,7 @@ const slice = (number: number, value: number, others: DicomElements = {}, syntax
       [DICOM_TAGS.SOP_CLASS_ID]: ['UI', '1.2.840.10008.5.1.4.1.1.2'],
       [DICOM_TAGS.SOP_INSTANCE_ID]: ['UI', `1.2.3.${number}`],
       [DICOM_TAGS.MODALITY]: ['CS', 'CT'],
+      [DICOM_TAGS.PATIENT_NAME]: ['PN', 'Roe^Jane'],
       [DICOM_TAGS.STUDY_ID]: ['UI', '1.2'],
       [DICOM_TAGS.SERIES_ID]: ['UI', '1.2.3'],
       [DICOM_TAGS.INSTANCE_NUMBER]: ['IS', `${number}`],
@@ -168,4 +170,56 @@ test('a received series comes in its order; what is damaged is named where it is
   await getImage(page).waitFor()
   await getViewer(page).getByRole('group', { name: 'series.zip' }).focus()
   expect(await readStack(page)).toEqual(['1', '2', 'damaged', '4', '5', 'damaged', '7', 'damaged', '9', 'damaged'])
+})
+
+test('a series in the draft grows in the viewer too; the letters stay with the patient, however an image is turned and mirrored, and a preset is what it says', async () => {
+  const pixels = Int16Array.from({ length: SIZE * SIZE }, (_, i) => {
+    const [x, y] = [i % SIZE, Math.floor(i / SIZE)]
+    return x < 16 && y >= 16 && y < 32 ? 1024 : 0 // far to the right of the patient, a little to the front
+  })
+  const page = await openChat([])
+  const add = (number: number) => {
+    const buffer = slice(number, 0, { [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OW', new Uint8Array(pixels.buffer)] })
+    const file = { name: `${number}.dcm`, mimeType: 'application/dicom', buffer: Buffer.from(buffer) }
+    return page.locator('input[type=file]').setInputFiles(file)
+  }
+  await add(1)
+  await getField(page).locator('[data-dicom]').click()
+  await getImage(page).waitFor()
+  await getViewer(page).getByText('Roe, Jane').first().waitFor()
+  const choose = async (menu: string, action: string) => {
+    await getViewer(page).getByRole('button', { name: menu, exact: true }).click()
+    await page.getByRole('menuitem', { name: action }).click()
+  }
+  const readLetter = (side: string) => getViewer(page).locator(`[data-side=${side}]`).textContent()
+  const places: string[] = []
+  for (const action of [
+    '',
+    'Turn 90° right',
+    'Flip horizontally',
+    'Turn 90° left',
+    'Flip vertically',
+    'Turn 90° right',
+  ]) {
+    if (action) await choose('Move', action)
+    await expect
+      .poll(
+        async () => {
+          const { x, y } = await inside.findLight(page)
+          const letters = [await readLetter(x < 0 ? 'left' : 'right'), await readLetter(y < 0 ? 'top' : 'bottom')]
+          places.push(`${Math.sign(x)} ${Math.sign(y)}`)
+          return (Math.abs(x) > Math.abs(y) ? letters : letters.reverse()).join('')
+        },
+        { message: action },
+      )
+      .toBe('RA')
+  }
+  expect(new Set(places).size).toBeGreaterThan(2)
+  await choose('Contrast', 'Lung window')
+  await getViewer(page).getByText('W: 1500').waitFor()
+  await getViewer(page).getByText('C: -600').waitFor()
+
+  await add(2)
+  await expect.poll(() => getViewer(page).locator('[data-position]').textContent()).toContain('/ 2')
+  await getViewer(page).getByRole('slider').waitFor()
 })

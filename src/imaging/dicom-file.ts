@@ -84,11 +84,10 @@ export async function parseDicomFile(bytes: Uint8Array): Promise<DataSet> {
 }
 
 /** Most files tell everything but their pixels in so many bytes. */
-const HEAD_SIZE = 64 * 1024
+export const HEAD_SIZE = 8 * 1024
 
-/** The elements before the pixels. A longer file isn't read to its end for them. */
-export async function parseDicomHead(file: Blob): Promise<DataSet> {
-  const start = new Uint8Array(await file.slice(0, HEAD_SIZE).arrayBuffer())
+/** The elements before the pixels. `start` holds the first bytes; the file is read only if they don't tell enough. */
+export async function parseDicomHead(start: Uint8Array<ArrayBuffer>, file: Blob): Promise<DataSet> {
   try {
     const dataset = dicomParser.parseDicom(start, { untilTag: DICOM_TAGS.PIXEL_DATA_SEQUENCE })
     if (DICOM_TAGS.PIXEL_DATA_SEQUENCE in dataset.elements) return dataset

@@ -14,6 +14,7 @@ import dicomParser, { type DataSet } from 'dicom-parser'
 import { Environment } from 'src/core/environment'
 import { readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
+import { getScale } from './view-actions'
 import { findSides, readImageSides, type Sides } from './orientation'
 
 const MIB = 1024 * 1024
@@ -81,9 +82,15 @@ async function readImage(imageId: string, isUrgent: boolean) {
     requestType: isUrgent ? Enums.RequestType.Interaction : Enums.RequestType.Prefetch,
     useRGBA: getShouldUseCPURendering(), // the two ways of drawing want different colours
   } as Parameters<typeof imageLoader.loadImage>[1])
-  checkSize(image)
-  dropPixels(imageId, image as unknown as LoadedImage)
   const decache = () => wadouri.dataSetCacheManager.unload(getFileNumber(imageId))
+  try {
+    checkSize(image)
+    if (!wadouri.fileManager.get(Number(getFileNumber(imageId)))) throw new Error('Nobody waits for it any more')
+  } catch (error) {
+    decache()
+    throw error
+  }
+  dropPixels(imageId, image as unknown as LoadedImage)
   await cache.putImageLoadObject(imageId, { promise: Promise.resolve(image), decache })
 }
 
@@ -141,16 +148,13 @@ export type View = { zoom: number; window: { width: number; center: number } | n
 
 /** How the image is shown; null before there is one. */
 export function readView(viewport: StackViewport): View | null {
-  const image = viewport.getImageData()
-  if (!image) return null
+  if (!viewport.getImageData()) return null
   const { voiRange: range } = viewport.getProperties()
-  const { parallelScale = 1 } = viewport.getCamera()
-  const zoom = (viewport.canvas.height * image.spacing[1]) / 2 / parallelScale
   const window = range && {
     width: Math.round(Math.abs(range.upper - range.lower) + 1),
     center: Math.round((range.lower + range.upper + 1) / 2),
   }
-  return { zoom: Math.round(zoom * 100), window: window ?? null, sides: readSides(viewport) }
+  return { zoom: Math.round(getScale(viewport) * 100), window: window ?? null, sides: readSides(viewport) }
 }
 
 /** Moves the window by parts of all values that the image has. */

@@ -2,7 +2,8 @@ import { createCRC32 } from 'hash-wasm'
 import { freeMemory } from 'src/core/bytes/free-memory'
 import { messageOf } from 'src/core/failures'
 import { sha256 } from 'src/core/bytes/sha256'
-import { DamagedFileError, isDicomFile, parseDicomFile, parseDicomHead } from 'src/imaging/dicom-file'
+import { openStoredEntry, type StoredEntry } from 'src/imaging/stored-entry'
+import { DamagedFileError, HEAD_SIZE, isDicomFile, parseDicomFile, parseDicomHead } from 'src/imaging/dicom-file'
 import { readNumber } from 'src/imaging/dicom-dataset'
 import { type DicomInfo, isDicomDirectory, readDicomInfo } from 'src/imaging/dicom-info'
 import { DICOM_TAGS } from 'src/imaging/dicom-tags'
@@ -33,7 +34,8 @@ export type ReadImage =
   | { kind: 'broken'; reason: string; series?: string }
 
 /** What the order of a series needs of a file. */
-export type FileHead = { number?: number; frames: number; isBroken?: boolean }
+export type HeadSource = Blob | StoredEntry
+export type FileHead = { content: Blob; number?: number; frames: number; isBroken?: boolean }
 
 /** Reading at the same time: more would only wait for each other. */
 const HEADS_AT_ONCE = 16
@@ -67,14 +69,19 @@ function keep(bytes: Uint8Array<ArrayBuffer>, series: string, batch: string, fol
   return { place, written: writePrivateFile({ folder, name, offset, data: bytes }) }
 }
 
-async function readHead(file: Blob): Promise<FileHead> {
+async function readHead(source: HeadSource): Promise<FileHead> {
+  let content = new Blob()
   try {
-    const dataset = await parseDicomHead(file)
+    if (source instanceof Blob) content = source
+    const opened = source instanceof Blob ? null : await openStoredEntry(source, HEAD_SIZE)
+    if (opened) content = opened.content
+    const start = opened?.start ?? new Uint8Array(await content.slice(0, HEAD_SIZE).arrayBuffer())
+    const dataset = await parseDicomHead(start, content)
     const frames = Math.max(1, Math.floor(readNumber(dataset, DICOM_TAGS.NUMBER_OF_FRAMES) ?? 1))
-    return { number: readNumber(dataset, DICOM_TAGS.INSTANCE_NUMBER), frames }
+    return { content, number: readNumber(dataset, DICOM_TAGS.INSTANCE_NUMBER), frames }
   } catch (error) {
     console.warn('An image of a series can’t be read:', error)
-    return { frames: 1, isBroken: true }
+    return { content, frames: 1, isBroken: true }
   }
 }
 
@@ -103,7 +110,7 @@ export const imageWork = {
     }
   },
 
-  async readHeads(files: readonly Blob[]): Promise<FileHead[]> {
+  async readHeads(files: readonly HeadSource[]): Promise<FileHead[]> {
     const heads: FileHead[] = []
     let next = 0
     const takeOn = async () => {

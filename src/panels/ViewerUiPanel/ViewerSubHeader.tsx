@@ -8,17 +8,19 @@ import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
 import { SubHeader } from 'src/components/UI/SubHeader/SubHeader'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { PanelId } from 'src/core/panel-id'
-import { VIEWER_LAYOUTS, type ViewerLayout } from 'src/core/viewer/viewer-sources'
-import { VIEWER_BINDS } from 'src/core/viewer/viewer-tables'
-import { ViewerAction } from 'src/core/viewer/viewer-tools'
+import { type TileName, VIEWER_LAYOUTS, type ViewerLayout } from 'src/core/viewer/viewer-sources'
+import { VIEWER_BINDS, VIEWER_MENU_GROUPS } from 'src/core/viewer/viewer-tables'
+import { ViewerAction, ViewerToolGroup as Group } from 'src/core/viewer/viewer-tools'
 import { takeScreenshot } from 'src/stores/viewer/take-screenshot'
 import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
+import type { SourceStore } from 'src/stores/viewer/viewer-source'
 import { useCaption } from './use-caption'
 import styles from './ViewerSubHeader.module.css'
 
 type Props = { board: ViewerBoard }
 
 const SCREENSHOTS = [ViewerAction.MiscSsFromActiveTile, ViewerAction.MiscSsFromAllTiles] as const
+const IMAGE_MENUS = VIEWER_MENU_GROUPS.filter(({ group }) => [Group.Zoom, Group.Contrast, Group.Move].includes(group))
 const LAYOUTS = Object.keys(VIEWER_LAYOUTS) as ViewerLayout[]
 
 /** Whose image or which file is active, and what can be done with it. */
@@ -32,12 +34,13 @@ export const ViewerSubHeader = observer(function ViewerSubHeader({ board }: Prop
     <SubHeader className={styles.head} onClose={board.close}>
       <Caption board={board} />
       <div className={styles.tools}>
-        {store?.canZoom && (
+        {store?.canZoom && !store.actions && (
           <>
             <Button icon="zoomIn" tooltipText={t('buttons.zoom_in')} onClick={() => store.zoomIn(oTiles.active)} />
             <Button icon="zoomOut" tooltipText={t('buttons.zoom_out')} onClick={() => store.zoomOut(oTiles.active)} />
           </>
         )}
+        {store?.actions && <ImageMenus store={store} tile={oTiles.active} />}
         <PopupActions openerIcon="cvLayoutGeneral" openerTooltipText={t('content.labels.layout')}>
           {() =>
             LAYOUTS.map(layout => (
@@ -53,19 +56,29 @@ export const ViewerSubHeader = observer(function ViewerSubHeader({ board }: Prop
           }
         </PopupActions>
         <PopupActions openerIcon="misc" openerTooltipText={t('content.labels.misc')}>
-          {() =>
-            SCREENSHOTS.map(action => (
-              <ActionButton
-                key={action}
-                icon={VIEWER_BINDS[action].icon}
-                onClick={attempt(() =>
-                  takeScreenshot(board, action === ViewerAction.MiscSsFromActiveTile ? oTiles.active : undefined),
-                )}
-              >
-                {t(VIEWER_BINDS[action].label)}
-              </ActionButton>
-            ))
-          }
+          {() => (
+            <>
+              {store?.actions?.includes(ViewerAction.MiscReset) && (
+                <ActionButton
+                  icon={VIEWER_BINDS[ViewerAction.MiscReset].icon}
+                  onClick={() => store.applyAction?.(oTiles.active, ViewerAction.MiscReset)}
+                >
+                  {t(VIEWER_BINDS[ViewerAction.MiscReset].label)}
+                </ActionButton>
+              )}
+              {SCREENSHOTS.map(action => (
+                <ActionButton
+                  key={action}
+                  icon={VIEWER_BINDS[action].icon}
+                  onClick={attempt(() =>
+                    takeScreenshot(board, action === ViewerAction.MiscSsFromActiveTile ? oTiles.active : undefined),
+                  )}
+                >
+                  {t(VIEWER_BINDS[action].label)}
+                </ActionButton>
+              ))}
+            </>
+          )}
         </PopupActions>
         {cActiveSrc && board.canSave(cActiveSrc) && (
           <Button icon="save" tooltipText={t('buttons.save')} onClick={() => void board.saveFile(cActiveSrc.id)} />
@@ -82,6 +95,27 @@ export const ViewerSubHeader = observer(function ViewerSubHeader({ board }: Prop
       )}
     </SubHeader>
   )
+})
+
+const ImageMenus = observer(function ImageMenus({ store, tile }: { store: SourceStore; tile: TileName }) {
+  const t = useTranslation()
+  return IMAGE_MENUS.map(({ group, label, binds }) => (
+    <PopupActions key={group} openerIcon={VIEWER_BINDS[binds[0]].icon as IconName} openerTooltipText={t(label)}>
+      {() =>
+        store.actions
+          ?.filter(action => binds.includes(action))
+          .map(action => (
+            <ActionButton
+              key={action}
+              icon={VIEWER_BINDS[action].icon as IconName}
+              onClick={() => store.applyAction?.(tile, action)}
+            >
+              {t(VIEWER_BINDS[action].label)}
+            </ActionButton>
+          ))
+      }
+    </PopupActions>
+  ))
 })
 
 const Caption = observer(function Caption({ board }: Props) {

@@ -1,13 +1,12 @@
 import { actionBound, observable, observableStruct } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import type { ViewerAction } from 'src/core/viewer/viewer-tools'
 import { closeViewport, moveWindow, openViewport, readView, resizeViewports, type View } from 'src/imaging/toolkit'
+import { moveBy, VIEW_ACTIONS, zoomBy } from 'src/imaging/view-actions'
 import type { CsDicomRendererStore } from './cs-dicom-renderer-store'
 
 type Viewport = ReturnType<typeof openViewport>
-
-/** Of an image that fits its tile. */
-const [MIN_ZOOM, MAX_ZOOM] = [0.2, 64]
 
 /** What one tile shows of a series. */
 export class CsRendererViewportStore extends BaseStore {
@@ -42,20 +41,18 @@ export class CsRendererViewportStore extends BaseStore {
   }
 
   @bind zoomBy(factor: number) {
-    this.change(viewport => viewport.setZoom(Math.min(Math.max(viewport.getZoom() * factor, MIN_ZOOM), MAX_ZOOM)))
+    this.change(zoomBy(factor))
   }
   @bind moveBy(x: number, y: number) {
-    this.change(viewport => {
-      const [left, top] = viewport.getPan()
-      viewport.setPan([left + x, top + y])
-    })
+    this.change(moveBy(x, y))
   }
   /** By parts of everything that the image holds. */
   @bind windowBy(wider: number, higher: number) {
     this.change(viewport => moveWindow(viewport, wider, higher))
   }
-  @bind scaleToFitScreen() {
-    this.change(viewport => viewport.resetCamera())
+  @bind @log('action') applyAction(action: ViewerAction) {
+    const change = VIEW_ACTIONS[action]
+    if (change) this.change(change)
   }
 
   /** The image as the toolkit has it. */

@@ -1,14 +1,36 @@
 import { actionBound, observableRef } from 'mobx'
 import { bind, log } from 'src/core/decorators'
 import { DICOM_MIME } from 'src/core/media/file-types'
+import { Modality } from 'src/core/viewer/dicom-kinds'
 import type { TileName } from 'src/core/viewer/viewer-sources'
+import { ViewerAction as Action } from 'src/core/viewer/viewer-tools'
 import { MediaService } from 'src/storage/media-service'
+import { isOfferedForModality } from './bind-rules'
 import type { CsDicomRendererStore } from './cs-dicom-renderer-store'
 import { ViewerSrc } from './viewer-src'
+
+const ACTIONS = [
+  Action.ZoomFitScreen,
+  Action.Zoom100,
+  Action.CtrstInvert,
+  Action.CtrstWlLung,
+  Action.CtrstWlLiver,
+  Action.CtrstWlBrain,
+  Action.CtrstWlBone,
+  Action.CtrstWlSoftTissue,
+  Action.MoveTurn90Left,
+  Action.MoveTurn90Right,
+  Action.MoveFlipV,
+  Action.MoveFlipH,
+  Action.MiscReset,
+]
 
 /** A series of medical images, or a single one. */
 export class ViewerCsDicom extends ViewerSrc {
   @observableRef accessor oRendererStore: CsDicomRendererStore | null = null
+  readonly actions = ACTIONS.filter(action =>
+    isOfferedForModality(action, (this.src.dicomMetadata?.modality ?? Modality.OT) as Modality),
+  )
   private readonly tiles = new Set<TileName>()
   private opening: ReturnType<ViewerCsDicom['open']> | undefined
 
@@ -25,6 +47,10 @@ export class ViewerCsDicom extends ViewerSrc {
     this.oRendererStore?.removeViewport(tile)
     // The images may be many: they go with the last tile, unless another one takes them over.
     queueMicrotask(() => this.tiles.size || this.setRendererStore(null))
+  }
+
+  @bind applyAction(tile: TileName, action: Action) {
+    this.oRendererStore?.oViewports.get(tile)?.applyAction(action)
   }
 
   private async open() {

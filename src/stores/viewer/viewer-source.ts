@@ -1,5 +1,6 @@
 import type { AttachmentType } from 'src/core/media/file-types'
 import type { TileName, ViewMode } from 'src/core/viewer/viewer-sources'
+import type { ViewerAction } from 'src/core/viewer/viewer-tools'
 import type { DicomMetadata } from 'src/storage/records'
 
 /** A file as the chat or the composer hands it to the viewer. */
@@ -34,6 +35,9 @@ export type SourceStore = {
   readonly canZoom: boolean
   zoomIn(tile: TileName): void
   zoomOut(tile: TileName): void
+  /** What can be done at once with the image in a tile. */
+  readonly actions?: readonly ViewerAction[]
+  applyAction?(tile: TileName, action: ViewerAction): void
   takeScreenshot(tile: TileName): Promise<Blob | null>
   viewError(): void
   thumbViewError(): void

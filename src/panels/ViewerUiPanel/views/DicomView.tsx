@@ -4,6 +4,7 @@ import { useSession } from 'src/components/contexts'
 import { Loader } from 'src/components/UI/Loader/Loader'
 import { useTranslation } from 'src/components/UI/use-translation'
 import type { TileName } from 'src/core/viewer/viewer-sources'
+import { ViewerAction } from 'src/core/viewer/viewer-tools'
 import type { CsDicomRendererStore } from 'src/stores/viewer/cs-dicom-renderer-store'
 import type { CsRendererViewportStore } from 'src/stores/viewer/cs-renderer-viewport-store'
 import type { ViewerCsDicom } from 'src/stores/viewer/viewer-cs-dicom'
@@ -72,6 +73,7 @@ const Stack = observer(function Stack({ source, store, tile, renderer, viewport 
       }),
     [store, tile, viewport, frame],
   )
+  const fit = () => viewport.applyAction(ViewerAction.ZoomFitScreen)
   const [pointer] = useState(() => new DicomPointer(viewport))
 
   const scroll = useEffectEvent((steps: number) => void updateStackIndex(viewport.oStackIndex + steps))
@@ -95,7 +97,7 @@ const Stack = observer(function Stack({ source, store, tile, renderer, viewport 
     const changes: Record<string, (() => void) | undefined> = {
       '+': () => viewport.zoomBy(STEP),
       '-': () => viewport.zoomBy(1 / STEP),
-      '=': viewport.scaleToFitScreen,
+      '=': fit,
     }
     changes[event.key]?.()
     const place = places[event.key]
@@ -122,7 +124,7 @@ const Stack = observer(function Stack({ source, store, tile, renderer, viewport 
         onPointerMove={pointer.move}
         onPointerUp={pointer.release}
         onPointerCancel={pointer.release}
-        onDoubleClick={viewport.scaleToFitScreen}
+        onDoubleClick={fit}
       />
       {isBroken && (
         <p className={styles.broken} role="status">

@@ -1,0 +1,19 @@
+const HEADER_SIZE = 30
+const MARK = 0x04034b50
+const NAME_LENGTH = 26
+const EXTRA_LENGTH = 28
+/** Names are rarely longer, with what stands behind them. */
+const USUAL_NAMES = 512
+
+/** A file that lies unpacked in an archive. */
+export type StoredEntry = { archive: Blob; offset: number; size: number }
+
+/** The file as a part of its archive, and its first bytes, by one reading as a rule. */
+export async function openStoredEntry({ archive, offset, size }: StoredEntry, length: number) {
+  const bytes = await archive.slice(offset, offset + HEADER_SIZE + USUAL_NAMES + length).arrayBuffer()
+  const header = new DataView(bytes)
+  if (bytes.byteLength < HEADER_SIZE || header.getUint32(0, true) !== MARK) throw new Error('The archive is damaged')
+  const start = HEADER_SIZE + header.getUint16(NAME_LENGTH, true) + header.getUint16(EXTRA_LENGTH, true)
+  const content = archive.slice(offset + start, offset + start + size)
+  return { content, start: new Uint8Array(bytes.slice(start, start + Math.min(size, length))) }
+}

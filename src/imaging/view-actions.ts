@@ -1,0 +1,74 @@
+import type { StackViewport } from '@cornerstonejs/core'
+import { ViewerAction as Action } from 'src/core/viewer/viewer-tools'
+
+type Change = (viewport: StackViewport) => void
+
+/** Of an image that fits its tile. */
+const [MIN_ZOOM, MAX_ZOOM] = [0.2, 64]
+
+const turn =
+  (degrees: number): Change =>
+  viewport => {
+    const { rotation = 0 } = viewport.getViewPresentation()
+    viewport.setViewPresentation({ rotation: (rotation + degrees) % 360 })
+  }
+
+/** As devices write a window; it holds all values from the lower to the upper one. */
+export const toRange = (width: number, center: number) => ({
+  lower: center - 0.5 - (width - 1) / 2,
+  upper: center - 0.5 + (width - 1) / 2,
+})
+
+const window =
+  (width: number, center: number): Change =>
+  viewport =>
+    viewport.setProperties({ voiRange: toRange(width, center) })
+
+export const zoomBy =
+  (factor: number): Change =>
+  viewport =>
+    viewport.setZoom(Math.min(Math.max(viewport.getZoom() * factor, MIN_ZOOM), MAX_ZOOM))
+
+export const moveBy =
+  (x: number, y: number): Change =>
+  viewport => {
+    const [left, top] = viewport.getPan()
+    viewport.setPan([left + x, top + y])
+  }
+
+/** All of the image in the middle, turned and mirrored as it is. */
+const fit: Change = viewport => {
+  const { dimensions, spacing } = viewport.getImageData()
+  const { width, height } = viewport.canvas
+  const [columns, rows] = [dimensions[0] * spacing[0], dimensions[1] * spacing[1]]
+  const lies = (viewport.getViewPresentation().rotation ?? 0) % 180 !== 0
+  const upright = Math.min(width / columns, height / rows)
+  viewport.setZoom(lies ? Math.min(width / rows, height / columns) / upright : 1)
+  viewport.setPan([0, 0])
+}
+
+/** Pixels of the screen for each of the image. */
+export function getScale(viewport: StackViewport): number {
+  const { parallelScale = 1 } = viewport.getCamera()
+  return (viewport.canvas.height * viewport.getImageData().spacing[1]) / 2 / parallelScale
+}
+
+/** What is done to an image at once. */
+export const VIEW_ACTIONS: Readonly<Partial<Record<Action, Change>>> = {
+  [Action.ZoomFitScreen]: fit,
+  [Action.Zoom100]: viewport => viewport.setZoom(viewport.getZoom() / getScale(viewport)),
+  [Action.MoveTurn90Left]: turn(270),
+  [Action.MoveTurn90Right]: turn(90),
+  [Action.MoveFlipH]: viewport => viewport.setCamera({ flipHorizontal: !viewport.getCamera().flipHorizontal }),
+  [Action.MoveFlipV]: viewport => viewport.setCamera({ flipVertical: !viewport.getCamera().flipVertical }),
+  [Action.CtrstInvert]: viewport => viewport.setProperties({ invert: !viewport.getProperties().invert }),
+  [Action.CtrstWlBone]: window(2500, 480),
+  [Action.CtrstWlBrain]: window(80, 40),
+  [Action.CtrstWlLiver]: window(150, 90),
+  [Action.CtrstWlLung]: window(1500, -600),
+  [Action.CtrstWlSoftTissue]: window(400, 40),
+  [Action.MiscReset](viewport) {
+    viewport.resetProperties()
+    viewport.resetCamera()
+  },
+}
