@@ -26,7 +26,10 @@ beforeAll(async () => {
 })
 afterAll(() => firefox?.close())
 
-async function signIn(page: Page, user: string) {
+/** A new device: in one browser only one tab runs. */
+async function signIn(user: string, errors: string[] = []): Promise<Page> {
+  const page = await (await firefox!.createBrowserContext()).newPage()
+  page.on('pageerror', error => errors.push(String(error)))
   await page.goto(app.url)
   await page.evaluate(() => localStorage.setItem('SkipIntro', '1'))
   await page.locator('input[autocomplete=username]').fill(user)
@@ -35,15 +38,14 @@ async function signIn(page: Page, user: string) {
   await page.locator('[role=slider]').wait()
   for (const key of await readCaptchaKeys(app.url)) await page.keyboard.press(key)
   await page.locator('aria/OK').click() // the offer of the apps
+  return page
 }
 
 test.skipIf(!executablePath)(
   'a message with a picture goes from Firefox to Chromium, and its answer back',
   async () => {
-    const ben = await firefox!.newPage()
     const errors: string[] = []
-    ben.on('pageerror', error => errors.push(String(error)))
-    await signIn(ben, 'ben')
+    const ben = await signIn('ben', errors)
     const anna = await app.open()
     await app.signIn(anna, 'anna')
 
@@ -89,8 +91,7 @@ test.skipIf(!executablePath)(
 )
 
 test.skipIf(!executablePath)('Firefox shows a document in the viewer, too', async () => {
-  const ben = await firefox!.newPage()
-  await signIn(ben, 'ben')
+  const ben = await signIn('ben')
   const folder = await mkdtemp(join(tmpdir(), 'quorl-document-'))
   const path = join(folder, 'report.pdf')
   await writeFile(path, samplePdf({ pages: 2 }))
