@@ -81,12 +81,24 @@ const SCREENS: Screen[] = [
     'Language and time zone',
     'Appearance',
     'Audio and video',
+    'Home',
+    'Dialog',
     'Viewer',
     'Web apps',
     'Devices',
     'Data storage',
     'Updates',
   ].map(name => ({ name: `the page “${name}”`, part: '[role=dialog]', open: openPage(name) })),
+  ...['Take a photo', 'Record a video', 'Record a voice message'].map(name => ({
+    name: `“${name}”`,
+    part: '[role=dialog]',
+    async open(page: Page) {
+      await inside.openChat(page, app.idOf('ben'))
+      await page.getByRole('button', { name }).click()
+      const start = name.startsWith('Record') ? 'Record' : name
+      await page.getByRole('dialog').getByRole('button', { name: start, exact: true }).waitFor()
+    },
+  })),
   { name: 'the list of chats', part: HOME, open: openTab('Chats') },
   { name: 'folders', part: HOME, open: openTab('Folders') },
   {

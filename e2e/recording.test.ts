@@ -157,3 +157,24 @@ test('a recording stays with its message when another account comes to the front
   await expect.poll(async () => (await readDraft(page)).map(({ attachment }) => attachment)).toEqual(['Audio'])
   expect(await recorder.isVisible()).toBe(false)
 })
+
+test('devices chosen for one photo leave the others alone, and a cancelled choice is none', async () => {
+  const page = await openComposer()
+  const recorder = await openRecorder(page, 'Take a photo')
+  const choose = async (resolution: string, answer: string) => {
+    await recorder.getByRole('button', { name: 'Audio and video' }).click()
+    const devices = page.getByRole('dialog', { name: 'Audio and video' })
+    const before = await devices.getByText(/^\d+ x \d+$/).textContent()
+    await devices.getByRole('combobox', { name: 'Resolution' }).click()
+    await page.getByRole('option', { name: resolution }).click()
+    await devices.getByText('640 x 360').waitFor()
+    await devices.getByRole('button', { name: answer }).click()
+    return before
+  }
+  expect(await choose('Low', 'Cancel')).toBe('1280 x 720')
+  expect(await choose('Low', 'OK')).toBe('1280 x 720')
+  await recorder.getByRole('button', { name: 'Take a photo' }).click()
+  await expect.poll(async () => (await readDraft(page)).map(({ size }) => size)).toEqual(['640 x 360'])
+  await openRecorder(page, 'Take a photo')
+  expect(await choose('Low', 'Cancel')).toBe('1280 x 720')
+})
