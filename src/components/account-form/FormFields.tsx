@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { AccountType } from 'src/core/account-types'
+import { EMAIL_PATTERN } from 'src/core/email-pattern'
 import { classNames } from '../UI/class-names'
 import { Icon } from '../UI/Icon/Icon'
 import { useTranslation } from '../UI/use-translation'
@@ -55,9 +56,10 @@ const draw = (entry: Entry) => (
   </div>
 )
 
-/** An address that a link has brought is the one that the invitation went to. */
+/** An address that a link has brought is the one that the invitation went to; a damaged one can be corrected. */
 const EntryField = observer(function EntryField({ entry }: { entry: Extract<Entry, { row: unknown }> }) {
   const { store } = useAccountForm()
   const link = store._root.oUrlParserManagerStore.oUrlAuthParserStore
-  return <DataField row={entry.row} disabled={entry.name === 'privateEmail' && link?.cHaveEntityInfo} />
+  const isGiven = link?.cHaveEntityInfo && EMAIL_PATTERN.test(String(link.oValues?.em))
+  return <DataField row={entry.row} disabled={entry.name === 'privateEmail' && isGiven} />
 })

@@ -109,6 +109,15 @@ it('a form sent twice is one account, and its code signs in', async () => {
   ])
 })
 
+it('an account that can’t be opened here is there all the same', async () => {
+  await begin(AccountType.Private)
+  store.submitFormValues(person('nodisk'))
+  await store.sendForm()
+  createSession.mockRejectedValue(new Error('no space'))
+  expect(await store.sendVerificationCode(await server.newestCode())).toBe(true)
+  expect([told.length, store.processing]).toEqual([1, false])
+})
+
 it('an employee waits for the company, without a session', async () => {
   await begin(AccountType.BusinessUser)
   const accounts: { id: string; type: string }[] = await server.control('GET accounts')

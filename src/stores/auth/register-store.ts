@@ -2,7 +2,9 @@ import { actionBound, observable, reaction } from 'mobx'
 import { type ApiResult, describeFailure } from 'src/api/rest-core'
 import { RestApi } from 'src/api/rest-api'
 import { AccountType } from 'src/core/account-types'
+import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { describeException } from 'src/core/describe-exception'
 import { reportFailure } from '../report-failure'
 import type { RootStore } from '../root-store'
 import { endUnusedLogin } from '../session/end-login'
@@ -65,6 +67,8 @@ export class RegisterStore extends UserDataStore {
       this.setUuid(result.data.uuid)
       this.setActiveUsername('')
       this._authStore.setAuthMode(AuthMode.Confirm)
+    } catch (error) {
+      this.addError(describeException(error))
     } finally {
       this.setProcessing(false)
     }
@@ -120,7 +124,10 @@ export class RegisterStore extends UserDataStore {
     }
     oUrlParserManagerStore.oUrlAuthParserStore?.destroy()
     const isWanted = () => !this.destroyed
-    await sessionsStore.createSession({ userId: id, token, username, password, firstLogin: true, isWanted })
+    // The account is there now: who can't get in here finds the sign-in form.
+    await sessionsStore
+      .createSession({ userId: id, token, username, password, firstLogin: true, isWanted })
+      .catch(error => BaseStore.emitError(describeException(error)))
   }
 
   @actionBound @log() override resetData() {
