@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
 import { writeDicom } from '../src/imaging/test-dicom.ts'
+import { REPORT } from '../src/imaging/test-report.ts'
 import { ZipService } from '../src/storage/zip-service.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
@@ -210,11 +211,13 @@ test('archives with images are opened, all others are attached as they are', asy
 })
 
 /** Stands before the worker's own program: there is room for one image, and later for all. */
-const FULL_DISK = `let writes = 0
-const { write } = FileSystemSyncAccessHandle.prototype
-FileSystemSyncAccessHandle.prototype.write = function (...data) {
-  if (++writes === 2) throw new DOMException('No space left', 'QuotaExceededError')
-  return write.apply(this, data)
+const FULL_DISK = `if (!globalThis.document) {
+  let writes = 0
+  const { write } = FileSystemSyncAccessHandle.prototype
+  FileSystemSyncAccessHandle.prototype.write = function (...data) {
+    if (++writes === 2) throw new DOMException('No space left', 'QuotaExceededError')
+    return write.apply(this, data)
+  }
 }
 `
 
@@ -233,4 +236,26 @@ test('a disk that fills up leaves the draft as it was, and the next try works', 
   expect((await getField(page).innerText()).trim()).toBe('Please look')
   await drop(page, images)
   await expect.poll(() => readSeries(page)).toEqual(['Series 1: 2'])
+})
+
+test('a structured report is read as a document, before it is sent and by its receiver', async () => {
+  const [anna, ben] = [await openChat('anna', 'ben'), await openChat('ben', 'anna')]
+  const ids = { [DICOM_TAGS.STUDY_ID]: ['UI', '1.2'], [DICOM_TAGS.SERIES_ID]: ['UI', '1.2.9'] } as const
+  const patient = { [DICOM_TAGS.PATIENT_NAME]: ['PN', 'Иванова^Анна'] } as const
+  const report = writeDicom({ ...REPORT, ...ids, ...patient, [DICOM_TAGS.SOP_INSTANCE_ID]: ['UI', '1.2.9.1'] })
+  await drop(anna, await writeFolder('report', { 'SR/1': report }))
+  const actions = getField(anna).locator('[data-dicom] button')
+  await actions.click()
+  await anna.getByRole('menuitem', { name: 'View' }).last().click()
+  const readReport = (page: Page) => page.getByRole('article').filter({ hasText: 'Comprehensive report' })
+  await readReport(anna).getByText('<b>Kein</b> Befund').waitFor()
+  const text = await readReport(anna).innerText()
+  await anna.getByRole('button', { name: 'Send' }).click()
+  await ben
+    .getByRole('button', { name: /1\.2\.9\.zip/ })
+    .first()
+    .click({ timeout: 60_000 })
+  await ben.getByRole('menuitem', { name: 'View' }).last().click()
+  await readReport(ben).getByText('Верхняя доля').waitFor()
+  expect(await readReport(ben).innerText()).toBe(text)
 })

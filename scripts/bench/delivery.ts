@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { mkdtemp, rm, truncate, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -10,6 +9,7 @@ import type { Measurements } from '../bench.ts'
 import { buildApp } from '../build.ts'
 import { CHROMIUM_FLAGS, provideChromium } from '../chromium.ts'
 import { median } from '../median.ts'
+import { findPeakMemory } from '../peak-memory.ts'
 import { sendLogin, solveCaptcha } from '../sign-in.ts'
 import { DEMO_PASSWORD, startTestApp, type TestApp } from '../test-app.ts'
 
@@ -154,20 +154,7 @@ const measureShare = () =>
     return { value: median(shares), unit: 'share' }
   })
 
-/** What the process of a page holds at its largest while a file arrives, in MB. */
-async function measurePeak({ to, deliver }: People, size: number): Promise<number> {
-  const session = await to.context().browser()!.newBrowserCDPSession()
-  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
-  const pids = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id)
-  const readLargest = () => {
-    const sizes = execFileSync('ps', ['-o', 'rss=', '-p', pids.join()], { encoding: 'utf8' })
-    return Math.max(...sizes.trim().split('\n').map(Number)) / 1000
-  }
-  let peak = 0
-  const timer = setInterval(() => (peak = Math.max(peak, readLargest())), 200)
-  await deliver(size).finally(() => clearInterval(timer))
-  return peak
-}
+const measurePeak = ({ to, deliver }: People, size: number) => findPeakMemory(to.context(), () => deliver(size))
 
 export default {
   'delivery-share': measureShare,

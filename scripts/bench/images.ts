@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process'
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -9,14 +8,15 @@ import type { Measurements } from '../bench.ts'
 import { buildApp } from '../build.ts'
 import { CHROMIUM_FLAGS, provideChromium } from '../chromium.ts'
 import { median } from '../median.ts'
+import { findPeakMemory } from '../peak-memory.ts'
 import { closePrompt, sendLogin, solveCaptcha } from '../sign-in.ts'
 import { DEMO_PASSWORD, startTestApp } from '../test-app.ts'
 
+const WARM_UP = 199
 const FEW = 200
 const MANY = 2000
 const RUNS = 3
 const SIZE = 512
-const MEMORY_STEP_MS = 100
 const FIELD = 'iframe[title="Write a message"]'
 const LIMIT_MS = 180_000
 
@@ -132,31 +132,17 @@ const importTime = () =>
     return { value: median(shares), unit: 'share' }
   })
 
-/** In megabytes, of the page with its workers. */
-function readMemory(): number {
-  const processes = execFileSync('ps', ['-eo', 'rss=,args='], { encoding: 'utf8' }).split('\n')
-  const pages = processes.filter(line => line.includes('--type=renderer') && line.includes('quorl-bench-'))
-  return Math.max(...pages.map(line => Number.parseInt(line, 10))) / 1024
-}
-
-async function findPeak(page: Page, folder: string, count: number): Promise<number> {
-  let peak = 0
-  const timer = setInterval(() => (peak = Math.max(peak, readMemory())), MEMORY_STEP_MS)
-  await importSlices(page, folder, count)
-  clearInterval(timer)
-  return peak
-}
-
 /** How much more memory the page needs at its peak for a large series than for a small one. */
 const importMemory = () =>
   withComposer(async (page, folder) => {
     const peaks: number[] = []
-    for (const count of [FEW, MANY]) {
+    // The first ones only bring the program into memory.
+    for (const count of [WARM_UP, FEW, MANY]) {
       const slices = join(folder, `slices${count}`)
       await writeSlices(slices, count)
-      peaks.push(await findPeak(page, slices, count))
+      peaks.push(await findPeakMemory(page.context(), () => importSlices(page, slices, count)))
     }
-    return { value: peaks[1] - peaks[0], unit: 'MB' }
+    return { value: peaks[2] - peaks[1], unit: 'MB' }
   })
 
 export default {

@@ -1,5 +1,4 @@
 import { createCRC32 } from 'hash-wasm'
-import { freeMemory } from 'src/core/bytes/free-memory'
 import { messageOf } from 'src/core/failures'
 import { sha256 } from 'src/core/bytes/sha256'
 import { openStoredEntry, type StoredEntry } from 'src/imaging/stored-entry'
@@ -10,6 +9,7 @@ import { DICOM_TAGS } from 'src/imaging/dicom-tags'
 import { drawSlice, type SlicePicture } from 'src/imaging/draw-slice'
 import { findSeriesKey } from 'src/imaging/series'
 import { getSeriesKey } from 'src/imaging/series-key'
+import { blobWork } from './blob-work'
 import { closePrivateFile, writePrivateFile } from './private-file'
 
 type Task = {
@@ -50,10 +50,25 @@ const checksums = createCRC32()
 
 const PDF_START = '%PDF-'
 
+/** Filled anew with one image after the other: a browser frees late what it reads into new memory. */
+const memories: ArrayBuffer[] = []
+
+async function readWhole(blob: Blob): Promise<Uint8Array<ArrayBuffer>> {
+  const free = memories.pop()
+  const id = crypto.randomUUID()
+  const given = free && free.byteLength >= blob.size ? free : new ArrayBuffer(blob.size)
+  try {
+    const [memory, size] = await blobWork.readBlob({ id, blob, offset: 0, memory: given })
+    return new Uint8Array(memory, 0, size)
+  } finally {
+    await blobWork.closeBlob({ id })
+  }
+}
+
 /** All of an image, or the start of what is none. */
 async function readBytes(file: Blob): Promise<Uint8Array<ArrayBuffer>> {
   const start = file.size > SMALL ? new Uint8Array(await file.slice(0, PREFIX_END).arrayBuffer()) : null
-  return start && !isDicomFile(start) ? start : new Uint8Array(await file.arrayBuffer())
+  return start && !isDicomFile(start) ? start : readWhole(file)
 }
 
 const isDocument = (bytes: Uint8Array) => String.fromCharCode(...bytes.subarray(0, PDF_START.length)) === PDF_START
@@ -100,13 +115,13 @@ export const imageWork = {
       const info = readDicomInfo(dataset)
       const crc = Number.parseInt((await checksums).init().update(bytes).digest(), 16)
       const kept = folder ? keep(bytes, getSeriesKey(info), batch, folder) : undefined
-      const [hash] = await Promise.all([sha256(bytes.buffer), kept?.written])
+      const [hash] = await Promise.all([sha256(bytes), kept?.written])
       return { kind: 'image', info, hash, crc, place: kept?.place }
     } catch (error) {
       if (error instanceof DamagedFileError && error.dataset) series = findSeriesKey(error.dataset)
       return { kind: 'broken', reason: messageOf(error), series }
     } finally {
-      if (bytes) freeMemory(bytes.buffer)
+      if (bytes && bytes.length <= SMALL) memories.push(bytes.buffer)
     }
   },
 

@@ -21,6 +21,7 @@ import { useFleeting } from './views/use-fleeting'
 import type { ViewProps } from './views/view-props'
 
 const PdfView = fetched(async () => (await import('./views/PdfView')).PdfView)
+const ReportView = fetched(async () => (await import('./views/ReportView')).ReportView)
 
 /** Each gets the store that belongs to its way of showing. */
 const VIEWS: Partial<Record<ViewMode, ComponentType<ViewProps<any>>>> = {
@@ -30,6 +31,7 @@ const VIEWS: Partial<Record<ViewMode, ComponentType<ViewProps<any>>>> = {
   [ViewMode.Dicom]: DicomView,
   [ViewMode.Player]: PlayerView,
   [ViewMode.Text]: TextView,
+  [ViewMode.DicomSr]: ReportView,
 }
 
 type Props = { board: ViewerBoard; tile: TileName }

@@ -44,11 +44,6 @@ export class DicomImport {
     this.cancel()
   }
 
-  /** The images of a series of the message, in their order; none where they would have to be read again. */
-  getKnownImages(file: FileInput): Blob[] {
-    return this.known.get(file)?.map(({ content }) => content) ?? []
-  }
-
   /** Gives back what is to be attached as it is. */
   @bind @log() async add(files: readonly AddedFile[]): Promise<readonly AddedFile[]> {
     const { addLoadingTask, removeLoadingTask } = this.editor

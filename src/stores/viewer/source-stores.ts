@@ -1,8 +1,10 @@
 import { AttachmentType, GIF_MIME } from 'src/core/media/file-types'
 import { isTextPreviewMime } from 'src/core/text-preview'
+import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import { VIEW_MODE_BY_ATTACHMENT_TYPE, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { SessionStore } from '../session/session-store'
 import { ViewerCsDicom } from './viewer-cs-dicom'
+import { ViewerDicomSrStore } from './viewer-dicom-sr-store'
 import { ViewerPlayerStore } from './viewer-player-store'
 import type { ShownSource, SourceStore, ViewerSource } from './viewer-source'
 import { ViewerSrc } from './viewer-src'
@@ -18,9 +20,13 @@ const STORES: Partial<Record<ViewMode, MakeStore>> = {
   [ViewMode.Dicom]: ViewerCsDicom,
   [ViewMode.Player]: ViewerPlayerStore,
   [ViewMode.Text]: ViewerTextStore,
+  [ViewMode.DicomSr]: ViewerDicomSrStore,
 }
 
-export function getViewMode({ attachmentType, type }: Pick<ViewerSource, 'attachmentType' | 'type'>): ViewMode {
+type Kind = Pick<ViewerSource, 'attachmentType' | 'type' | 'dicomMetadata'>
+
+export function getViewMode({ attachmentType, type, dicomMetadata }: Kind): ViewMode {
+  if (dicomMetadata?.sopClassType === SopClassType.SR) return ViewMode.DicomSr
   const mode = VIEW_MODE_BY_ATTACHMENT_TYPE[attachmentType] ?? ViewMode.Unknown
   if (attachmentType === AttachmentType.Text && !isTextPreviewMime(type)) return ViewMode.Unknown
   // The toolkit would show the first picture only. Without the toolkit, the browser draws the others too.

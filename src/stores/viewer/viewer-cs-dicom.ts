@@ -4,9 +4,9 @@ import { DICOM_MIME } from 'src/core/media/file-types'
 import { Modality } from 'src/core/viewer/dicom-kinds'
 import type { TileName } from 'src/core/viewer/viewer-sources'
 import { ViewerAction as Action } from 'src/core/viewer/viewer-tools'
-import { MediaService } from 'src/storage/media-service'
 import { isOfferedForModality } from './bind-rules'
 import type { CsDicomRendererStore } from './cs-dicom-renderer-store'
+import { readContent } from './read-content'
 import { ViewerSrc } from './viewer-src'
 
 const ACTIONS = [
@@ -55,18 +55,14 @@ export class ViewerCsDicom extends ViewerSrc {
 
   private async open() {
     const toolkit = Promise.all([import('src/imaging/series-files'), import('./cs-dicom-renderer-store')])
-    const [content, [{ openImage, openSeries }, { CsDicomRendererStore }]] = await Promise.all([this.read(), toolkit])
+    const [content, [{ openImage, openSeries }, { CsDicomRendererStore }]] = await Promise.all([
+      readContent(this._session, this.src),
+      toolkit,
+    ])
     if (!content) throw new Error('The file of a series is gone')
     const files = await (this.src.type === DICOM_MIME ? openImage(content) : openSeries(content))
     if (!files.length) throw new Error('There are no images in the archive of a series')
     return { files, Renderer: CsDicomRendererStore }
-  }
-
-  private async read(): Promise<Blob | null> {
-    const { draftFile, srcs } = this.src
-    if (draftFile) return this._session.db.files.getEditorFile(draftFile)
-    const [source] = srcs
-    return typeof source === 'string' ? MediaService.getBlobFromUrl(source) : source
   }
 
   @actionBound private setRendererStore(value: CsDicomRendererStore | null) {

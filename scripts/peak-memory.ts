@@ -1,0 +1,19 @@
+import { execFileSync } from 'node:child_process'
+import type { BrowserContext } from 'playwright-core'
+
+const STEP_MS = 100
+
+/** What the largest page of a browser holds at most while something goes on, in MB. */
+export async function findPeakMemory(device: BrowserContext, work: () => Promise<unknown>): Promise<number> {
+  const session = await device.browser()!.newBrowserCDPSession()
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+  const pids = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id)
+  const readLargest = () => {
+    const sizes = execFileSync('ps', ['-o', 'rss=', '-p', pids.join()], { encoding: 'utf8' })
+    return Math.max(...sizes.trim().split('\n').map(Number)) / 1000
+  }
+  let peak = 0
+  const timer = setInterval(() => (peak = Math.max(peak, readLargest())), STEP_MS)
+  await work().finally(() => clearInterval(timer))
+  return peak
+}
