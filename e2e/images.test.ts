@@ -79,10 +79,9 @@ async function openChat(user: string, partner: string): Promise<Page> {
 
 /** Waits until the app says this, and answers that it is read. */
 async function acknowledge(page: Page, text: string) {
-  const dialog = page.getByRole('dialog').filter({ hasText: text })
-  await dialog.waitFor()
-  await dialog.getByRole('button').last().click()
-  await dialog.waitFor({ state: 'detached' })
+  const notice = page.getByRole('alert').filter({ hasText: text })
+  await notice.getByRole('button', { name: 'Close' }).click()
+  await notice.waitFor({ state: 'detached' })
 }
 
 const readTiles = (page: Page) =>

@@ -1,4 +1,3 @@
-import { PanelId } from 'src/core/panel-id'
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { DICOM_ZIP_MIME } from 'src/core/media/file-types'
@@ -89,8 +88,7 @@ export class DicomImport {
         if (file) saved.push({ url: key, file })
       }
       const isNew = attachSeries(saved)
-      if (saved.length && !isNew)
-        BaseStore.emitInfo({ panel: PanelId.Dialog, message: 'flash.errors.images_already_attached' })
+      if (saved.length && !isNew) BaseStore.emitInfo({ flash: true, message: 'flash.errors.images_already_attached' })
       return saved.length > 0
     } finally {
       endSaving(saved)
@@ -104,11 +102,11 @@ export class DicomImport {
     const patients = new Map(images.map(({ info }) => [getPatientKey(info), info]))
     const [current = null] = getDraftPatients(this.editor.oContent)
     const choice = choosePatient(current, [...patients.keys()])
-    if (!choice) BaseStore.emitWarning({ panel: PanelId.Dialog, message: 'flash.errors.only_one_patient_allowed' })
+    if (!choice) BaseStore.emitWarning({ flash: true, message: 'flash.errors.only_one_patient_allowed' })
     if (!choice) return null
     if ('patientId' in choice) {
       if (choice.areOthersIgnored)
-        BaseStore.emitWarning({ panel: PanelId.Dialog, message: 'flash.errors.other_patients_ignored' })
+        BaseStore.emitWarning({ flash: true, message: 'flash.errors.other_patients_ignored' })
       return choice.patientId
     }
     const candidates = choice.candidates.map(id => {
@@ -142,7 +140,7 @@ export class DicomImport {
       return file
     } catch (error) {
       console.error('A series was not stored', error)
-      BaseStore.emitError({ panel: PanelId.Dialog, message: 'flash.errors.file_not_attached', options: { name } })
+      BaseStore.emitError({ flash: true, message: 'flash.errors.file_not_attached', options: { name } })
       return null
     }
   }

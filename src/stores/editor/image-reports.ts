@@ -1,4 +1,3 @@
-import { PanelId } from 'src/core/panel-id'
 import { BaseStore } from 'src/core/base-store'
 import type { FoundImages } from 'src/imaging/read-images'
 import type { AddedSource } from './image-sources'
@@ -11,7 +10,7 @@ export function reportFiles({ images, broken, lists, others, documents }: FoundI
   if (broken.length) {
     const message = broken.length > 1 ? 'flash.errors.images_broken' : 'flash.errors.image_broken'
     BaseStore.emitError({
-      panel: PanelId.Dialog,
+      flash: true,
       message,
       options: { name: getName(broken[0].path), count: broken.length - 1 },
     })
@@ -20,13 +19,13 @@ export function reportFiles({ images, broken, lists, others, documents }: FoundI
     const [inside] = [...others, ...documents].filter(({ file }) => !file)
     if (list)
       BaseStore.emitError({
-        panel: PanelId.Dialog,
+        flash: true,
         message: 'flash.errors.only_list_of_images',
         options: { name: getName(list.path) },
       })
     else if (inside)
       BaseStore.emitError({
-        panel: PanelId.Dialog,
+        flash: true,
         message: 'flash.errors.no_images_in_folder',
         options: { name: inside.path.split('/')[0] },
       })

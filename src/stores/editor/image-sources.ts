@@ -1,12 +1,11 @@
 import { Environment } from 'src/core/environment'
-import { PanelId } from 'src/core/panel-id'
 import { BaseStore } from 'src/core/base-store'
 import type { ImageSource } from 'src/imaging/read-images'
 import { DICOM_MIME } from 'src/core/media/file-types'
 import { MB } from '../communication/size-check'
 import { ZipService } from 'src/storage/zip-service'
 import type { AddedFile } from './editor-files-store'
-import { isArchive, isFromFolder } from './image-files'
+import { isFromFolder, isOpened } from './image-files'
 
 /** `file` is set where somebody has chosen this very file, not a folder or an archive that holds it. */
 export type AddedSource = ImageSource & { file?: AddedFile }
@@ -39,14 +38,14 @@ export async function openSources(files: readonly AddedFile[], withArchives: boo
   const closing: OpenArchive['close'][] = []
   const plain: AddedFile[] = []
   for (const file of files) {
-    if (!withArchives || !(await isArchive(file).catch(() => false))) {
+    if (!(await isOpened(file, withArchives).catch(() => false))) {
       const source = { path: file.path ?? file.name, size: file.blob.size, open: () => file.blob }
       sources.push(isFromFolder(file) ? source : { ...source, file })
       continue
     }
     if (Environment.isMobileApp && file.blob.size > MAX_PHONE_ARCHIVE_MB * MB) {
       const message = 'flash.errors.zip_file_could_not_opened'
-      BaseStore.emitWarning({ panel: PanelId.Dialog, message, options: { size: MAX_PHONE_ARCHIVE_MB } })
+      BaseStore.emitWarning({ flash: true, message, options: { size: MAX_PHONE_ARCHIVE_MB } })
       plain.push(file)
       continue
     }
@@ -59,7 +58,7 @@ export async function openSources(files: readonly AddedFile[], withArchives: boo
     } catch (error) {
       console.error('An archive was not opened', error)
       BaseStore.emitError({
-        panel: PanelId.Dialog,
+        flash: true,
         message: 'flash.errors.can_not_open_zip',
         options: { name: file.name },
       })
