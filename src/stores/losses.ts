@@ -9,14 +9,16 @@ export type Losses = {
   hasDraft: boolean
 }
 
-const hasDraft = ({ editorStore }: SessionStore) =>
+type Session = Pick<SessionStore, 'communicationStore' | 'editorStore' | 'isGuest' | 'jobsManagerStore'>
+
+const hasDraft = ({ editorStore }: Session) =>
   !editorStore.cIsEmpty || editorStore.cHasLoadingTasks || editorStore.oActiveMediaRecorderType !== null
 
 /** In the browser a session's data end with it. Elsewhere a guest's do: nobody gets the same name again. */
-const endsWithData = ({ isGuest }: SessionStore) => Environment.isWeb || isGuest
+const endsWithData = ({ isGuest }: Session) => Environment.isWeb || isGuest
 
 /** What another own device has left to this one is not lost: that device still has it. */
-function getUnsentIds({ jobsManagerStore, communicationStore }: SessionStore): Set<string> {
+function getUnsentIds({ jobsManagerStore, communicationStore }: Session): Set<string> {
   jobsManagerStore.observeJobs()
   const jobs = [...jobsManagerStore.pendingChannels.values()].flatMap(channel => [...channel.jobs.values()])
   return new Set([
@@ -26,7 +28,7 @@ function getUnsentIds({ jobsManagerStore, communicationStore }: SessionStore): S
 }
 
 /** What is gone for good when these sessions end now, by themselves or with the app. */
-export function findLosses(sessions: Iterable<SessionStore>): Losses {
+export function findLosses(sessions: Iterable<Session>): Losses {
   const ending = [...sessions]
   return {
     messages: ending.filter(endsWithData).reduce((sum, session) => sum + getUnsentIds(session).size, 0),

@@ -238,6 +238,17 @@ describe('an account that', () => {
     await expect.poll(() => device.readSavedToken(session.userId)).toBeNull()
   })
 
+  it('is told how many messages went with it', async () => {
+    const session = await device.signIn(root, 'anna')
+    vi.spyOn(session.editorStore, 'cHasLoadingTasks', 'get').mockReturnValue(true)
+    await device.server.control('POST expire-session', { account: 'anna' })
+    await device.answer('en/sessions/refresh_token', 401)
+    await session.updateUserData()
+    await expect.poll(() => signedIn()).toEqual([])
+    const message = 'flash.errors.session_ended_lost'
+    expect(root.notificationsStore.firstError).toEqual({ message, options: { count: 1 } })
+  })
+
   it('can not be loaded at sign-in says why; its new login ends, the saved one stays', async () => {
     const old = await device.signIn(root, 'anna')
     const savedToken = old.oToken

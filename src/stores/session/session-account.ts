@@ -9,13 +9,25 @@ import { type ErrorEntry, ErrorQueue } from 'src/core/error-queues'
 import type { RemoteUser } from 'src/core/remote-records'
 import { Adapters } from 'src/storage/adapters'
 import type { ShortContact } from 'src/storage/records'
+import { findLosses } from '../losses'
 import { HaystackService } from '../settings/haystack-service'
 import type { SessionStore } from './session-store'
 
 const NO_ACCESS_CODE = 401
 const DELETED_ACCOUNT_CODE = 410
 
-type Needs = '_root' | 'userId' | 'isGuest' | 'guestData' | 'db' | 'contactsStore' | 'destroyed' | 'removeItself'
+type Needs =
+  | '_root'
+  | 'communicationStore'
+  | 'contactsStore'
+  | 'db'
+  | 'destroyed'
+  | 'editorStore'
+  | 'guestData'
+  | 'isGuest'
+  | 'jobsManagerStore'
+  | 'removeItself'
+  | 'userId'
 
 /** The account behind a session: its access to the back end, and its own profile. */
 export class SessionAccount {
@@ -70,9 +82,17 @@ export class SessionAccount {
   }
 
   @bind @log() handleNoAccess() {
-    if (!this.session.destroyed) this.reportOnce([{ message: 'flash.errors.session_ended' }])
+    if (!this.session.destroyed) this.reportOnce([this.describeEnd()])
     this.accessLost = true
     this.session.removeItself()
+  }
+
+  private describeEnd(): ErrorEntry {
+    const { messages, hasDraft } = findLosses([this.session])
+    const count = messages + Number(hasDraft)
+    return count
+      ? { message: 'flash.errors.session_ended_lost', options: { count } }
+      : { message: 'flash.errors.session_ended' }
   }
 
   /** Loads the own profile. False when it can't be had; at the start of a session, the reason has been reported. */
