@@ -178,3 +178,20 @@ test('devices chosen for one photo leave the others alone, and a cancelled choic
   await openRecorder(page, 'Take a photo')
   expect(await choose('Low', 'Cancel')).toBe('1280 x 720')
 })
+
+test('a recording for which there is no room is saved among the downloads', async () => {
+  const page = await openComposer()
+  app.expectError(/could not be attached/)
+  const recorder = await openRecorder(page, 'Record a voice message')
+  await recorder.getByRole('button', { name: 'Record', exact: true }).press('Enter')
+  await expect.poll(() => readClock(recorder)).toBe('00:01')
+  await page.evaluate(() => {
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('No room', 'QuotaExceededError')
+    }
+  })
+  const saved = page.waitForEvent('download')
+  await recorder.getByRole('button', { name: 'End and insert' }).click()
+  expect((await saved).suggestedFilename()).toMatch(/^quorl-file-\w+\.weba$/)
+  await page.getByText('Your recording does not fit into the message.').waitFor()
+})

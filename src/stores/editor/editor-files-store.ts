@@ -11,6 +11,7 @@ import { readStoredFile, storeEditorFile } from 'src/storage/editor-file'
 import { findBlob } from 'src/storage/media/blob-addresses'
 import { preparePicture } from 'src/storage/media/prepared-picture'
 import { MediaService } from 'src/storage/media-service'
+import { saveDownload } from 'src/storage/save-download'
 import type { PreparedPicture } from 'src/workers/picture-work'
 import type { SessionStore } from '../session/session-store'
 import { getMediaElementsFromHtml } from './draft-html'
@@ -103,7 +104,11 @@ export class EditorFilesStore extends BaseStore {
     this._editorStore.closeMediaRecorder()
     const mimeType = blob.type.split(';')[0]
     const name = makeDefaultFileName(mimeType)
-    await this.addFiles([{ blob, name, ...(isAudioCreatedInQuorl && { mimeType, isRecording: true }) }])
+    const recording = { blob, name, ...(isAudioCreatedInQuorl && { mimeType, isRecording: true }) }
+    if (await this.addFiles([recording])) return
+    // Nobody can record the same again.
+    await saveDownload(this._session.db.files, name, blob)
+    BaseStore.emitWarning({ message: 'flash.warnings.recording_downloaded', options: { name } })
   }
 
   /** Names and types of those that hold anything. */

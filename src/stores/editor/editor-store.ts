@@ -1,10 +1,8 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { downloadUrl } from 'src/core/download-url'
-import { Environment } from 'src/core/environment'
-import { type CapturedType, PDF_MIME } from 'src/core/media/file-types'
-import { FilesApiCommon } from 'src/storage/files-api-common'
+import type { CapturedType } from 'src/core/media/file-types'
+import { saveDownload } from 'src/storage/save-download'
 import { LocalInputDevicesStore } from '../media/local-input-devices-store'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
@@ -121,9 +119,7 @@ export class EditorStore extends BaseStore {
       const pdf = await createPdf(
         await prepareForPdf(this.oContent, urlToFileInput, communicationStore.cGridResolution),
       )
-      if (Environment.isMobileApp && db.files instanceof FilesApiCommon)
-        await db.files.downloadBlob(name, PDF_MIME, pdf)
-      else downloadUrl(URL.createObjectURL(pdf), name)
+      await saveDownload(db.files, name, pdf)
     } finally {
       this.removeLoadingTask(task)
     }

@@ -1,10 +1,6 @@
 import { BaseStore } from 'src/core/base-store'
-import { downloadUrl } from 'src/core/download-url'
-import { Environment } from 'src/core/environment'
-import { JPEG_MIME } from 'src/core/media/file-types'
 import { type TileName, ViewerSourceOrigin } from 'src/core/viewer/viewer-sources'
-import { FilesApiCommon } from 'src/storage/files-api-common'
-import type { SessionStore } from '../session/session-store'
+import { saveDownload } from 'src/storage/save-download'
 import { combineScreenshots } from './combined-screenshot'
 import { getVisibleTiles } from './tiles'
 import type { ViewerBoard } from './viewer-board'
@@ -27,16 +23,11 @@ async function drawAllTiles(board: ViewerBoard): Promise<Blob | null> {
   )
 }
 
-async function download({ db }: SessionStore, name: string, blob: Blob) {
-  if (Environment.isMobileApp && db.files instanceof FilesApiCommon) await db.files.downloadBlob(name, JPEG_MIME, blob)
-  else downloadUrl(URL.createObjectURL(blob), name)
-}
-
 /** Of one tile, or of all side by side. Who looks at files while writing gets it into the message. */
 export async function takeScreenshot(board: ViewerBoard, tile?: TileName): Promise<void> {
   const blob = await (tile ? drawTile(board, tile) : drawAllTiles(board))
   if (!blob) return BaseStore.emitWarning({ message: 'flash.errors.no_screenshot' })
   const name = `QUORL-${crypto.randomUUID().slice(0, 6)}.jpg`
-  if (board.oPlace !== ViewerSourceOrigin.Editor) return download(board._session, name, blob)
+  if (board.oPlace !== ViewerSourceOrigin.Editor) return saveDownload(board._session.db.files, name, blob)
   await board._session.editorStore._editorFilesStore.addFiles([{ blob, name }])
 }
