@@ -36,7 +36,7 @@ test('the first sign-in, with the keyboard alone: one captcha, no second click, 
   await page.keyboard.press('Enter')
 
   const captcha = dialog(page, 'Turn the picture upright')
-  await captcha.waitFor()
+  await captcha.getByRole('slider').waitFor()
   const answer = await app.readCaptcha()
   await page.keyboard.press(answer > 90 && answer < 270 ? 'ArrowRight' : 'End')
   await page.keyboard.press('Enter')

@@ -18,6 +18,10 @@ export const Login = observer(function Login() {
   const { setAuthMode, loginStore, supportStore } = useAuth()
   const { firstError, firstErrorNotificationType, shiftError, oShowAccountMightLockedModal } = loginStore
   const [hasAccount, setHasAccount] = useState(false)
+  const signIn = () => {
+    void loginStore.closeGuestCaptcha()
+    setHasAccount(true)
+  }
   const isInvited = oUrlParserManagerStore.oUrlComParserStore?.cRequestName && !sessionsStore.cActiveSession
 
   return (
@@ -30,7 +34,7 @@ export const Login = observer(function Login() {
       {isInvited && !hasAccount ? (
         <ConfirmModal title={t('headers.content.guest')}>
           <LoginGuest />
-          <LinkButton className={styles.link} onClick={() => setHasAccount(true)}>
+          <LinkButton className={styles.link} onClick={signIn}>
             {t('headers.content.login')}
           </LinkButton>
         </ConfirmModal>

@@ -49,48 +49,50 @@ export const LoginGuest = observer(function LoginGuest() {
       onCancel={loginStore.closeGuestCaptcha}
     />
   )
+  // Inside the dialog that asks for the name, a second dialog would cover the first.
+  const replacesForm = Boolean(picture && invitation?.cRequestName)
   return (
     <>
-      <Form className={styles.form} onSubmit={enter}>
-        <Input
-          {...name.field}
-          label={t('forms.labels.guest_name')}
-          required
-          autoComplete="nickname"
-          error={name.fieldState.error?.message}
-          disabled={Boolean(captcha || (invitation && !invitation.cRequestName))}
-        />
-        {!knownName && (
-          <Checkbox
-            {...terms.field}
-            error={terms.fieldState.error?.message}
-            disabled={Boolean(captcha)}
-            label={
-              <>
-                {t('content.i_agree_to_the')}{' '}
-                <ExternalLink url={settingsStore.cTermsAndConditionsDocument?.url ?? ''}>
-                  {t('buttons.terms_agreement')}
-                </ExternalLink>{' '}
-                {t('content.and')}{' '}
-                <ExternalLink url={settingsStore.cPrivacyPolicyDocument?.url ?? ''}>
-                  {t('buttons.privacy_policy_agreement')}
-                </ExternalLink>
-              </>
-            }
+      {!replacesForm && (
+        <Form className={styles.form} onSubmit={enter}>
+          <Input
+            {...name.field}
+            label={t('forms.labels.guest_name')}
+            required
+            autoComplete="nickname"
+            error={name.fieldState.error?.message}
+            disabled={Boolean(captcha || (invitation && !invitation.cRequestName))}
           />
-        )}
-        <Button
-          type="submit"
-          theme={ButtonTheme.Secondary}
-          className={styles.submit}
-          disabled={cBusy || !formState.isValid || Boolean(captcha)}
-        >
-          {t('buttons.enter')}
-        </Button>
-      </Form>
-      {/* Inside the dialog that asks for the name, a second dialog would cover the first. */}
-      {picture &&
-        (invitation?.cRequestName ? picture : <Modal label={t('headers.content.captcha_header')}>{picture}</Modal>)}
+          {!knownName && (
+            <Checkbox
+              {...terms.field}
+              error={terms.fieldState.error?.message}
+              disabled={Boolean(captcha)}
+              label={
+                <>
+                  {t('content.i_agree_to_the')}{' '}
+                  <ExternalLink url={settingsStore.cTermsAndConditionsDocument?.url ?? ''}>
+                    {t('buttons.terms_agreement')}
+                  </ExternalLink>{' '}
+                  {t('content.and')}{' '}
+                  <ExternalLink url={settingsStore.cPrivacyPolicyDocument?.url ?? ''}>
+                    {t('buttons.privacy_policy_agreement')}
+                  </ExternalLink>
+                </>
+              }
+            />
+          )}
+          <Button
+            type="submit"
+            theme={ButtonTheme.Secondary}
+            className={styles.submit}
+            disabled={cBusy || !formState.isValid || Boolean(captcha)}
+          >
+            {t('buttons.enter')}
+          </Button>
+        </Form>
+      )}
+      {picture && (replacesForm ? picture : <Modal label={t('headers.content.captcha_header')}>{picture}</Modal>)}
     </>
   )
 })
