@@ -1,4 +1,5 @@
 import { Directory, Encoding, Filesystem } from '@capacitor/filesystem'
+import { isLasting } from './lasting-blobs'
 import { createBlobAddress } from './media/blob-addresses'
 import { isFile, sliceBlobToChunks } from './media/bytes'
 import type { PlatformFiles } from './platform-files'
@@ -74,7 +75,7 @@ const SMALL = 8 * 1024 * 1024
 async function copyIn(path: string, file: Blob) {
   if (receivedFiles.hasPlace(file)) return putBeside(path, () => receivedFiles.adopt(path, file))
   if (file.size <= SMALL) {
-    await put(path, new Blob([await file.arrayBuffer()], { type: file.type }))
+    await put(path, isLasting(file) ? file : new Blob([await file.arrayBuffer()], { type: file.type }))
     return receivedFiles.delete(path)
   }
   if (await receivedFiles.isSupported()) return putBeside(path, () => receivedFiles.copy(file, path))

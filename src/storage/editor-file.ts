@@ -1,6 +1,7 @@
 import { Environment } from 'src/core/environment'
 import { FILE_CHUNK_SIZE } from 'src/core/media/file-types'
 import type { FilesApi } from './files-api'
+import { isLasting } from './lasting-blobs'
 import { sliceBlobToChunks } from './media/bytes'
 
 /** Piece by piece where large files need it; the browser keeps whole ones. The error text is empty when all is there. */
@@ -19,4 +20,4 @@ export async function storeEditorFile(files: FilesApi, name: string, blob: Blob)
  * copy would come into memory whole.
  */
 export const readStoredFile = async (files: FilesApi, name: string, original: Blob): Promise<Blob> =>
-  (Environment.isWeb && (await files.getEditorFile(name))) || original
+  (Environment.isWeb && !isLasting(original) && (await files.getEditorFile(name))) || original

@@ -1,3 +1,4 @@
+import { sha256 } from 'src/core/bytes/sha256'
 import { JPEG_MIME } from 'src/core/media/file-types'
 import { fitSize, scaleToMegapixels } from 'src/core/media/fit-size'
 
@@ -11,7 +12,8 @@ export type PictureWish = {
   /** Of pictures that take more than `above` bytes; smaller ones are their own. Null for none at all. */
   thumbnail: (Thumbnail & { above: number }) | null
 }
-export type PreparedPicture = { scaled: Blob | null; thumbnail: Blob | null }
+/** `hash` names the content of the scaled one. */
+export type PreparedPicture = { scaled: Blob | null; hash: string | null; thumbnail: Blob | null }
 
 type Size = { width: number; height: number }
 
@@ -56,7 +58,8 @@ export const pictureWork = {
       // Not every browser writes every type.
       const scaled = encoded?.type === type ? encoded : null
       const isWanted = thumbnail && (scaled ?? blob).size > thumbnail.above
-      return { scaled, thumbnail: isWanted ? await drawSmall(small ?? picture, thumbnail) : null }
+      const hash = scaled && (await sha256(await sha256(await scaled.arrayBuffer())))
+      return { scaled, hash, thumbnail: isWanted ? await drawSmall(small ?? picture, thumbnail) : null }
     } finally {
       picture.close()
     }

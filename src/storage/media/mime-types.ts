@@ -18,7 +18,8 @@ export async function getMimeTypeFromBlob(blob: Blob): Promise<string> {
   const sniff = async () => {
     const { FileTypeParser } = await import('file-type/core')
     const parser = new FileTypeParser({ signal: stop.signal })
-    const own = new Blob([blob]) // what another page's file gives is none of this page's bytes
+    // What another page's file gives is none of this page's bytes.
+    const own = blob instanceof Blob ? blob : new Blob([blob])
     return own.size > SMALL ? parser.fromBlob(own) : parser.fromBuffer(await own.arrayBuffer())
   }
   try {

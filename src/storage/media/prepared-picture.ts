@@ -1,6 +1,7 @@
 import { Environment } from 'src/core/environment'
 import { JPEG_MIME } from 'src/core/media/file-types'
 import type { PreparedPicture } from 'src/workers/picture-work'
+import { markAsLasting } from '../lasting-blobs'
 import { MediaWorkers } from './media-worker'
 import { COMPRESS_TO_MEGAPIXEL_SCALE, createCompressedImageBlobFromUrl, getNaturalSizeFromUrlImage } from './pictures'
 import { getImageThumbnail, THUMBNAIL } from './thumbnails'
@@ -41,7 +42,11 @@ async function prepareOnPage(
     const isLarge = size.naturalWidth * size.naturalHeight > COMPRESS_TO_MEGAPIXEL_SCALE * 1_000_000
     const written = isScaled && isLarge ? await createCompressedImageBlobFromUrl(url, type) : null
     const scaled = written?.type === type ? written : null
-    return { scaled, thumbnail: (scaled ?? blob).size > above ? await getImageThumbnail(url, 'white') : null }
+    return {
+      scaled,
+      hash: null,
+      thumbnail: (scaled ?? blob).size > above ? await getImageThumbnail(url, 'white') : null,
+    }
   } finally {
     URL.revokeObjectURL(url)
   }
@@ -57,5 +62,7 @@ export async function preparePicture(
   if (typeof OffscreenCanvas === 'undefined') return prepareOnPage(blob, type, isScaled, above)
   const megapixels = isScaled ? COMPRESS_TO_MEGAPIXEL_SCALE : null
   const wish = { blob, type, megapixels, thumbnail: { ...THUMBNAIL, background: 'white', above } }
-  return workers.lend(worker => worker.runWithin(TIMEOUT_MS, 'preparePicture', wish)).catch(() => null)
+  const prepared = await workers.lend(worker => worker.runWithin(TIMEOUT_MS, 'preparePicture', wish)).catch(() => null)
+  for (const made of [prepared?.scaled, prepared?.thumbnail]) if (made) markAsLasting(made)
+  return prepared
 }

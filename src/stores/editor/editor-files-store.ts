@@ -42,7 +42,7 @@ type TypedFile = AddedFile & { mimeType: string }
 type Wish = { hasPicture: boolean; keepsSize: boolean }
 
 /** More at once would only need more memory. */
-const SIDE_BY_SIDE = 12
+const SIDE_BY_SIDE = 24
 const CLEANING_INTERVAL_MS = 30 * 60_000
 
 /** Beside the message, which goes on; all of them at once. */
@@ -251,7 +251,7 @@ export class EditorFilesStore extends BaseStore {
       const error = await storeEditorFile(files, id, content)
       if (error) throw new Error(error)
       const stored = await readStoredFile(files, id, content)
-      const known = files.getEditorFileHash?.(id)
+      const known = picture?.hash ?? files.getEditorFileHash?.(id)
       const [hash, url] = await Promise.all([known ?? MediaService.getContentHash(stored), files.getEditorFileUrl(id)])
       if (!hash || !url) throw new Error(hash ? 'It was not stored' : 'Reading takes too long')
       const drawn = isPicture ? picture?.thumbnail : wish.hasPicture && (await this.createThumbnail(mimeType, url))

@@ -150,7 +150,11 @@ function listen(editor: Editor, { onChange, onSend, onClick, onKeyDown, onData }
     void readClipboard().then(data => data && onData(data, isPlain()))
   })
   // Written like this, ":12" and Enter would become a picture.
-  editor.on('PreInit', () => delete editor.ui.registry.getAll().popups.emoticons)
+  editor.on('PreInit', () => {
+    delete editor.ui.registry.getAll().popups.emoticons
+    // It would read each picture and keep it as a text, to send it somewhere.
+    editor.editorUpload.addFilter(() => false)
+  })
 }
 
 /** Builds the field and answers when it takes letters. */
