@@ -1,0 +1,115 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { observable, runInAction } from 'mobx'
+import { AccountType } from 'src/core/account-types'
+import type { UserFields } from 'src/storage/adapters/general-settings'
+import { AuthStore } from 'src/stores/auth/auth-store'
+import type { RegisterStore } from 'src/stores/auth/register-store'
+import type { RootStore } from 'src/stores/root-store'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { AuthStoreContext, RootContext } from '../contexts'
+import { AccountForm } from './AccountForm'
+
+const access = (required: boolean, editable = true) => ({ required, editable, private: false })
+
+let fields: Partial<Record<AccountType, UserFields>>
+let link: { oValues: Record<string, string>; cHaveEntityInfo: boolean } | null
+let store: RegisterStore
+
+beforeEach(() => {
+  link = null
+  fields = {
+    [AccountType.Private]: {
+      first_name: access(true, false),
+      email: access(false),
+      title: access(false),
+      country: access(true),
+      region: access(true),
+    },
+    [AccountType.Company]: {
+      economy_sector_1: access(true),
+      economy_sector_2: access(true),
+      economy_sector_3: access(false),
+    },
+  }
+})
+afterEach(cleanup)
+
+async function show(type: AccountType) {
+  const links = observable({ oUrlComParserStore: null, oUrlAuthParserStore: link }, {}, { deep: false })
+  const root = {
+    settingsStore: { oGeneralSettings: { usersFields: fields, maxCompanyAdminsAmount: 6 }, cInterfaceLanguage: 'en' },
+    sessionsStore: { cActiveSession: null },
+    oUrlParserManagerStore: links,
+  } as unknown as RootStore
+  const auth = new AuthStore(root)
+  store = await auth.registerStore.use()
+  const { economicSectorsStore, _userDataValidatorStore } = store
+  economicSectorsStore.setList([
+    { id: 1, key: 'healthcare', level: 1, parent_sector_id: null },
+    { id: 2, key: 'industry', level: 1, parent_sector_id: null },
+    { id: 3, key: 'pharmacy', level: 2, parent_sector_id: 1 },
+  ])
+  _userDataValidatorStore._anonRlStore.setRlToken('token')
+  runInAction(() => store.setAccountType(type))
+  vi.spyOn(store, 'sendForm').mockResolvedValue()
+  render(
+    <RootContext value={root}>
+      <AuthStoreContext value={auth}>
+        <AccountForm store={store} onOpenChange={() => undefined} />
+      </AuthStoreContext>
+    </RootContext>,
+  )
+}
+
+const input = (label: string) => screen.getByLabelText<HTMLInputElement>(new RegExp(`^${label.replaceAll('.', '\\.')}`))
+const choose = (label: string, option: string) => {
+  fireEvent.mouseDown(input(label))
+  fireEvent.click(screen.getByRole('option', { name: option }))
+}
+const isOptional = (element: Element) => element.closest('[class*=extra]') !== null
+
+it('the server’s settings say what has to be filled, and whose lock can be switched', async () => {
+  await show(AccountType.Private)
+  const [name, title] = [input('forms.labels.first_name_label'), input('forms.labels.title')]
+  expect([isOptional(name), isOptional(title)]).toEqual([false, true])
+  expect(screen.getByLabelText('forms.labels.first_name_label *')).toBe(name)
+  const locks = [name, title].map(field => field.parentElement!.querySelector('button')!.disabled)
+  expect(locks).toEqual([true, false])
+  expect(screen.queryByLabelText(/forms\.labels\.password/)).not.toBeNull()
+
+  fireEvent.change(title, { target: { value: 'x' } })
+  fireEvent.click(screen.getByText('buttons.create_account'))
+  await waitFor(() => expect(screen.getByText('forms.errors.title_short')).toBeTruthy())
+  expect(store.sendForm).not.toHaveBeenCalled()
+})
+
+it('without settings for a type there is nothing to fill', async () => {
+  fields = {}
+  await show(AccountType.Private)
+  expect(document.querySelectorAll('[data-field]')).toHaveLength(0)
+})
+
+it('another type empties the form, but for what a link has brought', async () => {
+  link = { oValues: { fn: 'Nora' }, cHaveEntityInfo: false }
+  await show(AccountType.Private)
+  expect(input('forms.labels.first_name_label').value).toBe('Nora')
+  fireEvent.change(input('forms.labels.title'), { target: { value: 'Dr' } })
+  choose('forms.labels.account_type', 'forms.options.account_type_company')
+  choose('forms.labels.account_type', 'forms.options.account_type_private')
+  expect([input('forms.labels.first_name_label').value, input('forms.labels.title').value]).toEqual(['Nora', ''])
+})
+
+it('another industry leaves nothing below it, and one lock is that of all levels', async () => {
+  await show(AccountType.Company)
+  const levels = () => [1, 2, 3].map(level => input(`forms.labels.economy_sector_${level}`))
+  expect(levels().map(({ disabled }) => disabled)).toEqual([false, true, true])
+  choose('forms.labels.economy_sector_1', 'economy_sectors.healthcare')
+  await waitFor(() => expect(levels()[1].disabled).toBe(false))
+  choose('forms.labels.economy_sector_2', 'economy_sectors.pharmacy')
+  expect(levels()[1].value).toBe('economy_sectors.pharmacy')
+  choose('forms.labels.economy_sector_1', 'economy_sectors.industry')
+  await waitFor(() => expect(levels()[1].value).toBe(''))
+
+  fireEvent.click(levels()[0].closest('[class*=line]')!.querySelector('button')!)
+  expect(store.privateFields).toEqual(['economySector1', 'economySector2', 'economySector3'])
+})
