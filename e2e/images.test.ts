@@ -237,6 +237,28 @@ test('a disk that fills up leaves the draft as it was, and the next try works', 
   await expect.poll(() => readSeries(page)).toEqual(['Series 1: 2'])
 })
 
+test('who does not want to wait for a slow disc goes on writing at once, and nothing of it comes later', async () => {
+  const page = await openChat('anna', 'ben')
+  let readOn = () => {}
+  const isRead = new Promise<void>(resolve => (readOn = resolve))
+  await page.route('**/image-worker-*.js', async route => {
+    const response = await route.fetch()
+    if ((await response.text()).includes('onmessage=')) await isRead // as if the disc gave nothing
+    await route.fulfill({ response })
+  })
+  const images = await writeFolder('slow', { '1': slice('Roe^Jane', 1, 1) })
+  await drop(page, images)
+  const progress = page.getByRole('dialog').filter({ hasText: 'Images are being read' })
+  await progress.getByRole('button', { name: 'Cancel' }).click()
+  await progress.waitFor({ state: 'detached' })
+  await getField(page).click()
+  await page.keyboard.type('Later')
+  readOn()
+  await drop(page, await writeFolder('fast', { '1': slice('Roe^Jane', 2, 1) }))
+  await expect.poll(() => readSeries(page)).toEqual(['Series 2: 1'])
+  expect(await getField(page).innerText()).toContain('Later')
+})
+
 test('a structured report is read as a document, before it is sent and by its receiver', async () => {
   const [anna, ben] = [await openChat('anna', 'ben'), await openChat('ben', 'anna')]
   const ids = { [DICOM_TAGS.STUDY_ID]: ['UI', '1.2'], [DICOM_TAGS.SERIES_ID]: ['UI', '1.2.9'] } as const

@@ -1,5 +1,6 @@
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { KeyedQueue } from 'src/core/keyed-queue'
 import { DICOM_ZIP_MIME } from 'src/core/media/file-types'
 import { getArchiveName } from 'src/imaging/archive-names'
 import { type FoundImages, readImages } from 'src/imaging/read-images'
@@ -20,13 +21,16 @@ import { getDraftPatients } from './series-tiles'
 
 type Found = FoundImages<AddedSource>
 type IsOver = () => boolean
+type Run = { isOver: IsOver; cancel: () => void }
 
 /** Turns files into series of one patient, each with a tile of its own. A series comes whole or not at all. */
 export class DicomImport {
   readonly _id = makeTraceId('DicomImport')
   /** The images of the series in the message; those of a message that was given back are read again. */
   private readonly known = new WeakMap<FileInput, Series>()
-  private readonly running = new Set<{ isCancelled: boolean }>()
+  /** One after the other: the next one may bring more images of the same series, or of somebody else. */
+  private readonly queue = new KeyedQueue()
+  private readonly running = new Set<Run>()
 
   constructor(
     private readonly session: Pick<SessionStore, 'db' | 'userSettingsStore'>,
@@ -34,8 +38,9 @@ export class DicomImport {
     private readonly store: EditorDicomStore,
   ) {}
 
+  /** Nobody has to wait for a disc that can hardly be read. */
   @bind @log() cancel() {
-    for (const run of this.running) run.isCancelled = true
+    for (const run of this.running) run.cancel()
     this.store.oPatientQuestion?.answer(null)
   }
 
@@ -46,17 +51,35 @@ export class DicomImport {
   /** Gives back what is to be attached as it is. */
   @bind @log() async add(files: readonly AddedFile[]): Promise<readonly AddedFile[]> {
     const { addLoadingTask, removeLoadingTask } = this.editor
-    const { oNotProcessZipFiles } = this.session.userSettingsStore
     const task = addLoadingTask()
-    const run = { isCancelled: false }
+    let isCancelled = false
+    let cancel = () => {}
+    const cancelled = new Promise<readonly AddedFile[]>(resolve => {
+      cancel = () => {
+        isCancelled = true
+        resolve([])
+      }
+    })
+    const run: Run = { cancel, isOver: () => isCancelled || !this.editor.oLoadingTasks.has(task) }
     this.running.add(run)
-    const isOver = () => run.isCancelled || !this.editor.oLoadingTasks.has(task)
+    try {
+      return await this.queue.run('', () => Promise.race([this.read(files, run.isOver), cancelled]))
+    } finally {
+      this.running.delete(run)
+      this.store.setProgress(null)
+      removeLoadingTask(task)
+    }
+  }
+
+  private async read(files: readonly AddedFile[], isOver: IsOver): Promise<readonly AddedFile[]> {
     const { setProgress } = this.store
-    setProgress(0)
-    const { sources, plain, close } = await openSources(files, !oNotProcessZipFiles)
+    const onProgress = (part: number) => isOver() || setProgress(part)
+    onProgress(0)
+    const { sources, plain, close } = await openSources(files, !this.session.userSettingsStore.oNotProcessZipFiles)
     let found: Found | undefined
     try {
-      found = await readImages(sources, { onProgress: setProgress, isOver })
+      found = await readImages(sources, { onProgress, isOver })
+      if (isOver()) return []
       setProgress(null)
       reportFiles(found)
       const isTaken = await this.attach(found, isOver)
@@ -65,9 +88,6 @@ export class DicomImport {
       if (isOver()) return []
       throw error
     } finally {
-      this.running.delete(run)
-      setProgress(null)
-      removeLoadingTask(task)
       await close()
       // Of series that are not in the message.
       await receivedFiles.discard(found?.storedIn ?? [])
