@@ -41,6 +41,8 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
         title: t('modal.reading_images_title'),
         children: <ProgressBar progress={Math.floor(dicom.oProgress * 100)} />,
         onCancel: dicom.cancel,
+        hideSubmitButton: true,
+        nonClickableOverlay: true, // a press beside it would end what takes long
       },
   },
   {

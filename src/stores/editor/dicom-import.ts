@@ -1,5 +1,6 @@
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
 import { KeyedQueue } from 'src/core/keyed-queue'
 import { DICOM_ZIP_MIME } from 'src/core/media/file-types'
 import { getArchiveName } from 'src/imaging/archive-names'
@@ -21,6 +22,10 @@ import { getDraftPatients } from './series-tiles'
 
 type Found = FoundImages<AddedSource>
 type IsOver = () => boolean
+type OnProgress = (part: number) => void
+/** Apps copy the images into a file of their own when all are read; a browser has done so by then. */
+const READING_SHARE = Environment.isWeb ? 1 : 0.5
+
 type Run = { isOver: IsOver; cancel: () => void }
 
 /** Turns files into series of one patient, each with a tile of its own. A series comes whole or not at all. */
@@ -78,11 +83,11 @@ export class DicomImport {
     const { sources, plain, close } = await openSources(files, !this.session.userSettingsStore.oNotProcessZipFiles)
     let found: Found | undefined
     try {
-      found = await readImages(sources, { onProgress, isOver })
+      found = await readImages(sources, { onProgress: part => onProgress(part * READING_SHARE), isOver })
       if (isOver()) return []
       setProgress(null)
       reportFiles(found)
-      const isTaken = await this.attach(found, isOver)
+      const isTaken = await this.attach(found, onProgress, isOver)
       return isOver() ? [] : [...plain, ...(await listOthers(found, isTaken))]
     } catch (error) {
       if (isOver()) return []
@@ -95,14 +100,16 @@ export class DicomImport {
   }
 
   /** False when no image belongs into the message. */
-  private async attach({ images, incomplete }: Found, isOver: IsOver): Promise<boolean> {
+  private async attach({ images, incomplete }: Found, onProgress: OnProgress, isOver: IsOver): Promise<boolean> {
     const whole = images.filter(({ info }) => !incomplete.has(getSeriesKey(info)))
     const patientId = await this.findPatient(whole)
     if (patientId === null || isOver()) return false
     const { attachSeries, endSaving } = this.editor._editorFilesStore
     const saved: SavedFile[] = []
     try {
-      for (const [key, added] of groupSeries(whole.filter(({ info }) => getPatientKey(info) === patientId))) {
+      const groups = groupSeries(whole.filter(({ info }) => getPatientKey(info) === patientId))
+      for (const [key, added] of groups) {
+        onProgress(READING_SHARE + ((1 - READING_SHARE) * saved.length) / groups.size)
         const file = await this.save(key, added, images)
         if (isOver()) return false
         if (file) saved.push({ url: key, file })
