@@ -144,6 +144,19 @@ test('every way of packing pixels gives the values that were stored, and they ar
   }
 })
 
+test('a file without any image that can be read can still be saved', async () => {
+  app.expectError(/can’t be read/)
+  const report = slice(1, 0, { [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OW', new Uint8Array()] })
+  const page = await openChat([
+    { name: 'report.dcm', type: 'application/dicom', kind: 'MedicalImage', content: report },
+  ])
+  await press(page, 'report.dcm')
+  await getViewer(page).getByText('No preview possible').waitFor()
+  const download = page.waitForEvent('download')
+  await getViewer(page).getByRole('button', { name: 'Save' }).last().click()
+  expect((await download).suggestedFilename()).toBe('report.dcm')
+})
+
 /** The whole series, its damaged images too, by what a person sees. */
 async function readStack(page: Page): Promise<string[]> {
   const seen: string[] = []

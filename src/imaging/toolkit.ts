@@ -10,6 +10,7 @@ import {
   type Types,
 } from '@cornerstonejs/core'
 import { init as initLoader, wadouri } from '@cornerstonejs/dicom-image-loader'
+import { loadImageFromDataSet } from '@cornerstonejs/dicom-image-loader/wadouri/loadImage'
 import dicomParser, { type DataSet } from 'dicom-parser'
 import { Environment } from 'src/core/environment'
 import { readText } from './dicom-dataset'
@@ -36,6 +37,7 @@ cache.setMaxCacheSize(CACHE_SIZE)
 const engine = new RenderingEngine(crypto.randomUUID())
 
 type IImage = Types.IImage
+type LoadRequest = Parameters<typeof wadouri.dataSetCacheManager.load>[1]
 type LoadedImage = { data?: DataSet; sizeInBytes: number }
 const running = new Map<string, Promise<void>>()
 
@@ -76,22 +78,38 @@ function checkSize({ width, height, numberOfComponents, voxelManager }: IImage) 
   if (!size || voxelManager?.getScalarDataLength() !== size) throw new Error('Pixels are missing')
 }
 
+type LoaderOptions = Parameters<typeof loadImageFromDataSet>[4]
+
+/** The toolkit's own loader never answers for files that lack pixels. */
+async function readFile(imageId: string, options?: LoaderOptions): Promise<IImage> {
+  const { url, pixelDataFrame = 0 } = wadouri.parseImageId(imageId) as { url: string; pixelDataFrame?: number }
+  const data = await wadouri.dataSetCacheManager.load(url, wadouri.loadFileRequest as LoadRequest, imageId)
+  try {
+    const image = (await loadImageFromDataSet(data, imageId, pixelDataFrame, url, options).promise) as unknown as IImage
+    checkSize(image)
+    if (!wadouri.fileManager.get(Number(url))) throw new Error('Nobody waits for it any more')
+    return image
+  } catch (thrown) {
+    wadouri.dataSetCacheManager.unload(url)
+    throw (thrown as { error?: unknown }).error ?? thrown
+  }
+}
+
+const forgetFile = (imageId: string) => () => wadouri.dataSetCacheManager.unload(getFileNumber(imageId))
+
+imageLoader.registerImageLoader('dicomfile', (imageId, options) => ({
+  promise: readFile(imageId, options as LoaderOptions),
+  decache: forgetFile(imageId),
+}))
+
 async function readImage(imageId: string, isUrgent: boolean) {
   const image = await imageLoader.loadImage(imageId, {
     priority: 0,
     requestType: isUrgent ? Enums.RequestType.Interaction : Enums.RequestType.Prefetch,
     useRGBA: getShouldUseCPURendering(), // the two ways of drawing want different colours
   } as Parameters<typeof imageLoader.loadImage>[1])
-  const decache = () => wadouri.dataSetCacheManager.unload(getFileNumber(imageId))
-  try {
-    checkSize(image)
-    if (!wadouri.fileManager.get(Number(getFileNumber(imageId)))) throw new Error('Nobody waits for it any more')
-  } catch (error) {
-    decache()
-    throw error
-  }
   dropPixels(imageId, image as unknown as LoadedImage)
-  await cache.putImageLoadObject(imageId, { promise: Promise.resolve(image), decache })
+  await cache.putImageLoadObject(imageId, { promise: Promise.resolve(image), decache: forgetFile(imageId) })
 }
 
 /** Rejects for what can't be read. `isUrgent`: somebody waits for it. */

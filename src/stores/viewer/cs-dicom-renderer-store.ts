@@ -17,7 +17,11 @@ export class CsDicomRendererStore extends BaseStore {
   private tried = new Set<number>()
   private ahead = 0
 
-  constructor(files: readonly SeriesFile[]) {
+  /** `onNothing`: there is no image in it that can be read. */
+  constructor(
+    files: readonly SeriesFile[],
+    private readonly onNothing: () => void,
+  ) {
     super('CsRenderer')
     this.imageIds = files.flatMap(({ content, frames }) => {
       const id = addFile(content)
@@ -46,17 +50,21 @@ export class CsDicomRendererStore extends BaseStore {
   private async read(index: number, isUrgent = false): Promise<boolean> {
     try {
       await loadImage(this.imageIds[index], isUrgent)
+      this.setFailed(index, false) // what couldn't be read for a moment is tried again when somebody comes back to it
       return true
     } catch (error) {
       if (this.destroyed) return false
       console.warn(`Image ${index + 1} of a series can’t be read:`, error)
-      this.addFailed(index)
+      this.setFailed(index, true)
       return false
     }
   }
 
-  @actionBound private addFailed(index: number) {
-    this.oFailed = new Set([...this.oFailed, index])
+  @actionBound private setFailed(index: number, isFailed: boolean) {
+    if (this.oFailed.has(index) === isFailed) return
+    const others = [...this.oFailed].filter(other => other !== index)
+    this.oFailed = new Set(isFailed ? [...others, index] : others)
+    if (this.oFailed.size === this.imageIds.length) this.onNothing()
   }
 
   private loadAhead() {

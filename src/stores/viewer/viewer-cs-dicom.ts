@@ -4,6 +4,7 @@ import { DICOM_MIME } from 'src/core/media/file-types'
 import { Modality } from 'src/core/viewer/dicom-kinds'
 import type { TileName } from 'src/core/viewer/viewer-sources'
 import { ViewerAction as Action } from 'src/core/viewer/viewer-tools'
+import { findBlob } from 'src/storage/media/blob-addresses'
 import { isOfferedForModality } from './bind-rules'
 import type { CsDicomRendererStore } from './cs-dicom-renderer-store'
 import { readContent } from './read-content'
@@ -31,6 +32,8 @@ export class ViewerCsDicom extends ViewerSrc {
   readonly actions = ACTIONS.filter(action =>
     isOfferedForModality(action, (this.src.dicomMetadata?.modality ?? Modality.OT) as Modality),
   )
+  /** Held from the start: to fetch a large file by its address takes as much room once more, which browsers refuse. */
+  private readonly original = findBlob(this.src.srcs[0] as string)
   private readonly tiles = new Set<TileName>()
   private opening: ReturnType<ViewerCsDicom['open']> | undefined
 
@@ -38,7 +41,7 @@ export class ViewerCsDicom extends ViewerSrc {
     this.tiles.add(tile)
     const { files, Renderer } = await (this.opening ??= this.open())
     if (this.destroyed || !this.tiles.has(tile)) return
-    if (!this.oRendererStore) this.setRendererStore(new Renderer(files))
+    if (!this.oRendererStore) this.setRendererStore(new Renderer(files, this.viewError))
     this.oRendererStore!.addViewport(tile)
   }
 
@@ -56,7 +59,7 @@ export class ViewerCsDicom extends ViewerSrc {
   private async open() {
     const toolkit = Promise.all([import('src/imaging/series-files'), import('./cs-dicom-renderer-store')])
     const [content, [{ openImage, openSeries }, { CsDicomRendererStore }]] = await Promise.all([
-      readContent(this._session, this.src),
+      this.original ?? readContent(this._session, this.src),
       toolkit,
     ])
     if (!content) throw new Error('The file of a series is gone')
