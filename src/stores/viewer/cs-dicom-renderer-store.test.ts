@@ -1,0 +1,93 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { TileName } from 'src/core/viewer/viewer-sources'
+import { CsDicomRendererStore } from './cs-dicom-renderer-store'
+
+/** Images that are being read, in the order in which they were asked for; the test ends each. */
+const reading = new Map<string, { succeed: () => void; fail: () => void }>()
+const loaded = new Set<string>()
+const drawn: number[] = []
+
+vi.mock('src/imaging/toolkit', () => {
+  let files = 0
+  const show = (index: number) => Promise.resolve(drawn.push(index))
+  return {
+    LOADING_AHEAD: 2,
+    addFile: () => `${files++}`,
+    getFrameId: (id: string, frame: number) => `${id}-${frame}`,
+    hasRoom: () => true,
+    isLoaded: (id: string) => loaded.has(id),
+    loadImage: async (id: string) =>
+      loaded.has(id) ||
+      new Promise<void>((resolve, reject) => {
+        const end = (settle: () => void) => () => (reading.delete(id), settle())
+        reading.set(id, {
+          succeed: end(() => (loaded.add(id), resolve())),
+          fail: end(() => reject(new Error('Damaged'))),
+        })
+      }),
+    removeImages: (ids: string[]) => ids.forEach(id => loaded.delete(id)),
+    openViewport: () => ({
+      setStack: (_: string[], index: number) => show(index),
+      setImageIdIndex: show,
+      render() {},
+    }),
+    closeViewport() {},
+    readView: () => null,
+  }
+})
+
+beforeEach(() => {
+  for (const list of [reading, loaded]) list.clear()
+  drawn.length = 0
+})
+
+function openSeries(count: number) {
+  const onNothing = vi.fn()
+  const store = new CsDicomRendererStore([{ content: new Blob(), frames: count }], onNothing)
+  store.addViewport(TileName.Tile1)
+  const viewport = store.oViewports.get(TileName.Tile1)!
+  viewport.updateContainer({} as HTMLDivElement)
+  const get = (index: number) => reading.get(store.imageIds[index])
+  const list = () => [...reading.keys()].map(id => store.imageIds.indexOf(id))
+  return { store, viewport, get, list, onNothing }
+}
+
+test('a jump asks for its image at once, and one that comes later than it does not jump back', async () => {
+  const { viewport, get, list } = openSeries(300)
+  expect(list()).toEqual([0, 1, 2])
+  get(0)!.succeed()
+  await vi.waitFor(() => expect(drawn).toEqual([0]))
+
+  const slow = viewport.updateStackIndex(5)
+  const jump = viewport.updateStackIndex(250)
+  expect(list()).toEqual([1, 2, 5, 250])
+  get(250)!.succeed()
+  await jump
+  get(5)!.succeed()
+  await slow
+  expect(drawn).toEqual([0, 250])
+  // What was on its way ends; what follows is near the place where somebody is now.
+  get(1)!.succeed()
+  await vi.waitFor(() => expect(list()).toEqual([2, 251]))
+})
+
+test('a damaged image is told by its place, tried again when somebody comes back, and only all of them are a failure', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const { store, viewport, get, onNothing } = openSeries(2)
+  get(0)!.fail()
+  await vi.waitFor(() => expect([...store.oFailed]).toEqual([0]))
+  get(1)!.succeed()
+  await viewport.updateStackIndex(1)
+  const again = viewport.updateStackIndex(0)
+  get(0)!.succeed()
+  await again
+  expect([...store.oFailed]).toEqual([])
+  expect(drawn).toEqual([1, 0])
+  expect(onNothing).not.toHaveBeenCalled()
+
+  const broken = openSeries(1)
+  broken.get(0)!.fail()
+  await vi.waitFor(() => expect(broken.onNothing).toHaveBeenCalledOnce())
+  store.destroy()
+  expect(loaded.size).toBe(0)
+})
