@@ -122,3 +122,29 @@ test('whether there are pictures is asked once where the user wants to be asked'
   await getField(page).getByText('e.bin').waitFor()
   expect(await question.count()).toBe(0)
 })
+
+test('who forges a copy gets nothing run or loaded; the looks stay, and a file that is not there is named', async () => {
+  const page = await openNotes('ben')
+  app.expectError(/inline event handler/) // refused while the markup is cleaned
+  const requests: string[] = []
+  page.on('request', request => requests.push(request.url()))
+  const html =
+    '<p onclick="alert(1)" style="color: red; background: url(https://example.org/a)">Hb 14' +
+    '<img src="https://example.org/b" onerror="alert(1)"><script>alert(1)</script>' +
+    '<span class="fileGridContainer" data-file-id="f1" data-url="blob:1" data-name="a.txt">' +
+    '<img src="https://example.org/c"></span></p>'
+  await getField(page).evaluate((field, html) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('x-hugerte/html', html)
+    clipboardData.setData('text/html', html)
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, html)
+  await getField(page).getByText('Hb 14').waitFor()
+  await page.getByText('“a.txt” is no longer there.').waitFor()
+  expect(await getField(page).innerHTML()).not.toMatch(/example\.org|alert|data-file-id/)
+  const colour = await getField(page)
+    .getByText('Hb 14')
+    .evaluate(element => getComputedStyle(element).color)
+  expect(colour).toBe('rgb(255, 0, 0)')
+  expect(requests.filter(url => url.includes('example.org'))).toEqual([])
+})
