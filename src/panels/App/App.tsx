@@ -22,7 +22,7 @@ const DeviceBusyModal = fetched(
 )
 
 const UrlParserErrorsModal = fetched(
-  async () => (await import('src/components/UrlParserErrorsModal/UrlParserErrorsModal')).UrlParserErrorsModal,
+  async () => (await import('src/components/links/UrlParserErrorsModal/UrlParserErrorsModal')).UrlParserErrorsModal,
 )
 
 /** What fills the window. */

@@ -8,7 +8,7 @@ import type { SettingsDocument, Translations } from './settings-files'
 
 const TIMEOUT_MS = 15_000
 
-export const ADDRESSES = import.meta.glob<string>('../../texts/*.json', {
+const ADDRESSES = import.meta.glob<string>('../../texts/*.json', {
   query: '?url',
   import: 'default',
   eager: true,
@@ -50,7 +50,9 @@ export class InterfaceTexts {
   addBuiltIn(translations: Translations) {
     for (const language of Object.values(Language)) {
       const texts = translations[language]
-      if (texts && !this.builtIn.has(language)) this.builtIn.set(language, texts as Texts)
+      if (!texts || this.builtIn.has(language)) continue
+      this.builtIn.set(language, texts as Texts)
+      this.show(language)
     }
   }
 

@@ -4,7 +4,7 @@ import { readTranslationsFile } from '../../../scripts/translations-file'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { ColorTheme } from 'src/core/appearance'
 import { BaseStore } from 'src/core/base-store'
-import { translate } from 'src/core/i18n'
+import { i18n, translate } from 'src/core/i18n'
 import { Language } from 'src/core/languages'
 import { createMemorySettings } from 'src/storage/memory-settings'
 import { PublicSQL, SETTING_STATEMENTS } from 'src/storage/public-sql'
@@ -167,6 +167,17 @@ describe('the settings files', () => {
     await publicDb.Setting.createUpdate('Translations', { version: TEXTS_VERSION - 1, data })
     await start()
     expect(translate('buttons.quit')).toBe(textsOf(Language.En).buttons.quit)
+  })
+
+  it('show every language, also when the server has gone back to an older edition', async () => {
+    i18n.setTexts(Language.Tr, {}) // what other tests have left
+    const older = { ...readTranslationsFile(), version: TEXTS_VERSION - 1 }
+    const isTranslations = (address: string) => address.endsWith('vtranslate.json')
+    vi.stubGlobal('fetch', async (address: string) => (isTranslations(address) ? answer(older) : fetchFile(address)))
+    const { settingsStore } = await start()
+    settingsStore.setPublicInterfaceLanguage(Language.Tr)
+    await settle()
+    expect(translate('buttons.quit')).toBe(textsOf(Language.Tr).buttons.quit)
   })
 
   it('give phones whole notices, whatever the stored edition lacks', async () => {

@@ -241,7 +241,7 @@ export class SettingsStore extends BaseStore {
   }
 
   private async fetchShipped<D extends SettingsDocument>(file: SettingsFile<D>): Promise<D> {
-    const document = await fetchBuiltIn(file)
+    const document = await fetchShippedFile(file)
     if (!Environment.isWeb) this.save(file.key, document) // a browser's database is gone with the page
     return document
   }
@@ -282,7 +282,7 @@ export class SettingsStore extends BaseStore {
     if (!Environment.isMobileApp) return
     const texts = hasPushTexts(data)
       ? data
-      : layOver((await fetchBuiltIn(SETTINGS_FILES.translations)).data as Texts, data)
+      : layOver((await fetchShippedFile(SETTINGS_FILES.translations)).data as Texts, data)
     await PushNotifications.updateTranslations(collectPushTexts(texts as Translations))
   }
 
@@ -368,7 +368,7 @@ export class SettingsStore extends BaseStore {
   }
 }
 
-const fetchBuiltIn = <D extends SettingsDocument>(file: SettingsFile<D>) =>
+const fetchShippedFile = <D extends SettingsDocument>(file: SettingsFile<D>) =>
   fetchPart(() => fetchSettingsFile(file, `/localSettings/${file.name}`))
 
 /** Documents that ship with the app are named by their path; they open outside of it. */

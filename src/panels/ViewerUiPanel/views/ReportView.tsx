@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useRef, useState } from 'react'
-import { DicomSrContent } from 'src/components/DicomSrContent/DicomSrContent'
+import { DicomSrContent } from 'src/components/viewer/DicomSrContent/DicomSrContent'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { DicomSrFlattener } from 'src/imaging/dicom-sr-flattener'
 import type { ViewerDicomSrStore } from 'src/stores/viewer/viewer-dicom-sr-store'

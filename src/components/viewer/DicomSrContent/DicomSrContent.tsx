@@ -4,7 +4,7 @@ import { formatDateTime } from 'src/core/formatters'
 import type { SrContentRow, SrHeaderRow } from 'src/imaging/dicom-sr-flattener'
 import type { SrTemporalValue } from 'src/imaging/dicom-times'
 import type { SrCodedEntry } from 'src/imaging/sr-document'
-import { useSession } from '../contexts'
+import { useSession } from '../../contexts'
 import styles from './DicomSrContent.module.css'
 
 type Props = { documentType: string; header: SrHeaderRow[]; content: SrContentRow[]; fontScale?: number }

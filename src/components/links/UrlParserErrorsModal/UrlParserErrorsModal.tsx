@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite'
 import { UrlFieldType } from 'src/stores/links/link-fields'
-import { useRoot } from '../contexts'
-import { ConfirmModal } from '../UI/ConfirmModal/ConfirmModal'
-import { useTranslation } from '../UI/use-translation'
+import { useRoot } from '../../contexts'
+import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
+import { useTranslation } from '../../UI/use-translation'
 
 /** What is wrong with the link that was opened. */
 export const UrlParserErrorsModal = observer(function UrlParserErrorsModal() {
