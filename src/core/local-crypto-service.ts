@@ -1,17 +1,10 @@
 import { Environment } from './environment'
+import { fromBase64, toBase64 } from './bytes/base64'
 import { sha256 } from './bytes/sha256'
 
 const SALT_LENGTH = 16
 const IV_LENGTH = 12
 const ITERATIONS = 100_000
-
-function toBase64(bytes: Uint8Array): string {
-  let text = ''
-  for (const byte of bytes) text += String.fromCharCode(byte)
-  return btoa(text)
-}
-
-const fromBase64 = (text: string) => Uint8Array.from(atob(text), character => character.charCodeAt(0))
 
 /** Enciphers what this device stores about its users, so that another device can't read it. */
 export class LocalCryptoService {

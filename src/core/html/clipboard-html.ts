@@ -1,3 +1,4 @@
+import { fromBase64, textToBase64 } from '../bytes/base64'
 import { getAttachmentTypeByMimeType } from '../media/attachment-type'
 import { AttachmentType } from '../media/file-types'
 
@@ -15,26 +16,18 @@ export enum ClipboardHtmlSource {
   Message = 'Message',
 }
 
-function toBase64(text: string): string {
-  const bytes = new TextEncoder().encode(text)
-  return btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''))
-}
-
 /** What the composer reads back where other programs see nothing. */
 export const createOriginalHtmlComment = (html: string, source: ClipboardHtmlSource): string =>
-  `<!--${ORIGINAL_HTML_COMMENT_MARKER}${toBase64(JSON.stringify({ source, html }))}-->`
+  `<!--${ORIGINAL_HTML_COMMENT_MARKER}${textToBase64(JSON.stringify({ source, html }))}-->`
 
-function fromBase64(text: string): string {
-  const bytes = Uint8Array.from(atob(text), letter => letter.charCodeAt(0))
-  return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-}
+const textFromBase64 = (text: string) => new TextDecoder('utf-8', { fatal: true }).decode(fromBase64(text))
 
 /** What `createOriginalHtmlComment` has written; null where it isn't there or broken. Anybody can write one. */
 export function readOriginalHtml(text: string): string | null {
   const [, comment] = text.split(`<!--${ORIGINAL_HTML_COMMENT_MARKER}`)
   if (!comment?.includes('-->')) return null
   try {
-    const content = fromBase64(comment.slice(0, comment.indexOf('-->')).trim())
+    const content = textFromBase64(comment.slice(0, comment.indexOf('-->')).trim())
     if (!content.startsWith('{')) return content // from earlier versions
     const { html } = JSON.parse(content)
     return typeof html === 'string' ? html : null

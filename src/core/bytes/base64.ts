@@ -1,0 +1,10 @@
+export function toBase64(bytes: Uint8Array): string {
+  let text = ''
+  for (const byte of bytes) text += String.fromCharCode(byte)
+  return btoa(text)
+}
+
+/** By the text's UTF-8 bytes. */
+export const textToBase64 = (text: string) => toBase64(new TextEncoder().encode(text))
+
+export const fromBase64 = (text: string) => Uint8Array.from(atob(text), letter => letter.charCodeAt(0))
