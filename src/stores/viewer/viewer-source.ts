@@ -1,7 +1,9 @@
 import type { AttachmentType } from 'src/core/media/file-types'
+import type { Modality } from 'src/core/viewer/dicom-kinds'
 import type { TileName, ViewMode } from 'src/core/viewer/viewer-sources'
-import type { ViewerAction } from 'src/core/viewer/viewer-tools'
+import type { ViewerAction, ViewerBind, ViewerToolGroup } from 'src/core/viewer/viewer-tools'
 import type { DicomMetadata } from 'src/storage/records'
+import type { ModalityBinds } from '../settings/user-settings'
 
 /** A file as the chat or the composer hands it to the viewer. */
 export type ViewerSource = {
@@ -24,6 +26,29 @@ export type ViewerSource = {
   createdAt: number
 }
 
+/** The image in a tile, with what somebody has done to it there. Nothing of that is in the file. */
+export type MarkedImage = {
+  /** By their ids; `stackIndex` is the image that they stand on. */
+  readonly oAnnotations: ReadonlyMap<string, { stackIndex: number; saved: boolean }>
+  readonly oMadeInvert: boolean
+  readonly oMadeWindowLevelChange: boolean
+  updateStackIndex(index: number): Promise<void>
+  /** A picture of it has been kept. */
+  resetActionsLog(): void
+}
+
+/** Tools and actions of an imaging source, of which its menus are made. */
+export type SourceBinds = {
+  readonly modality: Modality
+  readonly oBinds: ModalityBinds
+  readonly cActiveBindGroup: ViewerToolGroup | null
+  /** The actions that are on for the image in the active tile. */
+  readonly cActiveViewportActiveActions: Readonly<Partial<Record<ViewerAction, boolean>>>
+  /** False where it isn't done. */
+  toggleTool(bind: ViewerBind): boolean | Promise<boolean>
+  setBinds(binds: ModalityBinds): void
+}
+
 /** What shows one source; each way of showing has its own, the imaging toolkit's too. */
 export type SourceStore = {
   /** It can't be shown. */
@@ -38,6 +63,9 @@ export type SourceStore = {
   /** What can be done at once with the image in a tile. */
   readonly actions?: readonly ViewerAction[]
   applyAction?(tile: TileName, action: ViewerAction): void
+  /** Of those that the imaging toolkit shows; null before there is an image. */
+  getViewportByTile?(tile: TileName): MarkedImage | null
+  getBindsByTile?(tile: TileName): SourceBinds | null
   takeScreenshot(tile: TileName): Promise<Blob | null>
   viewError(): void
   thumbViewError(): void
