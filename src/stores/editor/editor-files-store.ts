@@ -14,17 +14,19 @@ import { MediaService } from 'src/storage/media-service'
 import { saveDownload } from 'src/storage/save-download'
 import type { PreparedPicture } from 'src/workers/picture-work'
 import type { SessionStore } from '../session/session-store'
-import { getMediaElementsFromHtml } from './draft-html'
+import { getMediaElementsFromHtml, parseHtml } from './draft-html'
 import type { CopiedFile } from './copied-text'
 import type { EditorStore } from './editor-store'
 import type { FileInput, UrlToFileInput } from './file-input'
 import { getOwnNames } from './file-names'
 import { isPreviewable } from './insert-kind'
 import { InsertQuestions } from './insert-questions'
-import { preparePlaceForTile } from './tile-place'
+import { findTile, preparePlaceForTile } from './tile-place'
 import { createFileTile } from './tiles/file-tile'
 
 export type AddedFile = {
+  /** By which its tile is to name it; any when nobody asks for it. */
+  id?: string
   blob: Blob
   name: string
   /** For what the content alone doesn't tell: sound without a picture lies in the same containers as film. */
@@ -34,6 +36,7 @@ export type AddedFile = {
   /** Where it lay in a folder that somebody has added. */
   path?: string
 }
+export type ReplacedImage = { size: number; id: string; url: string; thumbUrl?: string }
 /** `url` is how the message names it. */
 export type SavedFile = { url: string; file: FileInput }
 type SeriesArchive = Omit<FileInput, 'id' | 'size' | 'thumb'> & { archive: Blob; picture: Blob | null }
@@ -74,8 +77,8 @@ export class EditorFilesStore extends BaseStore {
     super('EditorFiles')
   }
 
-  /** False when one of them could not be attached, which has been reported. */
-  @bind @log() async addFiles(files: readonly AddedFile[]): Promise<boolean> {
+  /** Where the caret is, if nothing else is said. False when one could not be attached, which has been reported. */
+  @bind @log() async addFiles(files: readonly AddedFile[], insert = this.insert): Promise<boolean> {
     const { addLoadingTask, removeLoadingTask, _editorDicomStore } = this._editorStore
     const task = addLoadingTask()
     /** The message that they are meant for may be gone. */
@@ -87,7 +90,7 @@ export class EditorFilesStore extends BaseStore {
       const saving = this.saveAll(typed, isOver)
       for (const group of MediaService.sliceArrayToChunks(saving)) {
         const added = (await Promise.all(group)).filter(file => file !== null)
-        if (added.length && !isOver()) this.insert(added)
+        if (added.length && !isOver()) insert(added)
         this.endSaving(added)
         count += added.length
       }
@@ -109,6 +112,53 @@ export class EditorFilesStore extends BaseStore {
     // Nobody can record the same again.
     await saveDownload(this._session.db.files, name, blob)
     BaseStore.emitWarning({ message: 'flash.warnings.recording_downloaded', options: { name } })
+  }
+
+  /** Behind the file that it shows. Answers the new tile's id, or null without one. */
+  @bind
+  @log('id', 'name', 'blob', 'containerElId')
+  async addNewScreenshot(id: string, name: string, blob: Blob, containerElId: string): Promise<string | null> {
+    await this.addFiles([{ id, name, blob }], added => {
+      if (!this.insertAt(containerElId, added, false)) this.insert(added)
+    })
+    return this.findTile(id)?.id ?? null
+  }
+
+  /** In the place of a picture, with its name. Null when that has gone meanwhile, or the new one was not stored. */
+  @bind
+  @log('containerElId', 'name', 'newImage')
+  async replaceImageFile(containerElId: string, name: string, newImage: Blob): Promise<ReplacedImage | null> {
+    const id = crypto.randomUUID()
+    await this.addFiles([{ id, name, blob: newImage }], ([{ url, file }]) => {
+      this.insertAt(containerElId, [{ url, file: { ...file, name } }], true)
+    })
+    const [tile, input] = [this.findTile(id), this.getFileInputById(id)]
+    if (!tile || !input) return null
+    return { size: input.size, id: tile.id, url: input.url, thumbUrl: input.thumb?.url }
+  }
+
+  /** A file of this message with the address that names it. */
+  @bind @log('id') getFileInputById(id: string): (FileInput & { url: string }) | null {
+    const [url, file] = [...this.urlToFileInput].find(([, file]) => file.id === id) ?? []
+    return url !== undefined && file ? { url, ...file } : null
+  }
+
+  private findTile(fileId: string): HTMLElement | undefined {
+    const tiles = getMediaElementsFromHtml(this._editorStore.oContent).mediaElements
+    return tiles.find(({ dataset }) => dataset.fileId === fileId)
+  }
+
+  /** Behind a tile or in its place, wherever the caret is. False when it is no longer there. */
+  private insertAt(place: string, added: readonly SavedFile[], isReplaced: boolean): boolean {
+    return this._editorStore.changeContent(body => {
+      const tile = findTile(body, place)
+      if (!tile) return false
+      const html = added.map(this.attach).join('&nbsp;')
+      const nodes = [...parseHtml(html).childNodes]
+      if (isReplaced) tile.replaceWith(...nodes)
+      else tile.after('\u00A0', ...nodes)
+      return true
+    })
   }
 
   /** Names and types of those that hold anything. */
@@ -239,9 +289,9 @@ export class EditorFilesStore extends BaseStore {
     )
   }
 
-  private async save({ blob, name, mimeType, isRecording }: TypedFile, wish: Wish): Promise<SavedFile | null> {
+  private async save(file: TypedFile, wish: Wish): Promise<SavedFile | null> {
     const { files } = this._session.db
-    const id = crypto.randomUUID()
+    const { id = crypto.randomUUID(), blob, name, mimeType, isRecording } = file
     this.saving.add(id)
     try {
       const type = getAttachmentTypeByMimeType(mimeType)

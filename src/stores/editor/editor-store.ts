@@ -79,6 +79,21 @@ export class EditorStore extends BaseStore {
     this.updateContent()
   }
 
+  /** Changes what stands there, whether there is a field or not; undone at once. */
+  @actionBound changeContent<T>(change: (body: HTMLElement) => T): T {
+    const { oEditor } = this
+    const body = oEditor?.body ?? parseHtml(this.oContent)
+    let result!: T
+    const run = () => void (result = change(body))
+    if (oEditor) oEditor.change(run)
+    else {
+      run()
+      this.oContent = body.innerHTML
+    }
+    this.updateContent()
+    return result
+  }
+
   /** `keepFiles`: they belong to a queued message now. */
   @actionBound @log('keepFiles') reset(keepFiles = false) {
     const files = this._editorFilesStore.urlToFileInput

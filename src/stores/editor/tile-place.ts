@@ -30,3 +30,7 @@ export function preparePlaceForTile(field: WritingField, hasPicture: boolean): s
   if (hasPicture) return before.trim() ? '<br>' : ''
   return /\S$/.test(before) ? '&nbsp;' : ''
 }
+
+/** By its own id or by the address of its file: a file can be shown twice, then the first one is meant. */
+export const findTile = (body: Element, place: string): HTMLElement | undefined =>
+  [...body.querySelectorAll<HTMLElement>(TILES)].find(({ id, dataset }) => id === place || dataset.url === place)

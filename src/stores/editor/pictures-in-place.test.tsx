@@ -1,0 +1,72 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { RootStore } from '../root-store'
+import type { SessionStore } from '../session/session-store'
+import { parseHtml } from './draft-html'
+import { EditorStore } from './editor-store'
+import { createTestField } from './test-field'
+
+const SHOT = new Blob(['shot'], { type: 'text/plain' })
+const stored = new Map<string, Blob>()
+
+/** Keeps what it gets; everything is what the content calls itself. */
+const files = {
+  writeEditorFileChunk: async (name: string, blob: Blob) => {
+    stored.set(name, blob)
+    return ''
+  },
+  getEditorFile: async (name: string) => stored.get(name),
+  getEditorFileHash: (name: string) => `hash of ${name}`,
+  getEditorFileUrl: async (name: string) => `blob:${name}`,
+  getEditorFileNames: async () => [...stored.keys()],
+  deleteEditorFile: async (name: string) => void stored.delete(name),
+}
+const session = {
+  db: { files },
+  userSettingsStore: { oGenerateThumb: false, oAskGeneratePreview: false },
+  selectionStore: {},
+  communicationStore: { oIsInitialized: true, cUnsentQmails: [] },
+}
+const makeTile = (id: string, name: string) =>
+  `<span class="fileGridContainer" id="${id}" data-url="blob:${name}" data-file-id="${name}" data-name="${name}"></span>`
+const DRAFT = `<p>a${makeTile('one', 'ct.jpg')}b${makeTile('two', 'mr.jpg')}c</p>`
+
+let editor: EditorStore
+beforeEach(() => {
+  stored.clear()
+  editor = new EditorStore({} as RootStore, session as unknown as SessionStore)
+  editor.restore(DRAFT, new Map())
+})
+afterEach(() => {
+  editor.oEditor?.close()
+  editor.destroy()
+})
+
+/** The text with the names of its files. */
+function read() {
+  const body = parseHtml(editor.oContent)
+  for (const tile of body.querySelectorAll<HTMLElement>('[data-url]')) tile.replaceWith(`[${tile.dataset.name}]`)
+  return body.textContent.replaceAll('\u00A0', ' ')
+}
+
+// Where the viewer covers the chat, there is no field.
+test.each([true, false])('with a field on the page or without (%s), a picture goes behind its file', async hasField => {
+  if (hasField) editor.setEditor(createTestField())
+  const { addNewScreenshot, getFileInputById } = editor._editorFilesStore
+  const id = await addNewScreenshot('shot-1', 'shot.jpg', SHOT, 'one')
+  expect(read()).toBe('a[ct.jpg] [shot.jpg]b[mr.jpg]c')
+  expect(parseHtml(editor.oContent).querySelector<HTMLElement>(`[id="${id}"]`)?.dataset.fileId).toBe('shot-1')
+  expect(getFileInputById('shot-1')).toMatchObject({ url: 'blob:shot-1', name: 'shot.jpg', size: SHOT.size })
+  await addNewScreenshot('shot-2', 'other.jpg', SHOT, 'gone')
+  expect(read()).toContain('[other.jpg]')
+})
+
+test('a picture takes the place and the name of another; when that has gone, nothing is left behind', async () => {
+  editor.setEditor(createTestField())
+  const { replaceImageFile, clearTrash } = editor._editorFilesStore
+  const replaced = await replaceImageFile('blob:mr.jpg', 'mr.jpg', SHOT)
+  expect(read()).toBe('a[ct.jpg]b[mr.jpg]c')
+  expect(replaced).toMatchObject({ size: SHOT.size, url: expect.stringMatching(/^blob:(?!mr)/) })
+  expect(await replaceImageFile('two', 'mr.jpg', SHOT)).toBeNull()
+  await clearTrash()
+  expect([...stored.keys()].map(name => `blob:${name}`)).toEqual([replaced!.url])
+})
