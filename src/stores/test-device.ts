@@ -102,6 +102,11 @@ async function startTestDevice(device: 'browser' | 'shell') {
     openDatabases: databases.names,
     readSavedToken,
 
+    /** Sessions that are ending still hold their databases for a moment after they have left the screen. */
+    async settle() {
+      await vi.waitUntil(() => !running?.sessionsStore['queue'].keys.length, 10_000)
+    },
+
     /** A new start of the app; what the device has stored is as the last one left it. */
     async start(): Promise<RootStore> {
       await kill()
@@ -182,6 +187,7 @@ export function startBeforeEach(kind: 'browser' | 'shell', take: (device: TestDe
   afterAll(() => device.stop())
   beforeEach(async () => {
     vi.spyOn(console, 'error').mockReturnValue()
+    await device.settle()
     runOn(kind)
     await device.publicDb.Setting.createUpdate('Haystacks', {})
     await device.publicDb.Setting.createUpdate('PublicLastActiveUser', null)
