@@ -3,6 +3,7 @@ import { HOME_QUESTIONS } from './home-questions'
 import { JOBS_QUESTIONS } from './jobs-questions'
 import type { QuestionRow } from './question'
 import { SESSION_QUESTIONS } from './session-questions'
+import { VIEWER_QUESTIONS } from './viewer-questions'
 
 /**
  * All that a session asks the user, from the bottom to the top: a later question lies above an earlier one. A feature
@@ -11,6 +12,7 @@ import { SESSION_QUESTIONS } from './session-questions'
 export const QUESTIONS: readonly QuestionRow[] = [
   ...HOME_QUESTIONS,
   ...CHAT_QUESTIONS,
+  ...VIEWER_QUESTIONS,
   ...JOBS_QUESTIONS,
   ...SESSION_QUESTIONS,
 ]

@@ -1,85 +1,41 @@
 import { observer } from 'mobx-react-lite'
 import { attempt } from 'src/components/attempt'
 import { useSession } from 'src/components/contexts'
-import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
 import { Button } from 'src/components/UI/Button/Button'
 import type { IconName } from 'src/components/UI/Icon/Icon'
-import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
 import { SubHeader } from 'src/components/UI/SubHeader/SubHeader'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { PanelId } from 'src/core/panel-id'
-import { type TileName, VIEWER_LAYOUTS, type ViewerLayout } from 'src/core/viewer/viewer-sources'
-import { VIEWER_BINDS, VIEWER_MENU_GROUPS } from 'src/core/viewer/viewer-tables'
-import { ViewerAction, ViewerToolGroup as Group } from 'src/core/viewer/viewer-tools'
-import { takeScreenshot } from 'src/stores/viewer/take-screenshot'
+import { Modality } from 'src/core/viewer/dicom-kinds'
+import { VIEWER_BINDS } from 'src/core/viewer/viewer-tables'
+import { type ViewerBind, ViewerToolGroup as Group } from 'src/core/viewer/viewer-tools'
+import { TOOL_GROUPS } from 'src/stores/viewer/bind-rules'
+import { isImaging, listToolMenus } from 'src/stores/viewer/tool-menus'
 import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
-import type { SourceStore } from 'src/stores/viewer/viewer-source'
+import { ToolMenu } from './ToolMenu'
 import { useCaption } from './use-caption'
 import styles from './ViewerSubHeader.module.css'
 
 type Props = { board: ViewerBoard }
 
-const SCREENSHOTS = [ViewerAction.MiscSsFromActiveTile, ViewerAction.MiscSsFromAllTiles] as const
-const IMAGE_MENUS = VIEWER_MENU_GROUPS.filter(({ group }) => [Group.Zoom, Group.Contrast, Group.Move].includes(group))
-const LAYOUTS = Object.keys(VIEWER_LAYOUTS) as ViewerLayout[]
-
 /** Whose image or which file is active, and what can be done with it. */
 export const ViewerSubHeader = observer(function ViewerSubHeader({ board }: Props) {
   const t = useTranslation()
   const { panelsStore } = useSession()
-  const { cActiveSrc, oTiles, oSelectedLayout, updateSelectedLayout } = board
+  const { cActiveSrc, oTiles } = board
   const isFullscreen = panelsStore.oFullscreenPanel === PanelId.Viewer
   const store = cActiveSrc?.store?.oError ? null : cActiveSrc?.store
   return (
-    <SubHeader className={styles.head} onClose={board.close}>
+    <SubHeader className={styles.head} onClose={attempt(() => board.closeViewerPanel())}>
       <Caption board={board} />
       <div className={styles.tools}>
-        {store?.canZoom && !store.actions && (
+        {store?.canZoom && (
           <>
             <Button icon="zoomIn" tooltipText={t('buttons.zoom_in')} onClick={() => store.zoomIn(oTiles.active)} />
             <Button icon="zoomOut" tooltipText={t('buttons.zoom_out')} onClick={() => store.zoomOut(oTiles.active)} />
           </>
         )}
-        {store?.actions && <ImageMenus store={store} tile={oTiles.active} />}
-        <PopupActions openerIcon="cvLayoutGeneral" openerTooltipText={t('content.labels.layout')}>
-          {() =>
-            LAYOUTS.map(layout => (
-              <ActionButton
-                key={layout}
-                icon={VIEWER_BINDS[layout].icon as IconName}
-                activeIcon={layout === oSelectedLayout}
-                onClick={() => updateSelectedLayout(layout)}
-              >
-                {t(VIEWER_BINDS[layout].label)}
-              </ActionButton>
-            ))
-          }
-        </PopupActions>
-        <PopupActions openerIcon="misc" openerTooltipText={t('content.labels.misc')}>
-          {() => (
-            <>
-              {store?.actions?.includes(ViewerAction.MiscReset) && (
-                <ActionButton
-                  icon={VIEWER_BINDS[ViewerAction.MiscReset].icon}
-                  onClick={() => store.applyAction?.(oTiles.active, ViewerAction.MiscReset)}
-                >
-                  {t(VIEWER_BINDS[ViewerAction.MiscReset].label)}
-                </ActionButton>
-              )}
-              {SCREENSHOTS.map(action => (
-                <ActionButton
-                  key={action}
-                  icon={VIEWER_BINDS[action].icon}
-                  onClick={attempt(() =>
-                    takeScreenshot(board, action === ViewerAction.MiscSsFromActiveTile ? oTiles.active : undefined),
-                  )}
-                >
-                  {t(VIEWER_BINDS[action].label)}
-                </ActionButton>
-              ))}
-            </>
-          )}
-        </PopupActions>
+        <ToolMenus board={board} />
         {cActiveSrc && board.canSave(cActiveSrc) && (
           <Button icon="save" tooltipText={t('buttons.save')} onClick={() => void board.saveFile(cActiveSrc.id)} />
         )}
@@ -97,25 +53,30 @@ export const ViewerSubHeader = observer(function ViewerSubHeader({ board }: Prop
   )
 })
 
-const ImageMenus = observer(function ImageMenus({ store, tile }: { store: SourceStore; tile: TileName }) {
+/** Those of the imaging toolkit are there as soon as it is known what is shown, and go when it can't be shown. */
+const ToolMenus = observer(function ToolMenus({ board }: Props) {
   const t = useTranslation()
-  return IMAGE_MENUS.map(({ group, label, binds }) => (
-    <PopupActions key={group} openerIcon={VIEWER_BINDS[binds[0]].icon as IconName} openerTooltipText={t(label)}>
-      {() =>
-        store.actions
-          ?.filter(action => binds.includes(action))
-          .map(action => (
-            <ActionButton
-              key={action}
-              icon={VIEWER_BINDS[action].icon as IconName}
-              onClick={() => store.applyAction?.(tile, action)}
-            >
-              {t(VIEWER_BINDS[action].label)}
-            </ActionButton>
-          ))
-      }
-    </PopupActions>
-  ))
+  const { cActiveSrc: source, cActiveBinds, applyBind } = board
+  if (source?.store?.oError && isImaging(source.viewMode)) return null
+  const modality = cActiveBinds?.modality ?? (source?.dicomMetadata?.modality as Modality) ?? Modality.Default
+  return listToolMenus(source?.viewMode, modality).map(({ group, label, icon, binds }) => {
+    const tool = TOOL_GROUPS.find(name => name === group)
+    const current = (tool && cActiveBinds?.oBinds[tool]) ?? binds[0]
+    const choose = (bind: ViewerBind) => attempt(() => applyBind(group, bind))()
+    return (
+      <ToolMenu
+        key={group}
+        label={label}
+        icon={(icon ?? VIEWER_BINDS[current].icon) as IconName}
+        binds={binds}
+        isActive={cActiveBinds?.cActiveBindGroup === group}
+        isOn={bind => board.isBindOn(group, bind)}
+        reason={group === Group.Actions3d ? t('content.descriptions.no_3d_yet') : undefined}
+        onChoose={choose}
+        onPress={tool && cActiveBinds ? () => choose(current) : undefined}
+      />
+    )
+  })
 })
 
 const Caption = observer(function Caption({ board }: Props) {

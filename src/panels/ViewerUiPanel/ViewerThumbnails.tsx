@@ -64,7 +64,7 @@ const Thumbnail = observer(function Thumbnail({ board, source }: Props & { sourc
         className={classNames(styles.thumb, isActive && styles.active, progress !== null && styles.coming)}
         draggable
         onDragStart={event => startDrag(event, source.id)}
-        onClick={() => board.showInTile(source.id)}
+        onClick={() => void board.showInTile(source.id)}
       >
         {store?.oThumbUrl ? (
           <img src={store.oThumbUrl} alt="" draggable={false} decoding="async" onError={store.thumbViewError} />

@@ -10,6 +10,7 @@ import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
 import type { ShownSource } from 'src/stores/viewer/viewer-source'
 import { readDrag, startDrag } from './drag-data'
 import film from './film.module.css'
+import { SaveQuestion } from './SaveQuestion'
 import { turnByKey } from './turn'
 import styles from './ViewerTile.module.css'
 import { DicomView } from './views/DicomView'
@@ -48,8 +49,7 @@ export const ViewerTile = observer(function ViewerTile({ board, tile }: Props) {
     event.stopPropagation()
     setIsTarget(false)
     const { id, from } = readDrag(event)
-    if (from) board.moveToTile(from, tile)
-    else board.showInTile(id, tile)
+    void (from ? board.moveToTile(from, tile) : board.showInTile(id, tile))
   }
   return (
     <div
@@ -88,6 +88,7 @@ export const ViewerTile = observer(function ViewerTile({ board, tile }: Props) {
           )}
         </div>
       )}
+      <SaveQuestion saves={board._viewerCsSaveStore} tile={tile} />
     </div>
   )
 })

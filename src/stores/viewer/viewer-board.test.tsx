@@ -42,16 +42,16 @@ beforeEach(() => {
 })
 
 const view = (ids: string, activeId?: string) =>
-  board.view(
+  void board.view(
     Array.from(ids, id => makeSource(id)),
     ViewerSourceOrigin.Chat,
     activeId,
   )
 
 it('a file that arrives appears in every tile that waits for it', async () => {
-  board.view([makeSource('a', ''), makeSource('b')], ViewerSourceOrigin.Chat, 'a')
-  board.updateSelectedLayout(ViewerAction.LayoutFourTiles)
-  board.showInTile('a', Tile3)
+  void board.view([makeSource('a', ''), makeSource('b')], ViewerSourceOrigin.Chat, 'a')
+  void board.updateSelectedLayout(ViewerAction.LayoutFourTiles)
+  void board.showInTile('a', Tile3)
   const wanted = new Set(['hash of a'])
   const getProgress = () => board.getProgress(board.getSrcById('a')!)
   expect(getProgress()).toBeNull()
@@ -67,7 +67,7 @@ it('a file that arrives appears in every tile that waits for it', async () => {
 })
 
 it('a file that arrives for a message that is no longer looked at leaves no address behind', async () => {
-  board.view([makeSource('a', '')], ViewerSourceOrigin.Chat)
+  void board.view([makeSource('a', '')], ViewerSourceOrigin.Chat)
   stored.set('a', 'blob:late')
   receiving.handleFileReceived('hash of a')
   view('b')
@@ -88,7 +88,7 @@ it('two devices bring one file: the progress ends with the last of them', () => 
 
 it('what is opened again only becomes active where it is in sight', () => {
   view('abc', 'a')
-  board.updateSelectedLayout(ViewerAction.LayoutTwoTiles)
+  void board.updateSelectedLayout(ViewerAction.LayoutTwoTiles)
   board.openExistingSrc('b')
   expect(board.oTiles).toEqual({ sources: { [Tile1]: 'a', [Tile2]: 'b' }, active: Tile2 })
   board.openExistingSrc('c')
@@ -97,7 +97,7 @@ it('what is opened again only becomes active where it is in sight', () => {
 
 it('another message begins with the one file that was pressed', () => {
   view('abc', 'a')
-  board.updateSelectedLayout(ViewerAction.LayoutFourTiles)
+  void board.updateSelectedLayout(ViewerAction.LayoutFourTiles)
   view('de', 'd')
   expect([board.cTileGrid.count, board.oTiles.sources]).toEqual([1, { [Tile1]: 'd' }])
 })
@@ -117,7 +117,7 @@ it('closing gives back the addresses of the chat’s files', () => {
 
 it('a message being written keeps its addresses, and the viewer closes when it is sent', () => {
   editor.oContent = '<span data-url="blob:a"></span>'
-  board.view([makeSource('blob:a', 'blob:a')], ViewerSourceOrigin.Editor)
+  void board.view([makeSource('blob:a', 'blob:a')], ViewerSourceOrigin.Editor)
   runInAction(() => (editor.oContent = ''))
   expect(board.oSrcList).toEqual([])
   expect(revoke).not.toHaveBeenCalled()
@@ -127,7 +127,7 @@ it('the viewer follows the tiles of a message being written', async () => {
   const file = { name: 'n', size: 1, mimeType: 'image/png', thumb: null }
   editor._editorFilesStore.urlToFileInput = new Map(['a', 'b', 'c'].map(id => [id, file]))
   editor.oContent = '<span data-url="a"></span><span data-url="b"></span>'
-  board.view([makeSource('a', 'a'), makeSource('b', 'b')], ViewerSourceOrigin.Editor, 'a')
+  void board.view([makeSource('a', 'a'), makeSource('b', 'b')], ViewerSourceOrigin.Editor, 'a')
   const kept = board.getSrcById('b')
   runInAction(() => (editor.oContent = '<span data-url="c"></span><span data-url="b"></span>'))
   await vi.waitFor(() => expect(board.cOrder).toEqual(['c', 'b']))

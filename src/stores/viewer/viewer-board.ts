@@ -1,11 +1,19 @@
-import { actionBound, computed, computedStruct, observable, observableRef, reaction } from 'mobx'
+import { actionBound, computed, computedStruct, observable, observableRef, reaction, runInAction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { PanelId } from 'src/core/panel-id'
-import { TileName, ViewerSourceOrigin, ViewMode, type ViewerLayout } from 'src/core/viewer/viewer-sources'
-import { ViewerAction } from 'src/core/viewer/viewer-tools'
+import {
+  TileName,
+  VIEWER_LAYOUTS,
+  type ViewerLayout,
+  ViewerSourceOrigin,
+  ViewMode,
+} from 'src/core/viewer/viewer-sources'
+import { VIEWER_MENU_GROUPS } from 'src/core/viewer/viewer-tables'
+import { ViewerAction, type ViewerBind, type ViewerToolGroup } from 'src/core/viewer/viewer-tools'
 import type { SessionStore } from '../session/session-store'
 import { countSegments } from '../transfer/peer-messages'
+import { assignBinds, isActiveBind } from './bind-rules'
 import { findArrived, releaseAddresses } from './chat-sources'
 import { readDraftSources } from './draft-sources'
 import type { ReceivingFiles } from './receiving-files'
@@ -22,12 +30,18 @@ import {
   type TileGrid,
   type Tiles,
 } from './tiles'
-import type { ShownSource, ViewerSource } from './viewer-source'
+import { ViewerCsSave } from './viewer-cs-save'
+import { ViewerScreenshots } from './viewer-screenshots'
+import type { ShownSource, SourceBinds, ViewerSource } from './viewer-source'
 
 const { Chat, Editor } = ViewerSourceOrigin
 
 /** A composer that is being edited may lack a file for a moment. */
 const FOLLOW_DELAY_MS = 300
+const TILE_NAMES = Object.values(TileName)
+const MENU_GROUPS = Object.fromEntries(VIEWER_MENU_GROUPS.map(menu => [menu.group, menu]))
+
+const isLayout = (bind: ViewerBind): bind is ViewerLayout => bind in VIEWER_LAYOUTS
 
 /** The files that are on show, and the tiles in which some of them stand. */
 export class ViewerBoard extends BaseStore {
@@ -38,6 +52,8 @@ export class ViewerBoard extends BaseStore {
   /** Of the place that the tiles share. */
   @observableRef accessor oPanelSize = { width: 0, height: 0 }
 
+  readonly screenshots = new ViewerScreenshots(this)
+  readonly _viewerCsSaveStore = new ViewerCsSave(this, this.screenshots)
   private hasHiddenHome = false
 
   constructor(
@@ -50,7 +66,7 @@ export class ViewerBoard extends BaseStore {
       receiving.listen(hash => void this.takeArrived(hash)),
       // What was sent or thrown away is gone at once.
       reaction(getDraft, draft => draft === '' && this.close()),
-      reaction(getDraft, draft => draft && this.followDraft(), { delay: FOLLOW_DELAY_MS }),
+      reaction(getDraft, draft => (draft ? this.followDraft() : undefined), { delay: FOLLOW_DELAY_MS }),
     )
   }
 
@@ -72,6 +88,10 @@ export class ViewerBoard extends BaseStore {
     return place < 0 ? {} : { previousId: this.cOrder[place - 1], nextId: this.cOrder[place + 1] }
   }
 
+  @computed get cActiveBinds(): SourceBinds | null {
+    return this.cActiveSrc?.store?.getBindsByTile?.(this.oTiles.active) ?? null
+  }
+
   getSrcById = (id: string | undefined): ShownSource | null => this.oSrcList.find(source => source.id === id) ?? null
   getSrcByTile = (tile: TileName): ShownSource | null => this.getSrcById(this.oTiles.sources[tile])
 
@@ -81,8 +101,22 @@ export class ViewerBoard extends BaseStore {
     return segments === undefined ? null : Math.min((segments / countSegments(size)) * 100, 100)
   }
 
-  /** Takes the place of everything that was on show. Addresses of files in the chat belong to the viewer from now on. */
-  @actionBound @log() view(sources: readonly ViewerSource[], place: ViewerSourceOrigin, activeId?: string) {
+  /**
+   * Takes the place of everything that was on show. Addresses of files in the chat belong to the viewer from now on.
+   * False when nobody has said yet what becomes of marks there.
+   */
+  @bind @log() async view(
+    sources: readonly ViewerSource[],
+    place: ViewerSourceOrigin,
+    activeId?: string,
+  ): Promise<boolean> {
+    return this.changeTiles(
+      () => NO_TILES,
+      () => this.open(sources, place, activeId),
+    )
+  }
+
+  private open(sources: readonly ViewerSource[], place: ViewerSourceOrigin, activeId?: string) {
     this.clear()
     this.oPlace = place
     this.oSrcList = sources.map(source => showSource(this._session, source))
@@ -93,42 +127,88 @@ export class ViewerBoard extends BaseStore {
     this.showPanel()
   }
 
+  /** Behind another one, or as the last. */
+  @actionBound @log('source', 'after') addSrc(source: ViewerSource, after: string) {
+    const place = this.oSrcList.findIndex(({ id }) => id === after) + 1 || this.oSrcList.length
+    this.oSrcList = this.oSrcList.toSpliced(place, 0, showSource(this._session, source))
+  }
+
   /** Where it is in sight already, it only becomes the active one. */
   @actionBound @log('id') openExistingSrc(id: string) {
     const { sources } = this.oTiles
     const tile = getVisibleTiles(this.cTileGrid.count).find(name => sources[name] === id)
     if (tile) this.setActiveTile(tile)
-    else this.showInTile(id)
+    else void this.showInTile(id)
     this.showPanel()
   }
 
-  @actionBound @log('id', 'tile') showInTile(id: string, tile = this.oTiles.active) {
-    if (this.getSrcById(id)) this.setTiles(putSource(this.oTiles, id, tile))
+  @bind @log('id', 'tile') async showInTile(id: string, tile = this.oTiles.active): Promise<boolean> {
+    return this.changeTiles(() => (this.getSrcById(id) ? putSource(this.oTiles, id, tile) : this.oTiles))
   }
-  @actionBound @log('from', 'to') moveToTile(from: TileName, to: TileName) {
-    if (from !== to) this.setTiles(moveSource(this.oTiles, from, to))
+  @bind @log('from', 'to') async moveToTile(from: TileName, to: TileName): Promise<boolean> {
+    return this.changeTiles(() => (from === to ? this.oTiles : moveSource(this.oTiles, from, to)))
   }
   @actionBound setActiveTile(active: TileName) {
     if (active !== this.oTiles.active) this.oTiles = { ...this.oTiles, active }
   }
-  @actionBound @log('layout') updateSelectedLayout(layout: ViewerLayout) {
-    this.oSelectedLayout = layout
-    this.setTiles(arrangeTiles(this.oTiles, this.cTileGrid.count, this.cOrder))
+  @bind @log('layout') async updateSelectedLayout(layout: ViewerLayout): Promise<boolean> {
+    const { count } = VIEWER_LAYOUTS[layout]
+    return this.changeTiles(
+      () => arrangeTiles(this.oTiles, count, this.cOrder),
+      () => (this.oSelectedLayout = layout),
+    )
   }
   @actionBound updatePanelSize(size: { width: number; height: number }) {
     if (size.width) this.oPanelSize = size
   }
 
+  /** Asks first what becomes of marks that would go. False when somebody is being asked already. */
+  private async changeTiles(plan: () => Tiles, apply?: () => void): Promise<boolean> {
+    const { sources } = this.oTiles
+    const next = plan().sources
+    const settled = this._viewerCsSaveStore.handleSaveActionsForTilesList(
+      TILE_NAMES.filter(tile => sources[tile] && sources[tile] !== next[tile]),
+    )
+    if (settled !== true && !(await settled)) return false
+    runInAction(() => {
+      this.setTiles(plan())
+      apply?.()
+    })
+    return true
+  }
+
+  @bind @log('group', 'tool') async applyBind(group: ViewerToolGroup, tool: ViewerBind): Promise<void> {
+    if (isLayout(tool)) await this.updateSelectedLayout(tool)
+    else if (tool === ViewerAction.MiscSsFromActiveTile) await this.screenshots.takeScreenshotFromSubHeader()
+    else if (tool === ViewerAction.MiscSsFromAllTiles) await this.screenshots.takeScreenShotFromAllTiles()
+    else await this.toggleTool(group, tool)
+  }
+
+  private async toggleTool(group: ViewerToolGroup, tool: ViewerBind) {
+    const binds = this.cActiveBinds
+    if (!binds) return this.cActiveSrc?.store?.applyAction?.(this.oTiles.active, tool as ViewerAction)
+    const changed = (await binds.toggleTool(tool)) && assignBinds(group, tool, binds.oBinds, MENU_GROUPS)
+    if (changed) binds.setBinds(changed)
+  }
+
+  /** Whether a menu marks it as the present one, or as switched on. */
+  isBindOn(group: ViewerToolGroup, tool: ViewerBind): boolean {
+    if (isLayout(tool)) return tool === this.oSelectedLayout
+    const binds = this.cActiveBinds
+    if (!binds) return false
+    return binds.cActiveViewportActiveActions[tool as ViewerAction] ?? isActiveBind(binds.oBinds, group, tool)
+  }
+
   @bind openFirstSeriesInStudy(studyId: string) {
     const head = this.cSortedThumbs.findIndex(({ id, study }) => study && id === studyId)
-    this.showInTile(this.cSortedThumbs[head + 1].id)
+    void this.showInTile(this.cSortedThumbs[head + 1].id)
   }
 
   @bind moveNext() {
-    if (this.cPagedSrc.nextId) this.showInTile(this.cPagedSrc.nextId)
+    if (this.cPagedSrc.nextId) void this.showInTile(this.cPagedSrc.nextId)
   }
   @bind movePrev() {
-    if (this.cPagedSrc.previousId) this.showInTile(this.cPagedSrc.previousId)
+    if (this.cPagedSrc.previousId) void this.showInTile(this.cPagedSrc.previousId)
   }
 
   /** Whatever it is, as a text. */
@@ -162,6 +242,11 @@ export class ViewerBoard extends BaseStore {
     if (userSettingsStore.oViewerOpenFullscreen) panelsStore.setFullscreenPanel(PanelId.Viewer)
   }
 
+  @bind @log() async closeViewerPanel(): Promise<boolean> {
+    return this.changeTiles(() => NO_TILES, this.close)
+  }
+
+  /** Whatever stands there. */
   @actionBound @log() close() {
     this.clear()
     if (this.hasHiddenHome) this._session.panelsStore.showPanel(PanelId.Home)
@@ -170,6 +255,7 @@ export class ViewerBoard extends BaseStore {
 
   private clear() {
     const sources = this.oSrcList
+    this.screenshots.resetPendingScreenshotSelection()
     this.setTiles(NO_TILES)
     this.oSelectedLayout = ViewerAction.LayoutOneTile
     this.oSrcList = []
@@ -184,8 +270,9 @@ export class ViewerBoard extends BaseStore {
   @actionBound private setTiles(next: Tiles) {
     const { sources } = this.oTiles
     this.oTiles = next
-    for (const tile of Object.values(TileName)) {
+    for (const tile of TILE_NAMES) {
       if (sources[tile] === next.sources[tile]) continue
+      this._viewerCsSaveStore.discardSaveActionsForTiles([tile])
       this.getSrcById(sources[tile])?.store?.resetTile?.(tile)
       this.load(tile)
     }
@@ -202,7 +289,7 @@ export class ViewerBoard extends BaseStore {
   @actionBound private replace(old: ShownSource, source: ShownSource) {
     this.oSrcList = this.oSrcList.map(other => (other === old ? source : other))
     old.store?.destroy()
-    for (const tile of Object.values(TileName)) if (this.oTiles.sources[tile] === source.id) this.load(tile)
+    for (const tile of TILE_NAMES) if (this.oTiles.sources[tile] === source.id) this.load(tile)
   }
 
   private async takeArrived(hash: string) {
@@ -229,10 +316,12 @@ export class ViewerBoard extends BaseStore {
     return readDraftSources(editorStore.oContent, editorStore._editorFilesStore.urlToFileInput)
   }
 
-  @actionBound private followDraft() {
+  /** `replaced`: by which new source each of them is followed in its tiles. */
+  @actionBound followDraft(replaced: ReadonlyMap<string, string> = new Map()) {
     if (this.oPlace !== Editor) return
     const sources = this.readDraft()
     if (!sources.length) return this.close()
+    const successors = TILE_NAMES.map(tile => [tile, replaced.get(this.oTiles.sources[tile] ?? '')] as const)
     const ids = new Set(sources.map(({ id }) => id))
     const gone = this.oSrcList.filter(({ id }) => !ids.has(id))
     this.setTiles(keepSources(this.oTiles, id => ids.has(id)))
@@ -243,10 +332,12 @@ export class ViewerBoard extends BaseStore {
       const shown = this.getSrcById(source.id)!
       if (shown.draftFile !== source.draftFile) this.replace(shown, showSource(this._session, source))
     }
+    for (const [tile, id] of successors) if (id) this.setTiles(putSource(this.oTiles, id, tile))
   }
 
   @bind override destroy() {
     super.destroy()
+    this._viewerCsSaveStore.destroy()
     this.clear()
   }
 }

@@ -84,9 +84,9 @@ export class ViewerStore extends BaseStore {
     const request = ++this.requests
     const [sources, board] = await Promise.all([asked, this.board.use()])
     const isWanted = sources.length > 0 && request === this.requests && !this.destroyed
-    if (isWanted) board.view(sources, place, activeId)
-    else if (place === Chat) sources.forEach(releaseAddresses)
-    return isWanted
+    const isShown = isWanted && (await board.view(sources, place, activeId))
+    if (!isShown && place === Chat) sources.forEach(releaseAddresses)
+    return isShown
   }
 
   @bind @log() close() {

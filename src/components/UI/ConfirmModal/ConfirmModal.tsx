@@ -27,6 +27,8 @@ export type ConfirmModalProps = Pick<ModalProps, PassedOn> & {
   submitKeys?: boolean
   cancelIcon?: IconName
   submitIcon?: IconName
+  /** In place of the glyph. */
+  submitText?: string
   /** Confirms by itself after this many milliseconds. */
   autoCloseTimeout?: number
   nonClickableOverlay?: boolean
@@ -100,6 +102,7 @@ export function ConfirmModal(props: ConfirmModalProps) {
           hideSubmitButton={props.hideSubmitButton}
           cancelIcon={props.cancelIcon}
           submitIcon={props.submitIcon}
+          submitText={props.submitText}
           submitKeys={submitKeys}
         />
       )}

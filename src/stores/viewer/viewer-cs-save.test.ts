@@ -1,0 +1,112 @@
+import { observable } from 'mobx'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { AttachmentType } from 'src/core/media/file-types'
+import { TileName, ViewerSourceOrigin } from 'src/core/viewer/viewer-sources'
+import { ViewerAction } from 'src/core/viewer/viewer-tools'
+import type { SessionStore } from '../session/session-store'
+import { ReceivingFiles } from './receiving-files'
+import { ViewerBoard } from './viewer-board'
+import { SaveActionType as Answer } from './viewer-cs-save'
+import type { MarkedImage } from './viewer-source'
+
+const { Tile1, Tile2 } = TileName
+
+const addNewScreenshot = vi.fn()
+vi.spyOn(URL, 'createObjectURL').mockReturnValue('blob:x')
+vi.mock('src/core/download-url', () => ({ downloadUrl: () => undefined }))
+
+let board: ViewerBoard
+beforeEach(() => {
+  vi.clearAllMocks()
+  addNewScreenshot.mockResolvedValue('tile')
+  const session = {
+    editorStore: observable(
+      { oContent: '', _editorFilesStore: { addNewScreenshot, urlToFileInput: new Map() } },
+      {},
+      { deep: false },
+    ),
+    db: { files: {} },
+    panelsStore: { isInSight: () => true },
+  }
+  board = new ViewerBoard(session as unknown as SessionStore, new ReceivingFiles())
+})
+
+/** Marks on the images 5 and 2, and one that has been kept. */
+function makeImage(): MarkedImage & { seen: number[] } {
+  const seen: number[] = []
+  const marks = [5, 2, 5].map((stackIndex, i) => [`mark ${i}`, { stackIndex, saved: false }] as const)
+  const oAnnotations = new Map([...marks, ['kept', { stackIndex: 1, saved: true }]])
+  return {
+    ...{ seen, oAnnotations, oMadeInvert: false, oMadeWindowLevelChange: false, resetActionsLog: vi.fn() },
+    updateStackIndex: async index => void seen.push(index),
+  }
+}
+
+function show(place: ViewerSourceOrigin, images: Record<string, MarkedImage | undefined>) {
+  const sources = Object.keys(images).map(id => ({
+    ...{ id, name: id, size: 1, type: 'image/gif', srcs: [`blob:${id}`], createdAt: 1 },
+    ...{ attachmentType: AttachmentType.Image, isAudioRecordedInQuorl: false, audioHasThumb: false },
+  }))
+  void board.view(sources, place)
+  for (const [id, image] of Object.entries(images)) {
+    Object.assign(board.getSrcById(id)!.store!, {
+      getViewportByTile: () => image ?? null,
+      takeScreenshot: async () => new Blob(['picture']),
+    })
+  }
+}
+
+const getQuestion = (tile = Tile1) => board._viewerCsSaveStore.oSaveActions.get(tile)
+const waitForQuestion = () => vi.waitFor(() => expect(getQuestion()?.loading).toBe(false))
+
+it('each marked image is asked about while it is in sight, and only then the next file comes', async () => {
+  const image = makeImage()
+  show(ViewerSourceOrigin.Wado, { a: image, b: undefined })
+  const moving = board.showInTile('b')
+  await waitForQuestion()
+  expect([image.seen, board.oTiles.sources[Tile1]]).toEqual([[2], 'a'])
+  expect(getQuestion()!.actionTypes).toEqual([Answer.AddImage, Answer.DownloadImage, Answer.DoNotSave])
+  getQuestion()!.cb(Answer.AddImage)
+  await vi.waitFor(() => expect(image.seen).toEqual([2, 5]))
+  expect(addNewScreenshot).toHaveBeenCalledWith(
+    expect.any(String),
+    expect.stringMatching(/\.jpg$/),
+    expect.any(Blob),
+    'a',
+  )
+  expect(image.resetActionsLog).toHaveBeenCalled()
+  getQuestion()!.cb(Answer.DoNotSave)
+  expect(await moving).toBe(true)
+  expect([board.oTiles.sources[Tile1], board._viewerCsSaveStore.cSaving]).toEqual(['b', false])
+})
+
+it('nothing is asked where no mark would go', async () => {
+  show(ViewerSourceOrigin.Chat, { a: makeImage(), b: undefined })
+  await board.updateSelectedLayout(ViewerAction.LayoutTwoTiles)
+  await board.showInTile('a', Tile2)
+  expect(board.oTiles.sources).toEqual({ [Tile1]: 'a', [Tile2]: 'a' })
+})
+
+it('while somebody is asked, nothing else can take the marks away', async () => {
+  show(ViewerSourceOrigin.Chat, { a: makeImage(), b: undefined })
+  const closing = board.closeViewerPanel()
+  await waitForQuestion()
+  expect(getQuestion()!.actionTypes).toEqual([Answer.DownloadImage, Answer.DoNotSave])
+  expect(await board.showInTile('b')).toBe(false)
+  expect(await board.view([], ViewerSourceOrigin.Chat)).toBe(false)
+  board.close() // the message that it belongs to was deleted
+  await closing
+  expect([board.oSrcList, board._viewerCsSaveStore.cSaving]).toEqual([[], false])
+})
+
+it('marks that could not be kept are asked about again', async () => {
+  const image = makeImage()
+  show(ViewerSourceOrigin.Wado, { a: image, b: undefined })
+  void board.showInTile('b')
+  await waitForQuestion()
+  addNewScreenshot.mockResolvedValueOnce(null)
+  getQuestion()!.cb(Answer.AddImage)
+  expect(getQuestion()!.loading).toBe(true)
+  await waitForQuestion()
+  expect([image.seen, board.oTiles.sources[Tile1]]).toEqual([[2], 'a'])
+})
