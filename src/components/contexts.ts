@@ -1,6 +1,7 @@
 import { createContext, useContext } from 'react'
 import type { PanelId } from 'src/core/panel-id'
 import type { AuthStore } from 'src/stores/auth/auth-store'
+import type { CallStore } from 'src/stores/calls/call-store'
 import type { MessageFileViewModel } from 'src/stores/chat/message-file-view-model'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
 import type { DevicesStore } from 'src/stores/devices/devices-store'
@@ -20,6 +21,9 @@ export const PanelContext = createContext<PanelId | null>(null)
 
 /** The choice of devices for one recording; it leaves the settings of the session alone. */
 export const LocalInputDevicesContext = createContext<LocalInputDevicesStore | null>(null)
+
+/** The call that the components around it show. */
+export const CallContext = createContext<CallStore | null>(null)
 
 /** What the search components around a component show and change. */
 export const SearchContext = createContext<SearchManager | null>(null)
@@ -55,6 +59,11 @@ export function useDevicesChoice(): MediaDevicesChoice {
 /** The state of the sign-in forms around a component; only for what stands inside them. */
 export function useAuth(): AuthStore {
   return useContext(AuthStoreContext)!
+}
+
+/** The call around a component; only for what stands inside one. */
+export function useCall(): CallStore {
+  return useContext(CallContext)!
 }
 
 /** The search around a component; only for what stands inside one. */

@@ -1,4 +1,5 @@
 import { Environment } from './environment'
+import { isLargerId } from './user-id'
 
 /** Where two devices look for a way to each other: one relay host on all its ports, or only what they find themselves. */
 export function buildIceConfig(host: string, username?: string | null, credential?: string | null): RTCConfiguration {
@@ -14,11 +15,9 @@ export function buildIceConfig(host: string, username?: string | null, credentia
   }
 }
 
-const isLarger = (a: string, b: string) => (a.length === b.length ? a > b : a.length > b.length)
-
 /** Both ends choose the same host, since only the two user ids decide. */
 export function pickTurnHost(userA: string, userB: string, hosts: readonly string[]): string {
-  const firstDigits = Number((isLarger(userA, userB) ? userA : userB).slice(0, 2))
+  const firstDigits = Number((isLargerId(userA, userB) ? userA : userB).slice(0, 2))
   return hosts[Math.floor((firstDigits * hosts.length) / 100)]
 }
 

@@ -39,3 +39,6 @@ export const isUserId = (id: string) => id.length === USER_ID_LENGTH
 export const isGuestId = (id: string) => id.length === GUEST_ID_LENGTH
 
 export const validateUserId = (id: string) => (isUserId(id) || isGuestId(id)) && isVerhoeffValid(id)
+
+/** Compares the ids as numbers: two devices that differ in nothing else agree by this who does what. */
+export const isLargerId = (a: string, b: string) => (a.length === b.length ? a > b : a.length > b.length)

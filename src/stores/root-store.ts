@@ -13,6 +13,7 @@ import { PushNotifications } from 'src/core/plugins/push-notifications'
 import { ThemeStore } from 'src/core/theme/theme-store'
 import type { PublicSQL } from 'src/storage/public-sql'
 import { AuthStore } from './auth/auth-store'
+import type { SessionsCallsStore } from './calls/sessions-calls-store'
 import { UrlParserManagerStore } from './links/url-parser-manager-store'
 import type { findLosses } from './losses'
 import { InputDevicesStore } from './media/input-devices-store'
@@ -22,13 +23,6 @@ import { SessionsStore } from './sessions-store'
 import type { SavedLogins } from './settings/haystack-service'
 import { SettingsStore } from './settings/settings-store'
 import { UpdatesStore } from './updates-store'
-
-/** What the window asks of the calls of all sessions. */
-type SessionsCalls = {
-  readonly cHeldCalls: { length: number }
-  readonly cIncomingCalls: { length: number }
-  readonly cActiveCall: object | null
-}
 
 /** A link that takes longer shows its screen later. */
 const LINK_PATIENCE_MS = 3000
@@ -52,8 +46,9 @@ export class RootStore extends BaseStore {
   @observable accessor oMainMenu = false
   /** The window of the desktop app is being closed, and something would be lost. */
   @observable accessor oQuitPrompt = false
-  /** Calls and debug views bring their own stores; until then there are none. */
-  readonly sessionsCallsStore?: SessionsCalls
+  /** Comes with the first session. */
+  sessionsCallsStore?: SessionsCallsStore
+  /** Debug views bring their own store; until then there is none. */
   readonly debugStore?: { toggleDebugger(): void }
   /** Only the desktop app asks for it before its window closes. */
   private findLosses?: typeof findLosses

@@ -70,7 +70,7 @@ export class UrlComParserStore extends UrlParserStore {
       await session.selectionStore.activateContactMode(contact, true)
       if (!this.cHasCall || this.destroyed || this.hasCalled) return
       this.hasCalled = true
-      await session.callManagerStore?.makeCall(this.cHasVideo, inviter)
+      await session.callManagerStore.makeCall(this.cHasVideo, inviter)
     } catch (error) {
       console.error('Invitation:', error)
     }

@@ -21,19 +21,6 @@ type InviteDialogs = {
  * store itself to `SessionStores`.
  */
 export interface ComingStores {
-  callManagerStore?: Destroyable & {
-    actualizeActiveCalls(calls: unknown[]): void
-    handleMessageRequestIn(payload: object): void
-    handleMessageMergedIn(payload: object): void
-    oCalls: Map<string, { oParticipants: Iterable<{ connection: { handleTurnCredentialsChanged(): void } }> }>
-    readonly oMakingCall: boolean
-    makeCall(withVideo: boolean, inviter?: string): Promise<void>
-    readonly oShowCallerBoardModal: boolean
-    closeCallsListModal(): void
-    readonly oPreparingCall: object | null
-    cancelPreparedCall(): void
-    resolvePreparedCall(): unknown
-  }
   navigatorsStore?: Destroyable & {
     initialize(): Promise<void>
     createTab(url: string, isPrivate?: boolean, forceIframe?: boolean): void

@@ -213,8 +213,8 @@ export class SessionStore extends SessionBase {
         message => this.jobsManagerStore.connectionsManager.handleMessageDescIn(message),
       ],
       [ConnectionSocketMessage.IceIn, message => this.jobsManagerStore.connectionsManager.handleMessageIceIn(message)],
-      [CallSocketMessage.RequestIn, message => this.callManagerStore?.handleMessageRequestIn(message)],
-      [CallSocketMessage.MergedIn, message => this.callManagerStore?.handleMessageMergedIn(message)],
+      [CallSocketMessage.RequestIn, message => this.callManagerStore.handleMessageRequestIn(message)],
+      [CallSocketMessage.MergedIn, message => this.callManagerStore.handleMessageMergedIn(message)],
     ]
     this.setupSocketMessages(socketApi, this.userId, ...handlers.map(([type, callback]) => ({ type, callback })))
   }

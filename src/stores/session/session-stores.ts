@@ -1,3 +1,4 @@
+import { CallsManager } from '../calls/calls-manager'
 import { ChatStore } from '../chat/chat-store'
 import { CommunicationStore } from '../communication/communication-store'
 import { ContactBooksManager } from '../contact-books/contact-books-manager'
@@ -37,6 +38,7 @@ export interface SessionStores extends ComingStores {
   dashboardSearch: SearchManager
   jobsManagerStore: JobsManagerStore
   chatStore: ChatStore
+  callManagerStore: CallsManager
   /** Guests have none. */
   devicesStore?: DevicesStore
   viewerStore: ViewerStore
@@ -100,11 +102,11 @@ const SESSION_STORES: Table = {
     when: () => DicomBridgeStore.isSupported(),
   },
   jobsManagerStore: { end: 17, make: session => new JobsManagerStore(session, new ConnectionsManager(session)) },
+  callManagerStore: { end: 16, make: session => new CallsManager(session) },
   // These two watch what the others have to show.
   panelsStore: { end: 18, make: session => new PanelsStore(session) },
   chatStore: { end: 9, make: session => new ChatStore(session._root, session) },
 
-  callManagerStore: { end: 16 },
   navigatorsStore: { end: 19 },
   inviteStore: { end: 7 },
   urlGeneratorStore: { end: 21 },

@@ -87,7 +87,7 @@ export class SocketRegistration {
   @bind @log('payload') async handleMessageRegisteredSessionIn(
     payload: CommonSocketPayloads[CommonSocketMessage.RegisteredSessionIn],
   ) {
-    this.session.callManagerStore?.actualizeActiveCalls(payload.calls)
+    this.session.callManagerStore.actualizeActiveCalls(payload.calls)
     this.setRegisteredToSocket(true)
     this.session.devicesStore?.setOnlineDevices(payload.intDevices)
     await this.session.communicationStore.updateComRequests(payload.requests).catch(() => undefined)

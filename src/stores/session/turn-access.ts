@@ -29,7 +29,7 @@ export class TurnAccess {
     this.session.userSettingsStore.setTurnCredentials({ username, password, expireAt })
     clearTimeout(this.waitingTurnCredentials.timeout)
     this.waitingTurnCredentials = { status: false }
-    for (const call of this.session.callManagerStore?.oCalls.values() ?? []) {
+    for (const call of this.session.callManagerStore.oCalls.values()) {
       for (const participant of call.oParticipants) participant.connection.handleTurnCredentialsChanged()
     }
   }

@@ -1,0 +1,124 @@
+import { actionBound, observableRef } from 'mobx'
+import { CallSocketMessage, RemoteParticipantStatus } from 'src/api/socket-messages'
+import { BaseStore, makeTraceId } from 'src/core/base-store'
+import type { StreamType } from 'src/core/call-enums'
+import { bind, log } from 'src/core/decorators'
+import type { ShortContact } from 'src/storage/records'
+import { SearchManager } from '../search/search-manager'
+import { SearchModeType } from '../search/search-mode'
+import type { CallStore } from './call-store'
+
+const PROPOSAL_SENT_NOTICE_MS = 3000
+/** However many members propose whomever, the owner's list stays one that can be read. */
+const MAX_PROPOSALS = 100
+
+type Needs =
+  | '_root'
+  | '_session'
+  | 'oRemoteOwner'
+  | 'oParticipants'
+  | 'cStreamsAreActual'
+  | 'send'
+  | 'addParticipant'
+  | 'endParticipant'
+
+/** Who is in a call: its owner decides, and the others propose. */
+export class CallMembers {
+  readonly _id = makeTraceId('CallMembers')
+
+  @observableRef accessor oSearchStore: SearchManager | null = null
+  /** Whom others want in the call; only its owner is told. */
+  @observableRef accessor oProposeList: readonly ShortContact[] = []
+
+  constructor(private readonly call: Pick<CallStore, Needs>) {}
+
+  private isParticipant(id: string) {
+    return this.call.oParticipants.some(({ userId }) => userId === id)
+  }
+
+  @bind @log('participantId') kickParticipant(participantId: string) {
+    if (this.call.oRemoteOwner) return
+    this.call.send(CallSocketMessage.RemoveParticipantOut, { participantId })
+    this.call.endParticipant(participantId)
+  }
+
+  @bind
+  @log('participantId', 'streamType', 'trackType')
+  requestRemoveParticipantTrack(participantId: string, streamType: StreamType, trackType: 'audio') {
+    this.call.send(CallSocketMessage.RequestRemoveTrackOut, { streamId: streamType, trackType, participantId })
+  }
+
+  @bind
+  @log('participantId', 'streamType')
+  requestRemoveParticipantStream(participantId: string, streamType: StreamType) {
+    this.call.send(CallSocketMessage.RequestRemoveStreamOut, { participantId, streamId: streamType })
+  }
+
+  @bind @log('newOwner') requestSwitchOwner(newOwner: string) {
+    this.call.send(CallSocketMessage.SwitchOwnerOut, { newOwner })
+    this.setProposeList([])
+  }
+
+  @bind @log() openCallSearch() {
+    if (this.oSearchStore) return
+    const { _session: session, _root } = this.call
+    const type = session.isGuest ? SearchModeType.DashboardGuest : SearchModeType.DashboardUser
+    this.setSearchStore(new SearchManager({ type, session }, _root))
+  }
+
+  @bind @log() closeCallSearch() {
+    this.oSearchStore?.destroy()
+    this.setSearchStore(null)
+  }
+
+  @bind @log('participantIds') async inviteParticipants(participantIds: readonly string[]): Promise<void> {
+    const newcomers = [...new Set(participantIds)].filter(id => !this.isParticipant(id))
+    if (!newcomers.length) return
+    const { contactsStore, chatStore } = this.call._session
+    const deleted = await contactsStore.getRemoteDeletedContactsIds(newcomers)
+    void chatStore.openDeletedUsersModal(deleted)
+    const ids = newcomers.filter(id => !deleted.includes(id) && !this.isParticipant(id))
+    if (!ids.length || !this.call.cStreamsAreActual) return
+    if (this.call.oRemoteOwner) return this.propose(ids)
+    for (const newParticipant of ids) {
+      this.call.send(CallSocketMessage.InviteParticipantOut, { newParticipant })
+      this.call.addParticipant({ quorlId: newParticipant, status: RemoteParticipantStatus.Requesting })
+    }
+  }
+
+  private propose(ids: string[]) {
+    const owner = this.call.oParticipants.find(({ userId }) => userId === this.call.oRemoteOwner)
+    if (!owner) return
+    owner.connection.sendParticipantsProposal(ids)
+    BaseStore.emitWarning({ message: 'content.descriptions.sent_proposal', timeout: PROPOSAL_SENT_NOTICE_MS })
+  }
+
+  /** Comes from another member. */
+  @bind @log('participantIds') async proposeNewParticipants(participantIds: readonly string[]): Promise<void> {
+    if (this.call.oRemoteOwner) return
+    const isNew = (id: string) => !this.isParticipant(id) && !this.oProposeList.some(contact => contact.id === id)
+    const ids = [...new Set(participantIds)].filter(id => isNew(id) && id !== this.call._session.userId)
+    const contacts = await Promise.all(ids.map(id => this.call._session.contactsStore.getShortContact(id)))
+    const added = contacts.filter(({ id }) => isNew(id))
+    if (!added.length || this.call.oRemoteOwner || !this.call.cStreamsAreActual) return
+    this.setProposeList([...this.oProposeList, ...added].slice(0, MAX_PROPOSALS))
+    this.openCallSearch()
+  }
+
+  /** One, or all of them. */
+  @bind
+  @log('contactId', 'confirm')
+  async resolveParticipantsProposals(contactId: string | null, confirm: boolean): Promise<void> {
+    const ids = contactId ? [contactId] : this.oProposeList.map(({ id }) => id)
+    this.setProposeList(this.oProposeList.filter(({ id }) => !ids.includes(id)))
+    if (!this.oProposeList.length) this.closeCallSearch()
+    if (confirm) await this.inviteParticipants(ids)
+  }
+
+  @actionBound @log('value') setSearchStore(value: SearchManager | null) {
+    this.oSearchStore = value
+  }
+  @actionBound @log('value') setProposeList(value: readonly ShortContact[]) {
+    this.oProposeList = value
+  }
+}

@@ -1,0 +1,336 @@
+import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
+import type { CallNews, CallOrders } from 'src/api/call-payloads'
+import { type CallParticipantEntry, CallSocketMessage, RemoteParticipantStatus } from 'src/api/socket-messages'
+import { BaseStore } from 'src/core/base-store'
+import { CallResponse, ParticipantStatus, StreamType } from 'src/core/call-enums'
+import { bind, log } from 'src/core/decorators'
+import type { TextKey } from 'src/core/i18n'
+import { CallHistoryEventType } from 'src/core/record-enums'
+import type { ShortContact } from 'src/storage/records'
+import { getContactFullName } from '../contacts/contact-names'
+import type { RootStore } from '../root-store'
+import type { SessionStore } from '../session/session-store'
+import { CallConnectionStore } from './call-connection-store'
+import { addHistorySegment } from './call-history'
+import type { CallStore } from './call-store'
+import { CallStreamStore } from './call-stream-store'
+import { lowerLevels, raiseLevels } from './cpu-levels'
+import { getParticipantStatus } from './participant-status'
+import { StreamsController } from './streams-controller'
+
+/** Somebody wants this call to go on within another one. */
+export type MergeRequest = {
+  callId: string
+  /** Whoever asks comes first. */
+  participants: readonly ShortContact[]
+}
+
+/** What a tile shows; the user's own streams have no participant. */
+export type CallSource = {
+  id: string
+  callStreamType: StreamType
+  callStream: CallStreamStore
+  participant?: CallParticipantStore
+}
+
+const JOINED_MESSAGE_MS = 3000
+const CPU_LIMITS_RESET_MS = 60_000
+const LOSS_NOTICE_MS = 20_000
+
+const { Main, Sharing } = StreamType
+
+/** The server's view of somebody: the answer, and whether the call is held there. */
+const REMOTE_STATES: Readonly<Record<RemoteParticipantStatus, [response: CallResponse | null, isHeld: boolean]>> = {
+  [RemoteParticipantStatus.Requesting]: [null, false],
+  [RemoteParticipantStatus.Speaking]: [CallResponse.Accepted, false],
+  [RemoteParticipantStatus.Reconnecting]: [CallResponse.Accepted, false],
+  [RemoteParticipantStatus.Holding]: [CallResponse.Accepted, true],
+}
+
+/**
+ * One other person in a call. Its status follows from what is known, and each change of it opens, replaces or closes the
+ * link to that person.
+ */
+export class CallParticipantStore extends BaseStore {
+  readonly userId: string
+  readonly remoteStreams: Readonly<Record<StreamType, CallStreamStore>>
+  readonly connection: CallConnectionStore
+  readonly streamsControllers: Readonly<Record<StreamType, StreamsController>>
+  private hideMessageTimeout: ReturnType<typeof setTimeout> | undefined
+  private reconnectionTimeout: ReturnType<typeof setTimeout> | undefined
+  private resetCpuLimitTimer: ReturnType<typeof setTimeout> | undefined
+
+  @observableRef accessor oParticipantData: ShortContact | null = null
+  @observable accessor oJoinedMessage = false
+  /** Null until the server has told. */
+  @observable accessor oIsOnline: boolean | null = null
+  @observable accessor oCallResponse: CallResponse | null = null
+  @observable accessor oIsHeld = false
+  @observable accessor oEnded = false
+  @observableRef accessor oMergeRequestedCall: MergeRequest | null = null
+
+  constructor(
+    readonly _root: RootStore,
+    readonly _session: SessionStore,
+    readonly callStore: CallStore,
+    entry: CallParticipantEntry,
+  ) {
+    super(`CallParticipant-${entry.quorlId.slice(0, 3)}`)
+    this.userId = entry.quorlId
+    callStore.historyData[this.userId] ??= []
+    const createStream = (type: StreamType) => new CallStreamStore(type, _session, callStore, this)
+    this.remoteStreams = { [Main]: createStream(Main), [Sharing]: createStream(Sharing) }
+    this.connection = new CallConnectionStore(_session, callStore, this)
+    if (callStore.oRemoteOwner === this.userId) this.setCallResponse(CallResponse.Accepted)
+    this.actualizeStatus(entry.status)
+    const createController = (type: StreamType) => new StreamsController(callStore.localStreams[type], this, callStore)
+    this.streamsControllers = { [Main]: createController(Main), [Sharing]: createController(Sharing) }
+    this.setupReactions(
+      reaction(() => this.cStatus, this.handleStatusChange),
+      reaction(() => this.cIsPresent, this.handlePresence),
+      reaction(() => this.oCallResponse, this.handleResponse),
+      reaction(
+        () => this.oIsHeld,
+        isHeld => this.addHistorySegment(isHeld ? CallHistoryEventType.Stop : CallHistoryEventType.Start),
+      ),
+      reaction(() => callStore.cpuMonitor.oNoOverload, this.handleCpu),
+    )
+    _session.usersStatusesStore.subscribe(this.userId, this.handleOnline)
+    void this.loadContact()
+    this.handleStatusChange(this.cStatus)
+  }
+
+  private async loadContact() {
+    const contact = await this._session.contactsStore.getShortContact(this.userId).catch(() => null)
+    if (!this.destroyed) this.setParticipantData(contact)
+  }
+
+  @bind private handleOnline(_userId: string, isOnline: boolean) {
+    this.setIsOnline(isOnline)
+  }
+
+  /** Both sides can be reached through the server. */
+  @computed private get cIsPresent(): boolean {
+    return this._session.oRegisteredToSocket && this.oIsOnline === true
+  }
+
+  @computed get cStatus(): ParticipantStatus {
+    const { oConnectionState, oDataChannelIsOpened } = this.connection
+    return getParticipantStatus({
+      response: this.oCallResponse,
+      hasEnded: this.oEnded,
+      isHeldHere: this.callStore.cIsHolded,
+      isHeldThere: this.oIsHeld,
+      isConnected: oConnectionState === 'connected' && oDataChannelIsOpened,
+      isAcceptedHere: this.callStore.oLocalAcceptTime !== null,
+      isAway: this.oIsOnline === false || !this._session.oRegisteredToSocket,
+    })
+  }
+
+  @computed get cMessage(): TextKey | null {
+    if (this.cStatus === ParticipantStatus.RemoteHolding) return 'content.out_of_call'
+    if (this.oJoinedMessage) return 'content.descriptions.user_resumed'
+    if (this.cStatus === ParticipantStatus.Negotiating) return 'content.descriptions.connecting'
+    return this.cStatus === ParticipantStatus.Reconnecting ? 'content.descriptions.reconnecting' : null
+  }
+
+  @computed get cSources(): readonly CallSource[] {
+    return [Main, Sharing]
+      .filter(type => type === Main || this.remoteStreams[type].cIsActive)
+      .map(type => ({
+        id: `${this.userId}-${type}`,
+        callStreamType: type,
+        participant: this,
+        callStream: this.remoteStreams[type],
+      }))
+  }
+
+  @bind private handleStatusChange(status: ParticipantStatus) {
+    this.effects[status]?.()
+  }
+
+  private readonly close = () => this.connection.closePeerConnection()
+
+  private readonly effects: Partial<Record<ParticipantStatus, () => void>> = {
+    [ParticipantStatus.Speaking]: () => {
+      this.setJoinedMessage(true)
+      clearTimeout(this.hideMessageTimeout)
+      this.hideMessageTimeout = setTimeout(() => this.setJoinedMessage(false), JOINED_MESSAGE_MS)
+    },
+    [ParticipantStatus.Negotiating]: () => {
+      this.connection.createPeerConnection()
+      if (this.connection.participantIsPolite) void this.connection.requestOffer()
+    },
+    [ParticipantStatus.Reconnecting]: this.close,
+    [ParticipantStatus.LocalHolding]: this.close,
+    [ParticipantStatus.RemoteHolding]: this.close,
+    [ParticipantStatus.Finished]: () => {
+      this.destroy()
+      this.callStore.setParticipants(this.callStore.oParticipants.filter(participant => participant !== this))
+    },
+  }
+
+  /** Who stays away too long is out of the call. */
+  @bind private handlePresence(isPresent: boolean) {
+    clearTimeout(this.reconnectionTimeout)
+    if (isPresent) return
+    const { reconnectionTime } = this._root.settingsStore.oGeneralSettings
+    this.reconnectionTimeout = setTimeout(() => this.callStore.giveUpParticipant(this.userId), reconnectionTime)
+  }
+
+  @bind private handleResponse(response: CallResponse | null) {
+    if (response !== CallResponse.Accepted) return
+    this.addHistorySegment(CallHistoryEventType.Start)
+    if (this.callStore.inviter === this.userId) this.callStore.requestSwitchOwner(this.userId)
+  }
+
+  private addHistorySegment(type: CallHistoryEventType) {
+    addHistorySegment(this.callStore.historyData, this.userId, type)
+  }
+
+  /** What the server says of this person, now or when the connection to it is back. */
+  @actionBound @log('status') actualizeStatus(status: RemoteParticipantStatus) {
+    const [response, isHeld] = REMOTE_STATES[status] ?? []
+    if (response === undefined) return
+    const isTalking = response === CallResponse.Accepted && !isHeld
+    if (isTalking) this.addHistorySegment(CallHistoryEventType.Start)
+    this.setCallResponse(response)
+    this.setIsHeld(isHeld)
+  }
+
+  @bind handleMessageNotReachedIn() {
+    this.setCallResponse(CallResponse.NotReached)
+  }
+  @bind handleMessageDeclineIn() {
+    this.setCallResponse(CallResponse.Declined)
+  }
+  @bind handleMessageAcceptIn() {
+    this.setCallResponse(CallResponse.Accepted)
+  }
+  @actionBound handleMessageHoldIn() {
+    this.setCallResponse(this.oCallResponse ?? CallResponse.Accepted)
+    this.setIsHeld(true)
+  }
+  @bind handleMessageResumeIn() {
+    this.setIsHeld(false)
+  }
+  @bind handleMessageDescriptionIn(payload: CallNews[CallSocketMessage.DescriptionIn]) {
+    return this.connection.handleMessageDescriptionIn(payload)
+  }
+  @bind handleMessageIceIn(payload: CallNews[CallSocketMessage.IceIn]) {
+    return this.connection.handleMessageIceIn(payload)
+  }
+
+  @bind
+  @log('payload')
+  async handleMessageRequestMergeIn(payload: CallNews[CallSocketMessage.RequestMergeIn]): Promise<void> {
+    const ids = [this.userId, ...payload.targetCallParticipants]
+    const participants = await Promise.all(ids.map(id => this._session.contactsStore.getShortContact(id)))
+    if (!this.destroyed) this.setMergeRequestedCall({ callId: payload.targetCallId, participants })
+  }
+
+  @bind @log() declineMerge() {
+    const request = this.oMergeRequestedCall
+    if (!request) return
+    const payload: CallOrders[CallSocketMessage.DeclineMergeOut] & { channel: string } = {
+      channel: this._session.userId,
+      callId: this.callStore.id,
+      targetCallId: request.callId,
+    }
+    this._session.emitSocketMessage({ type: CallSocketMessage.DeclineMergeOut, payload })
+    this.setMergeRequestedCall(null)
+  }
+
+  /** `counter`: looks in a row without overload. */
+  @actionBound @log('counter') handleCpu(counter: number) {
+    const { remoteStreams, callStore } = this
+    const { [Main]: main, [Sharing]: sharing } = this.streamsControllers
+    const change = counter ? raiseLevels : lowerLevels
+    const sent = change({
+      main: { level: main.oLocalCpu, limit: main.localCpuLimit },
+      sharing: { level: sharing.oLocalCpu, limit: sharing.localCpuLimit },
+      hasMain: Boolean(callStore.localStreams[Main].oVideo),
+      hasSharing: Boolean(callStore.localStreams[Sharing].oVideo),
+    })
+    const received = change({
+      main: { level: main.oRemoteCpu, limit: main.remoteCpuLimit },
+      sharing: { level: sharing.oRemoteCpu, limit: sharing.remoteCpuLimit },
+      hasMain: Boolean(remoteStreams[Main].oVideo),
+      hasSharing: Boolean(remoteStreams[Sharing].oVideo),
+    })
+    main.applyCpuLevels(sent.main, received.main)
+    sharing.applyCpuLevels(sent.sharing, received.sharing)
+    if (counter) return
+    clearTimeout(this.resetCpuLimitTimer)
+    this.resetCpuLimitTimer = setTimeout(() => {
+      main.resetCpuLimits()
+      sharing.resetCpuLimits()
+    }, CPU_LIMITS_RESET_MS)
+  }
+
+  @bind @log() override destroy() {
+    if (this.destroyed) return
+    this.tellLoss()
+    super.destroy()
+    this.addHistorySegment(CallHistoryEventType.Stop)
+    this._session.usersStatusesStore.unsubscribe(this.userId, this.handleOnline)
+    this.connection.destroy()
+    for (const type of [Main, Sharing]) {
+      this.streamsControllers[type].destroy()
+      this.remoteStreams[type].destroy()
+    }
+    for (const timer of [this.hideMessageTimeout, this.reconnectionTimeout, this.resetCpuLimitTimer])
+      clearTimeout(timer)
+    this.writeCallMessage()
+  }
+
+  /** Nobody has seen this person leave. */
+  private tellLoss() {
+    const { isEndedHere, oLocalAcceptTime, merged, resolvedOnAnotherDevices } = this.callStore
+    const wasTalking = this.oCallResponse === CallResponse.Accepted && oLocalAcceptTime !== null
+    if (this.cIsPresent || !wasTalking || isEndedHere || merged || resolvedOnAnotherDevices) return
+    const message = this._session.oRegisteredToSocket ? 'flash.warnings.participant_lost' : 'flash.warnings.call_lost'
+    const contact = this.oParticipantData ?? { id: this.userId }
+    const options = { name: getContactFullName(contact, false, this._session.userSettingsStore.oLastNameIsFirst) }
+    BaseStore.emitWarning({ id: `${this.callStore.id}-lost`, message, options, flash: true, timeout: LOSS_NOTICE_MS })
+  }
+
+  /** The owner has one for each participant; whoever was called has one, with the owner. */
+  private writeCallMessage() {
+    const { id, oRemoteOwner, resolvedOnAnotherDevices, localDeclined, merged, requestId, historyData } = this.callStore
+    if (resolvedOnAnotherDevices || (oRemoteOwner && oRemoteOwner !== this.userId)) return
+    this._session.communicationStore
+      .createCallMessage(
+        id,
+        oRemoteOwner ?? undefined,
+        oRemoteOwner ? this._session.userId : this.userId,
+        historyData,
+        oRemoteOwner ? localDeclined : this.oCallResponse === CallResponse.Declined,
+        merged,
+        oRemoteOwner ? requestId : undefined,
+      )
+      .catch(error => console.error('A call could not be noted in its chat:', error))
+  }
+
+  @actionBound @log('value') setParticipantData(value: ShortContact | null) {
+    this.oParticipantData = value
+  }
+  @actionBound @log('value') setIsOnline(value: boolean) {
+    this.oIsOnline = value
+  }
+  @actionBound @log('value') setJoinedMessage(value: boolean) {
+    this.oJoinedMessage = value
+  }
+  @actionBound @log('value') setEnded(value: boolean) {
+    this.oEnded = value
+  }
+  @actionBound @log('value') setMergeRequestedCall(value: MergeRequest | null) {
+    this.oMergeRequestedCall = value
+  }
+  @actionBound @log('value') setIsHeld(value: boolean) {
+    this.oIsHeld = value
+  }
+  @actionBound @log('value') setCallResponse(value: CallResponse | null) {
+    this.oCallResponse = value
+  }
+}

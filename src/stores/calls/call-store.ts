@@ -1,0 +1,447 @@
+import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
+import type { CallOrders } from 'src/api/call-payloads'
+import { type CallParticipantEntry, CallSocketMessage as M, RemoteParticipantStatus } from 'src/api/socket-messages'
+import { BaseStore } from 'src/core/base-store'
+import { CallStatus, ParticipantStatus, StreamType } from 'src/core/call-enums'
+import { ComposedStore } from 'src/core/composed-store'
+import { bind, log, logAs } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
+import type { TextKey } from 'src/core/i18n'
+import { PanelId } from 'src/core/panel-id'
+import { PushNotifications } from 'src/core/plugins/push-notifications'
+import { CallHistoryEventType } from 'src/core/record-enums'
+import type { CallHistory } from 'src/storage/records'
+import { SoundName } from '../media/sounds'
+import type { RootStore } from '../root-store'
+import type { SessionStore } from '../session/session-store'
+import { addHistorySegment } from './call-history'
+import { CallMembers } from './call-members'
+import { readNewsOf } from './call-news'
+import { CallParticipantStore, type CallSource } from './call-participant-store'
+import { CallStreamStore } from './call-stream-store'
+import { FullView } from './full-view'
+import { MultiPeerCpuMonitor } from './multi-peer-cpu-monitor'
+import { OwnMedia } from './own-media'
+import { getCallStatus } from './participant-status'
+
+export const CALL_MESSAGE_TIMEOUT_MS = 5000
+export const NOT_AVAILABLE_CLOSE_DELAY_MS = 3000
+const EXISTING_CALL_ON_HOLD_NOTICE_MS = 5000
+
+export type NewCall = {
+  root: RootStore
+  session: SessionStore
+  id: string
+  /** Null: this user owns the call. */
+  remoteOwner: string | null
+  /** Without this user. */
+  participants: readonly CallParticipantEntry[]
+  /** Whose invitation this user has followed to make the call. */
+  inviter?: string | null
+  requestId?: string
+}
+
+const { Main, Sharing } = StreamType
+
+/** One call as this user has it: who takes part, what is sent, and since when. */
+export class CallStore extends ComposedStore<NewCall> {
+  readonly _root = this.given.root
+  readonly _session = this.given.session
+  readonly id = this.given.id
+  readonly requestId = this.given.requestId ?? ''
+  readonly inviter = this.given.inviter ?? null
+  readonly historyData: CallHistory = { [this._session.userId]: [] }
+  readonly localStreams: Readonly<Record<StreamType, CallStreamStore>> = {
+    [Main]: new CallStreamStore(Main, this._session, this),
+    [Sharing]: new CallStreamStore(Sharing, this._session, this),
+  }
+  localDeclined = false
+  resolvedOnAnotherDevices = false
+  merged = false
+  /** The user has hung up, and needn't be told why the call is over. */
+  isEndedHere = false
+  private incomingTimer: ReturnType<typeof setTimeout> | undefined
+  private holdTimer: ReturnType<typeof setTimeout> | undefined
+  private messageTimer: ReturnType<typeof setTimeout> | undefined
+  private closeTimer: ReturnType<typeof setTimeout> | undefined
+
+  @observable accessor oRemoteOwner = this.given.remoteOwner
+  @observableRef accessor oParticipants: readonly CallParticipantStore[] = []
+  @observable accessor oLocalAcceptTime: number | null = null
+  @observable accessor oHoldStartTime: number | null = null
+  @observable accessor oMessage: TextKey | null = null
+  @observable accessor oShowDesktopSources = false
+  @observable accessor oMuteHoldSound = false
+  @observable accessor oMergeRequested = false
+  @observable accessor oMergeDeclined = false
+
+  readonly cpuMonitor = new MultiPeerCpuMonitor(this)
+
+  private readonly media = new OwnMedia(this)
+  readonly toggleMainLocalTrack = this.media.toggleMainLocalTrack
+  readonly removeLocalStreams = this.media.removeLocalStreams
+  readonly showSharingSources = this.media.showSharingSources
+  readonly startScreensharing = this.media.startScreensharing
+  readonly stopScreensharing = this.media.stopScreensharing
+
+  private readonly fullView = new FullView(this)
+  readonly setSelectedStream = this.fullView.setSelectedStream
+  readonly autoSelectStream = this.fullView.autoSelectStream
+  readonly toggleSelectedStream = this.fullView.toggleSelectedStream
+
+  private readonly members = new CallMembers(this)
+  readonly kickParticipant = this.members.kickParticipant
+  readonly requestRemoveParticipantTrack = this.members.requestRemoveParticipantTrack
+  readonly requestRemoveParticipantStream = this.members.requestRemoveParticipantStream
+  readonly requestSwitchOwner = this.members.requestSwitchOwner
+  readonly openCallSearch = this.members.openCallSearch
+  readonly closeCallSearch = this.members.closeCallSearch
+  readonly inviteParticipants = this.members.inviteParticipants
+  readonly proposeNewParticipants = this.members.proposeNewParticipants
+  readonly resolveParticipantsProposals = this.members.resolveParticipantsProposals
+
+  constructor(given: NewCall) {
+    super(`Call-${given.id}`, given)
+    const { userSettingsStore } = this._session
+    if (!this.oRemoteOwner) this.setLocalAcceptTime(Date.now())
+    if (!this.oRemoteOwner) this.addLocalHistorySegment(CallHistoryEventType.Start)
+    // By the time that a link is built, the relay has to be open to this device.
+    this._session.actualizeTurnCredentials()
+    this.setParticipants(given.participants.map(this.createParticipant))
+    const [first] = this.oParticipants
+    if (userSettingsStore.oVideoConferenceSpotlightMode && first)
+      this.setSelectedStream({ participantId: first.userId, streamType: Main })
+    this.setupReactions(
+      reaction(() => this.cStatus, this.handleStatusChange),
+      reaction(
+        () => this.oLocalAcceptTime,
+        time => {
+          this.updateIncomingTimer(time === null)
+          if (time !== null) this.addLocalHistorySegment(CallHistoryEventType.Start)
+        },
+      ),
+      reaction(
+        () => this.cIsHolded,
+        isHeld => {
+          this.updateHoldTimer(isHeld)
+          this.addLocalHistorySegment(isHeld ? CallHistoryEventType.Stop : CallHistoryEventType.Start)
+        },
+      ),
+      this.media.followSettings(),
+    )
+    this.setupSocketMessages(this._root.socketApi, this._session.userId, ...readNewsOf(this))
+    this.updateIncomingTimer(this.oLocalAcceptTime === null)
+  }
+
+  get oSelectedStream() {
+    return this.fullView.oSelectedStream
+  }
+  get lastSelectedStream() {
+    return this.fullView.lastSelectedStream
+  }
+  get cActiveStream() {
+    return this.fullView.cActiveStream
+  }
+  get oSearchStore() {
+    return this.members.oSearchStore
+  }
+  get oProposeList() {
+    return this.members.oProposeList
+  }
+  get processingAudio() {
+    return this.media.processingAudio
+  }
+  get processingVideo() {
+    return this.media.processingVideo
+  }
+
+  @computed get cStatus(): CallStatus {
+    return getCallStatus(this.oParticipants.map(({ cStatus }) => cStatus))
+  }
+  @computed get cIsHolded(): boolean {
+    return this.oHoldStartTime !== null
+  }
+  @computed get cIsIncoming(): boolean {
+    return this.oRemoteOwner !== null && this.oLocalAcceptTime === null
+  }
+  @computed get cIsActive(): boolean {
+    return this.oLocalAcceptTime !== null && !this.cIsHolded && this.cStatus !== CallStatus.Finished
+  }
+  @computed get cIsCalling(): boolean {
+    const isRinging = ({ cStatus }: CallParticipantStore) => cStatus === ParticipantStatus.RemoteAccepting
+    return !this.oRemoteOwner && this.oParticipants.every(isRinging)
+  }
+  @computed get cStreamsAreActual(): boolean {
+    return !this.destroyed && this.cStatus !== CallStatus.LocalHolding && this.cStatus !== CallStatus.Finished
+  }
+
+  @computed get cLocalSources(): readonly CallSource[] {
+    return [Main, Sharing]
+      .filter(type => type === Main || this.localStreams[type].cIsActive)
+      .map(type => ({ id: type, callStreamType: type, callStream: this.localStreams[type] }))
+  }
+
+  private listSources(isOwner: boolean) {
+    const chosen = this.oParticipants.filter(({ userId }) => (userId === this.oRemoteOwner) === isOwner)
+    return chosen.flatMap(({ cSources }) => cSources)
+  }
+  @computed get cAllGridSources(): readonly CallSource[] {
+    return [...this.listSources(true), ...this.listSources(false), ...this.cLocalSources]
+  }
+  @computed get cAllMiniaturesSources(): readonly CallSource[] {
+    return [...this.listSources(true), ...this.cLocalSources, ...this.listSources(false)]
+  }
+
+  send<T extends keyof CallOrders>(type: T, fields: Omit<CallOrders[T], 'callId'>) {
+    this._session.emitSocketMessage({ type, payload: { channel: this._session.userId, callId: this.id, ...fields } })
+  }
+
+  @bind private createParticipant(entry: CallParticipantEntry) {
+    return new CallParticipantStore(this._root, this._session, this, entry)
+  }
+
+  private get calls() {
+    return this._root.sessionsCallsStore!
+  }
+
+  private clearPushNotifications() {
+    if (Environment.isMobileApp) PushNotifications.clearNotifications().catch(() => undefined)
+  }
+
+  /** `hold`: it is taken, and waits at once. */
+  @bind @log('withVideo', 'hold', 'skipDeviceCheck') acceptCall(
+    withVideo: boolean,
+    hold = false,
+    skipDeviceCheck = false,
+  ) {
+    if (this.oLocalAcceptTime !== null || this.destroyed || this.calls.oProcessingCall) return
+    const { userSettingsStore, callManagerStore } = this._session
+    if (!skipDeviceCheck && !hold && !userSettingsStore.areDevicesReadyForCom())
+      return callManagerStore.setPreparingCall({ out: false, withVideo, inCallId: this.id })
+    this.calls.setProcessingCall(true)
+    try {
+      this.clearPushNotifications()
+      if (hold) this.holdCall()
+      else {
+        void this.toggleMainLocalTrack('audio', true)
+        if (withVideo) void this.toggleMainLocalTrack('video', true)
+        this._root.closeMainMenu()
+        this.holdActiveCall()
+        callManagerStore.setShowCallerBoardModal(false)
+      }
+      this.send(M.AcceptOut, { hold })
+      this.setLocalAcceptTime(Date.now())
+    } finally {
+      this.calls.setProcessingCall(false)
+    }
+  }
+
+  private holdActiveCall() {
+    const { cActiveCall } = this.calls
+    if (!cActiveCall || cActiveCall === this) return
+    cActiveCall.holdCall()
+    BaseStore.emitWarning({
+      message: 'content.labels.existing_call_on_hold',
+      timeout: EXISTING_CALL_ON_HOLD_NOTICE_MS,
+    })
+  }
+
+  @bind @log() declineCall() {
+    this.localDeclined = true
+    this.clearPushNotifications()
+    this.send(M.DeclineOut, {})
+    this.endAllParticipants()
+  }
+
+  @bind @log() holdCall() {
+    if (this.cIsHolded) return
+    this.send(M.HoldOut, {})
+    for (const { connection } of this.oParticipants) connection.sendHold()
+    this.calls.setSelectedHeldCallId(this.id)
+    this.setHoldStartTime(Date.now())
+    this.removeLocalStreams()
+    this._session.panelsStore.showPanel(PanelId.CallerBoard)
+  }
+
+  @bind @log('withVideo') resumeCall(withVideo: boolean) {
+    if (!this.cIsHolded) return
+    this.holdActiveCall()
+    this.setHoldStartTime(null)
+    this.send(M.ResumeOut, {})
+    void this.toggleMainLocalTrack('audio', true)
+    if (withVideo) void this.toggleMainLocalTrack('video', true)
+  }
+
+  @bind
+  @log('preventSendMessage', 'payload')
+  closeCall(preventSendMessage = false, payload?: { notAvailable?: boolean }) {
+    if (this.destroyed) return
+    this.isEndedHere = !preventSendMessage
+    if (this.isEndedHere) this.send(M.EndOut, {})
+    if (!payload?.notAvailable) return this.destroy()
+    for (const participant of this.oParticipants) participant.setIsOnline(false)
+    const { soundsStore } = this._root
+    soundsStore.stopSound(SoundName.DialTone)
+    soundsStore.playSound(SoundName.NotAvailable, this._session.userSettingsStore.cSingleDeviceSoundConfig)
+    this.closeTimer = setTimeout(this.destroy, NOT_AVAILABLE_CLOSE_DELAY_MS)
+  }
+
+  @bind findParticipant(userId: string): CallParticipantStore | undefined {
+    return this.oParticipants.find(participant => participant.userId === userId)
+  }
+
+  @bind @log('entry') addParticipant(entry: CallParticipantEntry) {
+    if (this.findParticipant(entry.quorlId) || entry.quorlId === this._session.userId) return
+    this.setParticipants([...this.oParticipants, this.createParticipant(entry)])
+  }
+
+  @bind @log('userId') endParticipant(userId: string) {
+    this.findParticipant(userId)?.setEnded(true)
+  }
+
+  @bind endAllParticipants() {
+    for (const participant of this.oParticipants) participant.setEnded(true)
+  }
+
+  /** Away for too long. The server may still wait for them where this device doesn't. */
+  @bind @log('userId') giveUpParticipant(userId: string) {
+    if (this.oRemoteOwner) this.endParticipant(userId)
+    else this.kickParticipant(userId)
+  }
+
+  /** What was pressed without a connection is said again. */
+  @bind @log('status') confirmOwnStatus(status: RemoteParticipantStatus) {
+    if (this.oLocalAcceptTime === null) return
+    if (status === RemoteParticipantStatus.Requesting) this.send(M.AcceptOut, { hold: this.cIsHolded })
+    else if (this.cIsHolded !== (status === RemoteParticipantStatus.Holding))
+      this.send(this.cIsHolded ? M.HoldOut : M.ResumeOut, {})
+  }
+
+  /** After a lost connection the server tells who is in the call now. */
+  @bind @log('entries') actualizeParticipants(entries: readonly CallParticipantEntry[]) {
+    for (const participant of this.oParticipants) {
+      const entry = entries.find(({ quorlId }) => quorlId === participant.userId)
+      if (entry) participant.actualizeStatus(entry.status)
+    }
+    entries.forEach(this.addParticipant)
+    for (const { userId } of this.oParticipants) {
+      if (!entries.some(({ quorlId }) => quorlId === userId)) this.endParticipant(userId)
+    }
+  }
+
+  /** Another device of this user has taken or declined the call: nothing of it is noted here. */
+  @bind @log() resolveElsewhere() {
+    this.resolvedOnAnotherDevices = true
+    this.endAllParticipants()
+  }
+
+  @actionBound @log('newOwner') handleNewOwner(newOwner: string) {
+    if (newOwner === this._session.userId) {
+      this.setRemoteOwner(null)
+      this.showMessage('content.descriptions.new_call_owner')
+    } else if (this.findParticipant(newOwner)) this.setRemoteOwner(newOwner)
+  }
+
+  @bind @log('targetCallId') requestMergeCall(targetCallId: string) {
+    this.send(M.RequestMergeOut, { targetCallId })
+    this.setMergeState(true, false)
+  }
+
+  @bind handleMergeDeclined() {
+    this.setMergeState(false, true)
+  }
+
+  /** What another member has asked for. */
+  @bind @log('targetCallId') confirmMerge(targetCallId: string) {
+    this.send(M.ConfirmMergeOut, { targetCallId })
+    for (const participant of this.oParticipants) {
+      if (participant.oMergeRequestedCall?.callId === targetCallId) participant.setMergeRequestedCall(null)
+    }
+  }
+
+  @bind toggleHoldSound() {
+    this.setMuteHoldSound(!this.oMuteHoldSound)
+  }
+
+  @bind @logAs('chatParticipants') openChatWithParticipants() {
+    const { selectionStore, panelsStore } = this._session
+    selectionStore.setupContacts(this.oParticipants.flatMap(({ oParticipantData }) => oParticipantData ?? []))
+    panelsStore.setFullscreenPanel(null)
+  }
+
+  /** On the user's own tile, for a moment. */
+  @bind @log('key') showMessage(key: TextKey) {
+    clearTimeout(this.messageTimer)
+    this.setMessage(key)
+    this.messageTimer = setTimeout(() => this.setMessage(null), CALL_MESSAGE_TIMEOUT_MS)
+  }
+
+  @bind private handleStatusChange(status: CallStatus) {
+    if (status === CallStatus.Finished) this.closeCall(true)
+  }
+
+  private addLocalHistorySegment(type: CallHistoryEventType) {
+    addHistorySegment(this.historyData, this._session.userId, type)
+  }
+
+  @bind private updateIncomingTimer(enabled: boolean) {
+    clearTimeout(this.incomingTimer)
+    const { oTerminateIncomingCallAfter } = this._session.userSettingsStore
+    if (enabled) this.incomingTimer = setTimeout(this.declineCall, oTerminateIncomingCallAfter)
+  }
+
+  @bind private updateHoldTimer(enabled: boolean) {
+    clearTimeout(this.holdTimer)
+    const { oTerminateHeldCallAfter } = this._session.userSettingsStore
+    if (enabled) this.holdTimer = setTimeout(() => this.closeCall(), oTerminateHeldCallAfter)
+  }
+
+  @bind @log() override destroy() {
+    if (this.destroyed) return
+    super.destroy()
+    this.cpuMonitor.destroy()
+    this.closeCallSearch()
+    for (const timer of [this.incomingTimer, this.holdTimer, this.messageTimer, this.closeTimer]) clearTimeout(timer)
+    const { soundsStore, desktopApi } = this._root
+    soundsStore.playSound(SoundName.HangUp, this._session.userSettingsStore.cSingleDeviceSoundConfig)
+    this.endAllParticipants()
+    this.media.close()
+    for (const stream of Object.values(this.localStreams)) stream.destroy()
+    this._session.callManagerStore.removeCallFromCalls(this.id)
+    desktopApi?.toggleFlashFrame(false).catch(() => undefined)
+    this.leaveInvitation()
+  }
+
+  /** Whom a link let in only for this call has no more to do here. An account of their own stays signed in. */
+  private leaveInvitation() {
+    const invitation = this._root.oUrlParserManagerStore.oUrlComParserStore
+    if (this.inviter && this._session.isGuest && invitation?.oValues && !invitation.cHasQmail)
+      this._session.removeItself()
+  }
+
+  @actionBound setParticipants(value: readonly CallParticipantStore[]) {
+    this.oParticipants = value
+  }
+  @actionBound @log('value') setRemoteOwner(value: string | null) {
+    this.oRemoteOwner = value
+  }
+  @actionBound @log('value') setLocalAcceptTime(value: number | null) {
+    this.oLocalAcceptTime = value
+  }
+  @actionBound @log('value') setHoldStartTime(value: number | null) {
+    this.oHoldStartTime = value
+  }
+  @actionBound @log('value') setShowDesktopSources(value: boolean) {
+    this.oShowDesktopSources = value
+  }
+  @actionBound @log('value') setMuteHoldSound(value: boolean) {
+    this.oMuteHoldSound = value
+  }
+  @actionBound private setMergeState(isRequested: boolean, isDeclined: boolean) {
+    this.oMergeRequested = isRequested
+    this.oMergeDeclined = isDeclined
+  }
+  @actionBound private setMessage(value: TextKey | null) {
+    this.oMessage = value
+  }
+}

@@ -1,0 +1,256 @@
+import { actionBound, computed, observable, observableRef } from 'mobx'
+import { RestApi } from 'src/api/rest-api'
+import type { CallNews } from 'src/api/call-payloads'
+import { CallSocketMessage, RemoteParticipantStatus, type ServerCall } from 'src/api/socket-messages'
+import type { AccountType } from 'src/core/account-types'
+import { BaseStore } from 'src/core/base-store'
+import { type FeedbackScore, StreamType } from 'src/core/call-enums'
+import { bind, log } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
+import { PanelId } from 'src/core/panel-id'
+import { isLargerId } from 'src/core/user-id'
+import type { SessionStore } from '../session/session-store'
+import { CallStore, type NewCall } from './call-store'
+import { SessionsCallsStore } from './sessions-calls-store'
+
+/** Waits until somebody has looked at the camera and the microphone. */
+export type PreparingCall =
+  { out: true; withVideo: boolean; inviter?: string } | { out: false; withVideo: boolean; inCallId: string }
+
+export type CallFeedback = ReturnType<typeof describeCall>
+
+const CALL_FEEDBACK_MIN_DURATION_MS = 10_000
+
+function describeCall(session: SessionStore, accountType: AccountType, startTime: number) {
+  const { deviceId, kind, brand, model, platform, os, osVersion, browser, browserVersion, appVersion } = Environment
+  const { countryName, city } = session.cFormattedUserData ?? {}
+  return {
+    accountType,
+    appVersion,
+    comment: '',
+    startTime,
+    endTime: Date.now(),
+    instance: { deviceId, deviceType: deviceId, kind, brand, model, platform, os, osVersion, browser, browserVersion },
+    location: { country: countryName ?? '', city: city ?? '' },
+  }
+}
+
+/** The calls of one user on this device. */
+export class CallsManager extends BaseStore {
+  @observableRef accessor oCalls: ReadonlyMap<string, CallStore> = new Map()
+  @observableRef accessor oCallsFeedbacks: readonly CallFeedback[] = []
+  @observable accessor oShowCallerBoardModal = false
+  @observableRef accessor oPreparingCall: PreparingCall | null = null
+  @observable accessor oMakingCall = false
+  /** Declined without a connection, they would ring again. */
+  private readonly declinedCalls = new Set<string>()
+
+  constructor(readonly _session: SessionStore) {
+    super('CallsManager')
+    _session._root.sessionsCallsStore ??= new SessionsCallsStore(_session._root)
+  }
+
+  @computed get cCallsList(): readonly CallStore[] {
+    return [...this.oCalls.values()]
+  }
+
+  private get shared() {
+    return this._session._root.sessionsCallsStore!
+  }
+
+  private refuse(callId: string, notAvailable?: true) {
+    const payload = { callId, channel: this._session.userId, ...(notAvailable && { notAvailable }) }
+    this._session.emitSocketMessage({ type: CallSocketMessage.DeclineOut, payload })
+  }
+
+  private createCall(call: Omit<NewCall, 'root' | 'session'>): CallStore {
+    const store = new CallStore({ ...call, root: this._session._root, session: this._session })
+    this.setCallInCalls(store)
+    return store
+  }
+
+  /** To whoever is chosen as addressee. */
+  @bind
+  @log('withVideo', 'inviter', 'skipDeviceCheck')
+  async makeCall(withVideo: boolean, inviter?: string, skipDeviceCheck = false): Promise<void> {
+    const { shared, _session: session } = this
+    if (shared.oProcessingCall) return
+    if (!session.oRegisteredToSocket) return BaseStore.emitError({ message: 'flash.errors.no_connection' })
+    if (!skipDeviceCheck && !session.userSettingsStore.areDevicesReadyForCom())
+      return this.setPreparingCall({ out: true, withVideo, inviter })
+    const contacts = session.selectionStore.cContacts.filter(({ id }) => id !== session.userId)
+    shared.setProcessingCall(true)
+    this.setMakingCall(true)
+    try {
+      const deleted = await session.contactsStore.getRemoteDeletedContactsIds(contacts.map(({ id }) => id))
+      if (this.destroyed) return
+      void session.chatStore.openDeletedUsersModal(deleted)
+      const ids = contacts.map(({ id }) => id).filter(id => !deleted.includes(id))
+      if (ids.length) this.startCall(ids, withVideo, inviter)
+    } finally {
+      shared.setProcessingCall(false)
+      this.setMakingCall(false)
+    }
+  }
+
+  private startCall(ids: string[], withVideo: boolean, inviter?: string) {
+    const { userId, emitSocketMessage, chatStore, selectionStore } = this._session
+    this.shared.cActiveCall?.holdCall()
+    const participants = ids.map(quorlId => ({ quorlId, status: RemoteParticipantStatus.Requesting }))
+    const call = this.createCall({ id: crypto.randomUUID(), remoteOwner: null, participants, inviter })
+    void call.toggleMainLocalTrack('audio', true)
+    if (withVideo) void call.toggleMainLocalTrack('video', true)
+    const payload = { participants: ids, channel: userId, callId: call.id }
+    emitSocketMessage({ type: CallSocketMessage.RequestOut, payload })
+    if (!chatStore.oResults) selectionStore.activateBlankMode()
+  }
+
+  @bind @log() cancelPreparedCall() {
+    this.setPreparingCall(null)
+  }
+
+  @bind @log() async resolvePreparedCall(): Promise<void> {
+    const prepared = this.oPreparingCall
+    this.setPreparingCall(null)
+    if (prepared?.out) await this.makeCall(prepared.withVideo, prepared.inviter, true)
+    else if (prepared) this.oCalls.get(prepared.inCallId)?.acceptCall(prepared.withVideo, false, true)
+  }
+
+  @bind @log() closeCallsListModal() {
+    this.setShowCallerBoardModal(false)
+    this._session.panelsStore.showPanel(PanelId.CallerBoard)
+  }
+
+  @bind @log('payload') handleMessageRequestIn(payload: CallNews[CallSocketMessage.RequestIn]) {
+    const { callId, owner, requestId } = payload
+    const participants = payload.participants.filter(({ quorlId }) => quorlId !== this._session.userId)
+    const known = this.oCalls.get(callId)
+    if (known) return known.actualizeParticipants(participants)
+    if (!participants.length) return
+    if (this.declinedCalls.has(callId)) return this.refuse(callId)
+    const crossing = participants.length === 1 && this.findCallTo(owner)
+    if (crossing && isLargerId(this._session.userId, owner)) return this.refuse(callId) // the other side takes this one
+    if (!crossing && this.isBusy()) return this.refuse(callId, true)
+    const call = this.createCall({ id: callId, remoteOwner: owner, participants, requestId })
+    if (crossing) return this.takeInstead(crossing, call)
+    const { desktopApi } = this._session._root
+    desktopApi?.toggleFlashFrame(true).catch(() => undefined)
+    if (this._session.userSettingsStore.oShowAppOnIncomingCall) desktopApi?.showApp().catch(() => undefined)
+  }
+
+  /** What the user in front of the screen has chosen holds for the calls of all. */
+  private isBusy() {
+    const settings = this._session._root.sessionsStore.cActiveSession?.userSettingsStore
+    return settings?.oRejectCalls || (settings?.oBusyToneOnActiveCall && this.shared.cActiveCall)
+  }
+
+  private findCallTo(userId: string) {
+    return this.cCallsList.find(
+      ({ cIsCalling, cIsHolded, oParticipants }) =>
+        cIsCalling && !cIsHolded && oParticipants.length === 1 && oParticipants[0].userId === userId,
+    )
+  }
+
+  /** Two people call one another at the same moment: both want to talk, so that one of the two calls is enough. */
+  private takeInstead(own: CallStore, call: CallStore) {
+    const withVideo = Boolean(own.localStreams[StreamType.Main].oVideo) || own.processingVideo
+    own.resolvedOnAnotherDevices = true
+    own.closeCall()
+    call.acceptCall(withVideo, false, true)
+  }
+
+  @bind @log('payload') handleMessageMergedIn({ callId, newCall }: CallNews[CallSocketMessage.MergedIn]) {
+    const merged = this.oCalls.get(callId)
+    if (!merged) return
+    const { cIsActive, oLocalAcceptTime, oHoldStartTime, processingAudio, processingVideo } = merged
+    const { oAudio, oVideo } = merged.localStreams[StreamType.Main]
+    const [withAudio, withVideo] = [Boolean(oAudio) || processingAudio, Boolean(oVideo) || processingVideo]
+    merged.merged = true
+    merged.closeCall(true)
+    if (!newCall || this.oCalls.has(newCall.callId)) return
+    const participants = newCall.users.filter(({ quorlId }) => quorlId !== this._session.userId)
+    const { owner, requestId } = newCall
+    const call = this.createCall({ id: newCall.callId, remoteOwner: owner, participants, requestId })
+    if (!cIsActive) {
+      call.setHoldStartTime(oHoldStartTime ?? Date.now())
+      this.shared.setSelectedHeldCallId(call.id)
+    }
+    call.setLocalAcceptTime(oLocalAcceptTime ?? Date.now())
+    if (!cIsActive) return
+    if (withAudio) void call.toggleMainLocalTrack('audio', true)
+    if (withVideo) void call.toggleMainLocalTrack('video', true)
+  }
+
+  /** What the server knows of this user's calls, each time that the connection to it is back. */
+  @bind @log('serverCalls') actualizeActiveCalls(serverCalls: readonly ServerCall[]) {
+    for (const { callId, owner, users, requestId } of serverCalls) {
+      const own = users.find(({ quorlId }) => quorlId === this._session.userId)
+      const call = this.oCalls.get(callId)
+      if (!own) continue
+      if (call) {
+        call.confirmOwnStatus(own.status)
+        call.actualizeParticipants(users.filter(user => user !== own))
+      } else if (own.status === RemoteParticipantStatus.Requesting)
+        this.handleMessageRequestIn({ callId, owner, requestId, participants: users })
+      else {
+        const payload = { channel: this._session.userId, callId }
+        this._session.emitSocketMessage({ type: CallSocketMessage.EndOut, payload })
+      }
+    }
+    for (const call of this.cCallsList) {
+      if (!serverCalls.some(({ callId }) => callId === call.id)) call.endAllParticipants()
+    }
+  }
+
+  @bind @log() removeCallFromCalls(callId: string) {
+    const call = this.oCalls.get(callId)
+    if (!call) return
+    if (call.localDeclined) this.declinedCalls.add(callId)
+    this.setCalls(new Map([...this.oCalls].filter(([id]) => id !== callId)))
+    const { oDisabledCallFeedback } = this._session.userSettingsStore
+    const duration = call.oLocalAcceptTime === null ? 0 : Date.now() - call.oLocalAcceptTime
+    const isWorthAsking = duration >= CALL_FEEDBACK_MIN_DURATION_MS && !call.merged
+    if (isWorthAsking && !oDisabledCallFeedback) this.openCallFeedback(call)
+  }
+
+  @bind @log() openCallFeedback({ oLocalAcceptTime }: CallStore) {
+    const { cFormattedUserData } = this._session
+    if (!cFormattedUserData || oLocalAcceptTime === null) return
+    const feedback = describeCall(this._session, cFormattedUserData.accountType, oLocalAcceptTime)
+    this.setCallsFeedbacks([...this.oCallsFeedbacks, feedback])
+  }
+
+  /** Answers the oldest request; without data it is let go. */
+  @bind @log() async resolveFeedback(data?: { comment: string; score: FeedbackScore }): Promise<void> {
+    const [feedback, ...others] = this.oCallsFeedbacks
+    if (!feedback) return
+    this.setCallsFeedbacks(others)
+    if (!data) return
+    const form = { feedback: { ...feedback, ...data }, device_id: this._session.devicesStore?.cCurrentDevice?.deviceId }
+    await RestApi.sendFeedbackForm(form, this._session.cPrivateRestData)
+  }
+
+  @bind override destroy() {
+    super.destroy()
+    for (const call of this.cCallsList) call.closeCall()
+  }
+
+  @bind setCallInCalls(call: CallStore) {
+    this.setCalls(new Map(this.oCalls).set(call.id, call))
+  }
+  @actionBound private setCalls(value: ReadonlyMap<string, CallStore>) {
+    this.oCalls = value
+  }
+  @actionBound setCallsFeedbacks(value: readonly CallFeedback[]) {
+    this.oCallsFeedbacks = value
+  }
+  @actionBound @log('value') setShowCallerBoardModal(value: boolean) {
+    this.oShowCallerBoardModal = value
+  }
+  @actionBound @log('value') setPreparingCall(value: PreparingCall | null) {
+    this.oPreparingCall = value
+  }
+  @actionBound @log('value') setMakingCall(value: boolean) {
+    this.oMakingCall = value
+  }
+}

@@ -1,0 +1,56 @@
+import { actionBound, computed, observableRef } from 'mobx'
+import { makeTraceId } from 'src/core/base-store'
+import { StreamType } from 'src/core/call-enums'
+import { bind, log } from 'src/core/decorators'
+import type { CallSource } from './call-participant-store'
+import type { CallStore } from './call-store'
+
+/** The stream that takes the whole room; without a participant one of the user's own. */
+export type SelectedStream = { participantId: string | null; streamType: StreamType }
+
+const readChoice = ({ participant, callStreamType }: CallSource): SelectedStream => ({
+  participantId: participant?.userId ?? null,
+  streamType: callStreamType,
+})
+
+/** Which of a call's streams is shown large. */
+export class FullView {
+  readonly _id = makeTraceId('FullView')
+  lastSelectedStream: SelectedStream | null = null
+
+  @observableRef accessor oSelectedStream: SelectedStream | null = null
+
+  constructor(private readonly call: Pick<CallStore, 'cAllMiniaturesSources' | 'oParticipants'>) {}
+
+  private find(choice: SelectedStream | null): CallSource | null {
+    if (!choice) return null
+    const isChosen = (source: CallSource) => {
+      const { participantId, streamType } = readChoice(source)
+      return participantId === choice.participantId && streamType === choice.streamType
+    }
+    return this.call.cAllMiniaturesSources.find(isChosen) ?? null
+  }
+
+  @computed get cActiveStream(): CallSource | null {
+    return this.find(this.oSelectedStream)
+  }
+
+  @bind @log() toggleSelectedStream() {
+    if (this.oSelectedStream) this.setSelectedStream(null)
+    else this.autoSelectStream(true)
+  }
+
+  /** What was last large, or else a shared screen. */
+  @bind @log('fallbackToFirst') autoSelectStream(fallbackToFirst = false) {
+    const sharing = this.call.oParticipants.find(({ remoteStreams }) => remoteStreams[StreamType.Sharing].cIsActive)
+    const [first] = this.call.cAllMiniaturesSources
+    if (this.find(this.lastSelectedStream)) this.setSelectedStream(this.lastSelectedStream)
+    else if (sharing) this.setSelectedStream({ participantId: sharing.userId, streamType: StreamType.Sharing })
+    else this.setSelectedStream(fallbackToFirst && first ? readChoice(first) : null)
+  }
+
+  @actionBound @log('value') setSelectedStream(value: SelectedStream | null) {
+    this.oSelectedStream = value
+    if (value) this.lastSelectedStream = value
+  }
+}

@@ -1,0 +1,173 @@
+import { compareStructural, reaction } from 'mobx'
+import { BaseStore, makeTraceId } from 'src/core/base-store'
+import { StreamType } from 'src/core/call-enums'
+import { bind, log } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
+import type { TextKey } from 'src/core/i18n'
+import { DeviceProblem, openMediaStream } from 'src/storage/media/open-stream'
+import { getOptimizedSharedStream, stopMediaStream } from 'src/storage/media/streams'
+import type { CallStore } from './call-store'
+
+type Kind = 'audio' | 'video'
+type DesktopSource = { sourceId: string; shareAudio: boolean }
+
+const MEDIA_SETTINGS_REAPPLY_DELAY_MS = 300
+const DENIED_ACCESS = ['denied', 'restricted']
+
+const PROBLEMS: Readonly<Record<DeviceProblem, TextKey>> = {
+  [DeviceProblem.Refused]: 'forms.errors.media_device_refused',
+  [DeviceProblem.Missing]: 'forms.errors.media_device_missing',
+  [DeviceProblem.Busy]: 'forms.errors.media_device_error',
+  [DeviceProblem.Lost]: 'forms.errors.media_device_lost',
+}
+
+type Needs = '_root' | '_session' | 'localStreams' | 'cStreamsAreActual' | 'showMessage' | 'setShowDesktopSources'
+
+/** The user's own microphone, camera and shared screen in one call. Whatever opens late finds out whether it is still wanted. */
+export class OwnMedia {
+  readonly _id = makeTraceId('OwnMedia')
+  /** What is being opened, if anything. Another request, or none, takes its place. */
+  private readonly opening: Record<Kind, symbol | null> = { audio: null, video: null }
+  private sharing: symbol | null = null
+  private timer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(private readonly call: Pick<CallStore, Needs>) {}
+
+  get processingAudio() {
+    return this.opening.audio !== null
+  }
+  get processingVideo() {
+    return this.opening.video !== null
+  }
+
+  /** Another device or another quality was chosen: what is on is opened anew. */
+  followSettings() {
+    const { userSettingsStore } = this.call._session
+    return reaction(
+      () => [userSettingsStore.cActiveAudioConstraints, userSettingsStore.cActiveVideoConstraints],
+      () => {
+        clearTimeout(this.timer)
+        this.timer = setTimeout(this.handleApplyMediaSettings, MEDIA_SETTINGS_REAPPLY_DELAY_MS)
+      },
+      { equals: compareStructural },
+    )
+  }
+
+  @bind @log() private handleApplyMediaSettings() {
+    const { oAudio, oVideo } = this.call.localStreams[StreamType.Main]
+    if (oAudio ?? this.opening.audio) void this.open('audio')
+    if (oVideo ?? this.opening.video) void this.open('video')
+  }
+
+  /** Off always wins, at once, also over a device that is just being opened. */
+  @bind @log('type', 'forceState') async toggleMainLocalTrack(type: Kind, forceState?: boolean): Promise<void> {
+    const { oAudio, oVideo } = this.call.localStreams[StreamType.Main]
+    const isOn = Boolean((type === 'audio' ? oAudio : oVideo) ?? this.opening[type])
+    if (!(forceState ?? !isOn)) return this.drop(type)
+    if (this.opening[type]) return
+    if (type === 'video' && !this.isCameraThere()) this.call.showMessage('content.descriptions.camera_not_available')
+    await this.open(type)
+  }
+
+  private drop(type: Kind) {
+    this.opening[type] = null
+    this.setTrack(type, null)
+  }
+
+  private setTrack(type: Kind, track: MediaStreamTrack | null) {
+    const { updateTracks } = this.call.localStreams[StreamType.Main]
+    if (type === 'audio') updateTracks(track)
+    else updateTracks(undefined, track)
+  }
+
+  private isCameraThere() {
+    const { oSelectedCamera } = this.call._session.userSettingsStore
+    return Boolean(oSelectedCamera && this.call._root.inputDevicesStore.oCameras[oSelectedCamera])
+  }
+
+  private async open(type: Kind): Promise<void> {
+    const request = Symbol(type)
+    this.opening[type] = request
+    const track = await this.getMainLocalTrack(type, () => this.opening[type] === request)
+    if (this.opening[type] !== request) return
+    this.opening[type] = null
+    this.setTrack(type, track)
+  }
+
+  @bind private async getMainLocalTrack(type: Kind, isWanted: () => boolean): Promise<MediaStreamTrack | null> {
+    const { cActiveAudioConstraints, cActiveVideoConstraints } = this.call._session.userSettingsStore
+    const constraints = type === 'audio' ? cActiveAudioConstraints : cActiveVideoConstraints
+    if (!constraints) return null
+    const { stream, problem } = await openMediaStream({ [type]: constraints })
+    if (!stream) {
+      if (isWanted()) this.call.showMessage(PROBLEMS[problem])
+      return null
+    }
+    if (!isWanted() || !this.call.cStreamsAreActual) {
+      stopMediaStream(stream)
+      return null
+    }
+    const [track] = stream.getTracks()
+    if (type === 'video') track.contentHint = 'motion'
+    track.addEventListener('ended', () => this.handleLostTrack(type, track))
+    return track
+  }
+
+  /** Only for a device that was pulled out, or that somebody has forbidden meanwhile. */
+  private handleLostTrack(type: Kind, track: MediaStreamTrack) {
+    const { oAudio, oVideo } = this.call.localStreams[StreamType.Main]
+    if ((type === 'audio' ? oAudio : oVideo)?.track !== track) return
+    this.setTrack(type, null)
+    this.call.showMessage(PROBLEMS[DeviceProblem.Lost])
+  }
+
+  /** Lets go of everything, also of what is still being opened. */
+  @bind removeLocalStreams() {
+    this.drop('audio')
+    this.drop('video')
+    this.stopScreensharing()
+  }
+
+  @bind @log() async showSharingSources(): Promise<void> {
+    this.stopScreensharing()
+    const access = await this.call._root.desktopApi?.getScreenSharingAccessStatus()
+    if (!this.call.cStreamsAreActual) return
+    if (Environment.platform !== 'Mac' && access && DENIED_ACCESS.includes(access))
+      BaseStore.emitError({ message: 'flash.errors.screen_sharing_denied' })
+    else this.call.setShowDesktopSources(true)
+  }
+
+  @bind @log('desktopSource') async startScreensharing(desktopSource?: DesktopSource): Promise<void> {
+    this.stopScreensharing()
+    this.call.setShowDesktopSources(false)
+    const request = Symbol('sharing')
+    this.sharing = request
+    const isWanted = () => this.sharing === request && this.call.cStreamsAreActual
+    const { oSharingQuality, oSharingFramerate, oShareAudioDesktop } = this.call._session.userSettingsStore
+    if (desktopSource) await this.call._root.desktopApi?.setSharingSource(desktopSource.sourceId)
+    if (!isWanted()) return
+    const stream = await getOptimizedSharedStream(oSharingQuality, oSharingFramerate, oShareAudioDesktop)
+    if (!stream) return
+    // The question of the browser can stand open longer than the call lasts.
+    if (!isWanted()) return stopMediaStream(stream)
+    const [video = null] = stream.getVideoTracks()
+    const [audio = null] = stream.getAudioTracks()
+    if (video) {
+      video.contentHint = 'detail'
+      video.addEventListener('ended', () => {
+        if (this.call.localStreams[StreamType.Sharing].oVideo?.track === video) this.stopScreensharing()
+      })
+    }
+    this.call.localStreams[StreamType.Sharing].updateTracks(audio, video)
+  }
+
+  @bind @log() stopScreensharing() {
+    this.sharing = null
+    this.call.localStreams[StreamType.Sharing].updateTracks(null, null)
+  }
+
+  close() {
+    clearTimeout(this.timer)
+    this.removeLocalStreams()
+  }
+}

@@ -1,0 +1,123 @@
+import { actionBound, computed, observable, reaction } from 'mobx'
+import { BaseStore } from 'src/core/base-store'
+import { CallStatus } from 'src/core/call-enums'
+import { bind, log } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
+import { PanelId } from 'src/core/panel-id'
+import { PushNotifications } from 'src/core/plugins/push-notifications'
+import { HELD_SOUND_BY_LANGUAGE, SoundName } from '../media/sounds'
+import type { RootStore } from '../root-store'
+import type { CallFeedback, CallsManager } from './calls-manager'
+import type { CallStore } from './call-store'
+
+/** There is one microphone, one loudspeaker and one screen for the calls of all who are signed in. */
+export class SessionsCallsStore extends BaseStore {
+  /** A call is being made or accepted; another one has to wait for the next press. */
+  @observable accessor oProcessingCall = false
+  @observable accessor oSelectedHeldCallId: string | null = null
+  @observable accessor oSelectedIncomingCallId: string | null = null
+
+  constructor(readonly _root: RootStore) {
+    super('SessionsCalls')
+    this.setupReactions(
+      reaction(() => this.cHasIncomingCall && this.cCanPlayRing, this.playRing),
+      reaction(() => this.cHasOutgoingRequestingCall, this.playDialTone),
+      reaction(() => this.cHeldSoundPlays, this.playHeldSound),
+      reaction(() => this.cActiveCall, this.showActiveCall),
+      reaction(() => this.cHeldCalls.length > 0, this.selectHeldCall),
+      reaction(() => this.cHasIncomingCall, this.showIncomingCall),
+    )
+    if (!Environment.isIosApp) return
+    PushNotifications.addListener('callNotificationDestroyed', () =>
+      this.playRing(this.cHasIncomingCall && this.cCanPlayRing),
+    ).catch(() => undefined)
+  }
+
+  private get active() {
+    return this._root.sessionsStore.cActiveSession
+  }
+  private get sessions() {
+    return [...this._root.sessionsStore.oSessions.values()]
+  }
+
+  @computed private get cCalls(): readonly CallStore[] {
+    return this.sessions.flatMap(({ callManagerStore }) => callManagerStore.cCallsList)
+  }
+  @computed get cActiveCall(): CallStore | null {
+    return this.cCalls.find(({ cIsActive }) => cIsActive) ?? null
+  }
+  @computed get cHeldCalls(): readonly CallStore[] {
+    return this.cCalls.filter(({ cStatus }) => cStatus === CallStatus.LocalHolding)
+  }
+  @computed get cIncomingCalls(): readonly CallStore[] {
+    return this.cCalls.filter(({ cIsIncoming }) => cIsIncoming)
+  }
+  @computed get cHasIncomingCall(): boolean {
+    return this.cIncomingCalls.length > 0
+  }
+  @computed get cCanPlayRing(): boolean {
+    return !this.cActiveCall || Boolean(this.active?.userSettingsStore.oRingDuringActiveCall)
+  }
+  @computed get cHasOutgoingRequestingCall(): boolean {
+    return Boolean(this.cActiveCall?.cIsCalling)
+  }
+  @computed private get cHeldSoundPlays(): boolean {
+    const call = this.cActiveCall
+    const isWaiting = call?.cStatus === CallStatus.RemoteHolding && !call.oMuteHoldSound
+    return Boolean(isWaiting && call?._session.panelsStore.oVisiblePanels.has(PanelId.ActiveCall))
+  }
+  @computed get cCallFeedback(): { dispatcherStore: CallsManager; feedback: CallFeedback } | null {
+    const dispatcherStore = this.sessions.find(
+      ({ callManagerStore }) => callManagerStore.oCallsFeedbacks.length,
+    )?.callManagerStore
+    return dispatcherStore ? { dispatcherStore, feedback: dispatcherStore.oCallsFeedbacks[0] } : null
+  }
+
+  @bind private playRing(isWanted: boolean) {
+    const settings = this.active?.userSettingsStore
+    if (isWanted && settings) this._root.soundsStore.playSound(SoundName.Ring, settings.cMultiDeviceSoundConfig)
+    else this._root.soundsStore.stopSound(SoundName.Ring)
+  }
+
+  @bind private playDialTone(isWanted: boolean) {
+    const settings = this.active?.userSettingsStore
+    if (isWanted && settings) this._root.soundsStore.playSound(SoundName.DialTone, settings.cSingleDeviceSoundConfig)
+    else this._root.soundsStore.stopSound(SoundName.DialTone)
+  }
+
+  @bind private playHeldSound(isWanted: boolean) {
+    const settings = this.active?.userSettingsStore
+    const sound = settings && HELD_SOUND_BY_LANGUAGE[settings.oInterfaceLanguage]
+    if (isWanted && sound) this._root.soundsStore.playSound(sound, settings.cSingleDeviceSoundConfig)
+    else if (!isWanted) Object.values(HELD_SOUND_BY_LANGUAGE).forEach(this._root.soundsStore.stopSound)
+  }
+
+  @bind private showActiveCall(call: CallStore | null) {
+    if (!call) return
+    for (const { panelsStore, userSettingsStore } of this.sessions) {
+      panelsStore.showPanel(PanelId.ActiveCall)
+      if (userSettingsStore.oDisplayMeetingFullscreen && panelsStore.cAvailableSlots > 1)
+        panelsStore.setFullscreenPanel(PanelId.ActiveCall)
+    }
+  }
+
+  @bind private selectHeldCall(isAnyHeld: boolean) {
+    this.setSelectedHeldCallId(isAnyHeld ? this.cHeldCalls[0].id : null)
+  }
+
+  @bind private showIncomingCall(isAnyIncoming: boolean) {
+    this.setSelectedIncomingCallId(isAnyIncoming ? this.cIncomingCalls[0].id : null)
+    for (const { panelsStore, callManagerStore } of this.sessions)
+      callManagerStore.setShowCallerBoardModal(isAnyIncoming && !panelsStore.isInSight(PanelId.CallerBoard))
+  }
+
+  @actionBound @log('value') setProcessingCall(value: boolean) {
+    this.oProcessingCall = value
+  }
+  @actionBound @log('value') setSelectedHeldCallId(value: string | null) {
+    this.oSelectedHeldCallId = value
+  }
+  @actionBound @log('value') setSelectedIncomingCallId(value: string | null) {
+    this.oSelectedIncomingCallId = value
+  }
+}

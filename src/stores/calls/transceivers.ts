@@ -1,0 +1,60 @@
+import { StreamType } from 'src/core/call-enums'
+import { STREAM_IDS } from './traffic'
+import type { VideoLimit } from './video-limits'
+
+export type Transceivers = Readonly<Record<StreamType, Readonly<Record<'audio' | 'video', RTCRtpTransceiver>>>>
+
+/** Each device can write and read these without asking which. */
+const VIDEO_CODECS = ['video/VP8', 'video/rtx']
+
+/** The order decides their places in the session description. */
+export function addTransceivers(connection: RTCPeerConnection): Transceivers {
+  const add = (kind: 'audio' | 'video') => connection.addTransceiver(kind, { direction: 'sendrecv' })
+  return {
+    [StreamType.Main]: { audio: add('audio'), video: add('video') },
+    [StreamType.Sharing]: { audio: add('audio'), video: add('video') },
+  }
+}
+
+/** Those that an offer has brought; null when it isn't one of this system. */
+export function findTransceivers(connection: RTCPeerConnection): Transceivers | null {
+  const byId = new Map<string | null, RTCRtpTransceiver>()
+  for (const transceiver of connection.getTransceivers()) {
+    if (transceiver.mid === null) continue
+    transceiver.direction = 'sendrecv'
+    byId.set(transceiver.mid, transceiver)
+  }
+  const find = (type: StreamType) => {
+    const [audio, video] = [byId.get(STREAM_IDS[type].audio), byId.get(STREAM_IDS[type].video)]
+    return audio && video && { audio, video }
+  }
+  const [main, sharing] = [find(StreamType.Main), find(StreamType.Sharing)]
+  return main && sharing ? { [StreamType.Main]: main, [StreamType.Sharing]: sharing } : null
+}
+
+/** Text on a shared screen, or a wound, stays sharp: a slow line costs pictures, not their size. */
+export function configureTransceivers(transceivers: Transceivers) {
+  const known = globalThis.RTCRtpSender?.getCapabilities?.('video')?.codecs ?? []
+  const codecs = known.filter(({ mimeType }) => VIDEO_CODECS.includes(mimeType))
+  for (const { video } of Object.values(transceivers)) {
+    const parameters = video.sender.getParameters()
+    video.sender.setParameters({ ...parameters, degradationPreference: 'maintain-resolution' }).catch(() => undefined)
+    if (!codecs.length || !('setCodecPreferences' in video)) continue
+    try {
+      video.setCodecPreferences(codecs)
+    } catch {
+      // The browser's own choice serves as well.
+    }
+  }
+}
+
+/** Answers what holds now; null when nothing had to change. */
+export async function setVideoLimit(sender: RTCRtpSender, limit: VideoLimit): Promise<RTCRtpSendParameters | null> {
+  const parameters = sender.getParameters()
+  const [encoding] = parameters.encodings ?? []
+  if (!encoding) return null
+  if (encoding.scaleResolutionDownBy === limit.scaleResolutionDownBy && encoding.active === limit.active) return null
+  Object.assign(encoding, limit)
+  await sender.setParameters(parameters)
+  return parameters
+}
