@@ -1,20 +1,27 @@
 import react from '@vitejs/plugin-react'
+import type { BuildEnvironmentOptions } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { provideCipherSecret } from './scripts/cipher-secret.ts'
 import { importHelper } from './scripts/import-helper.ts'
 import { BUILD_TARGET } from './scripts/vite/browser-features.ts'
 import { fallbacks } from './scripts/vite/fallbacks.ts'
 import { pageScripts } from './scripts/vite/page-scripts.ts'
+import { startTexts } from './scripts/vite/start-texts.ts'
 import { twelveBitJpeg } from './scripts/vite/twelve-bit-jpeg.ts'
 import { translationsFile } from './scripts/translations-file.ts'
 
 provideCipherSecret()
 
-/** How long its own steps took is of no use to whoever starts the app. */
-const quiet = { checks: { bundlerTimings: false } }
+/** Neither how long its steps took nor what image decoders could do outside a browser is of use to who starts the app. */
+const quiet: BuildEnvironmentOptions['rolldownOptions'] = {
+  checks: { bundlerTimings: false },
+  onLog(level, log, handle) {
+    if (!log.message.includes('externalized for browser compatibility')) handle(level, log)
+  },
+}
 
 export default defineConfig({
-  plugins: [react(), importHelper(), translationsFile(), pageScripts(), fallbacks()],
+  plugins: [react(), importHelper(), startTexts(), translationsFile(), pageScripts(), fallbacks()],
   resolve: { tsconfigPaths: true },
   assetsInclude: ['**/*.wasm'],
   // Each in one file: some browsers never ask again for a part that failed.

@@ -86,7 +86,7 @@ async function start(page: Root) {
   step('openPublicDb')
   const root = new RootStore(publicDb, debugState)
   globalThis.root = root
-  root.sessionsStore.prepareWindow = loadPrivateWindow
+  root.sessionsStore.prepareWindow = () => Promise.all([loadPrivateWindow(), root.settingsStore.completeTexts()])
   await root.initialize()
   // At once, so that nobody sees an empty window between the splash and the app.
   flushSync(() =>

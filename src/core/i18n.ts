@@ -21,11 +21,15 @@ const FALLBACK = 'en'
 class Translations {
   language = FALLBACK
   private readonly bundles = new Map<string, Texts>()
+  /** Languages with more texts to come. */
+  private readonly begun = new Set<string>()
   private readonly listeners = new Set<() => void>()
 
   /** In place of what was there for the language. */
-  setTexts(language: string, texts: Texts) {
+  setTexts(language: string, texts: Texts, isWhole = true) {
     this.bundles.set(language, texts)
+    if (isWhole) this.begun.delete(language)
+    else this.begun.add(language)
     this.tell()
   }
 
@@ -46,6 +50,9 @@ class Translations {
     return undefined
   }
 
+  /** Whether the text of this key is still on its way. */
+  isComing = (key: string): boolean => this.begun.has(this.language) && /^[a-z_]+(\.\w+)+$/.test(key)
+
   /** Calls back whenever texts or language change. */
   subscribe(listener: () => void) {
     this.listeners.add(listener)
@@ -65,6 +72,6 @@ export const translate = (key: TextKey, options?: Record<string, unknown>): stri
 /** For what may be a key or a plain text, such as a server's message, which comes back as it is. */
 export function translateText(key: string, options?: Record<string, unknown>): string {
   const text = i18n.find(key)
-  if (text === undefined) return key
+  if (text === undefined) return i18n.isComing(key) ? '' : key
   return text.replace(/%\{(\w+)\}/g, (_, name: string) => `${(options?.[name] ?? '') as string}`)
 }

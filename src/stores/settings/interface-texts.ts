@@ -8,16 +8,14 @@ import type { SettingsDocument, Translations } from './settings-files'
 
 const TIMEOUT_MS = 15_000
 
-const ADDRESSES = import.meta.glob<string>('../../texts/*.json', {
-  query: '?url',
-  import: 'default',
-  eager: true,
-})
+const ALL = import.meta.glob<string>('../../texts/*.json', { query: '?url', import: 'default', eager: true })
+/** Only what the first page says. */
+const FIRST = import.meta.glob<string>('../../texts/*.json', { query: '?start', import: 'default', eager: true })
 
-const fetchBuiltIn = (language: Language) =>
+const fetchBuiltIn = (addresses: Record<string, string>, language: Language) =>
   fetchPart(() =>
     within(TIMEOUT_MS, async signal => {
-      const response = await fetch(ADDRESSES[`../../texts/${language}.json`], { signal })
+      const response = await fetch(addresses[`../../texts/${language}.json`], { signal })
       if (!response.ok) throw new Error(`Texts: status ${response.status}`)
       return (await response.json()) as Texts
     }),
@@ -39,10 +37,16 @@ export class InterfaceTexts {
   private readonly builtIn = new Map<Language, Texts>()
   private translations: Translations = {}
 
+  /** Fetches what the first page says. */
+  async begin(language: Language): Promise<void> {
+    const texts = await fetchBuiltIn(FIRST, language)
+    if (!this.builtIn.has(language)) i18n.setTexts(language, layOver(texts, this.translations[language]), false)
+  }
+
   /** Fetches the built-in texts of a language unless they are there. */
   async load(language: Language): Promise<void> {
     if (this.builtIn.has(language)) return
-    this.builtIn.set(language, await fetchBuiltIn(language))
+    this.builtIn.set(language, await fetchBuiltIn(ALL, language))
     this.show(language)
   }
 

@@ -208,8 +208,13 @@ export class SettingsStore extends BaseStore {
     const stored = await this.readStored(SETTINGS_FILES.translations)
     if (stored && stored.version >= TEXTS_VERSION) this.useTranslations(stored)
   }
+  /** In a browser the first page comes with few texts. */
+  @bind completeTexts() {
+    return this.texts.load(this.cInterfaceLanguage)
+  }
   /** For when the window can be used: the file holds far more than what is shown first. */
   @bind @log() async completeTranslations() {
+    await this.completeTexts()
     if (this.oVTranslateVersions.local) return
     const shipped = await this.fetchShipped(SETTINGS_FILES.translations)
     this.texts.addBuiltIn(shipped.data)
@@ -311,7 +316,8 @@ export class SettingsStore extends BaseStore {
   @bind @log() async setupUILanguage() {
     const language = this.cInterfaceLanguage
     if (Environment.isMobileOs && document.activeElement instanceof HTMLElement) document.activeElement.blur()
-    await Promise.all([setDateLocale(language), this.texts.load(language)])
+    const isFirst = Environment.isWeb && !this.initialized
+    await Promise.all([setDateLocale(language), isFirst ? this.texts.begin(language) : this.texts.load(language)])
     if (language !== this.cInterfaceLanguage) return // chosen meanwhile
     document.documentElement.lang = language
     document.documentElement.dir = language === Language.Ar ? 'rtl' : 'ltr'
