@@ -29,7 +29,7 @@ export const ViewerSubHeader = observer(function ViewerSubHeader({ board }: Prop
     <SubHeader className={styles.head} onClose={attempt(() => board.closeViewerPanel())}>
       <Caption board={board} />
       <div className={styles.tools}>
-        {store?.canZoom && (
+        {store?.canZoom && !isImaging(cActiveSrc?.viewMode) && (
           <>
             <Button icon="zoomIn" tooltipText={t('buttons.zoom_in')} onClick={() => store.zoomIn(oTiles.active)} />
             <Button icon="zoomOut" tooltipText={t('buttons.zoom_out')} onClick={() => store.zoomOut(oTiles.active)} />
@@ -56,12 +56,12 @@ export const ViewerSubHeader = observer(function ViewerSubHeader({ board }: Prop
 /** Those of the imaging toolkit are there as soon as it is known what is shown, and go when it can't be shown. */
 const ToolMenus = observer(function ToolMenus({ board }: Props) {
   const t = useTranslation()
-  const { cActiveSrc: source, cActiveBinds, applyBind } = board
+  const { cActiveSrc: source, cActiveBindsStore, applyBind } = board
   if (source?.store?.oError && isImaging(source.viewMode)) return null
-  const modality = cActiveBinds?.modality ?? (source?.dicomMetadata?.modality as Modality) ?? Modality.Default
+  const modality = cActiveBindsStore?.modality ?? (source?.dicomMetadata?.modality as Modality) ?? Modality.Default
   return listToolMenus(source?.viewMode, modality).map(({ group, label, icon, binds }) => {
     const tool = TOOL_GROUPS.find(name => name === group)
-    const current = (tool && cActiveBinds?.oBinds[tool]) ?? binds[0]
+    const current = (tool && cActiveBindsStore?.oBinds[tool]) ?? binds[0]
     const choose = (bind: ViewerBind) => attempt(() => applyBind(group, bind))()
     return (
       <ToolMenu
@@ -69,11 +69,11 @@ const ToolMenus = observer(function ToolMenus({ board }: Props) {
         label={label}
         icon={(icon ?? VIEWER_BINDS[current].icon) as IconName}
         binds={binds}
-        isActive={cActiveBinds?.cActiveBindGroup === group}
-        isOn={bind => board.isBindOn(group, bind)}
+        isActive={cActiveBindsStore?.cActiveBindGroup === group}
+        isOn={bind => board.isBindOn(bind)}
         reason={group === Group.Actions3d ? t('content.descriptions.no_3d_yet') : undefined}
         onChoose={choose}
-        onPress={tool && cActiveBinds ? () => choose(current) : undefined}
+        onPress={tool && cActiveBindsStore ? () => choose(current) : undefined}
       />
     )
   })

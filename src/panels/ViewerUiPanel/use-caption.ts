@@ -1,6 +1,7 @@
 import { useTranslation } from 'src/components/UI/use-translation'
 import { formatFileSize } from 'src/core/media/file-size'
 import { formatDateTime } from 'src/core/formatters'
+import { toLocalNoon } from 'src/core/time/stored-day'
 import type { ViewerSource } from 'src/stores/viewer/viewer-source'
 
 /** Of a medical image whose it is, of a file its name, date and size. */
@@ -11,7 +12,7 @@ export function useCaption(source: ViewerSource | null): string[] {
   const toDate = (timestamp: number) => formatDateTime({ timestamp, date: true, monthInNumber: true })
   if (dicomMetadata) {
     const { patientName, patientSex, patientBirthDate } = dicomMetadata
-    const birth = patientBirthDate === undefined ? '' : toDate(patientBirthDate)
+    const birth = patientBirthDate === undefined ? '' : toDate(toLocalNoon(patientBirthDate))
     return [[patientName, patientSex, birth].filter(Boolean).join(' - ')]
   }
   const { value, key } = formatFileSize(size)

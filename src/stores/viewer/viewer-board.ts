@@ -13,7 +13,7 @@ import { VIEWER_MENU_GROUPS } from 'src/core/viewer/viewer-tables'
 import { ViewerAction, type ViewerBind, type ViewerToolGroup } from 'src/core/viewer/viewer-tools'
 import type { SessionStore } from '../session/session-store'
 import { countSegments } from '../transfer/peer-messages'
-import { assignBinds, isActiveBind } from './bind-rules'
+import { assignBinds } from './bind-rules'
 import { findArrived, releaseAddresses } from './chat-sources'
 import { readDraftSources } from './draft-sources'
 import type { ReceivingFiles } from './receiving-files'
@@ -88,8 +88,8 @@ export class ViewerBoard extends BaseStore {
     return place < 0 ? {} : { previousId: this.cOrder[place - 1], nextId: this.cOrder[place + 1] }
   }
 
-  @computed get cActiveBinds(): SourceBinds | null {
-    return this.cActiveSrc?.store?.getBindsByTile?.(this.oTiles.active) ?? null
+  @computed get cActiveBindsStore(): SourceBinds | null {
+    return this.cActiveSrc?.store?.oBindsStore ?? null
   }
 
   getSrcById = (id: string | undefined): ShownSource | null => this.oSrcList.find(source => source.id === id) ?? null
@@ -181,22 +181,20 @@ export class ViewerBoard extends BaseStore {
     if (isLayout(tool)) await this.updateSelectedLayout(tool)
     else if (tool === ViewerAction.MiscSsFromActiveTile) await this.screenshots.takeScreenshotFromSubHeader()
     else if (tool === ViewerAction.MiscSsFromAllTiles) await this.screenshots.takeScreenShotFromAllTiles()
-    else await this.toggleTool(group, tool)
+    else this.toggleTool(group, tool)
   }
 
-  private async toggleTool(group: ViewerToolGroup, tool: ViewerBind) {
-    const binds = this.cActiveBinds
-    if (!binds) return this.cActiveSrc?.store?.applyAction?.(this.oTiles.active, tool as ViewerAction)
-    const changed = (await binds.toggleTool(tool)) && assignBinds(group, tool, binds.oBinds, MENU_GROUPS)
-    if (changed) binds.setBinds(changed)
+  private toggleTool(group: ViewerToolGroup, tool: ViewerBind) {
+    const store = this.cActiveBindsStore
+    if (!store) return this.cActiveSrc?.store?.applyAction?.(this.oTiles.active, tool as ViewerAction)
+    const changed = store.toggleTool(tool, this.oTiles.active) && assignBinds(group, tool, store.oBinds, MENU_GROUPS)
+    if (changed) store.setBinds(changed)
   }
 
   /** Whether a menu marks it as the present one, or as switched on. */
-  isBindOn(group: ViewerToolGroup, tool: ViewerBind): boolean {
+  isBindOn(tool: ViewerBind): boolean {
     if (isLayout(tool)) return tool === this.oSelectedLayout
-    const binds = this.cActiveBinds
-    if (!binds) return false
-    return binds.cActiveViewportActiveActions[tool as ViewerAction] ?? isActiveBind(binds.oBinds, group, tool)
+    return this.cActiveBindsStore?.isOn(tool, this.oTiles.active) ?? false
   }
 
   @bind openFirstSeriesInStudy(studyId: string) {

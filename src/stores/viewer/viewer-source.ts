@@ -42,10 +42,10 @@ export type SourceBinds = {
   readonly modality: Modality
   readonly oBinds: ModalityBinds
   readonly cActiveBindGroup: ViewerToolGroup | null
-  /** The actions that are on for the image in the active tile. */
-  readonly cActiveViewportActiveActions: Readonly<Partial<Record<ViewerAction, boolean>>>
+  /** A tool that is on the pointer, or an action that is on for the image in a tile. */
+  isOn(bind: ViewerBind, tile: TileName): boolean
   /** False where it isn't done. */
-  toggleTool(bind: ViewerBind): boolean | Promise<boolean>
+  toggleTool(bind: ViewerBind, tile: TileName): boolean
   setBinds(binds: ModalityBinds): void
 }
 
@@ -63,9 +63,10 @@ export type SourceStore = {
   /** What can be done at once with the image in a tile. */
   readonly actions?: readonly ViewerAction[]
   applyAction?(tile: TileName, action: ViewerAction): void
-  /** Of those that the imaging toolkit shows; null before there is an image. */
-  getViewportByTile?(tile: TileName): MarkedImage | null
-  getBindsByTile?(tile: TileName): SourceBinds | null
+  /** The tools of what the imaging toolkit shows; null while that is being opened. */
+  readonly oBindsStore?: SourceBinds | null
+  /** What a tile shows through the toolkit. */
+  getViewportByTile?(tile: TileName): MarkedImage | null | undefined
   takeScreenshot(tile: TileName): Promise<Blob | null>
   viewError(): void
   thumbViewError(): void

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useSession } from 'src/components/contexts'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { formatDateTime } from 'src/core/formatters'
+import { toLocalNoon } from 'src/core/time/stored-day'
 import type { View } from 'src/imaging/toolkit'
 import type { ShownSource } from 'src/stores/viewer/viewer-source'
 import styles from './DicomFacts.module.css'
@@ -15,6 +16,7 @@ export const DicomFacts = observer(function DicomFacts({ source, index, count, v
   const t = useTranslation()
   const use24Hours = useSession().userSettingsStore.oUse24HourTime
   const facts = source.dicomMetadata
+  const born = facts?.patientBirthDate
   const toDate = (timestamp: number | undefined, time: boolean) =>
     timestamp === undefined
       ? undefined
@@ -23,7 +25,7 @@ export const DicomFacts = observer(function DicomFacts({ source, index, count, v
     <div className={styles.facts}>
       <div>
         <b>{facts?.patientName}</b>
-        <span>{join(toDate(facts?.patientBirthDate, false), facts?.patientSex)}</span>
+        <span>{join(toDate(born === undefined ? born : toLocalNoon(born), false), facts?.patientSex)}</span>
         <span>{facts?.studyDescription}</span>
       </div>
       <div>
