@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { TABRIX_PAGE } from 'src/core/study-search/messages'
 import { samplePeople } from '../scripts/sample-people.ts'
 import * as inside from './app-inside.ts'
 import { findBarriers } from './barriers.ts'
@@ -16,6 +17,7 @@ type Screen = {
 }
 
 const HOME = '[data-panel=Home]'
+const SEARCH_PAGE = '<html lang="en"><title>Tabrix</title><main><h1>Search</h1></main></html>'
 const openTab = (name: string) => (_: Page, home: Locator) => home.getByRole('tab', { name }).click()
 
 const CHAT = '[data-panel=Dialog]'
@@ -140,6 +142,26 @@ const SCREENS: Screen[] = [
       await viewer.getByRole('button', { name: 'Layout' }).click()
       await page.getByRole('menuitemradio', { name: 'Two tiles' }).click()
       await viewer.getByText('No preview possible').waitFor()
+    },
+  },
+  {
+    name: 'web applications and their bookmarks',
+    part: 'body',
+    async open(page) {
+      await page.route(`**${TABRIX_PAGE}`, route => route.fulfill({ contentType: 'text/html', body: SEARCH_PAGE }))
+      await page.getByRole('navigation').getByRole('button', { name: 'Web apps' }).click()
+      await page.getByRole('button', { name: 'Bookmarks' }).click()
+      await page.getByRole('button', { name: 'Tabrix' }).click()
+      await page.getByRole('button', { name: 'Bookmarks' }).click()
+    },
+  },
+  {
+    name: 'a new bookmark',
+    part: '[role=dialog]',
+    async open(page) {
+      await page.getByRole('navigation').getByRole('button', { name: 'Web apps' }).click()
+      await page.getByRole('button', { name: 'Bookmarks' }).click()
+      await page.getByRole('button', { name: 'Add bookmark' }).click()
     },
   },
   {

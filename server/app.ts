@@ -50,7 +50,8 @@ export function contentPolicy(host: string): string {
     'font-src': "'self' data:",
     'connect-src': `'self' blob: data:${socket}`,
     'worker-src': "'self'",
-    'frame-src': "'self' blob:",
+    // The web applications that people have bookmarked.
+    'frame-src': "'self' blob: https: http:",
     'object-src': "'none'",
     'base-uri': "'none'",
     'form-action': "'self'",

@@ -31,9 +31,13 @@ export const BUILD_CONFIG: BuildConfig = {
   WEB_URL: env.VITE_WEB_URL || origin,
 }
 
-/** The sites with news for users, with the introduction video and the tutorials, and with what companies agree to. */
+/**
+ * The sites with news for users, with the introduction video and the tutorials, with what companies agree to, and with
+ * the whiteboard, which is not offered without an address.
+ */
 export const SITES = {
   news: env.VITE_NEWS_URL || origin,
   tutorials: env.VITE_TUTORIALS_URL || origin,
   agreements: env.VITE_AGREEMENTS_URL || origin,
+  whiteboard: env.VITE_WHITEBOARD_URL || '',
 }

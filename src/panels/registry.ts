@@ -8,6 +8,7 @@ import { AuthUiPanel } from './AuthUiPanel/AuthUiPanel'
 import { ChatUiPanel } from './ChatUiPanel/ChatUiPanel'
 import { HomeUiPanel } from './HomeUiPanel/HomeUiPanel'
 import { JobsUiPanel } from './JobsUiPanel/JobsUiPanel'
+import { NavigatorUiPanel } from './NavigatorUiPanel/NavigatorUiPanel'
 import { PlaceholderUiPanel } from './PlaceholderUiPanel/PlaceholderUiPanel'
 
 const loadViewer = async () => (await import('./ViewerUiPanel/ViewerUiPanel')).ViewerUiPanel
@@ -31,6 +32,7 @@ export const PANEL_COMPONENTS: Partial<Record<PanelId, ComponentType>> = {
   [PanelId.Dialog]: ChatUiPanel,
   [PanelId.Home]: HomeUiPanel,
   [PanelId.Jobs]: JobsUiPanel,
+  [PanelId.WebApps]: NavigatorUiPanel,
   [PanelId.Placeholder]: PlaceholderUiPanel,
   [PanelId.Viewer]: fetched(loadViewer),
 }

@@ -13,7 +13,6 @@ type MediaModalProps = {
  * `fetched(async () => …)`; as long as it is missing, its dialog doesn't open.
  */
 export const FEATURE_PARTS: {
-  NavigatorBookmarkModal?: ComponentType
   CallsListModal?: ComponentType<{ onClose: () => void }>
   MediaModal?: ComponentType<MediaModalProps>
   AudioVideoSettings?: ComponentType

@@ -4,6 +4,7 @@ import { JOBS_QUESTIONS } from './jobs-questions'
 import type { QuestionRow } from './question'
 import { SESSION_QUESTIONS } from './session-questions'
 import { VIEWER_QUESTIONS } from './viewer-questions'
+import { WEB_APPS_QUESTIONS } from './web-apps-questions'
 
 /**
  * All that a session asks the user, from the bottom to the top: a later question lies above an earlier one. A feature
@@ -14,5 +15,6 @@ export const QUESTIONS: readonly QuestionRow[] = [
   ...CHAT_QUESTIONS,
   ...VIEWER_QUESTIONS,
   ...JOBS_QUESTIONS,
+  ...WEB_APPS_QUESTIONS,
   ...SESSION_QUESTIONS,
 ]

@@ -8,6 +8,7 @@ const t = ((key: string) => key) as Translate
 
 const calm = {
   editorStore: {},
+  navigatorsStore: { oEditBookmark: null },
   _root: { sessionsStore: {}, oUrlParserManagerStore: { oUrlComParserStore: null } },
   userSettingsStore: { cShouldAcceptNewTerms: false, cShouldAcceptNewPrivacyPolicy: false },
   contactBooksManagerStore: { oDeleteContactId: null },
@@ -40,6 +41,7 @@ it.each<[string, object, string[]]>([
     ['removeDevice', 'deviceAction'],
   ],
   ['a device gets a name in the list', { devicesStore: { oDeviceAction: { type: DeviceAction.Rename } } }, []],
+  ['a bookmark is added', { navigatorsStore: { oEditBookmark: true } }, ['bookmark']],
   ['a contact is removed', { contactBooksManagerStore: { oDeleteContactId: '1' } }, ['deleteContact']],
   ['new terms', { userSettingsStore: newTerms }, ['terms']],
   ['new terms during a call', { userSettingsStore: newTerms, callManagerStore: { oCalls: new Map([['1', {}]]) } }, []],

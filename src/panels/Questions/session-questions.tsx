@@ -1,3 +1,4 @@
+import { NavigatorBookmarkModal } from 'src/components/Bookmarks/NavigatorBookmarkModal'
 import { DeviceActionModal } from 'src/components/devices/DeviceActionModal'
 import { RemoveDevicePrompt } from 'src/components/devices/RemoveDevicePrompt'
 import { QuitDialog } from 'src/components/settings/SettingsMenu/QuitDialog'
@@ -14,10 +15,7 @@ import styles from './Questions.module.css'
 export const SESSION_QUESTIONS: readonly QuestionRow[] = [
   {
     name: 'bookmark',
-    ask({ navigatorsStore }) {
-      const { NavigatorBookmarkModal } = FEATURE_PARTS
-      return navigatorsStore?.oEditBookmark && NavigatorBookmarkModal && <NavigatorBookmarkModal />
-    },
+    ask: ({ navigatorsStore }) => navigatorsStore.oEditBookmark && <NavigatorBookmarkModal />,
   },
   {
     name: 'downloadApp',

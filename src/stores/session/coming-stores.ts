@@ -21,11 +21,6 @@ type InviteDialogs = {
  * store itself to `SessionStores`.
  */
 export interface ComingStores {
-  navigatorsStore?: Destroyable & {
-    initialize(): Promise<void>
-    createTab(url: string, isPrivate?: boolean, forceIframe?: boolean): void
-    readonly oEditBookmark: object | null
-  }
   inviteStore?: Destroyable & InviteDialogs
   urlGeneratorStore?: Destroyable & {
     createVideoConferenceLink(): Promise<unknown>

@@ -279,7 +279,7 @@ export class SessionStore extends SessionBase {
       this.contactsStore.initBlocks(),
       this.chatStore.updateUnreadMessages(),
       this.chatStore.getMessages(true),
-      this.navigatorsStore?.initialize(),
+      this.navigatorsStore.initialize(),
       this.startDeliveries(),
     )
     if (this.isGuest) this.setupGuestSessionListener()
@@ -332,7 +332,7 @@ export class SessionStore extends SessionBase {
     const address = addressToOpen(url)
     if (!address) return
     const inWebApps = inTab || (Environment.isDesktopApp && this.userSettingsStore.oLinksInWebApps && !address.isMail)
-    if (inWebApps && this.navigatorsStore) {
+    if (inWebApps) {
       this.navigatorsStore.createTab(address.href, false, inTab)
       this.panelsStore.showPanel(PanelId.WebApps)
     } else this._root.openExternalUrlInBrowser(address.href)

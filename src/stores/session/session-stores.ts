@@ -7,6 +7,7 @@ import { DevicesStore } from '../devices/devices-store'
 import { DicomBridgeStore } from '../dicom-bridge/dicom-bridge-store'
 import { EditorStore } from '../editor/editor-store'
 import { JobsManagerStore } from '../jobs/jobs-manager-store'
+import { NavigatorsStore } from '../navigators/navigators-store'
 import { PanelsStore } from '../panels/panels-store'
 import { SearchManager } from '../search/search-manager'
 import { SearchModeType } from '../search/search-mode'
@@ -42,6 +43,7 @@ export interface SessionStores extends ComingStores {
   /** Guests have none. */
   devicesStore?: DevicesStore
   viewerStore: ViewerStore
+  navigatorsStore: NavigatorsStore
   /** Only where other medical software runs beside the app. */
   dicomBridgeStore?: DicomBridgeStore & { addToMessageQueue?(key: string, message: object): void }
 }
@@ -96,6 +98,7 @@ const SESSION_STORES: Table = {
     when: session => !session.isGuest,
   },
   viewerStore: { end: 11, make: session => new ViewerStore(session._root, session) },
+  navigatorsStore: { end: 19, make: session => new NavigatorsStore(session._root, session) },
   dicomBridgeStore: {
     end: 20,
     make: session => new DicomBridgeStore(session._root, session),
@@ -107,7 +110,6 @@ const SESSION_STORES: Table = {
   panelsStore: { end: 18, make: session => new PanelsStore(session) },
   chatStore: { end: 9, make: session => new ChatStore(session._root, session) },
 
-  navigatorsStore: { end: 19 },
   inviteStore: { end: 7 },
   urlGeneratorStore: { end: 21 },
   /** Made when the user's profile names a company. */

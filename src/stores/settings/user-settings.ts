@@ -33,7 +33,8 @@ export type MouseToolGroup =
 export type ModalityBinds = { selectedGroup: MouseToolGroup } & Record<MouseToolGroup, ViewerMouseTool> &
   Record<Exclude<ViewerToolGroup, MouseToolGroup>, Partial<Record<ViewerAction, boolean>>>
 
-type Bookmark = { id: string; name: string; url: string }
+/** `system`: one that the app brings along. */
+export type Bookmark = { id: string; name: string; url: string; system?: true }
 
 /** Kept by label: browsers give a device another id after each start. */
 export type DeviceSetting = 'SelectedMicrophone' | 'SelectedCamera' | 'SelectedSpeaker'

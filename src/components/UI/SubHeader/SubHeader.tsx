@@ -1,16 +1,16 @@
-import type { ReactNode } from 'react'
+import type { ReactNode, Ref } from 'react'
 import { Button } from '../Button/Button'
 import { classNames } from '../class-names'
 import { useTranslation } from '../use-translation'
 import styles from './SubHeader.module.css'
 
-type Props = { children?: ReactNode; onClose?: () => void; className?: string }
+type Props = { children?: ReactNode; onClose?: () => void; className?: string; ref?: Ref<HTMLDivElement> }
 
 /** The head row of a panel. */
-export function SubHeader({ children, onClose, className }: Props) {
+export function SubHeader({ children, onClose, className, ref }: Props) {
   const t = useTranslation()
   return (
-    <div className={classNames(styles.subHeader, className)}>
+    <div ref={ref} className={classNames(styles.subHeader, className)}>
       {children}
       {onClose && <Button icon="times" label={t('buttons.close')} className={styles.close} onClick={onClose} />}
     </div>

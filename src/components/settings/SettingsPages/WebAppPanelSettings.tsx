@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { SEARCH_ENGINES, SearchEngine } from 'src/core/search-engines'
-import { useSession } from '../../contexts'
+import { Bookmarks } from '../../Bookmarks/Bookmarks'
+import { useRoot, useSession } from '../../contexts'
 import { RadioButtonGroup } from '../../UI/RadioButton/RadioButtonGroup'
 import { Toggle } from '../../UI/Switcher/Toggle'
 import { useTranslation } from '../../UI/use-translation'
@@ -15,6 +16,7 @@ const ITEMS = Object.values(SearchEngine).map(name => ({
 
 export const WebAppPanelSettings = observer(function WebAppPanelSettings() {
   const t = useTranslation()
+  const { closeMainMenu } = useRoot()
   const { userSettingsStore: user } = useSession()
   return (
     <>
@@ -36,6 +38,7 @@ export const WebAppPanelSettings = observer(function WebAppPanelSettings() {
         value={user.oLinksInWebApps}
         onChange={user.setLinksInWebApps}
       />
+      <Bookmarks settingsMode onClose={closeMainMenu} />
     </>
   )
 })
