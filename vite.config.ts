@@ -61,14 +61,14 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'unit', environment: 'node', include: ['{src,server,shell,scripts}/**/*.test.ts'] },
+        test: { name: 'unit', environment: 'node', include: ['{src,study-query,server,shell,scripts}/**/*.test.ts'] },
       },
       {
         extends: true,
         test: {
           name: 'dom',
           environment: 'happy-dom',
-          include: ['src/**/*.test.tsx'],
+          include: ['{src,study-query}/**/*.test.tsx'],
           setupFiles: ['scripts/dom-setup.ts'],
         },
       },

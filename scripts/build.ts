@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { rename, rm, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { loadEnv } from 'vite'
 import { Advice } from './advice.ts'
 import { provideCipherSecret } from './cipher-secret.ts'
@@ -12,6 +12,7 @@ const SOURCES = [
   'index.html',
   'public',
   'src',
+  'study-query',
   'package-lock.json',
   'tsconfig.json',
   'vite.config.ts',
@@ -44,6 +45,19 @@ function builtFingerprint(): string | undefined {
   }
 }
 
+/** Builds one page with what it loads. */
+async function runVite(config: string, folder: string) {
+  // A process of its own: the caller's NODE_ENV would decide which React is built in. Its lock keeps two builds from
+  // writing to one folder, which these don't.
+  const options = ['--config', config, '--outDir', resolve(folder), '--emptyOutDir', '--logLevel=warn', '--bypass-lock']
+  const vite = spawn(process.execPath, ['node_modules/vite/bin/vite.js', 'build', ...options], {
+    stdio: ['inherit', 2, 2],
+    env: { ...process.env, NODE_ENV: 'production' },
+  })
+  const code = await new Promise((done, reject) => vite.on('error', reject).on('close', done))
+  if (code !== 0) throw new Advice('The app could not be built.')
+}
+
 /** Builds the app unless the last build is of the same sources. */
 export async function buildApp() {
   const sources = fingerprint()
@@ -53,24 +67,10 @@ export async function buildApp() {
   // Built aside and put in place whole, so that a server never starts with half a build.
   const folder = join('.build', String(process.pid))
   const fresh = join(folder, 'fresh')
+  const search = join(folder, 'search')
   try {
-    // A process of its own: the caller's NODE_ENV would decide which React is built in. Its lock keeps two builds from
-    // writing to one folder, which these don't.
-    const vite = spawn(
-      process.execPath,
-      [
-        'node_modules/vite/bin/vite.js',
-        'build',
-        '--outDir',
-        fresh,
-        '--emptyOutDir',
-        '--logLevel=warn',
-        '--bypass-lock',
-      ],
-      { stdio: ['inherit', 2, 2], env: { ...process.env, NODE_ENV: 'production' } },
-    )
-    const code = await new Promise((resolve, reject) => vite.on('error', reject).on('close', resolve))
-    if (code !== 0) throw new Advice('The app could not be built.')
+    await Promise.all([runVite('vite.config.ts', fresh), runVite('study-query/vite.config.ts', search)])
+    await rename(search, join(fresh, 'tabrix'))
     await writeFile(join(fresh, '.sources'), sources)
     await rename(DIST, join(folder, 'stale')).catch(() => undefined)
     await rename(fresh, DIST).catch(error => {

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 
 const CHECKS = {
   Types: ['tsc'],
-  Styles: ['stylelint', '{src,gallery}/**/*.css'],
+  Styles: ['stylelint', '{src,study-query,gallery}/**/*.css'],
   Lint: ['oxlint', '--type-aware', '--deny-warnings'],
   Format: ['biome', 'format'],
 }

@@ -12,6 +12,13 @@ const FIRST = new Set(
     ' ',
   ),
 )
+const SEARCH_TARGET = 'study-query/components/glyphs.ts'
+/** What the page that searches archives shows. */
+const SEARCH = new Set(
+  'arrowDown arrowLeft arrowRight arrowUp dataStorage dialog error filter gear imageTiny information plus preview showPassActive swift times warning'.split(
+    ' ',
+  ),
+)
 const EDITOR_TARGET = 'src/components/chat/Wysiwyg/field/field-glyphs.ts'
 const TILES_TARGET = 'src/components/chat/Wysiwyg/field/tile-icons.css'
 const BOOKS_TARGET = 'src/components/contacts/ContactBookIcon/contact-book-icons.css'
@@ -59,6 +66,11 @@ writeGlyphs(
   'GLYPHS',
   rows.filter(row => !isFirst(row)),
 )
+writeGlyphs(
+  SEARCH_TARGET,
+  'QIDO_ICON_SET',
+  rows.filter(([name]) => SEARCH.has(name)),
+)
 writeGlyphs(EDITOR_TARGET, 'FIELD_GLYPHS', readRows('scripts/editor-icons.tsv'))
 
 const SVG = `%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 24 24' fill='none' stroke='black' stroke-width='1.5' stroke-linecap='round' stroke-linejoin='round'%3E`
@@ -82,6 +94,6 @@ writeStyles(TILES_TARGET, [
 ])
 execFileSync(
   'node_modules/.bin/biome',
-  ['format', '--write', TARGET, FIRST_TARGET, EDITOR_TARGET, BOOKS_TARGET, TILES_TARGET],
+  ['format', '--write', TARGET, FIRST_TARGET, SEARCH_TARGET, EDITOR_TARGET, BOOKS_TARGET, TILES_TARGET],
   { stdio: 'inherit' },
 )

@@ -6,8 +6,10 @@ import { describe, expect, test } from 'vitest'
 type Tree = { [name: string]: string | Tree }
 
 const root = new URL('..', import.meta.url)
-const readSource = (language: Language) => readFileSync(new URL(`src/texts/${language}.json`, root), 'utf8')
-const texts = Object.values(Language).map((language): [Language, Tree] => [language, JSON.parse(readSource(language))])
+const readSource = (folder: string, language: Language) =>
+  readFileSync(new URL(`${folder}/texts/${language}.json`, root), 'utf8')
+const readTexts = (folder: string) =>
+  Object.values(Language).map((language): [Language, Tree] => [language, JSON.parse(readSource(folder, language))])
 
 const flatten = (tree: Tree, path = ''): [key: string, text: string][] =>
   Object.entries(tree).flatMap(([name, value]) =>
@@ -22,16 +24,20 @@ const sort = (tree: Tree): Tree =>
   )
 
 /** What every translation has to take over: placeholders and markup. */
-const getFixedParts = (text: string) => (text.match(/%\{\w+\}|<[^>]+>/g) ?? []).sort()
+const getFixedParts = (text: string) => (text.match(/%\{\w+\}|\{\d\}|<[^>]+>/g) ?? []).sort()
 
-const english = new Map(flatten(texts[0][1]))
+const readEnglish = (folder: string) => new Map(flatten(readTexts(folder)[0][1]))
 
-describe.each(texts)('%s', (language, tree) => {
+const texts = ['src', 'study-query'].flatMap(folder =>
+  readTexts(folder).map(([language, tree]) => ({ folder, language, tree, english: readEnglish(folder) })),
+)
+
+describe.each(texts)('$folder: $language', ({ folder, language, tree, english }) => {
   const entries = flatten(tree)
 
   // Also finds a key that is written twice, or as a text and as a group: only one of them is left after reading.
   test('has each key once and in order, so that changes are easy to compare', () => {
-    expect(readSource(language)).toBe(`${JSON.stringify(sort(tree), null, 2)}\n`)
+    expect(readSource(folder, language)).toBe(`${JSON.stringify(sort(tree), null, 2)}\n`)
   })
 
   test('has the keys of the English texts', () => {
@@ -49,7 +55,8 @@ describe.each(texts)('%s', (language, tree) => {
 })
 
 test('every key that the program uses has a text', () => {
-  const families = Object.keys(texts[0][1]).join('|')
+  const english = readEnglish('src')
+  const families = Object.keys(readTexts('src')[0][1]).join('|')
   const literal = new RegExp(`(?<!KeyUnder<)['"\`]((?:${families})\\.[\\w.]+)(\\$\\{)?`, 'g')
   const files = ['src', 'server', 'shell'].flatMap(folder =>
     readdirSync(new URL(folder, root), { recursive: true, encoding: 'utf8' })

@@ -48,7 +48,8 @@ export function contentPolicy(host: string): string {
     'img-src': "'self' blob: data:",
     'media-src': "'self' blob: data:",
     'font-src': "'self' data:",
-    'connect-src': `'self' blob: data:${socket}`,
+    // Hospitals' archives are where their people have set them up.
+    'connect-src': `'self' blob: data: https: http:${socket}`,
     'worker-src': "'self'",
     // The web applications that people have bookmarked.
     'frame-src': "'self' blob: https: http:",
@@ -86,7 +87,7 @@ async function readBuiltFiles(folder: string): Promise<Map<string, BuiltFile>> {
 
 /** What a person or a simple check opens: no file name, and no wish for anything but a page, such as a picture. */
 const isPageAddress = (path: string, accept = '') =>
-  !/\.[^/]*$|^\/assets\//.test(path) && /text\/html|^\s*(\*\/\*|$)/.test(accept)
+  !/\.[^/]*$|^(\/tabrix)?\/assets\//.test(path) && /text\/html|^\s*(\*\/\*|$)/.test(accept)
 
 /**
  * Serves the built app. All of it is read at the start: a build that runs meanwhile can't mix two versions, and no
@@ -105,7 +106,7 @@ export async function serveBuiltApp(folder: string) {
     response.setHeader('ETag', file.tag)
     response.setHeader(
       'Cache-Control',
-      path.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
+      /^(\/tabrix)?\/assets\//.test(path) ? 'public, max-age=31536000, immutable' : 'no-cache',
     )
     // On scripts too: a worker obeys the policy of its own file, not the page's.
     response.setHeader('Content-Security-Policy', contentPolicy(request.headers.host ?? ''))

@@ -1,5 +1,6 @@
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
 import { createServer } from 'vite'
+import { TABRIX_PAGE } from 'src/core/study-search/messages'
 
 /** Serves the app from its sources; pages follow each change by a socket on the back end's own server. */
 export async function serveSources(server: Server) {
@@ -10,6 +11,8 @@ export async function serveSources(server: Server) {
     handle: (request: IncomingMessage, response: ServerResponse) =>
       new Promise<boolean>(resolve => {
         response.once('close', () => resolve(true))
+        const search = request.url!.replace(TABRIX_PAGE, '/study-query/index.html')
+        if (search !== request.url) return response.writeHead(302, { Location: search }).end()
         // The pages of the gallery, for people who work on the app. They find pictures where the app does: beside them.
         const slash = /^(\/gallery(?:\/files)?)\/(?=\?|$)/
         if (slash.test(request.url!))

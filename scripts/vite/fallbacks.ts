@@ -106,10 +106,11 @@ export const fallbacks = (): Plugin => ({
         this.emitFile({ type: 'asset', fileName: fileName.replace('/', '/older/'), source: imports.join('') })
       }
       const html = String(page.source)
+      const { base } = this.environment.config
       if (!html.includes(PAGE_SCRIPT)) throw new Error('The page has no script that looks for what is missing.')
       page.source = html.replace(
         PAGE_SCRIPT,
-        `${PAGE_SCRIPT} data-needs="${needs.join(' ')}" data-fallbacks="/${this.getFileName(script)}"`,
+        `${PAGE_SCRIPT} data-needs="${needs.join(' ')}" data-fallbacks="${base}${this.getFileName(script)}"`,
       )
     },
   },

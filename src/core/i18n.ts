@@ -1,6 +1,6 @@
 import type english from '../texts/en.json'
 
-type KeysOf<T> = {
+export type KeysOf<T> = {
   [K in keyof T & string]: T[K] extends string ? K : `${K}.${KeysOf<T[K]>}`
 }[keyof T & string]
 

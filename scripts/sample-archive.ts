@@ -1,0 +1,176 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
+import { writeDicom } from '../src/imaging/test-dicom.ts'
+
+type Attribute = { vr: string; Value?: unknown[] }
+type Dataset = Record<string, Attribute>
+
+export type SampleSeries = { modality: string; images: number; frames?: number; description?: string }
+export type SampleStudy = {
+  uid: string
+  patientName: string
+  patientId: string
+  /** "20240131". */
+  date: string
+  time?: string
+  description?: string
+  referringPhysician?: string
+  series: SampleSeries[]
+}
+
+export type ArchiveOptions = {
+  studies: SampleStudy[]
+  login?: { username: string; password: string }
+  /** Says with each page how many studies are left. */
+  hasTotal?: boolean
+  /** Answers in its place; false leaves the request to the archive. */
+  intercept?: (request: IncomingMessage, response: ServerResponse) => boolean | Promise<boolean>
+}
+
+const IMAGE_SIZE = 64
+const SECONDARY_CAPTURE = '1.2.840.10008.5.1.4.1.1.7'
+const JSON_TYPE = { 'Content-Type': 'application/dicom+json' }
+
+/** A light square on a dark ground. */
+function drawImage(study: SampleStudy, series: number, image: number): Uint8Array<ArrayBuffer> {
+  const { modality, frames = 1 } = study.series[series]
+  const pixels = new Uint8Array(IMAGE_SIZE ** 2 * frames)
+  const isInside = (value: number) => value > 15 && value < 48
+  for (let i = 0; i < pixels.length; i++)
+    pixels[i] = isInside(i % IMAGE_SIZE) && isInside(Math.floor(i / IMAGE_SIZE) % IMAGE_SIZE) ? 200 : 20
+  return writeDicom({
+    [DICOM_TAGS.SOP_CLASS_ID]: ['UI', SECONDARY_CAPTURE],
+    [DICOM_TAGS.SOP_INSTANCE_ID]: ['UI', `${study.uid}.${series}.${image}`],
+    [DICOM_TAGS.MODALITY]: ['CS', modality],
+    [DICOM_TAGS.PATIENT_NAME]: ['PN', study.patientName],
+    [DICOM_TAGS.PATIENT_ID]: ['LO', study.patientId],
+    [DICOM_TAGS.STUDY_ID]: ['UI', study.uid],
+    [DICOM_TAGS.SERIES_ID]: ['UI', `${study.uid}.${series}`],
+    [DICOM_TAGS.INSTANCE_NUMBER]: ['IS', String(image)],
+    [DICOM_TAGS.PHOTOMETRIC_INTERPRETATION]: ['CS', 'MONOCHROME2'],
+    [DICOM_TAGS.NUMBER_OF_FRAMES]: ['IS', String(frames)],
+    x00280002: ['US', [1]],
+    x00280010: ['US', [IMAGE_SIZE]],
+    x00280011: ['US', [IMAGE_SIZE]],
+    x00280100: ['US', [8]],
+    x00280101: ['US', [8]],
+    x00280102: ['US', [7]],
+    [DICOM_TAGS.PIXEL_REPRESENTATION]: ['US', [0]],
+    [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OB', pixels],
+  })
+}
+
+const write = (vr: string, value?: string | number): Attribute =>
+  value === undefined || value === '' ? { vr } : { vr, Value: [vr === 'PN' ? { Alphabetic: value } : value] }
+
+const describeStudy = (study: SampleStudy): Dataset => ({
+  '00080020': write('DA', study.date),
+  '00080030': write('TM', study.time),
+  '00080061': { vr: 'CS', Value: [...new Set(study.series.map(({ modality }) => modality))] },
+  '00080090': write('PN', study.referringPhysician),
+  '00081030': write('LO', study.description),
+  '00100010': write('PN', study.patientName),
+  '00100020': write('LO', study.patientId),
+  '0020000D': write('UI', study.uid),
+})
+
+/** "Doe*^*" as a pattern; every other letter stands for itself. */
+const toPattern = (text: string) =>
+  new RegExp(
+    `^${text
+      .replace(/[\\^$.|+()[\]{}]/g, '\\$&')
+      .replaceAll('*', '.*')
+      .replaceAll('?', '.')}$`,
+    'i',
+  )
+
+function isInRange(date: string, range: string) {
+  const [from, to = from] = range.split('-')
+  return date >= from && (!to || date <= to)
+}
+
+const MATCHES: Record<string, (study: SampleStudy, value: string) => boolean> = {
+  PatientName: ({ patientName }, value) => toPattern(value).test(`${patientName}^`),
+  PatientID: ({ patientId }, value) => toPattern(value).test(patientId),
+  StudyDate: ({ date }, value) => isInRange(date, value),
+  StudyInstanceUID: ({ uid }, value) => uid === value,
+  ModalitiesInStudy: ({ series }, value) => series.some(({ modality }) => modality === value),
+}
+
+/** A small archive with a DICOMweb service, on a free port of this computer. It answers as the standard says. */
+export async function startSampleArchive(options: ArchiveOptions) {
+  const requests: { path: string; authorization?: string }[] = []
+  const getOrigin = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+
+  const search = (parameters: URLSearchParams, response: ServerResponse) => {
+    const found = options.studies.filter(study =>
+      [...parameters].every(([name, value]) => MATCHES[name]?.(study, value) ?? true),
+    )
+    const offset = Number(parameters.get('offset') ?? 0)
+    const page = found.slice(offset, offset + Number(parameters.get('limit') ?? found.length))
+    const left = found.length - offset - page.length
+    if (options.hasTotal && left > 0)
+      response.setHeader('Warning', `299 archive "There are ${left} additional results that can be requested"`)
+    if (!page.length) return response.writeHead(204).end()
+    response.writeHead(200, JSON_TYPE).end(JSON.stringify(page.map(describeStudy)))
+  }
+
+  const list = (study: SampleStudy, seriesUid: string | undefined, response: ServerResponse) => {
+    const url = `${getOrigin()}/dicom-web/studies/${study.uid}/series`
+    const series = study.series.map(({ modality, description }, index) => ({
+      '00080060': write('CS', modality),
+      '0008103E': write('LO', description),
+      '0020000E': write('UI', `${study.uid}.${index}`),
+      '00200011': write('IS', index + 1),
+    }))
+    const index = Number(seriesUid?.split('.').at(-1))
+    const instances = Array.from({ length: study.series[index]?.images ?? 0 }, (_, image) => ({
+      '00080016': write('UI', SECONDARY_CAPTURE),
+      '00080018': write('UI', `${study.uid}.${index}.${image + 1}`),
+      '00081190': write('UR', `${url}/${seriesUid}/instances/${study.uid}.${index}.${image + 1}`),
+      '00280008': write('IS', study.series[index].frames),
+    }))
+    response.writeHead(200, JSON_TYPE).end(JSON.stringify(seriesUid ? instances : series))
+  }
+
+  const sendImage = (study: SampleStudy, uid: string, response: ServerResponse) => {
+    const [series, image] = uid.split('.').slice(-2).map(Number)
+    const head = '--part\r\nContent-Type: application/dicom\r\n\r\n'
+    const body = Buffer.concat([Buffer.from(head), drawImage(study, series, image), Buffer.from('\r\n--part--\r\n')])
+    response.writeHead(200, { 'Content-Type': 'multipart/related; type="application/dicom"; boundary=part' }).end(body)
+  }
+
+  const answer = async (request: IncomingMessage, response: ServerResponse) => {
+    response.setHeader('Access-Control-Allow-Origin', '*')
+    response.setHeader('Access-Control-Allow-Headers', 'Authorization')
+    response.setHeader('Access-Control-Expose-Headers', 'Warning')
+    if (request.method === 'OPTIONS') return response.writeHead(204).end()
+    const { authorization } = request.headers
+    requests.push({ path: request.url!, authorization })
+    if (await options.intercept?.(request, response)) return
+    const { login } = options
+    if (login && authorization !== `Basic ${Buffer.from(`${login.username}:${login.password}`).toString('base64')}`)
+      return response.writeHead(401).end()
+
+    const { pathname, searchParams } = new URL(request.url!, getOrigin())
+    const [, , part, studyUid, , seriesUid, , imageUid] = pathname.split('/')
+    const study = options.studies.find(({ uid }) => uid === studyUid)
+    if (part !== 'studies' || (studyUid && !study)) return response.writeHead(404).end()
+    if (!study) return search(searchParams, response)
+    if (imageUid) return sendImage(study, imageUid, response)
+    list(study, seriesUid, response)
+  }
+
+  const server = createServer((request, response) => void answer(request, response))
+  await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
+  return {
+    url: `${getOrigin()}/dicom-web`,
+    requests,
+    options,
+    async close() {
+      server.closeAllConnections()
+      await new Promise(done => server.close(done))
+    },
+  }
+}

@@ -1,0 +1,21 @@
+import type { PacsServer } from '../../stores/pacs-store'
+import type { QidoTextKey } from '../../texts'
+
+export type ServerValues = Omit<PacsServer, 'id'>
+
+/** The text that says what is wrong with a field. */
+export function checkServer({ title, url }: ServerValues): Partial<Record<keyof ServerValues, QidoTextKey>> {
+  const problems: Partial<Record<keyof ServerValues, QidoTextKey>> = {}
+  if (!title.trim()) problems.title = 'forms.validation.required'
+  if (!url.trim()) problems.url = 'forms.validation.required'
+  else if (!/^https?:\/\/[^/]/i.test(url.trim()) || !URL.canParse(url.trim()))
+    problems.url = 'forms.validation.invalid_url'
+  return problems
+}
+
+export const trimServer = ({ title, url, username, password }: ServerValues): ServerValues => ({
+  title: title.trim(),
+  url: url.trim().replace(/\/+$/, ''),
+  username: username.trim(),
+  password: password.trim(),
+})

@@ -1,0 +1,46 @@
+import { observer } from 'mobx-react-lite'
+import { describeFault } from '../../search/describe-fault'
+import type { Outcome } from '../../stores/qido-store'
+import { t } from '../../texts'
+import { Loader } from '../kit/Loader'
+import { QidoIcon } from '../kit/QidoIcon'
+import { useQidoRoot } from '../qido-root-context'
+import { QidoSettingsDialog } from '../QidoSettingsDialog/QidoSettingsDialog'
+import styles from './GridNotice.module.css'
+
+/** Where the first rows would be: what is going on, or why there are none. */
+export const GridNotice = observer(function GridNotice({
+  outcome,
+  isBusy,
+}: {
+  outcome: Outcome | null
+  isBusy: boolean
+}) {
+  const { settingsStore, pacsStore } = useQidoRoot()
+  if (isBusy) {
+    return (
+      <div className={styles.wait}>
+        <Loader size={48} />
+        <p role="status">{t('archive.still_searching', { name: pacsStore.cSelectedPacs?.title })}</p>
+      </div>
+    )
+  }
+  if (!settingsStore.oPacsServers.length) {
+    return (
+      <div className={styles.notice}>
+        <QidoIcon name="dataStorage" size={80} />
+        <QidoSettingsDialog label={t('buttons.add_pacs_server')} />
+      </div>
+    )
+  }
+  if (!outcome) return null
+  const { server, error } = outcome
+  return (
+    <div className={styles.notice} data-failed={error ? true : undefined}>
+      <QidoIcon name={error ? 'dataStorage' : 'preview'} size={80} />
+      <b>{t(error ? 'flash.errors.something_went_wrong' : 'content.descriptions.no_result_found')}</b>
+      <span>{server}</span>
+      {error && <p>{describeFault(error)}</p>}
+    </div>
+  )
+})

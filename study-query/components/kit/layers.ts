@@ -1,0 +1,52 @@
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect } from 'react'
+
+const FOCUSABLE = 'input,select,textarea,button:not([disabled])'
+
+/** The page below, then each open dialog. Only the topmost one can be reached. */
+const layers: HTMLElement[] = []
+
+function updateReach() {
+  const page = document.getElementById('root')
+  const all = page ? [page, ...layers] : layers
+  for (const layer of all) layer.toggleAttribute('inert', layer !== all.at(-1))
+}
+
+/** Takes the focus for as long as the dialog is open, then gives it back. */
+export function useTopLayer(layer: RefObject<HTMLElement | null>) {
+  useLayoutEffect(() => {
+    const element = layer.current!
+    const before = document.activeElement as HTMLElement | null
+    layers.push(element)
+    updateReach()
+    const first =
+      element.querySelector<HTMLElement>('[autofocus]') ?? element.querySelector<HTMLElement>('[role=dialog]')
+    first?.focus()
+    return () => {
+      layers.splice(layers.indexOf(element), 1)
+      updateReach()
+      before?.focus()
+    }
+  }, [layer])
+}
+
+/** Escape, and a press beside it, close what lies above the page. */
+export function useDismiss(element: RefObject<HTMLElement | null>, onDismiss: () => void) {
+  const handlePress = useEffectEvent(({ target }: Event) => {
+    if (!element.current?.contains(target as Node)) onDismiss()
+  })
+  const handleKey = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return
+    event.stopPropagation()
+    onDismiss()
+  })
+  useEffect(() => {
+    document.addEventListener('pointerdown', handlePress, true)
+    document.addEventListener('keydown', handleKey, true)
+    return () => {
+      document.removeEventListener('pointerdown', handlePress, true)
+      document.removeEventListener('keydown', handleKey, true)
+    }
+  }, [])
+}
+
+export const focusFirst = (element: HTMLElement) => element.querySelector<HTMLElement>(FOCUSABLE)?.focus()

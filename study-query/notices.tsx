@@ -1,0 +1,24 @@
+import { toast } from 'react-toastify/unstyled'
+import { Loader } from './components/kit/Loader'
+import { QidoIcon, type QidoIconName } from './components/kit/QidoIcon'
+
+const draw = (text: string, detail?: string) => (
+  <div>
+    {text}
+    {detail && <p>{detail}</p>}
+  </div>
+)
+
+const drawIcon = (name: QidoIconName, size: number) => () => <QidoIcon name={name} size={size} />
+
+export const notifyInfo = (text: string) => void toast.info(draw(text), { icon: drawIcon('information', 20) })
+
+export const notifyError = (text: string, detail?: string) =>
+  void toast.error(draw(text, detail), { icon: drawIcon('error', 20), role: 'alert' })
+
+/** Stays until what it waits for is there. Gives the function that takes it away. */
+export function notifyWaiting(text: string): () => void {
+  const icon = () => <Loader size={20} />
+  const id = toast(draw(text), { icon, autoClose: false, closeOnClick: true })
+  return () => toast.dismiss(id)
+}

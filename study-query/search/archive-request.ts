@@ -1,0 +1,64 @@
+import type { DicomJson } from './dicom-json-reader'
+
+/** Why an archive gave no answer that can be used. Each has a text for whoever looks after it. */
+export type ArchiveFault =
+  'insecure' | 'unreachable' | 'too_slow' | 'login_refused' | 'not_found' | 'failed' | 'not_dicom'
+
+export class ArchiveError extends Error {
+  constructor(
+    readonly fault: ArchiveFault,
+    readonly status = 0,
+  ) {
+    super(`${fault} ${status || ''}`.trim())
+  }
+}
+
+export type ArchiveAnswer = {
+  items: DicomJson[]
+  /** How many more there are; null when the archive doesn't say. */
+  more: number | null
+}
+
+const TIME_LIMIT_MS = 60_000
+const FAULTS_BY_STATUS: Record<number, ArchiveFault> = { 401: 'login_refused', 403: 'login_refused', 404: 'not_found' }
+
+/** Browsers let no secure page ask an open address, except on this computer. */
+const isBlocked = (url: URL) =>
+  globalThis.location?.protocol === 'https:' &&
+  url.protocol === 'http:' &&
+  !/^(localhost|127\..+|\[::1\])$/.test(url.hostname)
+
+const isObject = (value: unknown): value is DicomJson => typeof value === 'object' && value !== null
+
+function readMore(headers: Headers): number | null {
+  const found = /there are (\d+) additional results/i.exec(headers.get('Warning') ?? '')
+  return found && Number(found[1])
+}
+
+async function readItems(response: Response): Promise<DicomJson[]> {
+  if (response.status === 204) return []
+  if (!response.ok) throw new ArchiveError(FAULTS_BY_STATUS[response.status] ?? 'failed', response.status)
+  const body: unknown = await response.json().catch(error => {
+    throw error instanceof SyntaxError ? new ArchiveError('not_dicom') : error
+  })
+  // Any other object tells of a fault, which must not read as "this patient has no images".
+  if (!Array.isArray(body)) throw new ArchiveError('not_dicom')
+  return body.filter(isObject)
+}
+
+/** The list that an archive answers with. Everything that can go wrong ends in an `ArchiveError`. */
+export async function requestArchive(url: string, authorization: string | null): Promise<ArchiveAnswer> {
+  if (isBlocked(new URL(url))) throw new ArchiveError('insecure')
+  const control = new AbortController()
+  const timer = setTimeout(() => control.abort(), TIME_LIMIT_MS)
+  try {
+    const headers: Record<string, string> = authorization ? { Authorization: authorization } : {}
+    const response = await fetch(url, { headers, signal: control.signal, credentials: 'omit', cache: 'no-store' })
+    return { items: await readItems(response), more: readMore(response.headers) }
+  } catch (error) {
+    if (error instanceof ArchiveError) throw error
+    throw new ArchiveError(control.signal.aborted ? 'too_slow' : 'unreachable')
+  } finally {
+    clearTimeout(timer)
+  }
+}

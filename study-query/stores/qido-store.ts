@@ -1,0 +1,249 @@
+import { actionBound, computed, observable, observableRef, reaction, runInAction, when } from 'mobx'
+import { getBasicAuth } from 'src/core/basic-auth'
+import { bind } from 'src/core/decorators'
+import { getFallbackAuthorization } from 'src/core/study-search/demo-archive'
+import { notifyError, notifyInfo } from '../notices'
+import { type ArchiveAnswer, ArchiveError, requestArchive } from '../search/archive-request'
+import { describeFault } from '../search/describe-fault'
+import { buildQuery } from '../search/build-query'
+import { getString } from '../search/dicom-json-reader'
+import {
+  extractSuffixes,
+  mapToQidoEntity,
+  type PersonField,
+  type QidoEntity,
+  type Suffixes,
+} from '../search/qido-entity'
+import { QIDO_PAGE_SIZE, type QidoQueryBuilder } from '../search/qido-query-builder'
+import type { StudySearchValues } from '../search/study-search-values'
+import { t } from '../texts'
+import type { PacsServer } from './pacs-store'
+import { QidoBaseStore } from './qido-base-store'
+import type { QidoRootStore } from './qido-root-store'
+import { StudyLoaderStore } from './study-loader-store'
+
+export type Selection = Readonly<Record<string, boolean>>
+/** What the last search has come to, where it has brought nothing. */
+export type Outcome = { server: string; error: ArchiveError | null }
+
+const MULTIPLE_PATIENT_WARNING_MS = 3000
+const UID = '0020000D'
+
+/** Two patients may share a name; who has no number is told apart by it all the same. */
+function listPatients(studies: readonly QidoEntity[]): string[] {
+  const patients = studies.map(({ patientId, patientLastFirstName }): [string, string] => [
+    patientId || patientLastFirstName,
+    [patientLastFirstName, patientId].filter(Boolean).join(' · '),
+  ])
+  return [...new Map(patients.filter(([key]) => key)).values()]
+}
+
+/** The search on the archive in use: its rows, page by page, and what is chosen among them. */
+export class QidoStore extends QidoBaseStore {
+  @observable accessor oBusy = false
+  @observableRef accessor oEntities: readonly QidoEntity[] = []
+  /** As far as it is known: see `oIsTotalKnown`. */
+  @observable accessor oTotalCount = 0
+  /** Many archives never say how many there are: after a full page there may be another one. */
+  @observable accessor oIsTotalKnown = true
+  @observable accessor oCurrentPage = 1
+  @observableRef accessor oSelectedStudyInstanceUids: Selection = {}
+  @observableRef accessor oSelectionOrderedUids: readonly string[] = []
+  @observable accessor oMultiplePatientWarningId: string | null = null
+  /** Whose images the warning is about. */
+  @observableRef accessor oOpeningPatients: readonly string[] = []
+  /** Rises with every search, page and clearing: answers to earlier ones come too late. */
+  @observable accessor oActionId = 0
+  @observableRef accessor oOutcome: Outcome | null = null
+  /** By study, then by the field that names somebody: that person's account number. */
+  readonly studyInstanceUidToSuffix: Record<string, Suffixes> = {}
+
+  private builder: QidoQueryBuilder | null = null
+  /** Each study that was shown since the search began: a selection may span pages. */
+  private readonly shownStudies = new Map<string, QidoEntity>()
+  private openings = 0
+
+  constructor(readonly rootStore: QidoRootStore) {
+    super()
+    this.setupReactions(
+      reaction(
+        () => this.oMultiplePatientWarningId,
+        id => {
+          if (!id) return
+          const clear = () => this.oMultiplePatientWarningId === id && this.setMultiplePatientWarningId(null)
+          setTimeout(clear, MULTIPLE_PATIENT_WARNING_MS)
+        },
+      ),
+      // Results and selection belong to the archive that they came from, under the login that it had.
+      reaction(
+        () => {
+          const server = rootStore.pacsStore.cSelectedPacs
+          return server && [server.id, server.url, server.username, server.password].join('\n')
+        },
+        () => this.clearResults(),
+      ),
+    )
+  }
+
+  @computed get cHasNextPage(): boolean {
+    return !this.oIsTotalKnown || this.oCurrentPage * QIDO_PAGE_SIZE < this.oTotalCount
+  }
+
+  @computed get cSelectedStudies(): readonly QidoEntity[] {
+    return this.oSelectionOrderedUids.flatMap(uid => this.shownStudies.get(uid) ?? [])
+  }
+
+  @actionBound setMultiplePatientWarningId(id: string | null) {
+    this.oMultiplePatientWarningId = id
+  }
+
+  /** Keeps the order in which studies were chosen. */
+  @actionBound applySelection(selection: Selection) {
+    const added = Object.keys(selection).filter(uid => selection[uid] && !this.oSelectionOrderedUids.includes(uid))
+    this.oSelectionOrderedUids = [...this.oSelectionOrderedUids.filter(uid => selection[uid]), ...added]
+    this.oSelectedStudyInstanceUids = selection
+  }
+
+  @actionBound clearResults() {
+    this.forget()
+    this.oEntities = []
+    this.oActionId++
+    this.oBusy = false
+    this.stopOpening()
+  }
+
+  @bind async submitForm(values: StudySearchValues, customDate: Date | null) {
+    const { pacsStore, settingsStore } = this.rootStore
+    const server = pacsStore.cSelectedPacs
+    if (!server?.url) return
+    this.forget()
+    this.builder = buildQuery(server.url, values, customDate)
+    settingsStore.setDicomFormFields({ ...settingsStore.oDicomFormFields, [server.id]: values })
+    await this.fetchData(server, 1)
+  }
+
+  @bind async goToPage(page: number) {
+    const server = this.rootStore.pacsStore.cSelectedPacs
+    if (!this.builder || !server || page < 1) return
+    await this.fetchData(server, page)
+  }
+
+  /** Asks an archive for something below its own address, with the login that it was set up with. */
+  @bind async qidoFetch(server: PacsServer, url: string): Promise<ArchiveAnswer> {
+    return requestArchive(url, await this.getAuthorization(server))
+  }
+
+  /**
+   * Whom a press on the name in one study means: who has this part in the chosen studies, or else in this one.
+   */
+  getContacts(studyInstanceUid: string, field: PersonField): string[] {
+    const chosen = Object.keys(this.oSelectedStudyInstanceUids).filter(uid => this.oSelectedStudyInstanceUids[uid])
+    const getIds = (uids: string[]) => uids.flatMap(uid => this.studyInstanceUidToSuffix[uid]?.[field] ?? [])
+    const ids = getIds(chosen)
+    return [...new Set(ids.length ? ids : getIds([studyInstanceUid]))]
+  }
+
+  /** Opens the pressed study; where it is one of the chosen ones, all of these. */
+  @bind async openStudyInQuorl(studyInstanceUid: string) {
+    const server = this.rootStore.pacsStore.cSelectedPacs
+    const pressed = this.shownStudies.get(studyInstanceUid)
+    if (!server || !pressed) return
+    const studies = this.oSelectedStudyInstanceUids[studyInstanceUid] ? this.cSelectedStudies : [pressed]
+    const opening = ++this.openings
+    const isWanted = () => opening === this.openings
+    const patients = listPatients(studies)
+    if (patients.length > 1) {
+      runInAction(() => (this.oOpeningPatients = patients))
+      this.setMultiplePatientWarningId(crypto.randomUUID())
+      await when(() => this.oMultiplePatientWarningId === null)
+    }
+    if (isWanted()) await new StudyLoaderStore(this.rootStore, server, isWanted).fetchStudiesSeries(studies)
+  }
+
+  /** What is being opened is no longer wanted. */
+  @actionBound stopOpening() {
+    this.openings++
+    this.oMultiplePatientWarningId = null
+  }
+
+  @actionBound private forget() {
+    this.builder = null
+    this.oTotalCount = 0
+    this.oIsTotalKnown = true
+    this.oCurrentPage = 1
+    this.oOutcome = null
+    this.applySelection({})
+    this.shownStudies.clear()
+    for (const uid of Object.keys(this.studyInstanceUidToSuffix)) delete this.studyInstanceUidToSuffix[uid]
+  }
+
+  private async getAuthorization(server: PacsServer): Promise<string | null> {
+    const fallback = getFallbackAuthorization(server.url)
+    if (fallback) return fallback
+    const login = await this.rootStore.pacsStore.getDecryptedCredentials(server)
+    return getBasicAuth(login?.username, login?.password)
+  }
+
+  private async fetchData(server: PacsServer, page: number) {
+    const builder = this.builder!
+    const generation = runInAction(() => {
+      this.oBusy = true
+      return ++this.oActionId
+    })
+    const isLate = () => generation !== this.oActionId
+    try {
+      const answer = await this.qidoFetch(server, builder.goToPage(page).build())
+      if (!isLate()) this.showAnswer(server, page, answer)
+    } catch (error) {
+      if (isLate()) return
+      if (!(error instanceof ArchiveError)) console.error(error)
+      this.handleFetchError(server, page, error instanceof ArchiveError ? error : new ArchiveError('not_dicom'))
+    }
+  }
+
+  @actionBound private showAnswer(server: PacsServer, page: number, { items, more }: ArchiveAnswer) {
+    const start = (page - 1) * QIDO_PAGE_SIZE
+    // An archive that knows no pages sends everything each time.
+    const isWhole = items.length > QIDO_PAGE_SIZE
+    const shown = isWhole ? items.slice(start, start + QIDO_PAGE_SIZE) : items
+    const studies = new Map(shown.map(study => [getString(study, UID), study]))
+    studies.delete('')
+    if (!studies.size && page === 1) {
+      notifyInfo(t('flash.no_result_found'))
+      return this.handleNothing({ server: server.title, error: null })
+    }
+    this.oBusy = false
+    if (!studies.size) {
+      // The page before was full. It stays, and is now known to be the last one.
+      this.oTotalCount = start
+      this.oIsTotalKnown = true
+      return
+    }
+    if (page === 1 || !this.oIsTotalKnown) {
+      this.oTotalCount = isWhole ? items.length : start + studies.size + (more ?? 0)
+      this.oIsTotalKnown = isWhole || more !== null || studies.size < QIDO_PAGE_SIZE
+    }
+    this.oCurrentPage = page
+    this.oEntities = Array.from(studies, ([uid, study]) => {
+      const entity = mapToQidoEntity(study)
+      const suffixes = extractSuffixes(study)
+      this.shownStudies.set(uid, entity)
+      if (Object.keys(suffixes).length) this.studyInstanceUidToSuffix[uid] = suffixes
+      return entity
+    })
+  }
+
+  @actionBound private handleFetchError(server: PacsServer, page: number, error: ArchiveError) {
+    notifyError(t('flash.errors.something_went_wrong'), `${server.title}: ${describeFault(error)}`)
+    // What was found and chosen before stays when another page doesn't come.
+    if (page > 1) this.oBusy = false
+    else this.handleNothing({ server: server.title, error })
+  }
+
+  @actionBound private handleNothing(outcome: Outcome) {
+    this.forget()
+    this.oEntities = []
+    this.oBusy = false
+    this.oOutcome = outcome
+  }
+}

@@ -1,0 +1,20 @@
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'vite'
+import { BUILD_TARGET } from '../scripts/vite/browser-features.ts'
+import { fallbacks } from '../scripts/vite/fallbacks.ts'
+
+/** The page that searches archives: small, and built by itself beside the app. */
+export default defineConfig({
+  root: import.meta.dirname,
+  base: '/tabrix/',
+  publicDir: false,
+  envDir: '..',
+  plugins: [react(), fallbacks()],
+  resolve: { tsconfigPaths: true },
+  build: {
+    target: BUILD_TARGET,
+    modulePreload: { polyfill: false },
+    reportCompressedSize: false,
+    rolldownOptions: { checks: { bundlerTimings: false } },
+  },
+})
