@@ -47,12 +47,14 @@ export const getFrameId = (fileId: string, frame: number) => (frame > 1 ? `${fil
 
 const getFileNumber = (imageId: string) => imageId.replace(/^.*:|&.*$/g, '')
 
-/** Frees what the images of a file take. */
-export function removeImages(imageIds: readonly string[]) {
-  for (const id of imageIds) {
-    if (cache.getImageLoadObject(id)) cache.removeImageLoadObject(id, { force: true })
-    wadouri.fileManager.remove(Number(getFileNumber(id)))
-  }
+/** Takes images out of the memory; they can be loaded again. */
+export function freeImages(imageIds: readonly string[]) {
+  for (const id of imageIds) if (cache.getImageLoadObject(id)) cache.removeImageLoadObject(id, { force: true })
+}
+
+/** What was added is gone for good. */
+export const removeFiles = (imageIds: readonly string[]) => {
+  for (const id of imageIds) wadouri.fileManager.remove(Number(getFileNumber(id)))
 }
 
 /** The file's pixels stand in the image by now: only what is before them is kept. */
@@ -162,26 +164,38 @@ function readSides(viewport: StackViewport): Sides | null {
 }
 
 /** `zoom` in per cent, 100 where a pixel of the image is one of the screen. */
-export type View = { zoom: number; window: { width: number; center: number } | null; sides: Sides | null }
+export type View = {
+  zoom: number
+  window: { width: number; center: number } | null
+  /** Not as the file wants it. */
+  isInverted: boolean
+  sides: Sides | null
+}
 
 /** How the image is shown; null before there is one. */
 export function readView(viewport: StackViewport): View | null {
   if (!viewport.getImageData()) return null
-  const { voiRange: range } = viewport.getProperties()
+  const { voiRange: range, invert = false } = viewport.getProperties()
   const window = range && {
     width: Math.round(Math.abs(range.upper - range.lower) + 1),
     center: Math.round((range.lower + range.upper + 1) / 2),
   }
-  return { zoom: Math.round(getScale(viewport) * 100), window: window ?? null, sides: readSides(viewport) }
+  return {
+    zoom: Math.round(getScale(viewport) * 100),
+    window: window ?? null,
+    isInverted: invert !== Boolean(viewport.getCornerstoneImage().invert),
+    sides: readSides(viewport),
+  }
 }
 
-/** Moves the window by parts of all values that the image has. */
-export function moveWindow(viewport: StackViewport, wider: number, higher: number) {
-  const { voiRange: range } = viewport.getProperties()
-  const { minPixelValue, maxPixelValue } = viewport.getCornerstoneImage()
-  if (!range) return
-  const all = maxPixelValue - minPixelValue
-  const width = Math.max(1, range.upper - range.lower + wider * all)
-  const center = (range.upper + range.lower) / 2 + higher * all
-  viewport.setProperties({ voiRange: { lower: center - width / 2, upper: center + width / 2 } })
+/** Where an image lies in its tile, how large it is, and its grey values. */
+export type Look = { place: Types.ViewPresentation; values: Types.StackViewportProperties }
+
+export const readLook = (viewport: StackViewport): Look => ({
+  place: viewport.getViewPresentation(),
+  values: viewport.getProperties(),
+})
+export function restoreLook(viewport: StackViewport, { place, values: { voiRange, invert } }: Look) {
+  viewport.setProperties({ voiRange, invert })
+  viewport.setViewPresentation(place)
 }

@@ -4,13 +4,17 @@ import {
   VIEWER_3D_LAYOUTS,
   ViewerAction as Action,
   type ViewerBind,
-  type ViewerMouseTool,
+  ViewerMouseTool,
   ViewerToolGroup as Group,
 } from 'src/core/viewer/viewer-tools'
 import type { ModalityBinds, MouseToolGroup } from '../settings/user-settings'
 
 /** Each has one tool; their order is that of the viewer's menus. */
 export const TOOL_GROUPS: readonly MouseToolGroup[] = [Group.Zoom, Group.Contrast, Group.Move, Group.Annotation]
+
+const MOUSE_TOOLS: readonly ViewerBind[] = Object.values(ViewerMouseTool)
+/** Whether it stays on a button of the mouse; everything else is done at once. */
+export const isMouseTool = (bind: ViewerBind): bind is ViewerMouseTool => MOUSE_TOOLS.includes(bind)
 
 type ActionGroup = { [G in Group]: ModalityBinds[G] extends ViewerMouseTool ? never : G }[Group]
 /** Which binds each group takes; the toolbar's menus differ from the settings. */

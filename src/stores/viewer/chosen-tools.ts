@@ -6,7 +6,7 @@ import type { ViewerBind, ViewerToolGroup } from 'src/core/viewer/viewer-tools'
 import type { SessionStore } from '../session/session-store'
 import type { ModalityBinds, MouseToolGroup } from '../settings/user-settings'
 import { assignBinds, isActiveBind } from './bind-rules'
-import { ViewerCsBinds } from './viewer-cs-binds'
+import { getDefaultBinds } from './default-binds'
 
 /** The tools that the user has chosen for each kind of image. */
 export class ChosenTools {
@@ -16,7 +16,7 @@ export class ChosenTools {
 
   @bind getUserSettingsModalityBinds(modality: Modality): ModalityBinds {
     return {
-      ...ViewerCsBinds.getDefaultBinds(modality),
+      ...getDefaultBinds(modality),
       ...this.session.userSettingsStore.oViewerModalityBinds[modality],
     }
   }

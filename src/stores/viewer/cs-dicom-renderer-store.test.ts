@@ -25,7 +25,8 @@ vi.mock('src/imaging/toolkit', () => {
           fail: end(() => reject(new Error('Damaged'))),
         })
       }),
-    removeImages: (ids: string[]) => ids.forEach(id => loaded.delete(id)),
+    freeImages: (ids: string[]) => ids.forEach(id => loaded.delete(id)),
+    removeFiles() {},
     openViewport: () => ({
       setStack: (_: string[], index: number) => show(index),
       setImageIdIndex: show,
@@ -33,8 +34,18 @@ vi.mock('src/imaging/toolkit', () => {
     }),
     closeViewport() {},
     readView: () => null,
+    readLook: () => ({}),
   }
 })
+
+vi.mock('src/imaging/tools', () => ({
+  ImageTools: class {
+    hold() {}
+    use = () => () => {}
+    destroy() {}
+  },
+  watchAnnotations: () => () => {},
+}))
 
 beforeEach(() => {
   for (const list of [reading, loaded]) list.clear()

@@ -1,14 +1,28 @@
-import { actionBound, observable, observableStruct } from 'mobx'
+import type { DataSet } from 'dicom-parser'
+import { actionBound, computed, observable, observableRef, observableStruct } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import type { ViewerAction } from 'src/core/viewer/viewer-tools'
-import { closeViewport, moveWindow, openViewport, readView, resizeViewports, type View } from 'src/imaging/toolkit'
-import { moveBy, VIEW_ACTIONS, zoomBy } from 'src/imaging/view-actions'
-import type { CsDicomRendererStore } from './cs-dicom-renderer-store'
+import { ViewerAction } from 'src/core/viewer/viewer-tools'
+import {
+  closeViewport,
+  type Look,
+  openViewport,
+  readLook,
+  readView,
+  resizeViewports,
+  restoreLook,
+  type View,
+} from 'src/imaging/toolkit'
+import { findAnnotation, removeAnnotation } from 'src/imaging/tools'
+import { VIEW_ACTIONS, zoomBy } from 'src/imaging/view-actions'
+import { CsAnnotations } from './cs-annotations'
+import type { CsRenderer } from './cs-renderer'
+import { CsToolStore } from './cs-tool-store'
 
 type Viewport = ReturnType<typeof openViewport>
+type CtxMenu = { antnId: string; left: number; top: number }
 
-/** What one tile shows of a series. */
+/** What one tile shows of the images of a source. */
 export class CsRendererViewportStore extends BaseStore {
   readonly id = crypto.randomUUID()
   /** The image that somebody wants to see. */
@@ -17,19 +31,46 @@ export class CsRendererViewportStore extends BaseStore {
   @observable accessor oShownIndex: number | null = null
   /** How it is drawn. */
   @observableStruct accessor oView: View | null = null
+  /** How it was drawn at first, or when it was last saved. */
+  @observableStruct private accessor oSavedView: View | null = null
+  /** Of something drawn on the image. */
+  @observableRef accessor oCtxMenu: CtxMenu | null = null
+  readonly _toolStore = new CsToolStore(this)
+  private readonly annotations = new CsAnnotations(
+    this.id,
+    () => this.oStackIndex,
+    () => this._toolStore.toggleCinePlayState(false),
+  )
   private viewport: Viewport | undefined
+  private element: HTMLDivElement | undefined
+  private leaveTools: (() => void) | undefined
+  /** From the last time that it was on the page. */
+  private look: Look | undefined
   private hasStack = false
   private requests = 0
   private answered = 0
   private next: number | null = null
 
-  constructor(private readonly renderer: CsDicomRendererStore) {
+  constructor(readonly renderer: CsRenderer) {
     super('CsRendererViewport')
+  }
+
+  get oAnnotations() {
+    return this.annotations.oMarks
+  }
+  @computed get oMadeInvert(): boolean {
+    return Boolean(this.oView && this.oSavedView && this.oView.isInverted !== this.oSavedView.isInverted)
+  }
+  @computed get oMadeWindowLevelChange(): boolean {
+    const [now, before] = [this.oView?.window, this.oSavedView?.window]
+    return Boolean(now && before && (now.width !== before.width || now.center !== before.center))
   }
 
   /** Answers what takes it back: the element leaves the page. */
   @bind updateContainer(element: HTMLDivElement) {
+    this.element = element
     this.viewport = openViewport(this.id, element, this.updateView)
+    this.leaveTools = this._toolStore.tools.use(this.viewport)
     this.hasStack = false
     void this.updateStackIndex(this.oStackIndex)
     return () => this.close()
@@ -43,21 +84,28 @@ export class CsRendererViewportStore extends BaseStore {
   @bind zoomBy(factor: number) {
     this.change(zoomBy(factor))
   }
-  @bind moveBy(x: number, y: number) {
-    this.change(moveBy(x, y))
-  }
-  /** By parts of everything that the image holds. */
-  @bind windowBy(wider: number, higher: number) {
-    this.change(viewport => moveWindow(viewport, wider, higher))
-  }
   @bind @log('action') applyAction(action: ViewerAction) {
     const change = VIEW_ACTIONS[action]
     if (change) this.change(change)
+    if (action !== ViewerAction.MiscReset) return
+    this.annotations.removeAll()
+    void this.updateStackIndex(0)
   }
 
   /** The image as the toolkit has it. */
   getImageData() {
-    return this.viewport?.getCornerstoneImage()
+    return this.oShownIndex === null ? undefined : this.viewport?.getCornerstoneImage()
+  }
+
+  /** What the file says of the image. */
+  getDataset() {
+    return (this.getImageData() as { data?: DataSet } | undefined)?.data
+  }
+
+  /** What the tile shows is kept somewhere. */
+  @actionBound resetActionsLog() {
+    this.oSavedView = this.oView
+    this.annotations.markAsSaved(this.oStackIndex)
   }
 
   private change(apply: (viewport: Viewport) => void) {
@@ -86,8 +134,7 @@ export class CsRendererViewportStore extends BaseStore {
       for (let drawn = -1; this.viewport && drawn !== this.next; ) {
         drawn = this.next
         if (this.hasStack) await this.viewport.setImageIdIndex(drawn)
-        else await this.viewport.setStack([...this.renderer.imageIds], drawn)
-        this.hasStack = true
+        else await this.begin(this.viewport, drawn)
         this.setShownIndex(drawn)
         this.viewport?.render()
       }
@@ -96,8 +143,31 @@ export class CsRendererViewportStore extends BaseStore {
     }
   }
 
+  private async begin(viewport: Viewport, index: number) {
+    await viewport.setStack([...this.renderer.imageIds], index)
+    if (this.viewport !== viewport) return
+    this.hasStack = true
+    if (this.look) restoreLook(viewport, this.look)
+  }
+
+  /** What is drawn at the pointer can be removed. */
+  @actionBound openCtxMenu({ clientX: left, clientY: top }: Pick<MouseEvent, 'clientX' | 'clientY'>) {
+    if (!this.element || this.oShownIndex === null) return
+    const box = this.element.getBoundingClientRect()
+    const antnId = findAnnotation(this.element, left - box.left, top - box.top)
+    this.oCtxMenu = antnId ? { antnId, left, top } : null
+  }
+  @actionBound closeCtxMenu() {
+    this.oCtxMenu = null
+  }
+  @bind removeAnnotationFromCtxMenu() {
+    if (this.oCtxMenu) removeAnnotation(this.oCtxMenu.antnId)
+    this.closeCtxMenu()
+  }
+
   @actionBound private updateView() {
     this.oView = this.viewport && this.oShownIndex !== null ? readView(this.viewport) : null
+    this.oSavedView ??= this.oView
   }
   @actionBound private setStackIndex(value: number) {
     this.oStackIndex = value
@@ -108,6 +178,8 @@ export class CsRendererViewportStore extends BaseStore {
 
   private close() {
     if (!this.viewport) return
+    if (this.oShownIndex !== null) this.look = readLook(this.viewport)
+    this.leaveTools?.()
     this.viewport = undefined
     this.setShownIndex(null)
     closeViewport(this.id)
@@ -115,6 +187,8 @@ export class CsRendererViewportStore extends BaseStore {
 
   @bind override destroy() {
     super.destroy()
+    this.annotations.destroy()
     this.close()
+    this._toolStore.destroy()
   }
 }

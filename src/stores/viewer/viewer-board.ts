@@ -186,8 +186,8 @@ export class ViewerBoard extends BaseStore {
 
   private toggleTool(group: ViewerToolGroup, tool: ViewerBind) {
     const store = this.cActiveBindsStore
-    if (!store) return this.cActiveSrc?.store?.applyAction?.(this.oTiles.active, tool as ViewerAction)
-    const changed = store.toggleTool(tool, this.oTiles.active) && assignBinds(group, tool, store.oBinds, MENU_GROUPS)
+    if (!store?.toggleTool(tool, this.oTiles.active)) return
+    const changed = assignBinds(group, tool, store.oBinds, MENU_GROUPS)
     if (changed) store.setBinds(changed)
   }
 

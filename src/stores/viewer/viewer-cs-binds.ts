@@ -1,41 +1,134 @@
+import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
+import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
 import { Modality } from 'src/core/viewer/dicom-kinds'
-import { ViewerAction as Action, ViewerMouseTool as Tool, ViewerToolGroup as Group } from 'src/core/viewer/viewer-tools'
+import type { TileName } from 'src/core/viewer/viewer-sources'
+import { VIEWER_MENU_GROUPS } from 'src/core/viewer/viewer-tables'
+import {
+  ViewerAction as Action,
+  type ViewerBind,
+  ViewerMouseTool as Tool,
+  ViewerToolGroup as Group,
+} from 'src/core/viewer/viewer-tools'
+import { DicomParserService, type DicomTagRow } from 'src/imaging/dicom-parser-service'
+import { setAnnotationStyle } from 'src/imaging/tools'
+import type { SessionStore } from '../session/session-store'
 import type { ModalityBinds } from '../settings/user-settings'
+import { isMouseTool } from './bind-rules'
+import type { CsRenderer } from './cs-renderer'
+import type { CsRendererViewportStore } from './cs-renderer-viewport-store'
 
-const layout = (action: Action): Partial<ModalityBinds> => ({ [Group.ActionsLayout]: { [action]: true } })
+/** Done to every image that is opened. The layout belongs to all tiles. */
+const FIRST_ACTIONS = [Group.ActionsZoom, Group.ActionsCtrst, Group.ActionsMove, Group.ActionsMisc] as const
 
-const BASE_BINDS: ModalityBinds = {
-  selectedGroup: Group.Zoom,
-  [Group.Zoom]: Tool.ZoomUpDown,
-  [Group.Contrast]: Tool.CtrstWindowLevel,
-  [Group.Move]: Tool.MovePanImg,
-  [Group.Annotation]: Tool.AntnArrow,
-  [Group.ActionsZoom]: {},
-  [Group.ActionsCtrst]: {},
-  [Group.ActionsMove]: {},
-  [Group.ActionsLayout]: { [Action.LayoutOneTile]: true },
-  [Group.Actions3d]: {},
-  [Group.ActionsMisc]: {},
-}
+/**
+ * The tools of one imaging source: what its menus show and do. A tool is taken in every tile that shows the source, an
+ * action is done in one.
+ */
+export class ViewerCsBinds extends BaseStore {
+  @observableRef accessor oBinds: ModalityBinds
+  /** The tool of the main button. */
+  @observable accessor oActiveBind: Tool
+  /** Everything that the shown image's file says, while somebody reads it. */
+  @observableRef accessor oDicomTagList: readonly DicomTagRow[] | null = null
+  @observable accessor oShowShortcuts = false
+  private readonly begun = new WeakSet<CsRendererViewportStore>()
 
-/** What a kind of image starts with in place of the base. */
-const DEFAULT_MODALITY_BINDS: Readonly<Partial<Record<Modality, Partial<ModalityBinds>>>> = {
-  [Modality.CT]: { Move: Tool.MoveStackScroll, Annotation: Tool.AntnEllipse, ...layout(Action.LayoutFourTiles) },
-  [Modality.MR]: { Move: Tool.MoveStackScroll, Annotation: Tool.AntnLength, ...layout(Action.LayoutFourTiles) },
-  [Modality.PT]: { Move: Tool.MoveStackScroll, Annotation: Tool.AntnEllipse },
-  [Modality.XA]: { ActionsMove: { [Action.MoveCinePlay]: true } },
-  [Modality.MG]: { Annotation: Tool.AntnEllipse, ...layout(Action.LayoutTwoTiles) },
-  [Modality.NM]: layout(Action.LayoutFourTiles),
-  [Modality.US]: { Annotation: Tool.AntnLength, ...layout(Action.LayoutFourTiles) },
-  [Modality.ES]: layout(Action.LayoutFourTiles),
-  [Modality.ECG]: { Annotation: Tool.AntnLength },
-  [Modality.SM]: { Annotation: Tool.AntnLength },
-}
+  constructor(
+    private readonly session: Pick<SessionStore, 'userSettingsStore'>,
+    private readonly renderer: CsRenderer,
+    readonly modality: Modality,
+    binds: ModalityBinds,
+  ) {
+    super('ViewerCsBinds')
+    this.oBinds = binds
+    this.oActiveBind = binds[binds.selectedGroup]
+    const { userSettingsStore: settings } = session
+    this.setupReactions(
+      reaction(
+        () => [...renderer.oViewports.values()],
+        viewports => {
+          for (const { _toolStore: tools } of viewports) {
+            tools.toggleTool(this.oActiveBind)
+            tools.assignClickTools(settings.oViewerRightClickBind, settings.oViewerMiddleClickBind)
+          }
+        },
+        { fireImmediately: true },
+      ),
+      reaction(() => settings.oViewerCsLineThickness, setAnnotationStyle, { fireImmediately: true }),
+      reaction(
+        () => [settings.oViewerRightClickBind, settings.oViewerMiddleClickBind] as const,
+        buttons => {
+          for (const { _toolStore } of renderer.oViewports.values()) _toolStore.assignClickTools(...buttons)
+        },
+      ),
+      reaction(
+        () => [...renderer.oViewports].filter(([, { oShownIndex }]) => oShownIndex !== null),
+        drawn => drawn.forEach(([tile, viewport]) => this.begin(tile, viewport)),
+      ),
+    )
+  }
 
-/** The tools and actions of one imaging source. */
-export class ViewerCsBinds {
-  /** A copy that may be changed. */
-  static getDefaultBinds(this: void, modality: Modality): ModalityBinds {
-    return structuredClone({ ...BASE_BINDS, ...DEFAULT_MODALITY_BINDS[modality] })
+  /** The menu to which the active tool belongs. */
+  @computed get cActiveBindGroup(): Group | null {
+    return VIEWER_MENU_GROUPS.find(({ binds }) => binds.includes(this.oActiveBind))?.group ?? null
+  }
+
+  /** Whether the menus show it as switched on in this tile. */
+  isOn(bind: ViewerBind, tile: TileName): boolean {
+    const viewport = this.renderer.oViewports.get(tile)
+    if (bind === Action.MiscToggleLabel) return !this.oBinds.ActionsMisc[bind]
+    if (bind === Action.CtrstInvert) return Boolean(viewport?.oView?.isInverted)
+    if (bind === Action.MoveCinePlay) return Boolean(viewport?._toolStore.oCinePlayOptions)
+    return bind === this.oActiveBind
+  }
+
+  /** Takes a tool, or does something with the image in a tile; false when there is no image. */
+  @bind @log('bind', 'tile') toggleTool(bind: ViewerBind, tile: TileName): boolean {
+    const viewport = this.renderer.oViewports.get(tile)
+    if (!viewport) return false
+    if (isMouseTool(bind)) this.setActiveBind(bind)
+    else if (bind === Action.MoveCinePlay) viewport._toolStore.toggleCinePlayTool()
+    else if (bind === Action.MiscViewHelp) this.setShowShortcuts(true)
+    else if (bind === Action.MiscViewTags) void this.viewTags(viewport)
+    else viewport.applyAction(bind)
+    return true
+  }
+
+  @actionBound private setActiveBind(tool: Tool) {
+    this.oActiveBind = tool
+    for (const { _toolStore } of this.renderer.oViewports.values()) _toolStore.toggleTool(tool)
+  }
+  @actionBound setBinds(binds: ModalityBinds) {
+    this.oBinds = binds
+  }
+  @actionBound setShowShortcuts(value: boolean) {
+    this.oShowShortcuts = value
+  }
+  @actionBound private setDicomTagList(value: readonly DicomTagRow[] | null) {
+    this.oDicomTagList = value
+  }
+  @bind closeViewTags() {
+    this.setDicomTagList(null)
+  }
+
+  private async viewTags(viewport: CsRendererViewportStore) {
+    const dataset = viewport.getDataset()
+    if (!dataset) return
+    const parser = new DicomParserService()
+    parser.updateDataset(dataset)
+    this.setDicomTagList(await parser.getTagList(this.session.userSettingsStore.oUse24HourTime))
+  }
+
+  /** What the user has chosen for this kind of image is done to the first one in a tile. */
+  private begin(tile: TileName, viewport: CsRendererViewportStore) {
+    if (this.begun.has(viewport)) return
+    this.begun.add(viewport)
+    for (const group of FIRST_ACTIONS) {
+      for (const [action, isOn] of Object.entries(this.oBinds[group])) {
+        const isStill = action === Action.MoveCinePlay && viewport._toolStore.getFpsFromDicomMetadata().isFallback
+        if (isOn && !(isStill && this.modality === Modality.XA)) this.toggleTool(action as Action, tile)
+      }
+    }
   }
 }

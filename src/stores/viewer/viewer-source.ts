@@ -1,7 +1,7 @@
 import type { AttachmentType } from 'src/core/media/file-types'
 import type { Modality } from 'src/core/viewer/dicom-kinds'
 import type { TileName, ViewMode } from 'src/core/viewer/viewer-sources'
-import type { ViewerAction, ViewerBind, ViewerToolGroup } from 'src/core/viewer/viewer-tools'
+import type { ViewerBind, ViewerToolGroup } from 'src/core/viewer/viewer-tools'
 import type { DicomMetadata } from 'src/storage/records'
 import type { ModalityBinds } from '../settings/user-settings'
 
@@ -60,9 +60,6 @@ export type SourceStore = {
   readonly canZoom: boolean
   zoomIn(tile: TileName): void
   zoomOut(tile: TileName): void
-  /** What can be done at once with the image in a tile. */
-  readonly actions?: readonly ViewerAction[]
-  applyAction?(tile: TileName, action: ViewerAction): void
   /** The tools of what the imaging toolkit shows; null while that is being opened. */
   readonly oBindsStore?: SourceBinds | null
   /** What a tile shows through the toolkit. */

@@ -5,13 +5,12 @@ import { Loader } from 'src/components/UI/Loader/Loader'
 import { useTranslation } from 'src/components/UI/use-translation'
 import type { TileName } from 'src/core/viewer/viewer-sources'
 import { ViewerAction } from 'src/core/viewer/viewer-tools'
-import type { CsDicomRendererStore } from 'src/stores/viewer/cs-dicom-renderer-store'
+import type { CsRenderer } from 'src/stores/viewer/cs-renderer'
 import type { CsRendererViewportStore } from 'src/stores/viewer/cs-renderer-viewport-store'
-import type { ViewerCsDicom } from 'src/stores/viewer/viewer-cs-dicom'
+import type { ViewerCsSource } from 'src/stores/viewer/viewer-cs-source'
 import type { ShownSource } from 'src/stores/viewer/viewer-source'
 import film from '../film.module.css'
 import { turnByKey } from '../turn'
-import { DicomPointer } from './dicom-pointer'
 import { DicomFacts } from './DicomFacts'
 import { DicomRuler } from './DicomRuler'
 import styles from './DicomView.module.css'
@@ -25,14 +24,14 @@ const RESIZE_DELAY_MS = 300
 
 type Props = {
   source: ShownSource
-  store: ViewerCsDicom
+  store: ViewerCsSource
   tile: TileName
-  renderer: CsDicomRendererStore
+  renderer: CsRenderer
   viewport: CsRendererViewportStore
 }
 
 /** A series of medical images. */
-export const DicomView = observer(function DicomView({ source, store, tile }: ViewProps<ViewerCsDicom>) {
+export const DicomView = observer(function DicomView({ source, store, tile }: ViewProps<ViewerCsSource>) {
   const renderer = store.oRendererStore
   const viewport = renderer?.oViewports.get(tile)
   if (!renderer || !viewport) return <Loader transparent className={film.onFilm} />
@@ -44,7 +43,7 @@ const Stack = observer(function Stack({ source, store, tile, renderer, viewport 
   const { board } = useSession().viewerStore
   const [frame, setFrame] = useState<HTMLElement | null>(null)
   const [screen, setScreen] = useState<HTMLDivElement | null>(null)
-  const { oStackIndex, oShownIndex, updateStackIndex } = viewport
+  const { oStackIndex, oShownIndex, updateStackIndex, _toolStore: tools } = viewport
   const count = renderer.imageIds.length
   const isBroken = renderer.oFailed.has(oStackIndex)
 
@@ -74,7 +73,11 @@ const Stack = observer(function Stack({ source, store, tile, renderer, viewport 
     [store, tile, viewport, frame],
   )
   const fit = () => viewport.applyAction(ViewerAction.ZoomFitScreen)
-  const [pointer] = useState(() => new DicomPointer(viewport))
+
+  useEffect(() => {
+    document.addEventListener('mouseup', tools.release)
+    return () => document.removeEventListener('mouseup', tools.release)
+  }, [tools])
 
   const scroll = useEffectEvent((steps: number) => void updateStackIndex(viewport.oStackIndex + steps))
   useEffect(() => {
@@ -113,18 +116,18 @@ const Stack = observer(function Stack({ source, store, tile, renderer, viewport 
       aria-label={source.name}
       tabIndex={0}
       onKeyDown={press}
-      onContextMenu={event => event.preventDefault()}
+      onContextMenu={event => {
+        event.preventDefault()
+        viewport.openCtxMenu(event)
+      }}
     >
       <div
         ref={setScreen}
         className={styles.screen}
         data-shown={oShownIndex ?? undefined}
         hidden={isBroken}
-        onPointerDown={pointer.press}
-        onPointerMove={pointer.move}
-        onPointerUp={pointer.release}
-        onPointerCancel={pointer.release}
-        onDoubleClick={fit}
+        data-pointer={tools.cPointedTool ?? undefined}
+        onMouseDown={event => tools.press(event.button)}
       />
       {isBroken && (
         <p className={styles.broken} role="status">

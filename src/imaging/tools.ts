@@ -1,0 +1,207 @@
+import { type StackViewport, eventTarget } from '@cornerstonejs/core'
+import {
+  addTool,
+  AngleTool,
+  annotation,
+  ArrowAnnotateTool,
+  BaseTool,
+  cancelActiveManipulations,
+  CircleROITool,
+  EllipticalROITool,
+  Enums,
+  init,
+  LengthTool,
+  PanTool,
+  PlanarFreehandROITool,
+  RectangleROITool,
+  ToolGroupManager,
+  type Types,
+  utilities,
+  WindowLevelTool,
+  ZoomTool,
+} from '@cornerstonejs/tools'
+import { bind } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
+import { ViewerMouseTool as Tool } from 'src/core/viewer/viewer-tools'
+import { writeLength, writeOutline, writeRegion } from './measurement-texts'
+
+const { Events, MouseBindings, ChangeTypes } = Enums
+
+type Drag = Types.EventTypes.MouseDragEventType
+
+/** So little of a drag goes on by one image. */
+const MIN_PX_PER_IMAGE = 2
+
+/** Goes through a stack by a drag. The toolkit's own would not know which images to load first. */
+class ScrollTool extends BaseTool {
+  static override toolName = 'Scroll'
+  private rest = 0
+
+  constructor(props: Types.PublicToolProps) {
+    super(props, { supportedInteractionTypes: ['Mouse', 'Touch'], configuration: {} })
+  }
+  preMouseDownCallback = () => {
+    this.rest = 0
+    return false
+  }
+  mouseDragCallback = ({ detail: { element, deltaPoints } }: Drag) => {
+    const { getCount, move } = this.configuration.stack as ToolUses
+    const perImage = Math.max(MIN_PX_PER_IMAGE, element.offsetHeight / Math.max(getCount(), 8))
+    this.rest += deltaPoints.canvas[1]
+    const steps = Math.trunc(this.rest / perImage)
+    this.rest -= steps * perImage
+    if (steps) move(steps)
+  }
+  preTouchStartCallback = this.preMouseDownCallback
+  touchDragCallback = this.mouseDragCallback
+}
+
+/** What the tools of a viewport need of those who show it. */
+export type ToolUses = {
+  getCount: () => number
+  move: (steps: number) => void
+  /** Answers with nothing to leave everything as it was. */
+  askText: (current: string, answer: (text: string | null) => void) => void
+}
+
+type ToolClass = { toolName: string; new (props: Types.PublicToolProps): BaseTool }
+
+const TOOLS: Readonly<Record<Tool, readonly [tool: ToolClass, configuration?: (uses: ToolUses) => object]>> = {
+  [Tool.ZoomUpDown]: [ZoomTool, () => ({ invert: !Environment.isMobileApp, minZoomScale: 0.1, maxZoomScale: 64 })],
+  [Tool.MovePanImg]: [PanTool],
+  [Tool.MoveStackScroll]: [ScrollTool, stack => ({ stack })],
+  [Tool.CtrstWindowLevel]: [WindowLevelTool],
+  [Tool.AntnFreehand]: [PlanarFreehandROITool, () => ({ getTextLines: writeOutline, calculateStats: true })],
+  [Tool.AntnArrow]: [
+    ArrowAnnotateTool,
+    ({ askText }) => ({
+      shadow: true,
+      preventHandleOutsideImage: false,
+      arrowFirst: false,
+      getTextCallback: (answer: (text: string | null) => void) => askText('', answer),
+      changeTextCallback: ({ data }: { data: { label?: string } }, _: unknown, answer: (text: string | null) => void) =>
+        askText(data.label ?? '', text => text && answer(text)), // it would take nothing for an empty text
+    }),
+  ],
+  [Tool.AntnRectangle]: [RectangleROITool, () => ({ getTextLines: writeRegion })],
+  [Tool.AntnCircle]: [CircleROITool, () => ({ getTextLines: writeRegion })],
+  [Tool.AntnEllipse]: [EllipticalROITool, () => ({ getTextLines: writeRegion })],
+  [Tool.AntnLength]: [LengthTool, () => ({ getTextLines: writeLength })],
+  [Tool.AntnAngle]: [AngleTool],
+}
+
+init()
+for (const [tool] of Object.values(TOOLS)) addTool(tool)
+
+/** Which tool each button of the mouse has; a finger has that of the main one. */
+export type HeldTools = Readonly<Record<'primary' | 'secondary' | 'auxiliary', Tool | null>>
+
+const BUTTONS = {
+  primary: MouseBindings.Primary,
+  secondary: MouseBindings.Secondary,
+  auxiliary: MouseBindings.Auxiliary,
+}
+
+/** The tools under the pointer of one viewport. */
+export class ImageTools {
+  private readonly group = ToolGroupManager.createToolGroup(crypto.randomUUID())!
+  private held: HeldTools = { primary: null, secondary: null, auxiliary: null }
+
+  constructor(uses: ToolUses) {
+    for (const [{ toolName }, configure] of Object.values(TOOLS)) {
+      this.group.addTool(toolName, configure?.(uses))
+      this.group.setToolPassive(toolName) // so that what was drawn with it can be seen and moved
+    }
+    this.assign(Tool.ZoomUpDown)
+  }
+
+  @bind hold(held: HeldTools) {
+    const before = this.held
+    this.held = held
+    const names = Object.keys(BUTTONS) as (keyof HeldTools)[]
+    const changed = names.filter(name => before[name] !== held[name]).flatMap(name => [before[name], held[name]])
+    for (const tool of new Set(changed)) if (tool) this.assign(tool)
+  }
+
+  private assign(tool: Tool) {
+    const [{ toolName }] = TOOLS[tool]
+    const names = Object.keys(BUTTONS) as (keyof HeldTools)[]
+    const buttons = names.filter(name => this.held[name] === tool).map(name => ({ mouseButton: BUTTONS[name] }))
+    const bindings = tool === Tool.ZoomUpDown ? [...buttons, { numTouchPoints: 2 }] : buttons
+    this.group.setToolPassive(toolName, { removeAllBindings: true })
+    if (bindings.length) this.group.setToolActive(toolName, { bindings })
+  }
+
+  /** Answers what takes them off again, before the viewport is closed. */
+  use(viewport: StackViewport) {
+    this.group.addViewport(viewport.id, viewport.renderingEngineId)
+    return () => {
+      cancelActiveManipulations(viewport.element) // no tool of any viewport would answer after it
+      this.group.removeViewports(viewport.renderingEngineId, viewport.id)
+    }
+  }
+
+  /** On pictures without a scale the texts of measurements would mean nothing. */
+  hideMeasurements() {
+    annotation.config.style.setToolGroupToolStyles(this.group.id, {
+      global: { textBoxVisibility: false } as object,
+      [ArrowAnnotateTool.toolName]: { textBoxVisibility: true } as object,
+    })
+  }
+
+  destroy() {
+    ToolGroupManager.destroyToolGroup(this.group.id)
+  }
+}
+
+type AnnotationDetail = {
+  viewportId?: string
+  changeType?: string
+  annotation: { annotationUID?: string }
+}
+
+/** What is drawn on images, by id. `onChange` and `onRemove` hear of those in other viewports too. */
+export function watchAnnotations(
+  viewportId: string,
+  listener: { onAdd(id: string): void; onChange(id: string): void; onRemove(id: string): void },
+) {
+  const on = (event: string, react: (id: string, detail: AnnotationDetail) => void) => {
+    const handle = ({ detail }: CustomEvent<AnnotationDetail>) => react(detail.annotation.annotationUID!, detail)
+    eventTarget.addEventListener(event, handle as EventListener)
+    return () => eventTarget.removeEventListener(event, handle as EventListener)
+  }
+  const ends = [
+    on(Events.ANNOTATION_ADDED, (id, detail) => detail.viewportId === viewportId && listener.onAdd(id)),
+    on(Events.ANNOTATION_REMOVED, listener.onRemove),
+    on(Events.ANNOTATION_MODIFIED, (id, { changeType }) => {
+      if (changeType !== ChangeTypes.StatsUpdated) listener.onChange(id)
+    }),
+  ]
+  return () => ends.forEach(end => end())
+}
+
+export const removeAnnotation = (id: string) => annotation.state.removeAnnotation(id)
+
+const NEAR_PX = 5
+
+/** What is drawn at a place of an element. */
+export const findAnnotation = (element: HTMLDivElement, x: number, y: number): string | null =>
+  utilities.getAnnotationNearPoint(element, [x, y], NEAR_PX)?.annotationUID ?? null
+
+const [SHOWN, POINTED] = ['rgb(0, 255, 0)', 'rgb(255, 255, 0)']
+
+/** How everything that is drawn on images looks; `lineWidth` in pixels. */
+export function setAnnotationStyle(lineWidth: string) {
+  const { style } = annotation.config
+  const colors = Object.fromEntries(
+    ['color', 'textBoxColor'].flatMap(name => [
+      ...['', 'Locked', 'Selected'].map(state => [name + state, SHOWN]),
+      [`${name}Highlighted`, POINTED],
+    ]),
+  )
+  const styles = style.getDefaultToolStyles()
+  style.setDefaultToolStyles({
+    ...styles,
+    global: { ...styles.global, ...colors, lineWidth, textBoxLinkLineWidth: lineWidth, shadow: true },
+  })
+}

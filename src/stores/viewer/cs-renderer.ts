@@ -1,0 +1,94 @@
+import { actionBound, observableRef } from 'mobx'
+import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import type { TileName } from 'src/core/viewer/viewer-sources'
+import { findNextImage } from 'src/imaging/loading-order'
+import { freeImages, hasRoom, isLoaded, LOADING_AHEAD, loadImage } from 'src/imaging/toolkit'
+import { CsRendererViewportStore } from './cs-renderer-viewport-store'
+
+/** The images of one source, in memory once for all tiles that show them. */
+export class CsRenderer extends BaseStore {
+  @observableRef accessor oViewports: ReadonlyMap<TileName, CsRendererViewportStore> = new Map()
+  /** What can't be read, by its place. */
+  @observableRef accessor oFailed: ReadonlySet<number> = new Set()
+  /** Since somebody last went to another image: one that was driven out again isn't loaded again and again. */
+  private tried = new Set<number>()
+  private ahead = 0
+  private isResting = false
+
+  /** `imageIds`: by which the toolkit knows them. `onNothing`: there is no image in it that can be read. */
+  constructor(
+    readonly imageIds: readonly string[],
+    private readonly onNothing: () => void,
+  ) {
+    super('CsRenderer')
+  }
+
+  @actionBound @log('tile') addViewport(tile: TileName) {
+    if (!this.oViewports.has(tile)) {
+      this.oViewports = new Map([...this.oViewports, [tile, new CsRendererViewportStore(this)]])
+    }
+  }
+  @actionBound @log('tile') removeViewport(tile: TileName) {
+    this.oViewports.get(tile)?.destroy()
+    this.oViewports = new Map([...this.oViewports].filter(([name]) => name !== tile))
+  }
+
+  /** Ahead of everything else; false when it can't be read. */
+  async load(index: number): Promise<boolean> {
+    this.isResting = false
+    this.tried = new Set([index])
+    const loading = this.read(index, true)
+    this.loadAhead()
+    return loading
+  }
+
+  /** Nobody looks at them for now: they leave the memory, and come back when one of them is asked for. */
+  @bind rest() {
+    this.isResting = true
+    freeImages(this.imageIds)
+  }
+
+  private async read(index: number, isUrgent = false): Promise<boolean> {
+    try {
+      await loadImage(this.imageIds[index], isUrgent)
+      if (this.isResting || this.destroyed) freeImages([this.imageIds[index]])
+      this.setFailed(index, false) // what couldn't be read for a moment is tried again when somebody comes back to it
+      return true
+    } catch (error) {
+      if (this.destroyed) return false
+      console.warn(`Image ${index + 1} of a series can’t be read:`, error)
+      this.setFailed(index, true)
+      return false
+    }
+  }
+
+  @actionBound private setFailed(index: number, isFailed: boolean) {
+    if (this.oFailed.has(index) === isFailed) return
+    const others = [...this.oFailed].filter(other => other !== index)
+    this.oFailed = new Set(isFailed ? [...others, index] : others)
+    if (this.oFailed.size === this.imageIds.length) this.onNothing()
+  }
+
+  private loadAhead() {
+    while (this.ahead < LOADING_AHEAD && !this.destroyed && !this.isResting) {
+      const watched = Array.from(this.oViewports.values(), ({ oStackIndex }) => oStackIndex)
+      const isDone = (index: number) =>
+        this.tried.has(index) || this.oFailed.has(index) || isLoaded(this.imageIds[index])
+      const index = findNextImage(this.imageIds.length, watched, isDone, hasRoom())
+      if (index === null) return
+      this.tried.add(index)
+      this.ahead++
+      void this.read(index).then(() => {
+        this.ahead--
+        this.loadAhead()
+      })
+    }
+  }
+
+  @bind override destroy() {
+    super.destroy()
+    for (const viewport of this.oViewports.values()) viewport.destroy()
+    freeImages(this.imageIds)
+  }
+}

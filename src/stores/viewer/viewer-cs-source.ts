@@ -1,0 +1,73 @@
+import { actionBound, observableRef, reaction } from 'mobx'
+import { bind, log } from 'src/core/decorators'
+import { Modality } from 'src/core/viewer/dicom-kinds'
+import type { TileName } from 'src/core/viewer/viewer-sources'
+import type { SessionStore } from '../session/session-store'
+import type { CsRenderer } from './cs-renderer'
+import type { CsRendererViewportStore } from './cs-renderer-viewport-store'
+import type { ViewerCsBinds } from './viewer-cs-binds'
+import type { ShownSource } from './viewer-source'
+import { ViewerSrc } from './viewer-src'
+
+/** A file that goes through the imaging toolkit, with its tools: medical images and pictures. */
+export abstract class ViewerCsSource extends ViewerSrc {
+  @observableRef accessor oRendererStore: CsRenderer | null = null
+  @observableRef accessor oBindsStore: ViewerCsBinds | null = null
+  readonly modality: Modality = Modality.Default
+  private readonly tiles = new Set<TileName>()
+  private opening: Promise<() => CsRenderer> | undefined
+
+  constructor(session: SessionStore, src: Omit<ShownSource, 'store'>) {
+    super(session, src)
+    this.setupReactions(
+      // Another user of this device has the window: images in the background would only take room.
+      reaction(
+        () => session._root.sessionsStore.cActiveSession === session,
+        isActive => isActive || this.oRendererStore?.rest(),
+      ),
+    )
+  }
+
+  /** Answers what takes the images into memory: they leave it while no tile shows them. */
+  protected abstract open(): Promise<() => CsRenderer>
+
+  @bind override async loadTile(tile: TileName): Promise<void> {
+    this.tiles.add(tile)
+    const { tools } = this._session.viewerStore
+    const [makeRenderer, { getUserSettingsModalityBinds }, { ViewerCsBinds }] = await Promise.all([
+      (this.opening ??= this.open()),
+      tools.use(),
+      import('./viewer-cs-binds'),
+    ])
+    if (this.destroyed || !this.tiles.has(tile)) return
+    if (!this.oRendererStore) {
+      const renderer = makeRenderer()
+      const binds = getUserSettingsModalityBinds(this.modality)
+      this.setStores(renderer, new ViewerCsBinds(this._session, renderer, this.modality, binds))
+    }
+    this.oRendererStore!.addViewport(tile)
+  }
+
+  @bind @log('tile') resetTile(tile: TileName) {
+    this.tiles.delete(tile)
+    this.oRendererStore?.removeViewport(tile)
+    // The images may be many: they go with the last tile, unless another one takes them over.
+    queueMicrotask(() => this.tiles.size || this.setStores(null, null))
+  }
+
+  getViewportByTile(tile: TileName): CsRendererViewportStore | undefined {
+    return this.oRendererStore?.oViewports.get(tile)
+  }
+
+  @actionBound private setStores(renderer: CsRenderer | null, binds: ViewerCsBinds | null) {
+    this.oBindsStore?.destroy()
+    this.oRendererStore?.destroy()
+    this.oRendererStore = renderer
+    this.oBindsStore = binds
+  }
+
+  @bind override destroy() {
+    super.destroy()
+    this.setStores(null, null)
+  }
+}
