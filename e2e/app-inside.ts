@@ -406,3 +406,41 @@ export const findLight = (page: Page) =>
     }
     return { x: sum.x / sum.count, y: sum.y / sum.count }
   })
+
+// Calls
+
+/** Nobody is asked which camera and microphone to use. */
+export const chooseDevices = async (page: Page) =>
+  (await getSession(page)).evaluate(({ userSettingsStore }) => userSettingsStore.selectDefaultDevices())
+
+/** The calls of the active user: whether each rings, waits or runs, and where its participants are. */
+export const readCalls = async (page: Page) =>
+  (await getSession(page)).evaluate(({ callManagerStore }) =>
+    callManagerStore.cCallsList.map(({ cIsIncoming, cIsHolded, oParticipants }) => ({
+      state: cIsIncoming ? 'rings' : cIsHolded ? 'waits' : 'runs',
+      people: oParticipants.map(({ cStatus }) => `${cStatus}`),
+    })),
+  )
+
+/** What has come from the first participant of the running call so far: pictures, and the energy of the sound. */
+export const readReceived = async (page: Page) =>
+  (await getSession(page)).evaluate(async ({ callManagerStore }) => {
+    const received = { pictures: 0, sound: 0 }
+    const call = callManagerStore.cCallsList.find(({ cIsActive }) => cIsActive)
+    const report = await call?.oParticipants[0]?.connection.peerConnection?.getStats()
+    for (const record of (report?.values() ?? []) as Iterable<Record<string, unknown>>) {
+      if (record.type !== 'inbound-rtp') continue
+      if (record.kind === 'video') received.pictures += Number(record.framesDecoded)
+      else received.sound += Number(record.totalAudioEnergy)
+    }
+    return received
+  })
+
+/** The calls with somebody as their chat has them. */
+export const readNotedCalls = async (page: Page, partnerId: string) =>
+  (await getSession(page)).evaluate(async ({ db, userId }, partnerId) => {
+    const messages = await db.Message.read.page(partnerId, userId, 9, 0)
+    return messages.flatMap(({ cCallId, cDuration = 0, cDeclined, read }) =>
+      cCallId ? [{ hasTalked: cDuration > 0, isDeclined: Boolean(cDeclined), isRead: Boolean(read) }] : [],
+    )
+  }, partnerId)

@@ -11,6 +11,8 @@ import { JobsUiPanel } from './JobsUiPanel/JobsUiPanel'
 import { NavigatorUiPanel } from './NavigatorUiPanel/NavigatorUiPanel'
 import { PlaceholderUiPanel } from './PlaceholderUiPanel/PlaceholderUiPanel'
 
+const loadCall = async () => (await import('./ActiveCallUiPanel/ActiveCall')).ActiveCall
+const loadCallerBoard = async () => (await import('./CallerBoardUiPanel/CallerBoardUiPanel')).CallerBoardUiPanel
 const loadViewer = async () => (await import('./ViewerUiPanel/ViewerUiPanel')).ViewerUiPanel
 
 /** What is large and soon of use is there before: whoever opens a chat wants to write. */
@@ -21,6 +23,8 @@ export const preparePanels = () =>
     const nothing = new Blob()
     await Promise.all([MediaService.getMimeTypeFromBlob(nothing), MediaService.getSha256FromBlob(nothing)])
     await loadViewer()
+    // Nobody who is called waits for the answers to load.
+    await Promise.all([loadCallerBoard(), loadCall()])
   })
 
 /**
@@ -28,7 +32,9 @@ export const preparePanels = () =>
  * this loads with the first session.
  */
 export const PANEL_COMPONENTS: Partial<Record<PanelId, ComponentType>> = {
+  [PanelId.ActiveCall]: fetched(loadCall),
   [PanelId.Auth]: AuthUiPanel,
+  [PanelId.CallerBoard]: fetched(loadCallerBoard),
   [PanelId.Dialog]: ChatUiPanel,
   [PanelId.Home]: HomeUiPanel,
   [PanelId.Jobs]: JobsUiPanel,

@@ -1,3 +1,4 @@
+import { CallsListModal } from 'src/components/calls/late-parts'
 import { AudioVideoSettings, MediaModal } from 'src/components/media/late-parts'
 import type { ComponentType } from 'react'
 import type { CapturedType } from 'src/core/media/file-types'
@@ -17,6 +18,7 @@ export const FEATURE_PARTS: {
   MediaModal?: ComponentType<MediaModalProps>
   AudioVideoSettings?: ComponentType
 } = {
+  CallsListModal,
   MediaModal,
   AudioVideoSettings,
 }

@@ -1,4 +1,5 @@
 import { NavigatorBookmarkModal } from 'src/components/Bookmarks/NavigatorBookmarkModal'
+import { CallFeedbackModal } from 'src/components/calls/late-parts'
 import { DeviceActionModal } from 'src/components/devices/DeviceActionModal'
 import { RemoveDevicePrompt } from 'src/components/devices/RemoveDevicePrompt'
 import { QuitDialog } from 'src/components/settings/SettingsMenu/QuitDialog'
@@ -74,6 +75,13 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
     ask({ callManagerStore: calls }) {
       const { CallsListModal } = FEATURE_PARTS
       return calls?.oShowCallerBoardModal && CallsListModal && <CallsListModal onClose={calls.closeCallsListModal} />
+    },
+  },
+  {
+    name: 'callFeedback',
+    ask({ _root }) {
+      const finished = _root.sessionsCallsStore?.cCallFeedback
+      return finished && <CallFeedbackModal key={finished.feedback.endTime} manager={finished.dispatcherStore} />
     },
   },
   {

@@ -9,7 +9,7 @@ import { getContactAvatarProps } from '../Avatar/contact-avatar'
 import { ConnectionTypeBadge } from '../ConnectionType/ConnectionType'
 import { SessionContext } from '../../contexts'
 import { ListItem } from '../ListItem/ListItem'
-import { Avatar } from '../../UI/Avatar/Avatar'
+import { Avatar, type AvatarPulsation } from '../../UI/Avatar/Avatar'
 import { classNames } from '../../UI/class-names'
 import { Icon } from '../../UI/Icon/Icon'
 import { formatBadgeCount } from '../../UI/Indicator/format-badge-count'
@@ -36,6 +36,8 @@ type Props = {
   /** After the counters. */
   rightContent?: ReactNode
   topRightAvatarContent?: ReactNode
+  /** The ring around the avatar. */
+  pulsation?: AvatarPulsation
   onClick?: () => void
   /** Also runs when a finger rests on the row. */
   onAvatarClick?: () => void
@@ -104,6 +106,7 @@ export const ContactItem = observer(function ContactItem(props: Props) {
           >
             <Avatar
               size={52}
+              pulsation={props.pulsation}
               {...getContactAvatarProps(contact, config.useOriginalName)}
               forcedOnlineStatus={isOnline}
               idleStatus={config.showIdle && contact.id !== session?.userId && contact.pushAvailable}

@@ -1,0 +1,15 @@
+import { Modal } from 'src/components/UI/Modal/Modal'
+import { useTranslation } from 'src/components/UI/use-translation'
+import { CallsList } from './CallsList'
+import styles from './CallsList.module.css'
+
+/** The caller board where its panel is out of sight. */
+// oxlint-disable-next-line mobx/missing-observer -- reads no store
+export function CallsListModal({ onClose }: { onClose: () => void }) {
+  const t = useTranslation()
+  return (
+    <Modal label={t('buttons.caller_board')} boxClassName={styles.dialog} onClose={onClose}>
+      <CallsList />
+    </Modal>
+  )
+}
