@@ -6,6 +6,7 @@ import { importHelper } from './scripts/import-helper.ts'
 import { BUILD_TARGET } from './scripts/vite/browser-features.ts'
 import { fallbacks } from './scripts/vite/fallbacks.ts'
 import { pageScripts } from './scripts/vite/page-scripts.ts'
+import { segmentationRuntime } from './scripts/vite/segmentation-runtime.ts'
 import { startTexts } from './scripts/vite/start-texts.ts'
 import { twelveBitJpeg } from './scripts/vite/twelve-bit-jpeg.ts'
 import { translationsFile } from './scripts/translations-file.ts'
@@ -21,7 +22,15 @@ const quiet: BuildEnvironmentOptions['rolldownOptions'] = {
 }
 
 export default defineConfig({
-  plugins: [react(), importHelper(), startTexts(), translationsFile(), pageScripts(), fallbacks()],
+  plugins: [
+    react(),
+    importHelper(),
+    startTexts(),
+    translationsFile(),
+    pageScripts(),
+    segmentationRuntime(),
+    fallbacks(),
+  ],
   resolve: { tsconfigPaths: true },
   assetsInclude: ['**/*.wasm'],
   // Each in one file: some browsers never ask again for a part that failed.

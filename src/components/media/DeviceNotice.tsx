@@ -9,6 +9,7 @@ const ADVICE: Readonly<Record<DeviceProblem, TextKey>> = {
   [DeviceProblem.Missing]: 'forms.errors.media_device_missing',
   [DeviceProblem.Busy]: 'forms.errors.media_device_error',
   [DeviceProblem.Lost]: 'forms.errors.media_device_lost',
+  [DeviceProblem.Background]: 'forms.errors.media_device_background',
 }
 
 type Props = { title: TextKey; problem: DeviceProblem; onRetry: () => void }

@@ -20,8 +20,8 @@ it('asks once for quick changes, and stops what comes too late', async () => {
   const camera = createTestStream('video', 'audio')
   let resolve!: (stream: MediaStream) => void
   getUserMedia.mockReturnValue(new Promise(done => (resolve = done)))
-  holdStream({ video: { deviceId: 'a' } }, 500, tell)()
-  const release = holdStream({ video: { deviceId: 'b' } }, 500, tell)
+  holdStream({ video: { deviceId: 'a' } }, null, 500, tell)()
+  const release = holdStream({ video: { deviceId: 'b' } }, null, 500, tell)
   await vi.advanceTimersByTimeAsync(500)
   expect(getUserMedia.mock.calls).toEqual([[{ video: { deviceId: 'b' } }]])
   release()
@@ -34,7 +34,7 @@ it('asks once for quick changes, and stops what comes too late', async () => {
 it('a device that is pulled out takes the others of its stream along', async () => {
   const { stream, tracks } = createTestStream('video', 'audio')
   getUserMedia.mockResolvedValue(stream)
-  holdStream({ video: true, audio: true }, 0, tell)
+  holdStream({ video: true, audio: true }, null, 0, tell)
   await vi.advanceTimersByTimeAsync(0)
   tracks[0].unplug()
   expect(tracks[1].readyState).toBe('ended')
@@ -48,7 +48,7 @@ it.each([
   ['NotReadableError', DeviceProblem.Busy],
 ])('says why there is no picture: %s', async (name, problem) => {
   getUserMedia.mockRejectedValue(Object.assign(new Error(), { name }))
-  holdStream({ video: true }, 0, tell)
+  holdStream({ video: true }, null, 0, tell)
   await vi.advanceTimersByTimeAsync(0)
   expect(tell.mock.calls).toEqual([[{ stream: null, problem }]])
 })

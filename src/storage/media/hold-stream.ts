@@ -1,3 +1,4 @@
+import type { VideoModificator } from 'src/core/media/video-modificator'
 import { DeviceProblem, openMediaStream, type StreamAnswer } from './open-stream'
 import { stopMediaStream } from './streams'
 
@@ -7,6 +8,7 @@ import { stopMediaStream } from './streams'
  */
 export function holdStream(
   constraints: MediaStreamConstraints,
+  modificator: VideoModificator | null,
   delayMs: number,
   tell: (answer: StreamAnswer) => void,
 ): () => void {
@@ -18,7 +20,7 @@ export function holdStream(
     if (held) stopMediaStream(held)
   }
   const open = async () => {
-    const answer = await openMediaStream(constraints)
+    const answer = await openMediaStream(constraints, modificator)
     held = answer.stream
     if (isOver) return release()
     for (const track of held?.getTracks() ?? []) {

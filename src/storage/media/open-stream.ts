@@ -1,4 +1,7 @@
 import { DebugSection, report } from 'src/core/debug'
+import { messageOf } from 'src/core/failures'
+import type { VideoModificator } from 'src/core/media/video-modificator'
+import { stopMediaStream } from './streams'
 
 /** Why there is no picture or sound. */
 export enum DeviceProblem {
@@ -9,6 +12,8 @@ export enum DeviceProblem {
   Busy = 'Busy',
   /** Unplugged while it was used. */
   Lost = 'Lost',
+  /** The chosen background can't be drawn here: nobody is shown without it. */
+  Background = 'Background',
 }
 
 const PROBLEMS: Readonly<Record<string, DeviceProblem>> = {
@@ -16,13 +21,38 @@ const PROBLEMS: Readonly<Record<string, DeviceProblem>> = {
   SecurityError: DeviceProblem.Refused,
   NotFoundError: DeviceProblem.Missing,
   OverconstrainedError: DeviceProblem.Missing,
+  BackgroundError: DeviceProblem.Background,
+}
+
+/** The background could not be drawn; the devices are off again. */
+class BackgroundError extends Error {
+  override name = 'BackgroundError'
 }
 
 export type StreamAnswer = { stream: MediaStream; problem: null } | { stream: null; problem: DeviceProblem }
 
-export async function openMediaStream(constraints: MediaStreamConstraints): Promise<StreamAnswer> {
+/** The same stream with another background behind whoever is in it. */
+export async function getModifiedVideoStream(stream: MediaStream, modificator: VideoModificator): Promise<MediaStream> {
+  const [camera] = stream.getVideoTracks()
+  if (!camera) return stream
   try {
-    const stream = await navigator.mediaDevices.getUserMedia(constraints)
+    const { BackgroundProcessor } = await import('./background/background-processor')
+    const { track } = await BackgroundProcessor.open(camera, modificator)
+    return new MediaStream([track, ...stream.getAudioTracks()])
+  } catch (error) {
+    stopMediaStream(stream)
+    throw new BackgroundError(messageOf(error))
+  }
+}
+
+/** `modificator`: what takes the place of the room behind whoever the camera sees. */
+export async function openMediaStream(
+  constraints: MediaStreamConstraints,
+  modificator: VideoModificator | null,
+): Promise<StreamAnswer> {
+  try {
+    const devices = await navigator.mediaDevices.getUserMedia(constraints)
+    const stream = modificator ? await getModifiedVideoStream(devices, modificator) : devices
     report(DebugSection.MediaStreams, () => ({ constraints, success: true, stream, error: null }))
     return { stream, problem: null }
   } catch (error) {

@@ -69,3 +69,9 @@ export async function updateStreamPixelLimit(stream: MediaStream, limit: number)
 export function stopMediaStream(stream: MediaStream): void {
   for (const track of stream.getTracks()) track.stop()
 }
+
+/** The camera itself, beneath any background. */
+export function getCameraTrack(stream: MediaStream): MediaStreamTrack | undefined {
+  const [track] = stream.getVideoTracks() as (MediaStreamTrack & { originalTrack?: MediaStreamTrack })[]
+  return track?.originalTrack ?? track
+}

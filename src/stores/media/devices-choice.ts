@@ -6,8 +6,9 @@ import {
   type CameraFramerate,
   type CameraResolution,
 } from 'src/core/media/media-enums'
+import type { VideoModificator } from 'src/core/media/video-modificator'
 import { DEFAULT_MEDIA_DEVICE_ID } from 'src/core/media/sound-config'
-import { type CameraSettings, USER_SETTINGS_DEFAULTS, type VideoModificator } from '../settings/user-settings'
+import { type CameraSettings, USER_SETTINGS_DEFAULTS } from '../settings/user-settings'
 import type { InputDevicesStore } from './input-devices-store'
 
 export type CamerasSettings = Readonly<Record<string, Partial<CameraSettings>>>

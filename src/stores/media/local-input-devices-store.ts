@@ -2,9 +2,10 @@ import { actionBound, computed, observable, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { log } from 'src/core/decorators'
 import type { CameraFramerate, CameraResolution } from 'src/core/media/media-enums'
+import type { VideoModificator } from 'src/core/media/video-modificator'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
-import type { CameraSettings, VideoModificator } from '../settings/user-settings'
+import type { CameraSettings } from '../settings/user-settings'
 import {
   type CamerasSettings,
   changeCameraSettings,

@@ -12,6 +12,7 @@ import {
   SharingFramerate,
   SharingQuality,
 } from 'src/core/media/media-enums'
+import type { VideoModificator } from 'src/core/media/video-modificator'
 import type { PanelId } from 'src/core/panel-id'
 import { ListType } from 'src/core/record-enums'
 import { SearchEngine } from 'src/core/search-engines'
@@ -20,9 +21,6 @@ import { getLocalTimezone, TimeZone } from 'src/core/time/time-zones'
 import { ViewerAction, type ViewerBind, ViewerMouseTool, type ViewerToolGroup } from 'src/core/viewer/viewer-tools'
 import { APPEARANCE_DEFAULTS } from './appearance-defaults'
 import { isLike, isOneOf, isRecordOf, type SettingCheck } from './setting-checks'
-
-export type VideoModificator =
-  { type: 'BackgroundBlur' } | { type: 'BackgroundReplace'; sourceId: string; sourceUrl: string; isVideo: boolean }
 
 export type CameraSettings = { resolution: CameraResolution; framerate: CameraFramerate }
 

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useContext, useEffect, useState } from 'react'
 import { CAMERA_FRAMERATES, CAMERA_RESOLUTIONS, CameraFramerate, CameraResolution } from 'src/core/media/media-enums'
+import { getCameraTrack } from 'src/storage/media/streams'
 import { getVideoConstraints } from 'src/stores/media/devices-choice'
 import { SessionContext, useDevicesChoice, useRoot } from '../../contexts'
 import { Title } from '../../settings/SettingsPages/Title'
@@ -37,7 +38,8 @@ export const CameraSettings = observer(function CameraSettings({ button }: { but
   const session = useContext(SessionContext)
   const { oCameras, oCamerasCapabilities, testCameraCapabilitiesByTrack } = useRoot().inputDevicesStore
   const choice = useDevicesChoice()
-  const { oSelectedCamera, setSelectedCamera, cActiveCameraSettings, cActiveVideoConstraints } = choice
+  const { oSelectedCamera, setSelectedCamera, cActiveCameraSettings, cActiveVideoConstraints, oVideoModificator } =
+    choice
   const [warns, setWarns] = useState(false)
   const cameras = listDevices(oCameras)
   const camera = nameCamera(cActiveVideoConstraints)
@@ -50,9 +52,10 @@ export const CameraSettings = observer(function CameraSettings({ button }: { but
   // Before somebody has allowed it, no camera has a name: then any will do.
   const { stream, problem, isLoading, retry } = useMediaStream(
     { video: cActiveVideoConstraints ?? getVideoConstraints(undefined, undefined, cActiveCameraSettings) },
+    oVideoModificator,
     CAMERA_PREVIEW_DELAY_MS,
   )
-  const track = stream?.getVideoTracks()[0]
+  const track = stream && getCameraTrack(stream)
   useEffect(() => {
     if (!track || !camera) return
     testCameraCapabilitiesByTrack(camera, track).catch(error => console.error('Cameras:', error))

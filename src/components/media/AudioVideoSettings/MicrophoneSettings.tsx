@@ -19,6 +19,7 @@ export const MicrophoneSettings = observer(function MicrophoneSettings() {
   const { oSelectedMicrophone, setSelectedMicrophone, cActiveAudioConstraints } = useDevicesChoice()
   const { stream, problem, isLoading, retry } = useMediaStream(
     { audio: cActiveAudioConstraints },
+    null,
     MICROPHONE_PROBE_DELAY_MS,
   )
   return (

@@ -23,7 +23,8 @@ export function useCaptureStream(type: CapturedType) {
   const [isAudioOn, setIsAudioOn] = useState(true)
   // Kept while it runs: a device that is plugged in meanwhile changes nothing.
   const [constraints, setConstraints] = useState(() => readConstraints(type, devices))
-  const { retry, ...opened } = useMediaStream(isChoosing ? null : constraints, CAPTURE_STREAM_DELAY_MS)
+  const [modificator, setModificator] = useState(devices.oVideoModificator)
+  const { retry, ...opened } = useMediaStream(isChoosing ? null : constraints, modificator, CAPTURE_STREAM_DELAY_MS)
   const { stream } = opened
   useEffect(() => {
     for (const track of stream?.getAudioTracks() ?? []) track.enabled = isAudioOn
@@ -32,6 +33,7 @@ export function useCaptureStream(type: CapturedType) {
   const takeChoice = () => {
     setIsChoosing(false)
     setConstraints(readConstraints(type, devices))
+    setModificator(devices.oVideoModificator)
   }
   return {
     ...opened,
