@@ -1,16 +1,8 @@
 import type { TextKey } from 'src/core/i18n'
-import { DeviceProblem } from 'src/storage/media/open-stream'
+import { DEVICE_ADVICE, type DeviceProblem } from 'src/storage/media/open-stream'
 import { LinkButton } from '../UI/LinkButton/LinkButton'
 import { useTranslation } from '../UI/use-translation'
 import styles from './DeviceNotice.module.css'
-
-const ADVICE: Readonly<Record<DeviceProblem, TextKey>> = {
-  [DeviceProblem.Refused]: 'forms.errors.media_device_refused',
-  [DeviceProblem.Missing]: 'forms.errors.media_device_missing',
-  [DeviceProblem.Busy]: 'forms.errors.media_device_error',
-  [DeviceProblem.Lost]: 'forms.errors.media_device_lost',
-  [DeviceProblem.Background]: 'forms.errors.media_device_background',
-}
 
 type Props = { title: TextKey; problem: DeviceProblem; onRetry: () => void }
 
@@ -21,7 +13,7 @@ export function DeviceNotice({ title, problem, onRetry }: Props) {
   return (
     <div role="alert" className={styles.notice}>
       <b>{t(title)}</b>
-      <p>{t(ADVICE[problem])}</p>
+      <p>{t(DEVICE_ADVICE[problem])}</p>
       <LinkButton onClick={onRetry}>{t('buttons.try_again')}</LinkButton>
     </div>
   )

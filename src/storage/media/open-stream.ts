@@ -1,5 +1,6 @@
 import { DebugSection, report } from 'src/core/debug'
 import { messageOf } from 'src/core/failures'
+import type { TextKey } from 'src/core/i18n'
 import type { VideoModificator } from 'src/core/media/video-modificator'
 import { stopMediaStream } from './streams'
 
@@ -14,6 +15,15 @@ export enum DeviceProblem {
   Lost = 'Lost',
   /** The chosen background can't be drawn here: nobody is shown without it. */
   Background = 'Background',
+}
+
+/** What to do about it. */
+export const DEVICE_ADVICE: Readonly<Record<DeviceProblem, TextKey>> = {
+  [DeviceProblem.Refused]: 'forms.errors.media_device_refused',
+  [DeviceProblem.Missing]: 'forms.errors.media_device_missing',
+  [DeviceProblem.Busy]: 'forms.errors.media_device_error',
+  [DeviceProblem.Lost]: 'forms.errors.media_device_lost',
+  [DeviceProblem.Background]: 'forms.errors.media_device_background',
 }
 
 const PROBLEMS: Readonly<Record<string, DeviceProblem>> = {

@@ -70,8 +70,13 @@ export function stopMediaStream(stream: MediaStream): void {
   for (const track of stream.getTracks()) track.stop()
 }
 
+/** A camera's picture with another background. */
+export type ModifiedTrack = CanvasCaptureMediaStreamTrack & { originalTrack: MediaStreamTrack }
+
+export const hasBackground = (track: MediaStreamTrack): track is ModifiedTrack => 'originalTrack' in track
+
 /** The camera itself, beneath any background. */
 export function getCameraTrack(stream: MediaStream): MediaStreamTrack | undefined {
-  const [track] = stream.getVideoTracks() as (MediaStreamTrack & { originalTrack?: MediaStreamTrack })[]
-  return track?.originalTrack ?? track
+  const [track] = stream.getVideoTracks()
+  return track && hasBackground(track) ? track.originalTrack : track
 }

@@ -3,9 +3,8 @@ import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { StreamType } from 'src/core/call-enums'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
-import type { TextKey } from 'src/core/i18n'
-import { DeviceProblem, openMediaStream } from 'src/storage/media/open-stream'
-import { getOptimizedSharedStream, stopMediaStream } from 'src/storage/media/streams'
+import { DEVICE_ADVICE, DeviceProblem, openMediaStream } from 'src/storage/media/open-stream'
+import { getOptimizedSharedStream, hasBackground, stopMediaStream } from 'src/storage/media/streams'
 import type { CallStore } from './call-store'
 
 type Kind = 'audio' | 'video'
@@ -13,13 +12,6 @@ type DesktopSource = { sourceId: string; shareAudio: boolean }
 
 const MEDIA_SETTINGS_REAPPLY_DELAY_MS = 300
 const DENIED_ACCESS = ['denied', 'restricted']
-
-const PROBLEMS: Readonly<Record<DeviceProblem, TextKey>> = {
-  [DeviceProblem.Refused]: 'forms.errors.media_device_refused',
-  [DeviceProblem.Missing]: 'forms.errors.media_device_missing',
-  [DeviceProblem.Busy]: 'forms.errors.media_device_error',
-  [DeviceProblem.Lost]: 'forms.errors.media_device_lost',
-}
 
 type Needs = '_root' | '_session' | 'localStreams' | 'cStreamsAreActual' | 'showMessage' | 'setShowDesktopSources'
 
@@ -40,17 +32,29 @@ export class OwnMedia {
     return this.opening.video !== null
   }
 
-  /** Another device or another quality was chosen: what is on is opened anew. */
+  /** Another device, quality or background was chosen: what is on is opened anew. */
   followSettings() {
     const { userSettingsStore } = this.call._session
     return reaction(
-      () => [userSettingsStore.cActiveAudioConstraints, userSettingsStore.cActiveVideoConstraints],
       () => {
+        const { cActiveAudioConstraints, cActiveVideoConstraints, oVideoModificator } = userSettingsStore
+        return { cActiveAudioConstraints, cActiveVideoConstraints, oVideoModificator }
+      },
+      ({ oVideoModificator }) => {
+        if (oVideoModificator) this.hideRoom()
         clearTimeout(this.timer)
         this.timer = setTimeout(this.handleApplyMediaSettings, MEDIA_SETTINGS_REAPPLY_DELAY_MS)
       },
       { equals: compareStructural },
     )
+  }
+
+  /** Whoever chooses a background is not seen without it for another moment. */
+  private hideRoom() {
+    const track = this.call.localStreams[StreamType.Main].oVideo?.track
+    if (!track || hasBackground(track)) return
+    this.setTrack('video', null)
+    void this.open('video')
   }
 
   @bind @log() private handleApplyMediaSettings() {
@@ -95,12 +99,15 @@ export class OwnMedia {
   }
 
   @bind private async getMainLocalTrack(type: Kind, isWanted: () => boolean): Promise<MediaStreamTrack | null> {
-    const { cActiveAudioConstraints, cActiveVideoConstraints } = this.call._session.userSettingsStore
+    const { cActiveAudioConstraints, cActiveVideoConstraints, oVideoModificator } = this.call._session.userSettingsStore
     const constraints = type === 'audio' ? cActiveAudioConstraints : cActiveVideoConstraints
     if (!constraints) return null
-    const { stream, problem } = await openMediaStream({ [type]: constraints })
+    const { stream, problem } = await openMediaStream(
+      { [type]: constraints },
+      type === 'video' ? oVideoModificator : null,
+    )
     if (!stream) {
-      if (isWanted()) this.call.showMessage(PROBLEMS[problem])
+      if (isWanted()) this.call.showMessage(DEVICE_ADVICE[problem])
       return null
     }
     if (!isWanted() || !this.call.cStreamsAreActual) {
@@ -118,7 +125,7 @@ export class OwnMedia {
     const { oAudio, oVideo } = this.call.localStreams[StreamType.Main]
     if ((type === 'audio' ? oAudio : oVideo)?.track !== track) return
     this.setTrack(type, null)
-    this.call.showMessage(PROBLEMS[DeviceProblem.Lost])
+    this.call.showMessage(DEVICE_ADVICE[DeviceProblem.Lost])
   }
 
   /** Lets go of everything, also of what is still being opened. */

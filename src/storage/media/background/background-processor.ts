@@ -2,6 +2,7 @@ import { BaseStore } from 'src/core/base-store'
 import type { VideoModificator } from 'src/core/media/video-modificator'
 import { createDrawing } from '../canvas'
 import { createImageElement } from '../pictures'
+import type { ModifiedTrack } from '../streams'
 import { getCoverScale, type Size } from './background-effect'
 import { BackgroundPainter } from './background-painter'
 import { FrameClock } from './frame-clock'
@@ -9,9 +10,6 @@ import { FrameClock } from './frame-clock'
 /** So long people may wait for the model before they are told why they don't see themselves. */
 const PATIENCE_MS = 10_000
 const USUAL_FRAMERATE = 30
-
-/** A camera's picture with another background. */
-export type ModifiedTrack = CanvasCaptureMediaStreamTrack & { originalTrack: MediaStreamTrack }
 
 async function playVideo(video: HTMLVideoElement, start: () => void): Promise<void> {
   video.muted = true
