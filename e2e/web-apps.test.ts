@@ -7,36 +7,57 @@ import { setUpApp } from './harness.ts'
 const app = setUpApp()
 
 const SEARCH = '<html lang="en"><title>Tabrix</title><label>Patient <input></label></html>'
+/** What the search does, in a few lines: it introduces itself and keeps what it hears. */
+const TALKING_SEARCH = `<html lang="en"><title>Tabrix</title><script>
+  heard = []
+  addEventListener('message', ({ data, origin }) => heard.push([data.type, origin === location.origin]))
+  parent.postMessage({ type: 'Init' }, location.origin)
+</script></html>`
+/** Asks for the same, and for a login in the clear. */
+const IMPOSTOR = `<title>Duty roster</title><script>
+  heard = []
+  addEventListener('message', ({ data }) => heard.push(data.type))
+  parent.postMessage({ type: 'Init' }, '*')
+  parent.postMessage({ type: 'EncryptCredentialsOut', payload: { requestId: '1', username: 'a', password: 'b' } }, '*')
+</script>`
 const ROSTER = `<title>Duty roster</title><button onclick="try { top.location = 'about:blank' } catch {}">Leave</button>`
 
 /** A hospital's own page, on another site than the app. */
 const ROSTER_URL = 'http://roster.example/#/week'
 
-async function openPanel(page: Page) {
-  await page.route(`**${TABRIX_PAGE}`, route => route.fulfill({ contentType: 'text/html', body: SEARCH }))
-  await page.route('http://roster.example/', route => route.fulfill({ contentType: 'text/html', body: ROSTER }))
+async function openPanel(page: Page, search = SEARCH, roster = ROSTER) {
+  await page.route(`**${TABRIX_PAGE}`, route => route.fulfill({ contentType: 'text/html', body: search }))
+  await page.route('http://roster.example/', route => route.fulfill({ contentType: 'text/html', body: roster }))
   await page.getByRole('navigation').getByRole('button', { name: 'Web apps' }).click()
   return page.locator('[data-panel=WebApps]')
+}
+
+const openBookmarks = (page: Page) =>
+  page.locator('[data-panel=WebApps]').getByRole('button', { name: 'Bookmarks' }).click()
+
+async function openTab(page: Page, name: string) {
+  await openBookmarks(page)
+  await page.getByRole('dialog').getByRole('button', { name }).click()
+}
+
+async function addBookmark(page: Page) {
+  await openBookmarks(page)
+  await page.getByRole('button', { name: 'Add bookmark' }).click()
+  await page.getByRole('textbox', { name: 'Name' }).fill('Duty roster')
+  await page.getByRole('textbox', { name: 'Address' }).fill(ROSTER_URL)
+  await page.keyboard.press('Enter')
 }
 
 test('a page keeps what was entered while other tabs, panels and accounts are in front', async () => {
   const page = await app.open()
   await app.signIn(page, 'anna')
   const panel = await openPanel(page)
-  const open = async (name: string) => {
-    await panel.getByRole('button', { name: 'Bookmarks' }).click()
-    await page.getByRole('dialog').getByRole('button', { name }).click()
-  }
-  await open('Tabrix')
+  await openTab(page, 'Tabrix')
   const patient = page.frameLocator('iframe[title=Tabrix]').getByLabel('Patient')
   await patient.fill('Weber')
 
-  await panel.getByRole('button', { name: 'Bookmarks' }).click()
-  await page.getByRole('button', { name: 'Add bookmark' }).click()
-  await page.getByRole('textbox', { name: 'Name' }).fill('Duty roster')
-  await page.getByRole('textbox', { name: 'Address' }).fill(ROSTER_URL)
-  await page.keyboard.press('Enter')
-  await open('Duty roster')
+  await addBookmark(page)
+  await openTab(page, 'Duty roster')
   // The window stays, whatever a page from elsewhere does.
   app.expectError(/Unsafe attempt to initiate navigation|frame attempting navigation/)
   await page.frameLocator('iframe[title="Duty roster"]').getByRole('button', { name: 'Leave' }).click()
@@ -57,4 +78,21 @@ test('a page keeps what was entered while other tabs, panels and accounts are in
   const listed = page.getByRole('dialog').getByRole('button', { name: 'Tabrix' })
   if (await listed.isVisible()) await listed.click()
   await expect.poll(() => patient.inputValue()).toBe('Weber')
+})
+
+test('the window talks to the study search, and to no page that speaks like it', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  await openPanel(page, TALKING_SEARCH, IMPOSTOR)
+  await addBookmark(page)
+  await openTab(page, 'Duty roster')
+  const read = async (name: string) => {
+    const frame = await (await page.waitForSelector(`iframe[title="${name}"]`, { state: 'attached' })).contentFrame()
+    return frame!.evaluate(() => (globalThis as { heard?: unknown }).heard)
+  }
+  await expect.poll(() => read('Duty roster')).toEqual([])
+  await openTab(page, 'Tabrix')
+  const answers = ['UpdateEnvironment', 'UpdateUserId', 'UpdateLanguage', 'UpdateTheme']
+  await expect.poll(() => read('Tabrix')).toEqual(answers.map(type => [type, true]))
+  expect(await read('Duty roster')).toEqual([])
 })

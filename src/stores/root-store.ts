@@ -22,6 +22,7 @@ import { NotificationsStore } from './notifications-store'
 import { SessionsStore } from './sessions-store'
 import type { SavedLogins } from './settings/haystack-service'
 import { SettingsStore } from './settings/settings-store'
+import type { IframeQidoComStore } from './study-host/iframe-qido-com-store'
 import { UpdatesStore } from './updates-store'
 
 /** A link that takes longer shows its screen later. */
@@ -48,6 +49,8 @@ export class RootStore extends BaseStore {
   @observable accessor oQuitPrompt = false
   /** Comes with the first session. */
   sessionsCallsStore?: SessionsCallsStore
+  /** Comes with the first session. */
+  iframeQidoComStore?: IframeQidoComStore
   /** Debug views bring their own store; until then there is none. */
   readonly debugStore?: { toggleDebugger(): void }
   /** Only the desktop app asks for it before its window closes. */

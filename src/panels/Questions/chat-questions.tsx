@@ -26,6 +26,21 @@ function hideAddressees({ selectionStore }: SessionStore) {
 
 export const CHAT_QUESTIONS: readonly QuestionRow[] = [
   {
+    name: 'unknownContacts',
+    over: PanelId.Dialog,
+    ask({ _root: { iframeQidoComStore: search } }, t) {
+      return (
+        search?.cHasPendingUnknownContacts && {
+          warning: true,
+          title: t('flash.errors.tabrix_unknown_contacts'),
+          description: [...search.oPendingTabrixUnknownContacts.keys()].join(', '),
+          onCancel: search.rejectTabrixUnknownContacts,
+          onConfirm: search.acceptTabrixUnknownContacts,
+        }
+      )
+    },
+  },
+  {
     name: 'savingProgress',
     over: PanelId.Dialog,
     ask({ chatStore }) {

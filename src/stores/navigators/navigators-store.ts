@@ -9,6 +9,7 @@ import { completeWebAddress } from 'src/core/web-address'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import type { Bookmark } from '../settings/user-settings'
+import { IframeQidoComStore } from '../study-host/iframe-qido-com-store'
 import { IframeNavigatorStore } from './iframe-navigator-store'
 import { checkBookmark } from './system-web-apps'
 import { WebviewNavigatorStore } from './webview-navigator-store'
@@ -34,6 +35,7 @@ export class NavigatorsStore extends BaseStore {
     readonly _session: SessionStore,
   ) {
     super('Navigators')
+    _root.iframeQidoComStore ??= new IframeQidoComStore(_root)
     this.setupReactions(reaction(() => this.cRestorableTabs, this.settings.setNavigatorTabs))
   }
 

@@ -23,6 +23,10 @@ export type ViewerSource = {
   /** MIME type. */
   type: string
   dicomMetadata?: DicomMetadata
+  /** What an archive wants to hear before it hands out the images and their picture: the value of `Authorization`. */
+  srcAuth?: { basic: string }
+  /** Of images in an archive: the frames of each. */
+  dicomWadoMetadata?: readonly number[]
   createdAt: number
 }
 

@@ -1,0 +1,137 @@
+import { runInAction } from 'mobx'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { AccountType } from 'src/core/account-types'
+import { Language } from 'src/core/languages'
+import { LocalCryptoService } from 'src/core/local-crypto-service'
+import { appendCheckDigit } from 'src/core/user-id'
+import type { ShortContact } from 'src/storage/records'
+import { IframeNavigatorStore } from '../navigators/iframe-navigator-store'
+import { SYSTEM_WEB_APPS } from '../navigators/system-web-apps'
+import type { SessionStore } from '../session/session-store'
+import { SelectionStore } from '../selection/selection-store'
+import { createTestRoot, createTestSession } from '../settings/test-settings'
+import { IframeQidoComStore } from './iframe-qido-com-store'
+
+const [OWN, ANNA, BEN, NOBODY] = ['1', '2', '3', '4'].map(digit => appendCheckDigit(digit.repeat(15)))
+const origin = location.origin
+
+type Sent = { type: string; payload?: object }
+
+/** A tab whose page keeps what it is told. */
+function openTab(bookmark = SYSTEM_WEB_APPS[0]) {
+  const tab = new IframeNavigatorStore(bookmark)
+  const heard: Sent[] = []
+  const page = { postMessage: (message: Sent) => heard.push(message) }
+  Object.defineProperty(tab.element, 'contentWindow', { value: page })
+  return { tab, heard, page: page as unknown as Window }
+}
+
+let tabs: ReturnType<typeof openTab>[]
+let session: SessionStore
+let store: IframeQidoComStore
+let lookUp: (id: string) => Promise<unknown>
+const say = (source: object, type: string, payload?: object, from = origin) =>
+  store.handleIframeMessage({ source, origin: from, data: { type, payload } } as MessageEvent)
+
+beforeEach(() => {
+  const { root, activate } = createTestRoot()
+  tabs = [openTab(), openTab(), openTab({ id: 'x', name: 'Roster', url: 'https://roster.example/' })]
+  lookUp = async () => undefined
+  const getShortContact = async (id: string) => {
+    await lookUp(id)
+    return { id, updatedAt: 0, accountType: id === NOBODY ? AccountType.Unknown : AccountType.Private } as ShortContact
+  }
+  session = Object.assign(createTestSession(root), {
+    userId: OWN,
+    destroyed: false,
+    navigatorsStore: { oTabs: tabs.map(({ tab }) => tab) },
+    contactsStore: { getShortContact, saveListedContact: async () => {}, saveContact: async () => {} },
+    panelsStore: { showPanel: vi.fn<() => void>() },
+    viewerStore: { view: vi.fn<() => Promise<boolean>>(async () => true) },
+    dashboardSearch: { enableMultiselection: () => {}, disableMultiselection: () => {} },
+  }) as unknown as SessionStore
+  Object.assign(session, { selectionStore: new SelectionStore(root, session) })
+  activate(session)
+  store = new IframeQidoComStore(root)
+})
+afterEach(() => {
+  store.destroy()
+  vi.restoreAllMocks()
+})
+
+const heardBy = (index: number) => tabs[index].heard.map(({ type, payload }) => [type, payload])
+const chosen = () => [...session.selectionStore.oParticipants.keys()]
+
+it('each search is told who works here, in which language and colours, and of later changes', () => {
+  say(tabs[0].page, 'Init')
+  const first = [
+    ['UpdateEnvironment', { isWeb: expect.any(Boolean) }],
+    ['UpdateUserId', { userId: OWN }],
+    ['UpdateLanguage', { language: 'en' }],
+    ['UpdateTheme', { darkMode: false, color: { hue: expect.any(Number), saturation: expect.any(Number) } }],
+  ]
+  expect([heardBy(0), heardBy(1), heardBy(2)]).toEqual([first, first, []])
+
+  const settings = session.userSettingsStore
+  settings.setColorTheme({ ...settings.oColorTheme, color: { ...settings.oColorTheme.color } })
+  expect(heardBy(0)).toHaveLength(4)
+  settings.setDarkTheme(true)
+  runInAction(() => settings.setInterfaceLanguage(Language.De))
+  expect(heardBy(1).slice(4)).toEqual([
+    ['UpdateTheme', expect.objectContaining({ darkMode: true })],
+    ['UpdateLanguage', { language: 'de' }],
+  ])
+})
+
+it('nobody else is heard: another tab, another window, or the search led to another site', () => {
+  const decrypt = vi.spyOn(LocalCryptoService, 'decrypt').mockResolvedValue('secret')
+  const credentials = { requestId: '1', username: 'a', password: 'b' }
+  say(tabs[2].page, 'DecryptCredentialsOut', credentials)
+  say(window, 'DecryptCredentialsOut', credentials)
+  say(tabs[0].page, 'DecryptCredentialsOut', credentials, 'https://evil.example')
+  say(tabs[0].page, 'toString', credentials)
+  store.handleIframeMessage({ source: tabs[0].page, origin, data: null } as MessageEvent)
+  expect([decrypt.mock.calls, tabs.flatMap(({ heard }) => heard)]).toEqual([[], []])
+})
+
+it('logins are answered by the number of their request, in whatever order they are ready', async () => {
+  const waiting = new Map<string, (text: string) => void>()
+  vi.spyOn(LocalCryptoService, 'encrypt').mockImplementation(text => new Promise(resolve => waiting.set(text, resolve)))
+  say(tabs[0].page, 'EncryptCredentialsOut', { requestId: '1', username: 'u1', password: 'p1' })
+  say(tabs[0].page, 'EncryptCredentialsOut', { requestId: '2', username: 'u2', password: 'p2' })
+  for (const text of ['p2', 'u2', 'u1', 'p1']) waiting.get(text)!(`<${text}>`)
+  await vi.waitFor(() =>
+    expect(heardBy(0)).toEqual([
+      ['EncryptCredentialsIn', { requestId: '2', username: '<u2>', password: '<p2>' }],
+      ['EncryptCredentialsIn', { requestId: '1', username: '<u1>', password: '<p1>' }],
+    ]),
+  )
+  expect(heardBy(1)).toEqual([])
+})
+
+it.each<[string, string[], boolean, string[], string[], string[]]>([
+  ['takes the place of who was addressed', [ANNA], false, [BEN], [ANNA], []],
+  ['joins them with Ctrl', [BEN], true, [ANNA], [ANNA, BEN], []],
+  ['stays once with Ctrl', [ANNA], true, [ANNA], [ANNA], []],
+  ['is asked about when nobody knows the number', [NOBODY, BEN], false, [], [BEN], [NOBODY]],
+  ['leaves nobody when only unknown', [NOBODY], false, [ANNA], [], [NOBODY]],
+  ['is left out when the number is none', ['1234567890123456', BEN], false, [], [BEN], []],
+  ['is left out when it is the user', [OWN, BEN], false, [], [BEN], []],
+])('somebody named in a study %s', async (_, userIds, ctrlKey, before, after, pending) => {
+  if (before.length) await store.selectContacts({ userIds: before, ctrlKey: false })
+  await store.selectContacts({ userIds, ctrlKey })
+  expect([chosen(), [...store.oPendingTabrixUnknownContacts.keys()]]).toEqual([after, pending])
+  expect(session.selectionStore.oSingleMode).toBe(after.length < 2)
+  await store.acceptTabrixUnknownContacts()
+  expect([chosen(), store.cHasPendingUnknownContacts]).toEqual([[...after, ...pending], false])
+})
+
+it('of two persons pressed one after the other the later one is addressed, whoever is found first', async () => {
+  let find = () => {}
+  lookUp = id => (id === ANNA ? new Promise<void>(resolve => (find = resolve)) : Promise.resolve())
+  const first = store.selectContacts({ userIds: [ANNA], ctrlKey: false })
+  await store.selectContacts({ userIds: [BEN], ctrlKey: false })
+  find()
+  await first
+  expect(chosen()).toEqual([BEN])
+})

@@ -1,0 +1,187 @@
+import { actionBound, compareStructural, computed, observableRef, reaction } from 'mobx'
+import { AccountType } from 'src/core/account-types'
+import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
+import { LocalCryptoService } from 'src/core/local-crypto-service'
+import { PanelId } from 'src/core/panel-id'
+import { ListType } from 'src/core/record-enums'
+import {
+  type CredentialsPayload,
+  IframeQidoMessageIn,
+  IframeQidoMessageOut,
+  type OpenStudyPayload,
+  type PayloadsIn,
+  type PayloadsOut,
+  type SelectContactPayload,
+  TABRIX_TAB_ID,
+  type ThemePayload,
+} from 'src/core/study-search/messages'
+import { validateUserId } from 'src/core/user-id'
+import { ViewerSourceOrigin } from 'src/core/viewer/viewer-sources'
+import type { ShortContact } from 'src/storage/records'
+import { IframeNavigatorStore } from '../navigators/iframe-navigator-store'
+import type { NavigatorTab } from '../navigators/navigators-store'
+import type { RootStore } from '../root-store'
+import { getStudySources } from './study-sources'
+
+type Handlers = { [T in IframeQidoMessageOut]: (payload: PayloadsOut[T], event: MessageEvent) => unknown }
+type Contacts = ReadonlyMap<string, ShortContact>
+
+const NOBODY: Contacts = new Map()
+
+/** The window's end of the messages with the tabs that search a hospital's archive. */
+export class IframeQidoComStore extends BaseStore {
+  static isTabrixTab = (tab: NavigatorTab): tab is IframeNavigatorStore =>
+    tab instanceof IframeNavigatorStore && tab.bookmark.id === TABRIX_TAB_ID
+
+  /** Found in a study, but no account is known for them: the user decides. */
+  @observableRef accessor oPendingTabrixUnknownContacts: Contacts = NOBODY
+  /** Tells people who were pressed from those who were pressed later. */
+  private choices = 0
+
+  private readonly handlers: Handlers = {
+    [IframeQidoMessageOut.Init]: () => this.sendInitConfig(),
+    [IframeQidoMessageOut.OpenStudy]: payload => this.openStudy(payload),
+    [IframeQidoMessageOut.SelectContact]: payload => this.selectContacts(payload),
+    [IframeQidoMessageOut.EncryptCredentials]: (payload, event) =>
+      this.handleCredentials(payload, event, IframeQidoMessageIn.EncryptCredentials, LocalCryptoService.encrypt),
+    [IframeQidoMessageOut.DecryptCredentials]: (payload, event) =>
+      this.handleCredentials(payload, event, IframeQidoMessageIn.DecryptCredentials, LocalCryptoService.decrypt),
+  }
+
+  constructor(readonly _root: RootStore) {
+    super('IframeQidoCom')
+    window.addEventListener('message', this.handleIframeMessage)
+    this.setupReactions(
+      reaction(
+        () => _root.settingsStore.cInterfaceLanguage,
+        language => this.send(IframeQidoMessageIn.UpdateLanguage, { language }),
+      ),
+      reaction(
+        () => this.theme,
+        theme => theme && this.send(IframeQidoMessageIn.UpdateTheme, theme),
+        { equals: compareStructural },
+      ),
+    )
+  }
+
+  private get session() {
+    return this._root.sessionsStore.cActiveSession
+  }
+  private get tabs(): IframeNavigatorStore[] {
+    return this.session?.navigatorsStore.oTabs.filter(IframeQidoComStore.isTabrixTab) ?? []
+  }
+  private get theme(): ThemePayload | null {
+    const settings = this.session?.userSettingsStore
+    if (!settings) return null
+    const { hue, saturation } = settings.oColorTheme.color
+    return { darkMode: Boolean(settings.oDarkTheme), color: { hue, saturation } }
+  }
+
+  @computed get cHasPendingUnknownContacts(): boolean {
+    return this.oPendingTabrixUnknownContacts.size > 0
+  }
+
+  /** Any page in a tab can send messages: only the search itself is heard, and only from its own address. */
+  @bind handleIframeMessage(event: MessageEvent) {
+    const { origin, source } = event
+    const { type, payload } = (event.data ?? {}) as { type?: IframeQidoMessageOut; payload?: never }
+    if (!type || !source || !Object.hasOwn(this.handlers, type)) return
+    if (!this.tabs.some(tab => tab.element.contentWindow === source && tab.address.origin === origin)) return
+    const handle = async () => this.handlers[type](payload as never, event)
+    handle().catch(error => console.error(`Study search, ${type}:`, error))
+  }
+
+  private send<Type extends IframeQidoMessageIn>(type: Type, payload: PayloadsIn[Type]) {
+    for (const tab of this.tabs) tab.sendMessage({ type, payload })
+  }
+
+  @bind @log() sendInitConfig() {
+    const { session, theme } = this
+    if (!session || !theme) return
+    this.send(IframeQidoMessageIn.UpdateEnvironment, { isWeb: Environment.isWeb })
+    this.send(IframeQidoMessageIn.UpdateUserId, { userId: session.userId })
+    this.send(IframeQidoMessageIn.UpdateLanguage, { language: this._root.settingsStore.cInterfaceLanguage })
+    this.send(IframeQidoMessageIn.UpdateTheme, theme)
+  }
+
+  @bind @log() async openStudy(payload: OpenStudyPayload): Promise<void> {
+    await this.session?.viewerStore.view(getStudySources(payload), ViewerSourceOrigin.Wado)
+  }
+
+  /** The numbers come from names in an archive: only those that can be somebody's are looked up. */
+  @bind @log('payload') async selectContacts({ userIds, ctrlKey }: SelectContactPayload): Promise<void> {
+    const { session } = this
+    if (!session) return
+    const { contactsStore, selectionStore, panelsStore } = session
+    const choice = ++this.choices
+    const found = await Promise.all(userIds.filter(validateUserId).map(id => contactsStore.getShortContact(id)))
+    if (session.destroyed || (!ctrlKey && choice !== this.choices)) return
+    const unknown = found.filter(({ accountType }) => accountType === AccountType.Unknown)
+    const known = found.filter(contact => !unknown.includes(contact))
+    if (!ctrlKey) {
+      this.setPendingTabrixUnknownContacts(NOBODY)
+      selectionStore.activateBlankMode()
+    }
+    if (known.length) {
+      await this.address(known)
+      panelsStore.showPanel(PanelId.Dialog)
+    }
+    this.queueTabrixUnknownContacts(unknown)
+  }
+
+  /** Whoever is addressed already stays where they are. */
+  private async address(contacts: readonly ShortContact[]) {
+    const { selectionStore, userId } = this.session!
+    const isMissing = ({ id }: ShortContact) => id !== userId && !selectionStore.oParticipants.has(id)
+    const added = contacts.filter(isMissing)
+    const count = selectionStore.cParticipantsCount + added.length
+    if (added.length) await selectionStore.addContactParticipants(added, ListType.To, false, count === 1)
+    else if (count) selectionStore.setSingleMode(count === 1)
+    else selectionStore.activateSelfMode() // the study names nobody but the user
+  }
+
+  @actionBound @log('contacts') queueTabrixUnknownContacts(contacts: readonly ShortContact[]) {
+    const { session } = this
+    if (!session || !contacts.length) return
+    const pending = new Map(this.oPendingTabrixUnknownContacts)
+    for (const contact of contacts) {
+      if (!session.selectionStore.oParticipants.has(contact.id)) pending.set(contact.id, contact)
+    }
+    if (!pending.size) return
+    this.setPendingTabrixUnknownContacts(pending)
+    session.panelsStore.showPanel(PanelId.Dialog)
+  }
+
+  @bind @log() async acceptTabrixUnknownContacts(): Promise<void> {
+    const pending = [...this.oPendingTabrixUnknownContacts.values()]
+    this.rejectTabrixUnknownContacts()
+    if (this.session) await this.address(pending)
+  }
+
+  @bind @log() rejectTabrixUnknownContacts() {
+    this.setPendingTabrixUnknownContacts(NOBODY)
+  }
+
+  /** Logins for archives lie enciphered where the search keeps them. Its arguments are never logged. */
+  @bind async handleCredentials(
+    { requestId, username, password }: CredentialsPayload,
+    { source, origin }: MessageEvent,
+    type: IframeQidoMessageIn.EncryptCredentials | IframeQidoMessageIn.DecryptCredentials,
+    transform: (text: string) => Promise<string>,
+  ): Promise<void> {
+    const [name, secret] = await Promise.all([transform(username), transform(password)])
+    const message = { type, payload: { requestId, username: name, password: secret } }
+    ;(source as Window | null)?.postMessage(message, origin)
+  }
+
+  @bind override destroy() {
+    super.destroy()
+    window.removeEventListener('message', this.handleIframeMessage)
+  }
+
+  @actionBound @log() setPendingTabrixUnknownContacts(value: Contacts) {
+    this.oPendingTabrixUnknownContacts = value
+  }
+}
