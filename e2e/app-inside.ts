@@ -159,6 +159,10 @@ export const setReadingTime = async (page: Page, ms: number) =>
 export const turnThumbnailsOff = async (page: Page) =>
   (await getSession(page)).evaluate(({ userSettingsStore }) => userSettingsStore.setGenerateThumb(false))
 
+/** By itself the viewer takes the whole window. */
+export const openViewerBesideChat = async (page: Page) =>
+  (await getSession(page)).evaluate(({ userSettingsStore }) => userSettingsStore.setViewerOpenFullscreen(false))
+
 // Notices that the back end sends at times of its own
 
 export const bringNews = async (page: Page) =>

@@ -261,6 +261,7 @@ test('who does not want to wait for a slow disc goes on writing at once, and not
 
 test('a structured report is read as a document, before it is sent and by its receiver', async () => {
   const [anna, ben] = [await openChat('anna', 'ben'), await openChat('ben', 'anna')]
+  await inside.openViewerBesideChat(anna)
   const ids = { [DICOM_TAGS.STUDY_ID]: ['UI', '1.2'], [DICOM_TAGS.SERIES_ID]: ['UI', '1.2.9'] } as const
   const patient = { [DICOM_TAGS.PATIENT_NAME]: ['PN', 'Иванова^Анна'] } as const
   const report = writeDicom({ ...REPORT, ...ids, ...patient, [DICOM_TAGS.SOP_INSTANCE_ID]: ['UI', '1.2.9.1'] })

@@ -48,6 +48,7 @@ const getImage = (page: Page) => getViewer(page).locator('[data-shown]')
 async function openChat(files: inside.SampleFile[]): Promise<Page> {
   const page = await app.open()
   await app.signIn(page, 'anna')
+  await inside.openViewerBesideChat(page)
   await inside.storeFiles(page, app.idOf('ben'), files)
   await inside.openChat(page, app.idOf('ben'))
   return page

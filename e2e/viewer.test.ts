@@ -62,6 +62,7 @@ async function openChat(files: inside.SampleFile[]): Promise<Page> {
   })
   await page.goto('/')
   await app.signIn(page, 'anna')
+  await inside.openViewerBesideChat(page)
   await inside.storeFiles(page, app.idOf('ben'), files)
   await inside.openChat(page, app.idOf('ben'))
   await page.getByRole('article').first().waitFor()

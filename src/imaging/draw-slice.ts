@@ -18,13 +18,11 @@ const TAGS = {
 }
 const BIG_ENDIAN = '1.2.840.10008.1.2.2'
 
+type Window = { center?: number; width?: number; slope?: number; intercept?: number; isInverted: boolean }
+
 /** Where a stored value lies between black and white, from 0 to 255: as the file wants it, or so that all can be seen. */
-function getWindow(dataset: DataSet, values: readonly number[]): (value: number) => number {
-  const width = readNumber(dataset, TAGS.width)
-  const center = readNumber(dataset, TAGS.center)
-  const slope = readNumber(dataset, TAGS.slope) ?? 1
-  const intercept = readNumber(dataset, TAGS.intercept) ?? 0
-  const isInverted = readText(dataset, DICOM_TAGS.PHOTOMETRIC_INTERPRETATION) === 'MONOCHROME1'
+export function getLight(window: Window, values: readonly number[]): (value: number) => number {
+  const { center, width, slope = 1, intercept = 0, isInverted } = window
   const hasWindow = width !== undefined && center !== undefined && width > 0
   const lowest = values.reduce((least, value) => Math.min(least, value), Number.POSITIVE_INFINITY)
   const highest = values.reduce((most, value) => Math.max(most, value), Number.NEGATIVE_INFINITY)
@@ -35,6 +33,24 @@ function getWindow(dataset: DataSet, values: readonly number[]): (value: number)
     const light = (value * slope + intercept - black) * scale
     return isInverted ? 255 - light : light
   }
+}
+
+const readWindow = (dataset: DataSet): Window => ({
+  center: readNumber(dataset, TAGS.center),
+  width: readNumber(dataset, TAGS.width),
+  slope: readNumber(dataset, TAGS.slope),
+  intercept: readNumber(dataset, TAGS.intercept),
+  isInverted: readText(dataset, DICOM_TAGS.PHOTOMETRIC_INTERPRETATION) === 'MONOCHROME1',
+})
+
+/** A picture that fits into the box, and for each of its pixels the place of one of the image. */
+export function layOutPixels(columns: number, rows: number, box: number) {
+  const { width, height } = fitSize(columns, rows, Math.min(box, columns), Math.min(box, rows))
+  const places = Array.from({ length: width * height }, (_, i) => {
+    const row = Math.floor((Math.floor(i / width) * rows) / height)
+    return row * columns + Math.floor(((i % width) * columns) / width)
+  })
+  return { width, height, places, pixels: new Uint8ClampedArray(width * height * 4).fill(255) }
 }
 
 /** A small picture of the middle image; null for what is packed or has colours of its own. */
@@ -64,12 +80,7 @@ export function drawSlice(dataset: DataSet, box: number): SlicePicture | null {
     return isSigned ? view.getInt16(index * 2, isLittle) : view.getUint16(index * 2, isLittle)
   }
 
-  const { width, height } = fitSize(columns, rows, Math.min(box, columns), Math.min(box, rows))
-  const places = Array.from({ length: width * height }, (_, i) => {
-    const row = Math.floor((Math.floor(i / width) * rows) / height)
-    return row * columns + Math.floor(((i % width) * columns) / width)
-  })
-  const pixels = new Uint8ClampedArray(width * height * 4).fill(255)
+  const { width, height, places, pixels } = layOutPixels(columns, rows, box)
   if (isColoured) {
     const isPlanar = read(TAGS.planar) === 1
     for (const [i, place] of places.entries()) {
@@ -79,7 +90,7 @@ export function drawSlice(dataset: DataSet, box: number): SlicePicture | null {
     }
   } else {
     const values = places.map(readValue)
-    const toLight = getWindow(dataset, values)
+    const toLight = getLight(readWindow(dataset), values)
     for (const [i, value] of values.entries()) pixels.fill(toLight(value), i * 4, i * 4 + 3)
   }
   return { width, height, pixels }

@@ -1,5 +1,6 @@
 import { createCRC32 } from 'hash-wasm'
 import { messageOf } from 'src/core/failures'
+import { PDF_MIME } from 'src/core/media/file-types'
 import { sha256 } from 'src/core/bytes/sha256'
 import { openStoredEntry, type StoredEntry } from 'src/imaging/stored-entry'
 import { DamagedFileError, HEAD_SIZE, isDicomFile, parseDicomFile, parseDicomHead } from 'src/imaging/dicom-file'
@@ -141,6 +142,16 @@ export const imageWork = {
   /** Null for what only the viewer can show. */
   async drawImage({ file, box }: { file: Blob; box: number }): Promise<SlicePicture | null> {
     return drawSlice(await parseDicomFile(new Uint8Array(await file.arrayBuffer())), box)
+  },
+
+  /** The PDF inside an object of a study; null where there is none. */
+  async findDocument(file: Blob): Promise<Blob | null> {
+    const { elements, byteArray } = await parseDicomFile(new Uint8Array(await file.arrayBuffer()))
+    const element = elements[DICOM_TAGS.ENCAPSULATED_DOCUMENT]
+    if (!element?.length) return null
+    return new Blob([byteArray.slice(element.dataOffset, element.dataOffset + element.length) as BlobPart], {
+      type: PDF_MIME,
+    })
   },
 
   /** From now on the page can read the copies. */

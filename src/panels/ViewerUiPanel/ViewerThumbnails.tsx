@@ -5,13 +5,13 @@ import { classNames } from 'src/components/UI/class-names'
 import { Icon, type IconName } from 'src/components/UI/Icon/Icon'
 import { Tooltip } from 'src/components/UI/Tooltip/Tooltip'
 import { formatDateTime } from 'src/core/formatters'
-import { SortedThumbType } from 'src/core/viewer/viewer-sources'
+import { SortedThumbType, ViewMode } from 'src/core/viewer/viewer-sources'
 import { MessageFileViewModel } from 'src/stores/chat/message-file-view-model'
 import type { SortedThumb } from 'src/stores/viewer/strip'
 import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
 import type { ShownSource } from 'src/stores/viewer/viewer-source'
 import { startDrag } from './drag-data'
-import { useCaption } from './use-caption'
+import { useCaption, useThumbnailText } from './use-caption'
 import styles from './ViewerThumbnails.module.css'
 
 type Props = { board: ViewerBoard }
@@ -46,20 +46,22 @@ const Study = observer(function Study({ board, thumb: { id, study } }: Props & {
 })
 
 const Thumbnail = observer(function Thumbnail({ board, source }: Props & { source: ShownSource }) {
-  const caption = useCaption(source)
+  const [caption] = useCaption(source)
+  const text = useThumbnailText(source)
   const button = useRef<HTMLButtonElement>(null)
   const isActive = board.cActiveSrc?.id === source.id
   const progress = board.getProgress(source)
   const { store, attachmentType, dicomMetadata } = source
+  const length = source.viewMode === ViewMode.Dicom && dicomMetadata?.seriesLength
   useEffect(() => {
     if (isActive) button.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }, [isActive])
   return (
-    <Tooltip text={caption.join('\n')} className={styles.item}>
+    <Tooltip text={text} className={styles.item}>
       <button
         ref={button}
         type="button"
-        aria-label={caption[0]}
+        aria-label={caption}
         aria-current={isActive || undefined}
         className={classNames(styles.thumb, isActive && styles.active, progress !== null && styles.coming)}
         draggable
@@ -75,6 +77,7 @@ const Thumbnail = observer(function Thumbnail({ board, source }: Props & { sourc
             className={classNames(styles.glyph, !store && styles.unseen)}
           />
         )}
+        {length && <span className={styles.length}>{length}</span>}
         {progress !== null && (
           <span className={styles.progress}>
             <i style={{ width: `${progress}%` }} />

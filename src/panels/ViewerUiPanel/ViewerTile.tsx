@@ -29,6 +29,7 @@ const VIEWS: Partial<Record<ViewMode, ComponentType<ViewProps<any>>>> = {
   [ViewMode.Image]: PictureView,
   [ViewMode.Svg]: PictureView,
   [ViewMode.Pdf]: PdfView,
+  [ViewMode.DicomPdf]: PdfView,
   [ViewMode.Dicom]: DicomView,
   [ViewMode.Player]: PlayerView,
   [ViewMode.Text]: TextView,

@@ -25,6 +25,13 @@ const Board = observer(function Board({ board }: { board: ViewerBoard }) {
     watcher.observe(tiles)
     return () => watcher.disconnect()
   }, [tiles, board])
+  const { cViewerIsVisible } = useSession().panelsStore
+  const { oWantsFocus, endFocusing } = board
+  useEffect(() => {
+    if (!tiles || !oWantsFocus || !cViewerIsVisible) return
+    tiles.querySelector<HTMLElement>(`[data-tile=${board.oTiles.active}]`)?.focus({ preventScroll: true })
+    endFocusing()
+  }, [tiles, oWantsFocus, cViewerIsVisible, board, endFocusing])
   return (
     <>
       <ViewerSubHeader board={board} />

@@ -14,24 +14,35 @@ const MAX_SCALE = 2
 
 const STARTS_RIGHT_TO_LEFT = /^[^\p{L}]*[\p{Script=Arabic}\p{Script=Hebrew}]/u
 
-/** The beginning of a text on a sheet of paper; null for what is no text or says nothing. */
-export async function getTextThumbnail(url: string): Promise<Blob | null> {
-  const start = await fetchRange(url, 0, MAX_BYTES)
-  const text = start && decodeText(new Uint8Array(await start.arrayBuffer()))?.trimEnd()
+/** The beginning of a text on a sheet of paper, under its title if it has one. */
+export async function drawSheet(text: string, title = ''): Promise<Blob | null> {
   const scale = Math.min(globalThis.devicePixelRatio || 1, MAX_SCALE)
-  const drawing = text ? createDrawing(SIZE * scale, SIZE * scale, 'white') : null
-  if (!text || !drawing) return null
+  const drawing = createDrawing(SIZE * scale, SIZE * scale, 'white')
+  if (!drawing) return null
   const { canvas, context } = drawing
   context.scale(scale, scale)
   context.fillStyle = '#222'
-  context.font = `${FONT_SIZE}px ${getComputedStyle(document.body).fontFamily}`
   context.textBaseline = 'middle'
   const width = SIZE - 2 * PADDING
-  const lines = wrapText(text, width, Math.floor(width / LINE_HEIGHT), line => context.measureText(line).width)
-  for (const [i, line] of lines.entries()) {
-    const isRtl = STARTS_RIGHT_TO_LEFT.test(line)
-    context.direction = isRtl ? 'rtl' : 'ltr'
-    context.fillText(line, isRtl ? SIZE - PADDING : PADDING, PADDING + (i + 0.5) * LINE_HEIGHT)
+  const maxLines = Math.floor(width / LINE_HEIGHT)
+  let place = PADDING + LINE_HEIGHT / 2
+  const write = (part: string, weight: string) => {
+    context.font = `${weight} ${FONT_SIZE}px ${getComputedStyle(document.body).fontFamily}`
+    for (const line of wrapText(part, width, maxLines, line => context.measureText(line).width)) {
+      const isRtl = STARTS_RIGHT_TO_LEFT.test(line)
+      context.direction = isRtl ? 'rtl' : 'ltr'
+      if (place < SIZE - PADDING) context.fillText(line, isRtl ? SIZE - PADDING : PADDING, place)
+      place += LINE_HEIGHT
+    }
   }
+  if (title) write(title, 'bold')
+  write(text, 'normal')
   return getBlobFromCanvas(canvas)
+}
+
+/** Null for what is no text or says nothing. */
+export async function getTextThumbnail(url: string): Promise<Blob | null> {
+  const start = await fetchRange(url, 0, MAX_BYTES)
+  const text = start && decodeText(new Uint8Array(await start.arrayBuffer()))?.trimEnd()
+  return text ? drawSheet(text) : null
 }

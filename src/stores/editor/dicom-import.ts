@@ -160,7 +160,7 @@ export class DicomImport {
       const modalities = study.filter(({ info }) => info.studyId === studyId).map(({ info }) => info.modality)
       const file = await this.editor._editorFilesStore.saveSeries({
         archive: composeSeriesArchive(series, modalities, userSettingsStore.oUse24HourTime),
-        picture: await drawSeries(series, userSettingsStore.oGenerateThumb),
+        picture: await drawSeries(series, userSettingsStore.oUse24HourTime),
         ...{ name, hash, mimeType: DICOM_ZIP_MIME, dicomMetadata: describeSeries(series) },
       })
       this.known.set(file, series)

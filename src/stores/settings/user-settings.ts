@@ -114,7 +114,7 @@ const ROWS = {
   CamerasSettings: stored<Readonly<Record<string, Partial<CameraSettings>>>>({}, '', isRecordOf(isLike({}))),
   VideoModificator: stored<VideoModificator | null>(null, '', value => value === null || isLike({ type: '' })(value)),
   DisabledCallFeedback: stored(false),
-  ViewerOpenFullscreen: stored(false),
+  ViewerOpenFullscreen: stored(true),
   /** Only what the user changed. */
   ViewerModalityBinds: stored<Readonly<Partial<Record<Modality, Partial<ModalityBinds>>>>>(
     {},

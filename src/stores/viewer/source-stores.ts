@@ -4,6 +4,7 @@ import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import { VIEW_MODE_BY_ATTACHMENT_TYPE, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { SessionStore } from '../session/session-store'
 import { ViewerCsDicom } from './viewer-cs-dicom'
+import { ViewerDicomPdfStore } from './viewer-dicom-pdf-store'
 import { ViewerDicomSrStore } from './viewer-dicom-sr-store'
 import { ViewerPlayerStore } from './viewer-player-store'
 import type { ShownSource, SourceStore, ViewerSource } from './viewer-source'
@@ -21,12 +22,20 @@ const STORES: Partial<Record<ViewMode, MakeStore>> = {
   [ViewMode.Player]: ViewerPlayerStore,
   [ViewMode.Text]: ViewerTextStore,
   [ViewMode.DicomSr]: ViewerDicomSrStore,
+  [ViewMode.DicomPdf]: ViewerDicomPdfStore,
+}
+
+/** What is no image in a study. */
+const MODE_BY_SOP_CLASS: Partial<Record<SopClassType, ViewMode>> = {
+  [SopClassType.SR]: ViewMode.DicomSr,
+  [SopClassType.PDF]: ViewMode.DicomPdf,
 }
 
 type Kind = Pick<ViewerSource, 'attachmentType' | 'type' | 'dicomMetadata'>
 
 export function getViewMode({ attachmentType, type, dicomMetadata }: Kind): ViewMode {
-  if (dicomMetadata?.sopClassType === SopClassType.SR) return ViewMode.DicomSr
+  const medical = dicomMetadata && MODE_BY_SOP_CLASS[dicomMetadata.sopClassType]
+  if (medical) return medical
   const mode = VIEW_MODE_BY_ATTACHMENT_TYPE[attachmentType] ?? ViewMode.Unknown
   if (attachmentType === AttachmentType.Text && !isTextPreviewMime(type)) return ViewMode.Unknown
   // The toolkit would show the first picture only. Without the toolkit, the browser draws the others too.

@@ -54,6 +54,8 @@ export class ViewerBoard extends BaseStore {
 
   readonly screenshots = new ViewerScreenshots(this)
   readonly _viewerCsSaveStore = new ViewerCsSave(this, this.screenshots)
+  /** Somebody has opened something, and wants to go on with it. */
+  @observable accessor oWantsFocus = false
   private hasHiddenHome = false
 
   constructor(
@@ -158,6 +160,9 @@ export class ViewerBoard extends BaseStore {
       () => (this.oSelectedLayout = layout),
     )
   }
+  @actionBound endFocusing() {
+    this.oWantsFocus = false
+  }
   @actionBound updatePanelSize(size: { width: number; height: number }) {
     if (size.width) this.oPanelSize = size
   }
@@ -227,8 +232,9 @@ export class ViewerBoard extends BaseStore {
     if (file) await this._session.chatStore._chatFileSaveStore.saveFile(file)
   }
 
-  @bind showPanel() {
+  @actionBound showPanel() {
     const { panelsStore, userSettingsStore } = this._session
+    this.oWantsFocus = true
     if (panelsStore.isInSight(PanelId.Viewer)) return
     // A narrow window keeps the chat beside the file, not the list of people.
     const { oVisiblePanels: shown, cAvailableSlots } = panelsStore

@@ -58,7 +58,7 @@ export class ViewerSrc extends BaseStore implements SourceStore {
     return blob && !this.destroyed ? this.toAddress(new Blob([blob], { type: SVG_MIME })) : null
   }
 
-  private toAddress(source: Blob | string): string {
+  protected readonly toAddress = (source: Blob | string): string => {
     if (typeof source === 'string') return source
     const url = URL.createObjectURL(source)
     this.made.push(url)

@@ -1,9 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type CSSProperties, createElement, type ReactNode } from 'react'
-import { formatDateTime } from 'src/core/formatters'
 import type { SrContentRow, SrHeaderRow } from 'src/imaging/dicom-sr-flattener'
-import type { SrTemporalValue } from 'src/imaging/dicom-times'
-import type { SrCodedEntry } from 'src/imaging/sr-document'
+import { writeHeader, writeRow } from 'src/imaging/report-lines'
 import { useSession } from '../../contexts'
 import styles from './DicomSrContent.module.css'
 
@@ -13,7 +11,17 @@ const INDENT_PX = 16
 /** The document's own title is the second one of the page. */
 const TITLE_LEVEL = 2
 
-const showCode = (code: SrCodedEntry | null | undefined) => code?.meaning || code?.value
+/** The others are plain texts. */
+const SHAPES: Partial<Record<SrContentRow['type'], (text: string, row: SrContentRow) => ReactNode>> = {
+  container: (text, { level = 1 }) =>
+    createElement(`h${Math.min(TITLE_LEVEL + level, 6)}`, { 'data-level': level }, text),
+  conceptName: text => <b>{text}</b>,
+  section: text => <b>{text}</b>,
+  label: text => <b>{text}</b>,
+  bold: text => <b>{text}</b>,
+  blank: () => <div className={styles.blank} />,
+  observation: text => text && <span className={styles.observation}>{text}</span>,
+}
 
 /** A structured report as a readable document. */
 export const DicomSrContent = observer(function DicomSrContent({
@@ -23,58 +31,27 @@ export const DicomSrContent = observer(function DicomSrContent({
   fontScale = 1,
 }: Props) {
   const use24Hours = useSession().userSettingsStore.oUse24HourTime
-  const showTemporal = ({ timestamp, showTime }: SrTemporalValue) =>
-    formatDateTime({ timestamp, date: true, monthInNumber: true, time: showTime, seconds: true, use24Hours })
   return (
     <article className={styles.report} style={{ '--sr-font-scale': fontScale } as CSSProperties}>
       {documentType && createElement(`h${TITLE_LEVEL}`, null, documentType)}
       {header.length > 0 && (
         <dl>
-          {header.map(({ key, label, text, temporal }) => (
-            <div key={key}>
-              <dt>{label}</dt>
-              <dd>
-                {temporal && showTemporal(temporal)}
-                {text}
-              </dd>
+          {header.map(row => (
+            <div key={row.key}>
+              <dt>{row.label}</dt>
+              <dd>{writeHeader(row, use24Hours)}</dd>
             </div>
           ))}
         </dl>
       )}
-      {content.map((row, i) => (
-        <div key={i} dir="auto" style={{ marginInlineStart: Math.max(0, row.depth - 1) * INDENT_PX }}>
-          {showRow(row)}
-        </div>
-      ))}
+      {content.map((row, i) => {
+        const text = writeRow(row, use24Hours)
+        return (
+          <div key={i} dir="auto" style={{ marginInlineStart: Math.max(0, row.depth - 1) * INDENT_PX }}>
+            {SHAPES[row.type]?.(text, row) ?? text}
+          </div>
+        )
+      })}
     </article>
   )
-
-  function showRow(row: SrContentRow): ReactNode {
-    const { type, text, level = 1, temporal, numeric, unit, qualifier } = row
-    switch (type) {
-      case 'container':
-        return createElement(`h${Math.min(TITLE_LEVEL + level, 6)}`, { 'data-level': level }, text)
-      case 'conceptName':
-        return <b>{text}:</b>
-      case 'section':
-      case 'label':
-      case 'bold':
-        return <b>{text}</b>
-      case 'blank':
-        return <div className={styles.blank} />
-      case 'num':
-        return [showCode(qualifier), numeric, showCode(unit)].filter(Boolean).join(' ')
-      case 'date':
-      case 'datetime':
-        return temporal && showTemporal(temporal)
-      case 'time':
-        return temporal
-          ? formatDateTime({ timestamp: temporal.timestamp, time: true, seconds: true, use24Hours })
-          : text
-      case 'observation':
-        return temporal && <span className={styles.observation}>{showTemporal(temporal)}</span>
-      default:
-        return text
-    }
-  }
 })

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { useSession } from 'src/components/contexts'
 import { Loader } from 'src/components/UI/Loader/Loader'
+import { ViewerDicomPdfStore } from 'src/stores/viewer/viewer-dicom-pdf-store'
 import type { ViewerSrc } from 'src/stores/viewer/viewer-src'
 import film from '../film.module.css'
 import { PdfPages } from './pdf-pages'
@@ -14,10 +15,10 @@ export const PdfView = observer(function PdfView({ source, store, tile }: ViewPr
   const [scroll, setScroll] = useState<HTMLElement | null>(null)
   const [isLoading, setIsLoading] = useState(true)
   const [place, setPlace] = useState('')
-  const { oUrl } = store
+  const urls = store instanceof ViewerDicomPdfStore ? store.oUrls.join(' ') : store.oUrl
 
   useEffect(() => {
-    if (!scroll || !oUrl) return
+    if (!scroll || !urls) return
     const pages = new PdfPages(scroll, {
       openUrl: url => void session.openExternalUrl(url),
       onFirstPage: () => setIsLoading(false),
@@ -27,13 +28,13 @@ export const PdfView = observer(function PdfView({ source, store, tile }: ViewPr
         store.viewError()
       },
     })
-    void pages.open(oUrl)
+    void pages.open(urls.split(' '))
     const release = store.registerControls(tile, pages)
     return () => {
       release()
       pages.destroy()
     }
-  }, [scroll, oUrl, session, store, tile])
+  }, [scroll, urls, session, store, tile])
 
   return (
     <>

@@ -1,10 +1,10 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { DicomSrContent } from 'src/components/viewer/DicomSrContent/DicomSrContent'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { DicomSrFlattener } from 'src/imaging/dicom-sr-flattener'
 import type { ViewerDicomSrStore } from 'src/stores/viewer/viewer-dicom-sr-store'
-import styles from './TextView.module.css'
+import { Paper } from './Paper'
 import type { ViewProps } from './view-props'
 
 const NARROW_PX = 320
@@ -18,21 +18,15 @@ export function getFontScale(width: number): number {
 }
 
 /** Structured reports as documents, one below the other. */
-export const ReportView = observer(function ReportView({ source, store }: ViewProps<ViewerDicomSrStore>) {
+export const ReportView = observer(function ReportView(props: ViewProps<ViewerDicomSrStore>) {
   useTranslation() // the names of their parts follow the interface
-  const paper = useRef<HTMLDivElement>(null)
   const [width, setWidth] = useState(NARROW_PX)
-  useEffect(() => {
-    const observed = new ResizeObserver(([{ contentRect }]) => setWidth(contentRect.width))
-    observed.observe(paper.current!)
-    return () => observed.disconnect()
-  }, [])
   return (
-    <div ref={paper} className={styles.paper} role="document" aria-label={source.name} tabIndex={0}>
-      {store.oReports.map((report, i) => {
+    <Paper {...props} onResize={setWidth}>
+      {props.store.oReports.map((report, i) => {
         const lines = DicomSrFlattener.flatten(report)
         return lines && <DicomSrContent key={i} {...lines} fontScale={getFontScale(width)} />
       })}
-    </div>
+    </Paper>
   )
 })

@@ -5,6 +5,20 @@ import styles from './PdfView.module.css'
 /** Browsers draw nothing on larger ones. */
 const MAX_CANVAS_PIXELS = 4096 * 4096
 
+const getLargestScale = ({ width, height }: { width: number; height: number }) =>
+  Math.sqrt(MAX_CANVAS_PIXELS / (width * height))
+
+/** False when something else is drawn by now. */
+async function isDrawn({ promise }: RenderTask): Promise<boolean> {
+  try {
+    await promise
+    return true
+  } catch (error) {
+    if ((error as Error).name === 'RenderingCancelledException') return false
+    throw error
+  }
+}
+
 type Link = { subtype: string; rect: number[]; url?: string; dest?: unknown }
 
 /** One page: an empty sheet until somebody comes near. */
@@ -14,6 +28,9 @@ export class PdfPage {
   private canvas: HTMLCanvasElement | undefined
   private drawing: RenderTask | undefined
   private drawnWidth = 0
+  /** What is in sight of a page that is too large for one drawing. */
+  private detail: { canvas: HTMLCanvasElement; key: string } | undefined
+  private detailing: RenderTask | undefined
 
   constructor(
     private readonly file: PdfFile,
@@ -30,8 +47,13 @@ export class PdfPage {
     this.element.style.aspectRatio = `${width} / ${height}`
   }
 
-  /** As sharp as the screen shows it at its present width. */
-  async draw(): Promise<void> {
+  /** As sharp as the screen shows it at its present width; `sight` is what can be seen of the document. */
+  async draw(sight: DOMRect): Promise<void> {
+    await this.drawWhole()
+    await this.drawDetail(sight)
+  }
+
+  private async drawWhole(): Promise<void> {
     const width = this.element.clientWidth
     if (!width || width === this.drawnWidth) return
     this.drawnWidth = width
@@ -40,7 +62,7 @@ export class PdfPage {
     const unscaled = this.page.getViewport({ scale: 1 })
     if (isFirst) this.setSize(unscaled)
     const sharp = (width / unscaled.width) * Math.max(devicePixelRatio, 1)
-    const largest = Math.sqrt(MAX_CANVAS_PIXELS / (unscaled.width * unscaled.height))
+    const largest = getLargestScale(unscaled)
     const viewport = this.page.getViewport({ scale: Math.min(sharp, largest) })
     const canvas = document.createElement('canvas')
     canvas.width = Math.floor(viewport.width)
@@ -50,21 +72,50 @@ export class PdfPage {
     this.drawing = this.page.render({ canvas, viewport, annotationMode: this.file.library.AnnotationMode.ENABLE })
     // The former drawing stays in sight until the new one is there.
     if (!this.canvas) this.element.prepend(canvas)
-    try {
-      await this.drawing.promise
-    } catch (error) {
-      if ((error as Error).name === 'RenderingCancelledException') return
-      throw error
-    }
+    if (!(await isDrawn(this.drawing))) return
     if (this.canvas && this.canvas !== canvas) this.canvas.replaceWith(canvas)
     this.canvas = canvas
     this.element.style.setProperty('--total-scale-factor', String(width / unscaled.width))
     if (this.element.childElementCount === 1) await this.addText(this.page)
   }
 
+  private async drawDetail(sight: DOMRect): Promise<void> {
+    if (!this.page || !this.canvas) return
+    const page = this.element.getBoundingClientRect()
+    const unscaled = this.page.getViewport({ scale: 1 })
+    const scale = (page.width / unscaled.width) * Math.max(devicePixelRatio, 1)
+    const start = { x: Math.max(sight.left - page.left, 0), y: Math.max(sight.top - page.top, 0) }
+    const width = Math.min(sight.right - page.left, page.width) - start.x
+    const height = Math.min(sight.bottom - page.top, page.height) - start.y
+    if (scale <= getLargestScale(unscaled) || width <= 0 || height <= 0) return this.dropDetail()
+    const key = [page.width, start.x, start.y, width, height].join()
+    if (this.detail?.key === key) return
+    const sharp = scale / (page.width / unscaled.width)
+    const canvas = document.createElement('canvas')
+    canvas.className = styles.detail
+    Object.assign(canvas, { width: Math.ceil(width * sharp), height: Math.ceil(height * sharp) })
+    const place = { left: start.x / page.width, top: start.y / page.height }
+    const size = { width: width / page.width, height: height / page.height }
+    for (const [name, part] of Object.entries({ ...place, ...size })) canvas.style.setProperty(name, `${part * 100}%`)
+    this.detailing?.cancel()
+    const viewport = this.page.getViewport({ scale, offsetX: -start.x * sharp, offsetY: -start.y * sharp })
+    this.detailing = this.page.render({ canvas, viewport, annotationMode: this.file.library.AnnotationMode.ENABLE })
+    if (!(await isDrawn(this.detailing)) || !this.canvas) return
+    this.dropDetail()
+    this.canvas.after(canvas)
+    this.detail = { canvas, key }
+  }
+
+  private dropDetail() {
+    this.detail?.canvas.remove()
+    this.detail = undefined
+  }
+
   /** Gives its memory back. */
   clear() {
     this.drawing?.cancel()
+    this.detailing?.cancel()
+    this.detail = undefined
     this.drawnWidth = 0
     this.canvas = undefined
     this.element.replaceChildren()

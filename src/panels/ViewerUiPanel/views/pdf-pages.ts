@@ -20,7 +20,8 @@ type Events = {
 /** A document whose pages lie one below the other in an element that scrolls. Only those near sight are drawn. */
 export class PdfPages {
   private readonly ending = new AbortController()
-  private pages: PdfPage[] = []
+  private readonly pages: PdfPage[] = []
+  private readonly byElement = new Map<Element, PdfPage>()
   private readonly near = new Set<PdfPage>()
   private watcher: IntersectionObserver | undefined
   private resizing: ResizeObserver | undefined
@@ -35,38 +36,56 @@ export class PdfPages {
     private readonly events: Events,
   ) {}
 
-  async open(url: string): Promise<void> {
-    const { onFailure, onFirstPage } = this.events
+  /** Several documents stand one below the other. */
+  async open([first, ...others]: readonly string[]): Promise<void> {
     const { signal } = this.ending
     try {
-      const file = await openPdf(url, signal, onFailure)
-      const first = await file?.document.getPage(1)
-      if (!file || !first || signal.aborted) return
-      const size = first.getViewport({ scale: 1 })
-      this.pageWidth = size.width
-      const openLink: ConstructorParameters<typeof PdfPage>[3] = ({ url: address, dest }) => {
-        if (address) this.events.openUrl(address)
-        else this.goTo(file.document, dest).catch(error => console.warn('A link of a document leads nowhere', error))
-      }
-      const makePage = (_: unknown, index: number) => new PdfPage(file, index + 1, size, openLink)
-      this.pages = Array.from({ length: file.document.numPages }, makePage)
-      this.container.append(this.pages[0].element)
-      await this.pages[0].draw()
+      const pages = await this.openFile(first)
+      if (!pages) return
+      this.container.append(pages[0].element)
+      await pages[0].draw(this.container.getBoundingClientRect())
       if (signal.aborted) return
-      onFirstPage()
-      this.container.append(...this.pages.slice(1).map(({ element }) => element))
+      this.events.onFirstPage()
       this.watch()
+      this.addPages(pages)
+      for (const url of others) this.addPages((await this.openFile(url)) ?? [])
     } catch (error) {
-      if (!signal.aborted) onFailure(error)
+      if (!signal.aborted) this.events.onFailure(error)
     }
   }
 
+  private async openFile(url: string): Promise<PdfPage[] | null> {
+    const { signal } = this.ending
+    const file = await openPdf(url, signal, this.events.onFailure)
+    const first = await file?.document.getPage(1)
+    if (!file || !first || signal.aborted) return null
+    const size = first.getViewport({ scale: 1 })
+    if (!this.pages.length) this.pageWidth = size.width
+    const openLink: ConstructorParameters<typeof PdfPage>[3] = ({ url: address, dest }) => {
+      if (address) this.events.openUrl(address)
+      else this.goTo(file.document, pages, dest).catch(error => console.warn('A link leads nowhere', error))
+    }
+    const makePage = (_: unknown, index: number) => new PdfPage(file, index + 1, size, openLink)
+    const pages = Array.from({ length: file.document.numPages }, makePage)
+    return pages
+  }
+
+  private addPages(pages: readonly PdfPage[]) {
+    if (this.ending.signal.aborted) return
+    this.pages.push(...pages)
+    this.container.append(...pages.map(({ element }) => element))
+    for (const page of pages) {
+      this.byElement.set(page.element, page)
+      this.watcher?.observe(page.element)
+    }
+    this.tellPage()
+  }
+
   private watch() {
-    const byElement = new Map<Element, PdfPage>(this.pages.map(page => [page.element, page]))
     this.watcher = new IntersectionObserver(
       entries => {
         for (const { target, isIntersecting } of entries) {
-          const page = byElement.get(target)!
+          const page = this.byElement.get(target)!
           if (isIntersecting) this.near.add(page)
           else if (this.near.delete(page)) page.clear()
         }
@@ -74,14 +93,15 @@ export class PdfPages {
       },
       { root: this.container, rootMargin: '100% 0px' },
     )
-    for (const { element } of this.pages) this.watcher.observe(element)
     this.resizing = new ResizeObserver(() => this.redrawSoon())
     this.resizing.observe(this.container)
-    this.container.addEventListener('scroll', this.tellPage, { passive: true, signal: this.ending.signal })
-    this.container.addEventListener('wheel', this.turnWheel, { passive: false, signal: this.ending.signal })
-    this.container.addEventListener('touchmove', this.pinch, { passive: false, signal: this.ending.signal })
-    this.container.addEventListener('touchend', this.pinch, { signal: this.ending.signal })
-    this.tellPage()
+    const { signal } = this.ending
+    const redraw = () => this.redrawSoon()
+    this.container.addEventListener('scroll', this.tellPage, { passive: true, signal })
+    this.container.addEventListener('scroll', redraw, { passive: true, signal })
+    this.container.addEventListener('wheel', this.turnWheel, { passive: false, signal })
+    this.container.addEventListener('touchmove', this.pinch, { passive: false, signal })
+    this.container.addEventListener('touchend', this.pinch, { signal })
   }
 
   private readonly tellPage = () => {
@@ -92,11 +112,12 @@ export class PdfPages {
 
   /** Those in sight first. */
   private async drawNear() {
+    const sight = this.container.getBoundingClientRect()
     const middle = this.container.scrollTop + this.container.clientHeight / 2
     const distance = ({ element }: PdfPage) => Math.abs(element.offsetTop + element.clientHeight / 2 - middle)
     for (const page of [...this.near].sort((a, b) => distance(a) - distance(b))) {
       if (this.ending.signal.aborted) return
-      if (this.near.has(page)) await page.draw().catch(error => console.warn('A page can’t be drawn', error))
+      if (this.near.has(page)) await page.draw(sight).catch(error => console.warn('A page can’t be drawn', error))
     }
   }
 
@@ -105,14 +126,11 @@ export class PdfPages {
     this.redrawTimer = setTimeout(() => void this.drawNear(), REDRAW_DELAY_MS)
   }
 
-  private async goTo(file: PDFDocumentProxy, dest: unknown) {
+  private async goTo(file: PDFDocumentProxy, pages: readonly PdfPage[], dest: unknown) {
     const place = typeof dest === 'string' ? await file.getDestination(dest) : (dest as unknown[])
     const [page] = place ?? []
-    this.showPage(typeof page === 'number' ? page + 1 : (await file.getPageIndex(page as never)) + 1)
-  }
-
-  showPage(number: number) {
-    this.pages[Math.min(Math.max(number, 1), this.pages.length) - 1]?.element.scrollIntoView({ block: 'start' })
+    const index = typeof page === 'number' ? page : await file.getPageIndex(page as never)
+    pages[Math.min(Math.max(index, 0), pages.length - 1)].element.scrollIntoView({ block: 'start' })
   }
 
   /** The scale of its pages, which have a size of their own. */

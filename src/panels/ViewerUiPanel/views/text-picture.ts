@@ -1,25 +1,50 @@
 import { createDrawing } from 'src/storage/media/canvas'
 import { MediaService } from 'src/storage/media-service'
 
-/** The lines of a text as they break after so many letters of one width. */
-export const breakLines = (text: string, letters: number): string[] =>
-  text.split(/\r\n?|\n/).flatMap(line => line.match(new RegExp(`.{1,${letters}}`, 'gu')) ?? [''])
+type Mark = { text: string; box: DOMRect; style: CSSStyleDeclaration }
 
-/** What is in sight of a text in letters of one width. */
-export async function drawText(paper: HTMLElement, text: HTMLElement): Promise<Blob | null> {
-  const { clientWidth: width, clientHeight: height, scrollTop } = paper
-  const style = getComputedStyle(text)
+/** Every word of an element, with its place on the screen. */
+function* listWords(element: Element): Generator<Mark> {
+  const nodes = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+  const range = document.createRange()
+  for (let node = nodes.nextNode(); node; node = nodes.nextNode()) {
+    const style = getComputedStyle(node.parentElement!)
+    for (const { 0: text, index } of node.nodeValue!.matchAll(/\S+/g)) {
+      range.setStart(node, index)
+      range.setEnd(node, index + text.length)
+      const boxes = range.getClientRects()
+      if (boxes.length < 2) yield { text, box: range.getBoundingClientRect(), style }
+      else yield* listLetters(node, index, text, style)
+    }
+  }
+}
+
+/** Of a word that is broken into lines. */
+function* listLetters(node: Node, start: number, text: string, style: CSSStyleDeclaration): Generator<Mark> {
+  const range = document.createRange()
+  for (let place = start; place < start + text.length; place++) {
+    range.setStart(node, place)
+    range.setEnd(node, place + 1)
+    yield { text: text[place - start], box: range.getBoundingClientRect(), style }
+  }
+}
+
+/** What is in sight of a document of texts, in their letters and places. */
+export async function drawText(paper: HTMLElement): Promise<Blob | null> {
+  const { clientWidth: width, clientHeight: height } = paper
   const drawing = createDrawing(width * devicePixelRatio, height * devicePixelRatio)
   if (!drawing) return null
   const { canvas, context } = drawing
+  const { left, top, bottom } = paper.getBoundingClientRect()
   context.scale(devicePixelRatio, devicePixelRatio)
   context.fillStyle = getComputedStyle(paper).backgroundColor
   context.fillRect(0, 0, width, height)
-  Object.assign(context, { fillStyle: style.color, font: `${style.fontSize} ${style.fontFamily}`, textBaseline: 'top' })
-  const lines = breakLines(text.textContent, Math.max(1, Math.floor(text.clientWidth / context.measureText('0').width)))
-  const lineHeight = Number.parseFloat(style.lineHeight)
-  for (const [i, line] of lines.entries()) {
-    context.fillText(line, text.offsetLeft, text.offsetTop + i * lineHeight - scrollTop)
+  for (const { text, box, style } of listWords(paper)) {
+    if (box.bottom < top || box.top > bottom) continue
+    context.fillStyle = style.color
+    context.font = `${style.fontStyle} ${style.fontWeight} ${style.fontSize} ${style.fontFamily}`
+    const { fontBoundingBoxAscent: above, fontBoundingBoxDescent: below } = context.measureText(text)
+    context.fillText(text, box.left - left, box.top - top + (box.height - above - below) / 2 + above)
   }
   return MediaService.getBlobFromCanvas(canvas)
 }
