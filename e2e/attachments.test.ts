@@ -82,6 +82,38 @@ test('files of all kinds become tiles in their order; large photos are scaled, e
   expect(files['photo.jpg']).not.toBe(inside.digest(photo.buffer))
 })
 
+/** Tells how the camera was held: 6 is upright. */
+function turn({ buffer, ...photo }: Given, orientation: number): Given {
+  const entry = [1, 0x12, 0, 3, 0, 0, 0, 1, 0, orientation, 0, 0]
+  const notes = [...Buffer.from('Exif\0\0MM'), 0, 42, 0, 0, 0, 8, 0, 1, ...entry, 0, 0, 0, 0]
+  const header = Buffer.from([0xff, 0xe1, 0, notes.length + 2, ...notes])
+  return { ...photo, buffer: Buffer.concat([buffer.subarray(0, 2), header, buffer.subarray(2)]) }
+}
+
+test('a large photo taken upright stands upright, with its colours', async () => {
+  const page = await openNotes('anna')
+  const data = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 3000, height: 2000 })
+    const context = canvas.getContext('2d')!
+    context.fillStyle = 'rgb(200, 40, 40)'
+    context.fillRect(0, 0, 1500, 2000)
+    return canvas.toDataURL('image/jpeg').split(',')[1]
+  })
+  const photo = { name: 'arm.jpg', mimeType: 'image/jpeg', buffer: Buffer.from(data, 'base64') }
+  await pick(page, [turn(photo, 6)])
+  const picture = getTile(page, 'arm.jpg').locator('img')
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(816)
+  const seen = await picture.evaluate((image: HTMLImageElement) => {
+    const { naturalWidth: width, naturalHeight: height } = image
+    const canvas = Object.assign(document.createElement('canvas'), { width, height })
+    const context = canvas.getContext('2d')!
+    context.drawImage(image, 0, 0)
+    const read = (y: number) => [...context.getImageData(width / 2, y, 1, 1).data].map(value => Math.round(value / 20))
+    return { width, height, top: read(9), bottom: read(height - 9) }
+  })
+  expect(seen).toEqual({ width: 816, height: 1225, top: [10, 2, 2, 13], bottom: [0, 0, 0, 13] })
+})
+
 test('a file comes back from a sent message and from a draft, under a new name beside its like', async () => {
   const page = await openNotes('anna')
   const photo = await draw(page, 'photo.jpg', 900, 600)
@@ -106,6 +138,22 @@ test('a file comes back from a sent message and from a draft, under a new name b
   const read = async () => (await inside.readMessages(page, userId))[0].files
   const same = inside.digest(photo.buffer)
   await expect.poll(read).toEqual({ 'photo.jpg': same, 'letter.txt': inside.digest('Dear Ben'), 'photo (1).jpg': same })
+})
+
+test('files that came together go and come back together when that is undone and done again', async () => {
+  const page = await openNotes('anna')
+  await page.keyboard.type('Findings')
+  const names = Array.from({ length: 12 }, (_, i) => `${i}.txt`)
+  await pick(
+    page,
+    names.map(name => text(name, name)),
+  )
+  await expect.poll(() => readNames(page)).toEqual(names)
+  await getField(page).press('Control+z')
+  await expect.poll(() => readNames(page)).toEqual([])
+  expect(await getField(page).innerText()).toContain('Findings')
+  await getField(page).press('Control+y')
+  await expect.poll(() => readNames(page)).toEqual(names)
 })
 
 test('whether there are pictures is asked once where the user wants to be asked', async () => {

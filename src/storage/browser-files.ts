@@ -70,12 +70,17 @@ const segments: SegmentStore = {
 
 /** What a browser keeps in its database rather than in its file system. */
 const SMALL = 8 * 1024 * 1024
+/** Of a message being written: what is about as large as a scaled photo stays in memory until it is sent. */
+const TINY = 2 * 1024 * 1024
+
+const takeBytes = async (file: Blob) =>
+  isLasting(file) ? file : new Blob([await file.arrayBuffer()], { type: file.type })
 
 /** A file that somebody has chosen is a mere reference to theirs, which they may change or delete: its bytes are taken. */
 async function copyIn(path: string, file: Blob) {
   if (receivedFiles.hasPlace(file)) return putBeside(path, () => receivedFiles.adopt(path, file))
   if (file.size <= SMALL) {
-    await put(path, isLasting(file) ? file : new Blob([await file.arrayBuffer()], { type: file.type }))
+    await put(path, await takeBytes(file))
     return receivedFiles.delete(path)
   }
   if (await receivedFiles.isSupported()) return putBeside(path, () => receivedFiles.copy(file, path))
@@ -98,11 +103,16 @@ export const browserFiles: PlatformFiles = {
     await receivedFiles.delete(path)
   },
   writeText: put,
-  writeChunk: copyIn,
+  async writeChunk(path, blob) {
+    if (blob.size > TINY || receivedFiles.hasPlace(blob)) return copyIn(path, blob)
+    const content = await takeBytes(blob)
+    await receivedFiles.delete(path)
+    receivedFiles.keepInMemory(path, content)
+  },
   read,
   getUrl: async path => createBlobAddress(await read(path)),
   async copy(from, to) {
-    if (!receivedFiles.read(from)) return put(to, await read(from))
+    if (!receivedFiles.isShareable(from)) return put(to, await read(from))
     await putBeside(to, () => receivedFiles.share(from, to))
   },
   async delete(path) {

@@ -225,8 +225,10 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @log()
   async getEditorFileNames() {
-    const entries = (await orNothing(() => list(this.paths.editorFilesPath))) ?? []
-    return entries.filter(entry => entry.type === 'file').map(entry => entry.name.split('/').at(-1) ?? '')
+    const { editorFilesPath } = this.paths
+    const entries = (await orNothing(() => list(editorFilesPath))) ?? []
+    const names = entries.filter(entry => entry.type === 'file').map(entry => entry.name.split('/').at(-1) ?? '')
+    return [...new Set([...names, ...receivedFiles.list(editorFilesPath)])]
   }
 
   @log('patientId', 'studyId', 'seriesId', 'instanceNumber')

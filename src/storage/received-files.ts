@@ -121,13 +121,18 @@ export const receivedFiles = {
     composed.set(content, names)
   },
   hasPlace: (content: Blob): boolean => composed.has(content),
+  /** For small ones that are soon read again: the browser's database would take longer than drawing them. */
+  keepInMemory(path: string, content: Blob) {
+    complete.set(path, { names: [], content })
+  },
   adopt(path: string, content: Blob) {
     complete.set(path, { names: composed.get(content)!, content })
   },
   /** Of what was written, only what has found a path stays. */
   discard: removeUnused,
 
-  /** One content at two paths. */
+  /** Whether it lies in private files, which several paths can name. */
+  isShareable: (path: string): boolean => Boolean(complete.get(path)?.names.length),
   share(path: string, other: string) {
     complete.set(other, complete.get(path)!)
   },
@@ -135,6 +140,9 @@ export const receivedFiles = {
   /** The name of a copied file's content; null when only reading it can tell. */
   readHash: (path: string): string | null => complete.get(path)?.hash ?? null,
   read: (path: string): Blob | undefined => complete.get(path)?.content,
+
+  list: (directory: string): string[] =>
+    [...complete.keys()].flatMap(path => (path.startsWith(`${directory}/`) ? path.slice(directory.length + 1) : [])),
 
   /** The file or the segments at this path. */
   delete: (path: string): Promise<void> => forget([path]),

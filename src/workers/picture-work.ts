@@ -1,6 +1,7 @@
 import { sha256 } from 'src/core/bytes/sha256'
 import { JPEG_MIME } from 'src/core/media/file-types'
 import { fitSize, scaleToMegapixels } from 'src/core/media/fit-size'
+import { openPicture } from './open-picture'
 
 type Thumbnail = { box: number; background: string; quality: number }
 
@@ -17,7 +18,7 @@ export type PreparedPicture = { scaled: Blob | null; hash: string | null; thumbn
 
 type Size = { width: number; height: number }
 
-function draw(picture: ImageBitmap | OffscreenCanvas, { width, height }: Size, background?: string): OffscreenCanvas {
+function draw(source: CanvasImageSource, { width, height }: Size, background?: string): OffscreenCanvas {
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d')
   if (!context) throw new Error('Nothing to draw on')
@@ -26,42 +27,54 @@ function draw(picture: ImageBitmap | OffscreenCanvas, { width, height }: Size, b
     context.fillStyle = background
     context.fillRect(0, 0, width, height)
   }
-  context.drawImage(picture, 0, 0, width, height)
+  context.drawImage(source, 0, 0, width, height)
   return canvas
 }
 
-function drawSmall(picture: ImageBitmap | OffscreenCanvas, { box, background, quality }: Thumbnail): Promise<Blob> {
-  const size = fitSize(picture.width, picture.height, box, box)
-  return draw(picture, size, background).convertToBlob({ type: JPEG_MIME, quality })
-}
+const fitThumbnail = ({ width, height }: Size, { box }: Thumbnail) => fitSize(width, height, box, box)
+
+const drawSmall = (source: CanvasImageSource, size: Size, thumbnail: Thumbnail): Promise<Blob> =>
+  draw(source, fitThumbnail(size, thumbnail), thumbnail.background).convertToBlob({
+    type: JPEG_MIME,
+    quality: thumbnail.quality,
+  })
 
 /** Fails for what only a page can draw, such as vector pictures. */
 export const pictureWork = {
   async drawThumbnail({ url, ...thumbnail }: Thumbnail & { url: string }): Promise<Blob> {
     const response = await fetch(url)
     if (!response.ok) throw new Error(`No picture: ${response.status}`)
-    const picture = await createImageBitmap(await response.blob())
+    const blob = await response.blob()
+    const { source, size } = await openPicture(
+      blob,
+      blob.type,
+      full => fitThumbnail(full, thumbnail).width / full.width,
+    )
     try {
-      return await drawSmall(picture, thumbnail)
+      return await drawSmall(source, size, thumbnail)
     } finally {
-      picture.close()
+      source.close()
     }
   },
 
   /** Reads the picture once for all that is made of it, which takes nearly all the time. */
   async preparePicture({ blob, type, megapixels, thumbnail }: PictureWish): Promise<PreparedPicture> {
-    const picture = await createImageBitmap(blob)
+    const isLarge = ({ width, height }: Size) => megapixels !== null && width * height > megapixels * 1_000_000
+    const scale = ({ width, height }: Size) => scaleToMegapixels(width, height, megapixels ?? 0)
+    const { source, size } = await openPicture(blob, type, full => {
+      if (isLarge(full)) return scale(full).width / full.width
+      return thumbnail ? fitThumbnail(full, thumbnail).width / full.width : 0
+    })
     try {
-      const isLarge = megapixels !== null && picture.width * picture.height > megapixels * 1_000_000
-      const small = isLarge ? draw(picture, scaleToMegapixels(picture.width, picture.height, megapixels)) : null
+      const small = isLarge(size) ? draw(source, scale(size)) : null
       const encoded = (await small?.convertToBlob({ type })) ?? null
       // Not every browser writes every type.
       const scaled = encoded?.type === type ? encoded : null
       const isWanted = thumbnail && (scaled ?? blob).size > thumbnail.above
       const hash = scaled && (await sha256(await sha256(await scaled.arrayBuffer())))
-      return { scaled, hash, thumbnail: isWanted ? await drawSmall(small ?? picture, thumbnail) : null }
+      return { scaled, hash, thumbnail: isWanted ? await drawSmall(small ?? source, size, thumbnail) : null }
     } finally {
-      picture.close()
+      source.close()
     }
   },
 }

@@ -40,6 +40,7 @@ export type ReplacedImage = { size: number; id: string; url: string; thumbUrl?: 
 /** `url` is how the message names it. */
 export type SavedFile = { url: string; file: FileInput }
 type SeriesArchive = Omit<FileInput, 'id' | 'size' | 'thumb'> & { archive: Blob; picture: Blob | null }
+type Insert = (added: readonly SavedFile[]) => void
 type TypedFile = AddedFile & { mimeType: string }
 /** `keepsSize`: what stands in a message already is taken as it is. */
 type Wish = { hasPicture: boolean; keepsSize: boolean }
@@ -78,28 +79,43 @@ export class EditorFilesStore extends BaseStore {
   }
 
   /** Where the caret is, if nothing else is said. False when one could not be attached, which has been reported. */
-  @bind @log() async addFiles(files: readonly AddedFile[], insert = this.insert): Promise<boolean> {
+  @bind @log() async addFiles(files: readonly AddedFile[], insert: Insert = this.insert): Promise<boolean> {
     const { addLoadingTask, removeLoadingTask, _editorDicomStore } = this._editorStore
     const task = addLoadingTask()
     /** The message that they are meant for may be gone. */
     const isOver = () => !this._editorStore.oLoadingTasks.has(task)
-    let count = 0
     try {
       const plain = await _editorDicomStore.takeImages(files)
       const typed = await this.describe(plain)
       const saving = this.saveAll(typed, isOver)
-      for (const group of MediaService.sliceArrayToChunks(saving)) {
-        const added = (await Promise.all(group)).filter(file => file !== null)
-        if (added.length && !isOver()) insert(added)
-        this.endSaving(added)
-        count += added.length
-      }
+      const count = await this.insertInTurn(saving, isOver, insert)
       if (isOver()) await this.clearTrash()
       else reportLost(typed, await Promise.all(saving))
       return !isOver() && count === plain.length
     } finally {
       removeLoadingTask(task)
     }
+  }
+
+  /** Group after group, in the order of the files; undoing takes them away together. Answers how many there are. */
+  private async insertInTurn(saving: readonly Promise<SavedFile | null>[], isOver: () => boolean, insert: Insert) {
+    const editor = this._editorStore
+    let count = 0
+    /** The tile behind which the next ones go. */
+    let last = ''
+    editor.oEditor?.mark()
+    for (const group of MediaService.sliceArrayToChunks(saving)) {
+      const added = (await Promise.all(group)).filter(file => file !== null)
+      if (added.length && !isOver()) {
+        if (!last || !this.insertAt(last, added, false, false)) editor.amendContent(() => insert(added))
+        last = added.at(-1)!.url
+      }
+      this.endSaving(added)
+      count += added.length
+    }
+    editor.oEditor?.mark()
+    editor.updateContent()
+    return count
   }
 
   /** What was recorded for the message goes into it, and the recorder closes. */
@@ -149,8 +165,8 @@ export class EditorFilesStore extends BaseStore {
   }
 
   /** Behind a tile or in its place, wherever the caret is. False when it is no longer there. */
-  private insertAt(place: string, added: readonly SavedFile[], isReplaced: boolean): boolean {
-    return this._editorStore.changeContent(body => {
+  private insertAt(place: string, added: readonly SavedFile[], isReplaced: boolean, isStep = true): boolean {
+    return this._editorStore.changeContent(isStep, body => {
       const tile = findTile(body, place)
       if (!tile) return false
       const html = added.map(this.attach).join('&nbsp;')

@@ -79,19 +79,24 @@ export class EditorStore extends BaseStore {
     this.updateContent()
   }
 
-  /** Changes what stands there, whether there is a field or not; undone at once. */
-  @actionBound changeContent<T>(change: (body: HTMLElement) => T): T {
+  /** Changes what stands there, with a field or without. `isStep`: undone by itself, not with what is done around it. */
+  @actionBound changeContent<T>(isStep: boolean, change: (body: HTMLElement) => T): T {
     const { oEditor } = this
     const body = oEditor?.body ?? parseHtml(this.oContent)
     let result!: T
     const run = () => void (result = change(body))
-    if (oEditor) oEditor.change(run)
-    else {
-      run()
-      this.oContent = body.innerHTML
-    }
-    this.updateContent()
+    if (oEditor && isStep) oEditor.change(run)
+    else run()
+    oEditor?.fit()
+    if (!oEditor) this.oContent = body.innerHTML
+    else if (isStep) this.updateContent()
     return result
+  }
+
+  /** Undone with what is done before the field's next `mark`. */
+  amendContent(change: () => void) {
+    if (this.oEditor) this.oEditor.amend(change)
+    else change()
   }
 
   /** `keepFiles`: they belong to a queued message now. */

@@ -1,10 +1,12 @@
 import { DICOM_ZIP_MIME } from 'src/core/media/file-types'
+import { workSideBySide } from 'src/core/side-by-side'
 import { getMimeTypeFromBlob } from 'src/storage/media/mime-types'
 import type { AddedFile } from './editor-files-store'
 
 const ZIP_MIME = 'application/zip'
 const IMAGE_MARK = 'DICM'
 const IMAGE_MARK_START = 128
+const SIDE_BY_SIDE = 24
 
 const isImage = async ({ blob }: AddedFile) =>
   (await blob.slice(IMAGE_MARK_START, IMAGE_MARK_START + IMAGE_MARK.length).text()) === IMAGE_MARK
@@ -20,13 +22,15 @@ async function isArchive({ blob, name }: AddedFile): Promise<boolean> {
 export const isOpened = async (file: AddedFile, withArchives: boolean): Promise<boolean> =>
   (withArchives || file.blob.type === DICOM_ZIP_MIME) && isArchive(file)
 
-/** Looks no further than it must: most files are none. */
+/** Side by side: each look takes longer to come back than to be taken. */
 export async function mayHoldImages(files: readonly AddedFile[], withArchives: boolean): Promise<boolean> {
   if (files.some(isFromFolder)) return true
-  for (const file of files) {
-    // What can't be read is told by whoever attaches it.
-    const isWanted = isImage(file).then(found => found || isOpened(file, withArchives))
-    if (await isWanted.catch(() => false)) return true
-  }
-  return false
+  const looks = workSideBySide(files, SIDE_BY_SIDE, async file => {
+    try {
+      return (await isImage(file)) || (await isOpened(file, withArchives))
+    } catch {
+      return false // whoever attaches it tells that it can't be read
+    }
+  })
+  return (await Promise.all(looks)).includes(true)
 }

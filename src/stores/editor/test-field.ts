@@ -30,6 +30,7 @@ export function createTestField(html = ''): WritingField {
     linkSelection: (url, title) => insertHtml(`<a href="${url}" title="${title}">${range.toString()}</a>`),
     change: run,
     amend: run,
+    mark: () => undefined,
     fit: () => undefined,
     follow: () => undefined,
     close: () => body.remove(),

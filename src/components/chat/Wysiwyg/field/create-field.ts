@@ -92,7 +92,9 @@ function toField(editor: Editor): WritingField {
       undoManager.ignore(change)
       editor.nodeChanged()
     },
-    fit: () => void editor.execCommand('mceAutoResize', false, undefined, { skip_focus: true }),
+    mark: () => void undoManager.add(),
+    // Its command would be a step of undoing.
+    fit: () => void editor.dispatch('ResizeContent'),
     follow: () => void editor.dispatch('ScrollWindow'),
     close: () => editor.remove(),
   }
