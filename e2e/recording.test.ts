@@ -195,3 +195,42 @@ test('a recording for which there is no room is saved among the downloads', asyn
   expect((await saved).suggestedFilename()).toMatch(/^quorl-file-\w+\.weba$/)
   await page.getByText('Your recording does not fit into the message.').waitFor()
 })
+
+/** The colour at the middle of the newest picture in the draft. */
+const readColour = (page: Page) =>
+  getField(page)
+    .locator('[data-attachment]')
+    .last()
+    .evaluate(async ({ dataset }) => {
+      const image = new Image()
+      image.src = dataset.url!
+      await image.decode()
+      const context = document.createElement('canvas').getContext('2d')!
+      context.drawImage(image, -image.width / 2, -image.height / 2)
+      return [...context.getImageData(0, 0, 1, 1).data].map(value => Math.round(value / 32))
+    })
+
+test('what somebody brings as a background stands in their photo, and leaves them blurred when it goes', async () => {
+  const page = await openComposer()
+  const camera = await openRecorder(page, 'Take a photo')
+  await camera.getByRole('button', { name: 'Audio and video' }).click()
+  const settings = page.getByRole('dialog', { name: 'Audio and video' })
+  const chooser = page.waitForEvent('filechooser')
+  await settings.getByRole('button', { name: 'Upload a picture or a film' }).click()
+  const purple =
+    '<svg xmlns="http://www.w3.org/2000/svg" width="64" height="36"><rect width="64" height="36" fill="#f0f"/></svg>'
+  await (await chooser).setFiles({ name: 'wall.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(purple) })
+  await settings.getByRole('button', { name: 'Picture 7', pressed: true }).waitFor()
+  await settings.getByRole('button', { name: 'OK' }).click()
+
+  // The test camera shows nobody: all of it is background.
+  await camera.getByRole('button', { name: 'Take a photo' }).click()
+  await expect.poll(async () => (await readDraft(page)).length).toBe(1)
+  expect(await readColour(page)).toEqual([8, 0, 8, 8])
+  await expect.poll(() => countOpen(page)).toBe(0)
+
+  await (await openRecorder(page, 'Take a photo')).getByRole('button', { name: 'Audio and video' }).click()
+  await settings.getByRole('button', { name: 'Picture 7', exact: true }).click()
+  await settings.getByRole('button', { name: 'Delete: Picture 7' }).click()
+  await settings.getByRole('button', { name: 'Blur', pressed: true }).waitFor()
+})

@@ -1,10 +1,28 @@
+import { readFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { extname } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { createPage, reply, replyJson, replyPage } from './reply'
 import type { Services } from './services'
 import type { Versions } from './versions'
 
 type Site = { services: Services; versions: Versions }
 type Context = Site & { request: IncomingMessage; response: ServerResponse; match: string[] }
+
+/** What people may have behind them in calls. */
+const BACKGROUND_TYPES: Record<string, string> = {
+  '.json': 'application/json; charset=utf-8',
+  '.jpg': 'image/jpeg',
+  '.mp4': 'video/mp4',
+}
+
+function readBackground(name: string): Buffer | null {
+  try {
+    return readFileSync(fileURLToPath(new URL(`backgrounds/${name}`, import.meta.url)))
+  } catch {
+    return null
+  }
+}
 
 const page = (title: string, text: string) => createPage(title, `<p>${text}</p>`)
 
@@ -15,6 +33,16 @@ const ROUTES: [pattern: RegExp, answer: (context: Context) => void][] = [
     ({ versions, response, match: [, name] }) => {
       const file = versions.getSettingsFile(name)
       replyJson(response, file ? 200 : 404, file ?? { errors: { message: 'There is no such file.' } })
+    },
+  ],
+  [
+    /^\/settings\/backgrounds\/([\w-]+\.(?:json|jpg|mp4))$/,
+    ({ response, match: [, name] }) => {
+      const file = readBackground(name)
+      // The apps have another origin.
+      const headers = { 'Access-Control-Allow-Origin': '*' }
+      if (file) reply(response, 200, BACKGROUND_TYPES[extname(name)], file, headers)
+      else replyJson(response, 404, { errors: { message: 'There is no such file.' } })
     },
   ],
   [/^\/news\.json$/, ({ versions, response }) => replyJson(response, 200, { news: versions.get().news })],

@@ -97,11 +97,18 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   /** Pictures and the thumbnails of videos; the videos themselves are left out. */
   @log()
   async getBackgroundsUrls() {
-    const names = (await list(this.paths.backgroundsPath)).map(entry => entry.name)
-    const urls = await Promise.all(
-      names.filter(isBackgroundPicture).map(name => this.getFileUrlBase([this.paths.backgroundsPath, name])),
-    )
+    const urls = await Promise.all((await this.getBackgroundNames()).map(name => this.getBackgroundUrl(name)))
     return urls.filter(url => url !== undefined)
+  }
+
+  @log()
+  async getBackgroundNames() {
+    return (await list(this.paths.backgroundsPath)).map(({ name }) => name).filter(isBackgroundPicture)
+  }
+
+  @log('filename')
+  getBackgroundUrl(filename: string) {
+    return this.getFileUrlBase([this.paths.backgroundsPath, filename])
   }
 
   @log('filename')

@@ -64,6 +64,17 @@ export class FilesApiDesktop implements FilesApi {
     return files.getBackgroundsUrls(this.userId)
   }
 
+  async getBackgroundNames() {
+    return (await this.getBackgroundsUrls()).map(url => decodeURIComponent(url.slice(url.lastIndexOf('/') + 1)))
+  }
+
+  /** The shell tells only the addresses of pictures; a video lies beside its own. */
+  getBackgroundUrl(filename: string) {
+    return ask([filename], undefined, async () =>
+      (await this.getBackgroundsUrls()).at(0)?.replace(/[^/]*$/, encodeURIComponent(filename)),
+    )
+  }
+
   deleteBackground(filename: string) {
     return ask([filename], undefined, () => files.deleteBackground(this.userId, filename))
   }

@@ -22,6 +22,10 @@ export interface FilesApi {
 
   writeBackground(filename: string, blob: Blob): Promise<string>
   getBackgroundsUrls(): Promise<string[]>
+  /** The names behind these addresses. */
+  getBackgroundNames(): Promise<string[]>
+  /** Also of a video. */
+  getBackgroundUrl(filename: string): Promise<string | undefined>
   deleteBackground(filename: string): Promise<void>
 
   /** `dir` is the day directory, "yyyy-MM-dd". */

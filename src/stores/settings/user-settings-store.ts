@@ -3,6 +3,7 @@ import { RestApi } from 'src/api/rest-api'
 import { PRESET_THEMES, THEME_COLORS } from 'src/core/appearance'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
+import { FetchedPart } from 'src/core/fetched-part'
 import type { Language } from 'src/core/languages'
 import type { CameraFramerate, CameraResolution } from 'src/core/media/media-enums'
 import { getNow } from 'src/core/time/now'
@@ -45,6 +46,11 @@ export class UserSettingsStore extends UserSettingsFieldsStore {
   readonly _root: RootStore
   readonly _session: SessionStore
   private readonly storage: UserSettingsStorage
+  /** What can stand behind the user in calls. */
+  readonly backgrounds = new FetchedPart(async () => {
+    const { BackgroundsStore } = await import('../media/backgrounds-store')
+    return new BackgroundsStore(this._session)
+  })
 
   constructor(session: SessionStore) {
     const root = session._root
@@ -100,6 +106,14 @@ export class UserSettingsStore extends UserSettingsFieldsStore {
     await this.storage.load().catch(error => console.error('User settings:', error))
     if (this.oAutoSetTimezone) this.setTimezone(getLocalTimezone())
     this.setInitialized(true)
+    this.renewBackground().catch(error => console.error('Backgrounds:', error))
+  }
+
+  private async renewBackground() {
+    const stored = this.oVideoModificator
+    if (stored?.type !== 'BackgroundReplace') return
+    const renewed = await (await this.backgrounds.use()).renew(stored)
+    if (this.oVideoModificator === stored) this.setVideoModificator(renewed)
   }
 
   @computed get cActiveCameraSettings(): CameraSettings {

@@ -1,9 +1,11 @@
 import { observer } from 'mobx-react-lite'
 import { Fragment, useContext, useEffect, useState } from 'react'
+import { Environment } from 'src/core/environment'
 import { SessionContext, useRoot } from '../../contexts'
 import { IconButton } from '../../UI/IconButton/IconButton'
 import { useTranslation } from '../../UI/use-translation'
 import styles from './AudioVideoSettings.module.css'
+import { BackgroundSettings } from './BackgroundSettings'
 import { CameraSettings } from './CameraSettings'
 import { MicrophoneSettings } from './MicrophoneSettings'
 import { SpeakerSettings } from './SpeakerSettings'
@@ -32,6 +34,7 @@ export const AudioVideoSettings = observer(function AudioVideoSettings() {
           <div className={styles.column}>
             <MicrophoneSettings />
             {settings && <SpeakerSettings />}
+            {settings && !Environment.isMobileOs && !Environment.isFirefox && <BackgroundSettings />}
           </div>
         </Fragment>
       </div>

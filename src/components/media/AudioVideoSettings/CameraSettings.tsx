@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useContext, useEffect, useState } from 'react'
+import { StreamType } from 'src/core/call-enums'
 import { CAMERA_FRAMERATES, CAMERA_RESOLUTIONS, CameraFramerate, CameraResolution } from 'src/core/media/media-enums'
 import { getCameraTrack } from 'src/storage/media/streams'
 import { getVideoConstraints } from 'src/stores/media/devices-choice'
@@ -32,6 +33,19 @@ function nameCamera(constraints: MediaTrackConstraints | null) {
   return (name as ConstrainDOMStringParameters | undefined)?.exact as string | undefined
 }
 
+/** The picture of a call rests while its camera is tried out here. */
+function useCallsCamera() {
+  const { sessionsCallsStore } = useRoot()
+  useEffect(() => {
+    const call = sessionsCallsStore?.cActiveCall
+    if (!call?.localStreams[StreamType.Main].oVideo && !call?.processingVideo) return
+    void call.toggleMainLocalTrack('video', false)
+    return () => {
+      if (sessionsCallsStore?.cActiveCall === call) void call.toggleMainLocalTrack('video', true)
+    }
+  }, [sessionsCallsStore])
+}
+
 /** `button`: stands beside the title. */
 export const CameraSettings = observer(function CameraSettings({ button }: { button: ReactNode }) {
   const t = useTranslation()
@@ -41,6 +55,7 @@ export const CameraSettings = observer(function CameraSettings({ button }: { but
   const { oSelectedCamera, setSelectedCamera, cActiveCameraSettings, cActiveVideoConstraints, oVideoModificator } =
     choice
   const [warns, setWarns] = useState(false)
+  useCallsCamera()
   const cameras = listDevices(oCameras)
   const camera = nameCamera(cActiveVideoConstraints)
 
