@@ -448,3 +448,20 @@ export const readNotedCalls = async (page: Page, partnerId: string) =>
       cCallId ? [{ hasTalked: cDuration > 0, isDeclined: Boolean(cDeclined), isRead: Boolean(read) }] : [],
     )
   }, partnerId)
+
+/** Shows a series that lies in an archive's server, as the search of such archives does. */
+export const viewArchived = async (page: Page, urls: string[], login?: { basic: string }, frames = 1) =>
+  (await getSession(page)).evaluate(
+    ({ viewerStore }, { urls, login, frames }) =>
+      viewerStore.view(
+        [
+          {
+            ...{ id: 'series', name: '', size: 0, type: 'application/dicom', srcs: urls, srcAuth: login },
+            ...{ attachmentType: 'MedicalImage' as never, isAudioRecordedInQuorl: false, audioHasThumb: false },
+            ...{ dicomWadoMetadata: urls.map(() => frames), createdAt: 0, thumbSrc: `${urls[0]}/frames/1/rendered` },
+          },
+        ],
+        'Wado' as never,
+      ),
+    { urls, login, frames },
+  )

@@ -3,7 +3,7 @@ import type { FileHead, HeadSource } from 'src/workers/image-work'
 import { imageWorker } from './image-worker'
 
 /** One file of a series; an unreadable one keeps its place among the others. */
-export type SeriesFile = { content: Blob; frames: number }
+export type SeriesFile<Content = Blob> = { content: Content; frames: number }
 
 type ZipEntry = Awaited<ReturnType<typeof ZipService.readFromBlob>>['entries'][number]
 

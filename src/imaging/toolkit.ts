@@ -8,14 +8,17 @@ import {
   RenderingEngine,
   type StackViewport,
   type Types,
+  utilities,
 } from '@cornerstonejs/core'
 import { init as initLoader, wadouri } from '@cornerstonejs/dicom-image-loader'
 import { loadImageFromDataSet } from '@cornerstonejs/dicom-image-loader/wadouri/loadImage'
 import dicomParser, { type DataSet } from 'dicom-parser'
 import { Environment } from 'src/core/environment'
+import { computeCalibration } from './calibration'
 import { readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
 import { getScale } from './view-actions'
+import { fetchImage, type RemoteImage } from './remote-image'
 import { findSides, readImageSides, type Sides } from './orientation'
 
 const MIB = 1024 * 1024
@@ -33,6 +36,18 @@ init({
 initLoader({ maxWebWorkers: WORKERS, useLegacyMetadataProvider: true })
 cache.setMaxCacheSize(CACHE_SIZE)
 
+const COLOURS = /^(RGB|PALETTE COLOR|YBR_)/
+/** Colours are what they are: a file's scale for its values would change them. */
+const isColoured = (imageId: string) => {
+  const data = wadouri.dataSetCacheManager.get(getFileNumber(imageId)) as DataSet | undefined
+  return data !== undefined && COLOURS.test(readText(data, DICOM_TAGS.PHOTOMETRIC_INTERPRETATION))
+}
+metaData.addProvider(
+  (type, imageId) => (type === Enums.MetadataModules.MODALITY_LUT && isColoured(imageId) ? {} : undefined),
+  20000,
+)
+metaData.addProvider(utilities.calibratedPixelSpacingMetadataProvider.get, 9999)
+
 /** One for all tiles of all sessions: browsers allow a page only a few drawing contexts. */
 const engine = new RenderingEngine(crypto.randomUUID())
 
@@ -41,11 +56,21 @@ type LoadRequest = Parameters<typeof wadouri.dataSetCacheManager.load>[1]
 type LoadedImage = { data?: DataSet; sizeInBytes: number }
 const running = new Map<string, Promise<void>>()
 
+type Source = { file: Blob | RemoteImage; stop: AbortController }
+const sources: (Source | undefined)[] = []
+
 /** What names a file's first image. */
-export const addFile = (file: Blob): string => wadouri.fileManager.add(file)
+export const addFile = (file: Blob | RemoteImage): string =>
+  `dicomfile:${sources.push({ file, stop: new AbortController() }) - 1}`
 export const getFrameId = (fileId: string, frame: number) => (frame > 1 ? `${fileId}&frame=${frame}` : fileId)
 
 const getFileNumber = (imageId: string) => imageId.replace(/^.*:|&.*$/g, '')
+
+function fetchFile(number: string): Promise<ArrayBuffer> {
+  const source = sources[Number(number)]
+  if (!source) return Promise.reject(new Error('Nobody waits for it any more'))
+  return source.file instanceof Blob ? source.file.arrayBuffer() : fetchImage(source.file, source.stop.signal)
+}
 
 /** Takes images out of the memory; they can be loaded again. */
 export function freeImages(imageIds: readonly string[]) {
@@ -53,8 +78,11 @@ export function freeImages(imageIds: readonly string[]) {
 }
 
 /** What was added is gone for good. */
-export const removeFiles = (imageIds: readonly string[]) => {
-  for (const id of imageIds) wadouri.fileManager.remove(Number(getFileNumber(id)))
+export function removeFiles(imageIds: readonly string[]) {
+  for (const number of new Set(imageIds.map(getFileNumber))) {
+    sources[Number(number)]?.stop.abort()
+    sources[Number(number)] = undefined
+  }
 }
 
 /** The file's pixels stand in the image by now: only what is before them is kept. */
@@ -85,11 +113,13 @@ type LoaderOptions = Parameters<typeof loadImageFromDataSet>[4]
 /** The toolkit's own loader never answers for files that lack pixels. */
 async function readFile(imageId: string, options?: LoaderOptions): Promise<IImage> {
   const { url, pixelDataFrame = 0 } = wadouri.parseImageId(imageId) as { url: string; pixelDataFrame?: number }
-  const data = await wadouri.dataSetCacheManager.load(url, wadouri.loadFileRequest as LoadRequest, imageId)
+  const data = await wadouri.dataSetCacheManager.load(url, fetchFile as unknown as LoadRequest, imageId)
   try {
     const image = (await loadImageFromDataSet(data, imageId, pixelDataFrame, url, options).promise) as unknown as IImage
     checkSize(image)
-    if (!wadouri.fileManager.get(Number(url))) throw new Error('Nobody waits for it any more')
+    if (!sources[Number(url)]) throw new Error('Nobody waits for it any more')
+    const calibration = computeCalibration(data)
+    if (calibration) utilities.calibratedPixelSpacingMetadataProvider.add(imageId, calibration as never)
     return image
   } catch (thrown) {
     wadouri.dataSetCacheManager.unload(url)

@@ -3,6 +3,7 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { TileName } from 'src/core/viewer/viewer-sources'
 import { findNextImage } from 'src/imaging/loading-order'
+import { RefusedError } from 'src/imaging/remote-image'
 import { freeImages, hasRoom, isLoaded, LOADING_AHEAD, loadImage } from 'src/imaging/toolkit'
 import { CsRendererViewportStore } from './cs-renderer-viewport-store'
 
@@ -57,6 +58,7 @@ export class CsRenderer extends BaseStore {
       return true
     } catch (error) {
       if (this.destroyed) return false
+      if (error instanceof RefusedError) this.giveUp()
       console.warn(`Image ${index + 1} of a series can’t be read:`, error)
       this.setFailed(index, true)
       return false
@@ -68,6 +70,11 @@ export class CsRenderer extends BaseStore {
     const others = [...this.oFailed].filter(other => other !== index)
     this.oFailed = new Set(isFailed ? [...others, index] : others)
     if (this.oFailed.size === this.imageIds.length) this.onNothing()
+  }
+
+  private giveUp() {
+    this.isResting = true
+    this.onNothing()
   }
 
   private loadAhead() {

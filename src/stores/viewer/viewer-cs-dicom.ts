@@ -1,7 +1,6 @@
-import { DICOM_MIME } from 'src/core/media/file-types'
 import { Modality } from 'src/core/viewer/dicom-kinds'
 import { findBlob } from 'src/storage/media/blob-addresses'
-import { readContent } from './read-content'
+import { toRemoteImage } from './read-content'
 import { ViewerCsSource } from './viewer-cs-source'
 
 /** A series of medical images, or a single one. */
@@ -11,14 +10,20 @@ export class ViewerCsDicom extends ViewerCsSource {
   private readonly original = findBlob(this.src.srcs[0] as string)
 
   protected async open() {
-    const toolkit = Promise.all([import('src/imaging/series-files'), import('./cs-dicom-renderer-store')])
-    const [content, [{ openImage, openSeries }, { CsDicomRendererStore }]] = await Promise.all([
-      this.original ?? readContent(this._session, this.src),
-      toolkit,
-    ])
-    if (!content) throw new Error('The file of a series is gone')
-    const files = await (this.src.type === DICOM_MIME ? openImage(content) : openSeries(content))
-    if (!files.length) throw new Error('There are no images in the archive of a series')
+    const [{ CsDicomRendererStore }, files] = await Promise.all([import('./cs-dicom-renderer-store'), this.listFiles()])
     return () => new CsDicomRendererStore(files, this.viewError)
+  }
+
+  /** An archive's server is asked for each image when somebody wants to see it. */
+  private async listFiles() {
+    const { srcs, dicomWadoMetadata } = this.src
+    if (dicomWadoMetadata) {
+      return srcs.map((url, i) => ({
+        content: toRemoteImage(this.src, url as string),
+        frames: dicomWadoMetadata[i] || 1,
+      }))
+    }
+    const { openDicom } = await import('./open-dicom')
+    return openDicom(this._session, this.src, this.original)
   }
 }

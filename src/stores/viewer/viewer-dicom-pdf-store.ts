@@ -1,5 +1,4 @@
 import { actionBound, observableRef } from 'mobx'
-import { readContent } from './read-content'
 import { ViewerSrc } from './viewer-src'
 
 /** The documents of a series, which are packed like its images. */
@@ -8,12 +7,11 @@ export class ViewerDicomPdfStore extends ViewerSrc {
 
   protected override async load() {
     try {
-      const [archive, { readDocuments }] = await Promise.all([
-        readContent(this._session, this.src),
+      const [{ openDicom }, { readDocuments }] = await Promise.all([
+        import('./open-dicom'),
         import('src/imaging/read-documents'),
       ])
-      if (!archive) throw new Error('It is gone')
-      const documents = await readDocuments(archive)
+      const documents = await readDocuments(await openDicom(this._session, this.src))
       if (!this.destroyed) this.setUrls(documents.map(this.toAddress))
     } catch (error) {
       console.error('A document of a study can not be shown', error)

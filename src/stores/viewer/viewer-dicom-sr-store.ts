@@ -1,6 +1,5 @@
 import { actionBound, observableRef } from 'mobx'
 import type { SrDocument } from 'src/imaging/sr-document'
-import { readContent } from './read-content'
 import { ViewerSrc } from './viewer-src'
 
 /** The structured reports of a series; the view turns them into documents in the user's language. */
@@ -10,12 +9,12 @@ export class ViewerDicomSrStore extends ViewerSrc {
 
   protected override async load() {
     try {
-      const [archive, { readReports }] = await Promise.all([
-        readContent(this._session, this.src),
+      const [{ openDicom }, { readReport }] = await Promise.all([
+        import('./open-dicom'),
         import('src/imaging/read-reports'),
       ])
-      if (!archive) throw new Error('It is gone')
-      this.setReports(await readReports(archive))
+      const files = await openDicom(this._session, this.src)
+      this.setReports(await Promise.all(files.map(({ content }) => readReport(content))))
     } catch (error) {
       console.error('A report can not be shown', error)
       this.viewError()

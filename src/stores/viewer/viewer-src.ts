@@ -3,8 +3,10 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { SVG_MIME } from 'src/core/media/file-types'
 import { IMAGE_VIEW_MODES, type TileName, ViewMode } from 'src/core/viewer/viewer-sources'
+import { fetchImage } from 'src/imaging/remote-image'
 import { MediaService } from 'src/storage/media-service'
 import type { SessionStore } from '../session/session-store'
+import { toRemoteImage } from './read-content'
 import type { ShownSource, SourceStore } from './viewer-source'
 
 /** What the view in a tile can be asked for. */
@@ -46,9 +48,20 @@ export class ViewerSrc extends BaseStore implements SourceStore {
   }
 
   private async loadThumb() {
-    const { thumbSrc, srcs, viewMode } = this.src
+    const { thumbSrc, srcs, srcAuth, viewMode } = this.src
+    if (thumbSrc && srcAuth) return this.loadRemoteThumb(thumbSrc as string)
     if (thumbSrc) return this.setThumbUrl(this.toAddress(thumbSrc))
     if (IMAGE_VIEW_MODES.includes(viewMode)) this.setThumbUrl(await this.getUrl(srcs[0]))
+  }
+
+  /** The browser itself would ask for it without the login. */
+  private async loadRemoteThumb(url: string) {
+    try {
+      const picture = new Blob([await fetchImage(toRemoteImage(this.src, url))])
+      if (!this.destroyed) this.setThumbUrl(this.toAddress(picture))
+    } catch (error) {
+      console.warn('An archive has sent no picture of a series', error)
+    }
   }
 
   private async getUrl(source: Blob | string | undefined): Promise<string | null> {
