@@ -1,7 +1,24 @@
+import { SVG_MIME } from 'src/core/media/file-types'
 import { createDrawing } from 'src/storage/media/canvas'
 import { MediaService } from 'src/storage/media-service'
 
-/** What a person sees of an image: its pixels and the texts over them, which tell whose it is. */
+/** The toolkit names it so. */
+const MARKS_LAYER = 'svg-layer'
+
+/** What somebody has drawn on an image; null where the browser can't read it. */
+async function readDrawing(layer: SVGSVGElement): Promise<HTMLImageElement | null> {
+  const copy = layer.cloneNode(true) as SVGSVGElement
+  const { width, height } = layer.getBoundingClientRect()
+  for (const [name, size] of Object.entries({ width, height })) copy.setAttribute(name, String(size))
+  const url = URL.createObjectURL(new Blob([new XMLSerializer().serializeToString(copy)], { type: SVG_MIME }))
+  try {
+    return await MediaService.createImageElementWithErrorHandling(url)
+  } finally {
+    URL.revokeObjectURL(url)
+  }
+}
+
+/** What a person sees of an image: its pixels, the marks on them, and the texts, which tell whose it is. */
 export async function drawView(view: HTMLElement): Promise<Blob | null> {
   const { left, top, width, height } = view.getBoundingClientRect()
   const drawing = createDrawing(width * devicePixelRatio, height * devicePixelRatio, '#000')
@@ -14,6 +31,10 @@ export async function drawView(view: HTMLElement): Promise<Blob | null> {
   }
   for (const layer of view.querySelectorAll('canvas')) {
     if (getComputedStyle(layer).visibility !== 'hidden') context.drawImage(layer, ...place(layer))
+  }
+  for (const layer of view.querySelectorAll<SVGSVGElement>(`svg.${MARKS_LAYER}`)) {
+    const drawn = await readDrawing(layer)
+    if (drawn) context.drawImage(drawn, ...place(layer))
   }
   for (const text of view.querySelectorAll('span, b, p')) {
     const { color, fontWeight, fontSize, fontFamily, textAlign } = getComputedStyle(text)
