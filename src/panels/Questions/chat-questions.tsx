@@ -161,11 +161,14 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
   {
     name: 'clearMessage',
     over: PanelId.Dialog,
-    ask: ({ editorStore: { reset, _editorUiStore: ui } }, t) =>
+    ask: ({ editorStore: { reset, _editorUiStore: ui }, viewerStore }, t) =>
       ui.oShowDeleteWarning && {
         warning: true,
         description: t('headers.content.clear_message'),
-        onConfirm: () => reset(),
+        onConfirm: async () => {
+          ui.setShowDeleteWarning(false)
+          if (await viewerStore.leaveDraft(false)) reset()
+        },
         onCancel: () => ui.setShowDeleteWarning(false),
       },
   },

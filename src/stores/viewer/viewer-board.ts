@@ -250,6 +250,14 @@ export class ViewerBoard extends BaseStore {
     return this.changeTiles(() => NO_TILES, this.close)
   }
 
+  /**
+   * Before the message being written is sent or emptied: marks on its images may be meant for it. True at once where there
+   * are none; false while somebody is being asked already.
+   */
+  leaveDraft(isSent: boolean): true | Promise<boolean> {
+    return this.oPlace !== Editor || this._viewerCsSaveStore.handleSaveActionsForTilesList(TILE_NAMES, isSent)
+  }
+
   /** Whatever stands there. */
   @actionBound @log() close() {
     this.clear()

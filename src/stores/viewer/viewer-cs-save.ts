@@ -22,12 +22,9 @@ export type SaveAction = {
   loading: boolean
 }
 
-/** A message that was sent stays as it is; and only a picture can be replaced by another one. */
-function getActionTypes(place: ViewerSourceOrigin, viewMode: ViewMode): SaveActionType[] {
-  if (place === ViewerSourceOrigin.Chat) return [DownloadImage, DoNotSave]
-  const canReplace = place === ViewerSourceOrigin.Editor && viewMode === ViewMode.CsImage
-  return [AddImage, ...(canReplace ? [ReplaceImage] : []), DownloadImage, DoNotSave]
-}
+/** Only a picture can be replaced by another one. */
+const getKeeping = (place: ViewerSourceOrigin, viewMode: ViewMode): SaveActionType[] =>
+  place === ViewerSourceOrigin.Editor && viewMode === ViewMode.CsImage ? [AddImage, ReplaceImage] : [AddImage]
 
 /** The images with marks that nobody has kept, from the first one on. */
 const listMarkedImages = ({ oAnnotations }: MarkedImage): number[] => {
@@ -39,6 +36,8 @@ const listMarkedImages = ({ oAnnotations }: MarkedImage): number[] => {
 export class ViewerCsSave extends BaseStore {
   readonly oSaveActions = observable.map<TileName, SaveAction>({}, { deep: false })
   private isAsking = false
+  /** The message that they belong to takes no more pictures: it was sent, or is about to go. */
+  private isMessageOver = false
 
   constructor(
     private readonly board: ViewerBoard,
@@ -53,10 +52,10 @@ export class ViewerCsSave extends BaseStore {
 
   /** True at once where nothing can be lost. False while something else is being asked. */
   @bind
-  @log('tiles')
-  handleSaveActionsForTilesList(tiles: readonly TileName[]): true | Promise<boolean> {
+  @log('tiles', 'keepsMessage')
+  handleSaveActionsForTilesList(tiles: readonly TileName[], keepsMessage = true): true | Promise<boolean> {
     const marked = tiles.filter(this.hasChanges)
-    return marked.length ? this.askAboutAll(marked) : true
+    return marked.length ? this.askAboutAll(marked, keepsMessage) : true
   }
 
   private readonly hasChanges = (tile: TileName): boolean => {
@@ -70,10 +69,11 @@ export class ViewerCsSave extends BaseStore {
   private isProcessed = ({ viewMode }: ShownSource, image: MarkedImage) =>
     viewMode === ViewMode.CsImage && (image.oMadeInvert || image.oMadeWindowLevelChange)
 
-  private async askAboutAll(tiles: readonly TileName[]): Promise<boolean> {
+  private async askAboutAll(tiles: readonly TileName[], keepsMessage: boolean): Promise<boolean> {
     this.board.showPanel()
     if (this.isAsking) return false
     this.isAsking = true
+    this.isMessageOver = !keepsMessage || this.board.oPlace === ViewerSourceOrigin.Chat
     try {
       // One after the other: nobody can look at several images at once.
       for (const tile of tiles) await this.handleSaveAction(tile)
@@ -102,7 +102,8 @@ export class ViewerCsSave extends BaseStore {
 
   /** Until it is done: what fails is asked again, for the marks are still there. */
   private startSave(tile: TileName, viewMode: ViewMode): Promise<void> {
-    const actionTypes = getActionTypes(this.board.oPlace, viewMode)
+    const keeping = this.isMessageOver ? [] : getKeeping(this.board.oPlace, viewMode)
+    const actionTypes = [...keeping, DownloadImage, DoNotSave]
     return new Promise(resolve => {
       let isOver = false
       const end = () => {

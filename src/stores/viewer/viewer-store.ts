@@ -89,6 +89,9 @@ export class ViewerStore extends BaseStore {
     return isShown
   }
 
+  /** See the board. */
+  leaveDraft = (isSent: boolean) => this.board.oPart?.leaveDraft(isSent) ?? true
+
   @bind @log() close() {
     this.board.oPart?.close()
   }
