@@ -20,9 +20,12 @@ const fill = async (page: Page, values: Record<string, string>) => {
   for (const [label, value] of Object.entries(values)) await page.getByLabel(label).first().fill(value)
 }
 
-async function begin(page: Page, type: 'Private user' | 'Company') {
+/** Each type of account begins with its name; the others may speak of it. */
+const choice = (page: Page, type: string) => page.getByRole('button', { name: new RegExp(`^${type}`) })
+
+async function begin(page: Page, type: 'Private user' | 'Company' | 'Business user') {
   await page.getByRole('tab', { name: 'Registration' }).click()
-  await page.getByRole('button', { name: type }).click()
+  await choice(page, type).click()
   await app.solveCaptcha(page)
   await create(page).waitFor()
 }
@@ -98,7 +101,7 @@ test('a code that comes late leads back to the sign-in; one after a reload is as
   await agree(page)
   await create(page).click()
   await page.getByRole('heading', { name: 'Enter the confirmation code' }).waitFor()
-  const expired = { errors: { message: 'This registration has expired.' } }
+  const expired = { errors: { message: 'flash.errors.registration_expired' } }
   await app.control('POST answer', { path: '/api/registered_accounts/confirm', status: 410, body: expired })
   await page.keyboard.type('000000')
   await page.keyboard.press('Enter')
@@ -173,7 +176,7 @@ test('nothing stands in the way on the road to an account', async () => {
     }
   }
   await page.getByRole('tab', { name: 'Registration' }).click()
-  await page.getByRole('button', { name: 'Company' }).waitFor()
+  await choice(page, 'Company').waitFor()
   await look()
   await begin(page, 'Company')
   await page.getByRole('button', { name: 'Optional details' }).click()

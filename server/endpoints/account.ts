@@ -19,14 +19,14 @@ async function demandPassword({ accounts, now }: Services, { id }: Account, pass
     if (!details.lockedAt) details.wrongPasswords++
   })
   const { lockedAt, wrongPasswords } = account.details
-  if (lockedAt || wrongPasswords > MAX_WRONG_PASSWORDS) refuse('Too many wrong passwords. Please wait.', 'locked')
+  if (lockedAt || wrongPasswords > MAX_WRONG_PASSWORDS) refuse('flash.errors.changes_locked', 'locked')
   const isRight = await verifyPassword(password, account.password)
-  if (!isRight && wrongPasswords < MAX_WRONG_PASSWORDS) refuse('The password is not correct.')
+  if (!isRight && wrongPasswords < MAX_WRONG_PASSWORDS) refuse('forms.errors.wrong_password')
   accounts.update(id, ({ details }) => {
     details.wrongPasswords = 0
     if (!isRight) details.lockedAt = now()
   })
-  if (!isRight) refuse('Too many wrong passwords. Please wait.', 'locked')
+  if (!isRight) refuse('flash.errors.changes_locked', 'locked')
 }
 
 const demandFreeEmail = (services: Services, email: string) => {

@@ -12,7 +12,7 @@ export function spendCode({ codes }: Services, { id }: Account, purpose: CodePur
   if (result !== 'right') refuse(result === 'renewed' ? NEW_CODE : WRONG_CODE)
 }
 
-export const refuseMoreCodes = () => refuse('Too many codes were sent. Please try again later.')
+export const refuseMoreCodes = () => refuse('flash.errors.too_many_codes')
 
 export function sendCode({ codes }: Services, { id, email }: Account, purpose: CodePurpose, address = email ?? '') {
   if (!codes.send(id, purpose, address)) refuseMoreCodes()

@@ -161,7 +161,7 @@ function decline(services: Services, type: AccountType, actor: Account, uuid: st
   const target = accounts.findByUuid(uuid)
   if (target?.type !== type || target.status === 'deleted') return refuse('forms.errors.user_not_found')
   if (!services.administers(actor, target)) forbid()
-  if (target.details.isMember) refuse('This account has already been accepted.')
+  if (target.details.isMember) refuse('flash.errors.already_approved')
   const { companyId } = target
   mailbox.send({
     to: target.email!,
@@ -190,7 +190,7 @@ export const registrationHandlers = defineHandlers({
     const { accounts } = services
     services.dropExpiredRegistrations()
     const pending = 'email' in body ? accounts.findByEmail(body.email) : accounts.findByUsername(body.username)
-    if (pending?.status !== 'pending') throw new Refusal(410, { message: 'This registration has expired.' })
+    if (pending?.status !== 'pending') throw new Refusal(410, { message: 'flash.errors.registration_expired' })
     spendCode(services, pending, 'registration', body.code)
 
     const status = isOfCompany(pending.type) ? 'requested' : 'active'

@@ -26,7 +26,7 @@ async function authenticate(services: Services, username: string, password: stri
     if (!codes.isPending(account!.id, 'registration')) codes.send(account!.id, 'registration', account!.email!)
     refuse('This account is not confirmed yet.', 'pending')
   }
-  if (account!.status === 'requested') refuse('Your company has not accepted this account yet.')
+  if (account!.status === 'requested') refuse('flash.errors.not_approved_yet')
   return account!
 }
 

@@ -9,17 +9,22 @@ export const hasPublicPicture = (type: AccountType) => type === AccountType.Comp
 /** A sign-in waits for the pictures of its account. */
 const TIMEOUT_MS = 5000
 
-/** A picture of the back end as a data address, or null. The token goes to the back end's own origin only. */
-export async function fetchRemotePicture(url: string, id: string, token?: string): Promise<string | null> {
+/** A file of the back end, or null. The token goes to the back end's own origin only. */
+export async function fetchRemoteFile(url: string, id: string, token?: string, timeout = TIMEOUT_MS) {
   try {
     const headers: Record<string, string> = { 'Quorl-Id': id }
     if (token && isOwnOrigin(url)) headers['Authentication-Token'] = token
-    const blob = await within(TIMEOUT_MS, async signal => {
+    return await within(timeout, async signal => {
       const response = await fetch(url, { headers, signal })
       return response.ok ? response.blob() : null
     })
-    return blob?.type.startsWith('image/') ? await readAsDataUrl(blob) : null
   } catch {
     return null
   }
+}
+
+/** A picture of the back end as a data address, or null. */
+export async function fetchRemotePicture(url: string, id: string, token?: string): Promise<string | null> {
+  const blob = await fetchRemoteFile(url, id, token)
+  return blob?.type.startsWith('image/') ? readAsDataUrl(blob).catch(() => null) : null
 }

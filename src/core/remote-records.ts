@@ -5,6 +5,10 @@ import type { Gender } from './record-enums'
 
 type RemoteAttribute<T = string> = { value: T | null; private?: boolean }
 
+type Sector = RemoteAttribute<{ id: number; name: string; connection_id?: string | null }>
+export type RemoteDocument = { id: string; file: string; original_filename: string }
+export type RemoteAdmin = { connection_id?: string; data: RemoteUser }
+
 type TextAttribute =
   | 'additional_address'
   | 'additional_info'
@@ -39,17 +43,27 @@ type TextAttribute =
 
 type Attributes = { [name in TextAttribute]: RemoteAttribute } & {
   date_of_birth: RemoteAttribute<string | number>
-  economy_sector_1: RemoteAttribute<{ id: number; name: string }>
-  economy_sector_2: RemoteAttribute<{ id: number; name: string }>
-  economy_sector_3: RemoteAttribute<{ id: number; name: string }>
+  economy_sector_1: Sector
+  economy_sector_2: Sector
+  economy_sector_3: Sector
   gender: RemoteAttribute<Gender>
   push_available: RemoteAttribute<boolean>
   two_factor_auth: RemoteAttribute<unknown>
   /** The number itself, without a wrapping record. */
   participation_requests: number
+  // Only for the account itself and its administrators:
+  uuid: string
+  attachments: RemoteAttribute<RemoteDocument[]>
+  username: RemoteAttribute
+  used_company_address: RemoteAttribute<boolean>
+  used_company_additional_information: RemoteAttribute<boolean>
+  used_company_economy_sectors: RemoteAttribute<boolean>
   // Only in the own account:
+  unconfirmed_email: RemoteAttribute
+  /** Since when neither the e-mail address nor the password can be changed. */
+  locked_for_pass_email_change_at: RemoteAttribute
   companies: RemoteAttribute<RemoteUser[]>
-  admins: RemoteAttribute<{ data: { id: string; attributes: { avatar?: RemoteAttribute } } }[]>
+  admins: RemoteAttribute<RemoteAdmin[]>
   communication_with_consent: RemoteAttribute<boolean>
   informed_news_version: RemoteAttribute<number>
   privacy_policy_id: RemoteAttribute<string>

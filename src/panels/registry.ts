@@ -27,6 +27,8 @@ export const preparePanels = () =>
     await Promise.all([loadCallerBoard(), loadCall()])
   })
 
+const loadProfiles = () => import('./profile-panels')
+
 /**
  * What each panel shows. A feature adds its own panel here; one with heavy libraries as `fetched(async () => …)`. All of
  * this loads with the first session.
@@ -40,5 +42,9 @@ export const PANEL_COMPONENTS: Partial<Record<PanelId, ComponentType>> = {
   [PanelId.Jobs]: JobsUiPanel,
   [PanelId.WebApps]: NavigatorUiPanel,
   [PanelId.Placeholder]: PlaceholderUiPanel,
+  [PanelId.MyProfile]: fetched(async () => (await loadProfiles()).MyProfileUiPanel),
+  [PanelId.ViewProfile]: fetched(async () => (await loadProfiles()).ViewProfileUiPanel),
+  [PanelId.AdminPanel]: fetched(async () => (await loadProfiles()).CompanyAdminUiPanel),
+  [PanelId.BusinessAdmin]: fetched(async () => (await loadProfiles()).BusinessAdminUiPanel),
   [PanelId.Viewer]: fetched(loadViewer),
 }

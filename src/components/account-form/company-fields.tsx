@@ -1,25 +1,37 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect } from 'react'
+import { type ComponentProps, useEffect } from 'react'
 import { useWatch } from 'react-hook-form'
+import { AccountType } from 'src/core/account-types'
 import { SearchModeType } from 'src/stores/search/search-mode'
-import type { UserField } from 'src/stores/user-data/form-values'
 import { AssignUserInput } from '../contacts/AssignUser/AssignUserInput'
 import { useRoot } from '../contexts'
 import { ConnectedController } from '../forms/ConnectedController'
 import { FORM_RULES, MAX_CERTIFICATES_SIZE } from '../forms/form-rules'
-import { LockableSelect } from '../UI/Lockable/lockable-fields'
 import { CertificatesUploadInput } from '../UI/Upload/CertificatesUploadInput'
 import { useTranslation } from '../UI/use-translation'
 import styles from './AccountForm.module.css'
 import { getLock, useAccountForm } from './account-form'
+import { DataField } from './DataField'
+import { dependentSelect } from './field-rows'
+import { CompanySectorsSwitch } from './TakeOverSwitch'
 
 const SECTORS = ['economySector1', 'economySector2', 'economySector3'] as const
+const SECTOR_LABELS = [
+  'forms.labels.economy_sector_1',
+  'forms.labels.economy_sector_2',
+  'forms.labels.economy_sector_3',
+] as const
+const SECTOR_ROWS = SECTORS.map((name, level) =>
+  dependentSelect(name, SECTOR_LABELS[level], FORM_RULES.economicSector, {
+    props: { isSearchable: true, enableSelectTooltip: true },
+  }),
+)
 const ADMIN_SEARCH = { type: SearchModeType.AssignAdmin }
 
 export const AdminsField = observer(function AdminsField() {
   const t = useTranslation()
   const { oGeneralSettings } = useRoot().settingsStore
-  const { store, form } = useAccountForm()
+  const { store, form, editing } = useAccountForm()
   return (
     <ConnectedController
       as={AssignUserInput}
@@ -27,6 +39,7 @@ export const AdminsField = observer(function AdminsField() {
       rules={FORM_RULES.admins}
       componentProps={{
         name: 'admins',
+        disabled: editing?.adminMode?.disableFieldState,
         title: t('headers.sections.admins'),
         buttonText: t('headers.sections.assign_admin'),
         modalTitle: t('headers.sections.assign_admin'),
@@ -42,59 +55,44 @@ export const AdminsField = observer(function AdminsField() {
 
 /** What the company does, more closely with each level. */
 export const EconomySectorsField = observer(function EconomySectorsField() {
-  const t = useTranslation()
-  const { store, form, switchPrivacy } = useAccountForm()
+  const parts = useAccountForm()
+  const { store, form, switchPrivacy } = parts
   const { optionsLevel1, optionsLevel2, optionsLevel3, setIdForLevel } = store.economicSectorsStore
   const values = useWatch({ control: form.control, name: SECTORS })
   const [first, second] = values
   useEffect(() => setIdForLevel(1, first || null), [first, setIdForLevel])
   useEffect(() => setIdForLevel(2, second || null), [second, setIdForLevel])
 
-  const empty = (...fields: UserField[]) => fields.forEach(field => form.setValue(field, ''))
-  const levels = [
-    { options: optionsLevel1, label: t('forms.labels.economy_sector_1'), below: SECTORS.slice(1) },
-    { options: optionsLevel2, label: t('forms.labels.economy_sector_2'), below: SECTORS.slice(2) },
-    { options: optionsLevel3, label: t('forms.labels.economy_sector_3'), below: [] },
-  ]
+  const options = [optionsLevel1, optionsLevel2, optionsLevel3]
   return (
-    <div className={styles.levels}>
-      {levels.map(({ options, label, below }, level) => (
-        <div key={SECTORS[level]}>
-          <ConnectedController
-            as={SectorSelect}
-            control={form.control}
-            rules={FORM_RULES.economicSector}
-            componentProps={{
-              name: SECTORS[level],
-              label,
-              options,
-              isSearchable: true,
-              enableSelectTooltip: true,
+    <div className={styles.apart}>
+      {store.accountType === AccountType.Department && <CompanySectorsSwitch />}
+      <div className={styles.levels}>
+        {SECTOR_ROWS.map((row, level) => (
+          <DataField
+            key={row.name}
+            row={row}
+            more={{
+              options: options[level],
               disabled: level > 0 && !values[level - 1],
-              locked: SECTORS.slice(0, level + 1).some(field => store.privateFields.includes(field)),
-              onLockButtonClick: () => switchPrivacy(...SECTORS),
-              onChosen: () => empty(...below),
+              onChosen: () => SECTORS.slice(level + 1).forEach(field => form.setValue(field, '')),
+            }}
+            lock={{
+              locked: SECTORS.slice(0, level + 1).some(field => getLock(parts, field).locked),
+              ...(getLock(parts, row.name).onLockButtonClick && { onLockButtonClick: () => switchPrivacy(...SECTORS) }),
             }}
           />
-        </div>
-      ))}
+        ))}
+      </div>
     </div>
   )
 })
 
-type SectorSelectProps = React.ComponentProps<typeof LockableSelect> & { onChosen: () => void }
-
-/** Another choice leaves nothing below it as it was. */
-// oxlint-disable-next-line mobx/missing-observer -- reads no store
-const SectorSelect = ({ onChosen, onChange, ...props }: SectorSelectProps) => (
-  <LockableSelect
-    {...props}
-    onChange={value => {
-      if (value !== props.value) onChosen()
-      onChange?.(value)
-    }}
-  />
-)
+/** Documents that the server has can be looked at as soon as they are here. */
+const StoredCertificates = observer(function StoredCertificates(props: ComponentProps<typeof CertificatesUploadInput>) {
+  const documents = useAccountForm().editing?.store.documents
+  return <CertificatesUploadInput {...props} value={props.value?.map(file => documents?.get(file.id) ?? file)} />
+})
 
 export const CertificationDocumentsField = observer(function CertificationDocumentsField() {
   const { maxCertificationDocuments } = useRoot().settingsStore.oGeneralSettings
@@ -102,13 +100,14 @@ export const CertificationDocumentsField = observer(function CertificationDocume
   return (
     <div className={styles.documents}>
       <ConnectedController
-        as={CertificatesUploadInput}
+        as={StoredCertificates}
         control={parts.form.control}
         rules={FORM_RULES.certificates(maxCertificationDocuments)}
         componentProps={{
           name: 'certificationDocuments',
           maxCertificationDocuments,
           maxSize: MAX_CERTIFICATES_SIZE,
+          hideMetadata: Boolean(parts.editing),
           ...getLock(parts, 'certificationDocuments'),
         }}
       />

@@ -6,6 +6,7 @@ import { SPOKEN_LANGUAGE_OPTIONS } from 'src/core/places/spoken-languages'
 import { Gender } from 'src/core/record-enums'
 import type { UserField } from 'src/stores/user-data/form-values'
 import type { UserDataValidatorStore } from 'src/stores/user-data/user-data-validator-store'
+import { DependentSelect } from './DependentSelect'
 import { guessCountry } from './guess-country'
 import { type FieldRules, FORM_RULES } from '../forms/form-rules'
 import {
@@ -70,16 +71,46 @@ const email = (name: UserField, label: TextKey) =>
 const username = (name: UserField, label: TextKey) =>
   text(name, label, FORM_RULES.username, { check: 'validateUniqueUsername', props: { autoComplete: 'username' } })
 
+export const dependentSelect = row(DependentSelect)
+
+export const COUNTRY_ROW = dependentSelect('country', 'forms.labels.country_label', FORM_RULES.country, {
+  props: { options: COUNTRY_OPTIONS, isSearchable: true },
+})
+export const REGION_ROW = select('region', 'forms.labels.region', FORM_RULES.region, { props: { isSearchable: true } })
+
 /** The values of a person, each by its name. */
 export const PERSON_ROWS: readonly FieldRow[] = [
-  text('firstName', 'forms.labels.first_name_label', FORM_RULES.firstName, { props: { autoComplete: 'given-name' } }),
-  text('lastName', 'forms.labels.last_name_label', FORM_RULES.lastName, { props: { autoComplete: 'family-name' } }),
+  text('firstName', 'forms.labels.first_name_label', FORM_RULES.firstName, {
+    size: 'half',
+    props: { autoComplete: 'given-name' },
+  }),
+  text('lastName', 'forms.labels.last_name_label', FORM_RULES.lastName, {
+    size: 'half',
+    props: { autoComplete: 'family-name' },
+  }),
   username('userName', 'forms.labels.username'),
   text('salutation', 'forms.labels.salutation', FORM_RULES.salutation, { size: 'half' }),
   text('title', 'forms.labels.title', FORM_RULES.title, { size: 'short' }),
   select('sex', 'forms.labels.sex', FORM_RULES.sex, { size: 'half', props: { options: SEX_OPTIONS } }),
   email('privateEmail', 'forms.labels.private_email'),
   phone('mobilePhone', 'forms.labels.mobile_phone', FORM_RULES.mobile_phone, { check: 'validateUniqueMobilePhone' }),
+]
+
+const phones = [
+  phone('mobilePhone', 'forms.labels.mobile_phone', FORM_RULES.phone),
+  phone('phone', 'forms.labels.phone', FORM_RULES.phone),
+]
+const keywords = row(LockableTagsInput)('keywords', 'forms.labels.key_words', FORM_RULES.keywords, {
+  props: { limit: KEYWORDS_LIMIT },
+})
+
+/** Of a person at work: the same, and more. */
+export const BUSINESS_ROWS: readonly FieldRow[] = [
+  ...PERSON_ROWS,
+  text('position', 'forms.labels.position', FORM_RULES.position),
+  email('privateEmail', 'forms.labels.business_email'),
+  phones[1],
+  keywords,
 ]
 
 export const COMPANY_ROWS: readonly FieldRow[] = [
@@ -90,14 +121,19 @@ export const COMPANY_ROWS: readonly FieldRow[] = [
   username('corporateUserName', 'forms.labels.company_user_name'),
   email('corporateEmail', 'forms.labels.company_email'),
   text('publicEmail', 'forms.labels.public_email', FORM_RULES.optionalEmail, { props: { type: 'email' } }),
-  phone('mobilePhone', 'forms.labels.mobile_phone', FORM_RULES.phone),
-  phone('phone', 'forms.labels.phone', FORM_RULES.phone),
+  ...phones,
   text('commercialRegisterCourt', 'forms.labels.commercial_register_court', FORM_RULES.commercialRegisterCourt),
   text('companyRegistrationNumber', 'forms.labels.registration_number', FORM_RULES.companyRegistrationNumber),
-  row(LockableTagsInput)('keywords', 'forms.labels.key_words', FORM_RULES.keywords, {
-    props: { limit: KEYWORDS_LIMIT },
-  }),
+  keywords,
   area('imprintInfo', 'forms.labels.imprint', FORM_RULES.imprintInfo),
+]
+
+export const DEPARTMENT_ROWS: readonly FieldRow[] = [
+  ...COMPANY_ROWS,
+  text('corporateName', 'forms.labels.department_name', FORM_RULES.corporateName),
+  text('additionalCorporateInfo', 'forms.labels.additional_department_info', FORM_RULES.additionalCorporateInfo),
+  username('corporateUserName', 'forms.labels.department_user_name'),
+  email('corporateEmail', 'forms.labels.department_email'),
 ]
 
 /** Of every account. */
@@ -114,9 +150,6 @@ export const COMMON_ROWS: readonly FieldRow[] = [
   text('city', 'forms.labels.city_label', FORM_RULES.cityRequired, {
     size: 'half',
     props: { autoComplete: 'address-level2' },
-  }),
-  select('country', 'forms.labels.country_label', FORM_RULES.country, {
-    props: { options: COUNTRY_OPTIONS, isSearchable: true },
   }),
   row(LockableMultipleSelect)('spokenLanguages', 'forms.labels.spoken_languages', FORM_RULES.spokenLanguages, {
     props: { options: LANGUAGE_OPTIONS, isSearchable: true },

@@ -18,7 +18,9 @@ function readLink({ _root }: RegisterStore): Partial<Prefill> {
 export function createStartValues(store: RegisterStore): UserFormValues {
   if (store.submitted) return store.formValues
   const hasPerson = store._root.oUrlParserManagerStore.oUrlAuthParserStore?.cHaveEntityInfo ?? false
-  return { ...store.formValues, country: guessCountry(), cwc: hasPerson, ...readLink(store) }
+  // Nobody is given a country behind a fold that they never open.
+  const country = store.accountTypeFields?.country?.required ? guessCountry() : ''
+  return { ...store.formValues, country, cwc: hasPerson, ...readLink(store) }
 }
 
 /** A link may arrive while somebody types: it fills in only what is still empty. */

@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useController, useWatch } from 'react-hook-form'
 import { AccountType } from 'src/core/account-types'
-import { i18n } from 'src/core/i18n'
+import { i18n, type TextKey } from 'src/core/i18n'
 import { getDateLocaleFormat } from 'src/core/time/date-text'
 import { ProfilePrivacy } from 'src/stores/user-data/account-options'
 import { ConnectedController } from '../forms/ConnectedController'
@@ -13,6 +13,9 @@ import { createPartHook } from '../UI/part'
 import { Toggle } from '../UI/Switcher/Toggle'
 import { useTranslation } from '../UI/use-translation'
 import { getLock, useAccountForm } from './account-form'
+import { DataField } from './DataField'
+import { COUNTRY_ROW, REGION_ROW } from './field-rows'
+import { TwoFactorSwitch } from './TwoFactorSwitch'
 
 const today = new Date()
 
@@ -40,51 +43,45 @@ export const DateOfBirthField = observer(function DateOfBirthField() {
 /** The regions of all countries are a large table. */
 const useRegions = createPartHook(() => import('src/core/places/regions'))
 
+export const CountryField = observer(function CountryField() {
+  const { form } = useAccountForm()
+  return <DataField row={COUNTRY_ROW} more={{ onChosen: () => form.setValue('region', '') }} />
+})
+
 export const RegionField = observer(function RegionField() {
-  const t = useTranslation()
-  const parts = useAccountForm()
-  const { store, form } = parts
+  const { store, form } = useAccountForm()
   const country = useWatch({ control: form.control, name: 'country' })
   const { part } = useRegions(country !== '')
   const options = part?.REGION_OPTIONS[country] ?? []
-
-  const before = useRef(country)
-  useEffect(() => {
-    if (before.current === country) return
-    before.current = country
-    form.setValue('region', '')
-  }, [country, form])
-
-  return (
-    <ConnectedController
-      as={LockableSelect}
-      control={form.control}
-      rules={FORM_RULES.region}
-      componentProps={{
-        name: 'region',
-        label: t('forms.labels.region'),
-        options,
-        isSearchable: true,
-        disabled: options.length === 0,
-        ...getLock(parts, 'region'),
-        // A hidden country hides it, too.
-        ...(store.privateFields.includes('country') && { onLockButtonClick: undefined }),
-      }}
-    />
-  )
+  // A hidden country hides it, too.
+  const lock = store.privateFields.includes('country') && { onLockButtonClick: undefined }
+  return <DataField row={REGION_ROW} more={{ options, disabled: !options.length }} lock={lock || undefined} />
 })
 
+const { Private, CompanyMembers, DepartmentMembers } = ProfilePrivacy
+
 /** Whoever hides a profile learns what that means before. */
-const isWarnedOf = (privacy: string, type: AccountType | null) =>
-  privacy === ProfilePrivacy.Private && type === AccountType.Private
+function findWarning(privacy: string, type: AccountType | null): TextKey | undefined {
+  if (privacy === Private) return 'headers.dialogs.incognito_select_warn'
+  if (privacy !== CompanyMembers) return undefined
+  if (type === AccountType.Department) return 'headers.dialogs.org_member_select_warn_division'
+  return type === AccountType.BusinessUser ? 'headers.dialogs.org_member_select_warn_member' : undefined
+}
 
 export const PrivacyField = observer(function PrivacyField() {
   const t = useTranslation()
   const parts = useAccountForm()
   const { store, form } = parts
+  const { isDepartmentSelected } = store
   const { field } = useController({ control: form.control, name: 'privacy' })
-  const [accepted, setAccepted] = useState(field.value)
-  const isAsking = field.value !== accepted && isWarnedOf(field.value, store.accountType)
+  const { value, onChange } = field
+  const [accepted, setAccepted] = useState(value)
+  const warning = value === accepted ? undefined : findWarning(value, store.accountType)
+
+  const isOrphaned = value === DepartmentMembers && !isDepartmentSelected
+  useEffect(() => {
+    if (isOrphaned) onChange('')
+  }, [isOrphaned, onChange])
   return (
     <>
       <ConnectedController
@@ -94,35 +91,39 @@ export const PrivacyField = observer(function PrivacyField() {
         componentProps={{
           name: 'privacy',
           label: t('forms.labels.privacy'),
-          options: store.privacyOptions,
+          options: store.privacyOptions.filter(option => isDepartmentSelected || option.value !== DepartmentMembers),
           ...getLock(parts, 'privacy'),
         }}
       />
-      {isAsking && (
+      {warning && (
         <ConfirmModal
           warning
           alignLeft
-          description={t('headers.dialogs.incognito_select_warn')}
-          onConfirm={() => setAccepted(field.value)}
-          onCancel={() => field.onChange(accepted || ProfilePrivacy.Public)}
+          description={t(warning)}
+          onConfirm={() => setAccepted(value)}
+          onCancel={() => onChange(accepted || ProfilePrivacy.Public)}
         />
       )}
     </>
   )
 })
 
-/** Whether others have to ask before they write or call. */
+/** How others reach the account, and how its owner gets in. An administrator decides neither. */
 export const SecurityField = observer(function SecurityField() {
   const t = useTranslation()
-  const { field } = useController({ control: useAccountForm().form.control, name: 'cwc' })
+  const { form, editing } = useAccountForm()
+  const { field } = useController({ control: form.control, name: 'cwc' })
+  if (editing?.adminMode) return null
   return (
-    <Toggle
-      name="cwc"
-      labelFirst
-      label={t('content.labels.communication_with_consent')}
-      description={t('content.descriptions.cwc_info')}
-      value={field.value}
-      onChange={field.onChange}
-    />
+    <>
+      <Toggle
+        labelFirst
+        label={t('content.labels.communication_with_consent')}
+        description={t('content.descriptions.cwc_info')}
+        value={field.value}
+        onChange={field.onChange}
+      />
+      {editing && <TwoFactorSwitch />}
+    </>
   )
 })

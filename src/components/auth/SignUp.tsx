@@ -3,11 +3,10 @@ import type { RegisterStore } from 'src/stores/auth/register-store'
 import { AccountForm } from '../account-form/AccountForm'
 import { AccountTypeList } from '../account-form/AccountTypeField'
 import { useAuth } from '../contexts'
-import { Modal } from '../UI/Modal/Modal'
 import { usePart } from '../UI/part'
 import { Placeholder } from '../UI/Placeholder/Placeholder'
 import { useTranslation } from '../UI/use-translation'
-import { Captcha } from './Captcha'
+import { CaptchaModal } from './CaptchaModal'
 import styles from './auth.module.css'
 
 type Props = { onOpenChange: (isOpen: boolean) => void }
@@ -26,8 +25,7 @@ export const SignUp = observer(function SignUp(props: Props) {
 
 const Registration = observer(function Registration({ store, ...props }: Props & { store: RegisterStore }) {
   const t = useTranslation()
-  const { oRlToken, oRlCaptcha, oProcessing, requestCaptcha, confirmCaptcha } =
-    store._userDataValidatorStore._anonRlStore
+  const { oRlToken } = store._userDataValidatorStore._anonRlStore
   return (
     <>
       {store.accountType && oRlToken ? (
@@ -42,19 +40,7 @@ const Registration = observer(function Registration({ store, ...props }: Props &
           />
         </>
       )}
-      {oRlCaptcha && (
-        <Modal label={t('headers.content.captcha_header')} onClose={store.cancelCaptcha}>
-          <Captcha
-            processing={oProcessing}
-            image={oRlCaptcha.captchaImageUrl}
-            showIncorrectAnswerMsg={oRlCaptcha.showIncorrectAnswerMsg}
-            onNextImage={requestCaptcha}
-            onConfirm={confirmCaptcha}
-            onCancel={store.cancelCaptcha}
-            hideCancelButton
-          />
-        </Modal>
-      )}
+      <CaptchaModal store={store} />
     </>
   )
 })

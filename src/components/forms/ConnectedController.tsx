@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite'
-import { type ComponentProps, type ElementType, type ReactNode, useEffect } from 'react'
+import { type ComponentProps, type ElementType, type ReactNode, useContext, useEffect } from 'react'
 import { type Control, type FieldPath, type FieldValues, useController } from 'react-hook-form'
 import { checkValue } from './check-value'
-import { useFieldAccess } from './field-access'
+import { FieldPrefixContext, useFieldAccess } from './field-access'
 import type { FieldRules } from './form-rules'
 
 type Supplied = 'value' | 'onChange' | 'onBlur' | 'name' | 'required' | 'editable' | 'ref'
@@ -44,6 +44,7 @@ const Bound = observer(function Bound(props: BoundProps) {
     error?: string
   }
   const { required, editable } = useFieldAccess(name)
+  const prefix = useContext(FieldPrefixContext)
   const applied = getAppliedRules(rules, { disabled, isCompanyInfoUsed, required })
   const { field, fieldState } = useController({
     name,
@@ -67,7 +68,7 @@ const Bound = observer(function Bound(props: BoundProps) {
     <Component
       {...componentProps}
       ref={field.ref}
-      name={name}
+      name={prefix + name}
       value={field.value}
       onChange={field.onChange}
       onBlur={leave}

@@ -15,6 +15,9 @@ type UserDataStore = {
 /** The store behind the account form around a field; absent in other forms. */
 export const UserDataStoreContext = createContext<UserDataStore | null>(null)
 
+/** Two account forms may be open side by side: each needs ids of its own for the same fields. */
+export const FieldPrefixContext = createContext('')
+
 const NO_ACCESS: FieldAccess = { required: false, editable: false }
 
 /** Reads an observable: call it where changes are observed. */

@@ -43,7 +43,8 @@ const CASES: [name: string, rules: FieldRules, value: unknown, message: string |
   ['postal code, Japanese', postalCode, '100-0001', null],
   ['postal code', postalCode, 'AB--12', 'postal_code_invalid'],
   ['postal code', postalCode, '<b>12', 'postal_code_invalid'],
-  ['postal code', postalCode, '123', 'postal_code_too_short'],
+  ['postal code, Icelandic', postalCode, '101', null],
+  ['postal code', postalCode, '12', 'postal_code_too_short'],
 
   ['e-mail', requiredEmail, '', 'email_blank'],
   ['e-mail', requiredEmail, 'a@b', 'email_short'],

@@ -131,7 +131,7 @@ export const FORM_RULES = {
   },
   postalCode: {
     required: key('postal_code_blank'),
-    minLength: limit(4, 'postal_code_too_short'),
+    minLength: limit(3, 'postal_code_too_short'),
     maxLength: limit(10, 'postal_code_too_long'),
     validate: (value?: string) => !value || /^[a-z\d]+(?:[ -][a-z\d]+)*$/i.test(value) || key('postal_code_invalid'),
   },

@@ -9,10 +9,10 @@ import type { UserProfileStore } from 'src/stores/user-data/user-profile-store'
 import { ContactItem } from '../contacts/ContactItem/ContactItem'
 import { Avatar } from '../UI/Avatar/Avatar'
 import { ConfirmModal } from '../UI/ConfirmModal/ConfirmModal'
-import { Icon } from '../UI/Icon/Icon'
 import { Placeholder } from '../UI/Placeholder/Placeholder'
 import { Preloader } from '../UI/Preloader/Preloader'
 import { type Translate, useTranslation } from '../UI/use-translation'
+import { FoldSection } from './FoldSection'
 import styles from './Profile.module.css'
 import { ProfileBadge } from './ProfileBadge'
 
@@ -45,18 +45,10 @@ export const ProfilePreview = observer(function ProfilePreview({ store }: { stor
   if (oLoading || !oData) return <Preloader loading={oLoading} transparent />
   if (oData.failed) return <Placeholder icon="privateUser" description={t('forms.errors.user_not_found')} />
   return steps.map((step, index) => (
-    <section key={step.name} className={styles.section}>
-      <button type="button" className={styles.fold} aria-expanded={open.includes(index)} onClick={() => toggle(index)}>
-        {t(step.title)}
-        <Icon name={open.includes(index) ? 'arrowUp' : 'arrowDown'} size={20} />
-      </button>
-      {open.includes(index) && (
-        <>
-          {step.name === 'general' && <Person store={store} />}
-          <Facts step={step} />
-        </>
-      )}
-    </section>
+    <FoldSection key={step.name} title={t(step.title)} isOpen={open.includes(index)} onToggle={() => toggle(index)}>
+      {step.name === 'general' && <Person store={store} />}
+      <Facts step={step} />
+    </FoldSection>
   ))
 })
 

@@ -144,7 +144,11 @@ it('a refused token brings a new picture and keeps what was typed; a registratio
 
   server.wait(25 * 60 * 60_000)
   expect(await store.sendVerificationCode('000000')).toBe(false)
-  expect([auth.oAuthMode, store.accountType, told]).toEqual([AuthMode.Login, null, ['This registration has expired.']])
+  expect([auth.oAuthMode, store.accountType, told]).toEqual([
+    AuthMode.Login,
+    null,
+    ['flash.errors.registration_expired'],
+  ])
 })
 
 it('without a server nobody is told that their address is taken', async () => {

@@ -8,9 +8,7 @@ import { describeException } from 'src/core/describe-exception'
 import { reportFailure } from '../report-failure'
 import type { RootStore } from '../root-store'
 import { endUnusedLogin } from '../session/end-login'
-import { EconomicSectorsStore } from '../user-data/economic-sectors-store'
 import { UserDataStore } from '../user-data/user-data-store'
-import { UserProfileStore } from '../user-data/user-profile-store'
 import { AuthMode } from './auth-mode'
 import type { AuthStore } from './auth-store'
 
@@ -23,17 +21,11 @@ export class RegisterStore extends UserDataStore {
   /** The form was sent at least once. */
   @observable accessor submitted = false
 
-  readonly economicSectorsStore: EconomicSectorsStore
-  /** Of somebody whom the form names. */
-  readonly userProfileStore: UserProfileStore
-
   constructor(
     root: RootStore,
     readonly _authStore: AuthStore,
   ) {
     super(root, 'Register')
-    this.economicSectorsStore = new EconomicSectorsStore(root)
-    this.userProfileStore = new UserProfileStore(root)
     this.setupReactions(
       reaction(
         () => this.accountType,
@@ -138,12 +130,6 @@ export class RegisterStore extends UserDataStore {
   @actionBound @log() override reset() {
     super.reset()
     this.activeUsername = ''
-  }
-
-  @bind override destroy() {
-    this.economicSectorsStore.destroy()
-    this.userProfileStore.destroy()
-    super.destroy()
   }
 
   @actionBound @log('value') setActiveUsername(value: string) {

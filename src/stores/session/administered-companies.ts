@@ -5,28 +5,17 @@ import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { RemoteUser } from 'src/core/remote-records'
 import { Adapters } from 'src/storage/adapters'
-import type { ShortContact } from 'src/storage/records'
+import { CompanyAdminStore } from '../company/company-admin-store'
 import type { SessionAccount } from './session-account'
 import type { SessionStore } from './session-store'
-
-/** What the app asks of the administration of companies. */
-export type CompanyAdmin = {
-  setCompanies(companies: ShortContact[]): void
-  oActiveCompany: { company: ShortContact; searchStore: { searchAllScopes(): Promise<void> } } | null
-  readonly oShowUiPanel: boolean
-  readonly oActiveChildAccount: object | null
-  readonly cTotalParticipationRequestsCount: number
-  openCompanyAdmin(): unknown
-  destroy(): void
-}
 
 /** The companies that somebody administers, their own one among them. */
 export class AdministeredCompanies {
   readonly _id = makeTraceId('AdministeredCompanies')
-  @observableRef accessor oCompanyAdmin: CompanyAdmin | null = null
+  @observableRef accessor oCompanyAdmin: CompanyAdminStore | null = null
 
   constructor(
-    private readonly session: Pick<SessionStore, 'destroyed'>,
+    private readonly session: SessionStore,
     private readonly account: SessionAccount,
   ) {}
 
@@ -54,12 +43,7 @@ export class AdministeredCompanies {
       this.oCompanyAdmin?.destroy()
       this.setCompanyAdmin(null)
     } else if (this.oCompanyAdmin) this.oCompanyAdmin.setCompanies(list)
-    else this.setCompanyAdmin(this.makeCompanyAdmin(list))
-  }
-
-  /** Nothing until the administration panels bring their store. */
-  private makeCompanyAdmin(_companies: ShortContact[]): CompanyAdmin | null {
-    return null
+    else this.setCompanyAdmin(new CompanyAdminStore(this.session, list))
   }
 
   @bind @log('payload') async handleMessageAdministratorUpdatedIn(payload: { updatedCompanyId: string }) {
@@ -69,12 +53,10 @@ export class AdministeredCompanies {
     await this.account.loadCompanyPictures(data.companies)
     if (this.session.destroyed) return
     this.updateCompanyAdmin(data.companies, this.isCompany ? data.own_participation_requests : undefined)
-    const active = this.oCompanyAdmin?.oActiveCompany
-    if (active && active.company.id === payload.updatedCompanyId)
-      active.searchStore.searchAllScopes().catch(() => undefined)
+    this.oCompanyAdmin?.handleCompanyUpdated(payload.updatedCompanyId).catch(() => undefined)
   }
 
-  @actionBound @log() setCompanyAdmin(value: CompanyAdmin | null) {
+  @actionBound @log() setCompanyAdmin(value: CompanyAdminStore | null) {
     this.oCompanyAdmin = value
   }
 }

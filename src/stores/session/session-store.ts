@@ -25,6 +25,7 @@ import { endLogin } from './end-login'
 import { addressToOpen } from './external-address'
 import { GuestTime } from './guest-time'
 import { Presence } from './presence'
+import { Profiles } from './profiles'
 import { SessionAccount } from './session-account'
 import { SessionPrompts } from './session-prompts'
 import { END_ORDER, makeSessionStores, type SessionStores } from './session-stores'
@@ -50,19 +51,11 @@ type SessionOptions = {
   firstLogin: boolean
 }
 
-/** Profiles come with panels of their own; until then there is nothing to open. */
-type Profiles = {
-  readonly oMyProfile?: object | null
-  readonly oViewProfile?: object | null
-  openMyProfile?(): unknown
-  openViewProfile?(userId: string): void
-}
-
 /** The stores come from their table, once the session itself stands. */
 const SessionBase = ComposedStore as unknown as abstract new (
   debugName: string,
   given: SessionOptions,
-) => ComposedStore<SessionOptions> & SessionStores & Profiles
+) => ComposedStore<SessionOptions> & SessionStores
 
 /** One signed-in user on this device: their databases, their stores, their prompts. */
 export class SessionStore extends SessionBase {
@@ -86,6 +79,13 @@ export class SessionStore extends SessionBase {
   readonly updateCompanyAdmin = this.companies.updateCompanyAdmin
   readonly handleMessageAdministratorUpdatedIn = this.companies.handleMessageAdministratorUpdatedIn
   readonly setCompanyAdmin = this.companies.setCompanyAdmin
+
+  private readonly profiles = new Profiles(this)
+  readonly createEditor = this.profiles.createEditor
+  readonly openMyProfile = this.profiles.openMyProfile
+  readonly closeMyProfile = this.profiles.closeMyProfile
+  readonly openViewProfile = this.profiles.openViewProfile
+  readonly closeViewProfile = this.profiles.closeViewProfile
 
   private readonly turn = new TurnAccess(this)
   readonly actualizeTurnCredentials = this.turn.actualizeTurnCredentials
@@ -152,6 +152,12 @@ export class SessionStore extends SessionBase {
   }
   get oCompanyAdmin() {
     return this.companies.oCompanyAdmin
+  }
+  get oMyProfile() {
+    return this.profiles.oMyProfile
+  }
+  get oViewProfile() {
+    return this.profiles.oViewProfile
   }
   get waitingTurnCredentials() {
     return this.turn.waitingTurnCredentials
@@ -356,6 +362,7 @@ export class SessionStore extends SessionBase {
       () => this.prompts.close(),
       () => this.turn.close(),
       () => this.guestTime.close(),
+      () => this.profiles.close(),
       () =>
         forget &&
         !this.isGuest &&

@@ -7,8 +7,12 @@ import type { UserFields } from 'src/storage/adapters/general-settings'
 import { reportFailure } from '../report-failure'
 import type { RootStore } from '../root-store'
 import { findAccountOption, ProfilePrivacy } from './account-options'
+import { isHiddenByCompany } from './company-values'
 import { filterFields, USER_FIELD_NAME_MAPS } from './field-names'
 import { getDefaultFormValues, type UserField, type UserFormValues } from './form-values'
+import type { AnonRlStore } from '../auth/anon-rl-store'
+import type { SessionStore } from '../session/session-store'
+import { EconomicSectorsStore } from './economic-sectors-store'
 import { createPayload, UseCompanyInfoSlug } from './payload'
 import { UserDataValidatorStore } from './user-data-validator-store'
 import { UserProfileStore } from './user-profile-store'
@@ -33,6 +37,9 @@ export abstract class UserDataStore extends BaseStore {
   static readonly MAX_ASSIGNED_DEPARTMENTS_AMOUNT = 1
 
   readonly _userDataValidatorStore: UserDataValidatorStore
+  readonly economicSectorsStore: EconomicSectorsStore
+  /** Of somebody whom the form names. */
+  readonly userProfileStore: UserProfileStore
   /** Of the company that the account belongs to. */
   readonly companyProfile: UserProfileStore
 
@@ -51,13 +58,18 @@ export abstract class UserDataStore extends BaseStore {
   @observable accessor accountTypeModalIsVisible = false
   @observable accessor preventShowingMeAgainProp = false
 
+  /** Who edits an account is signed in, and sees more; `anonRlStore` is theirs then, so that they solve one captcha. */
   constructor(
     readonly _root: RootStore,
     debugName = 'UserData',
+    session?: SessionStore,
+    anonRlStore?: AnonRlStore,
   ) {
     super(debugName)
-    this.companyProfile = new UserProfileStore(_root)
-    this._userDataValidatorStore = new UserDataValidatorStore(_root, this)
+    this.economicSectorsStore = new EconomicSectorsStore(_root)
+    this.userProfileStore = new UserProfileStore(_root, session)
+    this.companyProfile = new UserProfileStore(_root, session)
+    this._userDataValidatorStore = new UserDataValidatorStore(_root, this, anonRlStore)
     this.setupReactions(
       reaction(() => this.formValues.company[0]?.id, this.followCompany),
       reaction(() => this.privateFields, this.hideRegion),
@@ -102,7 +114,7 @@ export abstract class UserDataStore extends BaseStore {
     return findAccountOption(this.accountType)?.privacy ?? []
   }
 
-  abstract sendForm(): Promise<void>
+  abstract sendForm(): Promise<unknown>
 
   @bind protected async getMappedPayload(): Promise<Fields> {
     const { accountType, formValues: values, privateFields, connectionIds } = this
@@ -126,16 +138,17 @@ export abstract class UserDataStore extends BaseStore {
     return filterFields(accountType!, payload)
   }
 
-  private async drawAvatar(avatar: string): Promise<string> {
+  protected async drawAvatar(avatar: string): Promise<string> {
     if (!avatar) return ''
     const { getResizedImage } = await import('src/storage/media/pictures')
     return getResizedImage(avatar, AVATAR_SIZE, 'image/jpeg', AVATAR_QUALITY)
   }
 
-  private readonly isHiddenByCompany = (field: UserField): boolean => {
-    const name = USER_FIELD_NAME_MAPS[this.accountType!]?.[field] ?? field
-    const attributes = this.companyProfile.profile?.attributes as Record<string, { private?: boolean }> | undefined
-    return attributes?.[name]?.private === true
+  /** Taken over from the company, which hides it. */
+  @bind isHiddenByCompany(field: UserField): boolean {
+    return (
+      this.useCompanyInfoFields.has(field) && isHiddenByCompany(this.companyProfile.profile, this.accountType, field)
+    )
   }
 
   @bind private followCompany(id: string | undefined) {
@@ -160,19 +173,22 @@ export abstract class UserDataStore extends BaseStore {
 
   /** The server asks for one before it answers anything about an account. */
   @bind private askForCaptcha(type: AccountType | null, before: AccountType | null) {
+    if (type && !before) void this.requestCaptcha()
+  }
+
+  @bind @log() async requestCaptcha() {
     const { oRlToken, oRlCaptcha, requestCaptcha } = this._userDataValidatorStore._anonRlStore
-    if (!type || before || oRlToken || oRlCaptcha) return
-    void requestCaptcha().then(result => {
-      reportFailure(result)
-      if (!result.success) this.cancelCaptcha()
-    })
+    if (oRlToken || oRlCaptcha) return
+    const result = await requestCaptcha()
+    reportFailure(result)
+    if (!result.success) this.cancelCaptcha()
   }
 
   /** Without one there is no form: the type can be chosen again. What stands in a form already is kept. */
   @bind @log() cancelCaptcha() {
     const { oRlToken, cancelCaptchaRequest } = this._userDataValidatorStore._anonRlStore
     cancelCaptchaRequest()
-    if (!oRlToken) this.setAccountType(null)
+    if (!oRlToken && !this.isStored) this.setAccountType(null)
   }
 
   @actionBound submitFormValues(values: Partial<UserFormValues>) {
@@ -219,6 +235,8 @@ export abstract class UserDataStore extends BaseStore {
 
   @bind override destroy() {
     this._userDataValidatorStore.destroy()
+    this.economicSectorsStore.destroy()
+    this.userProfileStore.destroy()
     this.companyProfile.destroy()
     super.destroy()
   }

@@ -22,9 +22,10 @@ export class UserDataValidatorStore extends BaseStore {
   constructor(
     root: RootStore,
     readonly _userDataStore: UserDataStore,
+    private readonly given?: AnonRlStore,
   ) {
     super('UserDataValidator')
-    this._anonRlStore = new AnonRlStore(root)
+    this._anonRlStore = given ?? new AnonRlStore(root)
   }
 
   /** `no` is the message for a clear no. That there was no answer says nothing about the value. */
@@ -81,7 +82,7 @@ export class UserDataValidatorStore extends BaseStore {
   }
 
   @bind override destroy() {
-    this._anonRlStore.destroy()
+    if (!this.given) this._anonRlStore.destroy()
     super.destroy()
   }
 }

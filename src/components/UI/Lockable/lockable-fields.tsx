@@ -29,13 +29,14 @@ const LockableText = lockable(Input)
 
 type LockableInputProps = ComponentProps<typeof LockableText> & {
   onEditButtonClick?: () => void
+  editLabel?: string
   disableEditing?: boolean
 }
 
 export const LockableInput = memo(function LockableInput(props: LockableInputProps) {
-  const { onEditButtonClick, disableEditing, ...field } = props
+  const { onEditButtonClick, editLabel, disableEditing, ...field } = props
   return (
-    <WithEditButton onClick={onEditButtonClick} disabled={disableEditing}>
+    <WithEditButton onClick={onEditButtonClick} label={editLabel} disabled={disableEditing}>
       <LockableText {...field} />
     </WithEditButton>
   )

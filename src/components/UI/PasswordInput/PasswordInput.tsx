@@ -21,6 +21,7 @@ export type PasswordInputProps = FieldProps<string> & {
   /** "current-password" or "new-password": what password managers offer. */
   autoComplete?: string
   onEditButtonClick?: () => void
+  editLabel?: string
   disableEditing?: boolean
 }
 
@@ -32,6 +33,7 @@ export const PasswordInput = memo(function PasswordInput(props: PasswordInputPro
     withMeter,
     hideVisibilityIcon,
     onEditButtonClick,
+    editLabel,
     disableEditing,
     ...rest
   } = props
@@ -57,7 +59,7 @@ export const PasswordInput = memo(function PasswordInput(props: PasswordInputPro
 
   return (
     <div>
-      <WithEditButton onClick={onEditButtonClick} disabled={disableEditing}>
+      <WithEditButton onClick={onEditButtonClick} label={editLabel} disabled={disableEditing}>
         {hideVisibilityIcon ? (
           <Input {...field} />
         ) : (

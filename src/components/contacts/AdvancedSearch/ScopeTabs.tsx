@@ -22,7 +22,8 @@ const countFor = ({ cResultsBadge, cWarningBadge }: SearchScopeStore) => ({
 export const ScopeTabs = observer(function ScopeTabs() {
   const { scopes, oActiveScope, setActiveScope } = useSearch()
   const session = useContext(SessionContext)
-  if (scopes.size < 2) return null
+  // Alone, the tab of a company still counts who asks to join.
+  if (scopes.size < 2 && !scopes.has(SearchScope.Company)) return null
 
   // Who has contact books finds the directory beside them.
   const hasBooks = Boolean(session && !session.isGuest)

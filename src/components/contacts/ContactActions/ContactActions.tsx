@@ -40,7 +40,6 @@ export const ContactActions = observer(function ContactActions(props: Props) {
   const isOfflineGuest = isGuest && !isOnline
   const isReachable = isOther && !deleted && !isOfflineGuest
   const isInBook = contactBooksManagerStore.cSortedContactBooks.some(({ oMembers }) => oMembers.has(id))
-  const openProfile = session.openViewProfile
   const visibleLines = session.userSettingsStore.oQmailVisibleLines
 
   const showAllMessages = (isOpened: boolean) => {
@@ -65,10 +64,10 @@ export const ContactActions = observer(function ContactActions(props: Props) {
               {t('forms.labels.read_all_messages')}
             </ActionButton>
           )}
-          {showViewProfile && openProfile && !deleted && !isGuest && (
+          {showViewProfile && !deleted && !isGuest && (
             <ActionButton
               icon={getAccountTypeIcon(contact.accountType, contact.gender)}
-              onClick={() => openProfile(id)}
+              onClick={() => void session.openViewProfile(id)}
             >
               {t('buttons.manage_contact')}
             </ActionButton>

@@ -180,7 +180,7 @@ function Counters({ contact, showUnread, after }: CountersProps) {
             </Indicator>
           ))}
           {companyCandidate && (
-            <Indicator>
+            <Indicator communication>
               <Icon name="exclamationMark" size={12} />
             </Indicator>
           )}

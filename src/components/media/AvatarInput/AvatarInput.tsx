@@ -14,12 +14,12 @@ import { useTranslation } from '../../UI/use-translation'
 import { CropModule, MediaModal } from '../late-parts'
 import styles from './AvatarInput.module.css'
 
-const AVATAR_SIZE = 96
 const AVATAR_IMAGE_TYPES = ['image/jpeg', 'image/jpg', 'image/png']
 const UNUSABLE = 'forms.errors.upload_file_error'
 
 type Props = Pick<AvatarProps, 'firstName' | 'lastName' | 'accountType' | 'gender' | 'className'> & {
   name: string
+  size?: number
   /** A data address, or empty. */
   value: string
   /** The form's own complaint. */
@@ -37,7 +37,7 @@ function usePicture() {
 
 /** A portrait: photographed or chosen, then cut. */
 export const AvatarInput = observer(function AvatarInput(props: Props) {
-  const { name, value, error, onChange, onBlur, className, ...person } = props
+  const { name, size = 96, value, error, onChange, onBlur, className, ...person } = props
   const t = useTranslation()
   const root = useRoot()
   const { minAvatarResolution: min } = root.settingsStore.oGeneralSettings
@@ -72,10 +72,10 @@ export const AvatarInput = observer(function AvatarInput(props: Props) {
   }
   return (
     <div className={className}>
-      <div className={styles.portrait}>
+      <div className={styles.portrait} style={{ width: size }}>
         <Avatar
           {...person}
-          size={AVATAR_SIZE}
+          size={size}
           imageSrc={value}
           label={t('buttons.view')}
           onClick={value ? () => setIsLarge(true) : undefined}

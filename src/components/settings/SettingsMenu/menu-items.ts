@@ -2,6 +2,7 @@ import type { ComponentType } from 'react'
 import { AccountType } from 'src/core/account-types'
 import type { EnvironmentFacts } from 'src/core/environment'
 import type { TextKey } from 'src/core/i18n'
+import { AuthMode } from 'src/stores/auth/auth-mode'
 import { DicomBridgeStore } from 'src/stores/dicom-bridge/dicom-bridge-store'
 import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
@@ -166,8 +167,16 @@ export const SETTINGS_MENU_GROUPS: readonly { title: TextKey; entries: readonly 
         isShown: isSignedIn,
         getAction: ({ session }) => session?.panelsStore.enableJobsPanel,
       },
-      // Its action: `openAuth`, then the register mode, as soon as the sign-in panel has that form.
-      { item: SettingsMenuItem.Registration, isShown: isNoWebInvitation },
+      {
+        item: SettingsMenuItem.Registration,
+        isShown: isNoWebInvitation,
+        getAction:
+          ({ root }) =>
+          () => {
+            root.openAuth()
+            root.oAuthStore?.setAuthMode(AuthMode.Register)
+          },
+      },
       {
         item: SettingsMenuItem.DicomBridge,
         isShown: place => isMember(place) && DicomBridgeStore.isSupported(place.environment),

@@ -1,0 +1,76 @@
+import { useEffect, useRef, useState } from 'react'
+import type { FieldErrors, UseFormReturn } from 'react-hook-form'
+import { AccountType } from 'src/core/account-types'
+import type { UserFormValues } from 'src/stores/user-data/form-values'
+import type { UserDataStore } from 'src/stores/user-data/user-data-store'
+import { type Entry, FIELD_LISTS } from './field-lists'
+
+const NO_ENTRIES: readonly Entry[] = []
+
+const getField = (entry: Entry) => ('row' in entry ? entry.row.name : entry.field)
+
+/** What the account is asked for: the fields that have to be filled, and behind a fold those that may be. */
+export function useAccountFields(
+  store: UserDataStore,
+  form: UseFormReturn<UserFormValues>,
+  onOpenChange?: (isOpen: boolean) => void,
+) {
+  const { accountType, accountTypeFields, economicSectorsStore } = store
+  const [isOpen, setIsOpen] = useState(false)
+  const show = (open: boolean) => {
+    setIsOpen(open)
+    onOpenChange?.(open)
+  }
+
+  useEffect(() => {
+    const hasSectors = accountType === AccountType.Company || accountType === AccountType.Department
+    if (hasSectors && !economicSectorsStore.list.length) void economicSectorsStore.fetchEconomicSectors()
+  }, [accountType, economicSectorsStore])
+  // Whoever comes back to a form sees at once what the server would refuse.
+  useEffect(() => {
+    if (store.isExistingData) void form.trigger()
+  }, [form, store])
+
+  const entries = (accountTypeFields && FIELD_LISTS[accountType!]) || NO_ENTRIES
+  const isRequired = (entry: Entry) => {
+    const field = getField(entry)
+    return !entry.isOptional && (!field || Boolean(accountTypeFields?.[field]?.required))
+  }
+  const optional = entries.filter(entry => !isRequired(entry))
+
+  const box = useRef<HTMLDivElement>(null)
+  const [failures, setFailures] = useState(0)
+  useEffect(() => {
+    if (!failures) return
+    const wrong = box.current?.querySelector<HTMLElement>('[aria-invalid="true"], [role="alert"]')
+    wrong?.focus({ preventScroll: true })
+    wrong?.scrollIntoView({ block: 'center' })
+  }, [failures])
+  const openFault = (errors: FieldErrors<UserFormValues>) => {
+    const isBelowFold = optional.some(entry => entry.name in errors || (getField(entry) ?? '') in errors)
+    if (isBelowFold) show(true)
+  }
+
+  return {
+    /** Around the fields. */
+    box,
+    required: entries.filter(isRequired),
+    optional,
+    isOpen,
+    show,
+    /** Sends what is right, and leads to what is wrong. */
+    async submit(send: (values: UserFormValues) => unknown) {
+      let isWrong = false
+      await form.handleSubmit(
+        async values => {
+          await send(values)
+        },
+        errors => {
+          isWrong = true
+          openFault(errors)
+        },
+      )()
+      if (isWrong) setFailures(failures + 1) // by now the fields show what is wrong
+    },
+  }
+}

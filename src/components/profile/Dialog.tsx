@@ -1,0 +1,43 @@
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, useId, useRef } from 'react'
+import type { ErrorEntry } from 'src/core/error-queues'
+import { isForDialog, markAnswered } from '../UI/ConfirmControls/shortcut-scope'
+import { ErrorMessage } from '../UI/ErrorMessage/ErrorMessage'
+import { Modal } from '../UI/Modal/Modal'
+import { useKeyPress } from '../UI/use-key-press'
+import { useTranslation } from '../UI/use-translation'
+import styles from './Dialog.module.css'
+
+type Props = {
+  title: string
+  text?: ReactNode
+  onClose: () => void
+  children: ReactNode
+}
+
+/** A question with fields to fill. */
+// oxlint-disable-next-line mobx/missing-observer -- reads no store
+export function Dialog({ title, text, onClose, children }: Props) {
+  const id = useId()
+  const heading = useRef<HTMLHeadingElement>(null)
+  useKeyPress('Escape', event => {
+    if (!heading.current || !isForDialog(event, heading.current)) return
+    markAnswered(event)
+    onClose()
+  })
+  return (
+    <Modal transparentOverlay labelledBy={id} boxClassName={styles.dialog} onClose={onClose}>
+      <h2 ref={heading} id={id} className={styles.title}>
+        {title}
+      </h2>
+      {text && <div className={styles.text}>{text}</div>}
+      {children}
+    </Modal>
+  )
+}
+
+/** Why the server has not done what the dialog asked for. */
+export const Refusal = observer(function Refusal({ entry }: { entry: ErrorEntry | null }) {
+  const t = useTranslation()
+  return entry && <ErrorMessage message={t.text(entry.message, entry.options)} />
+})

@@ -1,0 +1,139 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect, useId, useState } from 'react'
+import { useForm } from 'react-hook-form'
+import { AccountType } from 'src/core/account-types'
+import type { EditProfileStore } from 'src/stores/user-data/edit-profile-store'
+import type { UserField, UserFormValues } from 'src/stores/user-data/form-values'
+import { AccountFormContext, type AdminMode } from '../account-form/account-form'
+import formStyles from '../account-form/AccountForm.module.css'
+import { AvatarField } from '../account-form/AvatarField'
+import { FormFields, OptionalFields } from '../account-form/FormFields'
+import { FormNotice } from '../account-form/FormNotice'
+import { FORM_MODE } from '../account-form/form-mode'
+import { useAccountFields } from '../account-form/use-account-fields'
+import { attempt } from '../attempt'
+import { FieldPrefixContext, UserDataStoreContext } from '../forms/field-access'
+import { classNames } from '../UI/class-names'
+import { ConfirmControls } from '../UI/ConfirmControls/ConfirmControls'
+import { ConfirmModal } from '../UI/ConfirmModal/ConfirmModal'
+import { Form } from '../UI/Form/Form'
+import { LinkButton } from '../UI/LinkButton/LinkButton'
+import { PanelTitle, SubHeader } from '../UI/SubHeader/SubHeader'
+import { useTranslation } from '../UI/use-translation'
+import { ProfileBadge } from './ProfileBadge'
+import styles from './ProfileForm.module.css'
+import { ProfilePreviewModal } from './ProfilePreviewModal'
+
+export type ProfileFormProps = {
+  store: EditProfileStore
+  /** Somebody in a company that one administers. */
+  adminMode?: AdminMode
+  title: string
+  onClose: () => void
+  /** The account asks to belong to the company: it is approved by saving, or declined. */
+  onDecline?: () => unknown
+  /** The server holds what the form shows. */
+  onSaved: () => unknown
+}
+
+/** People who belong to a company don't decide on the account alone. */
+const mayDelete = ({ isOwn, accountType }: EditProfileStore) =>
+  !isOwn || accountType === AccountType.Private || accountType === AccountType.Company
+
+/** An account that exists, changed in place. */
+export const ProfileForm = observer(function ProfileForm(props: ProfileFormProps) {
+  const id = useId()
+  const { store, adminMode, title, onClose, onDecline, onSaved } = props
+  const t = useTranslation()
+  const { accountType, userProfileStore, processing, lock, deletion } = store
+  const [start] = useState(store.formValues)
+  const form = useForm<UserFormValues>({ ...FORM_MODE, defaultValues: start })
+  const { isDirty } = form.formState // the form only notes what is read while it is drawn
+  const { box, required, optional, isOpen, show, submit } = useAccountFields(store, form)
+
+  const { privateEmail, corporateEmail } = store.formValues
+  useEffect(() => {
+    form.resetField('privateEmail', { defaultValue: privateEmail })
+    form.resetField('corporateEmail', { defaultValue: corporateEmail })
+  }, [form, privateEmail, corporateEmail])
+
+  const switchPrivacy = (...fields: UserField[]) => {
+    const isPrivate = store.privateFields.includes(fields[0])
+    for (const field of fields) store.setFieldPrivacy(field, !isPrivate)
+  }
+  const send = async (values: UserFormValues) => {
+    store.submitFormValues(values)
+    if (await store.sendForm()) await onSaved()
+  }
+
+  const [asksToLeave, setAsksToLeave] = useState(false)
+  const isChanged = isDirty || store.hasNewPrivacy
+  const leave = () => (isChanged ? setAsksToLeave(true) : onClose())
+  // Nobody needs to be told who has changed nothing here.
+  const isReplaced = store.isOutdated && !isChanged
+  useEffect(() => {
+    if (isReplaced) void store.load()
+  }, [isReplaced, store])
+  return (
+    <UserDataStoreContext value={store}>
+      <AccountFormContext value={{ store, form, switchPrivacy, editing: { store, adminMode } }}>
+        <SubHeader onClose={leave}>
+          <PanelTitle>{title}</PanelTitle>
+        </SubHeader>
+        <FormNotice store={store} />
+        <FieldPrefixContext value={id}>
+          <Form className={classNames(styles.panel, 'userDataForm')} onSubmit={() => submit(send)}>
+            <div ref={box} className={styles.scroll}>
+              <div className={formStyles.account}>
+                {lock.isLocked && (
+                  <p role="status" className={styles.notice}>
+                    {t('flash.errors.changes_locked')}
+                  </p>
+                )}
+                {store.isOutdated && (
+                  <p role="status" className={styles.notice}>
+                    {t('content.descriptions.changed_meanwhile')}
+                  </p>
+                )}
+                <div className={formStyles.form}>
+                  <div className={formStyles.lead}>
+                    <AvatarField />
+                    <ProfileBadge
+                      className={formStyles.badge}
+                      accountType={accountType ?? undefined}
+                      quorlId={store.quorlId}
+                      inviterId={store.inviterId}
+                    />
+                  </div>
+                  <FormFields entries={required} />
+                </div>
+                <OptionalFields entries={optional} isOpen={isOpen} onToggle={() => show(!isOpen)} />
+                {mayDelete(store) && (
+                  <LinkButton className={styles.destroy} disabled={lock.isLocked} onClick={attempt(deletion.start)}>
+                    {t('buttons.delete_account')}
+                  </LinkButton>
+                )}
+              </div>
+            </div>
+            <ConfirmControls
+              className={styles.foot}
+              disabled={processing}
+              cancelText={onDecline && t('buttons.decline')}
+              submitText={onDecline && t('buttons.approve')}
+              onCancel={onDecline ?? leave}
+            />
+          </Form>
+        </FieldPrefixContext>
+        {asksToLeave && (
+          <ConfirmModal
+            warning
+            title={t('modal.leave_unsaved')}
+            onCancel={() => setAsksToLeave(false)}
+            onConfirm={onClose}
+          />
+        )}
+        {userProfileStore.oUserId && <ProfilePreviewModal store={userProfileStore} />}
+      </AccountFormContext>
+    </UserDataStoreContext>
+  )
+})

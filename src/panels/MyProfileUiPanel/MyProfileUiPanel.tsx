@@ -1,0 +1,25 @@
+import { observer } from 'mobx-react-lite'
+import { useSession } from 'src/components/contexts'
+import { ViewEditProfile } from 'src/components/profile/ViewEditProfile'
+import { useTranslation } from 'src/components/UI/use-translation'
+
+/** One's own account. */
+export const MyProfileUiPanel = observer(function MyProfileUiPanel() {
+  const t = useTranslation()
+  const { oMyProfile, closeMyProfile, updateUserData } = useSession()
+  const handleSaved = async () => {
+    await updateUserData()
+    closeMyProfile()
+  }
+  return (
+    oMyProfile && (
+      <ViewEditProfile
+        key={oMyProfile.editProfileStore._id}
+        editor={oMyProfile}
+        title={t('buttons.my_profile')}
+        onClose={closeMyProfile}
+        onSaved={handleSaved}
+      />
+    )
+  )
+})

@@ -1,0 +1,137 @@
+import { actionBound, computed, observable, observableRef } from 'mobx'
+import { describeFailure } from 'src/api/rest-core'
+import { RestApi } from 'src/api/rest-api'
+import { AccountType } from 'src/core/account-types'
+import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { PanelId } from 'src/core/panel-id'
+import type { ShortContact } from 'src/storage/records'
+import { SearchManager } from '../search/search-manager'
+import { SearchModeType } from '../search/search-mode'
+import { type AccountEditor, closeEditor } from '../session/profiles'
+import type { SessionStore } from '../session/session-store'
+
+type ActiveCompany = { readonly company: ShortContact; readonly searchStore: SearchManager }
+
+/** A member, or somebody who asks to become one, whose account is open. */
+type ActiveChildAccount = AccountEditor & {
+  readonly userId: string
+  /** False while the company hasn't approved it. */
+  readonly confirmed: boolean
+}
+
+/** The companies that the session's user looks after, and their people. It is there as long as there is one. */
+export class CompanyAdminStore extends BaseStore {
+  @observable accessor oShowUiPanel = false
+  /** The open account has just been approved. */
+  @observable accessor oShowConfirmedModal = false
+  @observableRef accessor oCompanies: readonly ShortContact[]
+  @observableRef accessor oActiveCompany: ActiveCompany | null = null
+  @observableRef accessor oActiveChildAccount: ActiveChildAccount | null = null
+
+  constructor(
+    readonly _session: SessionStore,
+    companies: readonly ShortContact[],
+  ) {
+    super('CompanyAdmin')
+    this.oCompanies = companies
+  }
+
+  @computed get cTotalParticipationRequestsCount(): number {
+    return this.oCompanies.reduce((sum, { statuses }) => sum + (statuses?.participationRequestsCount ?? 0), 0)
+  }
+
+  @bind @log() openCompanyAdmin() {
+    this.setShowUiPanel(true)
+    this._session.panelsStore.showPanel(PanelId.AdminPanel)
+  }
+  @bind @log() closeCompanyAdmin() {
+    this.setShowUiPanel(false)
+  }
+
+  @bind @log() openCompany(company: ShortContact) {
+    this.closeActiveCompany()
+    const mode = { type: SearchModeType.CompanyAdmin, company, session: this._session }
+    this.setActiveCompany({ company, searchStore: new SearchManager(mode, this._session._root) })
+  }
+  @bind @log() closeActiveCompany() {
+    this.oActiveCompany?.searchStore.destroy()
+    this.setActiveCompany(null)
+  }
+
+  @bind @log() async openChildAccount({ id, statuses }: ShortContact) {
+    const session = this._session
+    const { UserProfileStore } = await import('../user-data/user-profile-store')
+    const profile = new UserProfileStore(session._root, session)
+    profile.setUserId(id)
+    const editor = await session.createEditor(async () => {
+      await profile.updateProfileData()
+      return profile.profile
+    })
+    if (this.destroyed) return closeEditor(editor)
+    this.closeChildAccount()
+    this.setActiveChildAccount({ ...editor, userId: id, confirmed: !statuses?.companyCandidate })
+    session.panelsStore.showPanel(PanelId.BusinessAdmin)
+    await editor.editProfileStore.load()
+  }
+
+  @bind @log() closeChildAccount() {
+    const account = this.oActiveChildAccount
+    this.setActiveChildAccount(null)
+    this.setShowConfirmedModal(false)
+    closeEditor(account)
+  }
+
+  /** The open account was saved; an administrator who saves a request approves it. */
+  @bind @log() async handleSaved() {
+    const isRequest = this.oActiveChildAccount?.confirmed === false
+    if (isRequest) this.setShowConfirmedModal(true)
+    else this.closeChildAccount()
+    await this.oActiveCompany?.searchStore.searchAllScopes()
+  }
+
+  @bind @log() async declineRequest() {
+    const account = this.oActiveChildAccount
+    const { uuid, accountType, processing } = account?.editProfileStore ?? {}
+    if (!account || !uuid || processing) return
+    const decline = accountType === AccountType.Department ? RestApi.declineDepartment : RestApi.declineBusiness
+    account.editProfileStore.setProcessing(true)
+    const result = await decline(uuid, this._session.cPrivateRestData)
+    account.editProfileStore.setProcessing(false)
+    if (this.oActiveChildAccount !== account) return
+    if (!result.success) return account.editProfileStore.addErrors(describeFailure(result))
+    this.closeChildAccount()
+    await this.oActiveCompany?.searchStore.searchAllScopes()
+  }
+
+  /** Another administrator may have changed what is open here. */
+  @bind @log('companyId') async handleCompanyUpdated(companyId: string) {
+    if (this.oActiveCompany?.company.id !== companyId) return
+    await Promise.all([
+      this.oActiveCompany.searchStore.searchAllScopes(),
+      this.oActiveChildAccount?.editProfileStore.checkForChanges(),
+    ])
+  }
+
+  @bind override destroy() {
+    this.closeActiveCompany()
+    this.closeChildAccount()
+    super.destroy()
+  }
+
+  @actionBound @log() setCompanies(value: readonly ShortContact[]) {
+    this.oCompanies = value
+  }
+  @actionBound @log('value') setShowUiPanel(value: boolean) {
+    this.oShowUiPanel = value
+  }
+  @actionBound @log('value') setShowConfirmedModal(value: boolean) {
+    this.oShowConfirmedModal = value
+  }
+  @actionBound @log() setActiveCompany(value: ActiveCompany | null) {
+    this.oActiveCompany = value
+  }
+  @actionBound @log() setActiveChildAccount(value: ActiveChildAccount | null) {
+    this.oActiveChildAccount = value
+  }
+}

@@ -1,0 +1,245 @@
+import { actionBound, compareStructural, computed, observable, observableRef, reaction } from 'mobx'
+import type { Fields } from 'src/api/bodies'
+import { fetchRemoteFile } from 'src/api/remote-picture'
+import { type ApiResult, describeFailure, type RestData } from 'src/api/rest-core'
+import { RestApi } from 'src/api/rest-api'
+import { AccountType } from 'src/core/account-types'
+import { bind, log } from 'src/core/decorators'
+import { describeException } from 'src/core/describe-exception'
+import { type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
+import { UploadedFileReader } from 'src/core/media/uploaded-file-reader'
+import type { RemoteUser } from 'src/core/remote-records'
+import type { AnonRlStore } from '../auth/anon-rl-store'
+import type { SessionStore } from '../session/session-store'
+import { AccountDeletion, DeletionStep } from './account-deletion'
+import { readCompanySlugs, readConnectionIds, readFormValues, readPrivateFields } from './account-values'
+import { ChangeLock } from './change-lock'
+import { getDefaultFormValues, type UserFormValues } from './form-values'
+import { GuardedChanges } from './guarded-changes'
+import { UserDataStore } from './user-data-store'
+
+/** Documents are larger than pictures. */
+const DOCUMENT_TIMEOUT_MS = 60_000
+
+/** Its address is replaced by the picture itself, or by nothing. */
+const withoutPicture = ({ attributes }: RemoteUser) => ({ ...attributes, avatar: undefined })
+
+/** An account that exists: one's own, or that of somebody in a company that one administers. */
+export class EditProfileStore extends UserDataStore {
+  readonly lock = new ChangeLock(() => this._root.settingsStore.oGeneralSettings.lockPassEmailChanges)
+  readonly changes = new GuardedChanges(this)
+  readonly deletion = new AccountDeletion(this)
+  /** What the server held when the form was filled. */
+  private initialFormValues: UserFormValues = getDefaultFormValues()
+
+  @observableRef accessor currentUserData: RemoteUser | null = null
+  /** The account's documents, as soon as they can be looked at. */
+  @observableRef accessor documents: ReadonlyMap<string, UploadedFile> = new Map()
+  /** Somebody else has saved this account since. */
+  @observable accessor isOutdated = false
+  /** How often the form was filled: each time it begins anew. */
+  @observable accessor edition = 0
+
+  /** The record could not be had. */
+  @observable accessor hasFailed = false
+
+  constructor(
+    readonly _session: SessionStore,
+    anonRlStore: AnonRlStore,
+    private readonly fetchRecord: () => Promise<RemoteUser | null>,
+  ) {
+    super(_session._root, 'EditProfile', _session, anonRlStore)
+    this.setupReactions(
+      reaction(
+        () => this.lock.isLocked,
+        isLocked => {
+          if (!isLocked) return
+          if (!this.changes.unconfirmedEmail) this.changes.close()
+          if (this.deletion.oStep === DeletionStep.Password) this.deletion.cancel()
+        },
+      ),
+    )
+  }
+
+  get quorlId(): string {
+    return this.currentUserData?.id ?? ''
+  }
+  get inviterId(): string {
+    return this.currentUserData?.attributes.inviter_id?.value ?? ''
+  }
+  get isOwn(): boolean {
+    return this.quorlId === this._session.userId
+  }
+  /** A lock was switched since the form was filled. */
+  @computed get hasNewPrivacy(): boolean {
+    const before = this.currentUserData ? readPrivateFields(this.currentUserData) : []
+    const now = new Set(this.privateFields)
+    return before.length !== now.size || before.some(field => !now.has(field))
+  }
+  override get isStored(): boolean {
+    return true
+  }
+
+  /** For what the server lets nobody do too often; without it a captcha has to be solved first. */
+  getRatedAccess(): RestData | null {
+    const { oRlToken } = this._userDataValidatorStore._anonRlStore
+    const { access, ...restData } = this._session.cPrivateRestData
+    if (oRlToken && access) return { ...restData, type: 'PrivateAnonRl', access: { ...access, anonRlToken: oRlToken } }
+    void this.requestCaptcha()
+    return null
+  }
+
+  @bind @log() async load() {
+    this.setHasFailed(false)
+    const record = await this.fetchRecord()
+    if (this.destroyed) return
+    if (record) await this.setInitialFormValues(record)
+    else this.setHasFailed(true)
+  }
+
+  /** Somebody else may have saved the account while it is open here. */
+  @bind @log() async checkForChanges() {
+    const before = this.currentUserData
+    const record = before && !this.processing && (await this.fetchRecord())
+    if (!record || this.destroyed || this.currentUserData !== before) return
+    if (!compareStructural(withoutPicture(record), withoutPicture(before))) this.setIsOutdated(true)
+  }
+
+  /** Fills the form with what the server holds. */
+  @bind @log() async setInitialFormValues(record: RemoteUser) {
+    const { company_id, department_id } = record.attributes
+    const [company, department] = await Promise.all(
+      [company_id, department_id].map(parent => this.companyProfile.getParentContact(parent?.value)),
+    )
+    if (this.destroyed) return
+    this.fill(record, readFormValues(record, { company, department }))
+    void this.loadDocuments(record)
+  }
+
+  @actionBound private fill(record: RemoteUser, values: UserFormValues) {
+    const { uuid, unconfirmed_email, locked_for_pass_email_change_at } = record.attributes
+    this.currentUserData = record
+    this.accountType = record.type
+    this.uuid = uuid ?? null
+    this.useCompanyInfoFields = new Set()
+    this.useCompanyInfoSlugs = readCompanySlugs(record)
+    this.connectionIds = readConnectionIds(record)
+    this.privateFields = readPrivateFields(record)
+    this.initialFormValues = values
+    this.formValues = values
+    this.isOutdated = false
+    this.edition++
+    this.changes.setUnconfirmedEmail(unconfirmed_email?.value || null)
+    this.lock.lockSince(locked_for_pass_email_change_at?.value)
+  }
+
+  private async loadDocuments({ id, attributes }: RemoteUser) {
+    for (const { id: documentId, file, original_filename } of attributes.attachments?.value ?? []) {
+      const blob = await fetchRemoteFile(file, id, this._session.oToken, DOCUMENT_TIMEOUT_MS)
+      if (this.destroyed) return
+      const read = blob && new UploadedFileReader(blob, original_filename, String(documentId)).getUploadedFile()
+      const document = await read?.catch(() => null)
+      if (document && document.type !== UploadMimeType.Unknown) this.addDocument(document)
+    }
+  }
+
+  protected override async getMappedPayload(): Promise<Fields> {
+    const { attributes } = this.currentUserData!
+    const { admins, certificationDocuments, avatar, department } = this.formValues
+    // Who signs in and how is changed elsewhere. Who has invited somebody stays.
+    const payload = await super.getMappedPayload()
+    for (const name of ['password', 'inviter_id']) delete payload[name]
+    const known = attributes.attachments?.value ?? []
+    const knownAdmins = attributes.admins?.value ?? []
+    const isKnown = (id: string) => known.some(document => String(document.id) === id)
+    const isGone = (id: string | number) => !certificationDocuments.some(document => document.id === String(id))
+    Object.assign(payload, {
+      // What was agreed to, whatever is in force today.
+      term_id: { value: attributes.term_id?.value ?? undefined },
+      privacy_policy_id: { value: attributes.privacy_policy_id?.value ?? undefined },
+    })
+    // Drawn again with each save, a picture would lose a little each time; one that could not be loaded, everything.
+    if (avatar === this.initialFormValues.avatar) delete payload.avatar
+    if (this.accountType === AccountType.Private) return payload
+    Object.assign(payload, {
+      attachments: {
+        private: this.getPrivacyValue('certificationDocuments'),
+        value: [
+          // The server has the content of those that it has named.
+          ...certificationDocuments.map(({ id, name, size, base64 }) =>
+            isKnown(id) ? { id, name } : { base64, name, size },
+          ),
+          ...known.filter(({ id }) => isGone(id)).map(({ id }) => ({ _destroy: true, id })),
+        ],
+      },
+    })
+    if (this.accountType === AccountType.BusinessUser)
+      payload.department_id = { value: department[0]?.id ?? '', private: 'false' }
+    if (this.accountType === AccountType.Company)
+      payload.admins = [
+        ...admins.map(({ id }) => ({
+          value: id,
+          connection_id: knownAdmins.find(({ data }) => data.id === id)?.connection_id,
+        })),
+        ...knownAdmins
+          .filter(({ data }) => !admins.some(({ id }) => id === data.id))
+          .map(({ connection_id, data }) => ({ _destroy: true, connection_id, value: data.id })),
+      ]
+    return payload
+  }
+
+  protected override drawAvatar(avatar: string): Promise<string> {
+    return avatar === this.initialFormValues.avatar ? Promise.resolve('') : super.drawAvatar(avatar)
+  }
+
+  /** True once the server holds what the form shows. */
+  @bind @log() async sendForm(): Promise<boolean> {
+    const access = this.getRatedAccess()
+    const { uuid } = this
+    if (!access || !uuid || this.processing) return false
+    this.setErrors(new Map())
+    this.setProcessing(true)
+    try {
+      const result = await this.update(uuid, await this.getMappedPayload(), access)
+      if (this.destroyed || !this._userDataValidatorStore._anonRlStore.validateRlResponse(result)) return false
+      this.addErrors(describeFailure(result))
+      return result.success
+    } catch (error) {
+      this.addError(describeException(error))
+      return false
+    } finally {
+      this.setProcessing(false)
+    }
+  }
+
+  private update(uuid: string, payload: Fields, access: RestData): Promise<ApiResult> {
+    const send = {
+      [AccountType.Private]: RestApi.updatePrivateUser,
+      [AccountType.Company]: RestApi.updateCompany,
+      [AccountType.BusinessUser]: RestApi.updateBusinessUser,
+      [AccountType.Department]: RestApi.updateDepartment,
+    }[this.accountType as AccountType.Private]
+    return send(payload, uuid, this.formValues.cwc, access)
+  }
+
+  /** The address that counts from now on. */
+  @bind @log('email') setEmail(email: string) {
+    const field = this.accountType === AccountType.Private || this.accountType === AccountType.BusinessUser
+    this.submitFormValues(field ? { privateEmail: email } : { corporateEmail: email })
+  }
+
+  @bind override destroy() {
+    this.lock.close()
+    super.destroy()
+  }
+
+  @actionBound private addDocument(document: UploadedFile) {
+    this.documents = new Map(this.documents).set(document.id, document)
+  }
+  @actionBound @log('value') setHasFailed(value: boolean) {
+    this.hasFailed = value
+  }
+  @actionBound @log('value') setIsOutdated(value: boolean) {
+    this.isOutdated = value
+  }
+}
