@@ -44,7 +44,7 @@ function show(type: SearchModeType, content: ReactNode, favorites: string[] = []
 it.each([
   [DashboardUser, ['connections', 'stories', 'contact_book*']],
   [DashboardGuest, ['connections', 'quorl_directory*']],
-  [CompanyAdmin, []],
+  [CompanyAdmin, ['company']],
 ])('%s: the tabs while the directory is open', (type, expected) => {
   show(type, <ScopeTabs />)
   if (expected.length) act(() => search.setActiveScope(SearchScope.Directory))
