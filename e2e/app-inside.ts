@@ -377,6 +377,72 @@ export const readLinkType = async (page: Page) =>
     return [...connectionsManager.oTransceivers.values()][0]?.connection.lastConnectionType
   })
 
+// Calls
+
+/** Nobody is asked which camera and microphone to use. */
+export const chooseDevices = async (page: Page) =>
+  (await getSession(page)).evaluate(({ userSettingsStore }) => userSettingsStore.selectDefaultDevices())
+
+export const rejectCalls = async (page: Page) =>
+  (await getSession(page)).evaluate(({ userSettingsStore }) => userSettingsStore.setRejectCalls(true))
+
+/** The calls of the active user: whether each rings, waits or runs, and where its participants are. */
+export const readCalls = async (page: Page) =>
+  (await getSession(page)).evaluate(({ callManagerStore }) =>
+    callManagerStore.cCallsList.map(({ cIsIncoming, cIsHolded, oParticipants }) => ({
+      state: cIsIncoming ? 'rings' : cIsHolded ? 'waits' : 'runs',
+      people: oParticipants.map(({ cStatus }) => `${cStatus}`),
+    })),
+  )
+
+/** What has come from the first participant of the running call so far: pictures, and the energy of the sound. */
+export const readReceived = async (page: Page) =>
+  (await getSession(page)).evaluate(async ({ callManagerStore }) => {
+    const received = { pictures: 0, sound: 0 }
+    const call = callManagerStore.cCallsList.find(({ cIsActive }) => cIsActive)
+    const report = await call?.oParticipants[0]?.connection.peerConnection?.getStats()
+    for (const record of (report?.values() ?? []) as Iterable<Record<string, unknown>>) {
+      if (record.type !== 'inbound-rtp') continue
+      if (record.kind === 'video') received.pictures += Number(record.framesDecoded)
+      else received.sound += Number(record.totalAudioEnergy)
+    }
+    return received
+  })
+
+/** The calls with somebody as their chat has them. */
+export const readNotedCalls = async (page: Page, partnerId: string) =>
+  (await getSession(page)).evaluate(async ({ db, userId }, partnerId) => {
+    const messages = await db.Message.read.page(partnerId, userId, 9, 0)
+    return messages.flatMap(({ cCallId, cDuration = 0, cDeclined, read }) =>
+      cCallId ? [{ hasTalked: cDuration > 0, isDeclined: Boolean(cDeclined), isRead: Boolean(read) }] : [],
+    )
+  }, partnerId)
+
+/** Presses "call" on several devices, before any of them has heard of the others. */
+export const callAtOnce = (pages: readonly Page[]) =>
+  Promise.all(
+    pages.map(async page =>
+      (await getSession(page)).evaluate(({ callManagerStore }) => callManagerStore.makeCall(true, undefined, true)),
+    ),
+  )
+
+/** Takes the call that rings. */
+export const takeCall = async (page: Page) =>
+  (await getSession(page)).evaluate(({ callManagerStore }) => callManagerStore.cCallsList[0]?.acceptCall(false))
+
+/** How long somebody may be away from a call. */
+export const setReconnectionTime = (page: Page, ms: number) =>
+  page.evaluate(ms => {
+    const { oGeneralSettings, setGeneralSettings } = root!.settingsStore
+    setGeneralSettings({ ...oGeneralSettings, reconnectionTime: ms })
+  }, ms)
+
+/** How the link of the running call runs. */
+export const readCallRoad = async (page: Page) =>
+  (await getSession(page)).evaluate(
+    ({ callManagerStore }) => callManagerStore.cCallsList[0]?.oParticipants[0]?.connection.oConnectionType,
+  )
+
 // Medical images
 
 /** Values of the shown image at these places, and the colours in which they are drawn. */
@@ -410,44 +476,6 @@ export const findLight = (page: Page) =>
     }
     return { x: sum.x / sum.count, y: sum.y / sum.count }
   })
-
-// Calls
-
-/** Nobody is asked which camera and microphone to use. */
-export const chooseDevices = async (page: Page) =>
-  (await getSession(page)).evaluate(({ userSettingsStore }) => userSettingsStore.selectDefaultDevices())
-
-/** The calls of the active user: whether each rings, waits or runs, and where its participants are. */
-export const readCalls = async (page: Page) =>
-  (await getSession(page)).evaluate(({ callManagerStore }) =>
-    callManagerStore.cCallsList.map(({ cIsIncoming, cIsHolded, oParticipants }) => ({
-      state: cIsIncoming ? 'rings' : cIsHolded ? 'waits' : 'runs',
-      people: oParticipants.map(({ cStatus }) => `${cStatus}`),
-    })),
-  )
-
-/** What has come from the first participant of the running call so far: pictures, and the energy of the sound. */
-export const readReceived = async (page: Page) =>
-  (await getSession(page)).evaluate(async ({ callManagerStore }) => {
-    const received = { pictures: 0, sound: 0 }
-    const call = callManagerStore.cCallsList.find(({ cIsActive }) => cIsActive)
-    const report = await call?.oParticipants[0]?.connection.peerConnection?.getStats()
-    for (const record of (report?.values() ?? []) as Iterable<Record<string, unknown>>) {
-      if (record.type !== 'inbound-rtp') continue
-      if (record.kind === 'video') received.pictures += Number(record.framesDecoded)
-      else received.sound += Number(record.totalAudioEnergy)
-    }
-    return received
-  })
-
-/** The calls with somebody as their chat has them. */
-export const readNotedCalls = async (page: Page, partnerId: string) =>
-  (await getSession(page)).evaluate(async ({ db, userId }, partnerId) => {
-    const messages = await db.Message.read.page(partnerId, userId, 9, 0)
-    return messages.flatMap(({ cCallId, cDuration = 0, cDeclined, read }) =>
-      cCallId ? [{ hasTalked: cDuration > 0, isDeclined: Boolean(cDeclined), isRead: Boolean(read) }] : [],
-    )
-  }, partnerId)
 
 /** Shows a series that lies in an archive's server, as the search of such archives does. */
 export const viewArchived = async (page: Page, urls: string[], login?: { basic: string }, frames = 1) =>

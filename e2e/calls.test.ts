@@ -1,45 +1,16 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
+import { expectTalk, press, SOON, createPhone } from './call-page.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
-
-/** What a link takes on a machine under load. */
-const SOON = { timeout: 20_000 }
-
-async function signIn(user: string): Promise<Page> {
-  const page = await app.open()
-  await app.signIn(page, user)
-  await inside.waitUntilOnline(page)
-  await inside.chooseDevices(page)
-  return page
-}
-
-async function call(page: Page, user: string, kind: 'a video' | 'an audio' = 'a video') {
-  await inside.openChat(page, app.idOf(user))
-  await page.getByRole('button', { name: `Start ${kind} call` }).click()
-}
-
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
-
-const RUNNING = [{ state: 'runs', people: ['Speaking'] }]
-
-/** Both have one another's pictures and sound, and go on having them. */
-async function expectTalk(...pages: Page[]) {
-  for (const page of pages) {
-    await expect.poll(() => inside.readCalls(page), SOON).toEqual(RUNNING)
-    const before = await inside.readReceived(page)
-    await expect.poll(async () => (await inside.readReceived(page)).pictures, SOON).toBeGreaterThan(before.pictures + 5)
-    await expect.poll(async () => (await inside.readReceived(page)).sound, SOON).toBeGreaterThan(before.sound)
-  }
-}
+const phone = createPhone(app)
 
 test('a call rings on every device, runs on the one that takes it, and stands in both chats once', async () => {
-  const [anna, ben, bensOther] = [await signIn('anna'), await signIn('ben'), await signIn('ben')]
-  await call(anna, 'ben')
+  const [anna, ben, bensOther] = [await phone.signIn('anna'), await phone.signIn('ben'), await phone.signIn('ben')]
+  await phone.call(anna, 'ben')
   await anna.getByText('Ringing').waitFor()
-  for (const page of [ben, bensOther]) await page.getByText('Lindner, Anna').first().waitFor()
+  for (const page of [ben, bensOther]) await page.getByRole('dialog').getByText('Lindner, Anna').waitFor()
   await press(ben, 'With video')
   await bensOther.getByRole('dialog').waitFor({ state: 'hidden' })
   await expectTalk(anna, ben)
@@ -51,4 +22,49 @@ test('a call rings on every device, runs on the one that takes it, and stands in
   await expect.poll(() => inside.readNotedCalls(anna, app.idOf('ben'))).toEqual(noted)
   await expect.poll(() => inside.readNotedCalls(ben, app.idOf('anna'))).toEqual(noted)
   expect(await inside.readNotedCalls(bensOther, app.idOf('anna'))).toEqual([])
+})
+
+test('a call is held for a second one, and taken up again', async () => {
+  const [anna, ben, clara] = [await phone.signIn('anna'), await phone.signIn('ben'), await phone.signIn('clara')]
+  await phone.connect(anna, ben, 'ben')
+  await phone.call(clara, 'anna', 'an audio')
+  await press(anna, 'Without video')
+  await ben.getByText('On hold').waitFor()
+  await expect
+    .poll(() => inside.readCalls(anna), SOON)
+    .toEqual([
+      { state: 'waits', people: ['LocalHolding'] },
+      { state: 'runs', people: ['Speaking'] },
+    ])
+
+  const board = anna.getByRole('region', { name: 'Caller board' })
+  await board.getByRole('button', { name: 'With video' }).click()
+  await clara.getByText('On hold').waitFor()
+  await expectTalk(ben)
+  await board.getByRole('button', { name: 'End the call' }).click()
+  await expect.poll(() => inside.readCalls(clara)).toEqual([])
+  await expectTalk(anna, ben)
+})
+
+test('a declined call, one that nobody took, and one that is refused end for both', async () => {
+  const [anna, ben] = [await phone.signIn('anna'), await phone.signIn('ben')]
+  await phone.call(anna, 'ben')
+  await press(ben, 'Decline')
+  await expect.poll(() => inside.readCalls(anna)).toEqual([])
+  const declined = { hasTalked: false, isDeclined: true }
+  await expect.poll(() => inside.readNotedCalls(anna, app.idOf('ben'))).toMatchObject([declined])
+  await expect.poll(() => inside.readNotedCalls(ben, app.idOf('anna'))).toMatchObject([declined])
+
+  await phone.call(anna, 'ben')
+  await ben.getByRole('dialog').getByText('Lindner, Anna').waitFor()
+  await press(anna, 'End the call')
+  await expect.poll(() => inside.readCalls(ben)).toEqual([])
+  const missed = { hasTalked: false, isDeclined: false, isRead: false }
+  await expect.poll(() => inside.readNotedCalls(ben, app.idOf('anna'))).toMatchObject([missed, declined])
+
+  await inside.rejectCalls(ben)
+  await phone.call(anna, 'ben')
+  await expect.poll(() => inside.readCalls(anna), SOON).toEqual([])
+  expect(await inside.readNotedCalls(ben, app.idOf('anna'))).toHaveLength(2)
+  expect(await inside.readNotedCalls(anna, app.idOf('ben'))).toHaveLength(3)
 })

@@ -6,6 +6,7 @@ import { setUpApp } from './harness.ts'
 import { LINK_USER, LinkNetwork } from './link-network.ts'
 import type { Links } from './link-page.ts'
 import { servePageModule } from './page-module.ts'
+import { allowOnlyRelay } from './relayed-page.ts'
 
 declare const links: Links
 
@@ -159,20 +160,6 @@ test('contact books go from one device of an account to the other', async () => 
   // A browser may hide the address that would prove one network.
   expect(['Host', 'PeerToPeer']).toContain(await sendContactBook(pages, 'anna'))
 })
-
-/** Leaves the page no way but the relay at this port. */
-const allowOnlyRelay = (page: Page, port: number) =>
-  page.addInitScript(port => {
-    globalThis.RTCPeerConnection = class extends RTCPeerConnection {
-      constructor({ iceServers = [], ...configuration }: RTCConfiguration = {}) {
-        const servers = iceServers.map(server => ({
-          ...server,
-          urls: [server.urls].flat().map(url => url.replace(/:\d+(?=\?|$)/, `:${port}`)),
-        }))
-        super({ ...configuration, iceServers: servers, iceTransportPolicy: 'relay' })
-      }
-    }
-  }, port)
 
 test.skipIf(!findRelay())(
   'devices without a direct way meet at the relay, which knows the back end’s credentials',

@@ -28,6 +28,8 @@ export const ActiveCallUiPanel = observer(function ActiveCallUiPanel() {
   const panels = useRoot().sessionsStore.cActiveSession?.panelsStore
   const { oLocalAcceptTime, localStreams, cAllGridSources, toggleMainLocalTrack } = call
   const { oAudio, oVideo } = localStreams[StreamType.Main]
+  // What is still opening counts as on: the next press is to turn it off.
+  const [hasAudio, hasVideo] = [Boolean(oAudio) || call.processingAudio, Boolean(oVideo) || call.processingVideo]
   const isFullscreen = panels?.oFullscreenPanel === PanelId.ActiveCall
   return (
     <>
@@ -35,15 +37,15 @@ export const ActiveCallUiPanel = observer(function ActiveCallUiPanel() {
         {oLocalAcceptTime !== null && <Clock since={oLocalAcceptTime} />}
         <div className={styles.buttons}>
           <Button
-            icon={oAudio ? 'micro' : 'microOff'}
-            pressed={Boolean(oAudio)}
-            tooltipText={t(oAudio ? 'content.labels.disable_audio_track' : 'content.labels.enable_audio_track')}
+            icon={hasAudio ? 'micro' : 'microOff'}
+            pressed={hasAudio}
+            tooltipText={t(hasAudio ? 'content.labels.disable_audio_track' : 'content.labels.enable_audio_track')}
             onClick={() => void toggleMainLocalTrack('audio')}
           />
           <Button
-            icon={oVideo ? 'videoCamera' : 'videoCameraOff'}
-            pressed={Boolean(oVideo)}
-            tooltipText={t(oVideo ? 'content.labels.disable_video_track' : 'content.labels.enable_video_track')}
+            icon={hasVideo ? 'videoCamera' : 'videoCameraOff'}
+            pressed={hasVideo}
+            tooltipText={t(hasVideo ? 'content.labels.disable_video_track' : 'content.labels.enable_video_track')}
             onClick={() => void toggleMainLocalTrack('video')}
           />
           <Button icon="onHoldCall" tooltipText={t('buttons.call_hold')} onClick={call.holdCall} />

@@ -90,7 +90,11 @@ export class CallMembers {
     const owner = this.call.oParticipants.find(({ userId }) => userId === this.call.oRemoteOwner)
     if (!owner) return
     owner.connection.sendParticipantsProposal(ids)
-    BaseStore.emitWarning({ message: 'content.descriptions.sent_proposal', timeout: PROPOSAL_SENT_NOTICE_MS })
+    BaseStore.emitWarning({
+      message: 'content.descriptions.sent_proposal',
+      flash: true,
+      timeout: PROPOSAL_SENT_NOTICE_MS,
+    })
   }
 
   /** Comes from another member. */

@@ -242,6 +242,7 @@ export class CallStore extends ComposedStore<NewCall> {
     cActiveCall.holdCall()
     BaseStore.emitWarning({
       message: 'content.labels.existing_call_on_hold',
+      flash: true,
       timeout: EXISTING_CALL_ON_HOLD_NOTICE_MS,
     })
   }

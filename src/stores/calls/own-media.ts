@@ -1,4 +1,4 @@
-import { compareStructural, reaction } from 'mobx'
+import { actionBound, compareStructural, observableRef, reaction } from 'mobx'
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { StreamType } from 'src/core/call-enums'
 import { bind, log } from 'src/core/decorators'
@@ -19,7 +19,7 @@ type Needs = '_root' | '_session' | 'localStreams' | 'cStreamsAreActual' | 'show
 export class OwnMedia {
   readonly _id = makeTraceId('OwnMedia')
   /** What is being opened, if anything. Another request, or none, takes its place. */
-  private readonly opening: Record<Kind, symbol | null> = { audio: null, video: null }
+  @observableRef private accessor opening: Readonly<Record<Kind, symbol | null>> = { audio: null, video: null }
   private sharing: symbol | null = null
   private timer: ReturnType<typeof setTimeout> | undefined
 
@@ -74,7 +74,7 @@ export class OwnMedia {
   }
 
   private drop(type: Kind) {
-    this.opening[type] = null
+    this.setOpening(type, null)
     this.setTrack(type, null)
   }
 
@@ -91,11 +91,15 @@ export class OwnMedia {
 
   private async open(type: Kind): Promise<void> {
     const request = Symbol(type)
-    this.opening[type] = request
+    this.setOpening(type, request)
     const track = await this.getMainLocalTrack(type, () => this.opening[type] === request)
     if (this.opening[type] !== request) return
-    this.opening[type] = null
+    this.setOpening(type, null)
     this.setTrack(type, track)
+  }
+
+  @actionBound private setOpening(type: Kind, request: symbol | null) {
+    this.opening = { ...this.opening, [type]: request }
   }
 
   @bind private async getMainLocalTrack(type: Kind, isWanted: () => boolean): Promise<MediaStreamTrack | null> {

@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest'
+import { findRelay, startRelay } from '../scripts/relay.ts'
+import * as inside from './app-inside.ts'
+import { expectTalk, press, RUNNING, SOON, createPhone } from './call-page.ts'
+import { setUpApp } from './harness.ts'
+import { allowOnlyRelay } from './relayed-page.ts'
+import { countOpen, holdDevices, releaseDevices, watchDevices } from './watched-devices.ts'
+
+const app = setUpApp()
+const phone = createPhone(app)
+
+/** What browsers say without a network. */
+const NO_NETWORK = /ERR_INTERNET_DISCONNECTED|WebSocket/
+
+const RELAY_PORT = 29_000 + (process.pid % 1000) // another checkout may be tested at the same time
+
+const signInBehindRelay = (user: string) => phone.signIn(user, page => allowOnlyRelay(page, RELAY_PORT))
+
+test('two people who call one another at the same moment talk, in one call', async () => {
+  const pages = [await phone.signIn('anna'), await phone.signIn('ben')]
+  await inside.openChat(pages[0], app.idOf('ben'))
+  await inside.openChat(pages[1], app.idOf('anna'))
+  await inside.callAtOnce(pages)
+  await expectTalk(...pages)
+  await press(pages[0], 'End the call')
+  for (const [i, other] of ['ben', 'anna'].entries()) {
+    await expect.poll(() => inside.readCalls(pages[i])).toEqual([])
+    await expect.poll(() => inside.readNotedCalls(pages[i], app.idOf(other))).toMatchObject([{ hasTalked: true }])
+  }
+})
+
+test('taken on two devices at the same moment, a call runs on one of them', async () => {
+  const [anna, ...bens] = [await phone.signIn('anna'), await phone.signIn('ben'), await phone.signIn('ben')]
+  await phone.call(anna, 'ben')
+  for (const page of bens) await page.getByRole('dialog').getByText('Lindner, Anna').waitFor()
+  await Promise.all(bens.map(page => inside.takeCall(page)))
+  await expect.poll(() => inside.readCalls(anna), SOON).toEqual(RUNNING)
+  const readBoth = async () => (await Promise.all(bens.map(inside.readCalls))).flat()
+  await expect.poll(readBoth, SOON).toEqual(RUNNING)
+})
+
+test('off is off: a microphone that is still opening, and a camera that opens after the call', async () => {
+  const [anna, ben] = [await phone.signIn('anna'), await phone.signIn('ben')]
+  await watchDevices(anna)
+  await holdDevices(anna)
+  await phone.call(anna, 'ben')
+  await press(ben, 'With video')
+  await expect.poll(() => countOpen(anna)).toBe(2)
+  await press(anna, 'Turn off the microphone')
+  await releaseDevices(anna)
+  await expect.poll(() => countOpen(anna)).toBe(1)
+  await expect.poll(async () => (await inside.readReceived(ben)).pictures, SOON).toBeGreaterThan(5)
+  expect((await inside.readReceived(ben)).sound).toBe(0)
+
+  await press(anna, 'Turn on the microphone')
+  await expectTalk(ben)
+  await press(anna, 'Turn off the microphone')
+  await expect.poll(() => countOpen(anna)).toBe(1)
+  const { sound, pictures } = await inside.readReceived(ben)
+  await expect.poll(async () => (await inside.readReceived(ben)).pictures).toBeGreaterThan(pictures + 30)
+  expect((await inside.readReceived(ben)).sound - sound).toBeLessThan(0.001)
+
+  await press(anna, 'Turn off the camera')
+  await holdDevices(anna)
+  await press(anna, 'Turn on the camera')
+  await expect.poll(() => countOpen(anna)).toBe(1)
+  await press(anna, 'End the call')
+  await releaseDevices(anna)
+  await expect.poll(() => countOpen(anna)).toBe(0)
+})
+
+test('a connection that stays away ends the call on both sides, and both read why', async () => {
+  app.expectError(NO_NETWORK)
+  const [anna, ben] = [await phone.signIn('anna'), await phone.signIn('ben')]
+  for (const page of [anna, ben]) await inside.setReconnectionTime(page, 1000)
+  await phone.connect(anna, ben, 'ben')
+  await ben.context().setOffline(true)
+  await anna.getByText('The connection to Adler, Ben is lost. The call with them has ended.').waitFor()
+  await ben.getByText('The call has ended because this device lost its connection.').waitFor()
+  for (const page of [anna, ben]) expect(await inside.readCalls(page)).toEqual([])
+  expect(await inside.readNotedCalls(ben, app.idOf('anna'))).toMatchObject([{ hasTalked: true }])
+})
+
+test('a back end that starts anew knows no call: it ends on both sides', async () => {
+  app.expectError(/WebSocket|Failed to load resource|ERR_/)
+  const pages = [await phone.signIn('anna'), await phone.signIn('ben')]
+  await phone.connect(pages[0], pages[1], 'ben')
+  for (const page of pages) await inside.hurryReconnection(page)
+  await app.restartServer()
+  for (const page of pages) {
+    await page.getByText('The call has ended because this device lost its connection.').waitFor()
+    expect(await inside.readCalls(page)).toEqual([])
+  }
+})
+
+test.skipIf(!findRelay())('people talk over the relay, and again after it and a network were gone', async () => {
+  app.expectError(NO_NETWORK)
+  let relay = await startRelay(RELAY_PORT, app.turnSecret)
+  try {
+    const [anna, ben] = [await signInBehindRelay('anna'), await signInBehindRelay('ben')]
+    await phone.connect(anna, ben, 'ben')
+    for (const page of [anna, ben]) expect(await inside.readCallRoad(page)).toBe('Turn')
+
+    await ben.context().setOffline(true)
+    await relay.stop()
+    await anna.getByText('Connection lost, trying again').waitFor()
+    relay = await startRelay(RELAY_PORT, app.turnSecret)
+    await inside.hurryReconnection(ben)
+    await ben.context().setOffline(false)
+    await expectTalk(anna, ben)
+  } finally {
+    await relay.stop()
+  }
+})

@@ -1,0 +1,44 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import * as inside from './app-inside.ts'
+import type { setUpApp } from './harness.ts'
+
+/** What a link takes on a machine under load. */
+export const SOON = { timeout: 20_000 }
+
+export const RUNNING = [{ state: 'runs', people: ['Speaking'] }]
+
+export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+
+/** Both have one another's pictures and sound, and go on getting them. */
+export async function expectTalk(...pages: Page[]) {
+  for (const page of pages) {
+    await expect.poll(() => inside.readCalls(page), SOON).toEqual(RUNNING)
+    const before = await inside.readReceived(page)
+    await expect.poll(async () => (await inside.readReceived(page)).pictures, SOON).toBeGreaterThan(before.pictures + 5)
+    await expect.poll(async () => (await inside.readReceived(page)).sound, SOON).toBeGreaterThan(before.sound)
+  }
+}
+
+/** What people do to call one another. */
+export const createPhone = (app: ReturnType<typeof setUpApp>) => ({
+  async signIn(user: string, prepare?: (page: Page) => Promise<unknown>): Promise<Page> {
+    const page = await app.open('about:blank')
+    await prepare?.(page)
+    await page.goto('/')
+    await app.signIn(page, user)
+    await inside.waitUntilOnline(page)
+    await inside.chooseDevices(page)
+    return page
+  },
+  async call(page: Page, user: string, kind: 'a video' | 'an audio' = 'a video') {
+    await inside.openChat(page, app.idOf(user))
+    await press(page, `Start ${kind} call`)
+  },
+  /** Somebody calls, and the other one takes it with video. */
+  async connect(from: Page, to: Page, user: string) {
+    await this.call(from, user)
+    await press(to, 'With video')
+    await expectTalk(from, to)
+  },
+})

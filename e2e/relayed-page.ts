@@ -1,0 +1,15 @@
+import type { Page } from 'playwright-core'
+
+/** Leaves the page no way to other devices but the relay at this port. */
+export const allowOnlyRelay = (page: Page, port: number) =>
+  page.addInitScript(port => {
+    globalThis.RTCPeerConnection = class extends RTCPeerConnection {
+      constructor({ iceServers = [], ...configuration }: RTCConfiguration = {}) {
+        const servers = iceServers.map(server => ({
+          ...server,
+          urls: [server.urls].flat().map(url => url.replace(/:\d+(?=\?|$)/, `:${port}`)),
+        }))
+        super({ ...configuration, iceServers: servers, iceTransportPolicy: 'relay' })
+      }
+    }
+  }, port)
