@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { AudioWave } from 'src/components/UI/AudioWave/AudioWave'
 import { Button } from 'src/components/UI/Button/Button'
 import { Counter } from 'src/components/UI/Counter/Counter'
+import { PlayerControls, PlayerControlsTheme } from 'src/components/UI/PlayerControls/PlayerControls'
 import { RecordButton } from 'src/components/UI/RecordButton/RecordButton'
 import { Timer } from 'src/components/UI/Timer/Timer'
 import { StopWatch } from 'src/core/time/stop-watch'
@@ -32,7 +33,33 @@ function ExampleCounter() {
   )
 }
 
+function ExamplePlayer({ theme }: { theme: PlayerControlsTheme }) {
+  const [playing, setPlaying] = useState(false)
+  const [position, setPosition] = useState(25)
+  const [volume, setVolume] = useState(0.7)
+  return (
+    <div style={{ position: 'relative', height: 60, background: 'var(--film)' }}>
+      <PlayerControls
+        exist
+        theme={theme}
+        playing={playing}
+        duration={`00:${Math.round(position)} / 00:60`}
+        position={position}
+        max={60}
+        volume={volume}
+        name="film-2025-05-13.webm"
+        size={14_890_000}
+        onPlayClick={() => setPlaying(!playing)}
+        onPositionChange={setPosition}
+        onVolumeChange={setVolume}
+      />
+    </div>
+  )
+}
+
 const sections: Section[] = [
+  { title: 'Player', content: <ExamplePlayer theme={PlayerControlsTheme.Default} /> },
+  { title: 'Player over a picture', content: <ExamplePlayer theme={PlayerControlsTheme.Transparent} /> },
   {
     title: 'Record button: ready, recording, paused; its pause',
     content: (

@@ -1,8 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { i18n } from 'src/core/i18n'
+import { CAMERA_FACINGS } from 'src/core/media/media-enums'
 import { createMemorySettings } from 'src/storage/memory-settings'
 import { PublicSQL } from 'src/storage/public-sql'
 import type { RootStore } from '../root-store'
 import { runOn } from '../settings/test-settings'
+import { fromStored, toStored } from '../settings/user-settings-storage'
 import { InputDevicesStore } from './input-devices-store'
 import { LocalInputDevicesStore } from './local-input-devices-store'
 
@@ -69,4 +72,18 @@ it('a recording chooses its devices for itself', async () => {
   expect(settings.oCamerasSettings).toEqual({})
   const portrait = new LocalInputDevicesStore(root)
   expect(portrait.cActiveVideoConstraints).toMatchObject({ deviceId: { exact: 'one' }, width: { ideal: 1280 } })
+})
+
+it('the camera that somebody has chosen on a phone outlives a change of the language', async () => {
+  runOn('phone')
+  const label = CAMERA_FACINGS.environment.label
+  const listIn = async (language: string, name: string) => {
+    i18n.setTexts(language, { content: { labels: { [label.split('.')[2]]: name } } })
+    i18n.changeLanguage(language)
+    const store = createStore()
+    await store.getDevices()
+    return { SelectedCamera: store.oCameras, SelectedMicrophone: {}, SelectedSpeaker: {} }
+  }
+  const stored = toStored('SelectedCamera', 'environment', await listIn('de', 'Hintere Kamera'))
+  expect(fromStored('SelectedCamera', stored, await listIn('en', 'Back camera'))).toBe('environment')
 })

@@ -2,7 +2,6 @@ import { actionBound, observable, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
-import { translate } from 'src/core/i18n'
 import { CAMERA_FACINGS } from 'src/core/media/media-enums'
 import { getMediaDevices, type MediaDevice } from 'src/storage/media/streams'
 import type { RootStore } from '../root-store'
@@ -63,11 +62,10 @@ export class InputDevicesStore extends BaseStore {
     }
   }
 
+  /** Their names are keys of texts: a choice is stored by its name, and has to outlive a change of the language. */
   private listPhoneCameras(): MediaDevices {
     return byId(
-      Object.entries(CAMERA_FACINGS).map(([deviceId, { label }]) => {
-        return { deviceId, label: translate(label), type: 'videoinput' }
-      }),
+      Object.entries(CAMERA_FACINGS).map(([deviceId, { label }]) => ({ deviceId, label, type: 'videoinput' })),
     )
   }
 

@@ -6,6 +6,7 @@ import { ActionGroup } from 'src/components/UI/ActionButton/ActionGroup'
 import { Button } from 'src/components/UI/Button/Button'
 import { classNames } from 'src/components/UI/class-names'
 import { Icon } from 'src/components/UI/Icon/Icon'
+import { PlayerControls, PlayerControlsTheme } from 'src/components/UI/PlayerControls/PlayerControls'
 import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { Environment } from 'src/core/environment'
@@ -122,77 +123,45 @@ export const PlayerView = observer(function PlayerView({ source, store, tile }: 
         ) : (
           <Icon name={source.isAudioRecordedInQuorl ? 'recordAudio' : 'audio'} size={112} className={styles.sound} />
         ))}
-      <div
-        className={classNames(styles.controls, isFilm && isPlaying && !isShown && styles.hidden)}
-        onClick={event => event.stopPropagation()}
+      <PlayerControls
+        theme={PlayerControlsTheme.Transparent}
+        className={classNames(isFilm && isPlaying && !isShown && styles.hidden)}
+        exist={Boolean(store.oUrl)}
+        playing={isPlaying}
+        duration={`${formatDuration(time.now * SECOND)} / ${formatDuration(time.end * SECOND)}`}
+        position={time.now}
+        max={time.end}
+        volume={volume}
+        name={source.name}
+        size={source.size}
         onFocus={show}
-      >
-        <Button
-          icon={isPlaying ? 'pause' : 'play'}
-          label={t(isPlaying ? 'buttons.pause' : 'buttons.play')}
-          onClick={toggle}
-        />
-        <span className={styles.time}>
-          {formatDuration(time.now * SECOND)} / {formatDuration(time.end * SECOND)}
-        </span>
-        <Range label={t('content.labels.playback_position')} value={time.now} max={time.end} onChange={seek} />
-        <Icon name="audio" size={20} className={styles.speaker} />
-        <Range
-          label={t('content.labels.volume')}
-          className={styles.volume}
-          value={volume}
-          max={1}
-          onChange={value => {
-            setVolume(value)
-            if (media.current) media.current.volume = value
-          }}
-        />
-        <PopupActions openerTooltipText={t('content.labels.playback_speed')}>
-          {() => (
-            <ActionGroup title={t('content.labels.playback_speed')}>
-              {SPEEDS.map(value => (
-                <ActionButton
-                  key={value}
-                  activeIcon={value === speed}
-                  onClick={() => {
-                    setSpeed(value)
-                    if (media.current) media.current.playbackRate = value
-                  }}
-                >
-                  {`${value} ×`}
-                </ActionButton>
-              ))}
-            </ActionGroup>
-          )}
-        </PopupActions>
-      </div>
+        onPlayClick={toggle}
+        onPositionChange={seek}
+        onVolumeChange={value => {
+          setVolume(value)
+          if (media.current) media.current.volume = value
+        }}
+        rightElement={
+          <PopupActions openerIcon="speed" openerTooltipText={t('content.labels.playback_speed')}>
+            {() => (
+              <ActionGroup title={t('content.labels.playback_speed')}>
+                {SPEEDS.map(value => (
+                  <ActionButton
+                    key={value}
+                    activeIcon={value === speed}
+                    onClick={() => {
+                      setSpeed(value)
+                      if (media.current) media.current.playbackRate = value
+                    }}
+                  >
+                    {`${value} ×`}
+                  </ActionButton>
+                ))}
+              </ActionGroup>
+            )}
+          </PopupActions>
+        }
+      />
     </div>
   )
 })
-
-type RangeProps = {
-  label: string
-  value: number
-  max: number
-  onChange: (value: number) => void
-  className?: string
-}
-
-// oxlint-disable-next-line mobx/missing-observer -- reads no store
-function Range({ label, value, max, onChange, className }: RangeProps) {
-  const part = max ? Math.min(value / max, 1) : 0
-  return (
-    <input
-      type="range"
-      dir="ltr" // time runs the same way everywhere
-      aria-label={label}
-      className={classNames(styles.range, className)}
-      style={{ backgroundSize: `${part * 100}% 6px` }}
-      min={0}
-      max={max || 1}
-      step="any"
-      value={value}
-      onChange={event => onChange(Number(event.target.value))}
-    />
-  )
-}
