@@ -234,10 +234,15 @@ export class QidoStore extends QidoBaseStore {
   }
 
   @actionBound private handleFetchError(server: PacsServer, page: number, error: ArchiveError) {
-    notifyError(t('flash.errors.something_went_wrong'), `${server.title}: ${describeFault(error)}`)
-    // What was found and chosen before stays when another page doesn't come.
-    if (page > 1) this.oBusy = false
-    else this.handleNothing({ server: server.title, error })
+    const text = t('flash.errors.something_went_wrong')
+    if (page === 1) {
+      notifyError(text)
+      this.handleNothing({ server: server.title, error })
+    } else {
+      // What was found and chosen before stays when another page doesn't come.
+      notifyError(text, `${server.title}: ${describeFault(error)}`)
+      this.oBusy = false
+    }
   }
 
   @actionBound private handleNothing(outcome: Outcome) {

@@ -63,7 +63,7 @@ export const HeaderCell = observer(function HeaderCell(props: Props) {
           anchor={anchor}
           filter={filter}
           values={table.options.data.map(study => study[field])}
-          onChange={column.setFilterValue}
+          onChange={value => column.setFilterValue(value)}
           onClose={() => setAnchor(null)}
         />
       )}

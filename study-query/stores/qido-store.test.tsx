@@ -1,0 +1,245 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import * as notices from '../notices'
+import { getFormState } from '../search/form-state'
+import { json, openTestPage, SERVER, study } from './test-page'
+
+vi.mock('../notices', () => ({
+  notifyInfo: vi.fn(),
+  notifyError: vi.fn(),
+  notifyWaiting: vi.fn(() => () => undefined),
+}))
+
+const { values: FORM } = getFormState(null)
+const studies = (count: number, first = 0) => Array.from({ length: count }, (_, i) => study(`1.${first + i}`))
+const getPage = (url: URL) => Number(url.searchParams.get('offset')) / 30 + 1
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockReturnValue()
+})
+afterEach(() => {
+  localStorage.clear()
+  sessionStorage.clear()
+  vi.clearAllMocks()
+  vi.useRealTimers()
+})
+
+it('without a total a full page may have a next one, and an empty next page ends it', async () => {
+  const { qidoStore } = openTestPage(url =>
+    getPage(url) < 3 ? json(studies(30, getPage(url) * 100)) : new Response(null, { status: 204 }),
+  ).root
+  await qidoStore.submitForm(FORM, null)
+  expect([qidoStore.oIsTotalKnown, qidoStore.cHasNextPage]).toEqual([false, true])
+  await qidoStore.goToPage(2)
+  await qidoStore.goToPage(3)
+  const { oCurrentPage, oTotalCount, cHasNextPage, oBusy, oEntities } = qidoStore
+  expect([oCurrentPage, oTotalCount, cHasNextPage, oBusy, oEntities[0].studyInstanceUid]).toEqual([
+    2,
+    60,
+    false,
+    false,
+    '1.200',
+  ])
+  expect(notices.notifyInfo).not.toHaveBeenCalled()
+})
+
+it('an archive that says how many are left has that many pages', async () => {
+  const Warning = '299 a "there are 45 Additional Results that can be requested"'
+  const { qidoStore } = openTestPage(url => json(studies(30, getPage(url) * 100), { Warning })).root
+  await qidoStore.submitForm(FORM, null)
+  const pages = [qidoStore.oTotalCount, qidoStore.cHasNextPage]
+  await qidoStore.goToPage(2)
+  pages.push(qidoStore.cHasNextPage)
+  await qidoStore.goToPage(3)
+  expect([...pages, qidoStore.oTotalCount, qidoStore.cHasNextPage]).toEqual([75, true, true, 75, false])
+})
+
+it('an archive that knows no pages is shown in pages all the same', async () => {
+  const { qidoStore } = openTestPage(() => json([...studies(36), {}, null])).root
+  await qidoStore.submitForm(FORM, null)
+  await qidoStore.goToPage(2)
+  expect([qidoStore.oEntities.length, qidoStore.oTotalCount, qidoStore.cHasNextPage]).toEqual([6, 37, false])
+})
+
+it.each<[string, () => Response, string | null]>([
+  ['204', () => new Response(null, { status: 204 }), null],
+  ['an empty list', () => json([]), null],
+  ['401', () => new Response('', { status: 401 }), 'login_refused'],
+  ['404', () => new Response('', { status: 404 }), 'not_found'],
+  ['500', () => new Response('', { status: 500 }), 'failed'],
+  ['broken JSON', () => new Response('[{'), 'not_dicom'],
+  ['an error as JSON', () => json({ error: 'database' }), 'not_dicom'],
+  [
+    'no connection',
+    () => {
+      throw new TypeError('Failed to fetch')
+    },
+    'unreachable',
+  ],
+])('%s ends the search and says what it was', async (_, answer, fault) => {
+  const { qidoStore } = openTestPage(() => answer()).root
+  await qidoStore.submitForm(FORM, null)
+  expect([qidoStore.oBusy, qidoStore.oEntities.length]).toEqual([false, 0])
+  expect(qidoStore.oOutcome).toMatchObject({ server: 'A', error: fault && { fault } })
+  expect([notices.notifyInfo, notices.notifyError].map(notify => vi.mocked(notify).mock.calls.length)).toEqual(
+    fault ? [0, 1] : [1, 0],
+  )
+})
+
+it('what was found and chosen stays when another page does not come', async () => {
+  const { qidoStore } = openTestPage(url =>
+    getPage(url) === 1 ? json(studies(30)) : new Response('', { status: 503 }),
+  ).root
+  await qidoStore.submitForm(FORM, null)
+  qidoStore.applySelection({ '1.3': true })
+  await qidoStore.goToPage(2)
+  const { oCurrentPage, oEntities, oSelectionOrderedUids, oBusy } = qidoStore
+  expect([oCurrentPage, oEntities.length, oSelectionOrderedUids, oBusy]).toEqual([1, 30, ['1.3'], false])
+  expect(vi.mocked(notices.notifyError).mock.calls[0][1]).toContain('503')
+})
+
+it('of two searches the later one counts, also when its answer comes first', async () => {
+  const answers: ((response: Response) => void)[] = []
+  const { qidoStore } = openTestPage(() => new Promise(resolve => answers.push(resolve))).root
+  const first = qidoStore.submitForm(FORM, null)
+  const second = qidoStore.submitForm(FORM, null)
+  await vi.waitUntil(() => answers.length === 2)
+  answers[1](json([study('new')]))
+  await second
+  answers[0](json([study('old')]))
+  await first
+  expect(qidoStore.oEntities.map(({ studyInstanceUid }) => studyInstanceUid)).toEqual(['new'])
+})
+
+it.each<[string, Partial<typeof SERVER> | null]>([
+  ['is deleted', null],
+  ['gets another address', { url: 'https://b.example' }],
+  ['gets another login', { username: 'x', password: 'y' }],
+])('the results go when the archive %s, also those that are on their way', async (_, change) => {
+  let sendNextPage!: (response: Response) => void
+  const nextPage = new Promise<Response>(resolve => (sendNextPage = resolve))
+  const page = openTestPage(url => (getPage(url) === 1 ? json(studies(30)) : nextPage))
+  const { qidoStore, settingsStore } = page.root
+  await qidoStore.submitForm(FORM, null)
+  const late = qidoStore.goToPage(2)
+  settingsStore.setPacsServers(change ? [{ ...SERVER, ...change }] : [])
+  sendNextPage(json(studies(6, 30)))
+  await late
+  expect([qidoStore.oEntities, qidoStore.oBusy, qidoStore.cHasNextPage]).toEqual([[], false, false])
+})
+
+it('a login goes to its own archive only, in any letters, and is asked for once', async () => {
+  const sent: [string, string | null][] = []
+  const other = { ...SERVER, id: 'b', url: 'https://b.example' }
+  const page = openTestPage(
+    (url, authorization) => {
+      sent.push([url.host, authorization])
+      return json(studies(1))
+    },
+    [{ ...SERVER, username: 'айзюрФ', password: 'üp' }, other],
+  )
+  const { qidoStore, settingsStore } = page.root
+  const search = qidoStore.submitForm(FORM, null)
+  page.answerCredentials()
+  await search
+  await qidoStore.submitForm(FORM, null)
+  settingsStore.setActivePacsId('b')
+  await qidoStore.submitForm(FORM, null)
+  const basic = `Basic ${Buffer.from('Фрюзйа:pü').toString('base64')}`
+  expect(sent).toEqual([
+    ['a.example', basic],
+    ['a.example', basic],
+    ['b.example', null],
+  ])
+})
+
+const SERIES = [{ '0020000E': { Value: ['s'] } }]
+const answerImages = (url: URL) => {
+  if (url.pathname.endsWith('/series')) return json(SERIES)
+  return url.pathname.endsWith('/instances')
+    ? json([
+        {
+          '00080018': { Value: ['i'] },
+          '00081190': { Value: ['http://evil.example/i'] },
+          '00280008': { Value: ['50'] },
+        },
+      ])
+    : json(getPage(url) === 1 ? [...studies(29), study('1.29', 'p1', 'Roe')] : [study('1.99', 'p2', 'Poe')])
+}
+
+async function chooseTwoPatients() {
+  const page = openTestPage(answerImages)
+  const { qidoStore } = page.root
+  await qidoStore.submitForm(FORM, null)
+  qidoStore.applySelection({ '1.29': true })
+  await qidoStore.goToPage(2)
+  qidoStore.applySelection({ '1.29': true, '1.99': true })
+  return { ...page, qidoStore }
+}
+
+it('two patients from different pages are announced, and each image keeps its own name', async () => {
+  vi.useFakeTimers()
+  const { qidoStore, listOpened } = await chooseTwoPatients()
+  const opening = qidoStore.openStudyInQuorl('1.99')
+  expect(qidoStore.oOpeningPatients).toEqual(['Roe · p1', 'Poe · p2'])
+  await vi.advanceTimersByTimeAsync(2900)
+  expect(listOpened()).toEqual([])
+  await vi.advanceTimersByTimeAsync(200)
+  await opening
+  const [{ data }] = listOpened()
+  const series = Object.values(data).map((map: any) => map.s)
+  expect(series.map(({ metadata }) => [metadata.patientName, metadata.studyId, metadata.seriesLength])).toEqual([
+    ['Roe', '1.29', 50],
+    ['Poe', '1.99', 50],
+  ])
+  // The address that the archive gave would have got the login.
+  expect(series[0].items).toEqual([{ url: `${SERVER.url}/studies/1.29/series/s/instances/i`, numberOfFrames: 50 }])
+})
+
+it('whoever does not want to see them together stops it', async () => {
+  const { qidoStore, listOpened } = await chooseTwoPatients()
+  const opening = qidoStore.openStudyInQuorl('1.99')
+  qidoStore.stopOpening()
+  await opening
+  expect([listOpened(), qidoStore.oMultiplePatientWarningId]).toEqual([[], null])
+  qidoStore.applySelection({})
+  await qidoStore.openStudyInQuorl('1.99')
+  expect(Object.keys(listOpened()[0].data)).toEqual(['1.99'])
+})
+
+it('of two studies that are pressed one after the other only the second opens', async () => {
+  const { root, listOpened } = openTestPage(answerImages)
+  await root.qidoStore.submitForm(FORM, null)
+  await Promise.all(['1.1', '1.2'].map(uid => root.qidoStore.openStudyInQuorl(uid)))
+  expect(listOpened().map(({ data }) => Object.keys(data))).toEqual([['1.2']])
+})
+
+it('a series that cannot be listed is missed aloud, and a long list is read to its end', async () => {
+  const image = (uid: string) => ({ '00080018': { Value: [uid] } })
+  const { root, listOpened } = openTestPage(url => {
+    if (url.pathname.endsWith('/series'))
+      return json([...SERIES, { '0020000E': { Value: ['t'] }, '0008103E': { Value: ['Lung'] } }])
+    if (url.pathname.includes('/t/')) return new Response('', { status: 500 })
+    if (!url.pathname.endsWith('/instances')) return json(studies(1))
+    const isFirst = !url.searchParams.get('offset')
+    return json([image(isFirst ? '1' : '2')], isFirst ? { Warning: '299 a "There are 1 additional results"' } : {})
+  })
+  await root.qidoStore.submitForm(FORM, null)
+  await root.qidoStore.openStudyInQuorl('1.0')
+  const [{ data }] = listOpened()
+  expect(Object.keys(data['1.0'])).toEqual(['s'])
+  expect(data['1.0'].s.items).toHaveLength(2)
+  expect(vi.mocked(notices.notifyError).mock.calls[0][0]).toContain('“Lung” is missing')
+})
+
+it('the people named in chosen studies are written to together', async () => {
+  const ids = ['1000000000000014', '1000000000000022']
+  const named = ids.map((id, i) => ({ ...study(`1.${i}`), '00080090': { Value: [{ Alphabetic: `A^B^^^${id}` }] } }))
+  const { qidoStore } = openTestPage(() => json([...named, study('1.2')])).root
+  await qidoStore.submitForm(FORM, null)
+  const ask = () => qidoStore.getContacts('1.0', 'referringPhysician')
+  expect(ask()).toEqual([ids[0]])
+  qidoStore.applySelection({ '1.1': true, '1.0': false })
+  expect(ask()).toEqual([ids[1]])
+  qidoStore.applySelection({ '1.2': true })
+  expect(ask()).toEqual([ids[0]])
+})
