@@ -1,13 +1,13 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import type { Page } from 'playwright-core'
+import type { Frame, Page } from 'playwright-core'
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
 type Finding = { id: string; nodes: { html: string; failureSummary?: string }[] }
 
 /** What stands in the way of somebody who hears the page, sees little or uses keys only. */
-export async function findBarriers(page: Page, part: string): Promise<string[]> {
+export async function findBarriers(page: Page | Frame, part: string): Promise<string[]> {
   await page.waitForFunction(() =>
     document.getAnimations().every(({ effect }) => effect?.getTiming().iterations === Infinity),
   )

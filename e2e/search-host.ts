@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import type { ThemePayload } from 'src/core/study-search/messages'
+import type { Credentials, ThemePayload } from 'src/core/study-search/messages'
 
 export type HostMessage = { type: string; payload?: any }
 
@@ -8,12 +8,20 @@ declare global {
   var heard: HostMessage[]
 }
 
-type Host = { isWeb?: boolean; userId?: string; language?: string; theme?: ThemePayload }
+type Server = Credentials & { id: string; title: string; url: string }
+type Host = {
+  isWeb?: boolean
+  userId?: string
+  language?: string
+  theme?: ThemePayload
+  /** The user's archives, as an earlier search in this tab has left them. */
+  servers?: Server[]
+}
 
 const ADDRESS = '/host-of-the-study-search'
 
 /** In place of the app: a page that holds the study search and answers it, but for a cipher that everybody can read. */
-const HOST = `<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width"><style>body{margin:0}iframe{border:0;width:100vw;height:100vh}</style>
+const HOST = `<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width"><link rel="icon" href="/favicon.svg"><style>body{margin:0}iframe{border:0;width:100vw;height:100vh}</style>
 <iframe src="/tabrix/index.html" title="search"></iframe>
 <script>
   heard = []
@@ -36,12 +44,26 @@ const HOST = `<!doctype html><meta charset="utf-8"><meta name="viewport" content
   }
 </script>`
 
-/** Opens the study search in its host; the page was opened by \`app.open\`. */
-export async function openSearch(page: Page, host: Host = {}) {
-  await page.route(`**${ADDRESS}`, route => route.fulfill({ contentType: 'text/html', body: HOST }))
+/** Opens the study search in its host, on a page of the test's app. */
+export async function openSearch(page: Page, { servers = [], ...host }: Host = {}) {
+  const icon = '<link rel="icon" href="/favicon.svg">'
+  await page.route(`**${ADDRESS}*`, (route, request) =>
+    route.fulfill({ contentType: 'text/html', body: request.url().endsWith('?') ? icon : HOST }),
+  )
   const theme = { darkMode: false, color: { hue: 140, saturation: 25 } }
   const facts = { isWeb: true, userId: 'u1', language: 'en', theme, ...host }
-  await page.evaluate(facts => sessionStorage.setItem('host', JSON.stringify(facts)), facts)
+  await page.goto(`${ADDRESS}?`)
+  await page.evaluate(
+    ({ facts, servers }) => {
+      sessionStorage.setItem('host', JSON.stringify(facts))
+      sessionStorage.setItem('PacsServers', JSON.stringify({ value: { [facts.userId]: servers } }))
+    },
+    { facts, servers },
+  )
   await page.goto(ADDRESS)
   return page.frameLocator('iframe')
 }
+
+/** What the page has told its host in messages of this type. */
+export const readHeard = (page: Page, type: string) =>
+  page.evaluate(type => heard.filter(message => message.type === type).map(({ payload }) => payload), type)

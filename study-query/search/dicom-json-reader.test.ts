@@ -14,6 +14,7 @@ import {
 
 const USER_ID = appendCheckDigit('100000000000123')
 const WRONG_ID = `${USER_ID.slice(0, -1)}${(Number(USER_ID.at(-1)) + 1) % 10}`
+const TOO_LONG = appendCheckDigit(USER_ID)
 const read = (...Value: unknown[]): DicomJson => ({ '00100010': { Value } })
 
 it.each<[unknown, ReturnType<typeof formatName>]>([
@@ -22,7 +23,7 @@ it.each<[unknown, ReturnType<typeof formatName>]>([
   ['^John', { name: ', John' }],
   [`Marten^Ines^^^${USER_ID}`, { name: 'Marten, Ines', userId: USER_ID }],
   [`Marten^Ines^^^${WRONG_ID}`, { name: `Marten, Ines ${WRONG_ID}` }],
-  [`Marten^Ines^^^${USER_ID}0`, { name: `Marten, Ines ${USER_ID}0` }],
+  [`Marten^Ines^^^${TOO_LONG}`, { name: `Marten, Ines ${TOO_LONG}` }],
   [undefined, { name: '' }],
   [{ odd: 1 }, { name: '' }],
 ])('the name %s', (Alphabetic, expected) => {

@@ -71,7 +71,7 @@ it.each([
 it('listens to its host alone', () => {
   const { root, tell } = open()
   const { settingsStore, themeStore } = root
-  tell(IframeQidoMessageIn.UpdateLanguage, { language: 'de' }, window)
+  for (const source of [window, {}]) tell(IframeQidoMessageIn.UpdateLanguage, { language: 'de' }, source)
   tell(IframeQidoMessageIn.UpdateLanguage, { language: 'de' }, undefined, 'https://evil.example')
   tell(IframeQidoMessageIn.UpdateLanguage, { language: 'xx' })
   tell('constructor' as never, {})
@@ -87,14 +87,14 @@ it('answers about logins find their requests in any order, and a late one finds 
   const { root, heard, tell } = open()
   const { iframeComStore } = root
   const asked = ['a', 'b', 'c'].map(username => iframeComStore.encryptCredentials({ username, password: '' }))
-  const late = expect(asked[2]).rejects.toThrow('Async iframe message timed out')
+  const late = asked[2].catch(String)
   const requests = heard.filter(({ type }) => type === IframeQidoMessageOut.EncryptCredentials)
   for (const { payload } of requests.slice(0, 2).reverse())
     tell(IframeQidoMessageIn.EncryptCredentials, { ...payload, username: payload.username.toUpperCase() })
   expect((await Promise.all(asked.slice(0, 2))).map(({ username }) => username)).toEqual(['A', 'B'])
   await vi.advanceTimersByTimeAsync(10_000)
   tell(IframeQidoMessageIn.EncryptCredentials, requests[2].payload)
-  await late
+  expect(await late).toContain('Async iframe message timed out')
 })
 
 it('a login that cannot be read is told once, and asked for again when the archive is edited', async () => {

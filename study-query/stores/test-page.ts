@@ -41,7 +41,7 @@ export function openTestPage(answer: Answer, servers: PacsServer[] = [SERVER]) {
       for (const { type, payload } of heard.splice(0)) {
         if (type !== IframeQidoMessageOut.DecryptCredentials && type !== IframeQidoMessageOut.EncryptCredentials)
           continue
-        const turn = (text: string) => [...text].reverse().join('')
+        const turn = (text: string) => Array.from(text).reverse().join('')
         const { requestId, username, password } = payload
         tell(IframeQidoMessageIn.DecryptCredentials, { requestId, username: turn(username), password: turn(password) })
       }

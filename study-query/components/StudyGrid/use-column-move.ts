@@ -23,9 +23,9 @@ export function useColumnMove(head: RefObject<HTMLElement | null>, setOrder: (or
     const { clientX: startX, pointerId } = event
     let last: ColumnMove | null = null
 
+    title.setPointerCapture(pointerId)
     title.onpointermove = ({ clientX, clientY }) => {
       if (!last && Math.abs(clientX - startX) < START_PX) return
-      title.setPointerCapture(pointerId)
       const direction = getReadingDirection()
       const cells = [...head.current!.querySelectorAll<HTMLElement>('[data-field]')]
       const middles = cells.map(cell => {
@@ -36,7 +36,7 @@ export function useColumnMove(head: RefObject<HTMLElement | null>, setOrder: (or
       setMove(last)
     }
     const end = (isDone: boolean) => {
-      title.onpointermove = title.onpointerup = title.onpointercancel = title.onpointerleave = null
+      title.onpointermove = title.onpointerup = title.onpointercancel = null
       if (last && isDone) {
         setOrder(last.order)
         // The press that follows would sort.
@@ -47,7 +47,6 @@ export function useColumnMove(head: RefObject<HTMLElement | null>, setOrder: (or
     }
     title.onpointerup = () => end(true)
     title.onpointercancel = () => end(false)
-    title.onpointerleave = () => last ?? end(false)
   }
   return { move, startMove }
 }
