@@ -197,14 +197,21 @@ test('pictures of any shape stand under the text, in the middle of their tiles',
   expect([seen.fit, seen.tile.x]).toEqual(['contain', seen.line.x])
 })
 
-test('a file that falls beside the field is attached, and opens nowhere', async () => {
+test('a file that falls beside the field stands behind the text, and opens nowhere', async () => {
   const page = await openNotes('anna')
+  await page.keyboard.type('See this:')
   const { x, y, height } = (await getField(page).boundingBox())!
   const devtools = await page.context().newCDPSession(page)
   const data = { items: [], files: [resolve('package.json')], dragOperationsMask: 1 }
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await devtools.send('Input.dispatchDragEvent', { type, x: x + 100, y: y + height + 150, data })
-  }
+  const hold = (type: 'dragEnter' | 'dragOver' | 'drop', below: number) =>
+    devtools.send('Input.dispatchDragEvent', { type, x: x + 30, y: y + below, data })
+  const notice = page.getByText('Let go to add to your message')
+  await hold('dragEnter', 10)
+  for (const below of [10, 11, height + 150, height + 151]) await hold('dragOver', below) // over the text first
+  await notice.waitFor()
+  await hold('drop', height + 151)
   await getTile(page, 'package.json').waitFor()
+  expect(await notice.count()).toBe(0)
+  expect(await getField(page).innerText()).toMatch(/^See this:\s*$/)
   expect(page.context().pages()).toHaveLength(1)
 })

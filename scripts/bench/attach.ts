@@ -1,7 +1,14 @@
+import { mkdtemp, rm, truncate, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import type { Measurements } from '../bench.ts'
+import { buildApp } from '../build.ts'
 import { median } from '../median.ts'
+import { findPeakMemory } from '../peak-memory.ts'
+import { openDevice, openSession } from '../session-on-disk.ts'
 import { withSignedInPage } from '../signed-in-page.ts'
+import { startTestApp } from '../test-app.ts'
 
 declare global {
   /** Photos of 12 megapixels, none like another. */
@@ -98,9 +105,46 @@ async function runPhotos() {
   return runs
 }
 
+const MB = 1_000_000
+const LIMIT_MS = 300_000
+
+/** How much more memory the page needs at its peak for a file of 2 GB than for one of 20 MB. */
+async function measureMemory(): Promise<number> {
+  await buildApp()
+  const folder = await mkdtemp(join(tmpdir(), 'quorl-bench-'))
+  const app = await startTestApp()
+  const device = await openDevice(join(folder, 'profile'))
+  try {
+    const page = await openSession(device, app, 'anna')
+    page.setDefaultTimeout(LIMIT_MS)
+    await page.evaluate(() => root!.sessionsStore.cActiveSession!.selectionStore.activateSelfMode())
+    await page.waitForFunction(() => root!.sessionsStore.cActiveSession!.editorStore.oEditor)
+    const attach = async (size: number) => {
+      const path = join(folder, `${size}.bin`)
+      await writeFile(path, '')
+      await truncate(path, size)
+      await page.setInputFiles('#scrollableChat input[type=file]', path)
+      await page.waitForFunction(size => {
+        const { editorStore } = root!.sessionsStore.cActiveSession!
+        const [file] = editorStore._editorFilesStore.urlToFileInput.values()
+        return file?.size === size && !editorStore.cHasLoadingTasks
+      }, size)
+      await page.evaluate(() => root!.sessionsStore.cActiveSession!.editorStore.reset())
+    }
+    await attach(21 * MB) // brings the program into memory
+    const small = await findPeakMemory(device, () => attach(20 * MB))
+    return (await findPeakMemory(device, () => attach(2000 * MB))) - small
+  } finally {
+    await device.close()
+    await app.close()
+    await rm(folder, { recursive: true })
+  }
+}
+
 export default {
   /** The longest time that fifty photos keep the interface from anything else. */
   'attach-photos-hold': async () => ({ value: median((await measurePhotos()).longest), unit: 'ms' }),
   /** How long it takes, compared with workers that only decode and scale them. */
   'attach-photos-time': async () => ({ value: median((await measurePhotos()).share), unit: 'times' }),
+  'attach-memory': async () => ({ value: await measureMemory(), unit: 'MB' }),
 } satisfies Measurements

@@ -2,16 +2,15 @@ import { createHash } from 'node:crypto'
 import { mkdtemp, rm, truncate, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { type BrowserContext, chromium, type Page } from 'playwright-core'
+import type { BrowserContext, Page } from 'playwright-core'
 import type { LinkSpeed } from '../../e2e/link-speed-page.ts'
 import { servePageModule } from '../../e2e/page-module.ts'
 import type { Measurements } from '../bench.ts'
 import { buildApp } from '../build.ts'
-import { CHROMIUM_FLAGS, provideChromium } from '../chromium.ts'
 import { median } from '../median.ts'
 import { findPeakMemory } from '../peak-memory.ts'
-import { sendLogin, solveCaptcha } from '../sign-in.ts'
-import { DEMO_PASSWORD, startTestApp, type TestApp } from '../test-app.ts'
+import { openDevice, openSession } from '../session-on-disk.ts'
+import { startTestApp } from '../test-app.ts'
 
 declare const speed: LinkSpeed
 
@@ -20,27 +19,6 @@ const PIECE = 100 * 1024 * 1024
 const SEGMENT = 1024 * 1024
 const ROUNDS = 7
 const LIMIT_MS = 1_800_000
-
-/** A browser of its own with a profile on the disk: a private one would keep all files in memory. */
-async function openDevice(profile: string): Promise<BrowserContext> {
-  return chromium.launchPersistentContext(profile, {
-    executablePath: provideChromium(),
-    args: CHROMIUM_FLAGS,
-    locale: 'en-US',
-  })
-}
-
-async function openSession(device: BrowserContext, { server }: TestApp, user: string): Promise<Page> {
-  const { username } = server.demoAccounts.find(account => account.username.startsWith(user))!
-  const page = await device.newPage()
-  page.on('dialog', dialog => void dialog.accept().catch(() => undefined))
-  await page.goto(server.url)
-  await page.evaluate(() => localStorage.setItem('SkipIntro', '1'))
-  await sendLogin(page, username, DEMO_PASSWORD)
-  await solveCaptcha(page, server.url)
-  await page.waitForFunction(() => globalThis.root?.sessionsStore.cActiveSession?.oRegisteredToSocket)
-  return page
-}
 
 const sha256 = (data: string | Buffer) => createHash('sha256').update(data).digest('hex')
 

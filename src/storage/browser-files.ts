@@ -1,4 +1,5 @@
 import { Directory, Encoding, Filesystem } from '@capacitor/filesystem'
+import type { OnProgress } from './files-api'
 import { isLasting } from './lasting-blobs'
 import { createBlobAddress } from './media/blob-addresses'
 import { isFile, sliceBlobToChunks } from './media/bytes'
@@ -77,17 +78,20 @@ const takeBytes = async (file: Blob) =>
   isLasting(file) ? file : new Blob([await file.arrayBuffer()], { type: file.type })
 
 /** A file that somebody has chosen is a mere reference to theirs, which they may change or delete: its bytes are taken. */
-async function copyIn(path: string, file: Blob) {
+async function copyIn(path: string, file: Blob, onProgress?: OnProgress) {
   if (receivedFiles.hasPlace(file)) return putBeside(path, () => receivedFiles.adopt(path, file))
   if (file.size <= SMALL) {
     await put(path, await takeBytes(file))
     return receivedFiles.delete(path)
   }
-  if (await receivedFiles.isSupported()) return putBeside(path, () => receivedFiles.copy(file, path))
+  if (await receivedFiles.isSupported()) return putBeside(path, () => receivedFiles.copy(file, path, onProgress))
   const draft = `${path}.part`
   try {
     const pieces = sliceBlobToChunks(file, SMALL)
-    for (const [i, piece] of pieces.entries()) await inFolders.write(draft, i, [await piece.arrayBuffer()])
+    for (const [i, piece] of pieces.entries()) {
+      await inFolders.write(draft, i, [await piece.arrayBuffer()])
+      onProgress?.(i * SMALL + piece.size)
+    }
     await inFolders.join(draft, path, file.type)
   } catch (error) {
     await inFolders.delete(draft)
@@ -103,8 +107,8 @@ export const browserFiles: PlatformFiles = {
     await receivedFiles.delete(path)
   },
   writeText: put,
-  async writeChunk(path, blob) {
-    if (blob.size > TINY || receivedFiles.hasPlace(blob)) return copyIn(path, blob)
+  async writeChunk(path, blob, _, onProgress) {
+    if (blob.size > TINY || receivedFiles.hasPlace(blob)) return copyIn(path, blob, onProgress)
     const content = await takeBytes(blob)
     await receivedFiles.delete(path)
     receivedFiles.keepInMemory(path, content)

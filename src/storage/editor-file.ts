@@ -1,16 +1,22 @@
 import { Environment } from 'src/core/environment'
 import { FILE_CHUNK_SIZE } from 'src/core/media/file-types'
-import type { FilesApi } from './files-api'
+import type { FilesApi, OnProgress } from './files-api'
 import { isLasting } from './lasting-blobs'
 import { sliceBlobToChunks } from './media/bytes'
 
 /** Piece by piece where large files need it; the browser keeps whole ones. The error text is empty when all is there. */
-export async function storeEditorFile(files: FilesApi, name: string, blob: Blob): Promise<string> {
+export async function storeEditorFile(
+  files: FilesApi,
+  name: string,
+  blob: Blob,
+  onProgress?: OnProgress,
+): Promise<string> {
   const isWhole = Environment.isWeb || blob.size <= FILE_CHUNK_SIZE
   const pieces = isWhole ? [blob] : sliceBlobToChunks(blob, FILE_CHUNK_SIZE)
   for (const [i, piece] of pieces.entries()) {
-    const error = await files.writeEditorFileChunk(name, piece, !i)
+    const error = await files.writeEditorFileChunk(name, piece, !i, onProgress)
     if (error) return error
+    onProgress?.(Math.min((i + 1) * FILE_CHUNK_SIZE, blob.size))
   }
   return ''
 }

@@ -13,7 +13,7 @@ import { NativeUtils } from 'src/core/plugins/native-utils'
 import { isGuestId } from 'src/core/user-id'
 import { browserFiles, deleteBrowserDir } from './browser-files'
 import { appPath, deviceIdFilePath, getUserPaths, publicDbPath, type UserPaths } from './file-paths'
-import type { DirContentEntry, DownloadItem, FilesApi, NativeDownloadItem } from './files-api'
+import type { DirContentEntry, DownloadItem, FilesApi, NativeDownloadItem, OnProgress } from './files-api'
 import { getFileUri, phoneFiles } from './phone-files'
 import { receivedFiles } from './received-files'
 
@@ -212,8 +212,10 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   }
 
   @log('name', 'blob', 'firstChunk')
-  writeEditorFileChunk(name: string, blob: Blob, firstChunk: boolean) {
-    return getFailure(() => this.platform.writeChunk(joinPath(this.paths.editorFilesPath, name), blob, firstChunk))
+  writeEditorFileChunk(name: string, blob: Blob, firstChunk: boolean, onProgress?: OnProgress) {
+    return getFailure(() =>
+      this.platform.writeChunk(joinPath(this.paths.editorFilesPath, name), blob, firstChunk, onProgress),
+    )
   }
 
   @log('patientId', 'studyId', 'seriesId', 'instanceNumber', 'src')

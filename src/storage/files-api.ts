@@ -50,8 +50,8 @@ export interface FilesApi {
 
   copyEditorFileToUserFiles(name: string, targetDir: string, targetHash: string): Promise<string>
   writeEditorFile(name: string, blob: Blob): Promise<string>
-  /** Reports nothing: who attaches a file can name it. */
-  writeEditorFileChunk(name: string, blob: Blob, firstChunk: boolean): Promise<string>
+  /** Reports no error: who attaches a file can name it. A browser, which takes all at once, tells how far it is. */
+  writeEditorFileChunk(name: string, blob: Blob, firstChunk: boolean, onProgress?: OnProgress): Promise<string>
   getEditorFile(name: string): Promise<Blob | null>
   /** The name of the content where storing it has told; otherwise only reading can tell. */
   getEditorFileHash?(name: string): string | null
@@ -68,6 +68,9 @@ export interface FilesApi {
   getEditorDicomFile(patientId: string, studyId: string, seriesId: string, instanceNumber: string): Promise<Blob | null>
   deleteEditorDicomDir(patientId: string): Promise<void>
 }
+
+/** How many bytes are written. */
+export type OnProgress = (written: number) => void
 
 export type DirContentEntry = { name: string; path: string; isDir: boolean; size?: number }
 

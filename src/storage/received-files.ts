@@ -2,6 +2,7 @@ import { orNothing } from 'src/core/failures'
 import { freeMemory } from 'src/core/bytes/free-memory'
 import { joinBuffers } from 'src/core/bytes/join-buffers'
 import { orderSegments } from 'src/core/bytes/segments'
+import type { OnProgress } from './files-api'
 import { MediaWorker } from './media/media-worker'
 
 /** In the browser's private file system. */
@@ -100,15 +101,19 @@ export const receivedFiles = {
   },
 
   /** A copy of a file that its owner may change or delete. */
-  async copy(blob: Blob, path: string): Promise<void> {
+  async copy(blob: Blob, path: string, onProgress?: OnProgress): Promise<void> {
     const name = crypto.randomUUID()
+    const { port1: news, port2: teller } = new MessageChannel()
+    news.onmessage = ({ data }) => onProgress?.(data)
     try {
-      const hash = await writer.run('copyBlob', { folder: FOLDER, name, blob })
+      const hash = await writer.run('copyBlob', { folder: FOLDER, name, blob, teller }, [teller])
       const stored = await openStored(name)
       complete.set(path, { names: [name], content: stored.slice(0, stored.size, blob.type), hash })
     } catch (error) {
       await removeFile(name)
       throw error
+    } finally {
+      news.close()
     }
   },
 

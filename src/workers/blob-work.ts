@@ -23,6 +23,9 @@ async function fill(stream: ReadableStreamBYOBReader, memory: ArrayBuffer, size:
   return memory
 }
 
+/** One that has failed refuses this too. */
+const letGo = (stream?: ReadableStreamBYOBReader | null) => void stream?.cancel().catch(() => undefined)
+
 /** Files that are read piece by piece. */
 export const blobWork = {
   /** Fills the memory with what follows the offset, and tells how much that is. The first call brings the file. */
@@ -31,7 +34,7 @@ export const blobWork = {
     const reading = open.get(id)
     if (!reading) throw new Error('The file is not open')
     if (!reading.stream || offset !== reading.offset) {
-      void reading.stream?.cancel()
+      letGo(reading.stream)
       reading.stream = openStream(reading.blob.slice(offset))
     }
     const size = Math.max(0, Math.min(memory.byteLength, reading.blob.size - offset))
@@ -41,7 +44,7 @@ export const blobWork = {
   },
 
   async closeBlob({ id }: { id: string }): Promise<void> {
-    void open.get(id)?.stream?.cancel()
+    letGo(open.get(id)?.stream)
     open.delete(id)
   },
 }

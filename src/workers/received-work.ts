@@ -6,6 +6,8 @@ import { segmentDigests } from './segment-digests'
 /** What is in memory of a file while it is copied. */
 const PIECE_SIZE = 4 * 1024 * 1024
 
+/** `teller` hears how many bytes are written. */
+type Copy = { folder: string; name: string; blob: Blob; teller: MessagePort }
 type Segment = PrivatePiece & { segment: number }
 
 const queue = new KeyedQueue()
@@ -14,7 +16,7 @@ const free: ArrayBuffer[] = []
 
 export const receivedWork = {
   /** All of it goes through the same memory. Answers the name of the content, which would otherwise be read again. */
-  async copyBlob({ folder, name, blob }: { folder: string; name: string; blob: Blob }): Promise<string | null> {
+  async copyBlob({ folder, name, blob, teller }: Copy): Promise<string | null> {
     let memory = new ArrayBuffer(PIECE_SIZE)
     try {
       for (let offset = 0, length = 0, segment = 0; offset < blob.size; offset += length, segment++) {
@@ -22,6 +24,7 @@ export const receivedWork = {
         const data = new Uint8Array(memory, 0, length)
         await writePrivateFile({ folder, name, offset, data })
         await segmentDigests.digestSegment({ file: name, segment, data })
+        teller.postMessage(offset + length)
       }
       return await segmentDigests.endDigest({ file: name, size: blob.size })
     } finally {

@@ -1,12 +1,11 @@
 import { observer } from 'mobx-react-lite'
-import { type DragEvent, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { Chat } from 'src/components/chat/Chat/Chat'
 import chat from 'src/components/chat/Chat/Chat.module.css'
 import { ChatContextMenu } from 'src/components/chat/ChatContextMenu/ChatContextMenu'
 import { ChatPanel } from 'src/components/chat/ChatPanel/ChatPanel'
 import { Message } from 'src/components/chat/Message/Message'
 import { CHAT_SCROLL_ELEMENT_ID } from 'src/components/chat/Message/use-auto-read'
-import { attachDropped } from 'src/components/chat/Wysiwyg/insert-data'
 import { Wysiwyg } from 'src/components/chat/Wysiwyg/Wysiwyg'
 import { SelectionManager } from 'src/components/contacts/SelectionManager/SelectionManager'
 import { MessageContext, useSession } from 'src/components/contexts'
@@ -19,6 +18,7 @@ import { areAllOn } from 'src/stores/chat/chat-filters'
 import { ChatHeader } from './ChatHeader'
 import { ChatNotes } from './ChatNotes'
 import styles from './ChatUiPanel.module.css'
+import { FileDrop } from './FileDrop'
 
 const LOAD_MORE_DISTANCE_PX = 300
 /** On the way back nobody should come to the composer while newer messages are still to be read. */
@@ -83,26 +83,13 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
     editorStore.oEditor?.follow()
   }
 
-  // Beside the field the browser would open them, instead of the app or in a tab of their own.
-  const acceptFiles = (event: DragEvent<HTMLElement>) => {
-    const isBesideField = !(event.target as HTMLElement).isContentEditable
-    if (isBesideField && event.dataTransfer.types.includes('Files')) event.preventDefault()
-  }
-  const dropFiles = (event: DragEvent<HTMLElement>) => {
-    const { dataTransfer } = event
-    if (event.defaultPrevented || !dataTransfer.files.length) return
-    event.preventDefault()
-    if (isComposerHidden) return
-    attachDropped(editorStore, dataTransfer).catch(error => console.error('What was dropped could not be read', error))
-  }
-
   return (
-    <>
+    <FileDrop>
       <Busy />
       <ChatHeader />
       <SelectionManager />
       <ChatNotes />
-      <div className={styles.area} onDragOver={acceptFiles} onDrop={dropFiles}>
+      <div className={styles.area}>
         <div
           id={CHAT_SCROLL_ELEMENT_ID}
           ref={chatStore.setChatElement}
@@ -145,6 +132,6 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
         )}
       </div>
       <ChatContextMenu />
-    </>
+    </FileDrop>
   )
 })

@@ -49,6 +49,14 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
     },
   },
   {
+    name: 'writingProgress',
+    over: PanelId.Dialog,
+    ask({ editorStore }) {
+      const written = editorStore._editorFilesStore.oFileWriteProgress
+      return written && { title: written.name, children: <ProgressBar progress={written.progress} /> }
+    },
+  },
+  {
     name: 'readingImages',
     over: PanelId.Dialog,
     ask: ({ editorStore: { _editorDicomStore: dicom } }, t) =>

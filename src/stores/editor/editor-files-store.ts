@@ -3,22 +3,19 @@ import { makeDefaultFileName } from 'src/core/media/default-file-name'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
-import { AttachmentType, THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
+import { THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
 import { translate } from 'src/core/i18n'
 import { workSideBySide } from 'src/core/side-by-side'
-import { isTextPreviewMime } from 'src/core/text-preview'
-import { readStoredFile, storeEditorFile } from 'src/storage/editor-file'
 import { findBlob } from 'src/storage/media/blob-addresses'
-import { preparePicture } from 'src/storage/media/prepared-picture'
 import { MediaService } from 'src/storage/media-service'
 import { saveDownload } from 'src/storage/save-download'
-import type { PreparedPicture } from 'src/workers/picture-work'
 import type { SessionStore } from '../session/session-store'
 import { getMediaElementsFromHtml, parseHtml } from './draft-html'
 import type { CopiedFile } from './copied-text'
 import type { EditorStore } from './editor-store'
 import type { FileInput, UrlToFileInput } from './file-input'
 import { getOwnNames } from './file-names'
+import { FileSaver, type TypedFile } from './file-saver'
 import { isPreviewable } from './insert-kind'
 import { InsertQuestions } from './insert-questions'
 import { findTile, preparePlaceForTile } from './tile-place'
@@ -39,11 +36,7 @@ export type AddedFile = {
 export type ReplacedImage = { size: number; id: string; url: string; thumbUrl?: string }
 /** `url` is how the message names it. */
 export type SavedFile = { url: string; file: FileInput }
-type SeriesArchive = Omit<FileInput, 'id' | 'size' | 'thumb'> & { archive: Blob; picture: Blob | null }
 type Insert = (added: readonly SavedFile[]) => void
-type TypedFile = AddedFile & { mimeType: string }
-/** `keepsSize`: what stands in a message already is taken as it is. */
-type Wish = { hasPicture: boolean; keepsSize: boolean }
 
 /** More at once would only need more memory. */
 const SIDE_BY_SIDE = 24
@@ -67,8 +60,9 @@ export class EditorFilesStore extends BaseStore {
   /** Replaced, never changed: a queued message keeps the map that it got. */
   urlToFileInput: UrlToFileInput = new Map()
   readonly questions = new InsertQuestions()
-  /** Files on their way into the message. */
-  private readonly saving = new Set<string>()
+  private readonly saver: FileSaver
+  readonly saveSeries: FileSaver['saveSeries']
+  readonly endSaving: FileSaver['end']
   private readonly cleaning = setInterval(() => void this.clearTrash(), CLEANING_INTERVAL_MS)
 
   constructor(
@@ -76,6 +70,13 @@ export class EditorFilesStore extends BaseStore {
     readonly _editorStore: EditorStore,
   ) {
     super('EditorFiles')
+    this.saver = new FileSaver(_session)
+    this.saveSeries = this.saver.saveSeries
+    this.endSaving = this.saver.end
+  }
+
+  get oFileWriteProgress() {
+    return this.saver.oFileWriteProgress
   }
 
   /** Where the caret is, if nothing else is said. False when one could not be attached, which has been reported. */
@@ -203,7 +204,7 @@ export class EditorFilesStore extends BaseStore {
     // Nobody's answer is waited for: the originals may be gone by then.
     const wish = { hasPicture: isAsked || oGenerateThumb, keepsSize: false }
     return workSideBySide(files, SIDE_BY_SIDE, async file => {
-      const saved = isOver() ? null : await this.save(file, wish)
+      const saved = isOver() ? null : await this.saver.save(file, wish)
       if (!saved || (await answer)) return saved
       if (saved.file.thumb) URL.revokeObjectURL(saved.file.thumb.url)
       return { url: saved.url, file: { ...saved.file, thumb: null, hasPicture: false } }
@@ -215,7 +216,9 @@ export class EditorFilesStore extends BaseStore {
     const wish = { hasPicture: this._session.userSettingsStore.oGenerateThumb, keepsSize: false }
     const typed = await this.describe(files.filter(file => file !== null))
     const saved = await Promise.all(
-      workSideBySide(typed, SIDE_BY_SIDE, file => (file.mimeType.startsWith('image/') ? this.save(file, wish) : null)),
+      workSideBySide(typed, SIDE_BY_SIDE, file =>
+        file.mimeType.startsWith('image/') ? this.saver.save(file, wish) : null,
+      ),
     )
     reportLost(typed, saved)
     return files.map(file => (file ? (saved.shift() ?? null) : null))
@@ -241,7 +244,7 @@ export class EditorFilesStore extends BaseStore {
     const [ownName] = getOwnNames(this.getAttachedNames(), [record.name])
     const wish = { hasPicture: record.thumb !== ThumbKind.None, keepsSize: true }
     const file = { blob, name: ownName, mimeType: record.type }
-    const saved = await this.save(file, wish)
+    const saved = await this.saver.save(file, wish)
     reportLost([file], [saved])
     return saved
   }
@@ -252,23 +255,6 @@ export class EditorFilesStore extends BaseStore {
     const hasPicture = added.some(({ file }) => file.thumb || file.hasPicture)
     const distance = oEditor ? preparePlaceForTile(oEditor, hasPicture) : ''
     insertContent(distance + added.map(this.attach).join('&nbsp;'), true)
-  }
-
-  /** Keeps a series until the message has it, or `endSaving` tells that it won't. */
-  async saveSeries({ archive, picture, ...series }: SeriesArchive): Promise<FileInput> {
-    const { files } = this._session.db
-    const id = crypto.randomUUID()
-    this.saving.add(id)
-    const error = (await storeEditorFile(files, id, archive)) || (await this.storePicture(id, picture))
-    if (error) {
-      this.saving.delete(id)
-      await files.deleteEditorFile(id)
-      throw new Error(error)
-    }
-    return { ...series, id, size: archive.size, thumb: picture && { blob: picture, url: URL.createObjectURL(picture) } }
-  }
-  @bind endSaving(saved: readonly SavedFile[]) {
-    for (const { file } of saved) this.saving.delete(file.id)
   }
 
   /** Those whose tile stands in the message already go on in it. False when all of them were there as they are. */
@@ -305,60 +291,6 @@ export class EditorFilesStore extends BaseStore {
     )
   }
 
-  private async save(file: TypedFile, wish: Wish): Promise<SavedFile | null> {
-    const { files } = this._session.db
-    const { id = crypto.randomUUID(), blob, name, mimeType, isRecording } = file
-    this.saving.add(id)
-    try {
-      const type = getAttachmentTypeByMimeType(mimeType)
-      const isPicture = type === AttachmentType.Image
-      const picture = isPicture ? await this.preparePicture(blob, mimeType, wish) : null
-      const content = picture?.scaled ?? blob
-      const error = await storeEditorFile(files, id, content)
-      if (error) throw new Error(error)
-      const stored = await readStoredFile(files, id, content)
-      const known = picture?.hash ?? files.getEditorFileHash?.(id)
-      const [hash, url] = await Promise.all([known ?? MediaService.getContentHash(stored), files.getEditorFileUrl(id)])
-      if (!hash || !url) throw new Error(hash ? 'It was not stored' : 'Reading takes too long')
-      const drawn = isPicture ? picture?.thumbnail : wish.hasPicture && (await this.createThumbnail(mimeType, url))
-      const thumbnail = drawn && !(await this.storePicture(id, drawn)) ? drawn : null
-      const thumb = thumbnail && { blob: thumbnail, url: URL.createObjectURL(thumbnail) }
-      const isSound = type === AttachmentType.Audio
-      const hasPicture = wish.hasPicture && Boolean(thumb || picture || isSound)
-      return { url, file: { id, name, size: stored.size, mimeType, hash, thumb, hasPicture, isRecording } }
-    } catch (error) {
-      console.error('A file could not be attached', error)
-      await Promise.all([id, id + THUMB_SUFFIX].map(stored => files.deleteEditorFile(stored)))
-      this.saving.delete(id)
-      return null
-    }
-  }
-
-  /** Drawn once for the composer and for everybody who gets the file. */
-  private preparePicture(
-    blob: Blob,
-    mimeType: string,
-    { hasPicture, keepsSize }: Wish,
-  ): Promise<PreparedPicture | null> {
-    const { oSendImagesInOriginalResolution } = this._session.userSettingsStore
-    return preparePicture(blob, {
-      type: mimeType,
-      keepsSize: keepsSize || oSendImagesInOriginalResolution,
-      hasThumbnail: hasPicture,
-    })
-  }
-
-  private createThumbnail(mimeType: string, url: string): Promise<Blob | null> | null {
-    const type = getAttachmentTypeByMimeType(mimeType)
-    const isDrawn = type !== AttachmentType.Text || isTextPreviewMime(mimeType)
-    return isDrawn ? MediaService.getThumbnail(type, url) : null
-  }
-
-  /** A message that waits for the next start still has it then. */
-  private async storePicture(id: string, picture: Blob | null): Promise<string> {
-    return picture ? storeEditorFile(this._session.db.files, id + THUMB_SUFFIX, picture) : ''
-  }
-
   /** Those whose tiles stand in the message; removed ones may come back when somebody undoes that. */
   private getAttached(): UrlToFileInput {
     if (!this.urlToFileInput.size) return this.urlToFileInput
@@ -383,7 +315,7 @@ export class EditorFilesStore extends BaseStore {
     const used = new Set([this.getAttached(), ...queued].flatMap(inputs => [...inputs.values()].map(({ id }) => id)))
     const isTrash = (name: string) => {
       const id = name.replace(THUMB_SUFFIX, '')
-      return !used.has(id) && !this.saving.has(id)
+      return !used.has(id) && !this.saver.isSaving(id)
     }
     await Promise.all(names.filter(isTrash).map(name => files.deleteEditorFile(name)))
   }

@@ -14,6 +14,8 @@ export type FileInput = {
   /** Sound that was recorded in the app. */
   isRecording?: boolean
   dicomMetadata?: DicomMetadata
+  /** Where other programs of this device find it, now or when the message is sent. */
+  expectedFilePath?: string
 }
 
 /** The composer's files by the address that its tiles show, or by the id of a DICOM series. */
