@@ -115,12 +115,10 @@ describe.each(Object.keys(PLATFORMS))('files in the %s', platform => {
           await files.writeSegment(name, 0, bytes),
           await files.composeSegments(name, day, ''),
           await files.writeEditorFileChunk(name, blob, true),
-          await files.writeEditorDicomFile('patient', name, 'series', '1', blob),
           await files.copyEditorFileToUserFiles('note', day, name),
         ]
         await files.deleteFile(day, name)
         await files.deleteSegments(name)
-        await files.deleteEditorDicomDir(name)
         await files.deleteEditorFile(name)
         return {
           accepted: errors.flatMap((error, index) => (error ? [] : [index])),
@@ -249,19 +247,6 @@ describe.each(Object.keys(PLATFORMS))('files in the %s', platform => {
       [USER, DAY],
     )
     expect(seen).toEqual({ errors: [], draft: 'one two', copy: 'one two', left: null })
-  })
-
-  test('a study in the editor is kept by patient', async () => {
-    const seen = await page.evaluate(async user => {
-      const files = storage.createFilesApi(user)
-      const error = await files.writeEditorDicomFile('p', '1.2.840', '1.3', '7', new Blob(['dicom']))
-      const read = async () => (await files.getEditorDicomFile('p', '1.2.840', '1.3', '7'))?.text()
-      const text = await read()
-      const names = await files.getEditorFileNames()
-      await files.deleteEditorDicomDir('p')
-      return { error, text, names: names.includes('p'), deleted: await read() }
-    }, USER)
-    expect(seen).toEqual({ error: '', text: 'dicom', names: false, deleted: undefined })
   })
 
   test('guests of earlier runs go, users stay', async () => {

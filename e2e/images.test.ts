@@ -5,7 +5,7 @@ import { BlobReader, BlobWriter, ZipWriter } from '@zip.js/zip.js'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
-import { writeDicom } from '../src/imaging/test-dicom.ts'
+import { writeDicom, writeDiscList } from '../src/imaging/test-dicom.ts'
 import { REPORT } from '../src/imaging/test-report.ts'
 import { ZipService } from '../src/storage/zip-service.ts'
 import * as inside from './app-inside.ts'
@@ -44,6 +44,8 @@ const slice = (patient: string, series: number, number: number) =>
     x00280100: ['US', [8]],
     [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OB', PIXELS],
   })
+/** Old programs leave it out: it tells that the file is an image, and how it is written. */
+const HEAD_SIZE = 160
 /** As discs have it. */
 const LIST = writeDicom({ x00041220: ['SQ', [{ x00041430: ['CS', 'PATIENT'] }]] })
 
@@ -136,7 +138,8 @@ test('of a disc with two patients one is chosen; the receiver sees whose images 
 
 test('a message stays about one patient, and a series grows by what comes later', async () => {
   const page = await openChat('anna', 'ben')
-  const own = await writeFolder('own', { 'a/1': slice('Roe^Jane', 1, 1), 'b/1': slice('Roe^Jane', 2, 1) })
+  const withoutHead = slice('Roe^Jane', 2, 1).slice(HEAD_SIZE)
+  const own = await writeFolder('own', { 'a/1': slice('Roe^Jane', 1, 1), 'b/1': withoutHead })
   const later = await writeFolder('later', { '1': slice('Roe^Jane', 1, 2), '2': slice('Doe^John', 9, 1) })
   const foreign = await writeFolder('foreign', { '1': slice('Doe^John', 9, 1) })
   await drop(page, own)
@@ -161,12 +164,14 @@ test('what is damaged or no image is named; whole series come all the same, and 
   app.expectError(/was not read|was not opened/)
   await page.keyboard.type('Please look')
   const [whole, other] = [slice('Roe^Jane', 1, 1), slice('Roe^Jane', 2, 1)]
+  const listed = [1, 2].map(number => ({ series: '1.2.1', instance: `1.2.1.${number}`, path: `a/${number}` }))
   const cases: [files: Record<string, Uint8Array>, notice: string][] = [
     [{ 'a/1': whole.slice(0, -9) }, '“1” is damaged or incomplete'],
     [{ 'a/1': whole, 'a/2': new Uint8Array() }, '“2” is damaged or incomplete'],
     [{ 'a/1': whole, 'a/2': slice('Roe^Jane', 1, 2).slice(0, 900), 'a/3': whole.slice(0, 200) }, 'and 1 more'],
     [{ DICOMDIR: LIST }, '“DICOMDIR” only lists the images of a disc'],
-    [{ 'viewer.exe': Buffer.from('MZ') }, 'There are no medical images in “case4”'],
+    [{ DICOMDIR: writeDiscList(listed), 'a/1': whole }, 'The disc lists “2”, which is not there'],
+    [{ 'viewer.exe': Buffer.from('MZ') }, 'There are no medical images in “case5”'],
   ]
   for (const [i, [files, notice]] of cases.entries()) {
     await drop(page, await writeFolder(`case${i}`, files))

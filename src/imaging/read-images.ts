@@ -2,6 +2,7 @@ import { Environment } from 'src/core/environment'
 import { messageOf } from 'src/core/failures'
 import { receivedFiles } from 'src/storage/received-files'
 import type { ReadImage } from 'src/workers/image-work'
+import type { ListedImage } from './disc-list'
 import { imageWorker } from './image-worker'
 import type { SeriesImage } from './series'
 import { getSeriesKey } from './series-key'
@@ -19,6 +20,8 @@ export type FoundImages<Source extends ImageSource> = {
   /** Lists of contents, as discs have them. */
   lists: Source[]
   broken: BrokenFile[]
+  /** On the lists, but not among the files. */
+  missing: ListedImage[]
   /** The private files that hold copies. Whoever asked for them discards those that found no use. */
   storedIn: string[]
   /** Series that lack an image. */
@@ -70,19 +73,26 @@ export async function readImages<Source extends ImageSource>(
 
 async function readSource({ open }: ImageSource, batch: string, folder: string | undefined) {
   try {
-    const blob = await open()
-    const read = await imageWorker.run('readImage', { file: blob, batch, folder })
+    const file = await open()
+    const read = await imageWorker.run('readImage', { file, batch, folder })
     // What has been copied, or is no image, needn't be kept.
-    return { read, blob: read.kind === 'image' && !read.place ? blob : undefined }
+    if (read.kind !== 'image' || read.place) return { read }
+    return { read, blob: read.head ? new Blob([read.head, file]) : file }
   } catch (error) {
     return { read: { kind: 'broken', reason: messageOf(error) } as const }
   }
+}
+
+function findMissing(listed: readonly ListedImage[], images: readonly SeriesImage[]): ListedImage[] {
+  const found = new Set(images.map(({ info }) => info.sopInstanceId))
+  return listed.filter(({ instance }) => !found.has(instance))
 }
 
 function sortOut<Source extends ImageSource>(results: readonly Result<Source>[], stored: ReadonlyMap<string, Blob>) {
   const images: SeriesImage[] = []
   const places: SeriesPlace[] = []
   const broken: BrokenFile[] = []
+  const listed: ListedImage[] = []
   const rest: Record<'document' | 'other' | 'directory', Source[]> = { document: [], other: [], directory: [] }
   for (const { source, blob, read } of results) {
     if (read.kind === 'image') {
@@ -93,10 +103,15 @@ function sortOut<Source extends ImageSource>(results: readonly Result<Source>[],
       places.push({ path: source.path, series: getSeriesKey(info) })
     } else if (read.kind === 'broken') broken.push({ path: source.path, reason: read.reason, series: read.series })
     else rest[read.kind].push(source)
+    if (read.kind === 'directory') listed.push(...read.listed)
   }
   const { document: documents, other: others, directory: lists } = rest
   // Beside images, a file without content is one that was copied badly.
   const empty = others.filter(({ path, size }) => !size && findIncompleteSeries(places, [{ path }]).size)
   broken.push(...empty.map(({ path }) => ({ path, reason: 'It is empty' })))
-  return { images, documents, others, lists, broken, incomplete: findIncompleteSeries(places, broken) }
+  const missing = findMissing(listed, images)
+  const cut = new Set(missing.map(({ series }) => series))
+  const lacking = images.filter(({ info }) => cut.has(info.seriesId)).map(({ info }) => getSeriesKey(info))
+  const incomplete = new Set([...findIncompleteSeries(places, broken), ...lacking])
+  return { images, documents, others, lists, broken, missing, incomplete }
 }

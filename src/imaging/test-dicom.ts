@@ -70,3 +70,43 @@ export function writeDicom(elements: DicomElements, syntax = SYNTAX.explicit): U
   const parts = [Buffer.alloc(128), Buffer.from('DICM'), meta, syntax === SYNTAX.deflated ? deflateRawSync(body) : body]
   return new Uint8Array(Buffer.concat(parts))
 }
+
+type Listed = { series: string; instance: string; path: string }
+/** Places in the file are numbers of four bytes, which are known only when it is written. */
+const NOWHERE = ['UL', [0]] as const
+
+/** A disc's list of contents with these images, each in a series of its own unless it follows one of the same. */
+export function writeDiscList(images: readonly Listed[]): Uint8Array<ArrayBuffer> {
+  const isNew = ({ series }: Listed, i: number) => series !== images[i - 1]?.series
+  const records = images.flatMap((image, i): DicomElements[] => [
+    ...(isNew(image, i)
+      ? [{ x00041430: ['CS', 'SERIES'], [DICOM_TAGS.SERIES_ID]: ['UI', image.series] } as const]
+      : []),
+    {
+      x00041430: ['CS', 'IMAGE'],
+      x00041500: ['CS', image.path.replaceAll('/', '\\')],
+      x00041511: ['UI', image.instance],
+    },
+  ])
+  const write = (places: readonly number[]) => {
+    const isSeries = (i: number) => records[i] && DICOM_TAGS.SERIES_ID in records[i]
+    const next = (i: number) => {
+      const following = records.findIndex((_, j) => j > i && isSeries(j) === isSeries(i))
+      const isApart = !isSeries(i) && records.slice(i, following).some((_, j) => isSeries(i + j))
+      return following < 0 || isApart ? 0 : places[following]
+    }
+    const items = records.map(
+      (record, i): DicomElements => ({
+        ...record,
+        x00041400: places.length ? ['UL', [next(i)]] : NOWHERE,
+        x00041420: isSeries(i) && places.length ? ['UL', [places[i + 1]]] : NOWHERE,
+      }),
+    )
+    return writeDicom({ x00041200: ['UL', [places[0] ?? 0]], x00041220: ['SQ', items] })
+  }
+  const file = Buffer.from(write([]))
+  const places: number[] = []
+  const start = Buffer.from([0xfe, 0xff, 0x00, 0xe0])
+  for (let at = file.indexOf(start); at >= 0; at = file.indexOf(start, at + 1)) places.push(at)
+  return write(places)
+}

@@ -218,11 +218,6 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     )
   }
 
-  @log('patientId', 'studyId', 'seriesId', 'instanceNumber', 'src')
-  writeEditorDicomFile(patientId: string, studyId: string, seriesId: string, instanceNumber: string, src: Blob) {
-    return this.writeFileBase([this.paths.editorFilesPath, patientId, studyId, seriesId, instanceNumber], src)
-  }
-
   @log('name')
   getEditorFile(name: string) {
     return this.getFileBase([this.paths.editorFilesPath, name])
@@ -240,19 +235,9 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     return [...new Set([...names, ...receivedFiles.list(editorFilesPath)])]
   }
 
-  @log('patientId', 'studyId', 'seriesId', 'instanceNumber')
-  getEditorDicomFile(patientId: string, studyId: string, seriesId: string, instanceNumber: string) {
-    return this.getFileBase([this.paths.editorFilesPath, patientId, studyId, seriesId, instanceNumber])
-  }
-
   @log('name')
   async deleteEditorFile(name: string) {
     await orNothing(() => this.platform.delete(joinPath(this.paths.editorFilesPath, name)))
-  }
-
-  @log('patientId')
-  async deleteEditorDicomDir(patientId: string) {
-    await orNothing(() => removeDir(joinPath(this.paths.editorFilesPath, patientId)))
   }
 
   @log('name')

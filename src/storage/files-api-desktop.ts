@@ -146,12 +146,6 @@ export class FilesApiDesktop implements FilesApi {
     )
   }
 
-  writeEditorDicomFile(patientId: string, studyId: string, seriesId: string, instanceNumber: string, blob: Blob) {
-    return writeAndReport([patientId, studyId, seriesId, instanceNumber], async () =>
-      files.writeEditorDicomFile(this.userId, patientId, studyId, seriesId, instanceNumber, await blob.arrayBuffer()),
-    )
-  }
-
   getEditorFileUrl(name: string) {
     return ask([name], undefined, () => files.getEditorFileUrl(this.userId, name))
   }
@@ -162,17 +156,6 @@ export class FilesApiDesktop implements FilesApi {
 
   getEditorFileNames() {
     return files.getEditorFileNames(this.userId)
-  }
-
-  async getEditorDicomFile(patientId: string, studyId: string, seriesId: string, instanceNumber: string) {
-    const names = [patientId, studyId, seriesId, instanceNumber]
-    return blobOf(
-      await ask(names, null, () => files.getEditorDicomFile(this.userId, patientId, studyId, seriesId, instanceNumber)),
-    )
-  }
-
-  deleteEditorDicomDir(patientId: string) {
-    return ask([patientId], undefined, () => files.deleteEditorDicomDir(this.userId, patientId))
   }
 
   deleteEditorFile(name: string) {

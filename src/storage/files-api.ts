@@ -58,15 +58,6 @@ export interface FilesApi {
   getEditorFileUrl(name: string): Promise<string | undefined>
   getEditorFileNames(): Promise<string[]>
   deleteEditorFile(name: string): Promise<void>
-  writeEditorDicomFile(
-    patientId: string,
-    studyId: string,
-    seriesId: string,
-    instanceNumber: string,
-    blob: Blob,
-  ): Promise<string>
-  getEditorDicomFile(patientId: string, studyId: string, seriesId: string, instanceNumber: string): Promise<Blob | null>
-  deleteEditorDicomDir(patientId: string): Promise<void>
 }
 
 /** How many bytes are written. */

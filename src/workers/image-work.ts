@@ -4,9 +4,12 @@ import { PDF_MIME } from 'src/core/media/file-types'
 import { sha256 } from 'src/core/bytes/sha256'
 import { openStoredEntry, type StoredEntry } from 'src/imaging/stored-entry'
 import { DamagedFileError, HEAD_SIZE, isDicomFile, parseDicomFile, parseDicomHead } from 'src/imaging/dicom-file'
+import { findBareSyntax } from 'src/core/viewer/bare-dicom'
+import { addHead, makeMissingHead } from 'src/imaging/bare-image'
 import { readNumber } from 'src/imaging/dicom-dataset'
 import { type DicomInfo, isDicomDirectory, readDicomInfo } from 'src/imaging/dicom-info'
 import { DICOM_TAGS } from 'src/imaging/dicom-tags'
+import { type ListedImage, readDiscList } from 'src/imaging/disc-list'
 import { drawSlice, type SlicePicture } from 'src/imaging/draw-slice'
 import { findSeriesKey } from 'src/imaging/series'
 import { getSeriesKey } from 'src/imaging/series-key'
@@ -25,9 +28,10 @@ type Task = {
 export type ImagePlace = { name: string; offset: number; size: number }
 
 export type ReadImage =
-  | { kind: 'image'; info: DicomInfo; hash: string; crc: number; place?: ImagePlace }
+  /** `head` has to stand before what the file holds. */
+  | { kind: 'image'; info: DicomInfo; hash: string; crc: number; place?: ImagePlace; head?: Uint8Array<ArrayBuffer> }
   /** The list of contents of a disc. */
-  | { kind: 'directory' }
+  | { kind: 'directory'; listed: ListedImage[] }
   /** A report that came with images. */
   | { kind: 'document' }
   | { kind: 'other' }
@@ -69,7 +73,7 @@ async function readWhole(blob: Blob): Promise<Uint8Array<ArrayBuffer>> {
 /** All of an image, or the start of what is none. */
 async function readBytes(file: Blob): Promise<Uint8Array<ArrayBuffer>> {
   const start = file.size > SMALL ? new Uint8Array(await file.slice(0, PREFIX_END).arrayBuffer()) : null
-  return start && !isDicomFile(start) ? start : readWhole(file)
+  return start && !isDicomFile(start) && !findBareSyntax(start) ? start : readWhole(file)
 }
 
 const isDocument = (bytes: Uint8Array) => String.fromCharCode(...bytes.subarray(0, PDF_START.length)) === PDF_START
@@ -109,15 +113,17 @@ export const imageWork = {
     let bytes: Uint8Array<ArrayBuffer> | undefined
     try {
       bytes = await readBytes(file)
-      if (!isDicomFile(bytes)) return { kind: isDocument(bytes) ? 'document' : 'other' }
+      const head = isDicomFile(bytes) ? null : await makeMissingHead(bytes)
+      if (head) bytes = addHead(head, bytes)
+      else if (!isDicomFile(bytes)) return { kind: isDocument(bytes) ? 'document' : 'other' }
       const dataset = await parseDicomFile(bytes)
-      if (isDicomDirectory(dataset)) return { kind: 'directory' }
+      if (isDicomDirectory(dataset)) return { kind: 'directory', listed: readDiscList(dataset) }
       series = findSeriesKey(dataset)
       const info = readDicomInfo(dataset)
       const crc = Number.parseInt((await checksums).init().update(bytes).digest(), 16)
       const kept = folder ? keep(bytes, getSeriesKey(info), batch, folder) : undefined
       const [hash] = await Promise.all([sha256(bytes), kept?.written])
-      return { kind: 'image', info, hash, crc, place: kept?.place }
+      return { kind: 'image', info, hash, crc, place: kept?.place, ...(head && { head }) }
     } catch (error) {
       if (error instanceof DamagedFileError && error.dataset) series = findSeriesKey(error.dataset)
       return { kind: 'broken', reason: messageOf(error), series }

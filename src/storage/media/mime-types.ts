@@ -1,4 +1,5 @@
-import { CFB_MIME, SVG_MIME } from 'src/core/media/file-types'
+import { CFB_MIME, DICOM_MIME, SVG_MIME } from 'src/core/media/file-types'
+import { BARE_START, findBareSyntax } from 'src/core/viewer/bare-dicom'
 
 const SNIFF_TIMEOUT_MS = 10_000
 /** Read in one go: the many small reads of a search cost more. */
@@ -35,9 +36,17 @@ export async function getMimeTypeFromBlob(blob: Blob): Promise<string> {
 
 /** Reads only the start of the stream, and ends it. */
 export async function getMimeTypeFromReadableStream(stream: ReadableStream<Uint8Array>): Promise<string> {
+  let start = new Uint8Array()
+  const watcher = new TransformStream<Uint8Array, Uint8Array>({
+    transform(piece, controller) {
+      if (start.length < BARE_START) start = Uint8Array.from([...start, ...piece.subarray(0, BARE_START)])
+      controller.enqueue(piece)
+    },
+  })
   try {
     const { fileTypeFromStream } = await import('file-type/core')
-    return (await fileTypeFromStream(stream))?.mime ?? ''
+    const type = await fileTypeFromStream(stream.pipeThrough(watcher))
+    return type?.mime ?? (findBareSyntax(start) ? DICOM_MIME : '')
   } catch (error) {
     console.error('The type of a stream was not recognised', error)
     return ''

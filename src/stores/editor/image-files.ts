@@ -1,3 +1,4 @@
+import { findBareSyntax } from 'src/core/viewer/bare-dicom'
 import { DICOM_ZIP_MIME } from 'src/core/media/file-types'
 import { workSideBySide } from 'src/core/side-by-side'
 import { getMimeTypeFromBlob } from 'src/storage/media/mime-types'
@@ -8,8 +9,11 @@ const IMAGE_MARK = 'DICM'
 const IMAGE_MARK_START = 128
 const SIDE_BY_SIDE = 24
 
-const isImage = async ({ blob }: AddedFile) =>
-  (await blob.slice(IMAGE_MARK_START, IMAGE_MARK_START + IMAGE_MARK.length).text()) === IMAGE_MARK
+async function isImage({ blob }: AddedFile): Promise<boolean> {
+  const start = new Uint8Array(await blob.slice(0, IMAGE_MARK_START + IMAGE_MARK.length).arrayBuffer())
+  const mark = String.fromCharCode(...start.subarray(IMAGE_MARK_START))
+  return mark === IMAGE_MARK || findBareSyntax(start) !== null
+}
 
 export const isFromFolder = ({ path }: AddedFile): boolean => !!path?.includes('/')
 
