@@ -243,6 +243,7 @@ test('a file put into an inbox is reported when complete, read and deleted; expo
         deleted: await storage.desktopApi.deleteFileByAbsolutePath(found[0].path),
         left: await storage.desktopApi.getDicomBridgeInboxAutoDirContent(storageLocation),
         copied: await storage.desktopApi.dicomBridgeCopyFileToOutboxAuto(stored, 'a.dcm', storageLocation),
+        sameName: await storage.desktopApi.dicomBridgeCopyFileToOutboxAuto(stored, 'a.dcm', storageLocation),
         escaped: await storage.desktopApi.dicomBridgeCopyFileToOutboxAuto(stored, '../a.dcm', storageLocation),
       }
     },
@@ -254,9 +255,10 @@ test('a file put into an inbox is reported when complete, read and deleted; expo
     deleted: undefined,
     left: [],
     copied: undefined,
+    sameName: undefined,
     escaped: expect.stringContaining('not allowed'),
   })
-  expect(await readdir(join(chosen, 'OutboxAuto'))).toEqual(['a.dcm'])
+  expect((await readdir(join(chosen, 'OutboxAuto'))).sort()).toEqual(['a (2).dcm', 'a.dcm'])
 })
 
 test('after a restart the device id, files, databases and the page’s own storage are there', async () => {

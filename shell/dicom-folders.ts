@@ -1,12 +1,13 @@
-import { access, constants, mkdir, readdir } from 'node:fs/promises'
+import { access, constants, mkdir, readdir, stat } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
 import type { ShellEvents } from 'src/core/desktop/desktop-channels'
-import { errorText } from 'src/core/failures'
+import { errorText, orNothing } from 'src/core/failures'
 import { joinPath } from 'src/core/path-part'
 import type { Handlers } from './channels'
 import { type ChosenFolders, isInside } from './chosen-folders'
-import type { Disk } from './disk'
-import { watchFolder } from './watch-folder'
+import { type Disk, inTurn } from './disk'
+import { freeName } from './save-files'
+import { REST_MS, watchFolder } from './watch-folder'
 
 type Options = {
   folders: ChosenFolders
@@ -53,7 +54,13 @@ export function createDicomFolders({ folders, disk, appFiles, emit }: Options) {
     const folder = join(await folders.check(location), inbox)
     await mkdir(folder, { recursive: true })
     const entries = await readdir(folder, { withFileTypes: true })
-    return entries.map(entry => ({ name: entry.name, path: join(folder, entry.name), isDir: entry.isDirectory() }))
+    const found = entries.map(async entry => {
+      const path = join(folder, entry.name)
+      const { mtimeMs = Infinity } = (await orNothing(() => stat(path))) ?? {}
+      // What is still being written is reported when it is complete.
+      return mtimeMs > Date.now() - REST_MS ? [] : { name: entry.name, path, isDir: entry.isDirectory() }
+    })
+    return (await Promise.all(found)).flat()
   }
 
   /** The path itself when it names a file of an inbox. */
@@ -85,7 +92,14 @@ export function createDicomFolders({ folders, disk, appFiles, emit }: Options) {
       errorText(async () => {
         const location = await folders.check(dicomBridgeStorageLocation)
         if (!isInside(appFiles, resolve(filePath))) throw new Error('Not a file of the app')
-        await disk.copy(resolve(filePath), joinPath(join(location, 'OutboxAuto'), fileName), location)
+        const outbox = join(location, 'OutboxAuto')
+        joinPath(outbox, fileName) // refuses a name that leaves the folder
+        // One after the other: two images of the same name would take the same free one.
+        await inTurn(outbox, async () => {
+          const taken = (await orNothing(() => readdir(outbox))) ?? []
+          const name = freeName(fileName, new Set(taken.map(other => other.toLowerCase())))
+          await disk.copy(resolve(filePath), joinPath(outbox, name), location)
+        })
       }),
     DeleteFileByAbsolutePath: ({ path }) => errorText(async () => disk.remove(await checkInboxFile(path))),
   } satisfies Partial<Handlers>

@@ -74,7 +74,7 @@ if (location.origin === shell.origin && window.top === window) {
   window.fetch = (resource, options) => {
     const local = typeof resource === 'string' && /^file:\/\/(.*)/s.exec(resource)
     return fetchAnything(
-      local ? shell.localFiles + encodeURIComponent(local[1].replaceAll('%23', '#')) : resource,
+      local ? shell.localFiles + encodeURIComponent(decodeURIComponent(local[1])) : resource,
       options,
     )
   }

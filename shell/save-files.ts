@@ -8,7 +8,7 @@ import type { ChosenFolders } from './chosen-folders'
 import type { Disk } from './disk'
 
 /** The name itself, or "name (2).ending" when it is taken. */
-function freeName(name: string, taken: Set<string>): string {
+export function freeName(name: string, taken: Set<string>): string {
   const { name: stem, ext } = parse(name)
   let free = name
   for (let count = 2; taken.has(free.toLowerCase()); count++) free = `${stem} (${count})${ext}`

@@ -5,7 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { orNothing } from 'src/core/failures'
 
 /** A file counts as completely written when it has kept its size and time for so long. */
-const REST_MS = 1500
+export const REST_MS = 1500
 
 /** Reports each new file of a folder once, when it is completely written. Returns what ends the watching. */
 export function watchFolder(

@@ -237,6 +237,7 @@ const steps = (messageFts: string): UpgradeStep[] => [
       ...MOVE_LISTS,
     ],
   },
+  { toVersion: 16, statements: [waiting('BridgeSending')] },
 ]
 
 /** The upgrade lists of a user's main database. Only phones and the desktop search the text of qmails. */

@@ -52,6 +52,7 @@ export class PrivateSQL extends BaseSQL {
   readonly DeletedMessage = deletedMessageTable(this)
   readonly OutgoingQmail = waitingTable(this, 'OutgoingQmail')
   readonly QmailNotice = waitingTable(this, 'QmailNotice')
+  readonly BridgeSending = waitingTable(this, 'BridgeSending')
 
   constructor(userId: string, db: SQLConnection, jobsDb: SQLConnection, options: Options = {}) {
     super(db)

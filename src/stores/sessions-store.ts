@@ -110,10 +110,10 @@ export class SessionsStore extends BaseStore {
       this.openChat(session, chatId).catch(() => undefined)
     })
     on.externalUrl(({ url }) => void this.cActiveSession?.openExternalUrl(url).catch(() => undefined))
-    const addFile = (type: string) => (file: { fileName: string; path: string }) =>
-      this.cActiveSession?.dicomBridgeStore?.addToMessageQueue?.(file.fileName, { type, ...file })
+    const addFile = (type: 'InboxAuto' | 'InboxManual') => (file: { fileName: string; path: string }) =>
+      this.cActiveSession?.dicomBridgeStore?.addToMessageQueue(file.fileName, { type, ...file })
     const addError = ({ message }: { message: string }) => {
-      this.cActiveSession?.dicomBridgeStore?.addToMessageQueue?.(crypto.randomUUID(), { type: 'Error', message })
+      this.cActiveSession?.dicomBridgeStore?.addToMessageQueue(crypto.randomUUID(), { type: 'Error', message })
       const entry = describeException(message)
       BaseStore.emitError({ message: BRIDGE_FOLDER_TEXTS[entry.message] ?? entry.message })
     }

@@ -54,7 +54,9 @@ type ShellRequests = {
   StopDicomBridgeInboxAutoWatcher: Request<{ path: string }>
   StartDicomBridgeInboxManualWatcher: Request<{ path: string }, WatcherState | undefined>
   StopDicomBridgeInboxManualWatcher: Request<{ path: string }>
+  /** Beside what is there: programs may not have read a file of the same name yet. */
   DicomBridgeCopyFileToOutboxAuto: Request<{ filePath: string; fileName: string } & Storage, ErrorText>
+  /** Without what is still being written. */
   GetDicomBridgeInboxAutoDirContent: Request<Storage, InboxEntry[]>
   GetDicomBridgeInboxManualDirContent: Request<Storage, InboxEntry[]>
   DeleteFileByAbsolutePath: Request<{ path: string }, ErrorText>

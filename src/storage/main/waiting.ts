@@ -1,8 +1,8 @@
 import { readJson } from '../read-json'
 import { readRows, type Sql } from './sql'
 
-/** What waits for the network, each thing in a row of its own: none has to write down the others again. */
-export const waitingTable = (sql: Sql, table: 'OutgoingQmail' | 'QmailNotice') => ({
+/** What waits for something, such as the network, each thing in a row of its own: none has to write down the others again. */
+export const waitingTable = (sql: Sql, table: 'OutgoingQmail' | 'QmailNotice' | 'BridgeSending') => ({
   createDelete: async (added: Iterable<readonly [id: string, value: unknown]>, goneIds: Iterable<string> = []) => {
     const create = `INSERT INTO ${table} VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET value = excluded.value`
     await sql.executeTransaction(`PrivateSQL.${table}.createDelete`, [

@@ -1,4 +1,4 @@
-import { actionBound, computed, observable, observableRef, reaction, runInAction } from 'mobx'
+import { actionBound, computed, observable, observableRef, reaction, runInAction, when } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { ComposedStore } from 'src/core/composed-store'
 import { bind, log } from 'src/core/decorators'
@@ -246,6 +246,24 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
     const { clearTrash, revokeUrls } = this._session.editorStore._editorFilesStore
     revokeUrls(qmail.urlToFileInput)
     await clearTrash().catch(error => console.error('Files of the composer remain', error))
+  }
+
+  /**
+   * For messages that nobody writes, such as those that a machine sends: the composer never sees them. False when it was
+   * not stored.
+   */
+  @bind @log() async sendUnattended(qmail: OutgoingQmail): Promise<boolean> {
+    // What people have written goes first.
+    await when(() => this.destroyed || (this.oIsInitialized && !this.oIsCreatingMessage && !this.oSendingQueue.length))
+    if (this.destroyed) return false
+    this.setIsCreatingMessage(true)
+    try {
+      if (!(await this.storeQmail(qmail))) return false
+      await this.creation.announceQmail(qmail).catch(error => console.error('A message was not announced', error))
+      return true
+    } finally {
+      this.setIsCreatingMessage(false)
+    }
   }
 
   private async storeQmail(qmail: OutgoingQmail): Promise<boolean> {

@@ -55,6 +55,9 @@ const reportLost = (files: readonly { name: string }[], saved: readonly unknown[
     files.filter((_, i) => !saved[i]),
   )
 
+/** All messages that are being made: what one of them uses is no trash to the others. */
+const open = new Set<EditorFilesStore>()
+
 /** The files of the message being written. Their content is stored at once; the message only names it. */
 export class EditorFilesStore extends BaseStore {
   /** Replaced, never changed: a queued message keeps the map that it got. */
@@ -70,6 +73,7 @@ export class EditorFilesStore extends BaseStore {
     readonly _editorStore: EditorStore,
   ) {
     super('EditorFiles')
+    open.add(this)
     this.saver = new FileSaver(_session)
     this.saveSeries = this.saver.saveSeries
     this.endSaving = this.saver.end
@@ -311,11 +315,13 @@ export class EditorFilesStore extends BaseStore {
     const { files } = db
     const names = await files.getEditorFileNames()
     this._editorStore.updateContent()
+    const drafts = [...open].filter(({ _session }) => _session === this._session)
     const queued = communicationStore.cUnsentQmails.map(({ urlToFileInput }) => urlToFileInput)
-    const used = new Set([this.getAttached(), ...queued].flatMap(inputs => [...inputs.values()].map(({ id }) => id)))
+    const inputs = [...drafts.map(draft => draft.getAttached()), ...queued]
+    const used = new Set(inputs.flatMap(files => Array.from(files.values(), ({ id }) => id)))
     const isTrash = (name: string) => {
       const id = name.replace(THUMB_SUFFIX, '')
-      return !used.has(id) && !this.saver.isSaving(id)
+      return !used.has(id) && !drafts.some(({ saver }) => saver.isSaving(id))
     }
     await Promise.all(names.filter(isTrash).map(name => files.deleteEditorFile(name)))
   }
@@ -329,6 +335,7 @@ export class EditorFilesStore extends BaseStore {
 
   override destroy() {
     super.destroy()
+    open.delete(this)
     clearInterval(this.cleaning)
     this.questions.end()
   }

@@ -45,7 +45,7 @@ export interface SessionStores extends ComingStores {
   viewerStore: ViewerStore
   navigatorsStore: NavigatorsStore
   /** Only where other medical software runs beside the app. */
-  dicomBridgeStore?: DicomBridgeStore & { addToMessageQueue?(key: string, message: object): void }
+  dicomBridgeStore?: DicomBridgeStore
 }
 
 type Row<Store> = {

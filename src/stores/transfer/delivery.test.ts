@@ -93,7 +93,7 @@ it('the viewer and the bridge to other software hear of each file', async () => 
     ['addReceiveNotificationToQueue', { senderId: ANNA, files: [expect.objectContaining({ hash: file.hash })] }],
     ['handleFileSegmentReceived', file.hash, 0],
     ['handleFileReceived', file.hash],
-    ['addOutboxFileToQueue', file.hash],
+    ['addOutboxFileToQueue', file.hash, expect.any(String)],
   ])
   expect(sets.map(({ size }) => size)).toEqual([0, 0])
 })

@@ -299,8 +299,9 @@ export class MR extends BaseStore {
     if (this.isDelegation && (await communicationStore.isDeleted(id, userId))) return this.refuse(RefusalReason.Deleted)
     if (child) await this.createFollowUpJobs()
     const { bridge } = this.watchers
-    bridge?.addReceiveNotificationToQueue?.({ senderId: this._transceiver.userId, files: payload.files })
-    for (const hash of this.filesDirectories.keys()) bridge?.addOutboxFileToQueue?.(hash)
+    // An own device may have brought what somebody else wrote.
+    bridge?.addReceiveNotificationToQueue?.({ senderId: this.speakerId, files: payload.files })
+    for (const hash of this.filesDirectories.keys()) bridge?.addOutboxFileToQueue?.(hash, id)
     this.confirm()
     this.endWhenComplete()
   }
@@ -361,7 +362,7 @@ export class MR extends BaseStore {
       this._session.chatStore.handleFileReceivingStopped(fileHash)
       void this.watchers.viewer?.handleFileReceived(fileHash)
       if (await this.db.Message.read.singleSender(this.messageId)) {
-        this.watchers.bridge?.addOutboxFileToQueue?.(fileHash)
+        this.watchers.bridge?.addOutboxFileToQueue?.(fileHash, this.messageId)
       }
       this.confirm()
       this.endWhenComplete()

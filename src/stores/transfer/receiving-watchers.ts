@@ -13,7 +13,7 @@ type ReceivingViewer = {
 /** Hands images that arrive to other medical software. */
 type ReceivingBridge = {
   addReceiveNotificationToQueue(notice: { senderId: string; files: MessageContentPayload['files'] }): void
-  addOutboxFileToQueue(hash: string): void
+  addOutboxFileToQueue(hash: string, messageId: string): void
 }
 
 type Watchers = {

@@ -9,7 +9,6 @@ import { Select } from '../../UI/Select/Select'
 import { Toggle } from '../../UI/Switcher/Toggle'
 import { useTranslation } from '../../UI/use-translation'
 import styles from './DicomBridgeSettings.module.css'
-import pages from './SettingsPages.module.css'
 import { Title } from './Title'
 import { UserIdInput } from './UserIdInput'
 
@@ -34,8 +33,6 @@ export const DicomBridgeSettings = observer(function DicomBridgeSettings() {
   return (
     <>
       <Title first>{t('content.labels.dicom_bridge')}</Title>
-      {/* The settings are kept, but nothing is exchanged before the bridge watches its folder. */}
-      <p className={pages.text}>{t('content.descriptions.panel_in_progress')}</p>
       <div onKeyDown={event => event.key === 'Enter' && event.target instanceof HTMLInputElement && chooseFolder()}>
         <Input
           name="inOutboxFolder"

@@ -1,0 +1,69 @@
+import { copyFile, mkdir, mkdtemp, readdir, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Shell, startShell } from '../shell/start.ts'
+import * as inside from './app-inside.ts'
+import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
+
+const app = setUpApp()
+const IMAGE = 'e2e/images/explicit.dcm'
+
+let dataDir: string
+let folder: string
+let shell: Shell
+
+const start = async () => {
+  shell = await startShell({ url: app.url, dataDir, headless: true, chooseFolder: async () => folder })
+}
+
+beforeAll(async () => {
+  dataDir = await mkdtemp(join(tmpdir(), 'quorl-bridge-'))
+  folder = join(dataDir, 'exchange')
+  await mkdir(folder)
+  await start()
+})
+afterAll(async () => {
+  await shell?.close()
+  await rm(dataDir, { recursive: true, force: true })
+})
+
+/** As the settings offer it. */
+async function setUpBridge(page: Page, ...switches: string[]) {
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'DICOM bridge' }).click()
+  const settings = page.getByRole('region', { name: 'DICOM bridge' })
+  await settings.locator('[name=inOutboxFolder]').click()
+  for (const name of switches) await settings.getByText(name, { exact: true }).click()
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
+}
+
+const countFiles = async (page: Page, partner: string) =>
+  Object.keys((await inside.readMessages(page, app.idOf(partner)))[0]?.files ?? {}).length
+
+test('an image of a machine reaches a colleague, and theirs the folder of the clinic’s programs', async () => {
+  const ben = await app.open()
+  await app.signIn(ben, 'ben')
+  const anna = shell.page
+  await app.openSession(anna, 'anna')
+  await anna.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
+  await setUpBridge(anna, 'Import and forward', 'Export received files automatically')
+  await expect.poll(() => readdir(folder)).toContain('InboxAuto')
+
+  await inside.openChat(anna, app.idOf('clara'))
+  await getField(anna).click()
+  await anna.keyboard.type('Dear Clara')
+  await copyFile(IMAGE, join(folder, 'InboxAuto', `100%_CT_QLID#${app.idOf('ben')}.zip`))
+  await expect.poll(() => countFiles(ben, 'anna')).toBe(1)
+  await expect.poll(() => readdir(join(folder, 'InboxAuto'))).toEqual([])
+  expect(await getField(anna).innerText()).toContain('Dear Clara')
+
+  await inside.openChat(ben, app.idOf('anna'))
+  await ben.locator('input[type=file]').first().setInputFiles(IMAGE)
+  await getField(ben).locator('[data-dicom]').waitFor()
+  await getField(ben).press('Control+Enter')
+  await expect.poll(() => readdir(join(folder, 'OutboxAuto')).catch(() => [])).toHaveLength(1)
+})

@@ -1,0 +1,224 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { DesktopApi } from 'src/core/desktop/desktop-api'
+import { FilesApiCommon } from 'src/storage/files-api-common'
+import type { FilesApi } from 'src/storage/files-api'
+import { MediaService } from 'src/storage/media-service'
+import type { RootStore } from '../root-store'
+import type { SessionStore } from '../session/session-store'
+import { startBeforeEach, type TestDevice } from '../test-device'
+import { BridgeWork } from './bridge-work'
+import { QUEUE_RETRY_INTERVAL_MS } from './queue-store'
+
+let device: TestDevice
+let root: RootStore
+let session: SessionStore
+let bridge: BridgeWork
+/** What lies in the exchanged folder and among the app's files, by path. */
+const exchange = new Map<string, Blob>()
+const stored = new Map<string, Blob>()
+
+const files: Partial<FilesApi> = {
+  writeEditorFileChunk: async (name, blob) => (stored.set(`editor/${name}`, blob), ''),
+  getEditorFile: async name => stored.get(`editor/${name}`) ?? null,
+  getEditorFileUrl: async name => `file:${name}`,
+  getEditorFileNames: async () => [...stored.keys()].flatMap(path => path.split('editor/')[1] ?? []),
+  deleteEditorFile: async name => void stored.delete(`editor/${name}`),
+  copyEditorFileToUserFiles: async (name, dir, hash) => (
+    stored.set(`${dir}/${hash}`, stored.get(`editor/${name}`)!), ''
+  ),
+  isFileExist: async (dir, hash) => stored.has(`${dir}/${hash}`),
+}
+
+const list = async (inbox: string) =>
+  [...exchange.keys()]
+    .filter(path => path.includes(`/${inbox}/`))
+    .map(path => ({ path, name: path.split('/').at(-1)!, isDir: false }))
+const watched: string[] = []
+const shell: Partial<DesktopApi> = {
+  startDicomBridgeInboxAutoWatcher: async path => (
+    watched.push(`auto ${path}`), { pathExist: true, hasPermission: true }
+  ),
+  startDicomBridgeInboxManualWatcher: async path => (
+    watched.push(`manual ${path}`), { pathExist: true, hasPermission: true }
+  ),
+  stopDicomBridgeInboxAutoWatcher: async path => void watched.push(`no auto ${path}`),
+  stopDicomBridgeInboxManualWatcher: async path => void watched.push(`no manual ${path}`),
+  getDicomBridgeInboxAutoDirContent: () => list('InboxAuto'),
+  getDicomBridgeInboxManualDirContent: () => list('InboxManual'),
+  deleteFileByAbsolutePath: async path => void exchange.delete(path),
+}
+
+startBeforeEach('shell', (...started) => ([device, root] = started))
+beforeEach(async () => {
+  exchange.clear()
+  stored.clear()
+  watched.length = 0
+  for (const name of ['DOMParser', 'NodeFilter']) vi.stubGlobal(name, Reflect.get(window, name))
+  for (const [name, work] of Object.entries(files)) {
+    vi.spyOn(FilesApiCommon.prototype, name as 'writeFile').mockImplementation(work as FilesApi['writeFile'])
+  }
+  vi.spyOn(MediaService, 'getBlobFromUrl').mockImplementation(
+    async url => exchange.get(decodeURIComponent(url.replace('file://', ''))) ?? null,
+  )
+  vi.spyOn(MediaService, 'getMimeTypeFromBlob').mockResolvedValue('text/plain')
+  vi.spyOn(MediaService, 'getContentHash').mockImplementation(async blob => `hash of ${await blob.text()}`)
+  vi.spyOn(MediaService, 'getThumbnail').mockResolvedValue(null)
+  vi.spyOn(console, 'error').mockReturnValue()
+  session = await device.signIn(root, 'anna')
+  const { db, userId } = session
+  for (const { id } of await db.Message.read.page(userId, userId, 99, 0)) await db.Message.delete([id])
+  await db.BridgeSending.createDelete([], (await db.BridgeSending.read.all()).keys())
+  Object.assign(root, { desktopApi: { ...root.desktopApi, ...shell } })
+  const settings = session.userSettingsStore
+  settings.setDicomBridgeStoragePath('/exchange')
+  settings.setDicomBridgeInboxAutoImport(true)
+  settings.setDicomBridgeInboxManualSelfImport(false)
+  settings.setDicomBridgeInboxManualForwardEnabled(false)
+  settings.setNotificationsReceiverUserId(session.userId)
+  bridge = new BridgeWork(session)
+})
+afterEach(() => bridge.destroy())
+
+const idOf = (user: string) => device.server.idOf(user)
+
+/** Another program has put a file into an inbox. */
+function drop(fileName: string, text = fileName, type: 'InboxAuto' | 'InboxManual' = 'InboxAuto') {
+  const path = `/exchange/${type}/${fileName}`
+  exchange.set(path, new Blob([text]))
+  bridge.addToMessageQueue(fileName, { type, fileName, path })
+}
+
+const settle = () =>
+  vi.waitUntil(() => !bridge._messageQueueStore.oQueue.length && !session.communicationStore.oIsCreatingMessage, 10_000)
+
+/** What was sent to each, and the texts of notes to oneself, oldest first. */
+async function readSent() {
+  const { db, userId } = session
+  const messages = await db.Message.read.page(userId, userId, 50, 0)
+  const rows = messages.reverse().filter(({ id }) => !id.startsWith('SI-'))
+  return Promise.all(
+    rows.map(async ({ id, eHtml = '' }) => {
+      const receivers = await db.MessageReceiver.read.byMessageId(id)
+      const names = (await db.File.read.byMessageId(id)).map(({ name }) => name)
+      const text = eHtml.replace(/<\/p>/g, ' ').replace(/<[^>]*>/g, '')
+      return [receivers.map(({ contactId }) => contactId).join(), names.join() || text.replace(/\s+/g, ' ').trim()]
+    }),
+  )
+}
+
+it('a file goes to those whom its name gives, and leaves the inbox; what is being written stays', async () => {
+  const { editorStore, selectionStore, contactsStore } = session
+  await selectionStore.activateContactMode(await contactsStore.getShortContact(idOf('clara')))
+  editorStore.restore('<p>Dear Clara</p>', new Map())
+  const name = `100%_scan?_QLID#${idOf('ben')}QLID#${idOf('clara')}QLID#${idOf('ben')}.zip`
+  drop(name)
+  await settle()
+  expect(await readSent()).toEqual([[`${idOf('ben')},${idOf('clara')}`, name]])
+  expect([...exchange.keys()]).toEqual([])
+  expect([editorStore.oContent, [...selectionStore.oParticipants.keys()]]).toEqual([
+    '<p>Dear Clara</p>',
+    [idOf('clara')],
+  ])
+})
+
+it.each([
+  ['scan_', '002'],
+  ['scan.zip', '003'],
+  ['scan_QLID#1234.zip', '004'],
+])('%s stays where it is, and one notice says why', async (name, code) => {
+  drop(name)
+  await settle()
+  await bridge.checkInboxes()
+  await settle()
+  const sent = await readSent()
+  expect(sent[0]).toEqual(['', `DICOM bridge error File name: ${name} Error: DICOM_BRIDGE_${code}`])
+  expect(sent.filter(([, text]) => text.includes(code))).toHaveLength(1)
+  expect([...exchange.keys()]).toEqual([`/exchange/InboxAuto/${name}`])
+})
+
+it('a file whose message can’t be stored is kept; the next attempt sends it once', async () => {
+  vi.spyOn(session.db.Message, 'holdContents').mockRejectedValueOnce(new Error('The disk is full'))
+  const name = `scan_QLID#${idOf('ben')}.zip`
+  drop(name)
+  await settle()
+  expect([...exchange.keys()]).toHaveLength(1)
+  expect((await readSent()).filter(([receiver]) => receiver)).toEqual([])
+  vi.setSystemTime(Date.now() + QUEUE_RETRY_INTERVAL_MS)
+  bridge._messageQueueStore.retryFailedQueueItems()
+  vi.useRealTimers()
+  await settle()
+  expect((await readSent()).filter(([receiver]) => receiver)).toEqual([[idOf('ben'), name]])
+  expect([...exchange.keys()]).toEqual([])
+})
+
+it('ended before the file was deleted, the app does not send it again; a new one of the name it does', async () => {
+  const name = `scan_QLID#${idOf('ben')}.zip`
+  const path = `/exchange/InboxAuto/${name}`
+  const remove = vi.spyOn(root.desktopApi!, 'deleteFileByAbsolutePath').mockReturnValue(new Promise(() => {}))
+  drop(name)
+  await vi.waitUntil(() => remove.mock.calls.length)
+  bridge.destroy()
+  remove.mockRestore()
+  bridge = new BridgeWork(session)
+  await vi.waitUntil(() => !exchange.size)
+  await settle()
+  expect(await readSent()).toEqual([[idOf('ben'), name]])
+  drop(name, 'the next patient')
+  await settle()
+  expect([await readSent(), exchange.has(path)]).toEqual([Array(2).fill([idOf('ben'), name]), false])
+})
+
+it('what is kept and forwarded is kept once, however often forwarding fails', async () => {
+  const { userSettingsStore: settings, contactsStore } = session
+  settings.setDicomBridgeInboxManualSelfImport(true)
+  settings.setDicomBridgeInboxManualForwardUserIds([idOf('ben'), '', '', '', ''])
+  settings.setDicomBridgeInboxManualForwardEnabled(true)
+  const { getShortContact } = contactsStore
+  const find = vi.spyOn(contactsStore, 'getShortContact').mockRejectedValue(new Error('no connection'))
+  drop('scan.dcm', 'scan', 'InboxManual')
+  await settle()
+  for (let minute = 1; minute < 4; minute++) {
+    if (minute === 3) find.mockImplementation(getShortContact)
+    vi.setSystemTime(Date.now() + 5 * QUEUE_RETRY_INTERVAL_MS)
+    bridge._messageQueueStore.retryFailedQueueItems()
+    await settle()
+  }
+  vi.useRealTimers()
+  const sent = (await readSent()).filter(([, text]) => text === 'scan.dcm')
+  expect([sent, exchange.size]).toEqual([
+    [
+      ['', 'scan.dcm'],
+      [idOf('ben'), 'scan.dcm'],
+    ],
+    0,
+  ])
+})
+
+it('only the user in front sends, and only what lies in the own folder', async () => {
+  await vi.waitUntil(() => watched.length)
+  const name = `scan_QLID#${idOf('clara')}.zip`
+  bridge.addToMessageQueue(name, { type: 'InboxAuto', fileName: name, path: `/elsewhere/InboxAuto/${name}` })
+  expect(bridge._messageQueueStore.metadata.size).toBe(0)
+  const ben = await device.signIn(root, 'ben')
+  ben.userSettingsStore.setDicomBridgeStoragePath('/exchange')
+  ben.userSettingsStore.setDicomBridgeInboxAutoImport(true)
+  const others = new BridgeWork(ben)
+  await vi.waitFor(() => expect(watched).toEqual(['auto /exchange', 'no auto /exchange', 'auto /exchange']), 3000)
+  drop(name)
+  expect(bridge._messageQueueStore.metadata.size).toBe(0)
+  others.destroy()
+  await vi.waitUntil(() => watched.length === 4)
+})
+
+it('received images are told of to whom the user has chosen, names as text', async () => {
+  session.userSettingsStore.setDicomBridgeMessageNotificationsUserId(idOf('clara'))
+  const dicomMetadata = {} as never
+  const [image, letter] = [{ name: '<b>scan</b>.dcm', dicomMetadata }, { name: 'letter.pdf' }]
+  bridge.addReceiveNotificationToQueue({ senderId: idOf('ben'), files: [letter] })
+  bridge.addReceiveNotificationToQueue({ senderId: session.userId, files: [image] })
+  bridge.addReceiveNotificationToQueue({ senderId: idOf('ben'), files: [image, letter] })
+  await settle()
+  expect(await readSent()).toEqual([
+    [idOf('clara'), 'New DICOM files received Sender: Adler, Ben File names: &lt;b&gt;scan&lt;/b&gt;.dcm letter.pdf'],
+  ])
+})

@@ -1,0 +1,175 @@
+import { computed, computedStruct, reaction } from 'mobx'
+import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import type { DesktopApi } from 'src/core/desktop/desktop-api'
+import type { SessionStore } from '../session/session-store'
+import { BridgeMessages } from './bridge-messages'
+import { BridgeNotices, type ReceiveNotice } from './bridge-notices'
+import { isBelow } from './file-names'
+import { type InboxFile, InboxImport } from './inbox-import'
+import { listInbox, watchInbox } from './inbox-watchers'
+import { OutboxExport, type ReceivedFile } from './outbox-export'
+import { QueueStore } from './queue-store'
+
+/** Finds what came while nobody watched, and what was given up. */
+export const INBOX_RESCAN_INTERVAL_MS = 15 * 60_000
+
+export type BridgeMessage =
+  | InboxFile
+  | ({ type: 'ReceiveMessage' } & ReceiveNotice)
+  | { type: 'FileError'; message: string; fileName: string }
+  | { type: 'Error'; message: string }
+
+type Folders = Record<InboxFile['type'], string | null>
+
+/** The bridge at work, for one user: files come in as messages, and go out to other software. */
+export class BridgeWork extends BaseStore {
+  readonly _messageQueueStore: QueueStore<BridgeMessage>
+  readonly _outboxFilesQueueStore: QueueStore<ReceivedFile>
+
+  private readonly shell: DesktopApi
+  private readonly inbox: InboxImport
+  private readonly outbox: OutboxExport
+  private readonly notices: BridgeNotices
+  /** What was told of each file: nobody needs to hear it at each attempt. */
+  private readonly told = new Map<string, Set<string>>()
+  private inboxCheckTimer: ReturnType<typeof setInterval> | undefined
+
+  constructor(private readonly _session: SessionStore) {
+    super('DicomBridgeWork')
+    this.shell = _session._root.desktopApi!
+    const messages = new BridgeMessages(_session, this.addFileErrorToQueue)
+    this.inbox = new InboxImport(_session, this.shell, messages, this.addFileErrorToQueue)
+    this.outbox = new OutboxExport(_session, this.shell, this.addFileErrorToQueue)
+    this.notices = new BridgeNotices(_session, messages)
+    this._messageQueueStore = new QueueStore(this.sendMessage, this.cCanSendMessage)
+    this._outboxFilesQueueStore = new QueueStore(file => this.outbox.copyFileToOutboxAuto(file))
+    this.setupReactions(
+      reaction(() => this.cInboxFolders, this.watchInboxes, { fireImmediately: true }),
+      reaction(() => this.cCanSendMessage, this._messageQueueStore.setQueueCondition),
+      reaction(
+        () => this.cOutboxBridgeActive,
+        isActive => isActive || this._outboxFilesQueueStore.resetQueue(),
+      ),
+    )
+    this.setupTimers()
+  }
+
+  private get settings() {
+    return this._session.userSettingsStore
+  }
+
+  @computed get cIsActiveSession(): boolean {
+    return this._session._root.sessionsStore.cActiveSession === this._session
+  }
+
+  /** Where each inbox is watched; only the user in front sends what arrives. */
+  @computedStruct get cInboxFolders(): Folders {
+    const { settings } = this
+    const folder = this.cIsActiveSession ? settings.oDicomBridgeStoragePath : null
+    const isManual = settings.oDicomBridgeInboxManualSelfImport || settings.oDicomBridgeInboxManualForwardEnabled
+    return {
+      InboxAuto: settings.oDicomBridgeInboxAutoImport ? folder : null,
+      InboxManual: isManual ? folder : null,
+    }
+  }
+
+  @computed get cOutboxBridgeActive(): boolean {
+    return this.settings.oDicomBridgeAutoExport && Boolean(this.settings.oDicomBridgeStoragePath)
+  }
+
+  /** What people have written goes first. */
+  @computed get cCanSendMessage(): boolean {
+    const { oIsInitialized, oIsCreatingMessage, oSendingQueue } = this._session.communicationStore
+    return this.cIsActiveSession && oIsInitialized && !oIsCreatingMessage && !oSendingQueue.length
+  }
+
+  @bind private watchInboxes(folders: Folders) {
+    for (const [type, folder] of Object.entries(folders) as [InboxFile['type'], string | null][]) {
+      void this.watch(type, folder)
+    }
+  }
+
+  private async watch(type: InboxFile['type'], folder: string | null) {
+    if (await watchInbox(this.shell, this, type, folder)) await this.checkInbox(type)
+  }
+
+  /** The names of the files that are there. */
+  @bind private async checkInbox(type: InboxFile['type']): Promise<string[]> {
+    const folder = this.cInboxFolders[type]
+    if (!folder) return []
+    try {
+      const files = await listInbox(this.shell, type, folder)
+      await this.inbox.forgetGone(
+        type,
+        files.map(({ path }) => path),
+      )
+      for (const file of files) this.addToMessageQueue(file.path, file)
+      return files.map(({ fileName }) => fileName)
+    } catch (error) {
+      console.error('An inbox could not be read', error)
+      return []
+    }
+  }
+
+  @bind @log() async checkInboxes(): Promise<void> {
+    const names = (await Promise.all([this.checkInbox('InboxAuto'), this.checkInbox('InboxManual')])).flat()
+    for (const name of this.told.keys()) if (!names.includes(name)) this.told.delete(name)
+  }
+
+  /** A file that came to somebody else's folder a moment ago is none of this user's. */
+  @bind @log('key', 'message') addToMessageQueue(key: string, message: BridgeMessage) {
+    if (!('path' in message)) return this._messageQueueStore.addToQueue(key, message)
+    const folder = this.cInboxFolders[message.type]
+    const { metadata, addToQueue } = this._messageQueueStore
+    // Both inboxes may have a file of the same name.
+    if (folder && isBelow(folder, message.path) && !metadata.has(message.path)) addToQueue(message.path, message)
+  }
+
+  @bind @log('notice') addReceiveNotificationToQueue({ senderId, files }: ReceiveNotice) {
+    const isWanted = this.settings.oDicomBridgeMessageNotificationsUserId && senderId !== this._session.userId
+    if (!isWanted || !files.some(({ dicomMetadata }) => dicomMetadata)) return
+    this.addToMessageQueue(crypto.randomUUID(), { type: 'ReceiveMessage', senderId, files })
+  }
+
+  @bind @log('message', 'fileName') addFileErrorToQueue(message: string, fileName: string) {
+    if (!this.settings.oNotificationsReceiverUserId) return
+    const told = this.told.get(fileName) ?? new Set()
+    if (told.has(message)) return
+    this.told.set(fileName, told.add(message))
+    this.addToMessageQueue(crypto.randomUUID(), { type: 'FileError', message, fileName })
+  }
+
+  @bind @log('hash', 'messageId') async addOutboxFileToQueue(hash: string, messageId: string): Promise<void> {
+    const file = this.cOutboxBridgeActive ? await this.outbox.find(hash, messageId) : null
+    if (file) this._outboxFilesQueueStore.addToQueue(`${messageId}/${hash}`, file)
+  }
+
+  /** False when it is to be tried again. Notices never are. */
+  @bind @log('payload') async sendMessage(payload: BridgeMessage): Promise<boolean> {
+    switch (payload.type) {
+      case 'InboxAuto':
+        return this.inbox.sendInboxAutoFile(payload)
+      case 'InboxManual':
+        return this.inbox.sendInboxManualFile(payload)
+    }
+    const sending =
+      payload.type === 'ReceiveMessage'
+        ? this.notices.sendReceiveMessage(payload)
+        : this.notices.sendErrorMessage(payload.message, payload.type === 'FileError' ? payload.fileName : undefined)
+    await sending.catch(error => console.error('A notice was not sent', error))
+    return true
+  }
+
+  @bind setupTimers() {
+    this.inboxCheckTimer = setInterval(() => void this.checkInboxes(), INBOX_RESCAN_INTERVAL_MS)
+  }
+
+  @bind override destroy() {
+    super.destroy()
+    clearInterval(this.inboxCheckTimer)
+    this._messageQueueStore.destroy()
+    this._outboxFilesQueueStore.destroy()
+    for (const type of ['InboxAuto', 'InboxManual'] as const) void watchInbox(this.shell, this, type, null)
+  }
+}
