@@ -195,6 +195,10 @@ export const openChat = async (page: Page, contactId: string) =>
     await selectionStore.activateContactMode(await contactsStore.getShortContact(id))
   }, contactId)
 
+/** As a press on an address in a message does. */
+export const openLink = async (page: Page, url: string) =>
+  (await getSession(page)).evaluate((session, url) => session.openExternalUrl(url), url)
+
 /** Blocks somebody, or no longer. */
 export const toggleBlock = async (page: Page, contactId: string) =>
   (await getSession(page)).evaluate(({ contactsStore }, id) => contactsStore.toggleContactBlockStatus(id), contactId)

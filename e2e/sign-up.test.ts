@@ -230,3 +230,23 @@ test('a company registers with its documents and its administrators', async () =
     attachments: [{ original_filename: 'licence.pdf' }],
   })
 })
+
+test.each([
+  ['a second tab', null],
+  ['a message', 'anna'],
+])('a link to the registration that is opened from %s leads on in the app that is running', async (_, user) => {
+  const page = await app.open()
+  const link = await app.createLink({ t: 'au', a: 'register', fn: 'Mara', ln: 'Neu', em: 'mara@example.org' })
+  if (user) {
+    await app.signIn(page, user)
+    await inside.openLink(page, app.url + link)
+  } else {
+    const second = await page.context().newPage()
+    await second.goto(link)
+    await second.getByText('already').first().waitFor()
+    await page.bringToFront()
+  }
+  await choice(page, 'Private user').click()
+  await app.solveCaptcha(page)
+  await expect.poll(() => page.getByLabel('First name').inputValue()).toBe('Mara')
+})

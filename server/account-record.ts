@@ -103,7 +103,7 @@ export function getRecord(account: Account, source: RecordSource, isNested = fal
   if (type === AccountType.Company) attributes.participation_requests = source.countRequests(id)
   if (isNested) return { id, type, attributes }
 
-  const admins = details.admins.flatMap(adminId => find(adminId) ?? [])
+  const admins = details.admins.flatMap(adminId => find(adminId) ?? []).filter(admin => admin.status !== 'deleted')
   attributes.admins = closed(admins.map(admin => ({ connection_id: admin.id, data: nested(admin) })))
   if (actor?.id === id)
     Object.assign(attributes, {

@@ -31,7 +31,7 @@ export class Files {
   add(accountId: string, kind: StoredFile['kind'], dataUrl: string, name = ''): StoredFile | null {
     const content = decodeDataUrl(dataUrl)
     const type = detectType(content)
-    if (kind === 'avatar' && !type.startsWith('image/')) return null
+    if (!(type.startsWith('image/') || (kind === 'document' && type === 'application/pdf'))) return null
     return this.addTyped({ id: randomUUID(), accountId, kind, name, type, content })
   }
 
@@ -50,6 +50,15 @@ export class Files {
         `SELECT id, name FROM files WHERE accountId = ? AND kind = 'document' ORDER BY rowid`,
       )
       .all(accountId)
+  }
+
+  measureDocuments(accountId: string) {
+    return this.db
+      .prepare<[string], { count: number; size: number }>(
+        `SELECT count(*) AS count, coalesce(sum(length(content)), 0) AS size FROM files
+          WHERE accountId = ? AND kind = 'document'`,
+      )
+      .get(accountId)!
   }
 
   remove(accountId: string, id: string) {

@@ -1,7 +1,13 @@
+import { AccountType } from 'src/core/account-types'
 import type { Account, Details } from './accounts'
 import { COMPANY_DATA_FLAGS, PROFILE_FIELDS } from './accounts'
 import type { Files } from './files'
-import { refuseFields } from './refusal'
+import { Refusal, refuseFields } from './refusal'
+import { readShippedSettings } from './versions'
+
+const MAX_CERTIFICATES_SIZE = 10 * 1024 * 1024
+const TOO_MANY = 'flash.messages.too_many_certificates'
+const TOO_LARGE = 'forms.errors.attachments_size'
 
 type Entry = { value?: unknown; private?: unknown }
 type Document = { id?: string | number; base64?: string; name?: string; _destroy?: boolean }
@@ -39,7 +45,7 @@ const splitList = (value: string) =>
     .filter(Boolean)
 
 /** Takes over what the form holds. A field that it doesn't name stays as it was. */
-export function applyProfileForm({ id, details }: Account, form: ProfileForm, files: Files) {
+export function applyProfileForm({ id, type, details }: Account, form: ProfileForm, files: Files) {
   for (const name of PROFILE_FIELDS) {
     if (!getEntry(form, name)) continue
     const text = getFieldText(form, name)
@@ -59,7 +65,7 @@ export function applyProfileForm({ id, details }: Account, form: ProfileForm, fi
   ]
 
   applyAvatar(id, details, getEntry(form, 'avatar'), files)
-  applyAdmins(id, details, form.admins)
+  if (type === AccountType.Company) applyAdmins(id, details, form.admins)
   const documents = getEntry(form, 'attachments')?.value
   if (Array.isArray(documents)) applyDocuments(id, documents, files)
 }
@@ -68,7 +74,7 @@ function applyAvatar(id: string, details: Details, entry: Entry | undefined, fil
   // An address is the picture that is already here.
   if (!entry || (typeof entry.value === 'string' && /^https?:/.test(entry.value))) return
   const added = typeof entry.value === 'string' && entry.value ? files.add(id, 'avatar', entry.value) : null
-  if (entry.value && !added) refuseFields({ avatar: 'This picture cannot be used.' })
+  if (entry.value && !added) refuseFields({ avatar: 'forms.errors.upload_file_error' })
   if (details.avatar) files.remove(id, details.avatar)
   details.avatar = added?.id
 }
@@ -85,6 +91,11 @@ function applyDocuments(accountId: string, documents: Document[], files: Files) 
   const known = new Set(files.listDocuments(accountId).map(file => file.id))
   for (const { id, base64, name, _destroy } of documents) {
     if (_destroy) files.remove(accountId, String(id))
-    else if (base64 && !known.has(String(id))) files.add(accountId, 'document', base64, name)
+    else if (base64 && !known.has(String(id)) && !files.add(accountId, 'document', base64, name))
+      refuseFields({ attachments: 'forms.errors.upload_file_error' })
   }
+  const { count, size } = files.measureDocuments(accountId)
+  const max = readShippedSettings('general_settings.json')?.data.attributes.general_settings.max_certification_documents
+  if (count > max) throw new Refusal(422, [{ message: TOO_MANY, max_certificates_number: max }])
+  if (size > MAX_CERTIFICATES_SIZE) throw new Refusal(422, [{ message: TOO_LARGE, count: '10 MB' }])
 }

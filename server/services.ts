@@ -86,10 +86,11 @@ export class Services {
     this.signalling.accountChanged(userId)
   }
 
-  tellAdministrators(companyId: string | null) {
+  /** `former`: who looked after the company until now learns of the end, too. */
+  tellAdministrators(companyId: string | null, former: readonly string[] = []) {
     const company = companyId && this.accounts.find(companyId)
     if (!company) return
-    for (const id of [company.id, ...company.details.admins])
+    for (const id of new Set([company.id, ...company.details.admins, ...former]))
       this.signalling.sendToUser(id, CommonSocketMessage.AdministratorUpdatedIn, { updatedCompanyId: company.id })
   }
 
@@ -98,6 +99,7 @@ export class Services {
     this.accounts.erase(account.id)
     this.signalling.logOut(account.id)
     this.tellAdministrators(account.companyId)
+    if (account.type === AccountType.Company) this.tellAdministrators(account.id, account.details.admins)
   }
 
   endDevice(accountId: string, deviceId: string) {

@@ -13,7 +13,7 @@ import { loadPrivateWindow } from './panels/App/private-window'
 import { DatabaseService } from './storage/database-service'
 import { DuplicateInstanceProbe } from './storage/duplicate-instance-probe'
 import { AppFiles } from './storage/files-api'
-import { getComInvitationUrl, INVITE_LINK_CHANNEL } from './stores/links/app-links'
+import { getFollowableUrl, INVITE_LINK_CHANNEL } from './stores/links/app-links'
 import { RootStore } from './stores/root-store'
 
 declare global {
@@ -37,15 +37,15 @@ function removeSplash() {
 /** False when this tab may not run: another one does already. */
 async function settleInBrowser(page: Root): Promise<boolean> {
   if (await DuplicateInstanceProbe.isOnlyInstance()) return true
-  const invitation = await getComInvitationUrl(location.href, { type: 'Public', locale: 'en' })
-  if (invitation) {
+  const link = await getFollowableUrl(location.href, { type: 'Public', locale: 'en' })
+  if (link) {
     const channel = new BroadcastChannel(INVITE_LINK_CHANNEL)
     channel.postMessage(location.href)
     channel.close()
   }
   const { BrowserDuplicatedInstance, ForwardedToMainTab } = await loadStartScreens()
   removeSplash()
-  page.render(invitation ? <ForwardedToMainTab /> : <BrowserDuplicatedInstance />)
+  page.render(link ? <ForwardedToMainTab /> : <BrowserDuplicatedInstance />)
   return false
 }
 

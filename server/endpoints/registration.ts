@@ -11,6 +11,9 @@ import { signIn } from './sign-in'
 
 const EMAIL = /^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/
 
+/** As the shipped settings say. */
+const MAX_ADMINS = 6
+
 type Consent = { communication_with_consent: boolean }
 
 /** An account that only waits for its owner, or for the one who registers now, keeps nobody out. */
@@ -50,6 +53,17 @@ function checkDepartment({ accounts }: Services, companyId: string, departmentId
     : 'forms.errors.department_id_blank'
 }
 
+/** People only, who can be asked what they have done. */
+function checkAdmins({ accounts }: Services, type: AccountType, { admins }: ProfileForm): string | null {
+  if (type !== AccountType.Company || !Array.isArray(admins)) return null
+  const named = (admins as { value?: string; _destroy?: boolean }[]).filter(({ _destroy }) => !_destroy)
+  const isPerson = ({ value = '' }) => {
+    const found = accounts.find(value)
+    return found?.status === 'active' && (found.type === AccountType.Private || found.type === AccountType.BusinessUser)
+  }
+  return named.length <= MAX_ADMINS && named.every(isPerson) ? null : 'forms.errors.admins_must_be_selected'
+}
+
 const refuseProblems = (problems: Record<string, string | null>) => {
   const found = Object.entries(problems).filter((problem): problem is [string, string] => problem[1] !== null)
   if (found.length) refuseFields(Object.fromEntries(found))
@@ -78,6 +92,7 @@ async function register(
     mobile_phone: checkMobilePhone(services, form, earlier?.uuid),
     company_id: checkCompany(services, type, companyId),
     department_id: checkDepartment(services, companyId, departmentId),
+    admins: checkAdmins(services, type, form),
   })
 
   const hash = await hashPassword(password)
@@ -130,6 +145,7 @@ function update(
     mobile_phone: checkMobilePhone(services, form, target.uuid),
     company_id: companyId === target.companyId ? null : checkCompany(services, type, companyId!),
     department_id: checkDepartment(services, companyId ?? '', departmentId ?? ''),
+    admins: checkAdmins(services, type, form),
   })
 
   const account = accounts.update(target.id, changed => {
@@ -151,8 +167,8 @@ function update(
       text: `Your company has accepted your account. You can now sign in as ${account.username}.`,
     })
   services.signalling.accountChanged(account.id)
-  for (const id of new Set([target.companyId, companyId, type === AccountType.Company ? account.id : null]))
-    services.tellAdministrators(id)
+  for (const id of new Set([target.companyId, companyId])) services.tellAdministrators(id)
+  if (type === AccountType.Company) services.tellAdministrators(account.id, target.details.admins)
   return SUCCESS
 }
 

@@ -14,6 +14,8 @@ type Request = { access: Access; query?: z.ZodObject; body?: z.ZodType }
 const content = z.string()
 /** Longer than anything a person writes into a field. */
 const text = z.string().max(100_000)
+/** A value of a profile, which everybody who finds the account loads. */
+const value = z.string().max(2000)
 const filled = text.min(1)
 const accountId = z.string().regex(/^(\d{16}|\d{20})$/, 'must have 16 or 20 digits')
 const code = z.string().regex(/^\d{6}$/, 'must have 6 digits')
@@ -51,7 +53,7 @@ const registrationDevice = z.strictObject({
 
 const isPrivate = z.union([z.enum(['true', 'false']), z.boolean()]).optional()
 const entry = (value: z.ZodType) => z.looseObject({ value: value.nullish(), private: isPrivate }).optional()
-const textEntry = entry(text)
+const textEntry = entry(value)
 const sectorEntry = entry(z.union([text, z.looseObject({ id: z.union([text, z.number()]).nullish() })]))
 
 /** Forms send more than an account keeps: unknown fields are accepted and ignored. */

@@ -142,3 +142,32 @@ describe('a company', () => {
     expect([await readCity(await server.getToken('dora.winter')), await readCity(spy)]).toEqual(['Hamburg', null])
   })
 })
+
+describe('what an account holds', () => {
+  const createDocument = (start: string, size = 8) =>
+    `data:application/pdf;base64,${Buffer.alloc(size).fill(start, 0, start.length).toString('base64')}`
+  const PDF = createDocument('%PDF-1.4')
+  const save = async (fields: object) => {
+    const token = await server.getToken('clinic')
+    const { uuid } = (await getAccount(token)).attributes
+    const body = { company: fields, communication_with_consent: false, uuid }
+    return { token, ...(await server.call(`PUT companies/${uuid}`, { token, rate, body })) }
+  }
+  const documents = (...contents: string[]) => ({
+    attachments: { value: contents.map(base64 => ({ base64, name: 'a.pdf' })) },
+  })
+
+  it.each([
+    ['a fourth document', () => documents(PDF, PDF, PDF, PDF)],
+    ['a program', () => documents(createDocument('MZ..'))],
+    ['more than 10 MB', () => documents(createDocument('%PDF', 11 * 1024 * 1024))],
+    ['a company as administrator', () => ({ admins: [{ value: server.idOf('radiology') }] })],
+    ['nobody as administrator', () => ({ admins: [{ value: '1'.repeat(16) }] })],
+    ['a name without an end', () => ({ name: text('x'.repeat(3000)) })],
+  ])('is never %s', async (_, createFields) => {
+    const { status, token } = await save(createFields())
+    expect(status).toBe(422)
+    const { attributes } = await getAccount(token)
+    expect([attributes.attachments.value, attributes.admins.value.length]).toEqual([[], 1])
+  })
+})

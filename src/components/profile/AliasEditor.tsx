@@ -47,14 +47,14 @@ const AliasForm = observer(function AliasForm({ contact, onSubmit }: Props) {
   return (
     <Form className={styles.alias} onSubmit={attempt(() => onSubmit(name.trim(), avatar))}>
       <AvatarInput
-        name="localAvatar"
+        name="aliasPicture"
         size={PICTURE_SIZE}
         value={avatar}
         accountType={accountType}
         gender={gender}
         onChange={setAvatar}
       />
-      <Input name="localName" label={t('forms.labels.local_name')} value={name} onChange={setName} />
+      <Input name="aliasName" label={t('forms.labels.local_name')} value={name} onChange={setName} />
       {isChanged && (
         <ConfirmControls
           className={styles.answers}

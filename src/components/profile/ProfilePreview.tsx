@@ -99,7 +99,10 @@ const Person = observer(function Person({ store }: { store: UserProfileStore }) 
         ([label, parent]) =>
           parent && (
             <dl key={parent.id}>
-              <ProfilePreviewField label={label} value={<ContactItem contactData={parent} />} />
+              <ProfilePreviewField
+                label={label}
+                value={<ContactItem contactData={parent} className={styles.parent} />}
+              />
             </dl>
           ),
       )}

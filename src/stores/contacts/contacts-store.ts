@@ -237,6 +237,7 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
     await this.table.update.local(id, isNewName ? localName : null, isNewAvatar ? localAvatar : null)
     this.patchCache(id, { localName: localName || undefined, localAvatar: localAvatar || undefined })
     this.notifyBooks([id])
+    this._session.selectionStore?.updateContact(await this.getShortContact(id))
   }
 
   @bind @log('id', 'email') async updateContactEmail(id: string, email: string): Promise<void> {

@@ -42,8 +42,9 @@ export const isAppLink = (url: string): boolean =>
 
 export const toDeepLink = (url: string) => DEEP_LINK_SCHEME + new URL(url).search
 
-/** The app link of a communication invitation, or empty. */
-export async function getComInvitationUrl(url: string, restData: RestData): Promise<string> {
+/** What an invitation or a link to the registration says to an app that is running already; empty for any other address. */
+export async function getFollowableUrl(url: string, restData: RestData): Promise<string> {
   const params = isAppLink(url) ? await getDecryptedParams(url, restData) : null
-  return params?.t === 'co' && (params.v || params.a || params.c) ? toDeepLink(url) : ''
+  const isInvitation = params?.t === 'co' && (params.v || params.a || params.c)
+  return isInvitation || params?.t === 'au' ? toDeepLink(url) : ''
 }

@@ -34,8 +34,8 @@ const createLink = async (params: object, host = 'quorl.example') =>
   `https://${host}/?params=${(await server.control('POST invitation', params)).token}`
 const talk = () => ({ t: 'co', v: '0', a: '0', c: '1', i: server.idOf('anna') })
 
-it('recognises invitations, and asks the back end only about links of the app, each once', async () => {
-  const find = (url: string) => links.getComInvitationUrl(url, restData)
+it('recognises its own links, and asks the back end only about links of the app, each once', async () => {
+  const find = (url: string) => links.getFollowableUrl(url, restData)
   const link = await createLink(talk())
   const before = await countRequests(/get_invite_params/)
   const [found, again] = await Promise.all([find(link), find(link)])
@@ -50,7 +50,8 @@ it('recognises invitations, and asks the back end only about links of the app, e
   ]
   expect(await Promise.all(others.map(find))).toEqual(['', '', '', ''])
   expect(await countRequests(/get_invite_params/)).toBe(before + 1)
-  expect(await find(await createLink({ t: 'au', a: 'register' }))).toBe('')
+  expect(await find(await createLink({ t: 'au', a: 'register' }))).toMatch(/^quorl-prod:/)
+  expect(await find(await createLink({ t: 'xx' }))).toBe('')
 })
 
 async function follow(params: object) {

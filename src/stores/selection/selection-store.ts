@@ -328,6 +328,13 @@ export class SelectionStore extends BaseStore {
   @actionBound @log('value') setSelfMode(value: boolean) {
     this.oSelfMode = value
   }
+  /** Somebody has a new name while a message to them is written. */
+  @bind @log() updateContact(contact: ShortContact) {
+    const chosen = this.oParticipants.get(contact.id)
+    if (chosen?.type !== ParticipantType.Contact) return
+    this.setParticipants(new Map(this.oParticipants).set(contact.id, { ...chosen, contact }))
+  }
+
   @actionBound @log('value') setParticipants(value: Participants) {
     this.oParticipants = value
   }

@@ -16,7 +16,7 @@ import { isGuestId } from 'src/core/user-id'
 import { AppFiles } from 'src/storage/files-api'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import { deleteStrayFiles } from '../communication/stray-files'
-import { getComInvitationUrl, isAppLink } from '../links/app-links'
+import { getFollowableUrl, isAppLink } from '../links/app-links'
 import type { RootStore } from '../root-store'
 import { SearchScope } from '../search/search-mode'
 import { HaystackService } from '../settings/haystack-service'
@@ -332,8 +332,8 @@ export class SessionStore extends SessionBase {
   @bind @log('url') async openExternalUrl(url: string, inTab = false): Promise<void> {
     // Browsers open a window only while the press that asked for it lasts: nothing else may wait for an answer.
     if (isAppLink(url)) {
-      const invitation = await getComInvitationUrl(url, this._root.settingsStore.cPublicRestData)
-      if (invitation) return this._root.oUrlParserManagerStore.restart(invitation)
+      const link = await getFollowableUrl(url, this._root.settingsStore.cPublicRestData)
+      if (link) return this._root.oUrlParserManagerStore.restart(link)
     }
     const address = addressToOpen(url)
     if (!address) return

@@ -100,7 +100,8 @@ export class EditProfileStore extends UserDataStore {
   /** Somebody else may have saved the account while it is open here. */
   @bind @log() async checkForChanges() {
     const before = this.currentUserData
-    const record = before && !this.processing && (await this.fetchRecord())
+    const isBeingDeleted = this.deletion.oBusy || this.deletion.oStep === DeletionStep.Done
+    const record = before && !this.processing && !isBeingDeleted && (await this.fetchRecord())
     if (!record || this.destroyed || this.currentUserData !== before) return
     if (!compareStructural(withoutPicture(record), withoutPicture(before))) this.setIsOutdated(true)
   }
