@@ -430,9 +430,38 @@ export const callAtOnce = (pages: readonly Page[]) =>
     ),
   )
 
-/** Takes the call that rings. */
-export const takeCall = async (page: Page) =>
-  (await getSession(page)).evaluate(({ callManagerStore }) => callManagerStore.cCallsList[0]?.acceptCall(false))
+/** Takes the call that rings, and answers when. */
+export const takeCall = async (page: Page, withVideo = false): Promise<number> =>
+  (await getSession(page)).evaluate(({ callManagerStore }, withVideo) => {
+    const time = performance.timeOrigin + performance.now()
+    callManagerStore.cCallsList[0]?.acceptCall(withVideo)
+    return time
+  }, withVideo)
+
+export const hangUp = async (page: Page) =>
+  (await getSession(page)).evaluate(({ callManagerStore }) => callManagerStore.cCallsList[0].closeCall())
+
+/** Somebody calls this device. */
+export const waitForRing = (page: Page) =>
+  page.waitForFunction(() => root!.sessionsStore.cActiveSession!.callManagerStore.cCallsList[0]?.cIsIncoming)
+
+export const waitForSilence = (page: Page) =>
+  page.waitForFunction(() => !root!.sessionsStore.cActiveSession!.callManagerStore.oCalls.size)
+
+/** When the next call shows the first picture of its first participant. */
+export const waitForPicture = async (page: Page): Promise<number> =>
+  (await getSession(page)).evaluate(
+    ({ callManagerStore }) =>
+      new Promise<number>(resolve => {
+        const timer = setInterval(() => {
+          const picture = callManagerStore.cCallsList[0]?.oParticipants[0]?.remoteStreams.Main.oVideo?.node
+          if (!picture) return
+          clearInterval(timer)
+          const video = picture as HTMLVideoElement
+          video.requestVideoFrameCallback(() => resolve(performance.timeOrigin + performance.now()))
+        }, 1)
+      }),
+  )
 
 /** How long somebody may be away from a call. */
 export const setReconnectionTime = (page: Page, ms: number) =>

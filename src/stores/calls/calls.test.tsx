@@ -1,0 +1,236 @@
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { StreamType } from 'src/core/call-enums'
+import { ANNA, BEN, CLARA, createExchange, type TestPhone } from './test-calls'
+import type { TestPeerConnection } from './test-peers'
+
+let exchange: ReturnType<typeof createExchange>
+let anna: TestPhone
+let ben: TestPhone
+beforeEach(() => {
+  exchange = createExchange()
+  anna = exchange.add(ANNA)
+  ben = exchange.add(BEN)
+})
+afterEach(() => exchange.end())
+
+const callOf = ({ manager }: TestPhone) => manager.cCallsList[0]
+const linkOf = (phone: TestPhone) =>
+  callOf(phone).oParticipants[0].connection.peerConnection as unknown as TestPeerConnection
+const people = () => [anna.people, ben.people].flat()
+const TALKING = ['Speaking', 'Speaking']
+/** Less than an offer waits until it is said again. */
+const SOON = 2000
+
+describe('a link', () => {
+  it.each([
+    ['the side that offers', () => anna],
+    ['the side that answers', () => ben],
+  ])('is replaced at once when %s alone has noticed that it is broken', async (_, notice) => {
+    await exchange.connect(anna, ben)
+    expect(people()).toEqual(TALKING)
+    const before = [anna, ben].map(phone => linkOf(phone).id)
+    linkOf(notice()).setState('disconnected')
+    await exchange.wait(SOON)
+    expect(people()).toEqual(TALKING)
+    for (const phone of [anna, ben]) expect(before).not.toContain(linkOf(phone).id)
+  })
+
+  it('comes back when one side is told later than the other that both are there again', async () => {
+    await exchange.connect(anna, ben)
+    for (const phone of [anna, ben]) {
+      const [participant] = callOf(phone).oParticipants
+      participant.setIsOnline(false)
+      linkOf(phone).setState('disconnected')
+    }
+    expect(people()).toEqual(['reconnecting', 'reconnecting'])
+    callOf(ben).oParticipants[0].setIsOnline(true) // offers
+    await exchange.wait(100)
+    callOf(anna).oParticipants[0].setIsOnline(true)
+    await exchange.wait(SOON)
+    expect(people()).toEqual(TALKING)
+  })
+
+  it('stands after a call was held and taken up again faster than the answers come', async () => {
+    await exchange.connect(anna, ben)
+    for (const phone of [anna, ben, anna]) {
+      callOf(phone).holdCall()
+      callOf(phone).resumeCall(false)
+    }
+    await exchange.wait(SOON)
+    expect(people()).toEqual(TALKING)
+  })
+
+  it('that did not come about is tried again', async () => {
+    await exchange.connect(anna, ben)
+    linkOf(ben).setState('disconnected')
+    linkOf(ben).setState('failed')
+    await exchange.wait(10_000)
+    expect(people()).toEqual(TALKING)
+  })
+
+  it('carries sound and picture again, however fast it was replaced', async () => {
+    await exchange.connect(anna, ben)
+    const { setRemote, oRemote } = callOf(ben).oParticipants[0].streamsControllers[StreamType.Main]
+    setRemote({ ...oRemote, width: 640, height: 360, visible: true })
+    await callOf(anna).toggleMainLocalTrack('video', true)
+    await exchange.wait(SOON)
+    const readTracks = () =>
+      linkOf(anna)
+        .getTransceivers()
+        .map(({ sender }) => sender.track?.readyState)
+    expect(readTracks()).toEqual(['live', 'live', undefined, undefined])
+    linkOf(ben).setState('disconnected') // offers, so that the next link stands within milliseconds
+    await exchange.wait(SOON)
+    expect(readTracks()).toEqual(['live', 'live', undefined, undefined])
+    expect(callOf(ben).oParticipants[0].remoteStreams[StreamType.Main].oVideo?.active).toBe(true)
+  })
+})
+
+it('a picture that nobody sees is not sent, until somebody looks', async () => {
+  await exchange.connect(anna, ben)
+  await callOf(anna).toggleMainLocalTrack('video', true)
+  const { streamsControllers, remoteStreams } = callOf(ben).oParticipants[0]
+  const { setRemote, oRemote } = streamsControllers[StreamType.Main]
+  for (const visible of [true, false, true]) {
+    setRemote({ ...oRemote, width: 640, height: 360, visible })
+    await exchange.wait(20_000) // it stays so, whatever else is settled
+    const { sender } = linkOf(anna).getTransceivers()[1]
+    expect([visible, Boolean(sender.track), remoteStreams[StreamType.Main].oVideo?.active]).toEqual(
+      Array(3).fill(visible),
+    )
+  }
+})
+
+describe('a request', () => {
+  it('that comes twice changes nothing; a busy line refuses others', async () => {
+    await exchange.connect(anna, ben)
+    const [{ id, oParticipants }] = ben.manager.cCallsList
+    const participants = [{ quorlId: ANNA, status: 'Speaking' }]
+    ben.hear('cl:ri', { callId: id, owner: ANNA, requestId: 'again', participants })
+    await exchange.wait()
+    expect(people()).toEqual(TALKING)
+    expect(callOf(ben).oParticipants).toBe(oParticipants)
+
+    Object.assign(ben.settings, { oBusyToneOnActiveCall: true })
+    const clara = exchange.add(CLARA)
+    await exchange.call(clara, BEN)
+    expect([ben.manager.cCallsList.length, clara.manager.cCallsList.length]).toEqual([1, 1])
+    await exchange.wait(3000) // the tone that says so
+    expect(clara.people).toEqual([])
+  })
+
+  it('that nobody answers is declined, and noted once on each side', async () => {
+    await exchange.call(anna, BEN)
+    await exchange.wait(119_980)
+    expect(people()).toEqual(['RemoteAccepting', 'LocalAccepting'])
+    await exchange.wait(20)
+    expect(people()).toEqual([])
+    expect([anna.noted, ben.noted].map(list => list.map(({ isDeclined }) => isDeclined))).toEqual([[true], [true]])
+  })
+
+  it('without anybody else in it is no call', () => {
+    ben.hear('cl:ri', {
+      callId: 'x',
+      owner: ANNA,
+      requestId: '1',
+      participants: [{ quorlId: BEN, status: 'Requesting' }],
+    })
+    expect(ben.people).toEqual([])
+  })
+})
+
+describe('a held call', () => {
+  it('taken straight into hold says so first, and ends after its limit on both sides', async () => {
+    await exchange.call(anna, BEN)
+    callOf(ben).acceptCall(false, true)
+    await exchange.wait()
+    expect(exchange.sent.slice(-2)).toEqual(['cl:ho', 'cl:ao'])
+    expect(exchange.getUserMedia).toHaveBeenCalledTimes(1) // the caller's
+    expect(people()).toEqual(['RemoteHolding', 'LocalHolding'])
+    await exchange.wait(899_980)
+    expect(people()).toHaveLength(2)
+    await exchange.wait(20)
+    expect(people()).toEqual([])
+  })
+
+  it('makes room for another one, of any session', async () => {
+    const clara = exchange.add(CLARA)
+    await exchange.connect(anna, ben)
+    await exchange.call(clara, BEN)
+    ben.manager.cCallsList[1].acceptCall(false)
+    await exchange.wait()
+    expect(ben.people).toEqual(['LocalHolding', 'Speaking'])
+    ben.manager.cCallsList[0].resumeCall(false)
+    await exchange.wait()
+    expect([ben.people, clara.people]).toEqual([['Speaking', 'LocalHolding'], ['RemoteHolding']])
+  })
+})
+
+describe('after a lost connection', () => {
+  /** As the back end takes a device that is back. */
+  const register = async (phone: TestPhone) => {
+    const device = { userId: phone.session.userId, deviceId: phone.session.userId }
+    phone.register(exchange.rules.listFor(device))
+    await exchange.wait(SOON)
+  }
+
+  it('what was pressed meanwhile holds: taken, held, taken up again', async () => {
+    await exchange.call(anna, BEN)
+    ben.disconnect()
+    callOf(ben).acceptCall(false)
+    await register(ben)
+    expect(people()).toEqual(TALKING)
+    ben.disconnect()
+    callOf(ben).holdCall()
+    await register(ben)
+    expect(people()).toEqual(['RemoteHolding', 'LocalHolding'])
+    ben.disconnect()
+    callOf(ben).resumeCall(false)
+    await register(ben)
+    expect(people()).toEqual(TALKING)
+  })
+
+  it('a call that was declined or ended meanwhile neither rings again nor goes on', async () => {
+    for (const end of ['declineCall', 'closeCall'] as const) {
+      await exchange.call(anna, BEN)
+      if (end === 'closeCall') callOf(ben).acceptCall(false)
+      await exchange.wait()
+      ben.disconnect()
+      callOf(ben)[end]()
+      await register(ben)
+      expect([end, ...people()]).toEqual([end])
+    }
+  })
+
+  it('a call that the back end no longer knows is over, and one of another device none of ours', async () => {
+    await exchange.connect(anna, ben)
+    ben.disconnect()
+    ben.register([])
+    expect(ben.people).toEqual([])
+    expect(anna.people).toEqual(['Speaking'])
+  })
+})
+
+describe('a rating', () => {
+  it.each([
+    [9900, 0],
+    [10_000, 1],
+  ])('is asked for after %i ms: %i times', async (duration, count) => {
+    await exchange.connect(anna, ben)
+    await exchange.wait(duration)
+    callOf(ben).closeCall()
+    expect(ben.manager.oCallsFeedbacks).toHaveLength(count)
+  })
+})
+
+it('a call to people whose accounts are gone is none, and a failure leaves the next one possible', async () => {
+  const { contactsStore } = anna.session
+  contactsStore.getRemoteDeletedContactsIds = async ids => [...ids]
+  await exchange.call(anna, BEN)
+  contactsStore.getRemoteDeletedContactsIds = () => Promise.reject(new Error('no answer'))
+  await expect(exchange.call(anna, BEN)).rejects.toThrow('no answer')
+  expect([exchange.sent, anna.manager.oMakingCall]).toEqual([[], false])
+  contactsStore.getRemoteDeletedContactsIds = async () => []
+  await exchange.call(anna, BEN)
+  expect(people()).toEqual(['RemoteAccepting', 'LocalAccepting'])
+})

@@ -1,0 +1,148 @@
+import { observable, runInAction } from 'mobx'
+import { vi } from 'vitest'
+import { type CallType, createCalls, type Outgoing } from '../../../server/signalling/calls'
+import type { ServerCall } from 'src/api/socket-messages'
+import type { SocketSubscription } from 'src/core/base-store'
+import type { RootStore } from '../root-store'
+import type { SessionStore } from '../session/session-store'
+import { CallsManager } from './calls-manager'
+import { TestPeerConnection, TestTrack } from './test-peers'
+
+type Message = { type: string; payload: { callId: string; channel: string } }
+
+/** Of two of them, the one with the larger id makes the offers. */
+export const [ANNA, BEN, CLARA] = ['1', '2', '3'].map(digit => digit.repeat(16))
+
+function createDevice(userId: string, send: (message: Message) => void) {
+  const handlers = new Set<SocketSubscription>()
+  const settings = observable({
+    ...{
+      oBusyToneOnActiveCall: false,
+      oRejectCalls: false,
+      oRingDuringActiveCall: false,
+      oDisabledCallFeedback: false,
+    },
+    ...{ oTerminateIncomingCallAfter: 120_000, oTerminateHeldCallAfter: 900_000, oSelectedCamera: 'camera' },
+    ...{ cActiveAudioConstraints: true, cActiveVideoConstraints: {}, oInterfaceLanguage: 'en' },
+    areDevicesReadyForCom: () => true,
+  })
+  const noted: { callId: string; isDeclined: boolean; id?: string }[] = []
+  const root = {
+    socketApi: {
+      subscribe: (added: SocketSubscription[]) => added.forEach(item => handlers.add(item)),
+      unsubscribe: (gone: SocketSubscription[]) => gone.forEach(item => handlers.delete(item)),
+    },
+    settingsStore: { oGeneralSettings: { reconnectionTime: 60_000 } },
+    soundsStore: { playSound: vi.fn(), stopSound: vi.fn() },
+    inputDevicesStore: { oCameras: { camera: {} } },
+    oUrlParserManagerStore: {},
+    closeMainMenu: vi.fn(),
+  } as unknown as RootStore
+  const state = observable({ isConnected: true, isRegistered: true })
+  const session = {
+    _root: root,
+    userId,
+    get oRegisteredToSocket() {
+      return state.isRegistered
+    },
+    userSettingsStore: settings,
+    cFormattedUserData: { id: userId, accountType: 'private_user' },
+    emitSocketMessage: (message: Message) => state.isConnected && send(message),
+    actualizeTurnCredentials: vi.fn(),
+    usersStatusesStore: {
+      subscribe: (id: string, tell: (id: string, on: boolean) => void) => tell(id, true),
+      unsubscribe: vi.fn(),
+    },
+    contactsStore: {
+      getShortContact: async (id: string) => ({ id }),
+      getRemoteDeletedContactsIds: vi.fn(async () => [] as string[]),
+    },
+    communicationStore: {
+      createCallMessage: async (...call: [string, unknown, unknown, unknown, boolean, unknown, string?]) =>
+        void noted.push({ callId: call[0], isDeclined: call[4], id: call[6] }),
+    },
+    panelsStore: { showPanel: vi.fn(), isInSight: () => true, oVisiblePanels: new Set() },
+    selectionStore: { cContacts: [] as { id: string }[] },
+    chatStore: { oResults: {}, openDeletedUsersModal: async () => undefined },
+  } as unknown as SessionStore
+  const oSessions = observable.map<string, SessionStore>({}, { deep: false })
+  Object.assign(root, { sessionsStore: { cActiveSession: session, oSessions } })
+  const manager = new CallsManager(session)
+  Object.assign(session, { callManagerStore: manager })
+  runInAction(() => oSessions.set(userId, session))
+  const hear = (type: string, payload: object) => {
+    if (type === 'cl:ri') manager.handleMessageRequestIn(payload as never)
+    else if (type === 'cl:mi') manager.handleMessageMergedIn(payload as never)
+    else for (const handler of [...handlers]) if (handler.type === type) handler.callback(payload)
+  }
+  return {
+    ...{ session, manager, settings, noted, hear, root },
+    disconnect: () => runInAction(() => Object.assign(state, { isConnected: false, isRegistered: false })),
+    /** With what the back end knows of this device's calls. */
+    register(calls: ServerCall[]) {
+      runInAction(() => (state.isConnected = true))
+      manager.actualizeActiveCalls(calls)
+      runInAction(() => (state.isRegistered = true))
+    },
+    /** The states of each call's people. */
+    get people() {
+      return manager.cCallsList.map(({ oParticipants }) => oParticipants.map(({ cStatus }) => cStatus).join())
+    },
+  }
+}
+
+export type TestPhone = ReturnType<typeof createDevice>
+
+/** Devices that call one another by the back end's own rules. Their links are stand-ins, and so is time. */
+export function createExchange() {
+  vi.useFakeTimers()
+  vi.stubGlobal('RTCPeerConnection', TestPeerConnection)
+  vi.stubGlobal('MediaStream', class {})
+  // The page's own elements would take real streams only.
+  vi.spyOn(HTMLMediaElement.prototype, 'srcObject', 'set').mockReturnValue()
+  const getUserMedia = vi.fn(async (wanted: { audio?: unknown }) => {
+    const track = new TestTrack(wanted.audio ? 'audio' : 'video')
+    return { getTracks: () => [track] }
+  })
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } })
+
+  const phones = new Map<string, TestPhone>()
+  const sent: string[] = []
+  let ids = 0
+  const rules = createCalls({ reaches: (_from, to) => phones.has(to), newId: () => `id${ids++}`, now: Date.now })
+  const deliver = (messages: Outgoing[] | null) => {
+    for (const { userId, exceptDeviceId, type, payload } of messages ?? []) {
+      if (!exceptDeviceId) queueMicrotask(() => phones.get(userId)?.hear(type, payload))
+    }
+  }
+  return {
+    ...{ rules, sent, getUserMedia, deliver },
+    add(userId: string) {
+      const phone = createDevice(userId, ({ type, payload }) => {
+        sent.push(type)
+        deliver(rules.apply({ userId, deviceId: userId }, type as CallType, payload as never))
+      })
+      phones.set(userId, phone)
+      return phone
+    },
+    /** Lets everything happen that is due until then. */
+    wait: (ms = 10) => vi.advanceTimersByTimeAsync(ms),
+    async call(from: TestPhone, ...ids: string[]) {
+      Object.assign(from.session.selectionStore, { cContacts: ids.map(id => ({ id })) })
+      await from.manager.makeCall(false)
+      await this.wait()
+    },
+    async connect(from: TestPhone, to: TestPhone) {
+      await this.call(from, to.session.userId)
+      to.manager.cCallsList[0].acceptCall(false)
+      await this.wait()
+    },
+    end() {
+      for (const { manager } of phones.values()) manager.destroy()
+      TestPeerConnection.all.clear()
+      vi.useRealTimers()
+      vi.unstubAllGlobals()
+      vi.restoreAllMocks()
+    },
+  }
+}

@@ -1,0 +1,150 @@
+/** Stand-ins for what a browser has for links between devices: two of them join once each has taken the other's word. */
+
+const connections = new Map<string, TestPeerConnection>()
+
+export class TestTrack extends EventTarget {
+  readyState = 'live'
+  contentHint = ''
+  constructor(readonly kind: string) {
+    super()
+  }
+  getSettings = () => ({ width: 1280, height: 720 })
+  stop() {
+    this.readyState = 'ended'
+  }
+}
+
+class TestChannel {
+  readyState = 'connecting'
+  other: TestChannel | null = null
+  onopen: (() => void) | null = null
+  onclose: (() => void) | null = null
+  onmessage: ((event: { data: string }) => void) | null = null
+
+  setState(state: string) {
+    if (this.readyState === state) return
+    this.readyState = state
+    if (state === 'open') this.onopen?.()
+    else this.onclose?.()
+  }
+  send(data: string) {
+    queueMicrotask(() => this.other?.onmessage?.({ data }))
+  }
+  close() {
+    this.setState('closed')
+    const { other } = this
+    this.other = null
+    setTimeout(() => other?.setState('closed'), 1)
+  }
+}
+
+const readId = (sdp = '') => /fingerprint:(\S+)/.exec(sdp)?.[1] ?? ''
+
+function createTransceiver(kind: string, mid: string) {
+  const parameters = { encodings: [{}] }
+  const sender = {
+    track: null as TestTrack | null,
+    getParameters: () => structuredClone(parameters),
+    setParameters: async (changed: typeof parameters) => void Object.assign(parameters, changed),
+    replaceTrack: async (track: TestTrack | null) => void (sender.track = track),
+  }
+  return { mid, direction: 'recvonly', sender, receiver: { track: new TestTrack(kind) } }
+}
+
+export class TestPeerConnection {
+  static readonly all = connections
+  readonly id = crypto.randomUUID()
+  connectionState = 'new'
+  iceConnectionState = 'new'
+  iceGatheringState = 'new'
+  signalingState = 'stable'
+  localDescription: RTCSessionDescriptionInit | null = null
+  remoteDescription: RTCSessionDescriptionInit | null = null
+  readonly candidates: RTCIceCandidateInit[] = []
+  private readonly transceivers: ReturnType<typeof createTransceiver>[] = []
+  private channel: TestChannel | null = null
+  onconnectionstatechange: (() => void) | null = null
+  onsignalingstatechange: (() => void) | null = null
+  ondatachannel: ((event: { channel: TestChannel }) => void) | null = null
+  onicecandidate: ((event: { candidate: unknown }) => void) | null = null
+
+  constructor() {
+    connections.set(this.id, this)
+  }
+
+  private describe = async (type: RTCSdpType) => ({ type, sdp: `a=fingerprint:${this.id}\n` })
+  createOffer = () => this.describe('offer')
+  createAnswer = () => this.describe('answer')
+
+  addTransceiver(kind: string) {
+    this.transceivers.push(createTransceiver(kind, String(this.transceivers.length)))
+    return this.transceivers.at(-1)
+  }
+  getTransceivers = () => this.transceivers
+  getStats = async () => new Map()
+  setConfiguration() {}
+  restartIce() {}
+
+  createDataChannel() {
+    return (this.channel = new TestChannel())
+  }
+
+  async setLocalDescription(description: RTCSessionDescriptionInit) {
+    this.localDescription = description
+    this.setSignaling(description.type === 'offer' ? 'have-local-offer' : 'stable')
+    setTimeout(() =>
+      this.onicecandidate?.({ candidate: { candidate: `of ${this.id}`, sdpMid: '0', sdpMLineIndex: 0 } }),
+    )
+    this.join()
+  }
+
+  async setRemoteDescription(description: RTCSessionDescriptionInit) {
+    if (description.type === 'answer' && this.signalingState !== 'have-local-offer') throw new Error('InvalidState')
+    this.remoteDescription = description
+    if (description.type === 'offer' && !this.transceivers.length)
+      for (const kind of ['audio', 'video', 'audio', 'video']) this.addTransceiver(kind)
+    this.setSignaling(description.type === 'offer' ? 'have-remote-offer' : 'stable')
+    this.join()
+  }
+
+  async addIceCandidate(candidate: RTCIceCandidateInit) {
+    if (!this.remoteDescription) throw new Error('InvalidState')
+    this.candidates.push(candidate)
+    this.join()
+  }
+
+  private get peer() {
+    return connections.get(readId(this.remoteDescription?.sdp))
+  }
+
+  /** Each has to know a way to the other. */
+  private join() {
+    const { peer } = this
+    const areDescribed = peer?.peer === this && peer.signalingState === 'stable' && this.signalingState === 'stable'
+    if (!peer || !areDescribed || !this.candidates.length || !peer.candidates.length) return
+    const [from, to] = this.channel ? [this, peer] : [peer, this]
+    if (from.connectionState === 'connected' || !from.channel) return
+    to.channel = new TestChannel()
+    ;[from.channel.other, to.channel.other] = [to.channel, from.channel]
+    for (const end of [from, to]) end.setState('connected')
+    to.ondatachannel?.({ channel: to.channel })
+    for (const end of [from, to]) end.channel!.setState('open')
+  }
+
+  private setSignaling(state: string) {
+    this.signalingState = state
+    this.onsignalingstatechange?.()
+  }
+
+  /** What the browser notices: a broken way is "disconnected". */
+  setState(state: string) {
+    this.connectionState = state
+    this.onconnectionstatechange?.()
+  }
+
+  close() {
+    this.connectionState = 'closed'
+    this.channel?.close()
+    connections.delete(this.id)
+  }
+}
