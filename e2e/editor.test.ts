@@ -1,4 +1,6 @@
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -126,13 +128,16 @@ test('the draft is saved as a document with its text', async () => {
 
 test('in an app a link becomes a card with title and picture; Backspace gives it back, and undoing the card', async () => {
   const dataDir = await mkdtemp(join(tmpdir(), 'quorl-card-'))
+  const picture = await readFile('public/icon.png')
+  const site = createServer(({ url }, response) => {
+    response.setHeader('Content-Type', url === '/article' ? 'text/html' : 'image/png')
+    response.end(url === '/article' ? `<title>Small nodules</title><meta property="og:image" content="/a">` : picture)
+  })
+  await new Promise<void>(resolve => site.listen(0, '127.0.0.1', resolve))
   const shell = await startShell({ url: app.url, dataDir, headless: true })
   try {
     const { page } = shell
-    // Of the app's own origin: the page policy lets it read no other.
-    const url = `${app.url}/article`
-    const html = `<title>Small nodules</title><meta property="og:image" content="/icon.png">`
-    await page.route(url, route => route.fulfill({ contentType: 'text/html', body: html }))
+    const url = `http://127.0.0.1:${(site.address() as AddressInfo).port}/article`
     await app.signIn(page, 'clara')
     await page.keyboard.press('Escape') // the introduction
     await inside.openChat(page, app.idOf('ben'))
@@ -149,10 +154,18 @@ test('in an app a link becomes a card with title and picture; Backspace gives it
     expect(await card.count()).toBe(0)
     await page.keyboard.press('Control+z')
     await card.waitFor()
+    // Other programs get it as a link.
+    await page.keyboard.press('Control+a')
+    await page.keyboard.press('Control+c')
+    const copied = await page.evaluate(async () =>
+      (await navigator.clipboard.read())[0].getType('text/html').then(html => html.text()),
+    )
+    expect(copied).toContain(`<a href="${url}" title="Small nodules">Small nodules</a>`)
     await send(page)
     await page.getByRole('article').getByText('Small nodules').waitFor()
   } finally {
     await shell.close()
+    site.close()
     await rm(dataDir, { recursive: true })
   }
 })

@@ -13,6 +13,7 @@ import { createChosenFolders } from './chosen-folders'
 import { createDicomFolders } from './dicom-folders'
 import { createDisk } from './disk'
 import { createFileAddresses } from './file-addresses'
+import { foreignSites } from './foreign-sites'
 import { forwardTo } from './forward'
 import { createFileSaving, saveDownload } from './save-files'
 import { createNativeEngine } from './sqlite/index'
@@ -73,7 +74,8 @@ export async function startShell(options: ShellOptions) {
       throw error
     })
   const [page] = context.pages()
-  await context.grantPermissions(['camera', 'microphone', 'notifications'], { origin: target.origin })
+  const allowed = ['camera', 'microphone', 'notifications', 'clipboard-read', 'clipboard-write']
+  await context.grantPermissions(allowed, { origin: target.origin })
 
   const calls: ShellCall[] = []
   const root = resolve(dataDir, 'QUORL', BUILD_CONFIG.ENV)
@@ -94,6 +96,7 @@ export async function startShell(options: ShellOptions) {
     ...files.handlers,
     ...createFileSaving(folders, disk, files.messageFile),
     ...dicom.handlers,
+    ...foreignSites,
     ...createWindowHandlers({
       page,
       isDebug,

@@ -1,4 +1,7 @@
 import { Capacitor, CapacitorHttp } from '@capacitor/core'
+import { fromBase64 } from 'src/core/bytes/base64'
+import { desktopApi } from 'src/core/desktop/desktop-api'
+import { desktopBridge } from 'src/core/desktop/desktop-bridge'
 import { within } from 'src/core/plugins/http'
 
 const TIMEOUT_MS = 10_000
@@ -33,9 +36,14 @@ async function readByPhone(url: string, headers: Record<string, string>) {
   const limits = { connectTimeout: TIMEOUT_MS, readTimeout: TIMEOUT_MS }
   const answer = await CapacitorHttp.request({ method: 'GET', url, headers, responseType: 'blob', ...limits })
   if (answer.status >= 400) return null
-  const bytes = Uint8Array.from(atob(answer.data), letter => letter.charCodeAt(0))
   const type = Object.entries(answer.headers).find(([name]) => name.toLowerCase() === 'content-type')?.[1]
-  return { url: answer.url || url, type: type ?? '', content: new Blob([bytes]) }
+  return { url: answer.url || url, type: type ?? '', content: new Blob([fromBase64(answer.data)]) }
+}
+
+/** What the desktop shell has read in place of its page. */
+async function readByShell(url: string, limit: number): Promise<ForeignFile | null> {
+  const file = await desktopApi.readForeignSite(url, limit)
+  return file && { ...file, content: new Blob([fromBase64(file.content)]) }
 }
 
 /**
@@ -45,6 +53,7 @@ async function readByPhone(url: string, headers: Record<string, string>) {
 export async function readForeign(url: string, limit: number): Promise<ForeignFile | null> {
   const headers = { Range: `bytes=0-${limit}` }
   try {
+    if (desktopBridge()) return await readByShell(url, limit)
     const file = await within(TIMEOUT_MS, async signal => {
       if (Capacitor.isNativePlatform()) return readByPhone(url, headers)
       const response = await fetch(url, { credentials: 'omit', referrerPolicy: 'no-referrer', headers, signal })

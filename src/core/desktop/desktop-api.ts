@@ -55,6 +55,7 @@ export const desktopApi = {
     request('GetDicomBridgeInboxManualDirContent', { dicomBridgeStorageLocation }),
   deleteFileByAbsolutePath: (path: string) => request('DeleteFileByAbsolutePath', { path }),
   getMetrics: () => request('GetMetrics'),
+  readForeignSite: (url: string, limit: number) => request('ReadForeignSite', { url, limit }),
 
   files: {
     createAppDir: () => request('CreateAppDir'),

@@ -22,6 +22,9 @@ export type ProcessMetric = {
   cpu: { percentCPUUsage: number }
 }
 
+/** `content` is base64: an answer is either text or bytes. */
+type ForeignAnswer = { url: string; type: string; content: string; isCut: boolean }
+
 type User = { userId: string }
 type AvatarKey = User & { local: boolean; avatarUserId: string }
 type FileKey = User & { dir: string; hash: string }
@@ -61,6 +64,8 @@ type ShellRequests = {
   GetDicomBridgeInboxManualDirContent: Request<Storage, InboxEntry[]>
   DeleteFileByAbsolutePath: Request<{ path: string }, ErrorText>
   GetMetrics: Request<void, { metrics: ProcessMetric[] }>
+  /** The page may not read other sites. */
+  ReadForeignSite: Request<{ url: string; limit: number }, ForeignAnswer | null>
 
   CreateAppDir: Request<void>
   CreateUserDir: Request<User>

@@ -3,7 +3,7 @@ import { makeDefaultFileName } from 'src/core/media/default-file-name'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
-import { THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
+import { FILE_CHUNK_SIZE, THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
 import { translate } from 'src/core/i18n'
 import { workSideBySide } from 'src/core/side-by-side'
 import { findBlob } from 'src/storage/media/blob-addresses'
@@ -15,7 +15,7 @@ import type { CopiedFile } from './copied-text'
 import type { EditorStore } from './editor-store'
 import type { FileInput, UrlToFileInput } from './file-input'
 import { getOwnNames } from './file-names'
-import { FileSaver, type TypedFile } from './file-saver'
+import { type DeviceFile, FileSaver, type TypedFile } from './file-saver'
 import { isPreviewable } from './insert-kind'
 import { InsertQuestions } from './insert-questions'
 import { findTile, preparePlaceForTile } from './tile-place'
@@ -54,6 +54,11 @@ const reportLost = (files: readonly { name: string }[], saved: readonly unknown[
     'flash.errors.files_not_attached',
     files.filter((_, i) => !saved[i]),
   )
+
+function reportGone(name: string): null {
+  BaseStore.emitError({ message: 'flash.errors.file_gone', options: { name } })
+  return null
+}
 
 /** All messages that are being made: what one of them uses is no trash to the others. */
 const open = new Set<EditorFilesStore>()
@@ -215,9 +220,11 @@ export class EditorFilesStore extends BaseStore {
     })
   }
 
+  private getWish = () => ({ hasPicture: this._session.userSettingsStore.oGenerateThumb, keepsSize: false })
+
   /** For places within a text; null for what is no picture. */
   async savePictures(files: readonly (AddedFile | null)[]): Promise<(SavedFile | null)[]> {
-    const wish = { hasPicture: this._session.userSettingsStore.oGenerateThumb, keepsSize: false }
+    const wish = this.getWish()
     const typed = await this.describe(files.filter(file => file !== null))
     const saved = await Promise.all(
       workSideBySide(typed, SIDE_BY_SIDE, file =>
@@ -228,6 +235,23 @@ export class EditorFilesStore extends BaseStore {
     return files.map(file => (file ? (saved.shift() ?? null) : null))
   }
 
+  /** Of a phone's clipboard. */
+  @bind @log() async addFromDevice(file: DeviceFile) {
+    if (file.size <= FILE_CHUNK_SIZE) {
+      const blob = await MediaService.getBlobFromUrl(file.url)
+      if (blob) await this.addFiles([{ blob, name: file.name }])
+      else reportLost([file], [null])
+      return
+    }
+    const task = this._editorStore.addLoadingTask()
+    const [name] = getOwnNames(this.getAttachedNames(), [file.name])
+    const saved = await this.saver.saveFromDevice({ ...file, name }, this.getWish())
+    reportLost([file], [saved])
+    if (saved && this._editorStore.oLoadingTasks.has(task)) this.insert([saved])
+    if (saved) this.endSaving([saved])
+    this._editorStore.removeLoadingTask(task)
+  }
+
   /** A file that stands in this message or in a stored one, for another tile. Null when it is gone, which is reported. */
   @bind @log() async takeOver({ id, url = '', name }: Omit<CopiedFile, 'place'>): Promise<SavedFile | null> {
     const { db } = this._session
@@ -235,22 +259,26 @@ export class EditorFilesStore extends BaseStore {
     if (known) return { url, file: known }
     const record = await db.File.read.single(id)
     const address = record?.dir ? await db.files.getFileUrl(record.dir, record.hash) : undefined
-    const blob = address ? (findBlob(address) ?? (await MediaService.getBlobFromUrl(address))) : null
-    if (address) URL.revokeObjectURL(address)
-    if (!record || !blob) {
-      BaseStore.emitError({ message: 'flash.errors.file_gone', options: { name: record?.name ?? name } })
-      return null
+    if (!record || !address) return reportGone(record?.name ?? name)
+    try {
+      const isLarge = !Environment.isWeb && record.size > FILE_CHUNK_SIZE && !record.dicomMetadata
+      const blob = isLarge ? null : (findBlob(address) ?? (await MediaService.getBlobFromUrl(address)))
+      if (!blob && !isLarge) return reportGone(record.name)
+      if (blob && record.dicomMetadata) {
+        await this.addFiles([{ blob, name: record.name }])
+        return null
+      }
+      const [ownName] = getOwnNames(this.getAttachedNames(), [record.name])
+      const wish = { hasPicture: record.thumb !== ThumbKind.None, keepsSize: true }
+      const file = { name: ownName, mimeType: record.type }
+      const saved = blob
+        ? await this.saver.save({ ...file, blob }, wish)
+        : await this.saver.saveFromDevice({ ...file, url: address, size: record.size }, wish)
+      reportLost([file], [saved])
+      return saved
+    } finally {
+      URL.revokeObjectURL(address)
     }
-    if (record.dicomMetadata) {
-      await this.addFiles([{ blob, name: record.name }])
-      return null
-    }
-    const [ownName] = getOwnNames(this.getAttachedNames(), [record.name])
-    const wish = { hasPicture: record.thumb !== ThumbKind.None, keepsSize: true }
-    const file = { blob, name: ownName, mimeType: record.type }
-    const saved = await this.saver.save(file, wish)
-    reportLost([file], [saved])
-    return saved
   }
 
   /** Where the caret is, as if they came from the device. */

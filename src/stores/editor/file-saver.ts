@@ -5,7 +5,8 @@ import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
 import { AttachmentType, FILE_CHUNK_SIZE, THUMB_SUFFIX } from 'src/core/media/file-types'
 import { stayAwake } from 'src/core/plugins/keep-awake'
 import { isTextPreviewMime } from 'src/core/text-preview'
-import { readStoredFile, storeEditorFile } from 'src/storage/editor-file'
+import { copyToEditorFile, readStoredFile, storeEditorFile } from 'src/storage/editor-file'
+import type { OnProgress } from 'src/storage/files-api'
 import { preparePicture } from 'src/storage/media/prepared-picture'
 import { MediaService } from 'src/storage/media-service'
 import type { PreparedPicture } from 'src/workers/picture-work'
@@ -14,7 +15,11 @@ import type { SessionStore } from '../session/session-store'
 import type { AddedFile, SavedFile } from './editor-files-store'
 import type { FileInput } from './file-input'
 
-export type TypedFile = AddedFile & { mimeType: string }
+type FileFacts = Omit<AddedFile, 'blob'> & { mimeType: string }
+export type TypedFile = FileFacts & { blob: Blob }
+/** `url` is one that the page can read piece by piece. */
+export type DeviceFile = FileFacts & { url: string; size: number }
+type Store = (id: string) => Promise<{ hash: string | null; size: number; picture: PreparedPicture | null }>
 /** `keepsSize`: what stands in a message already is taken as it is. */
 export type SavingWish = { hasPicture: boolean; keepsSize: boolean }
 export type SeriesArchive = Omit<FileInput, 'id' | 'size' | 'thumb'> & { archive: Blob; picture: Blob | null }
@@ -36,28 +41,49 @@ export class FileSaver {
   }
 
   /** Null when it could not be stored. */
-  async save(file: TypedFile, wish: SavingWish): Promise<SavedFile | null> {
+  save(file: TypedFile, wish: SavingWish): Promise<SavedFile | null> {
     const { files } = this.session.db
-    const { id = crypto.randomUUID(), blob, name, mimeType, isRecording } = file
-    this.saving.add(id)
-    try {
-      const type = getAttachmentTypeByMimeType(mimeType)
-      const isPicture = type === AttachmentType.Image
+    const { blob, name, mimeType } = file
+    return this.keep(file, wish, async id => {
+      const isPicture = getAttachmentTypeByMimeType(mimeType) === AttachmentType.Image
       const picture = isPicture ? await this.preparePicture(blob, mimeType, wish) : null
       const content = picture?.scaled ?? blob
-      await this.write(id, name, content)
+      await this.write(id, name, content.size, async tell => {
+        const error = await storeEditorFile(files, id, content, tell)
+        if (error) throw new Error(error)
+      })
       const stored = await readStoredFile(files, id, content)
-      const known = picture?.hash ?? files.getEditorFileHash?.(id)
-      const [hash, url] = await Promise.all([known ?? MediaService.getContentHash(stored), files.getEditorFileUrl(id)])
+      const hash = picture?.hash ?? files.getEditorFileHash?.(id) ?? (await MediaService.getContentHash(stored))
+      return { hash, size: stored.size, picture }
+    })
+  }
+
+  /** The same for what is too large to come into memory. */
+  saveFromDevice(file: DeviceFile, wish: SavingWish): Promise<SavedFile | null> {
+    return this.keep(file, wish, async id => {
+      const { name, size } = file
+      const hash = await this.write(id, name, size, tell => copyToEditorFile(this.session.db.files, id, file, tell))
+      return { hash, size, picture: null }
+    })
+  }
+
+  /** `store` brings the content to the given place. */
+  private async keep(file: FileFacts, wish: SavingWish, store: Store): Promise<SavedFile | null> {
+    const { id = crypto.randomUUID(), name, mimeType, isRecording } = file
+    this.saving.add(id)
+    try {
+      const { hash, size, picture } = await store(id)
+      const url = await this.session.db.files.getEditorFileUrl(id)
       if (!hash || !url) throw new Error(hash ? 'It was not stored' : 'Reading takes too long')
-      const drawn = isPicture ? picture?.thumbnail : wish.hasPicture && (await this.createThumbnail(mimeType, url))
+      const type = getAttachmentTypeByMimeType(mimeType)
+      const isDrawn = wish.hasPicture && type !== AttachmentType.Image
+      const drawn = isDrawn ? await this.createThumbnail(mimeType, url) : picture?.thumbnail
       const thumbnail = drawn && !(await this.storePicture(id, drawn)) ? drawn : null
       const thumb = thumbnail && { blob: thumbnail, url: URL.createObjectURL(thumbnail) }
       const isSound = type === AttachmentType.Audio
       const hasPicture = wish.hasPicture && Boolean(thumb || picture || isSound)
       const expectedFilePath = await this.getExpectedFilePath(hash)
-      const facts = { hash, thumb, hasPicture, isRecording, expectedFilePath }
-      return { url, file: { id, name, size: stored.size, mimeType, ...facts } }
+      return { url, file: { id, name, size, mimeType, hash, thumb, hasPicture, isRecording, expectedFilePath } }
     } catch (error) {
       console.error('A file could not be attached', error)
       await this.remove(id)
@@ -70,9 +96,11 @@ export class FileSaver {
     const id = crypto.randomUUID()
     this.saving.add(id)
     try {
-      await this.write(id, series.name, archive)
-      const error = await this.storePicture(id, picture)
-      if (error) throw new Error(error)
+      const { files } = this.session.db
+      await this.write(id, series.name, archive.size, async tell => {
+        const error = (await storeEditorFile(files, id, archive, tell)) || (await this.storePicture(id, picture))
+        if (error) throw new Error(error)
+      })
       const thumb = picture && { blob: picture, url: URL.createObjectURL(picture) }
       return { ...series, id, size: archive.size, thumb, expectedFilePath: await this.getExpectedFilePath(series.hash) }
     } catch (error) {
@@ -87,20 +115,16 @@ export class FileSaver {
   }
 
   /** Who attaches a large file sees how far it is. */
-  private async write(id: string, name: string, content: Blob) {
+  private async write<T>(id: string, name: string, size: number, work: (tell: OnProgress) => Promise<T>): Promise<T> {
     const tell = (written: number) => {
       const shown = this.oFileWriteProgress
-      const progress = Math.min(100, Math.round((written / content.size) * 100))
-      if (shown && (shown.id !== id || shown.progress === progress)) return
+      const progress = Math.min(100, Math.round((written / size) * 100))
+      if (size <= FILE_CHUNK_SIZE || (shown && (shown.id !== id || shown.progress === progress))) return
       runInAction(() => (this.oFileWriteProgress = { id, name, progress }))
     }
-    const isLarge = content.size > FILE_CHUNK_SIZE
-    if (isLarge) tell(0)
+    tell(0)
     try {
-      const error = await stayAwake(() =>
-        storeEditorFile(this.session.db.files, id, content, isLarge ? tell : undefined),
-      )
-      if (error) throw new Error(error)
+      return await stayAwake(() => work(tell))
     } finally {
       if (this.oFileWriteProgress?.id === id) runInAction(() => (this.oFileWriteProgress = null))
     }

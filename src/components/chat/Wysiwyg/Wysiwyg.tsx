@@ -8,6 +8,8 @@ import { applyTheme } from 'src/components/UI/theme'
 import { TEXT_SIZES } from 'src/core/appearance'
 import { AttachmentType } from 'src/core/media/file-types'
 import { Environment } from 'src/core/environment'
+import { toFileLinks } from 'src/stores/editor/file-links'
+import { HTML_MIME } from 'src/stores/editor/insert-kind'
 import { TILES } from 'src/stores/editor/tiles/tile-classes'
 import { attachFiles, insertData } from './insert-data'
 import { TileMenu } from './TileMenu'
@@ -34,7 +36,7 @@ const FieldStyler = observer(function FieldStyler() {
 export const Wysiwyg = observer(function Wysiwyg() {
   const session = useSession()
   const { editorStore } = session
-  const { _editorUiStore: ui, _editorLinksStore: links } = editorStore
+  const { _editorUiStore: ui, _editorLinksStore: links, _editorFilesStore: files } = editorStore
   const holder = useRef<HTMLDivElement>(null)
   const chooser = useRef<HTMLInputElement>(null)
 
@@ -80,6 +82,11 @@ export const Wysiwyg = observer(function Wysiwyg() {
       onClick: handleClick,
       onKeyDown: handleKeyDown,
       onData: insert,
+      onCopy: data => {
+        // A browser doesn't know where its files lie.
+        const html = Environment.isWeb ? null : toFileLinks(data.getData(HTML_MIME), files.urlToFileInput)
+        if (html) data.setData(HTML_MIME, html)
+      },
     },
   })
 

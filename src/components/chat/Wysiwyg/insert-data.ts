@@ -5,6 +5,7 @@ import type { EditorStore } from 'src/stores/editor/editor-store'
 import { getInsertKind, HTML_MIME, InsertKind, sortByKind, TEXT_MIME } from 'src/stores/editor/insert-kind'
 import { linkAddresses } from 'src/stores/editor/link-addresses'
 import { markUpText } from 'src/stores/editor/pasted-html'
+import { insertPhoneFile, mayBePhoneFile } from 'src/stores/editor/phone-clipboard'
 import { createElementMaker } from 'src/stores/editor/tiles/make-element'
 import { readDropped } from './dropped-files'
 
@@ -32,8 +33,10 @@ export async function insertData(editorStore: EditorStore, data: DataTransfer, i
   const own = isPlain ? null : readOwnHtml(data)
   const files = [...data.files]
   const dropped = readDropped(data)
+  const isOnPhone = mayBePhoneFile(data)
   const texts = import('src/stores/editor/insert-text')
   if (own) return (await texts).insertCopy(editorStore, own)
+  if (isOnPhone && (await insertPhoneFile(editorStore))) return
 
   // A copied picture has markup, but no text.
   const hasText = Boolean(text.trim() || parseHtml(html).textContent.trim())

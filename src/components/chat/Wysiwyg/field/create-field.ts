@@ -29,6 +29,8 @@ export type FieldEvents = {
   onKeyDown: (event: KeyboardEvent) => void
   /** Something is pasted or dropped; `isPlain`: only its text is wanted. */
   onData: (data: DataTransfer, isPlain: boolean) => void
+  /** Something was copied or cut out. */
+  onCopy: (data: DataTransfer) => void
 }
 
 type FieldSetup = {
@@ -117,7 +119,7 @@ function markPauses(editor: Editor) {
   })
 }
 
-function listen(editor: Editor, { onChange, onSend, onClick, onKeyDown, onData }: FieldEvents) {
+function listen(editor: Editor, { onChange, onSend, onClick, onKeyDown, onData, onCopy }: FieldEvents) {
   /** The id of a tile, or nothing for text. Null while nothing of the field's own is dragged. */
   let dragged: string | null = null
   const isPlain = () => editor.queryCommandState('mceTogglePlainTextPaste')
@@ -147,6 +149,8 @@ function listen(editor: Editor, { onChange, onSend, onClick, onKeyDown, onData }
   })
   editor.on('drop', event => dragged !== null || take(event, event.dataTransfer), true)
   editor.on('paste', event => take(event, event.clipboardData), true)
+  // Behind the field's own work.
+  editor.on('init', () => editor.on('copy cut', ({ clipboardData }) => clipboardData && onCopy(clipboardData)))
   editor.shortcuts.add('meta+13', translate('content.descriptions.shortcut_ctrl_enter_desc'), onSend)
   editor.addCommand('quorlPaste', () => {
     void readClipboard().then(data => data && onData(data, isPlain()))

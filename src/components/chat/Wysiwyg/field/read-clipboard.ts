@@ -1,4 +1,5 @@
 import { BaseStore } from 'src/core/base-store'
+import { Environment } from 'src/core/environment'
 
 /** For the menus: keys and the browser's own menu bring the data with them. */
 export async function readClipboard(): Promise<DataTransfer | null> {
@@ -13,6 +14,7 @@ export async function readClipboard(): Promise<DataTransfer | null> {
     }
     return data
   } catch {
+    if (Environment.isMobileApp) return data // the phone may still know more
     BaseStore.emitWarning({ message: 'flash.warnings.paste_by_keys' })
     return null
   }
