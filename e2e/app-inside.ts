@@ -155,6 +155,13 @@ export const setPublicDark = (page: Page, dark: boolean) =>
 export const setReadingTime = async (page: Page, ms: number) =>
   (await getSession(page)).evaluate(({ userSettingsStore }, ms) => userSettingsStore.setAutoreadMessagePeriod(ms), ms)
 
+/** The first medical image of a session comes with a notice. */
+export const showNotDiagnosticNotice = async (page: Page, isShown: boolean) =>
+  (await getSession(page)).evaluate(
+    ({ userSettingsStore }, isShown) => userSettingsStore.setViewerShowNotDiagnosticMsg(isShown),
+    isShown,
+  )
+
 /** No pictures for files unless somebody asks for them. */
 export const turnThumbnailsOff = async (page: Page) =>
   (await getSession(page)).evaluate(({ userSettingsStore }) => userSettingsStore.setGenerateThumb(false))

@@ -108,6 +108,7 @@ export function setUpApp() {
       await page.evaluate(() => localStorage.setItem('SkipIntro', '1'))
       await this.openSession(page, user)
       await this.closePrompt(page)
+      await inside.showNotDiagnosticNotice(page, false)
     },
 
     /** The path that opens the app by a link with these parameters. */

@@ -2,45 +2,12 @@ import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
-import { composePlainArchive } from '../src/imaging/plain-archive.ts'
-import { type DicomElements, SYNTAX, writeDicom } from '../src/imaging/test-dicom.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { packSeries, SIZE, slice } from './sample-images.ts'
 
 const app = setUpApp()
-
-const SIZE = 64
-/** All pixels have the same value; 0 is drawn black, 1000 white. */
-const slice = (number: number, value: number, others: DicomElements = {}, syntax = SYNTAX.explicit) =>
-  writeDicom(
-    {
-      [DICOM_TAGS.SOP_CLASS_ID]: ['UI', '1.2.840.10008.5.1.4.1.1.2'],
-      [DICOM_TAGS.SOP_INSTANCE_ID]: ['UI', `1.2.3.${number}`],
-      [DICOM_TAGS.MODALITY]: ['CS', 'CT'],
-      [DICOM_TAGS.PATIENT_NAME]: ['PN', 'Roe^Jane'],
-      [DICOM_TAGS.STUDY_ID]: ['UI', '1.2'],
-      [DICOM_TAGS.SERIES_ID]: ['UI', '1.2.3'],
-      [DICOM_TAGS.INSTANCE_NUMBER]: ['IS', `${number}`],
-      [DICOM_TAGS.IMAGE_ORIENTATION]: ['DS', '1\\0\\0\\0\\1\\0'],
-      x00280002: ['US', [1]],
-      [DICOM_TAGS.PHOTOMETRIC_INTERPRETATION]: ['CS', 'MONOCHROME2'],
-      x00280010: ['US', [SIZE]],
-      x00280011: ['US', [SIZE]],
-      x00280030: ['DS', '0.5\\0.5'],
-      x00280100: ['US', [16]],
-      x00280101: ['US', [16]],
-      x00280102: ['US', [15]],
-      x00280103: ['US', [1]],
-      x00281050: ['DS', '500'],
-      x00281051: ['DS', '1000'],
-      x00281052: ['DS', '-24'],
-      x00281053: ['DS', '1'],
-      [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OW', new Uint8Array(new Int16Array(SIZE * SIZE).fill(value + 24).buffer)],
-      ...others,
-    },
-    syntax,
-  )
 
 const getViewer = (page: Page) => page.getByRole('region', { name: 'Viewer' })
 const getImage = (page: Page) => getViewer(page).locator('[data-shown]')
@@ -54,13 +21,6 @@ async function openChat(files: inside.SampleFile[]): Promise<Page> {
   return page
 }
 const press = (page: Page, file: string) => page.locator(`[id="${file}"] > span > button`).first().click()
-
-async function pack(images: readonly Uint8Array<ArrayBuffer>[]): Promise<inside.SampleFile> {
-  const entries = images.map((image, i) => ({ name: `A/${i}.DCM`, content: new Blob([image]) }))
-  const archive = composePlainArchive([{ name: 'A/' }, ...entries], 'application/dicom-zip')
-  const content = new Uint8Array(await archive.arrayBuffer())
-  return { name: 'series.zip', type: 'application/dicom-zip', kind: 'MedicalImage', content }
-}
 
 const grey = (x: number, y: number) => [64 * x + 32 * y]
 const scaled = (x: number, y: number) => [2 * grey(x, y)[0] - 1000]
@@ -179,7 +139,7 @@ test('a received series comes in its order; what is damaged is named where it is
   const noRows = slice(6, 600, { x00280010: ['US', [0]] })
   const packed = slice(8, 800, {}, '1.2.840.10008.1.2.4.90')
   const [first, ...others] = whole
-  const page = await openChat([await pack([...others, Buffer.from('no image'), cut, noRows, packed, first])])
+  const page = await openChat([await packSeries([...others, Buffer.from('no image'), cut, noRows, packed, first])])
   await press(page, 'series.zip')
   await getImage(page).waitFor()
   await getViewer(page).getByRole('group', { name: 'series.zip' }).focus()

@@ -7,7 +7,7 @@ export type FrameRate = { fps: number; isFallback: boolean }
 
 const FALLBACK: FrameRate = { fps: 2, isFallback: true }
 /** Screens show no more. */
-const MAX_FPS = 60
+export const MAX_FPS = 60
 
 /** Images a second, as they were taken. */
 export function readFrameRate(dataset: DataSet | undefined): FrameRate {

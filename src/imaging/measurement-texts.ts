@@ -1,7 +1,8 @@
-import { utilities } from '@cornerstonejs/core'
+import { roundNumber } from '@cornerstonejs/core/utilities'
+import { i18n } from 'src/core/i18n'
 
 type Value = number | readonly number[] | null | undefined
-/** What the toolkit has worked out about one drawn measurement, in the units that it believes in. */
+/** What the toolkit has worked out about something drawn, in the units that it believes in. */
 type Statistics = Partial<
   Record<'length' | 'area' | 'perimeter' | 'mean' | 'max' | 'min' | 'stdDev', Value> &
     Record<'unit' | 'areaUnit' | 'modalityUnit', string | null> & { isEmptyArea: boolean }
@@ -11,18 +12,17 @@ type Data = { cachedStats?: Record<string, Statistics> }
 const isNumber = (value: Value): value is number | readonly number[] =>
   Number.isFinite(typeof value === 'object' ? value?.[0] : value)
 
-const write = (value: Value) => utilities.roundNumber(value as number | number[])
-
-/** The toolkit tells behind the unit where a spacing comes from. */
-const UNCALIBRATED = /\s(Proj|Unknown|UNKNOWN|ERROR)/
+/** The toolkit tells behind a unit where the size of the pixels comes from. */
+const UNCALIBRATED = ['Proj', 'Unknown', 'Error']
 
 /** What was measured on the detector is longer than it is in the patient: that must not look like a true length. */
-const writeUnit = (unit: string | null | undefined) => {
-  const [name = ''] = (unit ?? '').split(' ')
-  return UNCALIBRATED.test(unit ?? '') ? `${name} (not calibrated)` : name
+function writeUnit(unit: string | null | undefined) {
+  const [name, source] = (unit ?? '').split(' ')
+  return UNCALIBRATED.includes(source) ? `${name} (${i18n.find('content.labels.not_calibrated')})` : name
 }
 
-const line = (label: string, value: Value, unit: string) => (isNumber(value) ? [`${label}${write(value)} ${unit}`] : [])
+const line = (label: string, value: Value, unit: string) =>
+  isNumber(value) ? [`${label}${roundNumber(value as number)} ${unit}`] : []
 
 const listPixels = ({ mean, max, min, stdDev, modalityUnit }: Statistics) =>
   Object.entries({ Mean: mean, Max: max, Min: min, 'Std Dev': stdDev }).flatMap(([label, value]) =>
@@ -32,16 +32,21 @@ const listPixels = ({ mean, max, min, stdDev, modalityUnit }: Statistics) =>
 const listArea = ({ area, areaUnit, isEmptyArea }: Statistics) =>
   isNumber(area) && isEmptyArea ? ['Area: Oblique not supported'] : line('Area: ', area, writeUnit(areaUnit))
 
-const read = (list: (found: Statistics) => string[]) => (data: Data, target: string) => {
+const listRegion = (found: Statistics) => [...listArea(found), ...listPixels(found)]
+
+const listOutline = (found: Statistics) => [
+  ...listRegion(found),
+  ...line('Perimeter: ', found.perimeter, writeUnit(found.unit)),
+  ...line('', found.length, writeUnit(found.unit)),
+]
+
+/** For the toolkit, which keeps the statistics of each image for itself. */
+const write = (list: (found: Statistics) => string[]) => (data: Data, target: string) => {
   const found = data.cachedStats?.[target]
   return found ? list(found) : []
 }
 
 /** What stands beside each kind of measurement. */
-export const writeLength = read(found => line('', found.length, writeUnit(found.unit ?? 'mm')))
-export const writeRegion = read(found => [...listArea(found), ...listPixels(found)])
-export const writeOutline = read(found => [
-  ...writeRegion({ cachedStats: { found } }, 'found'),
-  ...line('Perimeter: ', found.perimeter, writeUnit(found.unit)),
-  ...line('', found.length, writeUnit(found.unit)),
-])
+export const writeLength = write(({ length, unit }) => line('', length, writeUnit(unit ?? 'mm')))
+export const writeRegion = write(listRegion)
+export const writeOutline = write(listOutline)

@@ -167,6 +167,7 @@ export function openViewport(viewportId: string, element: HTMLDivElement, onDraw
     type: Enums.ViewportType.STACK,
     defaultOptions: { background: [0, 0, 0] },
   })
+  element.removeAttribute('tabindex') // with the focus on it, the toolkit would keep every key to itself
   return engine.getViewport(viewportId) as StackViewport
 }
 

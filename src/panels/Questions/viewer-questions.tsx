@@ -1,9 +1,82 @@
 import { attempt } from 'src/components/attempt'
 import { ButtonSelectList } from 'src/components/UI/ButtonSelectList/ButtonSelectList'
+import { Table } from 'src/components/UI/Table/Table'
+import { TextInputModal } from 'src/components/UI/TextInputModal/TextInputModal'
 import { PanelId } from 'src/core/panel-id'
+import { ViewMode } from 'src/core/viewer/viewer-sources'
+import { NotDiagnosticNotice } from '../ViewerUiPanel/NotDiagnosticNotice'
+import { ShortcutList } from '../ViewerUiPanel/ShortcutList'
 import type { QuestionRow } from './question'
 
+const TAG_COLUMNS = [
+  { label: 'content.labels.tag', width: 120 },
+  { label: 'content.labels.vr', width: 48 },
+  { label: 'content.labels.keyword', width: 200 },
+  { label: 'content.labels.value', width: 'auto' },
+]
+
 export const VIEWER_QUESTIONS: readonly QuestionRow[] = [
+  {
+    name: 'notDiagnostic',
+    over: PanelId.Viewer,
+    ask({ viewerStore }) {
+      const board = viewerStore.board.oPart
+      const isAsked = board?.oShowNotDiagnosticMsg && board.cActiveSrc?.viewMode === ViewMode.Dicom
+      return isAsked && board.cActiveBindsStore && <NotDiagnosticNotice onConfirm={board.endNotDiagnosticMsg} />
+    },
+  },
+  {
+    name: 'shortcuts',
+    over: PanelId.Viewer,
+    ask({ viewerStore }, t) {
+      const { cActiveBindsStore: binds, cActiveSrc } = viewerStore.board.oPart ?? {}
+      return (
+        binds?.oShowShortcuts && {
+          title: t('content.labels.viewer_shortcuts'),
+          children: <ShortcutList isPicture={cActiveSrc?.viewMode === ViewMode.CsImage} />,
+          hideSubmitButton: true,
+          onCancel: () => binds.setShowShortcuts(false),
+        }
+      )
+    },
+  },
+  {
+    name: 'dicomTags',
+    over: PanelId.Viewer,
+    ask({ viewerStore }, t) {
+      const binds = viewerStore.board.oPart?.cActiveBindsStore
+      const rows = binds?.oDicomTagList?.map(({ tagLabel, vr, keyword, value }) => [tagLabel, vr, keyword, value])
+      return (
+        rows && {
+          title: t('tooltips.viewer_bind_misc_view_tags'),
+          children: <Table columns={TAG_COLUMNS} rows={rows} />,
+          fullHeight: true,
+          fullWidth: true,
+          hideSubmitButton: true,
+          onCancel: binds?.closeViewTags,
+        }
+      )
+    },
+  },
+  {
+    name: 'arrowText',
+    over: PanelId.Viewer,
+    ask({ viewerStore }, t) {
+      const board = viewerStore.board.oPart
+      const tools = board?.cActiveSrc?.store?.getViewportByTile?.(board.oTiles.active)?._toolStore
+      const request = tools?.oRequestText
+      return (
+        request && (
+          <TextInputModal
+            title={t('content.labels.label')}
+            defaultValue={request.defaultValue}
+            onConfirm={tools.confirmRequestTextCb}
+            onCancel={tools.cancelRequestTextCb}
+          />
+        )
+      )
+    },
+  },
   {
     name: 'screenshot',
     over: PanelId.Viewer,

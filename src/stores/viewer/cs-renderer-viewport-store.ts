@@ -20,6 +20,9 @@ import type { CsRenderer } from './cs-renderer'
 import { CsToolStore } from './cs-tool-store'
 
 type Viewport = ReturnType<typeof openViewport>
+/** Twice in and twice out is where it was. */
+const ZOOM_STEP = 1.1
+
 type CtxMenu = { antnId: string; left: number; top: number }
 
 /** What one tile shows of the images of a source. */
@@ -55,6 +58,10 @@ export class CsRendererViewportStore extends BaseStore {
     super('CsRendererViewport')
   }
 
+  /** The image that somebody wants to see can't be read. */
+  @computed get cIsBroken(): boolean {
+    return this.renderer.oFailed.has(this.oStackIndex)
+  }
   get oAnnotations() {
     return this.annotations.oMarks
   }
@@ -81,8 +88,11 @@ export class CsRendererViewportStore extends BaseStore {
     if (this.viewport) resizeViewports()
   }
 
-  @bind zoomBy(factor: number) {
-    this.change(zoomBy(factor))
+  @bind @log() zoomIn() {
+    this.change(zoomBy(ZOOM_STEP))
+  }
+  @bind @log() zoomOut() {
+    this.change(zoomBy(1 / ZOOM_STEP))
   }
   @bind @log('action') applyAction(action: ViewerAction) {
     const change = VIEW_ACTIONS[action]

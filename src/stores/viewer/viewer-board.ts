@@ -3,6 +3,7 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { PanelId } from 'src/core/panel-id'
 import {
+  SortedThumbType,
   TileName,
   VIEWER_LAYOUTS,
   type ViewerLayout,
@@ -35,6 +36,7 @@ import { ViewerScreenshots } from './viewer-screenshots'
 import type { ShownSource, SourceBinds, ViewerSource } from './viewer-source'
 
 const { Chat, Editor } = ViewerSourceOrigin
+const SERIES_TYPES = [SortedThumbType.Series, SortedThumbType.DicomBiPlane]
 
 /** A composer that is being edited may lack a file for a moment. */
 const FOLLOW_DELAY_MS = 300
@@ -56,6 +58,9 @@ export class ViewerBoard extends BaseStore {
   readonly _viewerCsSaveStore = new ViewerCsSave(this, this.screenshots)
   /** Somebody has opened something, and wants to go on with it. */
   @observable accessor oWantsFocus = false
+  /** Once for each session: screens are seldom made for a diagnosis. */
+  @observable accessor oShowNotDiagnosticMsg: boolean
+
   private hasHiddenHome = false
 
   constructor(
@@ -63,6 +68,7 @@ export class ViewerBoard extends BaseStore {
     private readonly receiving: ReceivingFiles,
   ) {
     super('ViewerBoard')
+    this.oShowNotDiagnosticMsg = _session.userSettingsStore.oViewerShowNotDiagnosticMsg
     const getDraft = () => (this.oPlace === Editor && this.oSrcList.length ? _session.editorStore.oContent : null)
     this.setupReactions(
       receiving.listen(hash => void this.takeArrived(hash)),
@@ -160,6 +166,9 @@ export class ViewerBoard extends BaseStore {
       () => (this.oSelectedLayout = layout),
     )
   }
+  @actionBound endNotDiagnosticMsg() {
+    this.oShowNotDiagnosticMsg = false
+  }
   @actionBound endFocusing() {
     this.oWantsFocus = false
   }
@@ -212,6 +221,20 @@ export class ViewerBoard extends BaseStore {
   }
   @bind movePrev() {
     if (this.cPagedSrc.previousId) void this.showInTile(this.cPagedSrc.previousId)
+  }
+
+  @bind moveNextSeries() {
+    this.moveSeries(1)
+  }
+  @bind movePrevSeries() {
+    this.moveSeries(-1)
+  }
+  /** Past reports and files. */
+  private moveSeries(step: 1 | -1) {
+    const series = this.cSortedThumbs.filter(({ type }) => SERIES_TYPES.includes(type)).map(({ id }) => id)
+    const place = series.indexOf(this.cActiveSrc?.id ?? '')
+    const next = place < 0 ? undefined : series[place + step]
+    if (next) void this.showInTile(next)
   }
 
   /** Whatever it is, as a text. */

@@ -27,6 +27,7 @@ beforeEach(() => {
     ),
     db: { files: {} },
     panelsStore: { isInSight: () => true },
+    userSettingsStore: {},
   }
   board = new ViewerBoard(session as unknown as SessionStore, new ReceivingFiles())
 })

@@ -3,7 +3,9 @@ import type { Modality } from 'src/core/viewer/dicom-kinds'
 import type { TileName, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { ViewerBind, ViewerToolGroup } from 'src/core/viewer/viewer-tools'
 import type { DicomMetadata } from 'src/storage/records'
+import type { DicomTagRow } from 'src/imaging/dicom-parser-service'
 import type { ModalityBinds } from '../settings/user-settings'
+import type { CsToolStore } from './cs-tool-store'
 
 /** A file as the chat or the composer hands it to the viewer. */
 export type ViewerSource = {
@@ -39,6 +41,7 @@ export type MarkedImage = {
   updateStackIndex(index: number): Promise<void>
   /** A picture of it has been kept. */
   resetActionsLog(): void
+  readonly _toolStore?: Pick<CsToolStore, 'oRequestText' | 'confirmRequestTextCb' | 'cancelRequestTextCb'>
 }
 
 /** Tools and actions of an imaging source, of which its menus are made. */
@@ -51,6 +54,12 @@ export type SourceBinds = {
   /** False where it isn't done. */
   toggleTool(bind: ViewerBind, tile: TileName): boolean
   setBinds(binds: ModalityBinds): void
+  /** The list of keys is open. */
+  readonly oShowShortcuts: boolean
+  setShowShortcuts(value: boolean): void
+  /** Everything that the file of the shown image says, while somebody reads it. */
+  readonly oDicomTagList: readonly DicomTagRow[] | null
+  closeViewTags(): void
 }
 
 /** What shows one source; each way of showing has its own, the imaging toolkit's too. */

@@ -1,0 +1,76 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
+import type { DicomElements } from '../src/imaging/test-dicom.ts'
+import * as inside from './app-inside.ts'
+import { setUpApp } from './harness.ts'
+import { slice } from './sample-images.ts'
+
+const app = setUpApp()
+
+const SIZE = 300
+const pixels = new Uint8Array(SIZE * SIZE * 2)
+const WIDE: DicomElements = {
+  x00280010: ['US', [SIZE]],
+  x00280011: ['US', [SIZE]],
+  [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OW', pixels],
+}
+const DX: DicomElements = {
+  ...WIDE,
+  [DICOM_TAGS.SOP_CLASS_ID]: ['UI', '1.2.840.10008.5.1.4.1.1.1.1'],
+  [DICOM_TAGS.MODALITY]: ['CS', 'DX'],
+  x00181164: ['DS', '0.2\\0.2'],
+  x00280030: ['DS', ''],
+}
+
+const getViewer = (page: Page) => page.getByRole('region', { name: 'Viewer' })
+const getTexts = (page: Page) => getViewer(page).locator('svg text').allTextContents()
+
+async function choose(page: Page, menu: string, tool: string) {
+  await getViewer(page).getByRole('button', { name: menu, exact: true }).hover()
+  const name = { name: tool, exact: true }
+  await page.getByRole('menuitem', name).or(page.getByRole('menuitemradio', name)).click()
+}
+
+/** Draws from the middle of the image, where a pixel of it is one of the screen. */
+async function draw(page: Page, x: number, y: number) {
+  const { left, top } = await getViewer(page)
+    .locator('[data-shown]')
+    .evaluate(element => {
+      const box = element.getBoundingClientRect()
+      return { left: Math.round(box.left + box.width / 2), top: Math.round(box.top + box.height / 2) }
+    })
+  await page.mouse.move(left, top)
+  await page.mouse.down()
+  await page.mouse.move(left + x / 2, top + y / 2)
+  await page.mouse.move(left + x, top + y)
+  await page.mouse.up()
+}
+
+test('lengths are those in the patient, and say so where nobody knows them', async () => {
+  const images: Record<string, [DicomElements, string]> = {
+    CT: [WIDE, '50.0 mm'],
+    'magnified projection': [{ ...DX, x00181114: ['DS', '1.25'] }, '16.0 mm'],
+    'projection with distances': [{ ...DX, x00181110: ['DS', '1000'], x00181111: ['DS', '900'] }, '18.0 mm'],
+    projection: [DX, '20.0 mm (not calibrated)'],
+    'no spacing': [{ ...WIDE, x00280030: ['DS', ''] }, '100 px'],
+  }
+  const files = Object.entries(images).map(([name, [elements]], i) => ({
+    ...{ name, type: 'application/dicom', kind: 'MedicalImage' as const, content: slice(i, 0, elements) },
+  }))
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  await inside.storeFiles(page, app.idOf('ben'), files)
+  await inside.openChat(page, app.idOf('ben'))
+  await page.locator('[id=CT] > span > button').first().click()
+  for (const [name, [, text]] of Object.entries(images)) {
+    await getViewer(page).getByRole('button', { name, exact: true }).click()
+    await getViewer(page).getByRole('group', { name, exact: true }).locator('[data-shown]').waitFor()
+    await choose(page, 'Zoom', 'Original size')
+    await choose(page, 'Annotation', 'Measure a length')
+    await draw(page, 100, 0)
+    await expect.poll(() => getTexts(page), { message: name }).toEqual([text])
+    await page.keyboard.press('Space')
+    await expect.poll(() => getTexts(page)).toEqual([])
+  }
+})

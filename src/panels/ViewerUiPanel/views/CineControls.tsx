@@ -1,0 +1,71 @@
+import { observer } from 'mobx-react-lite'
+import { Button } from 'src/components/UI/Button/Button'
+import { CustomSlider } from 'src/components/UI/CustomSlider/CustomSlider'
+import { PlayerControls, PlayerControlsTheme } from 'src/components/UI/PlayerControls/PlayerControls'
+import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
+import { useTranslation } from 'src/components/UI/use-translation'
+import { Environment } from 'src/core/environment'
+import { MAX_FPS } from 'src/imaging/frame-rate'
+import type { CsRendererViewportStore } from 'src/stores/viewer/cs-renderer-viewport-store'
+import styles from './CineControls.module.css'
+
+type Props = { viewport: CsRendererViewportStore; onPointerEnter?: () => void }
+
+const isTrack = (target: EventTarget) => target instanceof HTMLInputElement
+
+/** Of a series that runs as a film. */
+export const CineControls = observer(function CineControls({ viewport, onPointerEnter }: Props) {
+  const t = useTranslation()
+  const { _toolStore: tools, renderer, oStackIndex, updateStackIndex } = viewport
+  const { play, fps } = tools.oCinePlayOptions ?? { play: false, fps: 0 }
+  const count = renderer.imageIds.length
+  return (
+    <div
+      onPointerEnter={onPointerEnter}
+      // The film waits while somebody looks for a place in it, and goes on from there.
+      onPointerDown={({ target }) => isTrack(target) && tools.toggleCinePlayState(false)}
+      onPointerUp={({ target }) => isTrack(target) && tools.toggleCinePlayState(true)}
+    >
+      <PlayerControls
+        theme={Environment.isMobileOs ? PlayerControlsTheme.Default : PlayerControlsTheme.Transparent}
+        exist
+        playing={play}
+        duration={`${oStackIndex + 1} / ${count}`}
+        position={oStackIndex}
+        max={count - 1}
+        hideVolume
+        onPlayClick={() => tools.toggleCinePlayState()}
+        onPositionChange={index => void updateStackIndex(Math.round(index))}
+        rightElement={
+          <PopupActions
+            hasFields
+            getPopupClassName={() => styles.popup}
+            renderOpener={(isOpen, toggle) => (
+              <Button
+                className={styles.rate}
+                label={t('content.labels.frame_rate')}
+                opens="dialog"
+                expanded={isOpen}
+                onClickEvent={toggle}
+              >
+                FPS: {fps}
+              </Button>
+            )}
+          >
+            {() => (
+              <CustomSlider
+                isVertical
+                hideMarksLine
+                label={t('content.labels.frame_rate')}
+                min={1}
+                max={MAX_FPS}
+                value={fps}
+                onChange={tools.assignFpsToCinePlay}
+              />
+            )}
+          </PopupActions>
+        }
+      />
+    </div>
+  )
+})

@@ -1,0 +1,121 @@
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, useEffect, useState } from 'react'
+import { useSession } from 'src/components/contexts'
+import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
+import { classNames } from 'src/components/UI/class-names'
+import { ContextMenu } from 'src/components/UI/ContextMenu/ContextMenu'
+import { Loader } from 'src/components/UI/Loader/Loader'
+import { useTranslation } from 'src/components/UI/use-translation'
+import type { TileName } from 'src/core/viewer/viewer-sources'
+import type { CsRendererViewportStore } from 'src/stores/viewer/cs-renderer-viewport-store'
+import type { ViewerCsSource } from 'src/stores/viewer/viewer-cs-source'
+import type { ShownSource } from 'src/stores/viewer/viewer-source'
+import film from '../film.module.css'
+import { turnByKey } from '../turn'
+import styles from './ImageScreen.module.css'
+import pointers from './pointers.module.css'
+import { useImageKeys } from './use-image-keys'
+import { drawView } from './view-picture'
+import { WheelSteps } from './wheel-steps'
+
+const RESIZE_DELAY_MS = 300
+
+type Props = {
+  source: ShownSource
+  store: ViewerCsSource
+  tile: TileName
+  viewport: CsRendererViewportStore
+  /** What lies over the image. */
+  children?: ReactNode
+}
+
+/** An image that the toolkit draws, with the tools under its pointer. */
+export const ImageScreen = observer(function ImageScreen({ source, store, tile, viewport, children }: Props) {
+  const t = useTranslation()
+  const board = useSession().viewerStore.board.part
+  const [frame, setFrame] = useState<HTMLElement | null>(null)
+  const [screen, setScreen] = useState<HTMLDivElement | null>(null)
+  const { oStackIndex, oShownIndex, oCtxMenu, _toolStore: tools, cIsBroken } = viewport
+
+  useEffect(() => (screen ? viewport.updateContainer(screen) : undefined), [screen, viewport])
+
+  useEffect(() => {
+    if (!screen) return
+    let timer = 0
+    const observer = new ResizeObserver(() => {
+      clearTimeout(timer)
+      timer = window.setTimeout(() => viewport.makeResize(), RESIZE_DELAY_MS)
+    })
+    observer.observe(screen)
+    return () => {
+      observer.disconnect()
+      clearTimeout(timer)
+    }
+  }, [screen, viewport])
+
+  useEffect(
+    () =>
+      store.registerControls(tile, {
+        zoomIn: viewport.zoomIn,
+        zoomOut: viewport.zoomOut,
+        takeScreenshot: async () => frame && drawView(frame),
+      }),
+    [store, tile, viewport, frame],
+  )
+
+  useEffect(() => {
+    document.addEventListener('mouseup', tools.release)
+    return () => document.removeEventListener('mouseup', tools.release)
+  }, [tools])
+
+  useEffect(() => {
+    if (!frame) return
+    const wheel = new WheelSteps()
+    const turn = (event: WheelEvent) => {
+      event.preventDefault()
+      const steps = wheel.add(event)
+      if (steps) void viewport.updateStackIndex(viewport.oStackIndex + steps)
+    }
+    frame.addEventListener('wheel', turn, { passive: false })
+    return () => frame.removeEventListener('wheel', turn)
+  }, [frame, viewport])
+
+  useImageKeys(board, viewport, frame)
+  const pointer = tools.cPointedTool
+  return (
+    <div
+      ref={setFrame}
+      className={styles.frame}
+      role="group"
+      aria-label={source.name}
+      tabIndex={0}
+      onKeyDown={event => turnByKey(board, event)}
+      onContextMenu={event => {
+        event.preventDefault()
+        viewport.openCtxMenu(event)
+      }}
+    >
+      <div
+        ref={setScreen}
+        className={classNames(styles.screen, pointer && pointers[pointer])}
+        data-shown={oShownIndex ?? undefined}
+        hidden={cIsBroken}
+        onMouseDown={event => tools.press(event.button)}
+      />
+      {cIsBroken && (
+        <p className={styles.broken} role="status">
+          {t('content.labels.image_unreadable', { number: oStackIndex + 1 })}
+        </p>
+      )}
+      {!cIsBroken && oShownIndex === null && <Loader transparent className={film.onFilm} />}
+      {children}
+      {oCtxMenu && (
+        <ContextMenu at={oCtxMenu} onClose={viewport.closeCtxMenu}>
+          <ActionButton icon="trashcan" onClick={viewport.removeAnnotationFromCtxMenu}>
+            {t('buttons.remove_annotation')}
+          </ActionButton>
+        </ContextMenu>
+      )}
+    </div>
+  )
+})
