@@ -99,6 +99,7 @@ test.skipIf(!executablePath)('Firefox shows a document in the viewer, too', asyn
   await chooser.uploadFile(path)
   const field = await (await ben.waitForSelector('iframe[title="Write a message"]'))!.contentFrame()
   await field.locator('[data-url] img').click()
+  await (await ben.waitForSelector('[data-page="2"]'))!.scrollIntoView()
   await ben.locator('[data-page="2"] ::-p-text(Page 2)').wait()
   const canvas = await ben.waitForSelector('[data-page="1"] canvas')
   expect((await canvas!.boundingBox())!.width).toBeGreaterThan(200)

@@ -83,6 +83,7 @@ test('the oldest supported browser shows documents', async () => {
   await inside.openChat(page, app.idOf('ben'))
   await page.locator('[id="report.pdf"] > span > button').first().click()
   const second = page.locator('[data-page="2"]')
+  await second.scrollIntoViewIfNeeded()
   await expect.poll(() => second.getByText('Line 40').count()).toBe(1)
   expect((await second.locator('canvas').boundingBox())!.width).toBeGreaterThan(100)
 })
