@@ -1,12 +1,9 @@
-import { spawn } from 'node:child_process'
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
-import { createServer, request as ask } from 'node:http'
+import { readFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect, onTestFinished, test, vi } from 'vitest'
-import { findProgram } from '../scripts/system-packages.ts'
+import { expect, onTestFinished, test } from 'vitest'
+import { findOrthanc, startOrthanc } from '../scripts/orthanc.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 
@@ -90,65 +87,13 @@ test('a login never leaves for another server, and a refused one is tried once',
   expect(archive.requests.length).toBeLessThan(12)
 })
 
-const ORTHANC = findProgram('Orthanc')
-const PLUGIN = '/usr/share/orthanc/plugins/libOrthancDicomWeb.so'
-
-/** A real archive, behind a server that lets pages of other origins ask. */
-async function startOrthanc() {
-  const folder = await mkdtemp(join(tmpdir(), 'quorl-pacs-'))
-  const probe = createServer()
-  const port = Number(new URL(await listen(probe)).port)
-  await new Promise(resolve => probe.close(resolve))
-  const settings = {
-    ...{
-      StorageDirectory: folder,
-      IndexDirectory: folder,
-      Plugins: [PLUGIN],
-      HttpPort: port,
-      DicomServerEnabled: false,
-    },
-    ...{ RemoteAccessAllowed: false, AuthenticationEnabled: true, RegisteredUsers: { doctor: 'pacs-test' } },
-    DicomWeb: { Enable: true, Root: '/dicom-web/' },
-  }
-  await writeFile(join(folder, 'settings.json'), JSON.stringify(settings))
-  const archive = spawn(ORTHANC!, [join(folder, 'settings.json')], { stdio: 'ignore' })
-  onTestFinished(async () => {
-    const end = new Promise(resolve => archive.once('exit', resolve))
-    archive.kill()
-    await end
-    await rm(folder, { recursive: true })
-  })
-  const origin = await listen(
-    createServer((incoming, response) => {
-      if (incoming.method === 'OPTIONS') return void response.writeHead(204, OPEN).end()
-      const { method, url: path, headers } = incoming
-      const passed = ask({ host: '127.0.0.1', port, method, path, headers }, answer => {
-        response.writeHead(answer.statusCode!, { ...answer.headers, ...OPEN })
-        answer.pipe(response)
-      })
-      passed.on('error', () => response.writeHead(502, OPEN).end())
-      incoming.pipe(passed)
-    }),
-  )
-  const call = async (path: string, body?: Uint8Array<ArrayBuffer>) => {
-    const response = await fetch(origin + path, {
-      method: body ? 'POST' : 'GET',
-      body,
-      headers: { Authorization: LOGIN },
-    })
-    if (!response.ok) throw new Error(`${path}: ${response.status}`)
-    return response.json()
-  }
-  await vi.waitFor(() => call('/system'), { timeout: 30_000 })
-  return call
-}
-
-test.skipIf(!ORTHANC)('a real archive shows its images (skipped without Orthanc)', async () => {
-  const call = await startOrthanc()
+test.skipIf(!findOrthanc())('a real archive shows its images (skipped without Orthanc)', async () => {
+  const { call, authorization, close } = await startOrthanc()
+  onTestFinished(close)
   await call('/instances', new Uint8Array(await readFile('e2e/images/frames.dcm')))
-  const [instance] = (await call('/dicom-web/instances')) as Record<string, { Value: string[] }>[]
+  const [instance] = await call<Record<string, { Value: string[] }>[]>('/dicom-web/instances')
   const page = await signIn()
-  await inside.viewArchived(page, instance['00081190'].Value, { basic: LOGIN }, 3)
+  await inside.viewArchived(page, instance['00081190'].Value, { basic: authorization }, 3)
   await getViewer(page).locator('[data-shown="0"]').waitFor()
   await getViewer(page).getByRole('group').first().press('End')
   await getViewer(page).locator('[data-shown="2"]').waitFor()

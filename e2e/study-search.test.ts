@@ -152,8 +152,7 @@ test('an archive with a login is set up, asked with it, and leaves nothing reada
   const search = await openSearch(page)
   const closed = await startSampleArchive({ studies: STUDIES.slice(0, 2), login: LOGIN })
   try {
-    await search.getByRole('button', { name: 'Settings' }).click()
-    await search.getByRole('dialog').getByRole('button', { name: 'Add PACS Server' }).click()
+    await search.getByRole('button', { name: 'Add PACS Server' }).click()
     const save = search.getByRole('button', { name: 'Save' })
     await search.getByLabel('PACS Server Title').fill('  ')
     await search.getByLabel('PACS Server URL').fill('archive')
@@ -165,7 +164,6 @@ test('an archive with a login is set up, asked with it, and leaves nothing reada
     await search.getByLabel('PACS Server URL').fill(` ${closed.url}// `)
     await search.getByLabel('Password').fill('wrong')
     await save.click()
-    await search.getByRole('button', { name: 'OK' }).click()
     app.expectError(/401/)
     await search.getByRole('button', { name: 'Search', exact: true }).click()
     await search.getByText('refuses the login (401)').waitFor()

@@ -6,7 +6,13 @@ import { writeDicom } from '../src/imaging/test-dicom.ts'
 type Attribute = { vr: string; Value?: unknown[] }
 type Dataset = Record<string, Attribute>
 
-export type SampleSeries = { modality: string; images: number; frames?: number; description?: string }
+export type SampleSeries = {
+  modality: string
+  /** How many there are, or the files themselves. */
+  images: number | readonly Uint8Array[]
+  frames?: number
+  description?: string
+}
 export type SampleStudy = {
   uid: string
   patientName: string
@@ -32,6 +38,8 @@ const IMAGE_SIZE = 64
 const SECONDARY_CAPTURE = '1.2.840.10008.5.1.4.1.1.7'
 const JSON_TYPE = { 'Content-Type': 'application/dicom+json' }
 
+const countImages = ({ images }: SampleSeries) => (typeof images === 'number' ? images : images.length)
+
 /** A light square on a dark ground. */
 function drawImage(study: SampleStudy, series: number, image: number): Uint8Array<ArrayBuffer> {
   const { modality, frames = 1 } = study.series[series]
@@ -40,6 +48,11 @@ function drawImage(study: SampleStudy, series: number, image: number): Uint8Arra
   for (let i = 0; i < pixels.length; i++)
     pixels[i] = isInside(i % IMAGE_SIZE) && isInside(Math.floor(i / IMAGE_SIZE) % IMAGE_SIZE) ? 200 : 20
   return writeDicom({
+    [DICOM_TAGS.SPECIFIC_CHARACTER_SET]: ['CS', 'ISO_IR 192'],
+    [DICOM_TAGS.STUDY_DATE]: ['DA', study.date],
+    [DICOM_TAGS.STUDY_TIME]: ['TM', study.time ?? ''],
+    [DICOM_TAGS.REFERRING_PHYSICIAN_NAME]: ['PN', study.referringPhysician ?? ''],
+    [DICOM_TAGS.STUDY_DESCRIPTION]: ['LO', study.description ?? ''],
     [DICOM_TAGS.SOP_CLASS_ID]: ['UI', SECONDARY_CAPTURE],
     [DICOM_TAGS.SOP_INSTANCE_ID]: ['UI', `${study.uid}.${series}.${image}`],
     [DICOM_TAGS.MODALITY]: ['CS', modality],
@@ -60,6 +73,12 @@ function drawImage(study: SampleStudy, series: number, image: number): Uint8Arra
     [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OB', pixels],
   })
 }
+
+/** Every image of a study, for an archive that takes files. */
+export const drawImages = (study: SampleStudy) =>
+  study.series.flatMap((entry, series) =>
+    Array.from({ length: countImages(entry) }, (_, index) => drawImage(study, series, index + 1)),
+  )
 
 const write = (vr: string, value?: string | number): Attribute =>
   value === undefined || value === '' ? { vr } : { vr, Value: [vr === 'PN' ? { Alphabetic: value } : value] }
@@ -125,7 +144,7 @@ export async function startSampleArchive(options: ArchiveOptions) {
       '00200011': write('IS', index + 1),
     }))
     const index = Number(seriesUid?.split('.').at(-1))
-    const instances = Array.from({ length: study.series[index]?.images ?? 0 }, (_, image) => ({
+    const instances = Array.from({ length: seriesUid ? countImages(study.series[index]) : 0 }, (_, image) => ({
       '00080016': write('UI', SECONDARY_CAPTURE),
       '00080018': write('UI', `${study.uid}.${index}.${image + 1}`),
       '00081190': write('UR', `${url}/${seriesUid}/instances/${study.uid}.${index}.${image + 1}`),
@@ -137,7 +156,9 @@ export async function startSampleArchive(options: ArchiveOptions) {
   const sendImage = (study: SampleStudy, uid: string, response: ServerResponse) => {
     const [series, image] = uid.split('.').slice(-2).map(Number)
     const head = '--part\r\nContent-Type: application/dicom\r\n\r\n'
-    const body = Buffer.concat([Buffer.from(head), drawImage(study, series, image), Buffer.from('\r\n--part--\r\n')])
+    const { images } = study.series[series]
+    const file = typeof images === 'number' ? drawImage(study, series, image) : images[image - 1]
+    const body = Buffer.concat([Buffer.from(head), file, Buffer.from('\r\n--part--\r\n')])
     response.writeHead(200, { 'Content-Type': 'multipart/related; type="application/dicom"; boundary=part' }).end(body)
   }
 

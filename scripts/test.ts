@@ -3,6 +3,7 @@ import { Advice } from './advice.ts'
 import { provideChromium } from './chromium.ts'
 import { provideFirefox } from './firefox.ts'
 import { provideNativeModule } from './native-module.ts'
+import { provideOrthanc } from './orthanc.ts'
 import { provideRelay } from './relay.ts'
 
 function count(vitest: Vitest) {
@@ -25,6 +26,7 @@ provideNativeModule()
 const optional = {
   'devices that meet at a relay': provideRelay,
   'messages between Firefox and Chromium': provideFirefox,
+  'studies from a real archive': provideOrthanc,
 }
 for (const [test, provide] of Object.entries(optional)) {
   try {

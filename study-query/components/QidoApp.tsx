@@ -3,6 +3,7 @@ import { MultiplePatientNotice } from './MultiplePatientNotice'
 import { Notices } from './Notices'
 import styles from './QidoApp.module.css'
 import { QidoHeader } from './QidoHeader'
+import { ErrorDialog } from './QidoSettingsDialog/ErrorDialog'
 import { StudyGrid } from './StudyGrid/StudyGrid'
 import { StudySearchForm } from './StudySearchForm'
 
@@ -14,6 +15,7 @@ export const QidoApp = observer(function QidoApp() {
       <StudySearchForm />
       <StudyGrid />
       <MultiplePatientNotice />
+      <ErrorDialog />
       <Notices />
     </main>
   )

@@ -11,9 +11,7 @@ import styles from './PacsServersTab.module.css'
 import { ServerDialog } from './ServerDialog'
 
 /** What the server dialog is open for. */
-type Edit = { server: PacsServer | null; credentials: Credentials }
-
-const NO_CREDENTIALS = { username: '', password: '' }
+type Edit = { server: PacsServer | null; credentials?: Credentials }
 
 const DeleteDialog = observer(function DeleteDialog({ server, onClose }: { server: PacsServer; onClose: () => void }) {
   const { pacsStore } = useQidoRoot()
@@ -41,20 +39,6 @@ const DeleteDialog = observer(function DeleteDialog({ server, onClose }: { serve
   )
 })
 
-const ErrorDialog = observer(function ErrorDialog() {
-  const { setError } = useQidoRoot().pacsStore
-  const close = () => setError(false)
-  return (
-    <Dialog
-      title={t('dialogs.error.title')}
-      onClose={close}
-      footer={<QidoButton onClick={close}>{t('buttons.ok')}</QidoButton>}
-    >
-      <p className={dialog.body}>{t('flash.errors.something_went_wrong')}</p>
-    </Dialog>
-  )
-})
-
 export const PacsServersTab = observer(function PacsServersTab() {
   const { settingsStore, pacsStore } = useQidoRoot()
   const [edit, setEdit] = useState<Edit | null>(null)
@@ -63,19 +47,14 @@ export const PacsServersTab = observer(function PacsServersTab() {
 
   const startEdit = async (server: PacsServer) => {
     setAsked(server)
-    const credentials = (await pacsStore.getDecryptedCredentials(server)) ?? NO_CREDENTIALS
+    const credentials = (await pacsStore.getDecryptedCredentials(server)) ?? undefined
     setAsked(null)
     setEdit({ server, credentials })
   }
 
   return (
     <>
-      <QidoButton
-        fillMode="flat"
-        startIcon="plus"
-        className={styles.add}
-        onClick={() => setEdit({ server: null, credentials: NO_CREDENTIALS })}
-      >
+      <QidoButton fillMode="flat" startIcon="plus" className={styles.add} onClick={() => setEdit({ server: null })}>
         {t('buttons.add_pacs_server')}
       </QidoButton>
       <ul className={styles.servers}>
@@ -94,7 +73,6 @@ export const PacsServersTab = observer(function PacsServersTab() {
       </ul>
       {edit && <ServerDialog {...edit} onClose={() => setEdit(null)} />}
       {deleted && <DeleteDialog server={deleted} onClose={() => setDeleted(null)} />}
-      {pacsStore.oError && <ErrorDialog />}
     </>
   )
 })

@@ -14,8 +14,8 @@ enum SettingsTab {
 }
 const TABS = { [SettingsTab.PACS]: PacsServersTab, [SettingsTab.Appearance]: AppearanceTab }
 
-/** The button, with a gear or with words, and what it opens. Every change in there holds at once. */
-export const QidoSettingsDialog = observer(function QidoSettingsDialog({ label }: { label?: string }) {
+/** The gear, and what it opens. Every change in there holds at once. */
+export const QidoSettingsDialog = observer(function QidoSettingsDialog() {
   const [isOpen, setOpen] = useState(false)
   const [tab, setTab] = useState(SettingsTab.PACS)
   const close = () => setOpen(false)
@@ -25,13 +25,11 @@ export const QidoSettingsDialog = observer(function QidoSettingsDialog({ label }
     <>
       <QidoButton
         fillMode="flat"
-        startIcon={label ? 'plus' : 'gear'}
-        iconSize={label ? 20 : 24}
-        aria-label={label ? undefined : t('content.labels.settings')}
+        startIcon="gear"
+        iconSize={24}
+        aria-label={t('content.labels.settings')}
         onClick={() => setOpen(true)}
-      >
-        {label}
-      </QidoButton>
+      />
       {isOpen && (
         <Dialog
           title={t('content.labels.settings')}

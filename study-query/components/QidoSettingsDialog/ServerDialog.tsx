@@ -18,9 +18,11 @@ const FIELDS: readonly [keyof ServerValues, QidoTextKey][] = [
   ['password', 'forms.labels.password'],
 ]
 
-type Props = { server: PacsServer | null; credentials: Credentials; onClose: () => void }
+type Props = { server: PacsServer | null; credentials?: Credentials; onClose: () => void }
 
-export const ServerDialog = observer(function ServerDialog({ server, credentials, onClose }: Props) {
+const NO_CREDENTIALS = { username: '', password: '' }
+
+export const ServerDialog = observer(function ServerDialog({ server, credentials = NO_CREDENTIALS, onClose }: Props) {
   const { pacsStore } = useQidoRoot()
   const [start] = useState<ServerValues>({ title: server?.title ?? '', url: server?.url ?? '', ...credentials })
   const [values, setValues] = useState(start)

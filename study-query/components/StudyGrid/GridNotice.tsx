@@ -1,11 +1,13 @@
 import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
 import { describeFault } from '../../search/describe-fault'
 import type { Outcome } from '../../stores/qido-store'
 import { t } from '../../texts'
 import { Loader } from '../kit/Loader'
+import { QidoButton } from '../kit/QidoButton'
 import { QidoIcon } from '../kit/QidoIcon'
 import { useQidoRoot } from '../qido-root-context'
-import { QidoSettingsDialog } from '../QidoSettingsDialog/QidoSettingsDialog'
+import { ServerDialog } from '../QidoSettingsDialog/ServerDialog'
 import styles from './GridNotice.module.css'
 
 /** Where the first rows would be: what is going on, or why there are none. */
@@ -17,6 +19,7 @@ export const GridNotice = observer(function GridNotice({
   isBusy: boolean
 }) {
   const { settingsStore, pacsStore } = useQidoRoot()
+  const [isAdding, setAdding] = useState(false)
   if (isBusy) {
     return (
       <div className={styles.wait}>
@@ -29,7 +32,10 @@ export const GridNotice = observer(function GridNotice({
     return (
       <div className={styles.notice}>
         <QidoIcon name="dataStorage" size={80} />
-        <QidoSettingsDialog label={t('buttons.add_pacs_server')} />
+        <QidoButton fillMode="flat" startIcon="plus" onClick={() => setAdding(true)}>
+          {t('buttons.add_pacs_server')}
+        </QidoButton>
+        {isAdding && <ServerDialog server={null} onClose={() => setAdding(false)} />}
       </div>
     )
   }
