@@ -14,7 +14,8 @@ test('a call rings on every device, runs on the one that takes it, and stands in
   await press(ben, 'With video')
   await bensOther.getByRole('dialog').waitFor({ state: 'hidden' })
   await expectTalk(anna, ben)
-  for (const page of [anna, ben]) expect(await page.locator('figure video').count()).toBe(2)
+  for (const page of [anna, ben])
+    expect(await page.getByRole('group', { name: 'People in the call' }).locator('video').count()).toBe(2)
 
   await press(anna, 'End the call')
   for (const page of [anna, ben]) await expect.poll(() => inside.readCalls(page)).toEqual([])
@@ -29,7 +30,7 @@ test('a call is held for a second one, and taken up again', async () => {
   await phone.connect(anna, ben, 'ben')
   await phone.call(clara, 'anna', 'an audio')
   await press(anna, 'Without video')
-  await ben.getByText('On hold').waitFor()
+  await ben.getByText('On hold', { exact: true }).waitFor()
   await expect
     .poll(() => inside.readCalls(anna), SOON)
     .toEqual([
@@ -39,7 +40,7 @@ test('a call is held for a second one, and taken up again', async () => {
 
   const board = anna.getByRole('region', { name: 'Caller board' })
   await board.getByRole('button', { name: 'With video' }).click()
-  await clara.getByText('On hold').waitFor()
+  await clara.getByText('On hold', { exact: true }).waitFor()
   await expectTalk(ben)
   await board.getByRole('button', { name: 'End the call' }).click()
   await expect.poll(() => inside.readCalls(clara)).toEqual([])

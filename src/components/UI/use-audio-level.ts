@@ -4,13 +4,29 @@ type Options = { levelsAmount: number; mediaStream?: MediaStream | null; audioEn
 
 const LOUDEST = 255
 
+let shared: { context: AudioContext; users: number } | undefined
+
+/** One for all that is measured: a conference has many streams. */
+function borrowContext(): AudioContext {
+  shared ??= { context: new AudioContext(), users: 0 }
+  shared.users++
+  return shared.context
+}
+
+function returnContext() {
+  if (!shared || --shared.users) return
+  shared.context.close().catch(() => undefined)
+  shared = undefined
+}
+
 /** Measures the loudest frequency of a stream. */
 function watchLevel(stream: MediaStream, intervalMs: number, tell: (part: number) => void): () => void {
-  const context = new AudioContext()
+  const context = borrowContext()
   const analyser = context.createAnalyser()
   analyser.smoothingTimeConstant = 0
   analyser.fftSize = 256
-  context.createMediaStreamSource(stream).connect(analyser)
+  const source = context.createMediaStreamSource(stream)
+  source.connect(analyser)
   const bins = new Uint8Array(analyser.frequencyBinCount)
   const timer = setInterval(() => {
     analyser.getByteFrequencyData(bins)
@@ -18,7 +34,8 @@ function watchLevel(stream: MediaStream, intervalMs: number, tell: (part: number
   }, intervalMs)
   return () => {
     clearInterval(timer)
-    context.close().catch(() => undefined)
+    source.disconnect()
+    returnContext()
   }
 }
 

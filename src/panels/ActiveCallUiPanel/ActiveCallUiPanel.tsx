@@ -2,14 +2,19 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { useCall, useRoot } from 'src/components/contexts'
 import { Button } from 'src/components/UI/Button/Button'
+import { type FlexButton, FlexButtons } from 'src/components/UI/FlexButtons/FlexButtons'
+import { Icon } from 'src/components/UI/Icon/Icon'
+import { Indicator } from 'src/components/UI/Indicator/Indicator'
 import { SubHeader } from 'src/components/UI/SubHeader/SubHeader'
 import { Timer } from 'src/components/UI/Timer/Timer'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { StreamType } from 'src/core/call-enums'
 import { PanelId } from 'src/core/panel-id'
 import { StopWatch } from 'src/core/time/stop-watch'
+import { supportsScreenCapture } from 'src/storage/media/streams'
 import styles from './ActiveCallUiPanel.module.css'
-import { CallTile } from './CallTile'
+import { CallQuestions } from './CallQuestions'
+import { CallTiles } from './CallTiles'
 
 // oxlint-disable-next-line mobx/missing-observer -- reads no store
 function Clock({ since }: { since: number }) {
@@ -21,57 +26,74 @@ function Clock({ since }: { since: number }) {
   return <Timer watch={watch} className={styles.clock} />
 }
 
+/** What can be done with the call, from the most wanted to what goes into the menu first. */
+function useCallButtons(): FlexButton[] {
+  const t = useTranslation()
+  const call = useCall()
+  const root = useRoot()
+  // The panels are those of the window, whoever's call it is.
+  const panels = root.sessionsStore.cActiveSession?.panelsStore
+  const isSharing = call.localStreams[StreamType.Sharing].cIsActive
+  const isFullscreen = panels?.oFullscreenPanel === PanelId.ActiveCall
+  const startSharing = () => void (root.desktopApi ? call.showSharingSources() : call.startScreensharing())
+  const proposals = call.oProposeList.length
+  const buttons: (FlexButton | false | undefined)[] = [
+    (supportsScreenCapture || isSharing) && {
+      icon: 'shareScreen',
+      text: t(isSharing ? 'buttons.call_stop_sharing' : 'buttons.call_share_screen'),
+      active: isSharing,
+      onClick: isSharing ? call.stopScreensharing : startSharing,
+    },
+    {
+      icon: 'addMember',
+      text: t('buttons.call_add_participant'),
+      indicator: proposals > 0 && <Indicator communication>{proposals}</Indicator>,
+      onClick: call.openCallSearch,
+    },
+    { icon: 'onHoldCall', text: t('buttons.call_hold'), onClick: call.holdCall },
+    {
+      icon: 'frame',
+      text: t('buttons.call_fullview'),
+      active: Boolean(call.cActiveStream),
+      onClick: call.toggleSelectedStream,
+    },
+    panels &&
+      panels.cAvailableSlots > 1 && {
+        icon: 'fullScreen',
+        text: t('content.labels.fullscreen_mode'),
+        active: isFullscreen,
+        onClick: () => panels.toggleFullscreenPanel(PanelId.ActiveCall),
+      },
+  ]
+  return buttons.filter(button => Boolean(button)) as FlexButton[]
+}
+
 /** Everybody in the call, and what can be done with it. */
 export const ActiveCallUiPanel = observer(function ActiveCallUiPanel() {
   const t = useTranslation()
-  const call = useCall()
-  const panels = useRoot().sessionsStore.cActiveSession?.panelsStore
-  const { oLocalAcceptTime, localStreams, cAllGridSources, toggleMainLocalTrack } = call
-  const { oAudio, oVideo } = localStreams[StreamType.Main]
-  // What is still opening counts as on: the next press is to turn it off.
-  const [hasAudio, hasVideo] = [Boolean(oAudio) || call.processingAudio, Boolean(oVideo) || call.processingVideo]
-  const isFullscreen = panels?.oFullscreenPanel === PanelId.ActiveCall
+  const { oLocalAcceptTime, cpuMonitor, closeCall } = useCall()
+  const buttons = useCallButtons()
   return (
     <>
       <SubHeader className={styles.head}>
         {oLocalAcceptTime !== null && <Clock since={oLocalAcceptTime} />}
-        <div className={styles.buttons}>
-          <Button
-            icon={hasAudio ? 'micro' : 'microOff'}
-            pressed={hasAudio}
-            tooltipText={t(hasAudio ? 'content.labels.disable_audio_track' : 'content.labels.enable_audio_track')}
-            onClick={() => void toggleMainLocalTrack('audio')}
-          />
-          <Button
-            icon={hasVideo ? 'videoCamera' : 'videoCameraOff'}
-            pressed={hasVideo}
-            tooltipText={t(hasVideo ? 'content.labels.disable_video_track' : 'content.labels.enable_video_track')}
-            onClick={() => void toggleMainLocalTrack('video')}
-          />
-          <Button icon="onHoldCall" tooltipText={t('buttons.call_hold')} onClick={call.holdCall} />
-          {panels && panels.cAvailableSlots > 1 && (
-            <Button
-              icon="fullScreen"
-              tooltipText={t('content.labels.fullscreen_mode')}
-              active={isFullscreen}
-              pressed={isFullscreen}
-              onClick={() => panels.toggleFullscreenPanel(PanelId.ActiveCall)}
-            />
-          )}
-        </div>
+        {cpuMonitor.oNoOverload === 0 && (
+          <span className={styles.load} title={t('content.descriptions.overload_title')}>
+            <Icon name="cpu" size={20} />
+            <span>{t('content.descriptions.overload_title')}</span>
+          </span>
+        )}
+        <FlexButtons items={buttons} />
         <Button
           icon="close"
           iconSize={20}
           tooltipText={t('buttons.call_end_call')}
           className={styles.ends}
-          onClick={() => call.closeCall()}
+          onClick={() => closeCall()}
         />
       </SubHeader>
-      <div className={styles.stage}>
-        {cAllGridSources.map(source => (
-          <CallTile key={source.id} source={source} />
-        ))}
-      </div>
+      <CallTiles />
+      <CallQuestions />
     </>
   )
 })

@@ -18,7 +18,7 @@ import { NoView } from './views/NoView'
 import { PictureView } from './views/PictureView'
 import { PlayerView } from './views/PlayerView'
 import { TextView } from './views/TextView'
-import { useFleeting } from './views/use-fleeting'
+import { useFleeting } from 'src/components/UI/use-fleeting'
 import type { ViewProps } from './views/view-props'
 
 const PdfView = fetched(async () => (await import('./views/PdfView')).PdfView)

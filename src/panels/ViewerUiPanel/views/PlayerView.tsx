@@ -16,7 +16,7 @@ import { MediaService } from 'src/storage/media-service'
 import type { ViewerPlayerStore } from 'src/stores/viewer/viewer-player-store'
 import film from '../film.module.css'
 import styles from './PlayerView.module.css'
-import { useFleeting } from './use-fleeting'
+import { useFleeting } from 'src/components/UI/use-fleeting'
 import type { ViewProps } from './view-props'
 
 const SPEEDS = [0.25, 0.5, 1, 1.5, 2]

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 
 const HIDE_MS = 3000
 
-/** What lies over an image goes a while after the last movement. */
+/** What lies over a picture goes a while after the last movement. */
 export function useFleeting() {
   const [isShown, setIsShown] = useState(false)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)

@@ -1,0 +1,82 @@
+/**
+ * Knows where the pictures of a call belong. They stay where they are on the page and are only moved over the places that
+ * the tiles keep for them: taken out and put in again, a picture would stand still for a moment.
+ */
+export class VideoSlots {
+  private layer: HTMLElement | null = null
+  private readonly slots = new Map<string, HTMLElement>()
+  private readonly surfaces = new Map<string, HTMLElement>()
+  private frame = 0
+  private readonly observer = new ResizeObserver(() => this.schedule())
+
+  start() {
+    // On the way down: a list that scrolls tells nobody above it.
+    addEventListener('scroll', this.schedule, true)
+    addEventListener('resize', this.schedule)
+    return () => {
+      removeEventListener('scroll', this.schedule, true)
+      removeEventListener('resize', this.schedule)
+      cancelAnimationFrame(this.frame)
+      this.observer.disconnect()
+    }
+  }
+
+  readonly setLayer = (element: HTMLElement | null) => {
+    if (!element) return
+    this.layer = element
+    this.observer.observe(element)
+    return () => {
+      this.layer = null
+      this.observer.unobserve(element)
+    }
+  }
+
+  /** The place that a tile keeps. Of two for one stream the later one holds. */
+  addSlot(key: string, element: HTMLElement) {
+    this.slots.set(key, element)
+    this.observer.observe(element)
+    this.schedule()
+    return () => {
+      if (this.slots.get(key) === element) this.slots.delete(key)
+      this.observer.unobserve(element)
+      this.schedule()
+    }
+  }
+
+  /** What carries a picture. */
+  addSurface(key: string, element: HTMLElement) {
+    element.style.left = element.style.top = '0' // also where people read from the right
+    this.surfaces.set(key, element)
+    this.schedule()
+    return () => {
+      if (this.surfaces.get(key) === element) this.surfaces.delete(key)
+    }
+  }
+
+  private readonly schedule = () => {
+    this.frame ||= requestAnimationFrame(this.place)
+  }
+
+  readonly place = () => {
+    cancelAnimationFrame(this.frame)
+    this.frame = 0
+    if (!this.layer) return
+    const area = this.layer.getBoundingClientRect()
+    // Larger text enlarges the whole page, and browsers don't agree on whether its boxes are told so.
+    const scale = this.layer.offsetWidth / area.width || 1
+    // All is read before anything is written: the page is laid out once.
+    const places = [...this.surfaces].map(([key, surface]) => ({
+      surface,
+      box: this.slots.get(key)?.getBoundingClientRect(),
+    }))
+    for (const { surface, box } of places) {
+      const isSeen = Boolean(box?.width && box.height)
+      surface.style.visibility = isSeen ? 'visible' : 'hidden'
+      if (!box || !isSeen) continue
+      const [left, top, width, height] = [box.left - area.left, box.top - area.top, box.width, box.height].map(
+        value => `${value * scale}px`,
+      )
+      Object.assign(surface.style, { transform: `translate(${left}, ${top})`, width, height })
+    }
+  }
+}
