@@ -11,7 +11,7 @@ import { DicomRuler } from './DicomRuler'
 import styles from './DicomView.module.css'
 import { ImageScreen } from './ImageScreen'
 import { StepButtons } from './StepButtons'
-import { useFleeting } from './use-fleeting'
+import { useFleeting } from 'src/components/UI/use-fleeting'
 import type { ViewProps } from './view-props'
 
 /** A series of medical images. */
