@@ -101,6 +101,25 @@ const SCREENS: Screen[] = [
       await page.getByRole('dialog').getByRole('button', { name: start, exact: true }).waitFor()
     },
   })),
+  {
+    name: 'the own profile',
+    part: '[data-panel=MyProfile]',
+    async open(page, profile) {
+      await page.getByRole('button', { name: 'Menu' }).click()
+      await page.getByRole('dialog').getByRole('button', { name: 'My profile' }).click()
+      await profile.getByRole('button', { name: 'Optional details' }).click()
+    },
+  },
+  {
+    name: 'somebody’s profile',
+    part: '[data-panel=ViewProfile]',
+    async open(page, profile) {
+      await inside.openChat(page, app.idOf('dora'))
+      await page.locator(CHAT).getByRole('button', { name: 'More options' }).first().click()
+      await page.getByRole('menuitem', { name: 'Profile' }).click()
+      await profile.getByRole('button', { name: 'Contact details' }).click()
+    },
+  },
   { name: 'the list of chats', part: HOME, open: openTab('Chats') },
   { name: 'folders', part: HOME, open: openTab('Folders') },
   {

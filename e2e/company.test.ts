@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
+import { findBarriers } from './barriers.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
@@ -57,8 +58,11 @@ test('somebody joins a clinic: the administrator sees it at once, corrects and a
   await page.keyboard.press('Enter')
   await page.getByRole('dialog', { name: 'Your registration is complete' }).getByRole('button').click()
 
+  expect(await findBarriers(clinic, '[data-panel=AdminPanel]')).toEqual([])
   await openMember(clinic, 'Berg')
   await clinic.getByRole('dialog', { name: 'Check, then approve' }).getByRole('button', { name: 'OK' }).click()
+  await account(clinic).getByRole('button', { name: 'Optional details' }).click()
+  expect(await findBarriers(clinic, '[data-panel=BusinessAdmin]')).toEqual([])
   await account(clinic).getByLabel('Last name').fill('Berger')
   await account(clinic).getByRole('button', { name: 'Approve' }).click()
   await clinic.getByText('The account is approved').waitFor()

@@ -1,6 +1,13 @@
 import { AccountType } from 'src/core/account-types'
 import { getCountryName } from 'src/core/places/places'
-import { type Account, administers, COMPANY_DATA_FLAGS, PROFILE_FIELDS, type ProfileField } from './accounts'
+import {
+  type Account,
+  administers,
+  COMPANY_DATA_FLAGS,
+  type Details,
+  PROFILE_FIELDS,
+  type ProfileField,
+} from './accounts'
 import { getSectorName } from './economy-sectors'
 
 /** Where records look things up, and for whom they are made. */
@@ -42,11 +49,29 @@ export function isOpenTo(actor: Account | null, account: Account): boolean {
   }
 }
 
+type CompanyFlag = (typeof COMPANY_DATA_FLAGS)[number]
+
+const COMPANY_DATA: Record<CompanyFlag, readonly ProfileField[]> = {
+  used_company_address: ['street', 'additional_address', 'postal_code', 'city', 'country', 'region'],
+  used_company_additional_information: ['spoken_languages', 'homepage', 'characteristics', 'keywords'],
+  used_company_economy_sectors: ['economy_sector_1', 'economy_sector_2', 'economy_sector_3'],
+}
+
+/** What an account takes over follows its company: a clinic that moves has moved for everybody in it. */
+function getFields({ companyId, details }: Account, find: RecordSource['find']): Details['fields'] {
+  const company = companyId && details.usedCompanyData.length ? find(companyId)?.details : null
+  if (!company) return details.fields
+  const taken = details.usedCompanyData.flatMap(flag => COMPANY_DATA[flag as CompanyFlag] ?? [])
+  const read = (name: ProfileField) => (company.privateFields.includes(name) ? undefined : company.fields[name])
+  return { ...details.fields, ...Object.fromEntries(taken.map(name => [name, read(name)])) }
+}
+
 /** The fields that the actor may read; nothing else of a profile may be shown or searched. */
 export function getVisibleFields(account: Account, { actor, find }: Pick<RecordSource, 'actor' | 'find'>) {
   const isInsider = seesAll(actor, account, find)
   const isOpen = isInsider || isOpenTo(actor, account)
-  const { fields, privateFields } = account.details
+  const { privateFields } = account.details
+  const fields = getFields(account, find)
   return Object.fromEntries(
     Object.entries(fields).filter(
       ([name]) => NAMES.has(name) || isInsider || (isOpen && !privateFields.includes(name)),

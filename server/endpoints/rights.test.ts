@@ -170,4 +170,22 @@ describe('what an account holds', () => {
     const { attributes } = await getAccount(token)
     expect([attributes.attachments.value, attributes.admins.value.length]).toEqual([[], 1])
   })
+
+  it('is the address of the company for who takes it over, also when that moves', async () => {
+    const [clinic, dora] = [await server.getToken('clinic'), await server.getToken('dora.winter')]
+    const { id, attributes } = await getAccount(dora)
+    const use = { used_company_address: { value: true }, city: text('Kiel'), street: text('Am Kanal 7') }
+    expect((await saveStaff(dora, attributes.uuid, use)).status).toBe(200)
+    await save({ city: text('Bremen'), street: { ...text('Markt 1'), private: 'true' } })
+    const query = { quorl_id: id }
+    const read = async (token: string) => {
+      const { city, street } = (await server.call('GET registered_accounts/profile', { token, query })).body.data
+        .attributes
+      return [city.value, street.value]
+    }
+    expect([await read(clinic), await read(await server.getToken('anna'))]).toEqual([
+      ['Bremen', null],
+      ['Bremen', null],
+    ])
+  })
 })

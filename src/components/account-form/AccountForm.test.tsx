@@ -34,7 +34,7 @@ beforeEach(() => {
 })
 afterEach(cleanup)
 
-async function show(type: AccountType) {
+async function show(type: AccountType, prepare?: () => void) {
   const links = observable({ oUrlComParserStore: null, oUrlAuthParserStore: link }, {}, { deep: false })
   const root = {
     settingsStore: { oGeneralSettings: { usersFields: fields, maxCompanyAdminsAmount: 6 }, cInterfaceLanguage: 'en' },
@@ -52,6 +52,7 @@ async function show(type: AccountType) {
   _userDataValidatorStore._anonRlStore.setRlToken('token')
   runInAction(() => store.setAccountType(type))
   vi.spyOn(store, 'sendForm').mockResolvedValue()
+  prepare?.()
   render(
     <RootContext value={root}>
       <AuthStoreContext value={auth}>
@@ -112,4 +113,53 @@ it('another industry leaves nothing below it, and one lock is that of all levels
 
   fireEvent.click(levels()[0].closest('[class*=line]')!.querySelector('button')!)
   expect(store.privateFields).toEqual(['economySector1', 'economySector2', 'economySector3'])
+})
+
+const CLINIC = { id: '1000000000000014', updatedAt: 0, accountType: AccountType.Company, name: 'Clinic' }
+
+/** The company as its profile tells it: the street stays private. */
+function chooseCompany() {
+  const attributes = {
+    city: { value: 'Hamburg', private: false },
+    street: { value: null, private: true },
+    country: { value: 'DE', private: false },
+    keywords: { value: 'ct,mrt', private: false },
+  }
+  vi.spyOn(store.companyProfile, 'openProfile').mockResolvedValue()
+  store.submitFormValues({ company: [CLINIC] })
+  const profile = { id: CLINIC.id, type: AccountType.Company, attributes }
+  store.companyProfile.setData({ failed: false, profile, contact: CLINIC } as never)
+}
+
+it('the company’s address takes the place of the own one, which comes back as it was typed', async () => {
+  fields[AccountType.BusinessUser] = { city: access(true), street: access(false), company_id: access(true) }
+  await show(AccountType.BusinessUser, chooseCompany)
+  const city = () => input('forms.labels.city_label')
+  expect([isOptional(city()), city().value, city().disabled]).toEqual([true, 'Hamburg', true])
+  expect(input('forms.labels.street_number').value).toBe('content.labels.private_field')
+  expect([store.isHiddenByCompany('streetNumber'), store.isHiddenByCompany('city')]).toEqual([true, false])
+
+  const press = () => fireEvent.click(screen.getByLabelText('headers.content.use_company_address'))
+  press()
+  expect([city().value, city().disabled]).toEqual(['', false])
+  fireEvent.change(city(), { target: { value: 'Kiel' } })
+  press()
+  expect(city().value).toBe('Hamburg')
+  press()
+  expect([city().value, input('forms.labels.street_number').value]).toEqual(['Kiel', ''])
+})
+
+it('who hides among colleagues is told what that means, once', async () => {
+  fields[AccountType.BusinessUser] = { privacy: access(true) }
+  await show(AccountType.BusinessUser)
+  const privacy = () => input('forms.labels.privacy').value
+  fireEvent.mouseDown(input('forms.labels.privacy'))
+  expect(screen.queryByRole('option', { name: 'modal.only_for_users_in_my_department' })).toBeNull()
+  fireEvent.click(screen.getByRole('option', { name: 'modal.for_all_compamy_users' }))
+  screen.getByText('headers.dialogs.org_member_select_warn_member')
+  fireEvent.click(screen.getByLabelText('buttons.cancel'))
+  expect(privacy()).toBe('modal.public')
+  choose('forms.labels.privacy', 'modal.for_all_compamy_users')
+  fireEvent.click(screen.getByLabelText('buttons.ok'))
+  expect([privacy(), screen.queryByRole('dialog')]).toEqual(['modal.for_all_compamy_users', null])
 })

@@ -21,6 +21,7 @@ import { FORM_MODE } from './form-mode'
 import { FormNotice } from './FormNotice'
 import { NoAdminsModal } from './NoAdminsModal'
 import { createStartValues, usePrefill } from './prefill'
+import { SendingLoader } from './SendingLoader'
 import { TermsField } from './TermsField'
 import { useAccountFields } from './use-account-fields'
 
@@ -75,7 +76,7 @@ export const AccountForm = observer(function AccountForm({ store, onOpenChange }
     <UserDataStoreContext value={store}>
       <AccountFormContext value={parts}>
         <FormNotice store={store} />
-        <div ref={box}>
+        <div ref={box} className={styles.box}>
           <Form className={classNames(styles.form, 'userDataForm')} onSubmit={() => submit(check)}>
             <AccountTypeField onChosen={() => form.reset(createStartValues(store))} />
             <div key={`${accountType} lead`} className={styles.lead}>
@@ -100,6 +101,7 @@ export const AccountForm = observer(function AccountForm({ store, onOpenChange }
               </Button>
             </div>
           </Form>
+          {processing && <SendingLoader />}
         </div>
         {published === 'asking' && (
           <ConfirmModal info description={t('modal.change_privacy_warning')} onConfirm={() => setPublished('known')} />

@@ -43,6 +43,7 @@ export const AssignmentField = observer(function AssignmentField() {
           searchMode: COMPANY_SEARCH,
           // Whom a company has left, or never taken, can ask another one.
           disabled: Boolean(editing?.store.currentUserData?.attributes.company_id?.value),
+          handleTriggerValidate: () => void form.trigger('company'),
           onChosen: () => form.setValue('department', []),
         }}
       />
@@ -60,6 +61,7 @@ export const AssignmentField = observer(function AssignmentField() {
             maxUsersAmount: UserDataStore.MAX_ASSIGNED_DEPARTMENTS_AMOUNT,
             searchMode: departmentSearch,
             disabled: !chosen,
+            handleTriggerValidate: () => void form.trigger('department'),
           }}
         />
       )}

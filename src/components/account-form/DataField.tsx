@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { useId } from 'react'
 import { EMAIL_PATTERN } from 'src/core/email-pattern'
 import type { TextKey } from 'src/core/i18n'
 import type { UserField } from 'src/stores/user-data/form-values'
@@ -48,6 +49,7 @@ type Props = {
 /** A value with its lock. */
 export const DataField = observer(function DataField({ row, more, lock: givenLock }: Props) {
   const t = useTranslation()
+  const id = useId()
   const parts = useAccountForm()
   const { store, form, editing } = parts
   const { name, label, as, props, rules, check } = row
@@ -56,7 +58,7 @@ export const DataField = observer(function DataField({ row, more, lock: givenLoc
   if (isCompanyInfoUsed && lock.locked && !editing?.adminMode) {
     return (
       <div className={fieldStyles.fixed}>
-        <LockableInput disabled label={t(label)} value={t('content.labels.private_field')} {...lock} />
+        <LockableInput disabled name={id} label={t(label)} value={t('content.labels.private_field')} {...lock} />
       </div>
     )
   }

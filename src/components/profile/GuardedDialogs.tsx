@@ -102,6 +102,7 @@ const EditPasswordForm = observer(function EditPasswordForm({ store }: Props) {
   const { changes } = store
   const { control, handleSubmit, formState } = useForm({
     ...FORM_MODE,
+    mode: 'onChange',
     defaultValues: { current_password: '', password: '' },
   })
   const current = useController({ name: 'current_password', control, rules: FORM_RULES.password })

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect, useId, useState } from 'react'
+import { type RefObject, useEffect, useId, useState } from 'react'
 import { useForm } from 'react-hook-form'
 import { AccountType } from 'src/core/account-types'
 import type { EditProfileStore } from 'src/stores/user-data/edit-profile-store'
@@ -10,6 +10,7 @@ import { AvatarField } from '../account-form/AvatarField'
 import { FormFields, OptionalFields } from '../account-form/FormFields'
 import { FormNotice } from '../account-form/FormNotice'
 import { FORM_MODE } from '../account-form/form-mode'
+import { SendingLoader } from '../account-form/SendingLoader'
 import { useAccountFields } from '../account-form/use-account-fields'
 import { attempt } from '../attempt'
 import { FieldPrefixContext, UserDataStoreContext } from '../forms/field-access'
@@ -36,9 +37,34 @@ export type ProfileFormProps = {
   onSaved: () => unknown
 }
 
-/** People who belong to a company don't decide on the account alone. */
-const mayDelete = ({ isOwn, accountType }: EditProfileStore) =>
-  !isOwn || accountType === AccountType.Private || accountType === AccountType.Company
+const REVEAL_DELAY_MS = 100
+
+/** The keyboard of a phone takes half the window: what is being typed stays in sight. */
+function useFocusInSight(box: RefObject<HTMLElement | null>) {
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const reveal = () => {
+      const field = document.activeElement
+      if (field?.matches('input, textarea') && box.current?.contains(field)) field.scrollIntoView({ block: 'nearest' })
+    }
+    const wait = () => {
+      clearTimeout(timer)
+      timer = setTimeout(reveal, REVEAL_DELAY_MS)
+    }
+    window.addEventListener('resize', wait)
+    return () => {
+      clearTimeout(timer)
+      window.removeEventListener('resize', wait)
+    }
+  }, [box])
+}
+
+/** People who belong to a company don't decide on the account alone, and only a company ends itself. */
+function mayDelete({ isOwn, accountType, _session }: EditProfileStore) {
+  if (accountType === AccountType.Company)
+    return isOwn || _session.cFormattedUserData?.accountType === AccountType.Company
+  return !isOwn || accountType === AccountType.Private
+}
 
 /** An account that exists, changed in place. */
 export const ProfileForm = observer(function ProfileForm(props: ProfileFormProps) {
@@ -50,6 +76,7 @@ export const ProfileForm = observer(function ProfileForm(props: ProfileFormProps
   const form = useForm<UserFormValues>({ ...FORM_MODE, defaultValues: start })
   const { isDirty } = form.formState // the form only notes what is read while it is drawn
   const { box, required, optional, isOpen, show, submit } = useAccountFields(store, form)
+  useFocusInSight(box)
 
   const { privateEmail, corporateEmail } = store.formValues
   useEffect(() => {
@@ -84,7 +111,8 @@ export const ProfileForm = observer(function ProfileForm(props: ProfileFormProps
         <FieldPrefixContext value={id}>
           <Form className={classNames(styles.panel, 'userDataForm')} onSubmit={() => submit(send)}>
             <div ref={box} className={styles.scroll}>
-              <div className={formStyles.account}>
+              <div className={classNames(formStyles.account, formStyles.box)}>
+                {processing && <SendingLoader />}
                 {lock.isLocked && (
                   <p role="status" className={styles.notice}>
                     {t('flash.errors.changes_locked')}

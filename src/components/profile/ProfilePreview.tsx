@@ -8,6 +8,8 @@ import type { ProfileField, ProfileStep } from 'src/stores/user-data/profile-ste
 import type { UserProfileStore } from 'src/stores/user-data/user-profile-store'
 import { ContactItem } from '../contacts/ContactItem/ContactItem'
 import { Avatar } from '../UI/Avatar/Avatar'
+import { attempt } from '../attempt'
+import { Button } from '../UI/Button/Button'
 import { ConfirmModal } from '../UI/ConfirmModal/ConfirmModal'
 import { Placeholder } from '../UI/Placeholder/Placeholder'
 import { Preloader } from '../UI/Preloader/Preloader'
@@ -43,7 +45,14 @@ export const ProfilePreview = observer(function ProfilePreview({ store }: { stor
   const toggle = (index: number) =>
     setOpen(open.includes(index) ? open.filter(other => other !== index) : [...open, index])
   if (oLoading || !oData) return <Preloader loading={oLoading} transparent />
-  if (oData.failed) return <Placeholder icon="privateUser" description={t('forms.errors.user_not_found')} />
+  if (oData.failed)
+    return (
+      <Placeholder
+        icon="privateUser"
+        title={t('content.descriptions.no_profile_data_title')}
+        after={<Button onClick={attempt(store.updateProfileData)}>{t('buttons.try_again')}</Button>}
+      />
+    )
   return steps.map((step, index) => (
     <FoldSection key={step.name} title={t(step.title)} isOpen={open.includes(index)} onToggle={() => toggle(index)}>
       {step.name === 'general' && <Person store={store} />}

@@ -37,7 +37,8 @@ function usePicture() {
 
 /** A portrait: photographed or chosen, then cut. */
 export const AvatarInput = observer(function AvatarInput(props: Props) {
-  const { name, size = 96, value, error, onChange, onBlur, className, ...person } = props
+  const { name, size = 96, value, error, onChange, onBlur, className } = props
+  const { firstName, lastName, accountType, gender } = props
   const t = useTranslation()
   const root = useRoot()
   const { minAvatarResolution: min } = root.settingsStore.oGeneralSettings
@@ -74,7 +75,7 @@ export const AvatarInput = observer(function AvatarInput(props: Props) {
     <div className={className}>
       <div className={styles.portrait} style={{ width: size }}>
         <Avatar
-          {...person}
+          {...{ firstName, lastName, accountType, gender }}
           size={size}
           imageSrc={value}
           label={t('buttons.view')}
