@@ -4,10 +4,12 @@ import { TABRIX_PAGE } from 'src/core/study-search/messages'
 import { samplePeople } from '../scripts/sample-people.ts'
 import * as inside from './app-inside.ts'
 import { findBarriers } from './barriers.ts'
+import { createPhone, press } from './call-page.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
 
 const app = setUpApp()
+const phone = createPhone(app)
 type Screen = {
   name: string
   /** The selector of what is looked at. */
@@ -39,6 +41,13 @@ const openPage = (name: string) => async (page: Page) => {
   await page.getByRole('button', { name: 'Menu' }).click()
   await page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
   await page.getByRole('dialog').getByRole('region', { name }).waitFor()
+}
+
+async function ring(page: Page) {
+  await inside.waitUntilOnline(page)
+  await inside.chooseDevices(page)
+  await phone.call(await phone.signIn('ben'), 'anna')
+  await page.getByRole('dialog').getByText('Adler, Ben').waitFor()
 }
 
 const SCREENS: Screen[] = [
@@ -85,6 +94,8 @@ const SCREENS: Screen[] = [
     'Audio and video',
     'Home',
     'Dialog',
+    'Caller board',
+    'Conference',
     'Viewer',
     'Web apps',
     'Devices',
@@ -181,6 +192,33 @@ const SCREENS: Screen[] = [
       await page.getByRole('navigation').getByRole('button', { name: 'Web apps' }).click()
       await page.getByRole('button', { name: 'Bookmarks' }).click()
       await page.getByRole('button', { name: 'Add bookmark' }).click()
+    },
+  },
+  { name: 'a call that comes in', part: '[role=dialog]', open: page => ring(page) },
+  {
+    name: 'a call',
+    part: '[data-panel=ActiveCall]',
+    async open(page) {
+      await ring(page)
+      await press(page, 'With video')
+      await page.locator('figure video').nth(1).waitFor()
+    },
+  },
+  {
+    name: 'a call that waits',
+    part: '[data-panel=CallerBoard]',
+    async open(page) {
+      await ring(page)
+      await press(page, 'Put on hold')
+      await page.locator('[data-panel=CallerBoard]').getByText('Adler, Ben').waitFor()
+    },
+  },
+  {
+    name: 'the rating of a call',
+    part: '[role=dialog]',
+    async open(page) {
+      await inside.askForRating(page)
+      await page.getByRole('dialog', { name: 'The call has ended' }).waitFor()
     },
   },
   {

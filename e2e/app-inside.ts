@@ -477,6 +477,12 @@ export const setReconnectionTime = (page: Page, ms: number) =>
     setGeneralSettings({ ...oGeneralSettings, reconnectionTime: ms })
   }, ms)
 
+/** As after a call of some length. */
+export const askForRating = async (page: Page) =>
+  (await getSession(page)).evaluate(({ callManagerStore }) =>
+    callManagerStore.openCallFeedback({ oLocalAcceptTime: Date.now() } as never),
+  )
+
 /** How the link of the running call runs. */
 export const readCallRoad = async (page: Page) =>
   (await getSession(page)).evaluate(

@@ -69,6 +69,15 @@ test('off is off: a microphone that is still opening, and a camera that opens af
   await expect.poll(() => countOpen(anna)).toBe(0)
 })
 
+test('a window that is closed has hung up, also while it rings', async () => {
+  const [anna, ben] = [await phone.signIn('anna'), await phone.signIn('ben')]
+  await phone.call(anna, 'ben')
+  await ben.getByRole('dialog').getByText('Lindner, Anna').waitFor()
+  await anna.close()
+  await ben.getByRole('dialog').waitFor({ state: 'hidden' })
+  expect(await inside.readNotedCalls(ben, app.idOf('anna'))).toMatchObject([{ hasTalked: false }])
+})
+
 test('a connection that stays away ends the call on both sides, and both read why', async () => {
   app.expectError(NO_NETWORK)
   const [anna, ben] = [await phone.signIn('anna'), await phone.signIn('ben')]

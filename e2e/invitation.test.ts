@@ -1,9 +1,11 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
+import { createPhone, expectTalk, press } from './call-page.ts'
 import { setUpApp } from './harness.ts'
 
 const app = setUpApp()
+const phone = createPhone(app)
 
 const invite = (more: object = {}) => ({ t: 'co', v: '0', a: '0', c: '1', i: app.idOf('anna'), ...more })
 const goOn = (page: Page) => page.getByRole('button', { name: 'Continue in the browser' })
@@ -50,6 +52,20 @@ test('who is signed in already gets there in the first tab, and the second says 
   await page.bringToFront()
   await goOn(page).click()
   await expect.poll(() => readAddressee(page)).toBe('Lindner')
+})
+
+test('a guest calls whoever has sent the link, once, and is gone after the call', async () => {
+  const anna = await phone.signIn('anna')
+  const page = await app.open(await app.createLink(invite({ v: '1', c: '0' })))
+  await goOn(page).click()
+  await app.solveCaptcha(page)
+  await page.getByRole('dialog', { name: 'Prepare the call' }).getByRole('button', { name: 'OK' }).click()
+  await press(anna, 'With video')
+  await expectTalk(anna, page)
+  await anna.getByText('You are now the owner of this call.').waitFor()
+  expect(await inside.readCalls(anna)).toHaveLength(1)
+  await press(anna, 'End the call')
+  await page.getByLabel('Username').waitFor()
 })
 
 test.each([

@@ -80,8 +80,13 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
   {
     name: 'callFeedback',
     ask({ _root }) {
-      const finished = _root.sessionsCallsStore?.cCallFeedback
-      return finished && <CallFeedbackModal key={finished.feedback.endTime} manager={finished.dispatcherStore} />
+      const { cActiveCall, cHasIncomingCall, cCallFeedback: finished } = _root.sessionsCallsStore ?? {}
+      // It waits while somebody talks, or has to answer.
+      return (
+        !cActiveCall &&
+        !cHasIncomingCall &&
+        finished && <CallFeedbackModal key={finished.feedback.endTime} manager={finished.dispatcherStore} />
+      )
     },
   },
   {

@@ -27,10 +27,16 @@ export class SessionsCallsStore extends BaseStore {
       reaction(() => this.cHeldCalls.length > 0, this.selectHeldCall),
       reaction(() => this.cHasIncomingCall, this.showIncomingCall),
     )
+    // Who closes the window has hung up: nobody should wait for a connection that won't come back.
+    window.addEventListener('pagehide', this.endAll)
     if (!Environment.isIosApp) return
     PushNotifications.addListener('callNotificationDestroyed', () =>
       this.playRing(this.cHasIncomingCall && this.cCanPlayRing),
     ).catch(() => undefined)
+  }
+
+  @bind private endAll() {
+    for (const call of this.cCalls) if (!call.cIsIncoming) call.closeCall()
   }
 
   private get active() {
