@@ -222,6 +222,17 @@ const SCREENS: Screen[] = [
     },
   },
   {
+    name: 'the debug views',
+    part: '#debug',
+    async open(page, views) {
+      await page.keyboard.press('Control+Alt+g')
+      await views.getByRole('button', { name: 'Collect Debug Messages' }).click()
+      await inside.openChat(page, app.idOf('ben'))
+      await views.getByRole('button', { name: 'Debug Messages', exact: true }).click()
+      await views.locator('summary').first().click()
+    },
+  },
+  {
     name: 'the search filters',
     part: '[role=dialog]',
     async open(page) {

@@ -18,6 +18,7 @@ import { forwardTo } from './forward'
 import { createFileSaving, saveDownload } from './save-files'
 import { createNativeEngine } from './sqlite/index'
 import { createUserFiles } from './user-files'
+import { followWebViews } from './web-views'
 import { createWindowHandlers, type ShellCall } from './window'
 
 type ShellOptions = {
@@ -161,9 +162,12 @@ export async function startShell(options: ShellOptions) {
     variables: { PLATFORM: PLATFORMS[process.platform] ?? 'LinuxDEB' },
     userName: userInfo().username,
   }
-  const script = await readFile(join(import.meta.dirname, 'page-bridge.js'), 'utf8')
+  const readScript = (name: string) => readFile(join(import.meta.dirname, name), 'utf8')
+  const script = await readScript('page-bridge.js')
   // Into this page only, over the debugging pipe: the token appears in no address and on no command line.
   await page.addInitScript({ content: `{ const shell = ${JSON.stringify(facts)}\n${script}\n}` })
+  await page.addInitScript({ content: `if (window.top === window) ${await readScript('page-webview.js')}` })
+  followWebViews(page)
   await page.goto(target.href)
 
   return {

@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import { RootContext } from './components/contexts'
 import { OpenUrlContext } from './components/UI/ExternalLink/use-open-url'
+import { DebugSection } from './core/debug'
 import { desktopApi } from './core/desktop/desktop-api'
 import { Environment } from './core/environment'
 import { pdfPages } from './core/media/uploaded-file-reader'
@@ -84,6 +85,8 @@ async function start(page: Root) {
   step('setDeviceId')
   const publicDb = await DatabaseService.openPublicDb(Environment.deviceId, Environment.platform)
   step('openPublicDb')
+  // So that each store tells of its beginning.
+  if (debugState) (await import('./stores/debug/debug-logs')).debugLogs.start(DebugSection.DebugMessages)
   const root = new RootStore(publicDb, debugState)
   globalThis.root = root
   root.sessionsStore.prepareWindow = () => Promise.all([loadPrivateWindow(), root.settingsStore.completeTexts()])

@@ -23,7 +23,8 @@ type DebugHooks = {
   [DebugSection.SocketMessages]: (record: { isOut: boolean; name: string; value: unknown }) => void
   [DebugSection.DebugMessages]: (record: { ctx?: string; method: string; data?: Record<string, unknown> }) => void
   [DebugSection.MediaStreams]: (record: Record<string, unknown>) => void
-  [DebugSection.ObjectUrls]: (record: Record<string, unknown>) => void
+  /** Without `info`, the address was given back. */
+  [DebugSection.ObjectUrls]: (record: { url: string; info?: { time: string; desc: string; size: number } }) => void
   [DebugSection.SQLStatements]: (record: { id: string; isQuery: boolean; name: string; data: unknown }) => void
 }
 
@@ -35,25 +36,34 @@ export const appDebug: Partial<DebugHooks> = ((globalThis as Registry).appDebug 
 /** Live stores and object addresses, for a look from the developer console. */
 export const RAM = ((globalThis as Registry).RAM ??= { STORES: new Map(), OBJECT_URLS: new Set() })
 
-const SECRET_NAME = /pass(word|phrase)|token|haystack|instance_?id|^(code|key|secret|credential)$/i
+export const SECRET_NAME =
+  /pass(word|phrase)|token|haystack|instance_?id|authorization|credential|secret|^(basic|code|key)$/i
+/** In the place of a secret. */
+export const MASK = '***'
+/** In the place of something that contains itself. */
+export const CYCLE = {}
 
 const isEmpty = (value: unknown) => value === null || value === undefined || value === ''
 
-/** A "code" is a secret of six digits, or the status of an answer. */
-const isStatus = (name: string, value: unknown) => name === 'code' && typeof value === 'number' && value < 600
+/** A "code" is a secret of six digits, or the status of an answer or of a language; a "key" may be that of a text. */
+const isHarmless = (name: string, value: unknown) =>
+  (name === 'code' && typeof value === 'number' && value < 600) ||
+  (/^(code|key)$/.test(name) && typeof value === 'string' && value.length < 3)
+
+export const isSecret = (name: string, value: unknown) =>
+  SECRET_NAME.test(name) && !isEmpty(value) && !isHarmless(name, value)
 
 /** A copy fit for a log: the values of secret names are masked, at any depth. */
-export function redact(value: unknown, depth = 0): unknown {
+export function redact(value: unknown, ancestors: readonly unknown[] = []): unknown {
   if (value === null || typeof value !== 'object') return value
-  if (depth > 12) return '…'
-  if (Array.isArray(value)) return value.map(item => redact(item, depth + 1))
   const prototype = Object.getPrototypeOf(value)
-  if (prototype !== Object.prototype && prototype !== null) return value
+  if (!Array.isArray(value) && prototype !== Object.prototype && prototype !== null) return value
+  if (ancestors.includes(value)) return CYCLE
+  if (ancestors.length > 12) return '…'
+  const path = [...ancestors, value]
+  if (Array.isArray(value)) return value.map(item => redact(item, path))
   return Object.fromEntries(
-    Object.entries(value).map(([name, item]) => [
-      name,
-      SECRET_NAME.test(name) && !isEmpty(item) && !isStatus(name, item) ? '***' : redact(item, depth + 1),
-    ]),
+    Object.entries(value).map(([name, item]) => [name, isSecret(name, item) ? MASK : redact(item, path)]),
   )
 }
 

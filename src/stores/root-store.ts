@@ -6,6 +6,7 @@ import { bind, log } from 'src/core/decorators'
 import { describeException } from 'src/core/describe-exception'
 import { type DesktopApi, desktopApi } from 'src/core/desktop/desktop-api'
 import { Environment } from 'src/core/environment'
+import { FetchedPart } from 'src/core/fetched-part'
 import { isOpenableUrl } from 'src/core/external-url'
 import { PanelId } from 'src/core/panel-id'
 import { NativeUtils } from 'src/core/plugins/native-utils'
@@ -51,8 +52,8 @@ export class RootStore extends BaseStore {
   sessionsCallsStore?: SessionsCallsStore
   /** Comes with the first session. */
   iframeQidoComStore?: IframeQidoComStore
-  /** Debug views bring their own store; until then there is none. */
-  readonly debugStore?: { toggleDebugger(): void }
+  /** Fetched by those who want to see inside. */
+  private readonly debug = new FetchedPart(async () => new (await import('./debug/debug-store')).DebugStore(this))
   /** Only the desktop app asks for it before its window closes. */
   private findLosses?: typeof findLosses
   /** The one warm-up of peer connections of this process has started. */
@@ -82,6 +83,9 @@ export class RootStore extends BaseStore {
     this.setWindowIsFocused(document.hasFocus())
     window.addEventListener('focus', () => this.setWindowIsFocused(true))
     window.addEventListener('blur', () => this.setWindowIsFocused(false))
+    document.addEventListener('keydown', ({ ctrlKey, altKey, key }) => {
+      if (ctrlKey && altKey && key === 'g') this.toggleDebugger()
+    })
     if (Environment.isWeb || Environment.isDesktopApp) window.addEventListener('beforeunload', this.askBeforeUnload)
     if (Environment.isDesktopApp) this.findLosses = (await import('./losses')).findLosses
     if (Environment.isMobileApp) {
@@ -164,6 +168,16 @@ export class RootStore extends BaseStore {
       PushNotifications.updateSocketUrl({ url: Environment.socketUrl }).catch(fail),
       PushNotifications.updateDeviceId({ deviceId: Environment.deviceId }).catch(fail),
     ])
+  }
+
+  get debugStore() {
+    return this.debug.oPart
+  }
+  @bind toggleDebugger() {
+    this.debug.use().then(
+      store => store.toggleDebugger(),
+      error => console.error('Debug views:', error),
+    )
   }
 
   @bind @log() openAuth() {

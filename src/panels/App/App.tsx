@@ -21,6 +21,8 @@ const DeviceBusyModal = fetched(
   async () => (await import('src/components/StartScreens/DeviceBusyModal')).DeviceBusyModal,
 )
 
+const StateViewer = fetched(async () => (await import('src/components/StateViewer/StateViewer')).StateViewer)
+
 const UrlParserErrorsModal = fetched(
   async () => (await import('src/components/links/UrlParserErrorsModal/UrlParserErrorsModal')).UrlParserErrorsModal,
 )
@@ -28,7 +30,7 @@ const UrlParserErrorsModal = fetched(
 /** What fills the window. */
 export const App = observer(function App() {
   const { isWeb, isAndroidApp } = Environment
-  const { updatesStore, socketApi, oUrlParserManagerStore, stopAskingBeforeUnload } = useRoot()
+  const { updatesStore, socketApi, oUrlParserManagerStore, stopAskingBeforeUnload, debugStore } = useRoot()
   const [continuedInBrowser, setContinuedInBrowser] = useState(false)
   const screen = chooseScreen({
     isWeb,
@@ -41,7 +43,12 @@ export const App = observer(function App() {
   })
   if (screen === 'continueInBrowser') return <ContinueInBrowser onClick={() => setContinuedInBrowser(true)} />
   if (screen === 'deviceBusy') return <DeviceBusyModal onReload={stopAskingBeforeUnload} />
-  return screen === 'update' ? <UpdateScreen /> : <Frame />
+  return (
+    <>
+      {screen === 'update' ? <UpdateScreen /> : <Frame />}
+      {debugStore && <StateViewer />}
+    </>
+  )
 })
 
 const Frame = observer(function Frame() {

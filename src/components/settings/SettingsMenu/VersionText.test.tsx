@@ -13,7 +13,7 @@ afterEach(() => {
 it('ten quick taps show the debug views, ten more hide them; a pause starts anew', () => {
   const toggleDebugger = vi.fn()
   render(
-    <RootContext value={{ debugStore: { toggleDebugger } } as unknown as RootStore}>
+    <RootContext value={{ toggleDebugger } as unknown as RootStore}>
       <VersionText />
     </RootContext>,
   )

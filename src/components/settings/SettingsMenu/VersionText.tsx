@@ -20,7 +20,7 @@ export const VersionText = observer(function VersionText() {
     current.count++
     if (current.count === DEBUG_TAP_COUNT) {
       current.count = 0
-      root.debugStore?.toggleDebugger()
+      root.toggleDebugger()
     } else {
       current.reset = setTimeout(() => {
         current.count = 0

@@ -1,8 +1,10 @@
 import { copyFile, mkdir, mkdtemp, readdir, rm } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { type Shell, startShell } from '../shell/start.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
@@ -44,12 +46,33 @@ async function setUpBridge(page: Page, ...switches: string[]) {
 const countFiles = async (page: Page, partner: string) =>
   Object.keys((await inside.readMessages(page, app.idOf(partner)))[0]?.files ?? {}).length
 
+test('any web page opens in a tab, which goes back and forth', async () => {
+  const site = createServer(({ url }, response) => {
+    response.setHeader('Content-Type', 'text/html')
+    response.end(`<title>Page ${url}</title><a href="/two">Next</a>`)
+  }).listen(0)
+  onTestFinished(() => void site.close())
+  const address = `http://localhost:${(site.address() as AddressInfo).port}`
+  const { page } = shell
+  await app.openSession(page, 'anna')
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('navigation').getByRole('button', { name: 'Web apps' }).click()
+  const panel = page.locator('[data-panel=WebApps]')
+  const tab = (name: string) => panel.getByRole('button', { name, exact: true })
+  await tab('New tab').click()
+  await page.getByRole('textbox', { name: 'Web address' }).fill(`${address}/one`)
+  await page.keyboard.press('Enter')
+  await tab('Page /one').waitFor()
+  await page.frameLocator('[data-panel=WebApps] iframe >> visible=true').getByRole('link').click()
+  await tab('Page /two').waitFor()
+  await tab('Back').click()
+  await expect.poll(() => tab('Page /one').isVisible()).toBe(true)
+})
+
 test('an image of a machine reaches a colleague, and theirs the folder of the clinic’s programs', async () => {
   const ben = await app.open()
   await app.signIn(ben, 'ben')
   const anna = shell.page
-  await app.openSession(anna, 'anna')
-  await anna.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
   await setUpBridge(anna, 'Import and forward', 'Export received files automatically')
   await expect.poll(() => readdir(folder)).toContain('InboxAuto')
 
