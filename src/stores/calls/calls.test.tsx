@@ -1,7 +1,11 @@
-import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { runInAction } from 'mobx'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { StreamType } from 'src/core/call-enums'
 import { ANNA, BEN, CLARA, createExchange, type TestPhone } from './test-calls'
 import type { TestPeerConnection } from './test-peers'
+
+// Whether screens can be shared is known before the app begins.
+vi.hoisted(() => Object.defineProperty(navigator, 'mediaDevices', { value: { getDisplayMedia: true } }))
 
 let exchange: ReturnType<typeof createExchange>
 let anna: TestPhone
@@ -99,6 +103,19 @@ it('a picture that nobody sees is not sent, until somebody looks', async () => {
       Array(3).fill(visible),
     )
   }
+})
+
+it('another camera takes the place of the first one for everybody', async () => {
+  await exchange.connect(anna, ben)
+  const { setRemote, oRemote } = callOf(ben).oParticipants[0].streamsControllers[StreamType.Main]
+  setRemote({ ...oRemote, width: 640, height: 360, visible: true })
+  await callOf(anna).toggleMainLocalTrack('video', true)
+  await exchange.wait(10_000)
+  const { sender } = linkOf(anna).getTransceivers()[1]
+  const first = sender.track
+  runInAction(() => Object.assign(anna.settings, { cActiveVideoConstraints: { deviceId: 'other' } }))
+  await exchange.wait(SOON)
+  expect([first?.readyState, sender.track?.readyState]).toEqual(['ended', 'live'])
 })
 
 describe('a request', () => {
@@ -208,6 +225,108 @@ describe('after a lost connection', () => {
     ben.register([])
     expect(ben.people).toEqual([])
     expect(anna.people).toEqual(['Speaking'])
+  })
+})
+
+describe('a conference', () => {
+  let clara: TestPhone
+  beforeEach(() => {
+    clara = exchange.add(CLARA)
+  })
+  const all = () => [anna, ben, clara].map(phone => phone.people.join('; '))
+  const TOGETHER = Array(3).fill('Speaking,Speaking')
+
+  it('grows by whom its owner invites, and by whom others propose to the owner', async () => {
+    await exchange.connect(anna, ben)
+    await callOf(ben).inviteParticipants([CLARA])
+    await exchange.wait()
+    expect([exchange.sent.includes('cl:ipo'), clara.people]).toEqual([false, []])
+    expect(callOf(anna).oProposeList).toMatchObject([{ id: CLARA }])
+    await callOf(anna).resolveParticipantsProposals(null, true)
+    await exchange.wait()
+    expect(callOf(anna).oSearchStore).toBeNull()
+    callOf(clara).acceptCall(false)
+    await exchange.wait(SOON)
+    expect(all()).toEqual(TOGETHER)
+  })
+
+  it('goes on under somebody else when its owner leaves', async () => {
+    await exchange.connect(anna, ben)
+    await callOf(anna).inviteParticipants([CLARA])
+    await exchange.wait()
+    callOf(clara).acceptCall(false)
+    await exchange.wait(SOON)
+    callOf(anna).closeCall()
+    await exchange.wait(SOON)
+    expect(all()).toEqual(['', 'Speaking', 'Speaking'])
+    expect([callOf(ben).oRemoteOwner, callOf(clara).oRemoteOwner]).toEqual([null, BEN])
+    callOf(ben).kickParticipant(CLARA)
+    await exchange.wait()
+    expect(all()).toEqual(['', '', ''])
+    // Each has one note with each of the others whom they called, or who called them.
+    expect([anna, ben, clara].map(({ noted }) => noted.length)).toEqual([2, 2, 1])
+  })
+
+  /** Ben waits in a call of his own with Anna, who talks with Clara. */
+  const prepareMerge = async (isTaken: boolean) => {
+    await exchange.connect(anna, clara)
+    await exchange.call(ben, ANNA)
+    const waiting = anna.manager.cCallsList[1]
+    if (isTaken) waiting.acceptCall(false, true)
+    await exchange.wait()
+    waiting.requestMergeCall(callOf(anna).id)
+    await exchange.wait()
+    return waiting
+  }
+  const readRequest = () => callOf(ben).oParticipants[0].oMergeRequestedCall
+
+  it.each([false, true])('is made of two calls when the other side agrees; taken before: %s', async isTaken => {
+    await prepareMerge(isTaken)
+    expect(readRequest()?.participants.map(({ id }) => id)).toEqual([ANNA, CLARA])
+    callOf(ben).confirmMerge(readRequest()!.callId)
+    await exchange.wait(SOON)
+    expect(all()).toEqual(TOGETHER)
+    expect([anna, ben, clara].map(({ manager }) => manager.oCallsFeedbacks.length)).toEqual([0, 0, 0])
+  })
+
+  it('is not made when the other side declines, or when the call that it was to join has ended', async () => {
+    const waiting = await prepareMerge(true)
+    callOf(ben).oParticipants[0].declineMerge()
+    await exchange.wait()
+    expect([readRequest(), waiting.oMergeRequested, waiting.oMergeDeclined]).toEqual([null, false, true])
+
+    waiting.requestMergeCall(callOf(anna).id)
+    await exchange.wait()
+    const { callId } = readRequest()!
+    callOf(clara).closeCall()
+    await exchange.wait()
+    callOf(ben).confirmMerge(callId)
+    await exchange.wait()
+    expect([readRequest(), waiting.oMergeRequested, waiting.oMergeDeclined]).toEqual([null, false, true])
+    expect(all()).toEqual(['LocalHolding', 'RemoteHolding', ''])
+  })
+})
+
+describe('a shared screen', () => {
+  it('is shown large to the others, until it ends', async () => {
+    await exchange.connect(anna, ben)
+    await callOf(anna).startScreensharing()
+    await exchange.wait(SOON)
+    const shown = { participantId: ANNA, streamType: StreamType.Sharing }
+    expect(callOf(ben).oSelectedStream).toEqual(shown)
+    expect(callOf(ben).cActiveStream?.id).toBe(`${ANNA}-Sharing`)
+    callOf(anna).stopScreensharing()
+    await exchange.wait(SOON)
+    expect([callOf(ben).oSelectedStream, callOf(ben).cActiveStream]).toEqual([null, null])
+  })
+
+  it('that is allowed after the call was held goes off at once', async () => {
+    await exchange.connect(anna, ben)
+    const sharing = callOf(anna).startScreensharing()
+    callOf(anna).holdCall()
+    await sharing
+    expect(callOf(anna).localStreams[StreamType.Sharing].cIsActive).toBe(false)
+    expect(exchange.screen.readyState).toBe('ended')
   })
 })
 

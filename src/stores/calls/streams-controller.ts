@@ -80,7 +80,8 @@ export class StreamsController extends BaseStore {
         () => this.setHasAnswer(false),
       ),
       reaction(
-        () => [this.link, this.cLocalVideoTrackLimit],
+        // Another camera may have to be sent just as the last one was.
+        () => [this.link, this.cLocalVideoTrackLimit, localStream.oVideo?.track.id],
         () => void this.updateLocalVideoTrackOnSender(),
         { delay: UPDATE_DELAY_MS, equals: compareStructural },
       ),

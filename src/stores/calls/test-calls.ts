@@ -24,6 +24,7 @@ function createDevice(userId: string, send: (message: Message) => void) {
     },
     ...{ oTerminateIncomingCallAfter: 120_000, oTerminateHeldCallAfter: 900_000, oSelectedCamera: 'camera' },
     ...{ cActiveAudioConstraints: true, cActiveVideoConstraints: {}, oInterfaceLanguage: 'en' },
+    ...{ oSharingQuality: 'High', oSharingFramerate: 'F3', oShareAudioDesktop: false },
     areDevicesReadyForCom: () => true,
   })
   const noted: { callId: string; isDeclined: boolean; id?: string }[] = []
@@ -104,7 +105,13 @@ export function createExchange() {
     const track = new TestTrack(wanted.audio ? 'audio' : 'video')
     return { getTracks: () => [track] }
   })
-  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } })
+  const screen = new TestTrack('video')
+  const getDisplayMedia = async () => ({
+    getTracks: () => [screen],
+    getVideoTracks: () => [screen],
+    getAudioTracks: () => [],
+  })
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia, getDisplayMedia } })
 
   const phones = new Map<string, TestPhone>()
   const sent: string[] = []
@@ -116,7 +123,7 @@ export function createExchange() {
     }
   }
   return {
-    ...{ rules, sent, getUserMedia, deliver },
+    ...{ rules, sent, getUserMedia, screen },
     add(userId: string) {
       const phone = createDevice(userId, ({ type, payload }) => {
         sent.push(type)

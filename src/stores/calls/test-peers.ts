@@ -3,6 +3,7 @@
 const connections = new Map<string, TestPeerConnection>()
 
 export class TestTrack extends EventTarget {
+  readonly id = crypto.randomUUID()
   readyState = 'live'
   contentHint = ''
   constructor(readonly kind: string) {
