@@ -103,6 +103,11 @@ test('of two administrators the last one to save counts, and the other sees it; 
 test('a department is deleted once it is said what becomes of its people', async () => {
   const page = await openCompany('clinic')
   await openMember(page, 'Radiology')
+  await account(page).getByLabel('Department name').fill('Imaging')
+  await members(page).getByText('Winter').first().click()
+  await page.getByRole('dialog', { name: 'Leave without saving' }).waitFor()
+  await page.keyboard.press('Escape')
+  expect(await account(page).getByLabel('Department name').inputValue()).toBe('Imaging')
   await account(page).getByRole('button', { name: 'Delete account' }).click()
   await page.getByLabel('Reason').fill('Closed')
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()

@@ -96,6 +96,10 @@ export const ProfileForm = observer(function ProfileForm(props: ProfileFormProps
   const [asksToLeave, setAsksToLeave] = useState(false)
   const isChanged = isDirty || store.hasNewPrivacy
   const leave = () => (isChanged ? setAsksToLeave(true) : onClose())
+  useEffect(() => {
+    store.setIsChanged(isChanged)
+    return () => store.setIsChanged(false)
+  }, [isChanged, store])
   // Nobody needs to be told who has changed nothing here.
   const isReplaced = store.isOutdated && !isChanged
   useEffect(() => {

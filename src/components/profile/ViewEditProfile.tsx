@@ -1,9 +1,11 @@
 import { observer } from 'mobx-react-lite'
-import { CaptchaModal } from '../auth/CaptchaModal'
+import type { AccountEditor } from 'src/stores/user-data/account-editor'
+import type { EditProfileStore } from 'src/stores/user-data/edit-profile-store'
 import { attempt } from '../attempt'
+import { CaptchaModal } from '../auth/CaptchaModal'
 import { AuthStoreContext } from '../contexts'
-import type { AccountEditor } from 'src/stores/session/profiles'
 import { Button } from '../UI/Button/Button'
+import { usePart } from '../UI/part'
 import { Placeholder } from '../UI/Placeholder/Placeholder'
 import { Preloader } from '../UI/Preloader/Preloader'
 import { PanelTitle, SubHeader } from '../UI/SubHeader/SubHeader'
@@ -20,33 +22,36 @@ type Props = Omit<ProfileFormProps, 'store'> & {
 
 /** The one place where an account that exists is changed: one's own, or that of somebody in a company. */
 export const ViewEditProfile = observer(function ViewEditProfile({ editor, onDelete, ...props }: Props) {
-  const t = useTranslation()
-  const store = editor.editProfileStore
-  const { edition, hasFailed } = store
+  const { part: store, notice } = usePart(editor.editProfileStore)
+  if (store?.edition) {
+    return (
+      <AuthStoreContext value={editor.authStore}>
+        <ProfileForm key={store.edition} store={store} {...props} />
+        <GuardedDialogs store={store} />
+        <DeletionDialogs store={store} onDone={onDelete} />
+        <CaptchaModal store={store} />
+      </AuthStoreContext>
+    )
+  }
   return (
-    <AuthStoreContext value={editor.authStore}>
-      {edition > 0 ? (
-        <ProfileForm key={edition} store={store} {...props} />
-      ) : (
-        <>
-          <SubHeader onClose={props.onClose}>
-            <PanelTitle>{props.title}</PanelTitle>
-          </SubHeader>
-          {hasFailed ? (
-            <Placeholder
-              fullHeight
-              icon="privateUser"
-              title={t('content.descriptions.no_profile_data_title')}
-              after={<Button onClick={attempt(store.load)}>{t('buttons.try_again')}</Button>}
-            />
-          ) : (
-            <Preloader loading transparent />
-          )}
-        </>
-      )}
-      <GuardedDialogs store={store} />
-      <DeletionDialogs store={store} onDone={onDelete} />
-      <CaptchaModal store={store} />
-    </AuthStoreContext>
+    <>
+      <SubHeader onClose={props.onClose}>
+        <PanelTitle>{props.title}</PanelTitle>
+      </SubHeader>
+      {store ? <Loading store={store} /> : notice}
+    </>
+  )
+})
+
+const Loading = observer(function Loading({ store }: { store: EditProfileStore }) {
+  const t = useTranslation()
+  if (!store.hasFailed) return <Preloader loading transparent />
+  return (
+    <Placeholder
+      fullHeight
+      icon="privateUser"
+      title={t('content.descriptions.no_profile_data_title')}
+      after={<Button onClick={attempt(store.load)}>{t('buttons.try_again')}</Button>}
+    />
   )
 })

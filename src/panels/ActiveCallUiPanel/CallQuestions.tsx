@@ -69,7 +69,7 @@ const AddPeople = observer(function AddPeople() {
         }}
         onProfileClick={({ id }) => {
           session.panelsStore.setFullscreenPanel(null)
-          void session.openViewProfile(id)
+          session.openViewProfile(id)
         }}
       />
     </SearchContext>

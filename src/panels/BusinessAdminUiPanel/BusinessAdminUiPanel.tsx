@@ -13,17 +13,19 @@ export const BusinessAdminUiPanel = observer(function BusinessAdminUiPanel() {
   const { oCompanyAdmin, cFormattedUserData } = useSession()
   const account = oCompanyAdmin?.oActiveChildAccount
   if (!account) return null
-  const { confirmed, editProfileStore } = account
+  const { confirmed, editor } = account
+  const accountType = editor.editProfileStore.oPart?.accountType
   const { closeChildAccount, declineRequest, handleSaved, oShowConfirmedModal } = oCompanyAdmin
+  const { oNextChildAccount, setNextChildAccount, changeChildAccount } = oCompanyAdmin
   const isCompany = cFormattedUserData?.accountType === AccountType.Company
   return (
     <>
       <ViewEditProfile
-        key={editProfileStore._id}
-        editor={account}
+        key={editor.authStore._id}
+        editor={editor}
         title={t('content.labels.company_profile_administration')}
         adminMode={{
-          disableFieldState: editProfileStore.accountType !== AccountType.Company,
+          disableFieldState: accountType !== AccountType.Company,
           disableChangeEmail: !confirmed || !isCompany,
         }}
         onClose={closeChildAccount}
@@ -31,7 +33,15 @@ export const BusinessAdminUiPanel = observer(function BusinessAdminUiPanel() {
         onSaved={handleSaved}
         onDelete={closeChildAccount}
       />
-      {!confirmed && editProfileStore.edition > 0 && <CompanyAccountApprovalModal />}
+      {!confirmed && accountType && <CompanyAccountApprovalModal />}
+      {oNextChildAccount && (
+        <ConfirmModal
+          warning
+          title={t('modal.leave_unsaved')}
+          onCancel={() => setNextChildAccount(null)}
+          onConfirm={() => changeChildAccount(oNextChildAccount)}
+        />
+      )}
       {oShowConfirmedModal && (
         <ConfirmModal description={t('modal.confirmed_verification_text')} onConfirm={closeChildAccount} />
       )}

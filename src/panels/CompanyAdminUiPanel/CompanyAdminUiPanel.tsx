@@ -30,10 +30,7 @@ export const CompanyAdminUiPanel = observer(function CompanyAdminUiPanel() {
       </SubHeader>
       {oActiveCompany ? (
         <SearchContext value={oActiveCompany.searchStore}>
-          <AdvancedSearch
-            activeId={oActiveChildAccount?.userId}
-            onItemClick={contact => void openChildAccount(contact)}
-          />
+          <AdvancedSearch activeId={oActiveChildAccount?.userId} onItemClick={openChildAccount} />
         </SearchContext>
       ) : (
         <UsersList

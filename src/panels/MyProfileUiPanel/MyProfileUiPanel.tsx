@@ -14,7 +14,7 @@ export const MyProfileUiPanel = observer(function MyProfileUiPanel() {
   return (
     oMyProfile && (
       <ViewEditProfile
-        key={oMyProfile.editProfileStore._id}
+        key={oMyProfile.authStore._id}
         editor={oMyProfile}
         title={t('buttons.my_profile')}
         onClose={closeMyProfile}

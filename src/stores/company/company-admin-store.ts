@@ -8,13 +8,15 @@ import { PanelId } from 'src/core/panel-id'
 import type { ShortContact } from 'src/storage/records'
 import { SearchManager } from '../search/search-manager'
 import { SearchModeType } from '../search/search-mode'
-import { type AccountEditor, closeEditor } from '../session/profiles'
 import type { SessionStore } from '../session/session-store'
+import type { AccountEditor } from '../user-data/account-editor'
+import { UserProfileStore } from '../user-data/user-profile-store'
 
 type ActiveCompany = { readonly company: ShortContact; readonly searchStore: SearchManager }
 
 /** A member, or somebody who asks to become one, whose account is open. */
-type ActiveChildAccount = AccountEditor & {
+type ActiveChildAccount = {
+  readonly editor: AccountEditor
   readonly userId: string
   /** False while the company hasn't approved it. */
   readonly confirmed: boolean
@@ -28,6 +30,8 @@ export class CompanyAdminStore extends BaseStore {
   @observableRef accessor oCompanies: readonly ShortContact[]
   @observableRef accessor oActiveCompany: ActiveCompany | null = null
   @observableRef accessor oActiveChildAccount: ActiveChildAccount | null = null
+  /** Chosen while the one that is open holds changes. */
+  @observableRef accessor oNextChildAccount: ShortContact | null = null
 
   constructor(
     readonly _session: SessionStore,
@@ -59,27 +63,33 @@ export class CompanyAdminStore extends BaseStore {
     this.setActiveCompany(null)
   }
 
-  @bind @log() async openChildAccount({ id, statuses }: ShortContact) {
+  /** Who has typed something into the account that is open is asked first. */
+  @bind @log() openChildAccount(contact: ShortContact) {
+    const open = this.oActiveChildAccount
+    if (open?.userId === contact.id) this._session.panelsStore.showPanel(PanelId.BusinessAdmin)
+    else if (open?.editor.isChanged) this.setNextChildAccount(contact)
+    else this.changeChildAccount(contact)
+  }
+
+  @bind @log() changeChildAccount({ id, statuses }: ShortContact) {
     const session = this._session
-    const { UserProfileStore } = await import('../user-data/user-profile-store')
+    this.closeChildAccount()
     const profile = new UserProfileStore(session._root, session)
     profile.setUserId(id)
-    const editor = await session.createEditor(async () => {
+    const editor = session.createEditor(async () => {
       await profile.updateProfileData()
       return profile.profile
     })
-    if (this.destroyed) return closeEditor(editor)
-    this.closeChildAccount()
-    this.setActiveChildAccount({ ...editor, userId: id, confirmed: !statuses?.companyCandidate })
+    this.setActiveChildAccount({ editor, userId: id, confirmed: !statuses?.companyCandidate })
     session.panelsStore.showPanel(PanelId.BusinessAdmin)
-    await editor.editProfileStore.load()
   }
 
   @bind @log() closeChildAccount() {
     const account = this.oActiveChildAccount
     this.setActiveChildAccount(null)
+    this.setNextChildAccount(null)
     this.setShowConfirmedModal(false)
-    closeEditor(account)
+    account?.editor.destroy()
   }
 
   /** The open account was saved; an administrator who saves a request approves it. */
@@ -92,14 +102,14 @@ export class CompanyAdminStore extends BaseStore {
 
   @bind @log() async declineRequest() {
     const account = this.oActiveChildAccount
-    const { uuid, accountType, processing } = account?.editProfileStore ?? {}
-    if (!account || !uuid || processing) return
-    const decline = accountType === AccountType.Department ? RestApi.declineDepartment : RestApi.declineBusiness
-    account.editProfileStore.setProcessing(true)
-    const result = await decline(uuid, this._session.cPrivateRestData)
-    account.editProfileStore.setProcessing(false)
+    const store = account?.editor.editProfileStore.oPart
+    if (!store?.uuid || store.processing) return
+    const decline = store.accountType === AccountType.Department ? RestApi.declineDepartment : RestApi.declineBusiness
+    store.setProcessing(true)
+    const result = await decline(store.uuid, this._session.cPrivateRestData)
+    store.setProcessing(false)
     if (this.oActiveChildAccount !== account) return
-    if (!result.success) return account.editProfileStore.addErrors(describeFailure(result))
+    if (!result.success) return store.addErrors(describeFailure(result))
     this.closeChildAccount()
     await this.oActiveCompany?.searchStore.searchAllScopes()
   }
@@ -109,7 +119,7 @@ export class CompanyAdminStore extends BaseStore {
     if (this.oActiveCompany?.company.id !== companyId) return
     await Promise.all([
       this.oActiveCompany.searchStore.searchAllScopes(),
-      this.oActiveChildAccount?.editProfileStore.checkForChanges(),
+      this.oActiveChildAccount?.editor.editProfileStore.oPart?.checkForChanges(),
     ])
   }
 
@@ -133,5 +143,8 @@ export class CompanyAdminStore extends BaseStore {
   }
   @actionBound @log() setActiveChildAccount(value: ActiveChildAccount | null) {
     this.oActiveChildAccount = value
+  }
+  @actionBound @log() setNextChildAccount(value: ShortContact | null) {
+    this.oNextChildAccount = value
   }
 }

@@ -4,18 +4,9 @@ import { bind, log } from 'src/core/decorators'
 import { PanelId } from 'src/core/panel-id'
 import type { RemoteUser } from 'src/core/remote-records'
 import { AnonRlStore } from '../auth/anon-rl-store'
-import { AuthStore } from '../auth/auth-store'
-import type { EditProfileStore } from '../user-data/edit-profile-store'
-import type { UserProfileStore } from '../user-data/user-profile-store'
+import { AccountEditor } from '../user-data/account-editor'
+import { UserProfileStore } from '../user-data/user-profile-store'
 import type { SessionStore } from './session-store'
-
-/** An account whose form is open; `authStore` has the search with which the form finds people. */
-export type AccountEditor = { readonly authStore: AuthStore; readonly editProfileStore: EditProfileStore }
-
-export function closeEditor(editor: AccountEditor | null) {
-  editor?.authStore.destroy()
-  editor?.editProfileStore.destroy()
-}
 
 /** The profiles that are open: one's own to be changed, and somebody else's. */
 export class Profiles {
@@ -33,41 +24,32 @@ export class Profiles {
     this.anonRlStore.setRlToken(_root.oAuthStore?.loginStore._anonRlStore.oRlToken ?? null)
   }
 
-  /** The form of an account that exists; `fetchRecord` brings what the server holds, or null. */
-  @bind async createEditor(fetchRecord: () => Promise<RemoteUser | null>): Promise<AccountEditor> {
-    const { EditProfileStore } = await import('../user-data/edit-profile-store')
-    return {
-      authStore: new AuthStore(this.session._root),
-      editProfileStore: new EditProfileStore(this.session, this.anonRlStore, fetchRecord),
-    }
-  }
+  createEditor = (fetchRecord: () => Promise<RemoteUser | null>) =>
+    new AccountEditor(this.session, this.anonRlStore, fetchRecord)
 
-  @bind @log() async openMyProfile() {
+  @bind @log() openMyProfile() {
     const { session } = this
-    const profile = await this.createEditor(async () =>
-      (await session.updateUserData()) ? session.oUserRemoteData : null,
-    )
-    if (session.destroyed) return closeEditor(profile)
-    this.closeMyProfile()
-    this.setMyProfile(profile)
+    // What somebody has typed there stays.
+    if (!this.oMyProfile?.isChanged) {
+      this.closeMyProfile()
+      const fetchRecord = async () => ((await session.updateUserData()) ? session.oUserRemoteData : null)
+      this.setMyProfile(this.createEditor(fetchRecord))
+    }
     session.panelsStore.showPanel(PanelId.MyProfile)
-    await profile.editProfileStore.load()
   }
 
   @bind @log() closeMyProfile() {
     const profile = this.oMyProfile
     this.setMyProfile(null)
-    closeEditor(profile)
+    profile?.destroy()
   }
 
-  @bind @log('userId') async openViewProfile(userId: string) {
-    const { UserProfileStore } = await import('../user-data/user-profile-store')
-    if (this.session.destroyed) return
+  @bind @log('userId') openViewProfile(userId: string) {
     this.closeViewProfile()
     const profile = new UserProfileStore(this.session._root, this.session)
     this.setViewProfile(profile)
     this.session.panelsStore.showPanel(PanelId.ViewProfile)
-    await profile.openProfile(userId)
+    void profile.openProfile(userId)
   }
 
   @bind @log() closeViewProfile() {

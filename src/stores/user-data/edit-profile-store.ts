@@ -37,6 +37,8 @@ export class EditProfileStore extends UserDataStore {
   @observableRef accessor documents: ReadonlyMap<string, UploadedFile> = new Map()
   /** Somebody else has saved this account since. */
   @observable accessor isOutdated = false
+  /** Something was typed and isn't saved. */
+  @observable accessor isChanged = false
   /** How often the form was filled: each time it begins anew. */
   @observable accessor edition = 0
 
@@ -91,10 +93,15 @@ export class EditProfileStore extends UserDataStore {
 
   @bind @log() async load() {
     this.setHasFailed(false)
-    const record = await this.fetchRecord()
-    if (this.destroyed) return
-    if (record) await this.setInitialFormValues(record)
-    else this.setHasFailed(true)
+    try {
+      const record = await this.fetchRecord()
+      if (this.destroyed) return
+      if (record) await this.setInitialFormValues(record)
+      else this.setHasFailed(true)
+    } catch (error) {
+      console.error('Account:', error)
+      this.setHasFailed(true)
+    }
   }
 
   /** Somebody else may have saved the account while it is open here. */
@@ -239,6 +246,9 @@ export class EditProfileStore extends UserDataStore {
   }
   @actionBound @log('value') setHasFailed(value: boolean) {
     this.hasFailed = value
+  }
+  @actionBound @log('value') setIsChanged(value: boolean) {
+    this.isChanged = value
   }
   @actionBound @log('value') setIsOutdated(value: boolean) {
     this.isOutdated = value

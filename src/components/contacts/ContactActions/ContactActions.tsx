@@ -67,7 +67,7 @@ export const ContactActions = observer(function ContactActions(props: Props) {
           {showViewProfile && !deleted && !isGuest && (
             <ActionButton
               icon={getAccountTypeIcon(contact.accountType, contact.gender)}
-              onClick={() => void session.openViewProfile(id)}
+              onClick={() => session.openViewProfile(id)}
             >
               {t('buttons.manage_contact')}
             </ActionButton>
