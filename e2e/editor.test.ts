@@ -113,14 +113,32 @@ test('on a phone the field grows with its text, and its tools scroll sideways', 
   expect(tools).toBeGreaterThan(360)
 })
 
-test('the draft is saved as a document with its text', async () => {
+/** How many points of the first picture in a document are dark. */
+function countDark(page: Page, pdf: Buffer): Promise<number> {
+  const start = pdf.indexOf(Buffer.from([0xff, 0xd8, 0xff]))
+  const picture = pdf.subarray(start, pdf.indexOf('endstream', start)).toString('base64')
+  return page.evaluate(async picture => {
+    const image = new Image()
+    image.src = `data:image/jpeg;base64,${picture}`
+    await image.decode()
+    const { naturalWidth: width, naturalHeight: height } = image
+    const context = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!
+    context.drawImage(image, 0, 0)
+    return context.getImageData(0, 0, width, height).data.filter((value, i) => i % 4 === 0 && value < 100).length
+  }, picture)
+}
+
+test('the draft is saved as a document with its text; letters of other scripts are drawn', async () => {
   const page = await openChat()
   await page.keyboard.type('Findings of today')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('مرحبا بالعالم')
   const download = page.waitForEvent('download')
   await page.getByRole('button', { name: 'Save as PDF' }).click()
   const file = await download
   expect(file.suggestedFilename()).toMatch(/^Adler Ben \d\d_\d\d_\d{4}\.pdf$/)
   const content = { name: 'draft.pdf', mimeType: 'application/pdf', buffer: await readFile(await file.path()) }
+  expect(await countDark(page, content.buffer)).toBeGreaterThan(500)
   await page.locator('input[type=file]').setInputFiles(content)
   await getField(page).locator('[data-name="draft.pdf"]').click()
   await page.locator('[data-panel=Viewer]').getByText('Findings of today').waitFor()

@@ -42,12 +42,17 @@ export async function prepareForPdf(html: string, files: UrlToFileInput, { width
 
 /** The generator and its fonts are large, and few ever need them. */
 export async function createPdf(html: string): Promise<Blob> {
-  const [{ default: pdfMake }, { default: fonts }, { default: toDocument }] = await Promise.all([
-    import('pdfmake/build/pdfmake.min'),
-    import('pdfmake/build/vfs_fonts'),
-    import('html-to-pdfmake'),
-  ])
+  const [{ default: pdfMake }, { default: fonts }, { default: toDocument }, { drawUnknownLetters }] = await Promise.all(
+    [
+      import('pdfmake/build/pdfmake.min'),
+      import('pdfmake/build/vfs_fonts'),
+      import('html-to-pdfmake'),
+      import('./drawn-text'),
+    ],
+  )
   pdfMake.addVirtualFileSystem(fonts)
-  const content = toDocument(html, { window })
+  const body = parseHtml(html)
+  await drawUnknownLetters(body)
+  const content = toDocument(body.innerHTML, { window })
   return pdfMake.createPdf({ pageSize: 'A4', pageMargins: PAGE_MARGIN, content }).getBlob()
 }

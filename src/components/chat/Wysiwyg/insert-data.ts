@@ -1,3 +1,4 @@
+import { BaseStore } from 'src/core/base-store'
 import { readOwnHtml } from 'src/core/html/clipboard-html'
 import { isOpenableUrl } from 'src/core/external-url'
 import { parseHtml } from 'src/stores/editor/draft-html'
@@ -26,6 +27,16 @@ function markUpPlainText(text: string): string {
   return isAddress ? make('a', { href: address }, address).outerHTML : linkAddresses(make('p', {}, text).innerHTML)
 }
 
+/** Nobody will shorten a text that is so many times as long as a message can be, and the field would stand still over it. */
+const TOO_LONG = 10
+
+function refuseTooLong({ _root }: EditorStore, text: string): boolean {
+  const limit = _root.settingsStore.oGeneralSettings.maxCharactersCount
+  const isRefused = text.length > limit * TOO_LONG
+  if (isRefused) BaseStore.emitWarning({ message: 'flash.errors.max_character_limit', options: { limit } })
+  return isRefused
+}
+
 /** What is pasted or dropped. The data is only there while the event is handled. */
 export async function insertData(editorStore: EditorStore, data: DataTransfer, isPlain = false): Promise<void> {
   const text = data.getData(TEXT_MIME)
@@ -39,7 +50,8 @@ export async function insertData(editorStore: EditorStore, data: DataTransfer, i
   if (isOnPhone && (await insertPhoneFile(editorStore))) return
 
   // A copied picture has markup, but no text.
-  const hasText = Boolean(text.trim() || parseHtml(html).textContent.trim())
+  const shown = parseHtml(html).textContent
+  const hasText = Boolean(text.trim() || shown.trim())
   const items = sortByKind([
     ...files.map(({ type }) => ({ isFile: true, mimeType: type })),
     ...(html && (hasText || !files.length) ? [{ isFile: false, mimeType: HTML_MIME }] : []),
@@ -52,6 +64,7 @@ export async function insertData(editorStore: EditorStore, data: DataTransfer, i
   if (files.length && (!isAsked || files.some(({ type }) => type === form))) {
     const given = await dropped
     await editorStore._editorFilesStore.addFiles(isAsked ? given.filter(({ blob }) => blob.type === form) : given)
-  } else if (form === HTML_MIME) await (await texts).insertForeignHtml(editorStore, html)
+  } else if (refuseTooLong(editorStore, form === HTML_MIME ? shown : text)) return
+  else if (form === HTML_MIME) await (await texts).insertForeignHtml(editorStore, html)
   else editorStore.insertContent(markUpPlainText(text))
 }
