@@ -508,6 +508,13 @@ export const readImage = async (page: Page, places: readonly (readonly [x: numbe
     })
   }, places)
 
+/** So many images of a user's open series are in memory. */
+export const countLoadedImages = (page: Page, userId: string) =>
+  page.evaluate(userId => {
+    const { viewerStore } = root!.sessionsStore.oSessions.get(userId)!
+    return (viewerStore.board.part.cActiveSrc!.store as unknown as ViewerCsDicom).oRendererStore!.oLoadedCount
+  }, userId)
+
 /** Where the light part of the shown image lies, from the middle of its tile. */
 export const findLight = (page: Page) =>
   page.locator('[data-shown] canvas').evaluate((canvas: HTMLCanvasElement) => {

@@ -4,7 +4,7 @@ import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
 import type { DicomElements } from '../src/imaging/test-dicom.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
-import { slice } from './sample-images.ts'
+import { packSeries, slice } from './sample-images.ts'
 
 const app = setUpApp()
 
@@ -73,4 +73,32 @@ test('lengths are those in the patient, and say so where nobody knows them', asy
     await page.keyboard.press('Space')
     await expect.poll(() => getTexts(page)).toEqual([])
   }
+})
+
+test('marks and windows stay while another user of the device has the window, and the images leave the memory', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  const content = await packSeries(Array.from({ length: 5 }, (_, i) => slice(i, i * 100, WIDE)))
+  await inside.storeFiles(page, app.idOf('ben'), [content])
+  await inside.openChat(page, app.idOf('ben'))
+  await page.locator(`[id="${content.name}"] > span > button`).first().click()
+  const image = getViewer(page).locator('[data-shown]')
+  await image.waitFor()
+  await page.keyboard.press('ArrowDown')
+  await choose(page, 'Annotation', 'Measure a length')
+  await draw(page, 100, 0)
+  await expect.poll(() => getTexts(page)).toHaveLength(1)
+  const texts = await getTexts(page)
+  await page.keyboard.press('i')
+  await expect.poll(() => inside.countLoadedImages(page, app.idOf('anna'))).toBe(5)
+
+  await inside.openSignIn(page)
+  await app.openSession(page, 'clara')
+  await expect.poll(() => inside.countLoadedImages(page, app.idOf('anna'))).toBe(0)
+  await inside.activate(page, app.idOf('anna'))
+  await expect.poll(() => inside.countLoadedImages(page, app.idOf('anna'))).toBe(5)
+  await page.getByRole('button', { name: 'Viewer' }).click()
+  await getViewer(page).locator('[data-shown="1"]').waitFor()
+  await expect.poll(() => getTexts(page)).toEqual(texts)
+  expect((await inside.readImage(page, [[10, 10]]))[0].drawn[0]).toBeGreaterThan(200)
 })

@@ -173,8 +173,27 @@ export function openViewport(viewportId: string, element: HTMLDivElement, onDraw
 
 export const closeViewport = (viewportId: string) => engine.disableElement(viewportId)
 
-/** After an element has got another size. */
-export const resizeViewports = () => engine.resize(true, true)
+const RESIZE_DELAY_MS = 300
+let resizing: ReturnType<typeof setTimeout> | undefined
+const places = new WeakMap<StackViewport, Types.ViewPresentation>()
+
+/** An element has another size: soon, its image lies in it as it did before, or fits again. */
+export function resizeViewports() {
+  clearTimeout(resizing)
+  resizing = setTimeout(() => {
+    const shown = (engine.getViewports() as StackViewport[]).filter(viewport => viewport.getImageData())
+    for (const viewport of shown) {
+      if (!places.has(viewport)) places.set(viewport, viewport.getViewPresentation())
+    }
+    engine.resize(true, false)
+    for (const viewport of shown) {
+      if (!viewport.element.clientWidth) continue // it is hidden for a while
+      viewport.setViewPresentation(places.get(viewport)!)
+      places.delete(viewport)
+      viewport.render()
+    }
+  }, RESIZE_DELAY_MS)
+}
 
 /** The letters at the edges, as the image lies on the screen now; null where the file doesn't tell. */
 function readSides(viewport: StackViewport): Sides | null {

@@ -84,7 +84,7 @@ export const ViewerTile = observer(function ViewerTile({ board, tile }: Props) {
           <Turn board={board} />
           {!isAlone && (
             <div className={styles.name} draggable onDragStart={event => startDrag(event, source.id, tile)}>
-              {source.name}
+              {source.dicomMetadata?.patientName || source.name}
             </div>
           )}
         </div>

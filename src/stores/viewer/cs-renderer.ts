@@ -1,4 +1,4 @@
-import { actionBound, observableRef } from 'mobx'
+import { actionBound, observable, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { TileName } from 'src/core/viewer/viewer-sources'
@@ -12,6 +12,8 @@ export class CsRenderer extends BaseStore {
   @observableRef accessor oViewports: ReadonlyMap<TileName, CsRendererViewportStore> = new Map()
   /** What can't be read, by its place. */
   @observableRef accessor oFailed: ReadonlySet<number> = new Set()
+  /** How many are in memory. */
+  @observable accessor oLoadedCount = 0
   /** Since somebody last went to another image: one that was driven out again isn't loaded again and again. */
   private tried = new Set<number>()
   private ahead = 0
@@ -44,16 +46,37 @@ export class CsRenderer extends BaseStore {
     return loading
   }
 
-  /** Nobody looks at them for now: they leave the memory, and come back when one of them is asked for. */
+  /** Somebody looks at them again. */
+  @bind resume() {
+    for (const { oStackIndex, updateStackIndex } of this.oViewports.values()) void updateStackIndex(oStackIndex)
+  }
+
+  /** Nobody looks at them for now: they leave the memory. */
   @bind rest() {
     this.isResting = true
     freeImages(this.imageIds)
+    this.countLoaded()
+  }
+
+  /** From the first to the last of those around a place that are there without a gap. */
+  getLoadedRange(place: number): [first: number, last: number] {
+    if (!this.oLoadedCount) return [place, place]
+    const isThere = (index: number) => index >= 0 && index < this.imageIds.length && isLoaded(this.imageIds[index])
+    let [first, last] = [place, place]
+    while (isThere(first - 1)) first--
+    while (isThere(last + 1)) last++
+    return [first, last]
+  }
+
+  @actionBound private countLoaded() {
+    this.oLoadedCount = this.imageIds.filter(isLoaded).length
   }
 
   private async read(index: number, isUrgent = false): Promise<boolean> {
     try {
       await loadImage(this.imageIds[index], isUrgent)
       if (this.isResting || this.destroyed) freeImages([this.imageIds[index]])
+      this.countLoaded()
       this.setFailed(index, false) // what couldn't be read for a moment is tried again when somebody comes back to it
       return true
     } catch (error) {

@@ -2,6 +2,7 @@ import { actionBound, computed, computedStruct, observable, observableRef, react
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { PanelId } from 'src/core/panel-id'
+import type { Modality } from 'src/core/viewer/dicom-kinds'
 import {
   SortedThumbType,
   TileName,
@@ -14,6 +15,7 @@ import { VIEWER_MENU_GROUPS } from 'src/core/viewer/viewer-tables'
 import { ViewerAction, type ViewerBind, type ViewerToolGroup } from 'src/core/viewer/viewer-tools'
 import type { SessionStore } from '../session/session-store'
 import { countSegments } from '../transfer/peer-messages'
+import { getFirstLayout } from './active-layout'
 import { assignBinds } from './bind-rules'
 import { findArrived, releaseAddresses } from './chat-sources'
 import { readDraftSources } from './draft-sources'
@@ -128,11 +130,22 @@ export class ViewerBoard extends BaseStore {
     this.clear()
     this.oPlace = place
     this.oSrcList = sources.map(source => showSource(this._session, source))
-    const id = activeId ?? this.cOrder[0]
-    if (this.getSrcById(id)) this.setTiles(putSource(NO_TILES, id))
+    const first = this.getSrcById(activeId ?? this.cOrder[0])
+    if (first) {
+      this.oSelectedLayout = this.chooseLayout(first)
+      this.setTiles(arrangeTiles(putSource(NO_TILES, first.id), this.cTileGrid.count, this.cOrder))
+    }
     // What arrived while the sources were read was told to nobody.
     for (const { fileHash, srcs } of sources) if (fileHash && !srcs[0]) void this.takeArrived(fileHash)
     this.showPanel()
+  }
+
+  /** The user's own for this kind of images. */
+  private chooseLayout({ dicomMetadata }: ShownSource): ViewerLayout {
+    if (!dicomMetadata) return ViewerAction.LayoutOneTile
+    const modality = dicomMetadata.modality as Modality
+    const series = this.oSrcList.filter(({ viewMode }) => viewMode === ViewMode.Dicom)
+    return getFirstLayout(modality, this._session.viewerStore.getUserSettingsModalityBinds(modality), series.length)
   }
 
   /** Behind another one, or as the last. */

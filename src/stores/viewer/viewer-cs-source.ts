@@ -23,7 +23,7 @@ export abstract class ViewerCsSource extends ViewerSrc {
       // Another user of this device has the window: images in the background would only take room.
       reaction(
         () => session._root.sessionsStore.cActiveSession === session,
-        isActive => isActive || this.oRendererStore?.rest(),
+        isActive => (isActive ? this.oRendererStore?.resume() : this.oRendererStore?.rest()),
       ),
     )
   }

@@ -82,7 +82,7 @@ export class ViewerStore extends BaseStore {
     activeId?: string,
   ): Promise<boolean> {
     const request = ++this.requests
-    const [sources, board] = await Promise.all([asked, this.board.use()])
+    const [sources, board] = await Promise.all([asked, this.board.use(), this.tools.use()])
     const isWanted = sources.length > 0 && request === this.requests && !this.destroyed
     const isShown = isWanted && (await board.view(sources, place, activeId))
     if (!isShown && place === Chat) sources.forEach(releaseAddresses)

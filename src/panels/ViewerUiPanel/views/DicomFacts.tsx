@@ -37,7 +37,7 @@ export const DicomFacts = observer(function DicomFacts({ source, index, count, v
         <span>{facts?.seriesDescription}</span>
         <b data-position>
           {facts?.seriesNumber && `${facts.seriesNumber} - `}
-          {index + 1} <small>/ {count}</small>
+          {index + 1} <small>of {count}</small>
         </b>
       </div>
       <div>

@@ -37,7 +37,12 @@ export const DicomView = observer(function DicomView({ source, store, tile }: Vi
           (Environment.isMobileOs ? (
             <StepButtons viewport={viewport} />
           ) : (
-            <DicomRuler index={oStackIndex} count={count} onMove={updateStackIndex} />
+            <DicomRuler
+              index={oStackIndex}
+              count={count}
+              loaded={renderer.getLoadedRange(oStackIndex)}
+              onMove={updateStackIndex}
+            />
           ))}
       </ImageScreen>
       {hasControls && <CineControls viewport={viewport} onPointerEnter={keep} />}

@@ -18,8 +18,6 @@ import { useImageKeys } from './use-image-keys'
 import { drawView } from './view-picture'
 import { WheelSteps } from './wheel-steps'
 
-const RESIZE_DELAY_MS = 300
-
 type Props = {
   source: ShownSource
   store: ViewerCsSource
@@ -41,16 +39,9 @@ export const ImageScreen = observer(function ImageScreen({ source, store, tile, 
 
   useEffect(() => {
     if (!screen) return
-    let timer = 0
-    const observer = new ResizeObserver(() => {
-      clearTimeout(timer)
-      timer = window.setTimeout(() => viewport.makeResize(), RESIZE_DELAY_MS)
-    })
+    const observer = new ResizeObserver(viewport.makeResize)
     observer.observe(screen)
-    return () => {
-      observer.disconnect()
-      clearTimeout(timer)
-    }
+    return () => observer.disconnect()
   }, [screen, viewport])
 
   useEffect(
