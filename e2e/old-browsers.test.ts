@@ -1,10 +1,12 @@
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { startSampleArchive } from '../scripts/sample-archive.ts'
 import { samplePdf } from '../scripts/sample-pdf.ts'
 import { findNewerFeatures } from '../scripts/vite/browser-features.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { openSearch } from './search-host.ts'
 
 const app = setUpApp()
 const PICTURE = 'public/icon.png'
@@ -98,6 +100,22 @@ test('the oldest supported browser brings an invitation to the tab that runs alr
   await page.bringToFront()
   await page.getByRole('button', { name: 'Continue in the browser' }).click()
   await expect.poll(async () => (await inside.readAddressees(page)).to).toBe('Lindner')
+})
+
+test('the oldest supported browser searches an archive', async () => {
+  const study = { uid: '1.2', patientName: 'Weber^Hanna', patientId: '1', date: '20250513', series: [] }
+  const archive = await startSampleArchive({ studies: [study] })
+  onTestFinished(archive.close)
+  const page = await openInOldBrowser()
+  const servers = [{ id: 'a', title: 'Archive', url: archive.url, username: '', password: '' }]
+  const search = await openSearch(page, { servers, language: 'de' })
+  await search.getByLabel('Nachname').first().fill('Web')
+  await search.getByLabel('Modalität').first().selectOption('Any')
+  await search.getByRole('button', { name: 'Suchen', exact: true }).click()
+  await search.getByRole('cell', { name: 'Weber, Hanna', exact: true }).waitFor()
+  await search.getByRole('button', { name: /^Filter: Name/ }).click()
+  await search.getByRole('dialog').getByRole('textbox').first().fill('x')
+  await expect.poll(() => search.getByRole('button', { name: 'Durch Filter verborgen: 1' }).count()).toBe(1)
 })
 
 test('a current browser loads nothing for older ones', async () => {

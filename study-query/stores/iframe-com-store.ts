@@ -2,6 +2,7 @@ import { bind } from 'src/core/decorators'
 import { Language } from 'src/core/languages'
 import {
   type Credentials,
+  type CredentialsFailure,
   type CredentialsPayload,
   IframeQidoMessageIn,
   IframeQidoMessageOut,
@@ -39,7 +40,10 @@ export class IframeComStore extends QidoBaseStore {
         QidoStorage.setIsWeb(isWeb)
         settingsStore.init()
       },
-      [IframeQidoMessageIn.UpdateUserId]: ({ userId }) => settingsStore.initializePacsServers(userId),
+      // The host tells all searches whenever one opens: only a change of the user touches what is shown here.
+      [IframeQidoMessageIn.UpdateUserId]: ({ userId }) => {
+        if (userId !== settingsStore.userId) settingsStore.initializePacsServers(userId)
+      },
       [IframeQidoMessageIn.UpdateLanguage]: ({ language }) => {
         const known = Object.values(Language).find(code => code === language)
         if (known) settingsStore.setInterfaceLanguage(known)
@@ -112,11 +116,12 @@ export class IframeComStore extends QidoBaseStore {
     })
   }
 
-  @bind private settle({ requestId, username, password }: CredentialsPayload) {
-    const pending = this.pendingAsyncMessages.get(requestId)
+  @bind private settle(answer: CredentialsPayload | CredentialsFailure) {
+    const pending = this.pendingAsyncMessages.get(answer.requestId)
     if (!pending) return
     clearTimeout(pending.timer)
-    this.pendingAsyncMessages.delete(requestId)
-    pending.resolve({ username, password })
+    this.pendingAsyncMessages.delete(answer.requestId)
+    if ('isFailed' in answer) pending.reject(new Error('The host cannot read it'))
+    else pending.resolve({ username: answer.username, password: answer.password })
   }
 }

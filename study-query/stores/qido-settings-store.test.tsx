@@ -53,6 +53,18 @@ it('each user has their own archives, and those from older versions go to whoeve
   expect(settingsStore.oPacsServers).toEqual([SERVER])
 })
 
+it('an archive that another search beside this one has added stays, and what is shown here too', () => {
+  const { root, tell } = open()
+  const { settingsStore, pacsStore } = root
+  settingsStore.setActivePacsId('a')
+  const added = { ...SERVER, id: 'b' }
+  store(QidoStorageKey.PacsServers, { u1: [SERVER, added] })
+  store(QidoStorageKey.ActivePacsId, { u1: 'b' })
+  window.dispatchEvent(new StorageEvent('storage', { key: QidoStorageKey.PacsServers }))
+  tell(IframeQidoMessageIn.UpdateUserId, { userId: 'u1' }) // a third one has opened
+  expect([settingsStore.oPacsServers, pacsStore.cSelectedPacs?.id]).toEqual([[SERVER, added], 'a'])
+})
+
 it('unreadable values count as none', () => {
   localStorage.setItem(QidoStorageKey.Title, 'abc')
   localStorage.setItem(QidoStorageKey.PacsServers, 'null')
@@ -95,6 +107,13 @@ it('answers about logins find their requests in any order, and a late one finds 
   await vi.advanceTimersByTimeAsync(10_000)
   tell(IframeQidoMessageIn.EncryptCredentials, requests[2].payload)
   expect(await late).toContain('Async iframe message timed out')
+})
+
+it('a host that cannot read a login is not waited for', async () => {
+  const { root, heard, tell } = open()
+  const reading = root.iframeComStore.decryptCredentials({ username: 'a', password: 'b' }).catch(String)
+  tell(IframeQidoMessageIn.DecryptCredentials, { requestId: heard.at(-1)!.payload.requestId, isFailed: true })
+  expect(await reading).toContain('cannot read')
 })
 
 it('a login that cannot be read is told once, and asked for again when the archive is edited', async () => {

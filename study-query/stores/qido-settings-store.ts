@@ -1,4 +1,5 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
+import { bind } from 'src/core/decorators'
 import { Language } from 'src/core/languages'
 import { DEMO_ARCHIVE } from 'src/core/study-search/demo-archive'
 import type { StudySearchValues } from '../search/study-search-values'
@@ -25,6 +26,11 @@ function readOfUsers(key: QidoStorageKey, isOldForm: (value: unknown) => boolean
   const ofUsers = { [userId]: stored }
   QidoStorage.setValue(key, ofUsers)
   return ofUsers
+}
+
+function readServers(userId: string): PacsServer[] {
+  const servers = readOfUsers(QidoStorageKey.PacsServers, Array.isArray, userId)[userId]
+  return Array.isArray(servers) ? servers.filter(isServer) : []
 }
 
 const isTextList = (value: unknown) => Array.isArray(value) && value.every(item => typeof item === 'string')
@@ -85,6 +91,7 @@ export class QidoSettingsStore extends QidoBaseStore {
       ),
       reaction(() => this.oInterfaceLanguage, loadTexts),
     )
+    window.addEventListener('storage', this.handleStorage)
     const { locale } = rootStore.urlPayload
     if (locale) this.setInterfaceLanguage(locale)
   }
@@ -111,12 +118,16 @@ export class QidoSettingsStore extends QidoBaseStore {
   /** The host has named its user: their archives take the place of whatever is there. */
   @actionBound initializePacsServers(userId: string) {
     this.userId = userId
-    const servers = readOfUsers(QidoStorageKey.PacsServers, Array.isArray, userId)[userId]
     const activeId = readOfUsers(QidoStorageKey.ActivePacsId, value => typeof value === 'string', userId)[userId]
-    this.oPacsServers = Array.isArray(servers) ? servers.filter(isServer) : []
+    this.oPacsServers = readServers(userId)
     this.assignDefaultValues()
     this.oActivePacsId = this.oPacsServers.find(({ id }) => id === activeId)?.id ?? null
     this.migrateDicomFormFields()
+  }
+
+  destroy() {
+    super.destroy()
+    window.removeEventListener('storage', this.handleStorage)
   }
 
   @actionBound setInterfaceLanguage(language: Language) {
@@ -148,6 +159,11 @@ export class QidoSettingsStore extends QidoBaseStore {
   }
   @actionBound setActivePacsId(id: string | null) {
     this.oActivePacsId = id
+  }
+
+  /** Another search beside this one has changed the list: an older one written from here would undo that. */
+  @bind private handleStorage({ key }: StorageEvent) {
+    if (key === QidoStorageKey.PacsServers && this.userId) this.setPacsServers(readServers(this.userId))
   }
 
   private assignDefaultValues() {

@@ -57,6 +57,8 @@ export type ThemePayload = { darkMode: boolean; color: { hue: number; saturation
 
 export type Credentials = { username: string; password: string }
 export type CredentialsPayload = Credentials & { requestId: string }
+/** In place of a login that the host can't read, such as one from before a browser's last start. */
+export type CredentialsFailure = { requestId: string; isFailed: true }
 
 export type PayloadsOut = {
   [IframeQidoMessageOut.Init]: undefined
@@ -71,6 +73,6 @@ export type PayloadsIn = {
   [IframeQidoMessageIn.UpdateUserId]: { userId: string }
   [IframeQidoMessageIn.UpdateLanguage]: { language: string }
   [IframeQidoMessageIn.UpdateTheme]: ThemePayload
-  [IframeQidoMessageIn.EncryptCredentials]: CredentialsPayload
-  [IframeQidoMessageIn.DecryptCredentials]: CredentialsPayload
+  [IframeQidoMessageIn.EncryptCredentials]: CredentialsPayload | CredentialsFailure
+  [IframeQidoMessageIn.DecryptCredentials]: CredentialsPayload | CredentialsFailure
 }

@@ -109,6 +109,13 @@ it('logins are answered by the number of their request, in whatever order they a
   expect(heardBy(1)).toEqual([])
 })
 
+it('a login that cannot be read is answered at once', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.spyOn(LocalCryptoService, 'decrypt').mockRejectedValue(new Error('another key'))
+  say(tabs[0].page, 'DecryptCredentialsOut', { requestId: '1', username: 'a', password: 'b' })
+  await vi.waitFor(() => expect(heardBy(0)).toEqual([['DecryptCredentialsIn', { requestId: '1', isFailed: true }]]))
+})
+
 it.each<[string, string[], boolean, string[], string[], string[]]>([
   ['takes the place of who was addressed', [ANNA], false, [BEN], [ANNA], []],
   ['joins them with Ctrl', [BEN], true, [ANNA], [ANNA, BEN], []],

@@ -171,9 +171,15 @@ export class IframeQidoComStore extends BaseStore {
     type: IframeQidoMessageIn.EncryptCredentials | IframeQidoMessageIn.DecryptCredentials,
     transform: (text: string) => Promise<string>,
   ): Promise<void> {
-    const [name, secret] = await Promise.all([transform(username), transform(password)])
-    const message = { type, payload: { requestId, username: name, password: secret } }
-    ;(source as Window | null)?.postMessage(message, origin)
+    const answer = (payload: PayloadsIn[typeof type]) =>
+      (source as Window | null)?.postMessage({ type, payload }, origin)
+    try {
+      const [name, secret] = await Promise.all([transform(username), transform(password)])
+      answer({ requestId, username: name, password: secret })
+    } catch (error) {
+      console.error('A login for an archive:', error)
+      answer({ requestId, isFailed: true })
+    }
   }
 
   @bind override destroy() {

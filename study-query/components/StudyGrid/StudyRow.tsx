@@ -61,7 +61,7 @@ export const StudyRow = observer(function StudyRow({ study, order, isSamePatient
   const { oSelectedStudyInstanceUids, openStudyInQuorl } = useQidoRoot().qidoStore
   const uid = study.studyInstanceUid
   const isSelected = oSelectedStudyInstanceUids[uid] === true
-  const name = `${study.patientLastFirstName}, ${study.studyDescription || study.modality}`
+  const name = [study.patientLastFirstName, study.studyDescription || study.modality].filter(Boolean).join(', ')
   return (
     <tr
       role="row"
