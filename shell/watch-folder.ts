@@ -1,5 +1,5 @@
 import { type FSWatcher, watch } from 'node:fs'
-import { access, stat } from 'node:fs/promises'
+import { access, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { orNothing } from 'src/core/failures'
@@ -7,7 +7,7 @@ import { orNothing } from 'src/core/failures'
 /** A file counts as completely written when it has kept its size and time for so long. */
 export const REST_MS = 1500
 
-/** Reports each new file of a folder once, when it is completely written. Returns what ends the watching. */
+/** Reports each file of a folder once that is new or still being written, when it is complete. Returns what ends the watching. */
 export function watchFolder(
   folder: string,
   onFile: (fileName: string, path: string) => void,
@@ -47,6 +47,15 @@ export function watchFolder(
     if (state !== undefined) onFile(name, join(folder, name))
   }
 
+  /** Whoever lists the folder now is not told of these. */
+  const followUnfinished = async () => {
+    for (const name of await readdir(folder)) {
+      const found = await orNothing(() => stat(join(folder, name)))
+      if (found && found.mtimeMs > Date.now() - REST_MS) void follow(name)
+    }
+  }
+
+  followUnfinished().catch(fail)
   watcher.on('error', fail)
   watcher.on('change', (_, name) => {
     if (name) void follow(String(name))

@@ -23,6 +23,8 @@ import { TabPage } from './TabPage'
 const WIDE_PX = 560
 
 type Step = { icon: IconName; text: TextKey; disabled: boolean; onClick?: () => void }
+/** A text says why it can't be chosen. */
+type Action = Omit<Step, 'disabled'> & { disabled: boolean | string }
 
 /** What can be done with the page in front. */
 function listSteps({ cActiveTab: tab }: NavigatorsStore): Step[] {
@@ -119,19 +121,19 @@ const Actions = observer(function Actions({ steps }: { steps: readonly Step[] })
   const t = useTranslation()
   const { navigatorsStore: store } = useSession()
   const { cActiveTab, requestClearAllCache, requestClearActiveTabCache } = store
-  const isShell = Environment.isDesktopApp
-  const rows: Step[] = [
+  const needsShell = Environment.isDesktopApp ? false : t('content.descriptions.desktop_app_only')
+  const rows: Action[] = [
     ...steps,
     {
       icon: 'shield',
       text: 'content.labels.navigator_private_tab',
-      disabled: !isShell,
+      disabled: needsShell,
       onClick: () => store.createTab(undefined, true),
     },
     {
       icon: 'trashcan',
       text: 'content.labels.clear_all_web_cache',
-      disabled: !isShell,
+      disabled: needsShell,
       onClick: requestClearAllCache,
     },
     {

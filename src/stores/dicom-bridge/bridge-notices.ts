@@ -1,3 +1,4 @@
+import { i18n } from 'src/core/i18n'
 import type { FileRecord } from 'src/storage/records'
 import { getContactFullName } from '../contacts/contact-names'
 import type { SessionStore } from '../session/session-store'
@@ -46,6 +47,8 @@ export class BridgeNotices {
       notice.addTextNewLine(label('content.labels.file_name')).addTextNewLine(plain(fileName)).addEmptyNewLine()
     }
     notice.addTextNewLine(label('content.labels.error')).addTextNewLine(plain(message))
+    const explanation = i18n.find(`flash.errors.${message.toLowerCase()}`)
+    if (explanation) notice.addTextNewLine(plain(explanation))
     await this.send(this.session.userSettingsStore.oNotificationsReceiverUserId, notice)
   }
 

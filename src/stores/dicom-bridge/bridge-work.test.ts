@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { translateText } from 'src/core/i18n'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
 import { FilesApiCommon } from 'src/storage/files-api-common'
 import type { FilesApi } from 'src/storage/files-api'
@@ -131,7 +132,8 @@ it.each([
   await bridge.checkInboxes()
   await settle()
   const sent = await readSent()
-  expect(sent[0]).toEqual(['', `DICOM bridge error File name: ${name} Error: DICOM_BRIDGE_${code}`])
+  const reason = translateText(`flash.errors.dicom_bridge_${code}`)
+  expect(sent[0]).toEqual(['', `DICOM bridge error File name: ${name} Error: DICOM_BRIDGE_${code} ${reason}`])
   expect(sent.filter(([, text]) => text.includes(code))).toHaveLength(1)
   expect([...exchange.keys()]).toEqual([`/exchange/InboxAuto/${name}`])
 })

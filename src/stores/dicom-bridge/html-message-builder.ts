@@ -16,7 +16,9 @@ export class HtmlMessageBuilder {
   }
 
   addEmptyNewLine(): this {
-    this.lines.push(document.createElement('p'))
+    const paragraph = document.createElement('p')
+    paragraph.append(document.createElement('br')) // without it, nobody sees the line
+    this.lines.push(paragraph)
     return this
   }
 
