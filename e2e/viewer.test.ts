@@ -87,7 +87,10 @@ test('a pressed attachment opens beside the chat, six stand side by side, and no
   const page = await openChat(FILES)
   const asked: string[] = []
   page.on('request', request => asked.push(request.url()))
-  const before = await countAddresses(page)
+  await press(page, 'photo.png')
+  await getTile(page, 1).locator('[data-shown]').waitFor()
+  await getViewer(page).getByRole('button', { name: 'Close' }).click()
+  const before = await countAddresses(page) // the tools' pointers stay for the next time
   await press(page, 'photo.png')
   await expect.poll(() => isDrawn(getTile(page, 1).getByRole('img', { name: 'photo.png' }))).toBe(true)
   expect(await page.getByRole('article').first().isVisible()).toBe(true)

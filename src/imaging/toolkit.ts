@@ -168,6 +168,8 @@ export function openViewport(viewportId: string, element: HTMLDivElement, onDraw
     defaultOptions: { background: [0, 0, 0] },
   })
   element.removeAttribute('tabindex') // with the focus on it, the toolkit would keep every key to itself
+  // What is drawn on an image has no words of its own.
+  for (const layer of element.querySelectorAll('svg')) layer.setAttribute('aria-hidden', 'true')
   return engine.getViewport(viewportId) as StackViewport
 }
 

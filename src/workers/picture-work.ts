@@ -1,6 +1,7 @@
 import { sha256 } from 'src/core/bytes/sha256'
 import { JPEG_MIME } from 'src/core/media/file-types'
 import { fitSize, scaleToMegapixels } from 'src/core/media/fit-size'
+import { toRgb } from 'src/core/media/to-rgb'
 import { openPicture } from './open-picture'
 
 type Thumbnail = { box: number; background: string; quality: number }
@@ -39,12 +40,31 @@ const drawSmall = (source: CanvasImageSource, size: Size, thumbnail: Thumbnail):
     quality: thumbnail.quality,
   })
 
+async function readPicture(url: string): Promise<Blob> {
+  const response = await fetch(url)
+  if (!response.ok) throw new Error(`No picture: ${response.status}`)
+  return response.blob()
+}
+
 /** Fails for what only a page can draw, such as vector pictures. */
 export const pictureWork = {
+  /** Three values for each pixel, and how many there are; a larger picture is scaled down. */
+  async readPixels({ url, megapixels, background }: { url: string; megapixels: number; background: string }) {
+    const blob = await readPicture(url)
+    const fit = ({ width, height }: Size) =>
+      width * height > megapixels * 1_000_000 ? scaleToMegapixels(width, height, megapixels) : { width, height }
+    const { source, size } = await openPicture(blob, blob.type, full => fit(full).width / full.width)
+    try {
+      const { width, height } = fit(size)
+      const context = draw(source, { width, height }, background).getContext('2d')!
+      return [toRgb(context.getImageData(0, 0, width, height).data).buffer, width, height] as const
+    } finally {
+      source.close()
+    }
+  },
+
   async drawThumbnail({ url, ...thumbnail }: Thumbnail & { url: string }): Promise<Blob> {
-    const response = await fetch(url)
-    if (!response.ok) throw new Error(`No picture: ${response.status}`)
-    const blob = await response.blob()
+    const blob = await readPicture(url)
     const { source, size } = await openPicture(
       blob,
       blob.type,

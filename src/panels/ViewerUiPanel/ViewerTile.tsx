@@ -15,6 +15,7 @@ import { turnByKey } from './turn'
 import styles from './ViewerTile.module.css'
 import { DicomView } from './views/DicomView'
 import { NoView } from './views/NoView'
+import { PhotoView } from './views/PhotoView'
 import { PictureView } from './views/PictureView'
 import { PlayerView } from './views/PlayerView'
 import { TextView } from './views/TextView'
@@ -26,6 +27,7 @@ const ReportView = fetched(async () => (await import('./views/ReportView')).Repo
 
 /** Each gets the store that belongs to its way of showing. */
 const VIEWS: Partial<Record<ViewMode, ComponentType<ViewProps<any>>>> = {
+  [ViewMode.CsImage]: PhotoView,
   [ViewMode.Image]: PictureView,
   [ViewMode.Svg]: PictureView,
   [ViewMode.Pdf]: PdfView,

@@ -4,6 +4,7 @@ import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import { VIEW_MODE_BY_ATTACHMENT_TYPE, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { SessionStore } from '../session/session-store'
 import { ViewerCsDicom } from './viewer-cs-dicom'
+import { ViewerCsImageStore } from './viewer-cs-image-store'
 import { ViewerDicomPdfStore } from './viewer-dicom-pdf-store'
 import { ViewerDicomSrStore } from './viewer-dicom-sr-store'
 import { ViewerPlayerStore } from './viewer-player-store'
@@ -13,8 +14,9 @@ import { ViewerTextStore } from './viewer-text-store'
 
 type MakeStore = new (session: SessionStore, source: Omit<ShownSource, 'store'>) => SourceStore
 
-/** What shows each kind. Kinds without an entry come with the imaging toolkit, or can't be shown. */
+/** What shows each kind. Kinds without an entry can't be shown. */
 const STORES: Partial<Record<ViewMode, MakeStore>> = {
+  [ViewMode.CsImage]: ViewerCsImageStore,
   [ViewMode.Image]: ViewerSrc,
   [ViewMode.Svg]: ViewerSrc,
   [ViewMode.Pdf]: ViewerSrc,
@@ -38,8 +40,8 @@ export function getViewMode({ attachmentType, type, dicomMetadata }: Kind): View
   if (medical) return medical
   const mode = VIEW_MODE_BY_ATTACHMENT_TYPE[attachmentType] ?? ViewMode.Unknown
   if (attachmentType === AttachmentType.Text && !isTextPreviewMime(type)) return ViewMode.Unknown
-  // The toolkit would show the first picture only. Without the toolkit, the browser draws the others too.
-  return mode === ViewMode.CsImage && (type === GIF_MIME || !STORES[mode]) ? ViewMode.Image : mode
+  // The toolkit would show the first picture only.
+  return mode === ViewMode.CsImage && type === GIF_MIME ? ViewMode.Image : mode
 }
 
 /** `viewMode`: where somebody wants to see it in another way. */

@@ -12,7 +12,7 @@ const { Tile1, Tile2, Tile3 } = TileName
 const MIB = 1024 ** 2
 
 const makeSource = (id: string, url = `blob:${id}`): ViewerSource => ({
-  ...{ id, fileHash: `hash of ${id}`, name: id, size: 2.5 * MIB, type: 'image/png', srcs: [url], createdAt: 1 },
+  ...{ id, fileHash: `hash of ${id}`, name: id, size: 2.5 * MIB, type: 'image/gif', srcs: [url], createdAt: 1 },
   ...{ attachmentType: AttachmentType.Image, isAudioRecordedInQuorl: false, audioHasThumb: false },
 })
 
@@ -35,6 +35,7 @@ beforeEach(() => {
       files: { getFileUrl: async (_: string, hash: string) => stored.get(hash) },
     },
     editorStore: editor,
+    _root: { sessionsStore: {} },
     panelsStore: { isInSight: () => false, showPanel, oVisiblePanels: new Set(), cAvailableSlots: 1 },
     userSettingsStore: { oViewerOpenFullscreen: false },
   }

@@ -250,6 +250,12 @@ export class ViewerBoard extends BaseStore {
     if (next) void this.showInTile(next)
   }
 
+  /** As the browser draws it by itself. */
+  @bind @log('id') showPlain(id: string) {
+    const source = this.getSrcById(id)
+    if (source) this.replace(source, showSource(this._session, source, ViewMode.Image))
+  }
+
   /** Whatever it is, as a text. */
   @bind @log('id') async showAnyway(id: string) {
     const source = this.getSrcById(id)

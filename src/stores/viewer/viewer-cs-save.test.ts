@@ -26,6 +26,7 @@ beforeEach(() => {
       { deep: false },
     ),
     db: { files: {} },
+    _root: { sessionsStore: {} },
     panelsStore: { isInSight: () => true },
     userSettingsStore: {},
   }

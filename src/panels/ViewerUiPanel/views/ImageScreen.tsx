@@ -65,7 +65,8 @@ export const ImageScreen = observer(function ImageScreen({ source, store, tile, 
     const turn = (event: WheelEvent) => {
       event.preventDefault()
       const steps = wheel.add(event)
-      if (steps) void viewport.updateStackIndex(viewport.oStackIndex + steps)
+      if (steps && viewport.renderer.imageIds.length > 1) void viewport.updateStackIndex(viewport.oStackIndex + steps)
+      else if (steps) viewport[steps > 0 ? 'zoomOut' : 'zoomIn']()
     }
     frame.addEventListener('wheel', turn, { passive: false })
     return () => frame.removeEventListener('wheel', turn)

@@ -4,6 +4,10 @@ import { MediaService } from 'src/storage/media-service'
 
 /** The toolkit names it so. */
 const MARKS_LAYER = 'svg-layer'
+/** A picture with marks keeps its details up to here. */
+const MAX_PIXELS = 16_000_000
+
+type Area = { left: number; top: number; width: number; height: number }
 
 /** What somebody has drawn on an image; null where the browser can't read it. */
 async function readDrawing(layer: SVGSVGElement): Promise<HTMLImageElement | null> {
@@ -18,38 +22,71 @@ async function readDrawing(layer: SVGSVGElement): Promise<HTMLImageElement | nul
   }
 }
 
+const isSeen = (element: Element) => getComputedStyle(element).visibility !== 'hidden'
+
+/** What is in sight of a photo, without the film beside it. */
+function findArea(view: HTMLElement, photo: HTMLImageElement | null): Area {
+  const frame = view.getBoundingClientRect()
+  const box = photo?.getBoundingClientRect() ?? frame
+  const [left, top] = [Math.max(frame.left, box.left), Math.max(frame.top, box.top)]
+  const [right, bottom] = [Math.min(frame.right, box.right), Math.min(frame.bottom, box.bottom)]
+  return { left, top, width: Math.max(right - left, 1), height: Math.max(bottom - top, 1) }
+}
+
+/** Pixels of the drawing for each of the page: a photo is drawn as sharp as it is, not as the screen shows it. */
+function findScale(photo: HTMLImageElement | null, { width, height }: Area): number {
+  if (!photo || !isSeen(photo)) return devicePixelRatio
+  const { a, b } = new DOMMatrix(getComputedStyle(photo).transform)
+  const own = photo.naturalWidth / (Math.hypot(a, b) * photo.clientWidth || 1)
+  return Math.max(devicePixelRatio, Math.min(own, Math.sqrt(MAX_PIXELS / (width * height))))
+}
+
 /** What a person sees of an image: its pixels, the marks on them, and the texts, which tell whose it is. */
 export async function drawView(view: HTMLElement): Promise<Blob | null> {
-  const { left, top, width, height } = view.getBoundingClientRect()
-  const drawing = createDrawing(width * devicePixelRatio, height * devicePixelRatio, '#000')
+  const photo = view.querySelector('img')
+  const area = findArea(view, photo)
+  const scale = findScale(photo, area)
+  const drawing = createDrawing(Math.round(area.width * scale), Math.round(area.height * scale), '#000')
   if (!drawing) return null
   const { canvas, context } = drawing
-  context.scale(devicePixelRatio, devicePixelRatio)
+  context.scale(scale, scale)
+  context.translate(-area.left, -area.top)
   const place = (element: Element) => {
-    const box = element.getBoundingClientRect()
-    return [box.left - left, box.top - top, box.width, box.height] as const
+    const { left, top, width, height } = element.getBoundingClientRect()
+    return [left, top, width, height] as const
   }
-  for (const layer of view.querySelectorAll('canvas')) {
-    if (getComputedStyle(layer).visibility !== 'hidden') context.drawImage(layer, ...place(layer))
+  for (const layer of view.querySelectorAll('canvas')) if (isSeen(layer)) context.drawImage(layer, ...place(layer))
+  if (photo && isSeen(photo)) {
+    const { left, top } = photo.parentElement!.getBoundingClientRect()
+    const { a, b, c, d, e, f } = new DOMMatrix(getComputedStyle(photo).transform)
+    context.save()
+    context.transform(a, b, c, d, left + e, top + f)
+    context.drawImage(photo, 0, 0, photo.clientWidth, photo.clientHeight)
+    context.restore()
   }
   for (const layer of view.querySelectorAll<SVGSVGElement>(`svg.${MARKS_LAYER}`)) {
     const drawn = await readDrawing(layer)
     if (drawn) context.drawImage(drawn, ...place(layer))
   }
-  for (const text of view.querySelectorAll('span, b, p')) {
-    const { color, fontWeight, fontSize, fontFamily, textAlign } = getComputedStyle(text)
-    const [x, y, textWidth, textHeight] = place(text)
-    Object.assign(context, {
-      fillStyle: color,
-      font: `${fontWeight} ${fontSize} ${fontFamily}`,
-      textBaseline: 'middle',
-    })
-    context.textAlign = textAlign === 'end' || textAlign === 'center' ? textAlign : 'start'
-    const start = { end: x + textWidth, center: x + textWidth / 2, start: x }[
-      context.textAlign as 'end' | 'center' | 'start'
-    ]
-    Object.assign(context, { shadowColor: '#000', shadowBlur: 3 })
-    if (textHeight) context.fillText(text.textContent, start, y + textHeight / 2)
-  }
+  for (const text of view.querySelectorAll('span, b, p')) drawText(context, text, ...place(text))
   return MediaService.getBlobFromCanvas(canvas)
+}
+
+function drawText(
+  context: CanvasRenderingContext2D,
+  text: Element,
+  left: number,
+  top: number,
+  width: number,
+  height: number,
+) {
+  if (!height) return
+  const { color, fontWeight, fontSize, fontFamily, textAlign } = getComputedStyle(text)
+  const align = textAlign === 'end' || textAlign === 'center' ? textAlign : 'start'
+  Object.assign(context, {
+    ...{ fillStyle: color, font: `${fontWeight} ${fontSize} ${fontFamily}`, textBaseline: 'middle', textAlign: align },
+    ...{ shadowColor: '#000', shadowBlur: 3 },
+  })
+  const start = { end: left + width, center: left + width / 2, start: left }[align]
+  context.fillText(text.textContent, start, top + height / 2)
 }
