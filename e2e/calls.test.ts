@@ -51,6 +51,7 @@ test('a declined call, one that nobody took, and one that is refused end for bot
   const [anna, ben] = [await phone.signIn('anna'), await phone.signIn('ben')]
   await phone.call(anna, 'ben')
   await press(ben, 'Decline')
+  await anna.getByText('Adler, Ben has declined the call.').waitFor()
   await expect.poll(() => inside.readCalls(anna)).toEqual([])
   const declined = { hasTalked: false, isDeclined: true }
   await expect.poll(() => inside.readNotedCalls(anna, app.idOf('ben'))).toMatchObject([declined])
@@ -65,7 +66,12 @@ test('a declined call, one that nobody took, and one that is refused end for bot
 
   await inside.rejectCalls(ben)
   await phone.call(anna, 'ben')
+  await anna.getByText('Not available').waitFor()
   await expect.poll(() => inside.readCalls(anna), SOON).toEqual([])
   expect(await inside.readNotedCalls(ben, app.idOf('anna'))).toHaveLength(2)
   expect(await inside.readNotedCalls(anna, app.idOf('ben'))).toHaveLength(3)
+
+  await phone.call(anna, 'clara') // signed in nowhere
+  await anna.getByText('Moreau, Clara cannot be reached at the moment.').waitFor()
+  expect(await inside.readCalls(anna)).toEqual([])
 })

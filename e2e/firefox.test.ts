@@ -8,10 +8,12 @@ import { samplePdf } from '../scripts/sample-pdf.ts'
 import { readCaptchaKeys } from '../scripts/sign-in.ts'
 import { DEMO_PASSWORD } from '../scripts/test-app.ts'
 import * as inside from './app-inside.ts'
+import { createPhone, expectTalk, press, SOON } from './call-page.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
 
 const app = setUpApp()
+const phone = createPhone(app)
 const executablePath = findFirefox()
 const PICTURE = 'public/icon.png'
 /** Firefox says so of any relay that is asked by several roads. */
@@ -104,4 +106,26 @@ test.skipIf(!executablePath)('Firefox shows a document in the viewer, too', asyn
   const canvas = await ben.waitForSelector('[data-page="1"] canvas')
   expect((await canvas!.boundingBox())!.width).toBeGreaterThan(200)
   await rm(folder, { recursive: true })
+})
+
+/** Of two people, always the same one's device makes the offers. */
+test.skipIf(!executablePath).each([
+  ['ben', 'anna', 'Lindner'],
+  ['anna', 'ben', 'Adler'],
+])('%s in Firefox and %s in Chromium hear and see one another', async (caller, callee, name) => {
+  const errors: string[] = []
+  const page = await signIn(caller, errors)
+  const other = await phone.signIn(callee)
+  await page.locator('aria/Search').fill(name)
+  await page.locator(`::-p-text(${name},)`).click()
+  await page.locator('aria/Start a video call').click()
+  await page.locator('aria/OK').click() // the choice of devices
+  await press(other, 'With video')
+  await expectTalk(other)
+  const seen = () =>
+    page.$$eval('video', videos => videos.map(video => video.currentTime > 0 && video.videoWidth > 0).filter(Boolean))
+  await expect.poll(seen, SOON).toEqual([true, true])
+  await press(other, 'End the call')
+  await expect.poll(seen).toEqual([])
+  expect(errors.filter(error => !SLOW_DISCOVERY.test(error))).toEqual([])
 })

@@ -74,6 +74,16 @@ describe('answers', () => {
   })
 })
 
+it('nobody floods others with calls', () => {
+  const { calls, play } = createBench()
+  const answers = Array.from({ length: 30 }, (_, i) => play(A, 'cl:ro', `call${i}`, { participants: ['B'] }))
+  expect(answers.filter(Boolean)).toHaveLength(20)
+  expect(play(C, 'cl:ro', H, { participants: ['B'] })).toHaveLength(1)
+  play(A, 'cl:eo', 'call0')
+  expect(play(A, 'cl:ro', 'later', { participants: ['B'] })).toHaveLength(1)
+  expect(calls.size).toBe(21)
+})
+
 it('only the right people on the right device may act', () => {
   const { play, converse } = createBench()
   converse(H, A, B)

@@ -51,6 +51,9 @@ type Rules = {
 }
 
 export const RECONNECTION_MS = 60_000
+/** More than anybody talks to or keeps waiting; who floods others with calls is stopped here. */
+const MAX_CALLS = 20
+const MAX_MEMBERS = 101
 /** Longer than any device rings by itself. */
 export const RINGING_MS = 11 * 60_000
 
@@ -146,7 +149,7 @@ export function createCalls(world: World) {
 
   const request = (from: Device, { callId, participants }: Incoming<CallSocketMessage.RequestOut>) => {
     const others = [...new Set(participants)].filter(userId => userId !== from.userId)
-    if (calls.has(callId) || !others.length) return null
+    if (calls.has(callId) || !others.length || callsOn(from).length >= MAX_CALLS) return null
     const owner = newMember(from.userId, from.deviceId)
     const reached = others.filter(userId => world.reaches(from.userId, userId)).map(userId => newMember(userId))
     const members = new Map([owner, ...reached].map(member => [member.userId, member]))
@@ -245,7 +248,7 @@ export function createCalls(world: World) {
     [M.InviteParticipantOut]: {
       by: 'owner',
       apply({ call, from, member, payload: { newParticipant } }) {
-        if (call.members.has(newParticipant)) return null
+        if (call.members.has(newParticipant) || call.members.size >= MAX_MEMBERS) return null
         if (!world.reaches(from.userId, newParticipant))
           return [tell(member, M.NotReachedIn, { callId: call.callId, participantId: newParticipant })]
         const invited = newMember(newParticipant)

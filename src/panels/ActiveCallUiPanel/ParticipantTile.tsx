@@ -2,7 +2,6 @@ import { observer } from 'mobx-react-lite'
 import { useSession } from 'src/components/contexts'
 import { AvatarPulsation } from 'src/components/UI/Avatar/Avatar'
 import { ParticipantStatus, StreamType } from 'src/core/call-enums'
-import type { TextKey } from 'src/core/i18n'
 import type { CallParticipantStore } from 'src/stores/calls/call-participant-store'
 import { StreamTile, type TileLook } from './StreamTile'
 
@@ -11,9 +10,6 @@ const RINGS: Partial<Record<ParticipantStatus, AvatarPulsation>> = {
   [ParticipantStatus.Negotiating]: AvatarPulsation.Success,
   [ParticipantStatus.Speaking]: AvatarPulsation.Warning,
 }
-
-const getMessage = ({ cStatus, cMessage }: CallParticipantStore): TextKey | null =>
-  cStatus === ParticipantStatus.RemoteAccepting ? 'content.descriptions.ringing' : cMessage
 
 /** Somebody who isn't there and to whom nothing runs either. */
 const isAway = ({ oIsOnline, cStatus, connection }: CallParticipantStore) =>
@@ -42,7 +38,7 @@ export const ParticipantTile = observer(function ParticipantTile(
       {...rest}
       callStream={callStream}
       contact={participant.oParticipantData}
-      message={getMessage(participant)}
+      message={participant.cMessage}
       isOwner={isMain && call.oRemoteOwner === userId}
       pulsation={isAway(participant) ? AvatarPulsation.Danger : RINGS[participant.cStatus]}
       connectionType={connection.oConnectionType}

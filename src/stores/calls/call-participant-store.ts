@@ -4,7 +4,7 @@ import { type CallParticipantEntry, CallSocketMessage, RemoteParticipantStatus }
 import { BaseStore } from 'src/core/base-store'
 import { CallResponse, ParticipantStatus, StreamType } from 'src/core/call-enums'
 import { bind, log } from 'src/core/decorators'
-import type { TextKey } from 'src/core/i18n'
+import type { KeyUnder, TextKey } from 'src/core/i18n'
 import { CallHistoryEventType } from 'src/core/record-enums'
 import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from '../contacts/contact-names'
@@ -35,7 +35,8 @@ export type CallSource = {
 
 const JOINED_MESSAGE_MS = 3000
 const CPU_LIMITS_RESET_MS = 60_000
-const LOSS_NOTICE_MS = 20_000
+const NOTICE_ID = 'end-of-call'
+const NOTICE_MS = 20_000
 
 const { Main, Sharing } = StreamType
 
@@ -127,7 +128,10 @@ export class CallParticipantStore extends BaseStore {
     })
   }
 
+  /** What its tile says. */
   @computed get cMessage(): TextKey | null {
+    if (this.cStatus === ParticipantStatus.RemoteAccepting)
+      return this.oIsOnline === false ? 'content.descriptions.not_available' : 'content.descriptions.ringing'
     if (this.cStatus === ParticipantStatus.RemoteHolding) return 'content.out_of_call'
     if (this.oJoinedMessage) return 'content.descriptions.user_resumed'
     if (this.cStatus === ParticipantStatus.Negotiating) return 'content.descriptions.connecting'
@@ -270,7 +274,7 @@ export class CallParticipantStore extends BaseStore {
 
   @bind @log() override destroy() {
     if (this.destroyed) return
-    this.tellLoss()
+    this.tellReason()
     super.destroy()
     this.addHistorySegment(CallHistoryEventType.Stop)
     this._session.usersStatusesStore.unsubscribe(this.userId, this.handleOnline)
@@ -284,15 +288,23 @@ export class CallParticipantStore extends BaseStore {
     this.writeCallMessage()
   }
 
-  /** Nobody has seen this person leave. */
-  private tellLoss() {
+  /** Why this person is gone, where nobody has seen them leave. */
+  private findReason(): KeyUnder<'flash.warnings.participant'> | 'call_lost' | null {
+    if (this.oCallResponse === CallResponse.NotReached) return 'not_reached'
+    if (this.oCallResponse === CallResponse.Declined) return 'declined'
+    if (this.cIsPresent || !this.oCallResponse) return null
+    return this._session.oRegisteredToSocket ? 'lost' : 'call_lost'
+  }
+
+  private tellReason() {
     const { isEndedHere, oLocalAcceptTime, merged, resolvedOnAnotherDevices } = this.callStore
-    const wasTalking = this.oCallResponse === CallResponse.Accepted && oLocalAcceptTime !== null
-    if (this.cIsPresent || !wasTalking || isEndedHere || merged || resolvedOnAnotherDevices) return
-    const message = this._session.oRegisteredToSocket ? 'flash.warnings.participant_lost' : 'flash.warnings.call_lost'
+    const reason = this.findReason()
+    if (!reason || isEndedHere || oLocalAcceptTime === null || merged || resolvedOnAnotherDevices) return
+    const message = reason === 'call_lost' ? `flash.warnings.${reason}` : `flash.warnings.participant_${reason}`
     const contact = this.oParticipantData ?? { id: this.userId }
     const options = { name: getContactFullName(contact, false, this._session.userSettingsStore.oLastNameIsFirst) }
-    BaseStore.emitWarning({ id: `${this.callStore.id}-lost`, message, options, flash: true, timeout: LOSS_NOTICE_MS })
+    BaseStore.removeNotification(NOTICE_ID) // what was told of an earlier call must not keep this one waiting
+    BaseStore.emitWarning({ id: NOTICE_ID, message, options, flash: true, timeout: NOTICE_MS })
   }
 
   /** The owner has one for each participant; whoever was called has one, with the owner. */

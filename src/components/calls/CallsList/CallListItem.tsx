@@ -134,10 +134,10 @@ export const CallListItem = observer(function CallListItem({
   const t = useTranslation()
   const call = useCall()
   const { oRemoteOwner, oParticipants, oHoldStartTime, oMergeRequested, _session: session } = call
-  const isOwner = (id: string) => Number(id === oRemoteOwner)
-  const [first, ...others] = oParticipants
-    .toSorted((a, b) => isOwner(b.userId) - isOwner(a.userId))
-    .flatMap(({ oParticipantData }) => oParticipantData ?? [])
+  const owner = oParticipants.filter(({ userId }) => userId === oRemoteOwner)
+  const [first, ...others] = [...owner, ...oParticipants.filter(participant => !owner.includes(participant))].flatMap(
+    ({ oParticipantData }) => oParticipantData ?? [],
+  )
   const { cFormattedUserData: user, userSettingsStore } = session
   const isHeld = oHoldStartTime !== null
   const name = user ? getContactFullName(user, false, userSettingsStore.oLastNameIsFirst) : ''
