@@ -78,6 +78,11 @@ test('a page keeps what was entered while other tabs, panels and accounts are in
   const listed = page.getByRole('dialog').getByRole('button', { name: 'Tabrix' })
   if (await listed.isVisible()) await listed.click()
   await expect.poll(() => patient.inputValue()).toBe('Weber')
+
+  // Until somebody wants it afresh.
+  await panel.getByRole('button', { name: 'More options' }).click()
+  await page.getByRole('menuitem', { name: 'Reload' }).click()
+  await expect.poll(() => patient.inputValue()).toBe('')
 })
 
 test('the window talks to the study search, and to no page that speaks like it', async () => {

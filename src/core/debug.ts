@@ -37,9 +37,11 @@ export const appDebug: Partial<DebugHooks> = ((globalThis as Registry).appDebug 
 export const RAM = ((globalThis as Registry).RAM ??= { STORES: new Map(), OBJECT_URLS: new Set() })
 
 export const SECRET_NAME =
-  /pass(word|phrase)|token|haystack|instance_?id|authorization|credential|secret|^(basic|code|key)$/i
+  /pass(word|phrase)|token|haystack|instance_?id|authorization|credential|secret|^(basic|code|key)$|_(key|pass|pwd)$/i
 /** In the place of a secret. */
 export const MASK = '***'
+/** Nobody reads more, and long lists would hold up whoever reports them. */
+const MAX_ITEMS = 100
 /** In the place of something that contains itself. */
 export const CYCLE = {}
 
@@ -61,7 +63,10 @@ export function redact(value: unknown, ancestors: readonly unknown[] = []): unkn
   if (ancestors.includes(value)) return CYCLE
   if (ancestors.length > 12) return '…'
   const path = [...ancestors, value]
-  if (Array.isArray(value)) return value.map(item => redact(item, path))
+  if (Array.isArray(value)) {
+    const items = value.slice(0, MAX_ITEMS).map(item => redact(item, path))
+    return value.length > MAX_ITEMS ? [...items, `… ${value.length - MAX_ITEMS} more`] : items
+  }
   return Object.fromEntries(
     Object.entries(value).map(([name, item]) => [name, isSecret(name, item) ? MASK : redact(item, path)]),
   )

@@ -3,13 +3,12 @@ import { CYCLE, isSecret, MASK } from 'src/core/debug'
 /** What people write to one another stands in none of the logs. */
 const TEXT_NAME = /^(e?html|texts?|content|last_?event|personal_?notes|subject|draft)$/i
 const ID = /^([\da-f-]{32,}|\d{16}|\d{20}|\d{4}-\d\d-\d\d)$/i
-const MAX_ITEMS = 100
 const MAX_TEXT = 300
 
 const describeText = (text: string) => `(text, ${text.length})`
 
 /** Secrets within a text: what a header, an address or a description of a link carries. */
-const scrub = (text: string) =>
+export const scrub = (text: string) =>
   text
     .replace(/\b(Basic|Bearer) [\w+/=.-]+/g, `$1 ${MASK}`)
     .replace(/([?&](?:params|[\w-]*token|password|code)=)[^&#\s]+/gi, `$1${MASK}`)
@@ -42,10 +41,7 @@ export function cleanRecord(value: unknown, ancestors: readonly object[] = []): 
   if (!isPlain(value)) return describeThing(value)
   if (value === CYCLE || ancestors.includes(value)) throw new Error('A record contains itself')
   const path = [...ancestors, value]
-  if (Array.isArray(value)) {
-    const items = value.slice(0, MAX_ITEMS).map(item => cleanRecord(item, path))
-    return value.length > MAX_ITEMS ? [...items, `… ${value.length - MAX_ITEMS} more`] : items
-  }
+  if (Array.isArray(value)) return value.map(item => cleanRecord(item, path))
   return Object.fromEntries(
     Object.entries(value).map(([name, item]) => {
       if (isSecret(name, item)) return [name, MASK]
@@ -60,7 +56,7 @@ export function cleanRows(value: unknown): unknown {
   if (typeof value === 'string') return ID.test(value) ? value : describeText(value)
   if (value === null || typeof value !== 'object') return value
   if (!isPlain(value)) return describeThing(value)
-  if (Array.isArray(value)) return value.slice(0, MAX_ITEMS).map(cleanRows)
+  if (Array.isArray(value)) return value.map(cleanRows)
   return Object.fromEntries(
     Object.entries(value).map(([name, item]) => [name, name === 'statement' ? item : cleanRows(item)]),
   )

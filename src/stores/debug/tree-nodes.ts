@@ -1,5 +1,6 @@
 import { isSecret, MASK } from 'src/core/debug'
 import { messageOf } from 'src/core/failures'
+import { scrub } from './clean-record'
 
 export type TreeNode = { name: string; value: unknown }
 
@@ -36,7 +37,8 @@ export function listNodes(value: object): TreeNode[] {
       nodes.push({ name: '…', value: undefined })
       break
     }
-    nodes.push({ name, value: isSecret(name.replace(/^\W+/, ''), item) ? MASK : item })
+    const shown = typeof item === 'string' ? scrub(item) : item
+    nodes.push({ name, value: isSecret(name.replace(/^\W+/, ''), item) ? MASK : shown })
   }
   return nodes
 }
