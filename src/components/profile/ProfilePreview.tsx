@@ -50,7 +50,11 @@ export const ProfilePreview = observer(function ProfilePreview({ store }: { stor
       <Placeholder
         icon="privateUser"
         title={t('content.descriptions.no_profile_data_title')}
-        after={<Button onClick={attempt(store.updateProfileData)}>{t('buttons.try_again')}</Button>}
+        after={
+          <Button className={styles.again} onClick={attempt(store.updateProfileData)}>
+            {t('buttons.try_again')}
+          </Button>
+        }
       />
     )
   return steps.map((step, index) => (

@@ -12,6 +12,7 @@ import { PanelTitle, SubHeader } from '../UI/SubHeader/SubHeader'
 import { useTranslation } from '../UI/use-translation'
 import { DeletionDialogs } from './DeletionDialogs'
 import { GuardedDialogs } from './GuardedDialogs'
+import styles from './Profile.module.css'
 import { ProfileForm, type ProfileFormProps } from './ProfileForm'
 
 type Props = Omit<ProfileFormProps, 'store'> & {
@@ -51,7 +52,11 @@ const Loading = observer(function Loading({ store }: { store: EditProfileStore }
       fullHeight
       icon="privateUser"
       title={t('content.descriptions.no_profile_data_title')}
-      after={<Button onClick={attempt(store.load)}>{t('buttons.try_again')}</Button>}
+      after={
+        <Button className={styles.again} onClick={attempt(store.load)}>
+          {t('buttons.try_again')}
+        </Button>
+      }
     />
   )
 })

@@ -1,10 +1,10 @@
 import { memo } from 'react'
 import { formatFileSize } from 'src/core/media/file-size'
 import type { UploadedFile } from 'src/core/media/uploaded-file'
-import { Button, ButtonTheme } from '../Button/Button'
 import { classNames } from '../class-names'
 import { Icon } from '../Icon/Icon'
 import text from '../theme/text.module.css'
+import { TransparentButton } from '../TransparentButton/TransparentButton'
 import { useTranslation } from '../use-translation'
 import styles from './Upload.module.css'
 
@@ -42,18 +42,14 @@ export const CertificatePreview = memo(function CertificatePreview(props: Props)
           {value} {unit}
         </div>
       )}
-      <Button
-        theme={ButtonTheme.Secondary}
-        icon="viewerPanel"
-        className={styles.action}
-        disabled={!firstPage}
-        onClick={onClick}
-      >
+      <TransparentButton className={styles.action} disabled={!firstPage} onClick={onClick}>
+        <Icon name="viewerPanel" size={20} />
         {t('buttons.view')}
-      </Button>
-      <Button icon="trashcan" className={styles.action} onClick={onRemoveClick}>
+      </TransparentButton>
+      <TransparentButton className={styles.action} onClick={onRemoveClick}>
+        <Icon name="trashcan" size={20} />
         {t('buttons.delete')}
-      </Button>
+      </TransparentButton>
     </div>
   )
 })
