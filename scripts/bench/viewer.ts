@@ -26,25 +26,67 @@ const RUNS = 11
 /** Where the renderer lies for who uses it without the app. */
 const BARE = '/bare/pdf.mjs'
 
-/** A message with the document, in the open chat of its sender. */
-const storeDocument = (page: Page, userId: string) =>
+/** A message with the file, in the open chat of its sender. */
+const storeFile = (page: Page, userId: string, type: string, kind: string, content: string) =>
   page.evaluate(
-    async ([userId, people, content]) => {
+    async ([userId, people, type, kind, content]) => {
       const { db, contactsStore, selectionStore } = root!.sessionsStore.cActiveSession!
       await db.executeTransaction('sample', people)
       const senderId = '3000000000000000'
-      const blob = await (await fetch(`data:application/pdf;base64,${content}`)).blob()
+      const blob = await (await fetch(`data:${type};base64,${content}`)).blob()
       await db.files.writeFile('day', 'sample', blob)
-      const common = { messageId: 'message', id: 'sample', name: 'sample.pdf', type: 'application/pdf' }
-      const file = { ...common, size: blob.size, dir: 'day', hash: 'sample', thumb: 0, attachmentType: 'PDF' as never }
+      const common = { messageId: 'message', id: 'sample', name: 'sample', type }
+      const file = { ...common, size: blob.size, dir: 'day', hash: 'sample', thumb: 0, attachmentType: kind as never }
       const times = { createdAt: Date.now(), savedAt: Date.now() }
       const message = { id: 'message', type: 'Editor' as never, senderId, draft: false, read: true, ...times }
       const receiver = { messageId: 'message', contactId: userId, listType: 'to' as never }
       await db.Message.create([], { ...message, eHtml: '<span data-file="sample"></span>' }, [receiver], [file])
       await selectionStore.activateContactMode(await contactsStore.getShortContact(senderId))
     },
-    [userId, samplePeople(1, 'none'), samplePdf({ pages: PAGES }).toString('base64')] as const,
+    [userId, samplePeople(1, 'none'), type, kind, content] as const,
   )
+
+/** A photo of so many megapixels, as a camera writes it. */
+const takePhoto = (page: Page, megapixels: number) =>
+  page.evaluate(async megapixels => {
+    const height = Math.round(Math.sqrt((megapixels * 1_000_000) / 1.5))
+    const canvas = new OffscreenCanvas(Math.round(height * 1.5), height)
+    const context = canvas.getContext('2d')!
+    for (let i = 0; i < 4000; i++) {
+      context.fillStyle = `hsl(${i % 360} 60% ${20 + (i % 60)}%)`
+      context.fillRect((i * 7919) % canvas.width, (i * 104729) % canvas.height, 300, 200)
+    }
+    const bytes = new Uint8Array(await (await canvas.convertToBlob({ type: 'image/jpeg' })).arrayBuffer())
+    return btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''))
+  }, megapixels)
+
+/** Milliseconds from the press to the frame with the photo, and what a browser needs that does nothing else. */
+const openPhoto = (page: Page) =>
+  page.evaluate(async () => {
+    const { db, viewerStore } = root!.sessionsStore.cActiveSession!
+    const start = performance.now()
+    document.querySelector<HTMLElement>('[id=sample] > span > button')!.click()
+    let photo: HTMLImageElement | null = null
+    while (!photo) {
+      await measureFrame()
+      photo = document.querySelector<HTMLImageElement>('[data-tile] img')
+    }
+    await photo.decode()
+    await measureFrame()
+    const app = performance.now() - start
+    viewerStore.board.part.close()
+    await measureFrame()
+
+    const bareStart = performance.now()
+    const bare = Object.assign(new Image(), { src: (await db.files.getFileUrl('day', 'sample'))! })
+    Object.assign(bare.style, { position: 'fixed', inset: 0, width: '800px' })
+    document.body.append(bare)
+    await bare.decode()
+    await measureFrame()
+    const alone = performance.now() - bareStart
+    bare.remove()
+    return { app, alone }
+  })
 
 /** Milliseconds from the press to the frame in which the heading of the first page can be read. */
 const openInViewer = (page: Page) =>
@@ -97,7 +139,7 @@ export default {
       await page.route(`**${BARE}`, route => route.fulfill({ contentType: 'text/javascript', body }))
       // Both start the same worker: it takes a part of the time, and browsers keep it in their cache.
       const worker = (await readdir(`${DIST}/assets`)).find(name => name.startsWith('pdf-worker'))
-      await storeDocument(page, userId)
+      await storeFile(page, userId, 'application/pdf', 'PDF', samplePdf({ pages: PAGES }).toString('base64'))
       await page.locator('[id=sample] > span > button').first().waitFor()
       await page.evaluate(READABLE)
       const times = { app: [] as number[], bare: [] as number[] }
@@ -107,5 +149,20 @@ export default {
         times.bare.push(await drawBare(page, width, `/assets/${worker}`))
       }
       return { value: median(times.app) / median(times.bare), unit: 'times' }
+    }),
+
+  /** From the press to a photo of 50 megapixels, compared with what the browser needs to decode it. */
+  'photo-open': () =>
+    withSignedInPage(async (page, userId) => {
+      await storeFile(page, userId, 'image/jpeg', 'Image', await takePhoto(page, 50))
+      await page.locator('[id=sample] > span > button').first().waitFor()
+      await openPhoto(page) // brings the program into memory
+      const times = { app: [] as number[], alone: [] as number[] }
+      for (let run = 0; run < RUNS; run++) {
+        const { app, alone } = await openPhoto(page)
+        times.app.push(app)
+        times.alone.push(alone)
+      }
+      return { value: median(times.app) / median(times.alone), unit: 'times' }
     }),
 } satisfies Measurements
