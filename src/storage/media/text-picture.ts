@@ -7,6 +7,8 @@ import { getBlobFromCanvas } from './pictures'
 
 const SIZE = GRID_SIZE_PX[GridSize.Large]
 const PADDING = 10
+/** In one of the upper corners a sign for the kind of file lies over the picture. */
+const TOP = 44
 const FONT_SIZE = 12
 const LINE_HEIGHT = 18
 const MAX_BYTES = 2048
@@ -25,7 +27,7 @@ export async function drawSheet(text: string, title = ''): Promise<Blob | null> 
   context.textBaseline = 'middle'
   const width = SIZE - 2 * PADDING
   const maxLines = Math.floor(width / LINE_HEIGHT)
-  let place = PADDING + LINE_HEIGHT / 2
+  let place = TOP + LINE_HEIGHT / 2
   const write = (part: string, weight: string) => {
     context.font = `${weight} ${FONT_SIZE}px ${getComputedStyle(document.body).fontFamily}`
     for (const line of wrapText(part, width, maxLines, line => context.measureText(line).width)) {

@@ -115,6 +115,7 @@ const SPLIT_BUTTONS: readonly Split[] = [
 /** Its main half repeats the last choice. */
 function addSplitButton(editor: Editor, registry: Registry, split: Split, chosen: Map<string, string>) {
   const { name, icon, text, columns, choices } = split
+  const getLabel = () => translate(getChoice()?.[2] ?? text)
   const getChoice = () => choices.find(([value]) => value === (chosen.get(name) ?? split.first))
   const run = () => {
     const command = getChoice()?.[3]
@@ -122,7 +123,7 @@ function addSplitButton(editor: Editor, registry: Registry, split: Split, chosen
   }
   registry.addSplitButton(name, {
     icon: getChoice()?.[1] ?? icon,
-    tooltip: translate(text),
+    tooltip: getLabel(),
     columns,
     presets: 'listpreview',
     select: value => value === getChoice()?.[0],
@@ -134,6 +135,7 @@ function addSplitButton(editor: Editor, registry: Registry, split: Split, chosen
     onItemAction: (button, value) => {
       chosen.set(name, value)
       button.setIcon(getChoice()?.[1] ?? icon)
+      button.setTooltip(getLabel())
       run()
     },
   })
@@ -189,7 +191,11 @@ function addFontButtons(editor: Editor, registry: Registry) {
         })),
       ),
     onSetup: button => {
-      const show = () => button.setText(readFontSize(getStyle(editor, 'font-size')))
+      const show = () => {
+        const size = readFontSize(getStyle(editor, 'font-size'))
+        button.setText(size)
+        button.setTooltip(`${translate('buttons.font_sizes')} ${size}`)
+      }
       show()
       editor.on('NodeChange', show)
       return () => editor.off('NodeChange', show)

@@ -10,6 +10,7 @@ import { parseHtml } from 'src/stores/editor/draft-html'
 import { widenOverTiles } from 'src/stores/editor/edge-selection'
 import { TILES } from 'src/stores/editor/tiles/tile-classes'
 import type { WritingField } from 'src/stores/editor/writing-field'
+import { listColours } from './colours'
 import { hugerte } from './component'
 import { addControls, type FieldActions } from './controls'
 import { teachDialogs } from './dialog-habits'
@@ -176,6 +177,7 @@ export async function createField({ holder, language, actions, events, chosen }:
     ...(Environment.isFirefox && { contextmenu: false }),
     language: code,
     placeholder: label,
+    color_map: listColours(),
     iframe_aria_text: label,
     emoticons_database_url: emojis,
     content_style: [fontStyles, roles, textStyles, tileStyles, tileIcons].join('\n'),
