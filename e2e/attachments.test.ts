@@ -90,28 +90,44 @@ function turn({ buffer, ...photo }: Given, orientation: number): Given {
   return { ...photo, buffer: Buffer.concat([buffer.subarray(0, 2), header, buffer.subarray(2)]) }
 }
 
-test('a large photo taken upright stands upright, with its colours', async () => {
+/** What the tile of a picture shows near its upper and its lower edge, in steps of twenty. */
+const readPicture = (page: Page, name: string) =>
+  getTile(page, name)
+    .locator('img')
+    .evaluate(async (image: HTMLImageElement) => {
+      await image.decode()
+      const { naturalWidth: width, naturalHeight: height } = image
+      const canvas = Object.assign(document.createElement('canvas'), { width, height })
+      const context = canvas.getContext('2d')!
+      context.drawImage(image, 0, 0)
+      const read = (y: number) =>
+        Array.from(context.getImageData(width / 2, y, 1, 1).data, value => Math.round(value / 20))
+      return { width, height, top: read(9), bottom: read(height - 9) }
+    })
+
+test('a photo taken upright stands upright, with its colours; a drawing without a ground is seen', async () => {
   const page = await openNotes('anna')
-  const data = await page.evaluate(() => {
-    const canvas = Object.assign(document.createElement('canvas'), { width: 3000, height: 2000 })
-    const context = canvas.getContext('2d')!
-    context.fillStyle = 'rgb(200, 40, 40)'
-    context.fillRect(0, 0, 1500, 2000)
-    return canvas.toDataURL('image/jpeg').split(',')[1]
+  const [photo, drawing] = await page.evaluate(() => {
+    const paint = (width: number, height: number, type: string) => {
+      const canvas = Object.assign(document.createElement('canvas'), { width, height })
+      const context = canvas.getContext('2d')!
+      context.fillStyle = 'rgb(200, 40, 40)'
+      context.fillRect(0, 0, width / 3, height)
+      return canvas.toDataURL(type).split(',')[1]
+    }
+    return [paint(3000, 2000, 'image/jpeg'), paint(90, 60, 'image/png')]
   })
-  const photo = { name: 'arm.jpg', mimeType: 'image/jpeg', buffer: Buffer.from(data, 'base64') }
-  await pick(page, [turn(photo, 6)])
-  const picture = getTile(page, 'arm.jpg').locator('img')
-  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(816)
-  const seen = await picture.evaluate((image: HTMLImageElement) => {
-    const { naturalWidth: width, naturalHeight: height } = image
-    const canvas = Object.assign(document.createElement('canvas'), { width, height })
-    const context = canvas.getContext('2d')!
-    context.drawImage(image, 0, 0)
-    const read = (y: number) => [...context.getImageData(width / 2, y, 1, 1).data].map(value => Math.round(value / 20))
-    return { width, height, top: read(9), bottom: read(height - 9) }
-  })
-  expect(seen).toEqual({ width: 816, height: 1225, top: [10, 2, 2, 13], bottom: [0, 0, 0, 13] })
+  const arm = { name: 'arm.jpg', mimeType: 'image/jpeg', buffer: Buffer.from(photo, 'base64') }
+  const sign = { name: 'sign.png', mimeType: 'image/png', buffer: Buffer.from(drawing, 'base64') }
+  await pick(page, [turn(arm, 6), sign])
+  await getTile(page, 'sign.png').waitFor()
+  const [red, black, white] = [
+    [10, 2, 2, 13],
+    [0, 0, 0, 13],
+    [13, 13, 13, 13],
+  ]
+  expect(await readPicture(page, 'arm.jpg')).toEqual({ width: 816, height: 1225, top: red, bottom: black })
+  expect(await readPicture(page, 'sign.png')).toMatchObject({ width: 300, top: white, bottom: white })
 })
 
 test('a file comes back from a sent message and from a draft, under a new name beside its like', async () => {

@@ -46,6 +46,14 @@ async function readPicture(url: string): Promise<Blob> {
   return response.blob()
 }
 
+const SAMPLE = { width: 64, height: 64 }
+
+/** On a dark ground a signature or a drawing without a ground of its own would not be seen. */
+function hasNoGround(source: CanvasImageSource): boolean {
+  const { data } = draw(source, SAMPLE).getContext('2d')!.getImageData(0, 0, SAMPLE.width, SAMPLE.height)
+  return data.some((value, i) => i % 4 === 3 && value < 250)
+}
+
 /** Fails for what only a page can draw, such as vector pictures. */
 export const pictureWork = {
   /** Three values for each pixel, and how many there are; a larger picture is scaled down. */
@@ -90,7 +98,8 @@ export const pictureWork = {
       const encoded = (await small?.convertToBlob({ type })) ?? null
       // Not every browser writes every type.
       const scaled = encoded?.type === type ? encoded : null
-      const isWanted = thumbnail && (scaled ?? blob).size > thumbnail.above
+      const isOwnThumbnail = (scaled ?? blob).size <= (thumbnail?.above ?? 0)
+      const isWanted = thumbnail && (!isOwnThumbnail || (type !== JPEG_MIME && hasNoGround(small ?? source)))
       const hash = scaled && (await sha256(await sha256(await scaled.arrayBuffer())))
       return { scaled, hash, thumbnail: isWanted ? await drawSmall(small ?? source, size, thumbnail) : null }
     } finally {

@@ -105,12 +105,24 @@ export async function getAudioThumbnail(url: string): Promise<Blob | null> {
 
 const drawOnWhite = (url: string) => getImageThumbnail(url, 'white')
 
+/** Covers can be as large as posters, or no pictures at all. */
+async function drawCover(url: string): Promise<Blob | null> {
+  const cover = await getAudioThumbnail(url)
+  if (!cover) return null
+  const address = URL.createObjectURL(cover)
+  try {
+    return await drawOnWhite(address)
+  } finally {
+    URL.revokeObjectURL(address)
+  }
+}
+
 /** The other kinds are shown by their name or icon. */
 const THUMBNAILS: Partial<Record<AttachmentType, (url: string) => Promise<Blob | null>>> = {
   [AttachmentType.Image]: drawOnWhite,
   [AttachmentType.Svg]: drawOnWhite,
   [AttachmentType.Video]: getVideoThumbnail,
-  [AttachmentType.Audio]: getAudioThumbnail,
+  [AttachmentType.Audio]: drawCover,
   [AttachmentType.Text]: async url => (await import('./text-picture')).getTextThumbnail(url),
   [AttachmentType.PDF]: async url => (await import('./pdf-picture')).getPdfThumbnail(url),
 }
