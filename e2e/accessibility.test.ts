@@ -131,6 +131,19 @@ const SCREENS: Screen[] = [
       await profile.getByRole('button', { name: 'Contact details' }).click()
     },
   },
+  {
+    name: 'a conference with one person shown large',
+    part: '[data-panel=ActiveCall]',
+    async open(page, call) {
+      await inside.openSampleConference(page, 4)
+      await call.getByRole('figure').first().hover()
+      await call.getByRole('button', { name: 'Full view', exact: true }).click()
+      await call
+        .getByRole('button', { name: /^Full view: / })
+        .first()
+        .waitFor()
+    },
+  },
   { name: 'the list of chats', part: HOME, open: openTab('Chats') },
   { name: 'folders', part: HOME, open: openTab('Folders') },
   {

@@ -420,6 +420,40 @@ export const readReceived = async (page: Page) =>
     return received
   })
 
+/** How many pictures of each participant of the running call have been drawn so far. */
+export const readPictures = async (page: Page) =>
+  (await getSession(page)).evaluate(async ({ callManagerStore }) => {
+    const call = callManagerStore.cCallsList.find(({ cIsActive }) => cIsActive)
+    const counts: Record<string, number> = {}
+    for (const { userId, connection } of call?.oParticipants ?? []) {
+      const report = await connection.peerConnection?.getStats()
+      const records = [...((report?.values() ?? []) as Iterable<Record<string, unknown>>)]
+      const pictures = records.filter(({ type, kind }) => type === 'inbound-rtp' && kind === 'video')
+      counts[userId] = pictures.reduce((sum, { framesDecoded }) => sum + Number(framesDecoded), 0)
+    }
+    return counts
+  })
+
+/** A call in which as many tiles show the picture of this device's camera. Nobody else is in it; they are those of `samplePeople`. */
+export async function openSampleConference(page: Page, tiles: number) {
+  const session = await getSession(page)
+  await session.evaluate(async ({ callManagerStore, _root }, count) => {
+    Object.assign(_root.settingsStore.oGeneralSettings, { reconnectionTime: 600_000 }) // nobody is given up
+    const participants = Array.from({ length: count - 1 }, (_, i) => ({
+      quorlId: `3${String(i).padStart(15, '0')}`,
+      status: 'Requesting' as never,
+    }))
+    const request = { callId: 'sample', owner: '4', requestId: 'sample', participants }
+    callManagerStore.handleMessageRequestIn(request as never)
+    const [call] = callManagerStore.cCallsList
+    call.setLocalAcceptTime(Date.now())
+    const camera = await navigator.mediaDevices.getUserMedia({ video: { width: 640, height: 360 } })
+    const [track] = camera.getVideoTracks()
+    call.localStreams.Main.updateTracks(undefined, track)
+    for (const { remoteStreams } of call.oParticipants) remoteStreams.Main.updateTracks(undefined, track, true)
+  }, tiles)
+}
+
 /** The calls with somebody as their chat has them. */
 export const readNotedCalls = async (page: Page, partnerId: string) =>
   (await getSession(page)).evaluate(async ({ db, userId }, partnerId) => {

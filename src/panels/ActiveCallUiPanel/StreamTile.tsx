@@ -52,6 +52,7 @@ export const StreamTile = observer(function StreamTile(props: Props) {
   const { oLastNameIsFirst } = useSession().userSettingsStore
   const { isShown, show } = useFleeting()
   const [isMenuOpen, setIsMenuOpen] = useState(false)
+  const [isFocused, setIsFocused] = useState(false)
   const setSlot = useVideoSlot(callStream.streamKey)
   const { oVideo, type } = callStream
   const isPaused = Boolean(oVideo && !oVideo.active)
@@ -59,11 +60,15 @@ export const StreamTile = observer(function StreamTile(props: Props) {
   const isSharing = type === StreamType.Sharing
   const message = isPaused ? 'content.descriptions.inactive_stream' : props.message
   const name = contact ? getContactFullName(contact, false, oLastNameIsFirst) : ''
-  const isBarShown = mini || isShown || isMenuOpen
+  const isBarShown = mini || isShown || isMenuOpen || isFocused
+  const isOwn = !callStream.participantStore
   return (
     <figure
       className={classNames(styles.tile, mini && styles.mini, selected && styles.selected, !hasPicture && styles.blank)}
       aria-label={name}
+      tabIndex={mini || isOwn ? undefined : 0} // its controls come with the focus
+      onFocus={() => setIsFocused(true)}
+      onBlur={({ currentTarget, relatedTarget }) => setIsFocused(currentTarget.contains(relatedTarget))}
       onPointerEnter={show}
       onPointerMove={isShown ? undefined : show}
       onPointerDown={show}
@@ -90,13 +95,13 @@ export const StreamTile = observer(function StreamTile(props: Props) {
           onClick={props.onSelect}
         />
       )}
-      {connectionType && !mini && (
-        <span className={classNames(styles.connection, !isBarShown && styles.away)}>
+      {connectionType && !mini && isBarShown && (
+        <span className={styles.connection}>
           <ConnectionTypeBadge type={connectionType} />
         </span>
       )}
       {statistics && <TileStatistics statuses={statistics} />}
-      <TileBar {...props} name={name} isShown={isBarShown} onMenuToggle={setIsMenuOpen} />
+      {(isBarShown || isOwn) && <TileBar {...props} name={name} isShown={isBarShown} onMenuToggle={setIsMenuOpen} />}
     </figure>
   )
 })

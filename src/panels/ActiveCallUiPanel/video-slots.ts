@@ -7,7 +7,7 @@ export class VideoSlots {
   private readonly slots = new Map<string, HTMLElement>()
   private readonly surfaces = new Map<string, HTMLElement>()
   private frame = 0
-  private readonly observer = new ResizeObserver(() => this.schedule())
+  private readonly observer = new ResizeObserver(() => this.place())
 
   start() {
     // On the way down: a list that scrolls tells nobody above it.
@@ -73,10 +73,12 @@ export class VideoSlots {
       const isSeen = Boolean(box?.width && box.height)
       surface.style.visibility = isSeen ? 'visible' : 'hidden'
       if (!box || !isSeen) continue
-      const [left, top, width, height] = [box.left - area.left, box.top - area.top, box.width, box.height].map(
-        value => `${value * scale}px`,
-      )
-      Object.assign(surface.style, { transform: `translate(${left}, ${top})`, width, height })
+      const numbers = [box.left - area.left, box.top - area.top, box.width, box.height]
+      const [left, top, width, height] = numbers.map(value => `${value * scale}px`)
+      const transform = `translate(${left}, ${top})`
+      if (surface.style.transform !== transform) surface.style.transform = transform
+      if (surface.style.width !== width) surface.style.width = width
+      if (surface.style.height !== height) surface.style.height = height
     }
   }
 }

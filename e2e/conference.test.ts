@@ -1,0 +1,50 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import * as inside from './app-inside.ts'
+import { createPhone, press, SOON } from './call-page.ts'
+import { setUpApp } from './harness.ts'
+
+const app = setUpApp()
+const phone = createPhone(app)
+
+const getTiles = (page: Page) => page.getByRole('group', { name: 'People in the call' })
+
+async function invite(page: Page, name: string) {
+  await press(page, 'Add people')
+  const picker = page.getByRole('dialog', { name: 'Add people to the call' })
+  await picker.getByPlaceholder('Search').fill(name)
+  await picker.getByText(name).first().click()
+  await picker.getByRole('button', { name: 'OK' }).click()
+}
+
+/** The others whose pictures go on arriving. */
+async function findSeen(page: Page): Promise<string[]> {
+  const before = await inside.readPictures(page)
+  await new Promise(resolve => setTimeout(resolve, 1000)) // the time in which pictures are counted
+  const now = await inside.readPictures(page)
+  return ['anna', 'ben', 'clara'].filter(user => now[app.idOf(user)] > (before[app.idOf(user)] ?? 0) + 2)
+}
+
+test('somebody is proposed, let in by the owner, and seen by all; a shared screen is shown large', async () => {
+  const [anna, ben, clara] = [await phone.signIn('anna'), await phone.signIn('ben'), await phone.signIn('clara')]
+  await phone.connect(anna, ben, 'ben')
+  await invite(ben, 'Clara')
+  const proposals = anna.getByRole('dialog', { name: 'Proposed participants' })
+  await proposals.getByRole('button', { name: 'Add' }).click()
+  await press(clara, 'With video')
+  await expect.poll(() => findSeen(anna), SOON).toEqual(['ben', 'clara'])
+  await expect.poll(() => findSeen(ben), SOON).toEqual(['anna', 'clara'])
+  await expect.poll(() => findSeen(clara), SOON).toEqual(['anna', 'ben'])
+
+  await press(ben, 'Share the screen')
+  await anna.getByRole('button', { name: 'Full view', exact: true, pressed: true }).waitFor()
+  expect(await getTiles(anna).locator('video').count()).toBe(4)
+  await press(ben, 'Stop sharing the screen')
+  await anna.getByRole('button', { name: 'Full view', exact: true, pressed: false }).waitFor()
+
+  // There is room for one of three: what can't be seen is not sent.
+  await anna.setViewportSize({ width: 300, height: 165 })
+  await expect.poll(() => findSeen(anna), SOON).toHaveLength(1)
+  await anna.setViewportSize({ width: 1280, height: 720 })
+  await expect.poll(() => findSeen(anna), SOON).toEqual(['ben', 'clara'])
+})
