@@ -41,11 +41,12 @@ export const SaveQuestion = observer(function SaveQuestion({ saves, tile }: Prop
         nonClickableOverlay
         transparentOverlay
         title={t('content.descriptions.viewer_changes_unsaved')}
-        submitText={t('buttons.do_not_save')}
+        cancelText={t('buttons.do_not_save')}
         className={styles.place}
         boxClassName={styles.box}
         contentClassName={styles.answers}
-        onConfirm={() => cb(SaveActionType.DoNotSave)}
+        hideSubmitButton
+        onCancel={() => cb(SaveActionType.DoNotSave)}
       >
         <ButtonSelectList options={options} onChange={cb} />
       </ConfirmModal>

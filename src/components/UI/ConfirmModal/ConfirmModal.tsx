@@ -28,7 +28,7 @@ export type ConfirmModalProps = Pick<ModalProps, PassedOn> & {
   cancelIcon?: IconName
   submitIcon?: IconName
   /** In place of the glyph. */
-  submitText?: string
+  cancelText?: string
   /** Confirms by itself after this many milliseconds. */
   autoCloseTimeout?: number
   nonClickableOverlay?: boolean
@@ -102,7 +102,7 @@ export function ConfirmModal(props: ConfirmModalProps) {
           hideSubmitButton={props.hideSubmitButton}
           cancelIcon={props.cancelIcon}
           submitIcon={props.submitIcon}
-          submitText={props.submitText}
+          cancelText={props.cancelText}
           submitKeys={submitKeys}
         />
       )}
