@@ -6,7 +6,6 @@ import { CallStatus, ParticipantStatus, StreamType } from 'src/core/call-enums'
 import { ComposedStore } from 'src/core/composed-store'
 import { bind, log, logAs } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
-import type { TextKey } from 'src/core/i18n'
 import { PanelId } from 'src/core/panel-id'
 import { PushNotifications } from 'src/core/plugins/push-notifications'
 import { CallHistoryEventType } from 'src/core/record-enums'
@@ -15,7 +14,9 @@ import { SoundName } from '../media/sounds'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { addHistorySegment } from './call-history'
+import { limitCall } from './call-limits'
 import { CallMembers } from './call-members'
+import { CallMerge } from './call-merge'
 import { readNewsOf } from './call-news'
 import { CallParticipantStore, type CallSource } from './call-participant-store'
 import { CallStreamStore } from './call-stream-store'
@@ -24,8 +25,7 @@ import { MultiPeerCpuMonitor } from './multi-peer-cpu-monitor'
 import { OwnMedia } from './own-media'
 import { getCallStatus } from './participant-status'
 
-export const CALL_MESSAGE_TIMEOUT_MS = 5000
-export const NOT_AVAILABLE_CLOSE_DELAY_MS = 3000
+const NOT_AVAILABLE_CLOSE_DELAY_MS = 3000
 const EXISTING_CALL_ON_HOLD_NOTICE_MS = 5000
 
 export type NewCall = {
@@ -60,24 +60,19 @@ export class CallStore extends ComposedStore<NewCall> {
   merged = false
   /** The user has hung up, and needn't be told why the call is over. */
   isEndedHere = false
-  private incomingTimer: ReturnType<typeof setTimeout> | undefined
-  private holdTimer: ReturnType<typeof setTimeout> | undefined
-  private messageTimer: ReturnType<typeof setTimeout> | undefined
   private closeTimer: ReturnType<typeof setTimeout> | undefined
 
   @observable accessor oRemoteOwner = this.given.remoteOwner
   @observableRef accessor oParticipants: readonly CallParticipantStore[] = []
   @observable accessor oLocalAcceptTime: number | null = null
   @observable accessor oHoldStartTime: number | null = null
-  @observable accessor oMessage: TextKey | null = null
   @observable accessor oShowDesktopSources = false
   @observable accessor oMuteHoldSound = false
-  @observable accessor oMergeRequested = false
-  @observable accessor oMergeDeclined = false
 
   readonly cpuMonitor = new MultiPeerCpuMonitor(this)
 
   private readonly media = new OwnMedia(this)
+  readonly showMessage = this.media.showMessage
   readonly toggleMainLocalTrack = this.media.toggleMainLocalTrack
   readonly removeLocalStreams = this.media.removeLocalStreams
   readonly showSharingSources = this.media.showSharingSources
@@ -100,6 +95,11 @@ export class CallStore extends ComposedStore<NewCall> {
   readonly proposeNewParticipants = this.members.proposeNewParticipants
   readonly resolveParticipantsProposals = this.members.resolveParticipantsProposals
 
+  private readonly merging = new CallMerge(this)
+  readonly requestMergeCall = this.merging.requestMergeCall
+  readonly confirmMerge = this.merging.confirmMerge
+  readonly handleMergeDeclined = this.merging.handleMergeDeclined
+
   constructor(given: NewCall) {
     super(`Call-${given.id}`, given)
     const { userSettingsStore } = this._session
@@ -115,22 +115,16 @@ export class CallStore extends ComposedStore<NewCall> {
       reaction(() => this.cStatus, this.handleStatusChange),
       reaction(
         () => this.oLocalAcceptTime,
-        time => {
-          this.updateIncomingTimer(time === null)
-          if (time !== null) this.addLocalHistorySegment(CallHistoryEventType.Start)
-        },
+        time => time !== null && this.addLocalHistorySegment(CallHistoryEventType.Start),
       ),
       reaction(
         () => this.cIsHolded,
-        isHeld => {
-          this.updateHoldTimer(isHeld)
-          this.addLocalHistorySegment(isHeld ? CallHistoryEventType.Stop : CallHistoryEventType.Start)
-        },
+        isHeld => this.addLocalHistorySegment(isHeld ? CallHistoryEventType.Stop : CallHistoryEventType.Start),
       ),
       this.media.followSettings(),
+      ...limitCall(this),
     )
     this.setupSocketMessages(this._root.socketApi, this._session.userId, ...readNewsOf(this))
-    this.updateIncomingTimer(this.oLocalAcceptTime === null)
   }
 
   get oSelectedStream() {
@@ -147,6 +141,15 @@ export class CallStore extends ComposedStore<NewCall> {
   }
   get oProposeList() {
     return this.members.oProposeList
+  }
+  get oMergeRequested() {
+    return this.merging.oMergeRequested
+  }
+  get oMergeDeclined() {
+    return this.merging.oMergeDeclined
+  }
+  get oMessage() {
+    return this.media.oMessage
   }
   get processingAudio() {
     return this.media.processingAudio
@@ -343,23 +346,6 @@ export class CallStore extends ComposedStore<NewCall> {
     } else if (this.findParticipant(newOwner)) this.setRemoteOwner(newOwner)
   }
 
-  @bind @log('targetCallId') requestMergeCall(targetCallId: string) {
-    this.send(M.RequestMergeOut, { targetCallId })
-    this.setMergeState(true, false)
-  }
-
-  @bind handleMergeDeclined() {
-    this.setMergeState(false, true)
-  }
-
-  /** What another member has asked for. */
-  @bind @log('targetCallId') confirmMerge(targetCallId: string) {
-    this.send(M.ConfirmMergeOut, { targetCallId })
-    for (const participant of this.oParticipants) {
-      if (participant.oMergeRequestedCall?.callId === targetCallId) participant.setMergeRequestedCall(null)
-    }
-  }
-
   @bind toggleHoldSound() {
     this.setMuteHoldSound(!this.oMuteHoldSound)
   }
@@ -370,13 +356,6 @@ export class CallStore extends ComposedStore<NewCall> {
     panelsStore.setFullscreenPanel(null)
   }
 
-  /** On the user's own tile, for a moment. */
-  @bind @log('key') showMessage(key: TextKey) {
-    clearTimeout(this.messageTimer)
-    this.setMessage(key)
-    this.messageTimer = setTimeout(() => this.setMessage(null), CALL_MESSAGE_TIMEOUT_MS)
-  }
-
   @bind private handleStatusChange(status: CallStatus) {
     if (status === CallStatus.Finished) this.closeCall(true)
   }
@@ -385,24 +364,12 @@ export class CallStore extends ComposedStore<NewCall> {
     addHistorySegment(this.historyData, this._session.userId, type)
   }
 
-  @bind private updateIncomingTimer(enabled: boolean) {
-    clearTimeout(this.incomingTimer)
-    const { oTerminateIncomingCallAfter } = this._session.userSettingsStore
-    if (enabled) this.incomingTimer = setTimeout(this.declineCall, oTerminateIncomingCallAfter)
-  }
-
-  @bind private updateHoldTimer(enabled: boolean) {
-    clearTimeout(this.holdTimer)
-    const { oTerminateHeldCallAfter } = this._session.userSettingsStore
-    if (enabled) this.holdTimer = setTimeout(() => this.closeCall(), oTerminateHeldCallAfter)
-  }
-
   @bind @log() override destroy() {
     if (this.destroyed) return
     super.destroy()
     this.cpuMonitor.destroy()
     this.closeCallSearch()
-    for (const timer of [this.incomingTimer, this.holdTimer, this.messageTimer, this.closeTimer]) clearTimeout(timer)
+    clearTimeout(this.closeTimer)
     const { soundsStore, desktopApi } = this._root
     soundsStore.playSound(SoundName.HangUp, this._session.userSettingsStore.cSingleDeviceSoundConfig)
     this.endAllParticipants()
@@ -437,12 +404,5 @@ export class CallStore extends ComposedStore<NewCall> {
   }
   @actionBound @log('value') setMuteHoldSound(value: boolean) {
     this.oMuteHoldSound = value
-  }
-  @actionBound private setMergeState(isRequested: boolean, isDeclined: boolean) {
-    this.oMergeRequested = isRequested
-    this.oMergeDeclined = isDeclined
-  }
-  @actionBound private setMessage(value: TextKey | null) {
-    this.oMessage = value
   }
 }

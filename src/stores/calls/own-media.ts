@@ -1,8 +1,9 @@
-import { actionBound, compareStructural, observableRef, reaction } from 'mobx'
+import { actionBound, compareStructural, observable, observableRef, reaction } from 'mobx'
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { StreamType } from 'src/core/call-enums'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
+import type { TextKey } from 'src/core/i18n'
 import { DEVICE_ADVICE, DeviceProblem, openMediaStream } from 'src/storage/media/open-stream'
 import { getOptimizedSharedStream, hasBackground, stopMediaStream } from 'src/storage/media/streams'
 import type { CallStore } from './call-store'
@@ -10,10 +11,11 @@ import type { CallStore } from './call-store'
 type Kind = 'audio' | 'video'
 type DesktopSource = { sourceId: string; shareAudio: boolean }
 
+const CALL_MESSAGE_TIMEOUT_MS = 5000
 const MEDIA_SETTINGS_REAPPLY_DELAY_MS = 300
 const DENIED_ACCESS = ['denied', 'restricted']
 
-type Needs = '_root' | '_session' | 'localStreams' | 'cStreamsAreActual' | 'showMessage' | 'setShowDesktopSources'
+type Needs = '_root' | '_session' | 'localStreams' | 'cStreamsAreActual' | 'setShowDesktopSources'
 
 /** The user's own microphone, camera and shared screen in one call. Whatever opens late finds out whether it is still wanted. */
 export class OwnMedia {
@@ -22,6 +24,10 @@ export class OwnMedia {
   @observableRef private accessor opening: Readonly<Record<Kind, symbol | null>> = { audio: null, video: null }
   private sharing: symbol | null = null
   private timer: ReturnType<typeof setTimeout> | undefined
+  private messageTimer: ReturnType<typeof setTimeout> | undefined
+
+  /** What the user's own tile says for a moment. */
+  @observable accessor oMessage: TextKey | null = null
 
   constructor(private readonly call: Pick<CallStore, Needs>) {}
 
@@ -30,6 +36,12 @@ export class OwnMedia {
   }
   get processingVideo() {
     return this.opening.video !== null
+  }
+
+  @bind @log('key') showMessage(key: TextKey) {
+    clearTimeout(this.messageTimer)
+    this.setMessage(key)
+    this.messageTimer = setTimeout(() => this.setMessage(null), CALL_MESSAGE_TIMEOUT_MS)
   }
 
   /** Another device, quality or background was chosen: what is on is opened anew. */
@@ -69,7 +81,7 @@ export class OwnMedia {
     const isOn = Boolean((type === 'audio' ? oAudio : oVideo) ?? this.opening[type])
     if (!(forceState ?? !isOn)) return this.drop(type)
     if (this.opening[type]) return
-    if (type === 'video' && !this.isCameraThere()) this.call.showMessage('content.descriptions.camera_not_available')
+    if (type === 'video' && !this.isCameraThere()) this.showMessage('content.descriptions.camera_not_available')
     await this.open(type)
   }
 
@@ -111,7 +123,7 @@ export class OwnMedia {
       type === 'video' ? oVideoModificator : null,
     )
     if (!stream) {
-      if (isWanted()) this.call.showMessage(DEVICE_ADVICE[problem])
+      if (isWanted()) this.showMessage(DEVICE_ADVICE[problem])
       return null
     }
     if (!isWanted() || !this.call.cStreamsAreActual) {
@@ -129,7 +141,7 @@ export class OwnMedia {
     const { oAudio, oVideo } = this.call.localStreams[StreamType.Main]
     if ((type === 'audio' ? oAudio : oVideo)?.track !== track) return
     this.setTrack(type, null)
-    this.call.showMessage(DEVICE_ADVICE[DeviceProblem.Lost])
+    this.showMessage(DEVICE_ADVICE[DeviceProblem.Lost])
   }
 
   /** Lets go of everything, also of what is still being opened. */
@@ -179,6 +191,11 @@ export class OwnMedia {
 
   close() {
     clearTimeout(this.timer)
+    clearTimeout(this.messageTimer)
     this.removeLocalStreams()
+  }
+
+  @actionBound private setMessage(value: TextKey | null) {
+    this.oMessage = value
   }
 }

@@ -158,7 +158,10 @@ export class StreamsController extends BaseStore {
       while (this.localUpdateRequested) {
         this.localUpdateRequested = false
         const limit = this.cLocalVideoTrackLimit
-        await updateVideoSenderLimit(this.type, limit)
+        // A picture of another size than asked for is better than none.
+        await updateVideoSenderLimit(this.type, limit).catch(error =>
+          console.warn('The size of an own picture:', error),
+        )
         await replaceTrack(this.type, 'video', limit.active)
       }
     } catch (error) {
