@@ -434,6 +434,14 @@ export const readPictures = async (page: Page) =>
     return counts
   })
 
+/** What the user's own camera sends to the running call. */
+export const readOwnPicture = async (page: Page) =>
+  (await getSession(page)).evaluate(({ callManagerStore }) => {
+    const call = callManagerStore.cCallsList.find(({ cIsActive }) => cIsActive)
+    const track = call?.localStreams.Main.oVideo?.track
+    return track ? ('originalTrack' in track ? 'with a background' : 'as it is') : 'none'
+  })
+
 /** A call in which as many tiles show the picture of this device's camera. Nobody else is in it; they are those of `samplePeople`. */
 export async function openSampleConference(page: Page, tiles: number) {
   const session = await getSession(page)

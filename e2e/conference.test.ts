@@ -48,3 +48,15 @@ test('somebody is proposed, let in by the owner, and seen by all; a shared scree
   await anna.setViewportSize({ width: 1280, height: 720 })
   await expect.poll(() => findSeen(anna), SOON).toEqual(['ben', 'clara'])
 })
+
+test('whoever tries out a camera during a call is not seen meanwhile, and comes back before the chosen background', async () => {
+  const [anna, ben] = [await phone.signIn('anna'), await phone.signIn('ben')]
+  await phone.connect(anna, ben, 'ben')
+  await press(anna, 'Menu')
+  await press(anna, 'Audio and video')
+  await expect.poll(() => inside.readOwnPicture(anna)).toBe('none')
+  await press(anna, 'Blur')
+  await anna.getByRole('region', { name: 'Audio and video' }).getByRole('button', { name: 'Close' }).click()
+  await expect.poll(() => inside.readOwnPicture(anna), SOON).toBe('with a background')
+  await expect.poll(() => findSeen(ben), SOON).toEqual(['anna'])
+})

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { calculateCallTilesLayout } from 'src/core/call-tiles'
+import { calculateCallTilesLayout } from 'src/stores/calls/call-tiles-layout'
 
 export type TilePlace = { style: CSSProperties; avatarSize: number }
 export type Arrangement = { places: readonly TilePlace[]; height: number | string }
