@@ -118,6 +118,17 @@ it('another camera takes the place of the first one for everybody', async () => 
   expect([first?.readyState, sender.track?.readyState]).toEqual(['ended', 'live'])
 })
 
+it('whoever chooses a background is not seen without it for another moment', async () => {
+  await exchange.connect(anna, ben)
+  await callOf(anna).toggleMainLocalTrack('video', true)
+  const own = callOf(anna).localStreams[StreamType.Main]
+  const { track } = own.oVideo!
+  runInAction(() => Object.assign(anna.settings, { oVideoModificator: { type: 'BackgroundBlur' } }))
+  expect([track.readyState, own.oVideo]).toEqual(['ended', null])
+  await exchange.wait(10_000) // nothing can be drawn here: the camera stays off
+  expect(own.oVideo).toBeNull()
+})
+
 describe('a request', () => {
   it('that comes twice changes nothing; a busy line refuses others', async () => {
     await exchange.connect(anna, ben)

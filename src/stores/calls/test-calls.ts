@@ -24,6 +24,7 @@ function createDevice(userId: string, send: (message: Message) => void) {
     },
     ...{ oTerminateIncomingCallAfter: 120_000, oTerminateHeldCallAfter: 900_000, oSelectedCamera: 'camera' },
     ...{ cActiveAudioConstraints: true, cActiveVideoConstraints: {}, oInterfaceLanguage: 'en' },
+    oVideoModificator: null as object | null,
     ...{ oSharingQuality: 'High', oSharingFramerate: 'F3', oShareAudioDesktop: false },
     areDevicesReadyForCom: () => true,
   })
