@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { createPhone, expectTalk, press } from './call-page.ts'
 import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
 
 const app = setUpApp()
 const phone = createPhone(app)
@@ -88,4 +89,59 @@ test('a link that the server does not know opens the app as always', async () =>
   const page = await app.open('/?params=unknown')
   await page.getByLabel('Username').waitFor()
   expect(await page.getByRole('dialog').count()).toBe(0)
+})
+
+test('a link to a conference is written into the message once the draft may go, and invites a guest', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  const field = getField(page)
+  await field.click()
+  await page.keyboard.type('A draft')
+  const ask = async (answer: 'first' | 'last') => {
+    await page.getByRole('button', { name: 'Conference invitation' }).click()
+    await page.getByRole('button', { name: 'Audio only' }).click()
+    const question = page.getByRole('dialog').filter({ hasText: 'Replace your draft?' })
+    await question.getByRole('button')[answer]().click()
+    await question.waitFor({ state: 'detached' })
+  }
+  await ask('first')
+  expect(await field.innerText()).toContain('A draft')
+  await ask('last')
+  const link = await field.getByRole('link').getAttribute('href')
+  expect(await field.innerText()).toMatch(/^I invite you to a conference/)
+
+  const guest = await app.open(new URL(link!).search)
+  await goOn(guest).click()
+  await guest.getByRole('dialog', { name: 'Guest' }).getByLabel('Guest name').waitFor()
+})
+
+test('somebody without an account is invited by e-mail, written to, and known by the name that was typed', async () => {
+  const page = await app.open('/', { permissions: ['clipboard-read', 'clipboard-write'] })
+  await app.signIn(page, 'anna')
+  const invite = async (email: string) => {
+    await page.keyboard.press('Control+r')
+    const form = page.getByRole('dialog', { name: 'Invitation by e-mail' })
+    await form.getByLabel('First name').fill('Hanna')
+    await form.getByLabel('Last name').fill('Weber')
+    await form.getByLabel('E-mail', { exact: true }).fill(email)
+    await form.getByLabel('Personal notes').fill('Your <b>knee</b>:\nsend it here.')
+    await form.getByRole('button').last().click()
+    return form
+  }
+  const email = 'hanna.weber@example.org'
+  await invite(email)
+  await page.getByRole('dialog').filter({ hasText: 'The person is invited' }).getByRole('button').click()
+  const copied = await page.evaluate(() => navigator.clipboard.readText())
+  expect(copied).toMatch(/^\d{16} Weber$/)
+  await page.getByRole('article').getByText('Your <b>knee</b>:').waitFor()
+  await expect.poll(async () => (await inside.readAddressees(page)).to).toContain('Weber')
+  expect((await app.readMails(email)).map(({ link }) => link)).toEqual([expect.stringContaining('?params=')])
+
+  await invite(email)
+  await page.getByRole('dialog').filter({ hasText: 'You already have a chat' }).getByRole('button').click()
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(copied)
+  const own = await inside.readProfile(page)
+  const form = await invite(String(own.email))
+  await page.getByText('belongs to your own account').waitFor()
+  expect(await form.getByLabel('Last name').inputValue()).toBe('')
 })

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { attempt } from 'src/components/attempt'
 import { AdvancedSearch } from 'src/components/contacts/AdvancedSearch/AdvancedSearch'
 import { SearchFilters } from 'src/components/contacts/AdvancedSearch/SearchFilters/SearchFilters'
 import { ContactActions } from 'src/components/contacts/ContactActions/ContactActions'
@@ -14,7 +15,7 @@ import { PanelId } from 'src/core/panel-id'
 /** Where a session begins: everybody to write to, and the ways to invite somebody new. */
 export const HomeUiPanel = observer(function HomeUiPanel() {
   const t = useTranslation()
-  const { dashboardSearch, selectionStore, panelsStore, inviteStore, communicationStore } = useSession()
+  const { dashboardSearch, selectionStore, panelsStore, inviteStore, communicationStore, isGuest } = useSession()
   const { oSingleMode, cActiveContact, cActiveListParticipantsIds } = selectionStore
   // The chat shows the addressees itself.
   const showsAddressees = !panelsStore.oVisiblePanels.has(PanelId.Dialog)
@@ -22,17 +23,17 @@ export const HomeUiPanel = observer(function HomeUiPanel() {
     <SearchContext value={dashboardSearch}>
       <SubHeader>
         <SearchFilters noVerticalMargin />
-        {inviteStore && (
+        {!isGuest && (
           <>
             <Button
               icon="conference"
               tooltipText={t('buttons.invitations_conference')}
-              onClick={() => inviteStore.openInviteConference()}
+              onClick={inviteStore.openInviteConference}
             />
             <Button
               icon="callInvitation"
               tooltipText={t('buttons.invitations_one_click')}
-              onClick={() => inviteStore.openQuickInvite()}
+              onClick={attempt(inviteStore.openQuickInvite)}
             />
           </>
         )}

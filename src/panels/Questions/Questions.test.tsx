@@ -28,6 +28,7 @@ function show(inSight: PanelId[]) {
       confirmDelete: () => {},
     },
     chatStore: { _chatFileSaveStore: {} },
+    inviteStore: {},
     editorStore: {
       _editorUiStore: {},
       _editorLinksStore: {},

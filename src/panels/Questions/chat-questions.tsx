@@ -214,13 +214,13 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
   {
     name: 'quickInvite',
     over: PanelId.Dialog,
-    ask: ({ inviteStore }) => inviteStore?.oShowQuickInviteModal && <QuickInviteModal />,
+    ask: ({ inviteStore }) => inviteStore.oShowQuickInviteModal && <QuickInviteModal />,
   },
   {
     name: 'quickInviteSent',
     over: PanelId.Dialog,
     ask({ inviteStore }, t) {
-      const success = inviteStore?.oQuickInviteSuccess
+      const success = inviteStore.oQuickInviteSuccess
       const title = 'modal.quick_invite_quorl_id_copied'
       return (
         success && {
@@ -233,6 +233,6 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
   {
     name: 'conferences',
     over: PanelId.Dialog,
-    ask: ({ inviteStore }) => inviteStore?.oShowInviteConferenceModal && <InviteConferenceModal />,
+    ask: ({ inviteStore }) => inviteStore.oShowInviteConferenceModal && <InviteConferenceModal />,
   },
 ]

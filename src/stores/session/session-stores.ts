@@ -6,6 +6,8 @@ import { ContactsStore } from '../contacts/contacts-store'
 import { DevicesStore } from '../devices/devices-store'
 import { DicomBridgeStore } from '../dicom-bridge/dicom-bridge-store'
 import { EditorStore } from '../editor/editor-store'
+import { InviteStore } from '../invitations/invite-store'
+import { UrlGeneratorStore } from '../invitations/url-generator-store'
 import { JobsManagerStore } from '../jobs/jobs-manager-store'
 import { NavigatorsStore } from '../navigators/navigators-store'
 import { PanelsStore } from '../panels/panels-store'
@@ -17,14 +19,13 @@ import { UserSettingsStore } from '../settings/user-settings-store'
 import { StatusesStore } from '../statuses-store'
 import { ConnectionsManager } from '../transfer/connections-manager'
 import { ViewerStore } from '../viewer/viewer-store'
-import type { ComingStores } from './coming-stores'
 import type { SessionStore } from './session-store'
 
 /**
  * The stores of one signed-in user, all made at sign-in. What is heavy in them is fetched when it is used: see
  * `ViewerStore`.
  */
-export interface SessionStores extends ComingStores {
+export interface SessionStores {
   userSettingsStore: UserSettingsStore
   usersStatusesStore: StatusesStore
   comStatusesStore: StatusesStore
@@ -44,6 +45,8 @@ export interface SessionStores extends ComingStores {
   devicesStore?: DevicesStore
   viewerStore: ViewerStore
   navigatorsStore: NavigatorsStore
+  urlGeneratorStore: UrlGeneratorStore
+  inviteStore: InviteStore
   /** Only where other medical software runs beside the app. */
   dicomBridgeStore?: DicomBridgeStore
 }
@@ -56,8 +59,8 @@ type Row<Store> = {
 }
 
 type Table = {
-  [Field in Exclude<keyof SessionStores, keyof ComingStores>]-?: Row<NonNullable<SessionStores[Field]>>
-} & Record<keyof ComingStores | 'oCompanyAdmin', { end: number }>
+  [Field in keyof SessionStores]-?: Row<NonNullable<SessionStores[Field]>>
+} & Record<'oCompanyAdmin', { end: number }>
 
 /** In the order in which they are made: later ones read earlier ones. */
 const SESSION_STORES: Table = {
@@ -110,8 +113,8 @@ const SESSION_STORES: Table = {
   panelsStore: { end: 18, make: session => new PanelsStore(session) },
   chatStore: { end: 9, make: session => new ChatStore(session._root, session) },
 
-  inviteStore: { end: 7 },
-  urlGeneratorStore: { end: 21 },
+  urlGeneratorStore: { end: 21, make: session => new UrlGeneratorStore(session._root, session) },
+  inviteStore: { end: 7, make: session => new InviteStore(session) },
   /** Made when the user's profile names a company. */
   oCompanyAdmin: { end: 4 },
 }

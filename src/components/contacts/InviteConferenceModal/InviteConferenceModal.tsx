@@ -9,29 +9,29 @@ import styles from './InviteConferenceModal.module.css'
 export const InviteConferenceModal = observer(function InviteConferenceModal() {
   const t = useTranslation()
   const { isGuest, inviteStore, urlGeneratorStore } = useSession()
-  const schedule = (createLink?: () => Promise<unknown>) => {
-    inviteStore?.closeInviteConference()
-    createLink?.().catch(error => console.error('There is no link for the conference', error))
+  const schedule = (createLink: () => Promise<void>) => {
+    inviteStore.closeInviteConference()
+    createLink().catch(error => console.error('There is no link for the conference', error))
   }
   return (
     <ConfirmModal
       title={t('content.labels.conferences')}
       hideCancelButton
       hideSubmitButton
-      onCancel={inviteStore?.closeInviteConference}
+      onCancel={inviteStore.closeInviteConference}
       contentClassName={styles.kinds}
     >
       <Button
         theme={ButtonTheme.Secondary}
         disabled={isGuest}
-        onClick={() => schedule(urlGeneratorStore?.createVideoConferenceLink)}
+        onClick={() => schedule(urlGeneratorStore.createVideoConferenceLink)}
       >
         {t('buttons.schedule_video_conference')}
       </Button>
       <Button
         theme={ButtonTheme.Secondary}
         disabled={isGuest}
-        onClick={() => schedule(urlGeneratorStore?.createAudioConferenceLink)}
+        onClick={() => schedule(urlGeneratorStore.createAudioConferenceLink)}
       >
         {t('buttons.schedule_audio_conference')}
       </Button>

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type KeyboardEvent, useState } from 'react'
 import { useForm } from 'react-hook-form'
-import type { QuickInvite } from 'src/stores/session/coming-stores'
+import type { QuickInvite } from 'src/stores/invitations/invite-store'
 import { useSession } from '../../contexts'
 import { ConnectedController } from '../../forms/ConnectedController'
 import { FORM_RULES } from '../../forms/form-rules'
@@ -27,7 +27,7 @@ export const QuickInviteModal = observer(function QuickInviteModal() {
   const send = handleSubmit(async invite => {
     setIsSending(true)
     try {
-      if (await inviteStore?.sendQuickInvite(invite)) reset(EMPTY)
+      if (await inviteStore.sendQuickInvite(invite)) reset(EMPTY)
     } finally {
       setIsSending(false)
     }
@@ -36,7 +36,7 @@ export const QuickInviteModal = observer(function QuickInviteModal() {
     <ConfirmModal
       title={t('modal.invitations_one_click')}
       disabled={isSending}
-      onCancel={inviteStore?.closeQuickInvite}
+      onCancel={inviteStore.closeQuickInvite}
       onConfirm={() => void send()}
     >
       <Form onKeyDown={keepEnter}>

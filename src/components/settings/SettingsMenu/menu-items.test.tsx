@@ -16,6 +16,7 @@ const member = {
   oCompanyAdmin: null,
   panelsStore: {},
   callManagerStore: {},
+  inviteStore: {},
 }
 const sessions = {
   nobody: null,

@@ -121,12 +121,12 @@ export const SETTINGS_MENU_GROUPS: readonly { title: TextKey; entries: readonly 
       {
         item: SettingsMenuItem.InviteConference,
         isShown: isMember,
-        getAction: ({ session }) => session?.inviteStore?.openInviteConference,
+        getAction: ({ session }) => session?.inviteStore.openInviteConference,
       },
       {
         item: SettingsMenuItem.InviteOneClick,
         isShown: isMember,
-        getAction: ({ session }) => session?.inviteStore?.openQuickInvite,
+        getAction: ({ session }) => session?.inviteStore.openQuickInvite,
       },
       { item: SettingsMenuItem.Login, isShown: isNoWebInvitation, getAction: ({ root }) => root.openAuth },
       { item: SettingsMenuItem.LogoutModal, isShown: isSignedIn, Dialog: LogoutDialog },
