@@ -39,6 +39,12 @@ export enum SortedThumbType {
   Series = 'Series',
 }
 
+/** The two views of one examination, taken at the same time. */
+export enum BiPlaneImageType {
+  A = 'A',
+  B = 'B',
+}
+
 /** How a source is shown. */
 export enum ViewMode {
   /** A picture through the imaging toolkit, with its tools. */

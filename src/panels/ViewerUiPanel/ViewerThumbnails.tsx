@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect, useRef } from 'react'
+import { Fragment, useEffect, useRef } from 'react'
 import { useSession } from 'src/components/contexts'
 import { classNames } from 'src/components/UI/class-names'
 import { Icon, type IconName } from 'src/components/UI/Icon/Icon'
 import { Tooltip } from 'src/components/UI/Tooltip/Tooltip'
 import { formatDateTime } from 'src/core/formatters'
-import { SortedThumbType, ViewMode } from 'src/core/viewer/viewer-sources'
+import { BiPlaneImageType, SortedThumbType, ViewMode } from 'src/core/viewer/viewer-sources'
 import { MessageFileViewModel } from 'src/stores/chat/message-file-view-model'
 import type { SortedThumb } from 'src/stores/viewer/strip'
 import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
@@ -22,10 +22,18 @@ export const ViewerThumbnails = observer(function ViewerThumbnails({ board }: Pr
   if (!oViewerThumbPreview || board.oSrcList.length < 2) return null
   return (
     <div className={styles.strip}>
-      {board.cSortedThumbs.map(thumb => {
+      {board.cSortedThumbs.map((thumb, i, thumbs) => {
         if (thumb.type === SortedThumbType.Study) return <Study key={`study ${thumb.id}`} board={board} thumb={thumb} />
         const source = board.getSrcById(thumb.id)
-        return source && <Thumbnail key={thumb.id} board={board} source={source} />
+        const isFirstFile = i > 0 && thumb.type === SortedThumbType.Default && thumbs[i - 1].type !== thumb.type
+        return (
+          source && (
+            <Fragment key={thumb.id}>
+              {isFirstFile && <i className={styles.gap} />}
+              <Thumbnail board={board} source={source} plane={thumb.imageType} />
+            </Fragment>
+          )
+        )
       })}
     </div>
   )
@@ -45,7 +53,9 @@ const Study = observer(function Study({ board, thumb: { id, study } }: Props & {
   )
 })
 
-const Thumbnail = observer(function Thumbnail({ board, source }: Props & { source: ShownSource }) {
+type ThumbnailProps = Props & { source: ShownSource; plane?: BiPlaneImageType }
+
+const Thumbnail = observer(function Thumbnail({ board, source, plane }: ThumbnailProps) {
   const [caption] = useCaption(source)
   const text = useThumbnailText(source)
   const button = useRef<HTMLButtonElement>(null)
@@ -76,6 +86,9 @@ const Thumbnail = observer(function Thumbnail({ board, source }: Props & { sourc
             size={56}
             className={classNames(styles.glyph, !store && styles.unseen)}
           />
+        )}
+        {plane && (
+          <span className={classNames(styles.plane, plane === BiPlaneImageType.B && styles.second)}>{plane}</span>
         )}
         {length && <span className={styles.length}>{length}</span>}
         {progress !== null && (

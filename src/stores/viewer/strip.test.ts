@@ -1,14 +1,15 @@
 import { expect, it } from 'vitest'
-import { ViewerSourceOrigin, ViewMode } from 'src/core/viewer/viewer-sources'
+import { BiPlaneImageType, ViewerSourceOrigin, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { DicomMetadata } from 'src/storage/records'
 import { getSourceOrder, sortThumbs } from './strip'
 
 const { Chat, Wado } = ViewerSourceOrigin
 
-const file = (id: string) => ({ id, viewMode: ViewMode.Pdf })
+const file = (id: string) => ({ id, viewMode: ViewMode.Pdf, store: null })
 /** "a1" is the series 1 of the study a. */
 const series = (id: string, studyDate?: number, seriesDate?: number) => ({
   id,
+  store: null,
   viewMode: ViewMode.Dicom,
   dicomMetadata: { studyId: id[0], seriesId: id.slice(0, 2), studyDate, seriesDate } as DicomMetadata,
 })
@@ -30,4 +31,22 @@ it.each([
   const thumbs = sortThumbs(sources, place)
   expect(thumbs.map(({ id, study }) => (study ? `[${id}]` : id)).join(' ')).toBe(expected)
   expect(getSourceOrder(thumbs).join(' ')).toBe(expected.replace(/\[.\] /g, ''))
+})
+
+it('the two views of an examination stand side by side, the newest pair first', () => {
+  const plane = (id: string, partner: string, createdAt: number) => ({
+    ...series('a1', 1),
+    id,
+    viewMode: ViewMode.DicomBiPlane,
+    store: {
+      oPlane: {
+        imageType: id.startsWith('A') ? BiPlaneImageType.A : BiPlaneImageType.B,
+        ...{ sopInstanceId: id, referencedSopInstanceId: partner, createdAt },
+      },
+    },
+  })
+  const unread = { ...plane('A0', '', 9), store: { oPlane: null } }
+  const planes = [plane('B1', 'A1', 1), plane('A1', 'B1', 1), unread, plane('A2', 'B2', 2), plane('B2', 'A2', 2)]
+  const thumbs = sortThumbs(planes, Chat)
+  expect(thumbs.map(({ id, imageType = '' }) => id + imageType).join(' ')).toBe('a A2A B2B A1A B1B')
 })

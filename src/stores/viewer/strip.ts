@@ -1,16 +1,18 @@
-import { SortedThumbType, ViewerSourceOrigin, ViewMode } from 'src/core/viewer/viewer-sources'
+import { BiPlaneImageType, SortedThumbType, ViewerSourceOrigin, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { DicomMetadata } from 'src/storage/records'
-import type { ShownSource } from './viewer-source'
+import type { Plane, ShownSource } from './viewer-source'
 
 /** An entry of the strip: a source, or the head of a study with the study's id. */
 export type SortedThumb = {
   type: SortedThumbType
   id: string
   study?: DicomMetadata
+  /** Which of two views it is. */
+  imageType?: BiPlaneImageType
 }
 
-type Listed = Pick<ShownSource, 'id' | 'viewMode' | 'dicomMetadata'>
-type Entry = { id: string; metadata: DicomMetadata }
+type Listed = Pick<ShownSource, 'id' | 'viewMode' | 'dicomMetadata'> & { store: { oPlane?: Plane | null } | null }
+type Entry = { id: string; metadata: DicomMetadata; viewMode: ViewMode; plane?: Plane | null }
 
 const STUDY_MODES: readonly ViewMode[] = [ViewMode.Dicom, ViewMode.DicomBiPlane, ViewMode.DicomPdf, ViewMode.DicomSr]
 
@@ -23,12 +25,31 @@ function groupBy<T>(items: T[], keyOf: (item: T) => string): T[][] {
   return [...groups.values()]
 }
 
+const isB = ({ imageType }: Plane) => Number(imageType === BiPlaneImageType.B)
+
+/** Each view is followed by the one that was taken with it, the newest first. */
+function pairPlanes(series: readonly Entry[]): SortedThumb[] {
+  const planes = series.flatMap(({ id, plane }) => (plane ? { id, ...plane } : []))
+  planes.sort((a, b) => isB(a) - isB(b) || byDate(a.createdAt, b.createdAt))
+  const paired = planes.flatMap(plane => [
+    plane,
+    ...planes.filter(other => other.sopInstanceId === plane.referencedSopInstanceId),
+  ])
+  const ids = new Map(paired.map(({ id, imageType }) => [id, imageType]))
+  return Array.from(ids, ([id, imageType]) => ({ type: SortedThumbType.DicomBiPlane, id, imageType }))
+}
+
+const listSeries = (series: readonly Entry[]): SortedThumb[] =>
+  series[0].viewMode === ViewMode.DicomBiPlane
+    ? pairPlanes(series)
+    : [{ type: SortedThumbType.Series, id: series[0].id }]
+
 /** The order of the strip: studies with their series, then all other files as they came. */
 export function sortThumbs(sources: readonly Listed[], place: ViewerSourceOrigin): SortedThumb[] {
   const others: SortedThumb[] = []
   const medical: Entry[] = []
-  for (const { id, dicomMetadata: metadata, viewMode } of sources) {
-    if (metadata && STUDY_MODES.includes(viewMode)) medical.push({ id, metadata })
+  for (const { id, dicomMetadata: metadata, viewMode, store } of sources) {
+    if (metadata && STUDY_MODES.includes(viewMode)) medical.push({ id, metadata, viewMode, plane: store?.oPlane })
     else others.push({ type: SortedThumbType.Default, id })
   }
   const studies = groupBy(medical, ({ metadata }) => metadata.studyId)
@@ -37,13 +58,10 @@ export function sortThumbs(sources: readonly Listed[], place: ViewerSourceOrigin
     studies.sort(([a], [b]) => byDate(a.metadata.studyDate, b.metadata.studyDate))
   }
   const thumbs = studies.flatMap(study => {
-    const series = groupBy(study, ({ metadata }) => metadata.seriesId).map(([first]) => first)
-    series.sort((a, b) => byDate(a.metadata.seriesDate, b.metadata.seriesDate))
+    const series = groupBy(study, ({ metadata }) => metadata.seriesId)
+    series.sort(([a], [b]) => byDate(a.metadata.seriesDate, b.metadata.seriesDate))
     const { metadata } = study[0]
-    return [
-      { type: SortedThumbType.Study, id: metadata.studyId, study: metadata },
-      ...series.map(({ id }) => ({ type: SortedThumbType.Series, id })),
-    ]
+    return [{ type: SortedThumbType.Study, id: metadata.studyId, study: metadata }, ...series.flatMap(listSeries)]
   })
   return [...thumbs, ...others]
 }

@@ -1,6 +1,6 @@
 import type { AttachmentType } from 'src/core/media/file-types'
 import type { Modality } from 'src/core/viewer/dicom-kinds'
-import type { TileName, ViewMode } from 'src/core/viewer/viewer-sources'
+import type { BiPlaneImageType, TileName, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { ViewerBind, ViewerToolGroup } from 'src/core/viewer/viewer-tools'
 import type { DicomMetadata } from 'src/storage/records'
 import type { DicomTagRow } from 'src/imaging/dicom-parser-service'
@@ -62,6 +62,15 @@ export type SourceBinds = {
   closeViewTags(): void
 }
 
+/** One of two views that were taken at the same time. */
+export type Plane = {
+  imageType: BiPlaneImageType
+  sopInstanceId: string
+  /** The image of the other view. */
+  referencedSopInstanceId: string
+  createdAt?: number
+}
+
 /** What shows one source; each way of showing has its own, the imaging toolkit's too. */
 export type SourceStore = {
   /** It can't be shown. */
@@ -73,6 +82,8 @@ export type SourceStore = {
   readonly canZoom: boolean
   zoomIn(tile: TileName): void
   zoomOut(tile: TileName): void
+  /** Null where the image doesn't tell to which other one it belongs. */
+  readonly oPlane?: Plane | null
   /** The tools of what the imaging toolkit shows; null while that is being opened. */
   readonly oBindsStore?: SourceBinds | null
   /** What a tile shows through the toolkit. */
