@@ -61,7 +61,8 @@ export async function preparePicture(
   const above = hasThumbnail ? OWN_THUMBNAIL_SIZE : Number.POSITIVE_INFINITY
   if (typeof OffscreenCanvas === 'undefined') return prepareOnPage(blob, type, isScaled, above)
   const megapixels = isScaled ? COMPRESS_TO_MEGAPIXEL_SCALE : null
-  const wish = { blob, type, megapixels, thumbnail: { ...THUMBNAIL, background: 'white', above } }
+  const thumbnail = hasThumbnail ? { ...THUMBNAIL, background: 'white', above } : null
+  const wish = { blob, type, megapixels, thumbnail }
   const prepared = await workers.lend(worker => worker.runWithin(TIMEOUT_MS, 'preparePicture', wish)).catch(() => null)
   for (const made of [prepared?.scaled, prepared?.thumbnail]) if (made) markAsLasting(made)
   return prepared

@@ -1,4 +1,5 @@
 import { AttachmentType, GRID_SIZE_PX, GridSize, JPEG_MIME } from 'src/core/media/file-types'
+import { within } from 'src/core/plugins/http'
 import { fitSize } from 'src/core/media/fit-size'
 import { getBlobFromUrl } from './addresses'
 import { findBlob } from './blob-addresses'
@@ -117,6 +118,9 @@ async function drawCover(url: string): Promise<Blob | null> {
   }
 }
 
+/** Some readers of damaged files never answer. */
+const TIMEOUT_MS = 30_000
+
 /** The other kinds are shown by their name or icon. */
 const THUMBNAILS: Partial<Record<AttachmentType, (url: string) => Promise<Blob | null>>> = {
   [AttachmentType.Image]: drawOnWhite,
@@ -130,7 +134,7 @@ const THUMBNAILS: Partial<Record<AttachmentType, (url: string) => Promise<Blob |
 /** Null for what has no picture, or when the part that draws it can't be fetched. */
 export async function getThumbnail(type: AttachmentType, url: string): Promise<Blob | null> {
   try {
-    return (await THUMBNAILS[type]?.(url)) ?? null
+    return (await within(TIMEOUT_MS, async () => THUMBNAILS[type]?.(url))) ?? null
   } catch (error) {
     console.error('A thumbnail could not be drawn', error)
     return null

@@ -6,7 +6,7 @@ import { useRoot, useSession } from 'src/components/contexts'
 import { classNames } from 'src/components/UI/class-names'
 import { applyTheme } from 'src/components/UI/theme'
 import { TEXT_SIZES } from 'src/core/appearance'
-import { AttachmentType } from 'src/core/media/file-types'
+import { AttachmentType, type CapturedType } from 'src/core/media/file-types'
 import { Environment } from 'src/core/environment'
 import { toFileLinks } from 'src/stores/editor/file-links'
 import { HTML_MIME } from 'src/stores/editor/insert-kind'
@@ -43,13 +43,21 @@ export const Wysiwyg = observer(function Wysiwyg() {
   const insert = (data: DataTransfer, isPlain?: boolean) => {
     insertData(editorStore, data, isPlain).catch(error => console.error('Nothing was inserted', error))
   }
+  /** On a phone it would cover what opens. */
+  const hideKeyboard = () => {
+    if (Environment.isMobileOs) editorStore.oEditor?.frame.blur()
+  }
+  const record = (type: CapturedType) => () => {
+    hideKeyboard()
+    editorStore.openMediaRecorder(type)
+  }
   const handleClick = (event: MouseEvent) => {
     const target = event.target as Element
     if (event.button !== 0 || ui.toggleTileActions(target)) return
     ui.closeTileActions()
     const { url, linkPreviewUrl } = target.closest<HTMLElement>(TILES)?.dataset ?? {}
     if (url) {
-      if (Environment.isMobileOs) editorStore.oEditor?.frame.blur() // the keyboard would cover the file
+      hideKeyboard()
       return attempt(() => session.viewerStore.viewDraft(url))()
     }
     const address = linkPreviewUrl ?? target.closest('a[href]')?.getAttribute('href')
@@ -67,10 +75,13 @@ export const Wysiwyg = observer(function Wysiwyg() {
   }
   const notice = useWritingField(holder, editorStore, {
     actions: {
-      takePhoto: () => editorStore.openMediaRecorder(AttachmentType.Image),
-      recordVideo: () => editorStore.openMediaRecorder(AttachmentType.Video),
-      recordAudio: () => editorStore.openMediaRecorder(AttachmentType.Audio),
-      insertFile: () => chooser.current?.click(),
+      takePhoto: record(AttachmentType.Image),
+      recordVideo: record(AttachmentType.Video),
+      recordAudio: record(AttachmentType.Audio),
+      insertFile: () => {
+        hideKeyboard()
+        chooser.current?.click()
+      },
       openLink: links.openInsertLink,
       createPdf: attempt(editorStore.handleDownloadEditorPdf),
       clear: () => ui.setShowDeleteWarning(true),

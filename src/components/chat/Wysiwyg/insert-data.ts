@@ -33,7 +33,7 @@ const TOO_LONG = 10
 function refuseTooLong({ _root }: EditorStore, text: string): boolean {
   const limit = _root.settingsStore.oGeneralSettings.maxCharactersCount
   const isRefused = text.length > limit * TOO_LONG
-  if (isRefused) BaseStore.emitWarning({ message: 'flash.errors.max_character_limit', options: { limit } })
+  if (isRefused) BaseStore.emitWarning({ flash: true, message: 'flash.errors.max_character_limit', options: { limit } })
   return isRefused
 }
 
@@ -45,6 +45,7 @@ export async function insertData(editorStore: EditorStore, data: DataTransfer, i
   const files = [...data.files]
   const dropped = readDropped(data)
   const isOnPhone = mayBePhoneFile(data)
+  const isFilled = data.types.length > 0
   const texts = import('src/stores/editor/insert-text')
   if (own) return (await texts).insertCopy(editorStore, own)
   if (isOnPhone && (await insertPhoneFile(editorStore))) return
@@ -60,6 +61,8 @@ export async function insertData(editorStore: EditorStore, data: DataTransfer, i
   const forms = [...new Set(items.map(({ mimeType }) => mimeType))]
   const isAsked = getInsertKind(items) === InsertKind.SeveralForms
   const form = isAsked ? await editorStore._editorFilesStore.questions.askForForm(forms) : forms[0]
+  if (form === undefined && isFilled)
+    BaseStore.emitError({ flash: true, message: 'flash.errors.unsupported_paste_type' })
   if (form === null || form === undefined) return
   if (files.length && (!isAsked || files.some(({ type }) => type === form))) {
     const given = await dropped

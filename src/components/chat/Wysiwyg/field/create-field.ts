@@ -4,6 +4,7 @@ import { COMPOSER_MIME } from 'src/core/html/clipboard-html'
 import { loadGlyphs } from 'src/components/UI/Icon/glyph'
 import { debounce } from 'src/core/debounce'
 import { Environment } from 'src/core/environment'
+import { orNothing } from 'src/core/failures'
 import { type KeyUnder, translate } from 'src/core/i18n'
 import type { Language } from 'src/core/languages'
 import { parseHtml } from 'src/stores/editor/draft-html'
@@ -15,6 +16,7 @@ import { hugerte } from './component'
 import { addControls, type FieldActions } from './controls'
 import { teachDialogs } from './dialog-habits'
 import { loadFieldLanguage } from './field-languages'
+import { FONTS } from './fonts'
 import { FIELD_OPTIONS, MENUS } from './field-options'
 import { readClipboard } from './read-clipboard'
 import textStyles from './text.css?inline'
@@ -152,6 +154,16 @@ function listen(editor: Editor, { onChange, onSend, onClick, onKeyDown, onData, 
   editor.on('paste', event => take(event, event.clipboardData), true)
   // Behind the field's own work.
   editor.on('init', () => editor.on('copy cut', ({ clipboardData }) => clipboardData && onCopy(clipboardData)))
+  // Who has refused the clipboard to the app still pastes by the browser's own menu.
+  void orNothing(() => navigator.permissions.query({ name: 'clipboard-read' as PermissionName })).then(clipboard =>
+    editor.on(
+      'contextmenu',
+      event => {
+        if (clipboard?.state === 'denied') event.stopImmediatePropagation()
+      },
+      true,
+    ),
+  )
   editor.shortcuts.add('meta+13', translate('content.descriptions.shortcut_ctrl_enter_desc'), onSend)
   editor.addCommand('quorlPaste', () => {
     void readClipboard().then(data => data && onData(data, isPlain()))
@@ -178,6 +190,7 @@ export async function createField({ holder, language, actions, events, chosen }:
     language: code,
     placeholder: label,
     color_map: listColours(),
+    font_family_formats: FONTS.map(([name, stack]) => `${name ?? translate('buttons.default')}=${stack}`).join(';'),
     iframe_aria_text: label,
     emoticons_database_url: emojis,
     content_style: [fontStyles, roles, textStyles, tileStyles, tileIcons].join('\n'),

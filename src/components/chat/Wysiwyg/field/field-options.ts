@@ -26,7 +26,7 @@ export const MENUS = {
   view: 'preview visualaid visualblocks visualchars',
   insert:
     'menuInsertImage menuMediaInsert menuAudioInsert menuFileInsert menuLinkInsert inserttable | anchor hr pagebreak charmap',
-  format: 'bold italic underline strikethrough superscript subscript codeformat | blocks align lineheight',
+  format: 'bold italic underline strikethrough superscript subscript codeformat | blocks fontfamily align lineheight',
   misc: 'menuSaveEditTemplate wordcount menuRtl menuLtr print help',
 } as const
 
