@@ -212,9 +212,19 @@ export class SettingsStore extends BaseStore {
   @bind completeTexts() {
     return this.texts.load(this.cInterfaceLanguage)
   }
+  /** What is open by then shows no more words before they are there: it can't be left at a broken network. */
+  private async completeTextsInTheEnd() {
+    while (!this.destroyed) {
+      try {
+        return await this.completeTexts()
+      } catch {
+        await nextChance()
+      }
+    }
+  }
   /** For when the window can be used: the file holds far more than what is shown first. */
   @bind @log() async completeTranslations() {
-    await this.completeTexts()
+    await this.completeTextsInTheEnd()
     if (this.oVTranslateVersions.local) return
     const shipped = await this.fetchShipped(SETTINGS_FILES.translations)
     this.texts.addBuiltIn(shipped.data)
