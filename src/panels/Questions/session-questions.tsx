@@ -121,6 +121,7 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
       return (
         calls?.oPreparingCall && {
           title: t('headers.call_preparation'),
+          boxClassName: styles.devices,
           onCancel: calls.cancelPreparedCall,
           onConfirm: calls.resolvePreparedCall,
           children: AudioVideoSettings && <AudioVideoSettings />,

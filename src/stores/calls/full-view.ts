@@ -43,7 +43,8 @@ export class FullView {
   /** What was last large, or else a shared screen. */
   @bind @log('fallbackToFirst') autoSelectStream(fallbackToFirst = false) {
     const sharing = this.call.oParticipants.find(({ remoteStreams }) => remoteStreams[StreamType.Sharing].cIsActive)
-    const [first] = this.call.cAllMiniaturesSources
+    const { cAllMiniaturesSources: sources } = this.call
+    const first = sources.find(({ participant }) => participant) ?? sources[0] // nobody wants to see themselves large
     if (this.find(this.lastSelectedStream)) this.setSelectedStream(this.lastSelectedStream)
     else if (sharing) this.setSelectedStream({ participantId: sharing.userId, streamType: StreamType.Sharing })
     else this.setSelectedStream(fallbackToFirst && first ? readChoice(first) : null)

@@ -72,9 +72,15 @@ export class Segmenter {
     if (!(await navigator.gpu?.requestAdapter())) return null
     const runtime = await loadRuntime('webgpu')
     const session = await openModel(runtime, 'webgpu')
+    let input: Input | undefined
     try {
-      return new Segmenter(session, await createGpuInput(runtime))
+      input = await createGpuInput(runtime)
+      const segmenter = new Segmenter(session, input)
+      // Only now it shows whether it works. The first time also takes long, and nobody is to wait for it later.
+      await segmenter.run()
+      return segmenter
     } catch (error) {
+      input?.dispose()
       await session.release()
       throw error
     }
@@ -92,6 +98,10 @@ export class Segmenter {
     } finally {
       picture.close()
     }
+    return this.run()
+  }
+
+  private async run() {
     const output = (await this.session.run({ x: this.input.tensor }))[this.session.outputNames[0]]
     try {
       return toMaskBytes((await output.getData()) as Float32Array)

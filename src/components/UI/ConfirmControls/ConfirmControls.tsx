@@ -23,8 +23,8 @@ type Props = {
   submitText?: ReactNode
   cancelIcon?: IconName
   submitIcon?: IconName
-  /** Escape and Enter act. */
-  submitKeys?: boolean
+  /** Escape and Enter act; Enter may have another meaning in the dialog. */
+  submitKeys?: boolean | 'Escape'
   className?: string
 }
 
@@ -38,8 +38,8 @@ export function ConfirmControls(props: Props) {
     markAnswered(event)
     action()
   }
-  useKeyPress('Escape', answer(onCancel ?? onSubmit), submitKeys)
-  useKeyPress('Enter', answer(onSubmit ? (disabled ? undefined : onSubmit) : onCancel), submitKeys)
+  useKeyPress('Escape', answer(onCancel ?? onSubmit), Boolean(submitKeys))
+  useKeyPress('Enter', answer(onSubmit ? (disabled ? undefined : onSubmit) : onCancel), submitKeys === true)
 
   return (
     <div ref={row} className={classNames(styles.controls, props.className)}>

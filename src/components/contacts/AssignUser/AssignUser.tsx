@@ -60,6 +60,7 @@ export const AssignUser = observer(function AssignUser(props: AssignUserProps) {
       <ConfirmControls
         className={styles.controls}
         nativeSubmit={false}
+        submitKeys="Escape"
         disabled={!picked.length && !alreadySelected.length}
         onSubmit={() => {
           onConfirm(picked)
