@@ -245,6 +245,14 @@ const SCREENS: Screen[] = [
       await views.locator('summary').first().click()
     },
   },
+  ...['Conference invitation', 'Invitation by e-mail'].map(name => ({
+    name: `“${name}”`,
+    part: '[role=dialog]',
+    async open(page: Page) {
+      await page.getByRole('button', { name }).click()
+      await page.getByRole('dialog', { name }).waitFor()
+    },
+  })),
   {
     name: 'the search filters',
     part: '[role=dialog]',

@@ -10,6 +10,7 @@ import {
   StudyDatePreset,
 } from '../search/study-search-values'
 import { type QidoTextKey, t } from '../texts'
+import { Count } from './kit/Count'
 import { LabeledDropDownField, LabeledInputField } from './kit/fields'
 import { Popup } from './kit/Popup'
 import { QidoButton } from './kit/QidoButton'
@@ -141,7 +142,7 @@ export const StudySearchForm = observer(function StudySearchForm() {
         onClick={() => setExpanded(!isExpanded)}
       >
         {t('buttons.expand_search')}
-        {hiddenCount > 0 && <span className={styles.count}>{hiddenCount}</span>}
+        {hiddenCount > 0 && <Count>{hiddenCount}</Count>}
       </QidoButton>
       {isPicking && (
         <Popup

@@ -1,5 +1,6 @@
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { TABRIX_TAB_ID } from 'src/core/study-search/messages'
 import type { Bookmark } from '../settings/user-settings'
 
 /** A page from elsewhere may do its work, but not lead the whole window away: what is being written would be lost. */
@@ -16,6 +17,9 @@ export class IframeNavigatorStore extends BaseStore {
     this.element.title = bookmark.name
     this.element.allowFullscreen = true
     if (!bookmark.system) this.element.setAttribute('sandbox', FOREIGN_PAGE_RIGHTS)
+    // Until it has its colours, the app's own page lets the ground behind it through: nothing flashes in a dark room.
+    if (bookmark.id === TABRIX_TAB_ID)
+      Object.assign(this.element.style, { colorScheme: 'light', background: 'var(--surface)' })
     this.element.src = bookmark.url
   }
 

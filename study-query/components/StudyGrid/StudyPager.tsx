@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { QIDO_PAGE_SIZE } from '../../search/qido-query-builder'
 import { t } from '../../texts'
+import { Count } from '../kit/Count'
 import { QidoButton } from '../kit/QidoButton'
 import { useQidoRoot } from '../qido-root-context'
 import styles from './StudyPager.module.css'
@@ -24,7 +25,7 @@ export const StudyPager = observer(function StudyPager({ hiddenCount, onShowHidd
   const pagesCount = Math.ceil(oTotalCount / QIDO_PAGE_SIZE)
   return (
     <footer className={styles.pager}>
-      <span className={styles.chosen}>{chosenCount > 0 && <b>{chosenCount}</b>}</span>
+      <span className={styles.chosen}>{chosenCount > 0 && <Count>{chosenCount}</Count>}</span>
       <QidoButton
         fillMode="flat"
         startIcon="arrowLeft"
