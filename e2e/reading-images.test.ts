@@ -194,6 +194,6 @@ test('a series in the draft grows in the viewer too; the letters stay with the p
   await getViewer(page).getByText('C: -600').waitFor()
 
   await add(2)
-  await expect.poll(() => getViewer(page).locator('[data-position]').textContent()).toContain('/ 2')
+  await expect.poll(() => getViewer(page).locator('[data-position]').textContent()).toContain('of 2')
   await getViewer(page).getByRole('slider').waitFor()
 })

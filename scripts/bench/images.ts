@@ -17,7 +17,7 @@ const FEW = 200
 const MANY = 2000
 const RUNS = 3
 const SIZE = 512
-const FIELD = 'iframe[title="Write a message"]'
+export const FIELD = 'iframe[title="Write a message"]'
 const LIMIT_MS = 180_000
 
 /** Reads, hashes and stores the same files one after the other, and nothing else. */
@@ -36,7 +36,7 @@ const BARE_WORKER = `onmessage = async ({ data: files }) => {
   postMessage(performance.now() - start)
 }`
 
-async function writeSlices(folder: string, count: number) {
+export async function writeSlices(folder: string, count: number) {
   await mkdir(folder)
   const pixels = new Uint8Array(SIZE * SIZE * 2).map((_, i) => (i * 7) ^ (i >> 9))
   for (let i = 0; i < count; i++) {
@@ -49,6 +49,15 @@ async function writeSlices(folder: string, count: number) {
       [DICOM_TAGS.STUDY_ID]: ['UI', '1.2'],
       [DICOM_TAGS.SERIES_ID]: ['UI', '1.2.3'],
       [DICOM_TAGS.INSTANCE_NUMBER]: ['IS', `${i + 1}`],
+      [DICOM_TAGS.PHOTOMETRIC_INTERPRETATION]: ['CS', 'MONOCHROME2'],
+      x00280002: ['US', [1]],
+      x00280010: ['US', [SIZE]],
+      x00280011: ['US', [SIZE]],
+      x00280030: ['DS', '0.5\\0.5'],
+      x00280100: ['US', [16]],
+      x00280101: ['US', [16]],
+      x00280102: ['US', [15]],
+      x00280103: ['US', [0]],
       [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OW', pixels],
     })
     await writeFile(join(folder, `IM${i}`), slice)
@@ -56,7 +65,7 @@ async function writeSlices(folder: string, count: number) {
 }
 
 /** The app with an empty message to somebody, in a browser that keeps its files on the disk. */
-async function withComposer<T>(measure: (page: Page, folder: string) => Promise<T>): Promise<T> {
+export async function withComposer<T>(measure: (page: Page, folder: string) => Promise<T>): Promise<T> {
   await buildApp()
   const folder = await mkdtemp(join(tmpdir(), 'quorl-bench-'))
   const app = await startTestApp()
@@ -88,8 +97,8 @@ async function withComposer<T>(measure: (page: Page, folder: string) => Promise<
   }
 }
 
-/** Milliseconds from the drop of a folder until the series' tile stands in the message, which is emptied then. */
-async function importSlices(page: Page, folder: string, count: number): Promise<number> {
+/** Milliseconds from the drop of a folder until the series' tile stands in the message. */
+export async function dropSlices(page: Page, folder: string, count: number): Promise<number> {
   const { x, y } = (await page.locator(FIELD).boundingBox())!
   const browser = await page.context().newCDPSession(page)
   const drag = { x: x + 20, y: y + 20, data: { items: [], files: [folder], dragOperationsMask: 1 } }
@@ -101,6 +110,12 @@ async function importSlices(page: Page, folder: string, count: number): Promise<
   await tile.getByText(String(count), { exact: true }).waitFor({ timeout: LIMIT_MS })
   const time = performance.now() - start
   await browser.detach()
+  return time
+}
+
+/** The same, and the message is empty again. */
+async function importSlices(page: Page, folder: string, count: number): Promise<number> {
+  const time = await dropSlices(page, folder, count)
   await page.evaluate(() => root!.sessionsStore.cActiveSession!.editorStore.reset())
   return time
 }

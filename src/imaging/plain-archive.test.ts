@@ -6,6 +6,8 @@ import { crc32 } from 'node:zlib'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { ZipService } from 'src/storage/zip-service'
 import { composePlainArchive, type PlainEntry } from './plain-archive'
+import { readPlainArchive } from './read-plain-archive'
+import { readStoredEntry } from './stored-entry'
 
 const ZIP = 'application/zip'
 const entry = (name: string, text: string): PlainEntry => ({ name, content: new Blob([text]), crc: crc32(text) })
@@ -30,6 +32,38 @@ test('holds files and folders with their names, time and contents', async () => 
   expect(entries[1].lastModDate).toEqual(new Date(2024, 1, 29, 14, 30, 10))
   expect(await (await ZipService.getBlobData(entries[2]))?.text()).toBe('second')
   await ZipService.close(zipReader)
+})
+
+test('its files are found by one look at its end; any other archive is left to the library', async () => {
+  const compose = (count: number) =>
+    composePlainArchive(
+      [{ name: 'A/' }, ...Array.from({ length: count }, (_, i) => entry(`A/${i}.DCM`, `image ${i}`))],
+      ZIP,
+    )
+  for (const count of [0, 1, 5000]) {
+    const archive = compose(count)
+    const files = (await readPlainArchive(archive))!
+    expect(files).toHaveLength(count)
+    const texts = await Promise.all(
+      files.slice(-3).map(async file => new TextDecoder().decode(await readStoredEntry(file))),
+    )
+    expect(texts.at(-1)).toBe(count ? `image ${count - 1}` : undefined)
+  }
+  const bytes = new Uint8Array(await compose(2).arrayBuffer())
+  const change = (at: number, value: number) => new Blob([bytes.with(at, value)])
+  const row = bytes.length - 22 - new DataView(bytes.buffer).getUint32(bytes.length - 10, true)
+  const broken = {
+    'cut off': new Blob([bytes.slice(0, -1)]),
+    packed: change(row + 10, 8),
+    encrypted: change(row + 8, 1),
+    'another length': change(row + 24, 99),
+    'more files than rows': change(bytes.length - 12, 9),
+    'no archive': new Blob(['text']),
+  }
+  const found = await Promise.all(
+    Object.entries(broken).map(async ([name, archive]) => (await readPlainArchive(archive)) && name),
+  )
+  expect(found.filter(Boolean)).toEqual([])
 })
 
 test.skipIf(!existsSync('/usr/bin/unzip')).each([3, 66_000])(

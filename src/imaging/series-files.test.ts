@@ -5,8 +5,9 @@ import { openStoredEntry } from './stored-entry'
 
 test('images come by their numbers, those without one last, and a damaged one stays behind the one before it', () => {
   const heads = [{ number: 3 }, { isBroken: true }, {}, { number: 0 }, {}, { number: 2 }]
-  const files = heads.map((head, i) => ({ ...head, frames: i + 1, content: new Blob() }))
-  expect(orderFiles(files).map(({ frames }) => frames)).toEqual([4, 6, 1, 2, 3, 5])
+  const files = heads.map((head, i) => ({ ...head, frames: i + 1 }))
+  const ordered = orderFiles(['a', 'b', 'c', 'd', 'e', 'f'], files)
+  expect(ordered.map(({ content, frames }) => `${content}${frames}`).join(' ')).toBe('d4 f6 a1 b2 c3 e5')
 })
 
 test('a file that lies unpacked in an archive is a part of it, whatever the length of its name', async () => {

@@ -1,9 +1,19 @@
 import { ZipService } from 'src/storage/zip-service'
-import type { FileHead, HeadSource } from 'src/workers/image-work'
+import type { FileHead } from 'src/workers/image-work'
 import { imageWorker } from './image-worker'
+import { readPlainArchive } from './read-plain-archive'
+import { openStoredEntry, type StoredEntry } from './stored-entry'
 
-/** One file of a series; an unreadable one keeps its place among the others. */
-export type SeriesFile<Content = Blob> = { content: Content; frames: number }
+/** Where a file of a series lies. */
+export type ImageFile = Blob | StoredEntry
+/** An unreadable one keeps its place among the others. */
+export type SeriesFile<Content = ImageFile> = { content: Content; frames: number }
+
+/**
+ * Archives have their files in the right order as a rule. To be certain, each of them has to be looked into, for which the
+ * first image needn't wait.
+ */
+export type OpenedSeries = { files: readonly ImageFile[]; arrange: () => Promise<SeriesFile[]> }
 
 type ZipEntry = Awaited<ReturnType<typeof ZipService.readFromBlob>>['entries'][number]
 
@@ -11,31 +21,38 @@ const STORED = 0
 /** Files that have to be unpacked stand in memory as a whole. */
 const CONCURRENCY = 6
 
-const openEntry = async (archive: Blob, entry: ZipEntry): Promise<HeadSource> =>
+const openEntry = async (archive: Blob, entry: ZipEntry): Promise<ImageFile> =>
   entry.compressionMethod === STORED && !entry.encrypted
     ? { archive, offset: entry.offset, size: entry.uncompressedSize }
     : ((await ZipService.getBlobData(entry)) ?? new Blob())
 
 /** By the numbers that the device gave them; without one they come last, in the order of the archive. */
-export function orderFiles(heads: readonly FileHead[]): SeriesFile[] {
+export function orderFiles<Content>(files: readonly Content[], heads: readonly FileHead[]): SeriesFile<Content>[] {
   let last = Number.NEGATIVE_INFINITY
   return heads
-    .map(({ content, isBroken, number = Number.POSITIVE_INFINITY, frames }) => {
+    .map(({ isBroken, number = Number.POSITIVE_INFINITY, frames }, i) => {
       if (!isBroken) last = number
-      return { content, frames, number: last }
+      return { content: files[i], frames, number: last }
     })
     .sort((a, b) => (a.number === b.number ? 0 : a.number - b.number))
     .map(({ content, frames }) => ({ content, frames }))
 }
 
-const readHeads = async (files: readonly HeadSource[]) => orderFiles(await imageWorker.run('readHeads', files))
+const toSeries = (files: readonly ImageFile[]): OpenedSeries => ({
+  files,
+  arrange: async () => orderFiles(files, await imageWorker.run('readHeads', files)),
+})
 
 /** The images in the archive of a series, whatever their names. */
-export async function openSeries(archive: Blob): Promise<SeriesFile[]> {
+export async function openSeries(archive: Blob): Promise<OpenedSeries> {
+  return toSeries((await readPlainArchive(archive)) ?? (await unpack(archive)))
+}
+
+async function unpack(archive: Blob): Promise<ImageFile[]> {
   const { entries, zipReader } = await ZipService.readFromBlob(archive)
   try {
     const images = entries.filter(({ directory }) => !directory)
-    const files: HeadSource[] = []
+    const files: ImageFile[] = []
     let next = 0
     const takeOn = async () => {
       while (next < images.length) {
@@ -44,10 +61,18 @@ export async function openSeries(archive: Blob): Promise<SeriesFile[]> {
       }
     }
     await Promise.all(Array.from({ length: CONCURRENCY }, takeOn))
-    return await readHeads(files)
+    return files
   } finally {
     await ZipService.close(zipReader)
   }
 }
 
-export const openImage = (file: Blob): Promise<SeriesFile[]> => readHeads([file])
+export const openImage = (file: Blob): OpenedSeries => toSeries([file])
+
+/** All files of a series in their order, for who needs more than its images. */
+export async function listFiles({ arrange }: OpenedSeries): Promise<Blob[]> {
+  const files = await arrange()
+  return Promise.all(
+    files.map(async ({ content }) => (content instanceof Blob ? content : (await openStoredEntry(content, 0)).content)),
+  )
+}

@@ -17,3 +17,8 @@ export async function openStoredEntry({ archive, offset, size }: StoredEntry, le
   const content = archive.slice(offset + start, offset + start + size)
   return { content, start: new Uint8Array(bytes.slice(start, start + Math.min(size, length))) }
 }
+
+export async function readStoredEntry(entry: StoredEntry): Promise<ArrayBuffer> {
+  const { content, start } = await openStoredEntry(entry, entry.size)
+  return start.length === entry.size ? start.buffer : content.arrayBuffer()
+}

@@ -19,6 +19,8 @@ import { readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
 import { getScale } from './view-actions'
 import { fetchImage, type RemoteImage } from './remote-image'
+import type { ImageFile } from './series-files'
+import { readStoredEntry } from './stored-entry'
 import { findSides, readImageSides, type Sides } from './orientation'
 
 const MIB = 1024 * 1024
@@ -56,11 +58,11 @@ type LoadRequest = Parameters<typeof wadouri.dataSetCacheManager.load>[1]
 type LoadedImage = { data?: DataSet; sizeInBytes: number }
 const running = new Map<string, Promise<void>>()
 
-type Source = { file: Blob | RemoteImage; stop: AbortController }
+type Source = { file: ImageFile | RemoteImage; stop: AbortController }
 const sources: (Source | undefined)[] = []
 
 /** What names a file's first image. */
-export const addFile = (file: Blob | RemoteImage): string =>
+export const addFile = (file: ImageFile | RemoteImage): string =>
   `dicomfile:${sources.push({ file, stop: new AbortController() }) - 1}`
 export const getFrameId = (fileId: string, frame: number) => (frame > 1 ? `${fileId}&frame=${frame}` : fileId)
 
@@ -69,7 +71,9 @@ const getFileNumber = (imageId: string) => imageId.replace(/^.*:|&.*$/g, '')
 function fetchFile(number: string): Promise<ArrayBuffer> {
   const source = sources[Number(number)]
   if (!source) return Promise.reject(new Error('Nobody waits for it any more'))
-  return source.file instanceof Blob ? source.file.arrayBuffer() : fetchImage(source.file, source.stop.signal)
+  const { file, stop } = source
+  if (file instanceof Blob) return file.arrayBuffer()
+  return 'url' in file ? fetchImage(file, stop.signal) : readStoredEntry(file)
 }
 
 /** Takes images out of the memory; they can be loaded again. */

@@ -2,7 +2,8 @@ import { createCRC32 } from 'hash-wasm'
 import { messageOf } from 'src/core/failures'
 import { PDF_MIME } from 'src/core/media/file-types'
 import { sha256 } from 'src/core/bytes/sha256'
-import { openStoredEntry, type StoredEntry } from 'src/imaging/stored-entry'
+import type { ImageFile } from 'src/imaging/series-files'
+import { openStoredEntry } from 'src/imaging/stored-entry'
 import { DamagedFileError, HEAD_SIZE, isDicomFile, parseDicomFile, parseDicomHead } from 'src/imaging/dicom-file'
 import { findBareSyntax } from 'src/core/viewer/bare-dicom'
 import { addHead, makeMissingHead } from 'src/imaging/bare-image'
@@ -39,8 +40,7 @@ export type ReadImage =
   | { kind: 'broken'; reason: string; series?: string }
 
 /** What the order of a series needs of a file. */
-export type HeadSource = Blob | StoredEntry
-export type FileHead = { content: Blob; number?: number; frames: number; isBroken?: boolean }
+export type FileHead = { number?: number; frames: number; isBroken?: boolean }
 
 /** Reading at the same time: more would only wait for each other. */
 const HEADS_AT_ONCE = 16
@@ -89,19 +89,18 @@ function keep(bytes: Uint8Array<ArrayBuffer>, series: string, batch: string, fol
   return { place, written: writePrivateFile({ folder, name, offset, data: bytes }) }
 }
 
-async function readHead(source: HeadSource): Promise<FileHead> {
-  let content = new Blob()
+async function readHead(file: ImageFile): Promise<FileHead> {
   try {
-    if (source instanceof Blob) content = source
-    const opened = source instanceof Blob ? null : await openStoredEntry(source, HEAD_SIZE)
-    if (opened) content = opened.content
-    const start = opened?.start ?? new Uint8Array(await content.slice(0, HEAD_SIZE).arrayBuffer())
+    const { content, start } =
+      file instanceof Blob
+        ? { content: file, start: new Uint8Array(await file.slice(0, HEAD_SIZE).arrayBuffer()) }
+        : await openStoredEntry(file, HEAD_SIZE)
     const dataset = await parseDicomHead(start, content)
     const frames = Math.max(1, Math.floor(readNumber(dataset, DICOM_TAGS.NUMBER_OF_FRAMES) ?? 1))
-    return { content, number: readNumber(dataset, DICOM_TAGS.INSTANCE_NUMBER), frames }
+    return { number: readNumber(dataset, DICOM_TAGS.INSTANCE_NUMBER), frames }
   } catch (error) {
     console.warn('An image of a series can’t be read:', error)
-    return { content, frames: 1, isBroken: true }
+    return { frames: 1, isBroken: true }
   }
 }
 
@@ -132,7 +131,7 @@ export const imageWork = {
     }
   },
 
-  async readHeads(files: readonly HeadSource[]): Promise<FileHead[]> {
+  async readHeads(files: readonly ImageFile[]): Promise<FileHead[]> {
     const heads: FileHead[] = []
     let next = 0
     const takeOn = async () => {

@@ -35,6 +35,12 @@ export class CsAnnotations {
     this.oMarks = new Map(Array.from(this.oMarks, ([id, mark]) => [id, save(mark)]))
   }
 
+  /** The images have other places now. */
+  @actionBound follow(findPlace: (index: number) => number) {
+    const move = ({ stackIndex, saved }: Mark) => ({ stackIndex: findPlace(stackIndex), saved })
+    this.oMarks = new Map(Array.from(this.oMarks, ([id, mark]) => [id, move(mark)]))
+  }
+
   @bind removeAll() {
     for (const id of this.oMarks.keys()) removeAnnotation(id)
   }

@@ -3,7 +3,7 @@ import { TileName } from 'src/core/viewer/viewer-sources'
 import { CsDicomRendererStore } from './cs-dicom-renderer-store'
 
 /** Images that are being read, in the order in which they were asked for; the test ends each. */
-const reading = new Map<string, { succeed: () => void; fail: () => void }>()
+const reading = new Map<string, { promise: Promise<void>; succeed: () => void; fail: () => void }>()
 const loaded = new Set<string>()
 const drawn: number[] = []
 
@@ -16,15 +16,20 @@ vi.mock('src/imaging/toolkit', () => {
     getFrameId: (id: string, frame: number) => `${id}-${frame}`,
     hasRoom: () => true,
     isLoaded: (id: string) => loaded.has(id),
-    loadImage: async (id: string) =>
-      loaded.has(id) ||
-      new Promise<void>((resolve, reject) => {
-        const end = (settle: () => void) => () => (reading.delete(id), settle())
-        reading.set(id, {
-          succeed: end(() => (loaded.add(id), resolve())),
-          fail: end(() => reject(new Error('Damaged'))),
-        })
-      }),
+    loadImage(id: string) {
+      if (loaded.has(id)) return Promise.resolve()
+      const known = reading.get(id)
+      if (known) return known.promise
+      let settle!: { resolve: () => void; reject: (reason: Error) => void }
+      const promise = new Promise<void>((resolve, reject) => (settle = { resolve, reject }))
+      const end = (finish: () => void) => () => (reading.delete(id), finish())
+      reading.set(id, {
+        promise,
+        succeed: end(() => (loaded.add(id), settle.resolve())),
+        fail: end(() => settle.reject(new Error('Damaged'))),
+      })
+      return promise
+    },
     freeImages: (ids: string[]) => ids.forEach(id => loaded.delete(id)),
     removeFiles() {},
     openViewport: () => ({
@@ -65,9 +70,10 @@ function openSeries(count: number) {
 
 test('a jump asks for its image at once, and one that comes later than it does not jump back', async () => {
   const { viewport, get, list } = openSeries(300)
-  expect(list()).toEqual([0, 1, 2])
+  expect(list()).toEqual([0])
   get(0)!.succeed()
   await vi.waitFor(() => expect(drawn).toEqual([0]))
+  expect(list()).toEqual([1, 2])
 
   const slow = viewport.updateStackIndex(5)
   const jump = viewport.updateStackIndex(250)
@@ -77,6 +83,7 @@ test('a jump asks for its image at once, and one that comes later than it does n
   get(5)!.succeed()
   await slow
   expect(drawn).toEqual([0, 250])
+  expect(list()).toEqual([1, 2])
   // What was on its way ends; what follows is near the place where somebody is now.
   get(1)!.succeed()
   await vi.waitFor(() => expect(list()).toEqual([2, 251]))
@@ -87,7 +94,7 @@ test('a damaged image is told by its place, tried again when somebody comes back
   const { store, viewport, get, onNothing } = openSeries(2)
   get(0)!.fail()
   await vi.waitFor(() => expect([...store.oFailed]).toEqual([0]))
-  get(1)!.succeed()
+  await vi.waitFor(() => get(1)!.succeed())
   await viewport.updateStackIndex(1)
   const again = viewport.updateStackIndex(0)
   get(0)!.succeed()

@@ -1,17 +1,52 @@
 import { bind } from 'src/core/decorators'
 import type { RemoteImage } from 'src/imaging/remote-image'
-import type { SeriesFile } from 'src/imaging/series-files'
+import type { ImageFile, SeriesFile } from 'src/imaging/series-files'
 import { addFile, getFrameId, removeFiles } from 'src/imaging/toolkit'
 import { CsRenderer } from './cs-renderer'
 
-/** The images of one series. */
-export class CsDicomRendererStore extends CsRenderer {
-  constructor(files: readonly SeriesFile<Blob | RemoteImage>[], onNothing: () => void) {
-    const imageIds = files.flatMap(({ content, frames }) => {
-      const id = addFile(content)
+type File = SeriesFile<ImageFile | RemoteImage>
+
+/** Names the images of files, each of them once. */
+function makeNaming() {
+  const ids = new Map<File['content'], string>()
+  return (files: readonly File[]) =>
+    files.flatMap(({ content, frames }) => {
+      const id = ids.get(content) ?? addFile(content)
+      ids.set(content, id)
       return Array.from({ length: frames }, (_, i) => getFrameId(id, i + 1))
     })
-    super(imageIds, onNothing)
+}
+
+/** The images of one series. */
+export class CsDicomRendererStore extends CsRenderer {
+  private readonly nameImages: ReturnType<typeof makeNaming>
+
+  /** `findOrder`: answers the same files in their right order. */
+  constructor(
+    files: readonly File[],
+    onNothing: () => void,
+    private findOrder?: () => Promise<readonly File[]>,
+  ) {
+    const nameImages = makeNaming()
+    super(nameImages(files), onNothing)
+    this.nameImages = nameImages
+  }
+
+  override async load(index: number): Promise<boolean> {
+    const isThere = await super.load(index)
+    void this.putInOrder()
+    return isThere
+  }
+
+  private async putInOrder() {
+    const { findOrder } = this
+    this.findOrder = undefined
+    try {
+      const files = await findOrder?.()
+      if (files && !this.destroyed) this.arrange(this.nameImages(files))
+    } catch (error) {
+      console.warn('Images stay in the order of their archive:', error)
+    }
   }
 
   @bind override destroy() {

@@ -135,6 +135,14 @@ export class CsRendererViewportStore extends BaseStore {
     await this.draw(wanted)
   }
 
+  /** The images have other places now. Who has not gone anywhere yet wants to see the first one. */
+  @actionBound follow(findPlace: (index: number) => number) {
+    this.annotations.follow(findPlace)
+    if (this.viewport && this.hasStack) this.look = readLook(this.viewport)
+    this.hasStack = false
+    void this.updateStackIndex(this.oStackIndex && findPlace(this.oStackIndex))
+  }
+
   /** One after the other, only the newest of those that wait. */
   private async draw(index: number) {
     const isDrawing = this.next !== null

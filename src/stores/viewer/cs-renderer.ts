@@ -17,20 +17,35 @@ export class CsRenderer extends BaseStore {
   /** Since somebody last went to another image: one that was driven out again isn't loaded again and again. */
   private tried = new Set<number>()
   private ahead = 0
+  /** What somebody waits for has the whole device to itself. */
+  private awaited = 0
   private isResting = false
 
-  /** `imageIds`: by which the toolkit knows them. `onNothing`: there is no image in it that can be read. */
+  /** By which the toolkit knows them, in their order. */
+  @observableRef accessor imageIds: readonly string[]
+
+  /** `onNothing`: there is no image in it that can be read. */
   constructor(
-    readonly imageIds: readonly string[],
+    imageIds: readonly string[],
     private readonly onNothing: () => void,
   ) {
     super('CsRenderer')
+    this.imageIds = imageIds
+  }
+
+  /** The same images in another order, or with others between them. Who looks at one goes on looking at it. */
+  @actionBound arrange(imageIds: readonly string[]) {
+    const before = this.imageIds
+    if (imageIds.length === before.length && imageIds.every((id, i) => id === before[i])) return
+    this.imageIds = imageIds
+    this.oFailed = new Set()
+    for (const viewport of this.oViewports.values()) viewport.follow(index => imageIds.indexOf(before[index]))
   }
 
   @actionBound @log('tile') addViewport(tile: TileName) {
-    if (!this.oViewports.has(tile)) {
-      this.oViewports = new Map([...this.oViewports, [tile, new CsRendererViewportStore(this)]])
-    }
+    if (this.oViewports.has(tile)) return
+    this.oViewports = new Map([...this.oViewports, [tile, new CsRendererViewportStore(this)]])
+    void this.load(0) // the tile is drawn meanwhile
   }
   @actionBound @log('tile') removeViewport(tile: TileName) {
     this.oViewports.get(tile)?.destroy()
@@ -41,9 +56,11 @@ export class CsRenderer extends BaseStore {
   async load(index: number): Promise<boolean> {
     this.isResting = false
     this.tried = new Set([index])
-    const loading = this.read(index, true)
+    this.awaited++
+    const isThere = await this.read(index, true)
+    this.awaited--
     this.loadAhead()
-    return loading
+    return isThere
   }
 
   /** Somebody looks at them again. */
@@ -101,7 +118,7 @@ export class CsRenderer extends BaseStore {
   }
 
   private loadAhead() {
-    while (this.ahead < LOADING_AHEAD && !this.destroyed && !this.isResting) {
+    while (this.ahead < LOADING_AHEAD && !this.awaited && !this.destroyed && !this.isResting) {
       const watched = Array.from(this.oViewports.values(), ({ oStackIndex }) => oStackIndex)
       const isDone = (index: number) =>
         this.tried.has(index) || this.oFailed.has(index) || isLoaded(this.imageIds[index])

@@ -9,6 +9,12 @@ import type { ViewerCsBinds } from './viewer-cs-binds'
 import type { ShownSource } from './viewer-source'
 import { ViewerSrc } from './viewer-src'
 
+type Part = typeof import('./imaging-part')
+
+let part: Part | undefined
+/** Browsers take their time over an import even when they have it already, while the page draws the panel. */
+export const getImagingPart = async (): Promise<Part> => (part ??= await import('./imaging-part'))
+
 /** A file that goes through the imaging toolkit, with its tools: medical images and pictures. */
 export abstract class ViewerCsSource extends ViewerSrc {
   @observableRef accessor oRendererStore: CsRenderer | null = null
@@ -37,7 +43,7 @@ export abstract class ViewerCsSource extends ViewerSrc {
     const [makeRenderer, { getUserSettingsModalityBinds }, { ViewerCsBinds }] = await Promise.all([
       (this.opening ??= this.open()),
       tools.use(),
-      import('./viewer-cs-binds'),
+      getImagingPart(),
     ])
     if (this.destroyed || !this.tiles.has(tile)) return
     if (!this.oRendererStore) {

@@ -7,11 +7,11 @@ export class ViewerDicomPdfStore extends ViewerSrc {
 
   protected override async load() {
     try {
-      const [{ openDicom }, { readDocuments }] = await Promise.all([
+      const [{ readDicomFiles }, { readDocuments }] = await Promise.all([
         import('./open-dicom'),
         import('src/imaging/read-documents'),
       ])
-      const documents = await readDocuments(await openDicom(this._session, this.src))
+      const documents = await readDocuments(await readDicomFiles(this._session, this.src))
       if (!this.destroyed) this.setUrls(documents.map(this.toAddress))
     } catch (error) {
       console.error('A document of a study can not be shown', error)

@@ -9,12 +9,12 @@ export class ViewerDicomSrStore extends ViewerSrc {
 
   protected override async load() {
     try {
-      const [{ openDicom }, { readReport }] = await Promise.all([
+      const [{ readDicomFiles }, { readReport }] = await Promise.all([
         import('./open-dicom'),
         import('src/imaging/read-reports'),
       ])
-      const files = await openDicom(this._session, this.src)
-      this.setReports(await Promise.all(files.map(({ content }) => readReport(content))))
+      const files = await readDicomFiles(this._session, this.src)
+      this.setReports(await Promise.all(files.map(readReport)))
     } catch (error) {
       console.error('A report can not be shown', error)
       this.viewError()

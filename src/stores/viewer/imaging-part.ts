@@ -1,0 +1,4 @@
+/** What all imaging sources need, in one piece. */
+export { CsDicomRendererStore } from './cs-dicom-renderer-store'
+export { openDicom } from './open-dicom'
+export { ViewerCsBinds } from './viewer-cs-binds'
