@@ -75,3 +75,18 @@ test('a declined call, one that nobody took, and one that is refused end for bot
   await anna.getByText('Moreau, Clara cannot be reached at the moment.').waitFor()
   expect(await inside.readCalls(anna)).toEqual([])
 })
+
+test('a call for somebody who is signed in beside is taken in the window that is open', async () => {
+  const [page, clara] = [await app.open(), await phone.signIn('clara')]
+  await app.signIn(page, 'anna')
+  await inside.openSignIn(page)
+  await app.openSession(page, 'ben')
+  await inside.waitUntilOnline(page, 2)
+  await inside.activate(page, app.idOf('anna'))
+  await phone.call(clara, 'ben')
+  await press(page, 'With video')
+  const preparation = page.getByRole('dialog', { name: 'Prepare the call' })
+  await preparation.getByRole('button', { name: 'OK' }).click()
+  await expectTalk(clara)
+  expect(await page.getByRole('region', { name: 'Active call' }).getByRole('timer').isVisible()).toBe(true)
+})

@@ -1,5 +1,6 @@
 import { NavigatorBookmarkModal } from 'src/components/Bookmarks/NavigatorBookmarkModal'
 import { CallFeedbackModal } from 'src/components/calls/late-parts'
+import { SessionContext } from 'src/components/contexts'
 import { DeviceActionModal } from 'src/components/devices/DeviceActionModal'
 import { RemoveDevicePrompt } from 'src/components/devices/RemoveDevicePrompt'
 import { QuitDialog } from 'src/components/settings/SettingsMenu/QuitDialog'
@@ -116,15 +117,21 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
   },
   {
     name: 'callPreparation',
-    ask({ callManagerStore: calls }, t) {
+    ask({ _root }, t) {
       const { AudioVideoSettings } = FEATURE_PARTS
+      // It may be a call of somebody else who is signed in here.
+      const calls = _root.sessionsCallsStore?.cPreparing
       return (
-        calls?.oPreparingCall && {
+        calls && {
           title: t('headers.call_preparation'),
           boxClassName: styles.devices,
           onCancel: calls.cancelPreparedCall,
           onConfirm: calls.resolvePreparedCall,
-          children: AudioVideoSettings && <AudioVideoSettings />,
+          children: AudioVideoSettings && (
+            <SessionContext value={calls._session}>
+              <AudioVideoSettings />
+            </SessionContext>
+          ),
         }
       )
     },

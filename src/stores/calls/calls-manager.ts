@@ -35,6 +35,9 @@ function describeCall(session: SessionStore, accountType: AccountType, startTime
   }
 }
 
+const isCallWith = ({ oParticipants }: CallStore, userId: string) =>
+  oParticipants.length === 1 && oParticipants[0].userId === userId
+
 /** The calls of one user on this device. */
 export class CallsManager extends BaseStore {
   @observableRef accessor oCalls: ReadonlyMap<string, CallStore> = new Map()
@@ -79,18 +82,22 @@ export class CallsManager extends BaseStore {
     if (!skipDeviceCheck && !session.userSettingsStore.areDevicesReadyForCom())
       return this.setPreparingCall({ out: true, withVideo, inviter })
     const contacts = session.selectionStore.cContacts.filter(({ id }) => id !== session.userId)
+    let ids: string[]
     shared.setProcessingCall(true)
     this.setMakingCall(true)
     try {
       const deleted = await session.contactsStore.getRemoteDeletedContactsIds(contacts.map(({ id }) => id))
       if (this.destroyed) return
       void session.chatStore.openDeletedUsersModal(deleted)
-      const ids = contacts.map(({ id }) => id).filter(id => !deleted.includes(id))
-      if (ids.length) this.startCall(ids, withVideo, inviter)
+      ids = contacts.map(({ id }) => id).filter(id => !deleted.includes(id))
     } finally {
       shared.setProcessingCall(false)
       this.setMakingCall(false)
     }
+    // Whoever is called already by the one whom they want to call takes that call.
+    const ringing = ids.length === 1 && this.cCallsList.find(call => call.cIsIncoming && isCallWith(call, ids[0]))
+    if (ringing) ringing.acceptCall(withVideo, false, true)
+    else if (ids.length) this.startCall(ids, withVideo, inviter)
   }
 
   private startCall(ids: string[], withVideo: boolean, inviter?: string) {
@@ -145,10 +152,7 @@ export class CallsManager extends BaseStore {
   }
 
   private findCallTo(userId: string) {
-    return this.cCallsList.find(
-      ({ cIsCalling, cIsHolded, oParticipants }) =>
-        cIsCalling && !cIsHolded && oParticipants.length === 1 && oParticipants[0].userId === userId,
-    )
+    return this.cCallsList.find(call => call.cIsCalling && !call.cIsHolded && isCallWith(call, userId))
   }
 
   /** Two people call one another at the same moment: both want to talk, so that one of the two calls is enough. */

@@ -167,6 +167,27 @@ describe('a request', () => {
   })
 })
 
+describe('two people who call one another', () => {
+  it.each([
+    ['before they have heard of it', 0],
+    ['while the other call rings', 10],
+  ])('%s talk in one call, which is noted once', async (_, ms) => {
+    for (const [from, to] of [
+      [anna, BEN],
+      [ben, ANNA],
+    ] as const) {
+      Object.assign(from.session.selectionStore, { cContacts: [{ id: to }] })
+      void from.manager.makeCall(true)
+      if (ms) await exchange.wait(ms)
+    }
+    await exchange.wait(SOON)
+    expect(people()).toEqual(TALKING)
+    callOf(anna).closeCall()
+    await exchange.wait()
+    expect([anna.noted.length, ben.noted.length]).toEqual([1, 1])
+  })
+})
+
 describe('a held call', () => {
   it('taken straight into hold says so first, and ends after its limit on both sides', async () => {
     await exchange.call(anna, BEN)

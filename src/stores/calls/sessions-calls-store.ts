@@ -72,6 +72,10 @@ export class SessionsCallsStore extends BaseStore {
     const isWaiting = call?.cStatus === CallStatus.RemoteHolding && !call.oMuteHoldSound
     return Boolean(isWaiting && call?._session.panelsStore.oVisiblePanels.has(PanelId.ActiveCall))
   }
+  /** Whose call waits until somebody has looked at the devices. */
+  @computed get cPreparing(): CallsManager | null {
+    return this.sessions.find(session => session.callManagerStore.oPreparingCall)?.callManagerStore ?? null
+  }
   @computed get cCallFeedback(): { dispatcherStore: CallsManager; feedback: CallFeedback } | null {
     const dispatcherStore = this.sessions.find(
       ({ callManagerStore }) => callManagerStore.oCallsFeedbacks.length,
