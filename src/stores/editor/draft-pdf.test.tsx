@@ -12,12 +12,15 @@ const file = (thumb: FileInput['thumb']) => ({ thumb }) as FileInput
 
 test('a document shows what it can: pictures of files, names of links, and one font', async () => {
   const pictures = vi.spyOn(MediaService, 'getBase64FromBlob')
-  pictures.mockResolvedValueOnce('data:image/jpeg;base64,AA').mockResolvedValueOnce('data:image/gif;base64,AA')
-  const thumb = { url: '', blob: new Blob() }
+  pictures.mockImplementation(async ({ type }) => `data:${type};base64,AA`)
+  vi.spyOn(MediaService, 'getBlobFromUrl').mockImplementation(async url => new Blob([], { type: `image/${url}` }))
+  const makeThumb = (type: string) => ({ url: '', blob: new Blob([], { type }) })
   const files = new Map([
-    ['photo', file(thumb)],
-    ['animation', file(thumb)],
+    ['photo', file(makeThumb('image/jpeg'))],
+    ['animation', file(makeThumb('image/gif'))],
     ['text', file(null)],
+    ['png', { ...file(null), mimeType: 'image/png', hasPicture: true }],
+    ['jpeg', { ...file(null), mimeType: 'image/jpeg', hasPicture: false }],
   ])
   const card = '<span data-link-preview-url="https://example.org/" data-link-preview-title="Nodules"><b>x</b></span>'
   const html = await prepareForPdf(
@@ -30,6 +33,7 @@ test('a document shows what it can: pictures of files, names of links, and one f
   expect(shown.textContent).toBe('See Nodules')
   expect(Array.from(shown.querySelectorAll('img'), image => [image.src, image.style.maxHeight])).toEqual([
     ['data:image/jpeg;base64,AA', '100px'],
+    ['data:image/png;base64,AA', '100px'],
   ])
   expect(shown.querySelector('a')?.href).toBe('https://example.org/')
   expect(html).not.toContain('font-family')

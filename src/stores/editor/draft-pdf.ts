@@ -3,7 +3,7 @@ import { writeDate } from 'src/core/time/date-text'
 import { MediaService } from 'src/storage/media-service'
 import type { ShortContact } from 'src/storage/records'
 import { parseHtml } from './draft-html'
-import type { UrlToFileInput } from './file-input'
+import type { FileInput, UrlToFileInput } from './file-input'
 import { FILE_TILE } from './tiles/tile-classes'
 
 const PAGE_MARGIN = 16
@@ -20,12 +20,19 @@ export function getDocumentName(contact: ShortContact | null, lastNameIsFirst: b
 
 type Size = { width: number; height: number }
 
+/** A small photo is its own thumbnail. */
+async function readPicture(url: string, file: FileInput | undefined): Promise<string | null> {
+  const isOwn = file?.hasPicture && /^image\/(png|jpeg)$/.test(file.mimeType)
+  const picture = file?.thumb?.blob ?? (isOwn ? await MediaService.getBlobFromUrl(url) : null)
+  return picture && MediaService.getBase64FromBlob(picture).catch(() => null)
+}
+
 /** The text as it goes into the document: files are shown by their pictures, links by their names. */
 export async function prepareForPdf(html: string, files: UrlToFileInput, { width, height }: Size): Promise<string> {
   const body = parseHtml(html)
   const showPicture = async (tile: HTMLElement) => {
-    const thumb = files.get(tile.dataset.url ?? '')?.thumb
-    const source = thumb && (await MediaService.getBase64FromBlob(thumb.blob).catch(() => null))
+    const { url = '' } = tile.dataset
+    const source = await readPicture(url, files.get(url))
     if (!source) return tile.remove()
     const picture = body.ownerDocument.createElement('img')
     picture.src = source

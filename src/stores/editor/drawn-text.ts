@@ -1,3 +1,4 @@
+import { orNothing } from 'src/core/failures'
 import { JPEG_MIME } from 'src/core/media/file-types'
 import { createDrawing } from 'src/storage/media/canvas'
 
@@ -78,6 +79,8 @@ export async function drawUnknownLetters(body: HTMLElement): Promise<void> {
     for (const block of unknown) {
       const markup = new XMLSerializer().serializeToString(block)
       page.replaceChildren(page.ownerDocument.importNode(block, true))
+      // Their heights count.
+      await Promise.all(Array.from(page.querySelectorAll('img'), image => orNothing(() => image.decode())))
       const parts = findParts(page).map(part => drawPart(markup, page.scrollHeight, part))
       block.replaceWith(...(await Promise.all(parts)))
     }
