@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { BlobReader, BlobWriter, ZipWriter } from '@zip.js/zip.js'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { samplePdf } from '../scripts/sample-pdf.ts'
 import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
 import { writeDicom, writeDiscList } from '../src/imaging/test-dicom.ts'
 import { REPORT } from '../src/imaging/test-report.ts'
@@ -285,4 +286,46 @@ test('a structured report is read as a document, before it is sent and by its re
   await ben.getByRole('menuitem', { name: 'View' }).last().click()
   await readReport(ben).getByText('Верхняя доля').waitFor()
   expect(await readReport(ben).innerText()).toBe(text)
+})
+
+/** How light a tile's picture is, from 0 to 255. */
+const readLight = (page: Page) =>
+  getField(page)
+    .locator('[data-dicom] img')
+    .evaluate(async (image: HTMLImageElement) => {
+      await image.decode()
+      const context = new OffscreenCanvas(1, 1).getContext('2d')!
+      context.drawImage(image, 0, 0, 1, 1)
+      return context.getImageData(0, 0, 1, 1).data[0]
+    })
+
+test('documents among the images have a picture, and open one below the other', async () => {
+  const page = await openChat('anna', 'ben')
+  const files = [1, 2].map(number => {
+    const document = { [DICOM_TAGS.ENCAPSULATED_DOCUMENT]: ['OB', samplePdf({ pages: 2 })] } as const
+    const kind = { [DICOM_TAGS.SOP_CLASS_ID]: ['UI', '1.2.840.10008.5.1.4.1.1.104.1'] } as const
+    const ids = { [DICOM_TAGS.STUDY_ID]: ['UI', '1.2'], [DICOM_TAGS.SERIES_ID]: ['UI', '1.2.8'] } as const
+    const own = { [DICOM_TAGS.SOP_INSTANCE_ID]: ['UI', `1.2.8.${number}`] } as const
+    return writeDicom({ ...ids, ...kind, ...own, ...document, [DICOM_TAGS.INSTANCE_NUMBER]: ['IS', `${number}`] })
+  })
+  await drop(page, await writeFolder('documents', { '1': files[0], '2': files[1] }))
+  await getField(page).locator('[data-dicom]').waitFor()
+  expect(await readLight(page)).toBeGreaterThan(60)
+  await getField(page).locator('[data-dicom] img').click()
+  const viewer = page.getByRole('region', { name: 'Viewer' })
+  await viewer.getByText('1 / 4').waitFor()
+  await viewer.locator('[data-page="2"]').last().scrollIntoViewIfNeeded()
+  await viewer.getByText('4 / 4').waitFor()
+})
+
+test('packed images have a picture too', async () => {
+  const page = await openChat('anna', 'ben')
+  const packed = {
+    name: 'packed.dcm',
+    mimeType: 'application/dicom',
+    buffer: await readFile('e2e/images/jpeg-2000.dcm'),
+  }
+  await page.locator('input[type=file]').first().setInputFiles(packed)
+  await getField(page).locator('[data-dicom]').waitFor()
+  expect(await readLight(page)).toBeGreaterThan(60)
 })

@@ -192,6 +192,21 @@ test('a document is enlarged, follows its own links and opens others outside', a
   await getViewer(page).getByRole('button', { name: 'Zoom in' }).click()
   expect((await first.boundingBox())!.width).toBeGreaterThan(width * 1.1)
   await getViewer(page).getByRole('button', { name: 'Zoom out' }).click()
+  await first.hover()
+  await page.keyboard.down('Control')
+  for (let i = 0; i < 24; i++) await page.mouse.wheel(0, -10)
+  // Too large for one drawing, it is still as sharp as the screen where somebody reads.
+  const readSharpness = () =>
+    first
+      .locator('canvas')
+      .evaluateAll(drawings =>
+        drawings.map(drawing => (drawing as HTMLCanvasElement).width / drawing.getBoundingClientRect().width),
+      )
+  await expect.poll(async () => (await readSharpness())[1]).toBeCloseTo(1, 2)
+  expect((await readSharpness())[0]).toBeLessThan(0.9)
+  for (let i = 0; i < 24; i++) await page.mouse.wheel(0, 10)
+  await page.keyboard.up('Control')
+  await expect.poll(async () => (await readSharpness()).length).toBe(1)
 
   await first.getByRole('link').first().click()
   await expect.poll(() => readGlobal(page, 'opened')).toEqual([LINK])
