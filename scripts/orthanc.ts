@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { existsSync } from 'node:fs'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { createServer, request } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -14,7 +15,9 @@ const LOGIN = { username: 'doctor', password: 'pacs-test' }
 const BASIC = `Basic ${Buffer.from(`${LOGIN.username}:${LOGIN.password}`).toString('base64')}`
 const CORS = { 'Access-Control-Allow-Origin': '*', 'Access-Control-Allow-Headers': 'Authorization' }
 
-export const findOrthanc = () => findProgram('Orthanc')
+/** Debian keeps it among the services, where a normal user's PATH doesn't lead. */
+const SERVICE = '/usr/sbin/Orthanc'
+export const findOrthanc = () => findProgram('Orthanc') ?? (existsSync(SERVICE) ? SERVICE : undefined)
 
 /** Installs the archive where this process may, and says what to install where it may not. */
 export function provideOrthanc() {

@@ -10,14 +10,15 @@ import { useQidoRoot } from '../qido-root-context'
 import { ServerDialog } from '../QidoSettingsDialog/ServerDialog'
 import styles from './GridNotice.module.css'
 
-/** Where the first rows would be: what is going on, or why there are none. */
-export const GridNotice = observer(function GridNotice({
-  outcome,
-  isBusy,
-}: {
+type Props = {
   outcome: Outcome | null
   isBusy: boolean
-}) {
+  /** Studies of the page, where filters leave none of them. */
+  hiddenCount: number
+}
+
+/** Where the first rows would be: what is going on, or why there are none. */
+export const GridNotice = observer(function GridNotice({ outcome, isBusy, hiddenCount }: Props) {
   const { settingsStore, pacsStore } = useQidoRoot()
   const [isAdding, setAdding] = useState(false)
   if (isBusy) {
@@ -36,6 +37,14 @@ export const GridNotice = observer(function GridNotice({
           {t('buttons.add_pacs_server')}
         </QidoButton>
         {isAdding && <ServerDialog server={null} onClose={() => setAdding(false)} />}
+      </div>
+    )
+  }
+  if (hiddenCount) {
+    return (
+      <div className={styles.notice}>
+        <QidoIcon name="filter" size={80} />
+        <b>{t('controls.hidden_rows', { count: hiddenCount })}</b>
       </div>
     )
   }

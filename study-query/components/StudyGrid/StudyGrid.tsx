@@ -125,7 +125,7 @@ export const StudyGrid = observer(function StudyGrid() {
             ))}
           </tbody>
         </table>
-        <GridNotice outcome={oOutcome} isBusy={oBusy} />
+        <GridNotice outcome={oOutcome} isBusy={oBusy} hiddenCount={studies.length ? 0 : oEntities.length} />
       </div>
       {move && (
         <span className={styles.carried} style={{ transform: `translate(${move.x + 12}px, ${move.y - 18}px)` }}>

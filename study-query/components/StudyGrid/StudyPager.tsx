@@ -47,8 +47,15 @@ export const StudyPager = observer(function StudyPager({ hiddenCount, onShowHidd
         <span className={styles.items}>{oIsTotalKnown ? items : `${first} - ${last}`}</span>
       )}
       {hiddenCount > 0 && (
-        <QidoButton fillMode="flat" startIcon="filter" iconSize={16} title={t('controls.clear')} onClick={onShowHidden}>
-          {t('controls.hidden_rows', { count: hiddenCount })}
+        <QidoButton
+          fillMode="flat"
+          startIcon="filter"
+          iconSize={16}
+          className={styles.hidden}
+          title={t('controls.clear')}
+          onClick={onShowHidden}
+        >
+          <span>{t('controls.hidden_rows', { count: hiddenCount })}</span>
         </QidoButton>
       )}
     </footer>

@@ -24,7 +24,10 @@ export function useTopLayer(layer: RefObject<HTMLElement | null>) {
     return () => {
       layers.splice(layers.indexOf(element), 1)
       updateReach()
-      before?.focus()
+      // What opened the dialog may go together with it, such as the row of what was deleted.
+      queueMicrotask(() =>
+        (before?.isConnected ? before : layers.at(-1)?.querySelector<HTMLElement>('[role=dialog]'))?.focus(),
+      )
     }
   }, [layer])
 }
