@@ -90,7 +90,8 @@ export class Services {
   tellAdministrators(companyId: string | null, former: readonly string[] = []) {
     const company = companyId && this.accounts.find(companyId)
     if (!company) return
-    for (const id of new Set([company.id, ...company.details.admins, ...former]))
+    const current = company.status === 'deleted' ? [] : [company.id, ...company.details.admins]
+    for (const id of new Set([...current, ...former]))
       this.signalling.sendToUser(id, CommonSocketMessage.AdministratorUpdatedIn, { updatedCompanyId: company.id })
   }
 

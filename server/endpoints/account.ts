@@ -120,7 +120,6 @@ export const accountHandlers = defineHandlers({
     if (!target || target.status === 'deleted' || !(isOwn || mayDelete(services, account, target))) return forbid()
     if (isOwn || target.type === AccountType.Company) await demandPassword(services, account, deletion.password)
     if (target.type === AccountType.Department) releaseMembers(services, account, target, deletion)
-    if (target.type === AccountType.Company) releaseCompany(services, target)
     if (!isOwn)
       services.mailbox.send({
         to: target.email!,
@@ -128,6 +127,7 @@ export const accountHandlers = defineHandlers({
         text: deletion.deletion_reason || 'An administrator of your company deleted it.',
       })
     services.deleteAccount(target)
+    if (target.type === AccountType.Company) releaseCompany(services, target)
     return SUCCESS
   },
 

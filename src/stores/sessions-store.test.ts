@@ -67,8 +67,12 @@ describe('signing out', () => {
     expect(await device.readSavedToken(session.userId)).toBeNull()
   })
 
-  it('deletes what a guest has stored, and keeps what a user has', async () => {
-    const sessions = [await device.signIn(root, 'anna'), await device.signInGuest(root, 'Max')]
+  it('deletes what a guest has stored, and who has deleted the account; keeps what a user has', async () => {
+    const sessions = [
+      await device.signIn(root, 'anna'),
+      await device.signInGuest(root, 'Max'),
+      Object.assign(await device.signIn(root, 'ben'), { wasDeleted: true }),
+    ]
     const kept = sessions.map(async ({ userId, db }) => {
       await db.Setting.createUpdate('UserDarkTheme', true)
       await root.sessionsStore.removeSession(userId)
@@ -77,7 +81,7 @@ describe('signing out', () => {
       await again.destroy(true)
       return settings.has('UserDarkTheme')
     })
-    expect(await Promise.all(kept)).toEqual([true, false])
+    expect(await Promise.all(kept)).toEqual([true, false, false])
   })
 
   it('is done for a user whom the server logs out; others stay', async () => {

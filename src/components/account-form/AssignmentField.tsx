@@ -32,7 +32,8 @@ export const AssignmentField = observer(function AssignmentField() {
       <ConnectedController
         as={CompanyInput}
         control={form.control}
-        rules={FORM_RULES.company}
+        // Whose company is gone can still change their profile.
+        rules={editing ? {} : FORM_RULES.company}
         componentProps={{
           ...shared,
           name: 'company',

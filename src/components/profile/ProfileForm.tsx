@@ -88,9 +88,14 @@ export const ProfileForm = observer(function ProfileForm(props: ProfileFormProps
     const isPrivate = store.privateFields.includes(fields[0])
     for (const field of fields) store.setFieldPrivacy(field, !isPrivate)
   }
+  const [isFinishing, setIsFinishing] = useState(false)
+  const isBusy = processing || isFinishing
   const send = async (values: UserFormValues) => {
     store.submitFormValues(values)
-    if (await store.sendForm()) await onSaved()
+    if (!(await store.sendForm())) return
+    setIsFinishing(true)
+    await onSaved()
+    setIsFinishing(false)
   }
 
   const [asksToLeave, setAsksToLeave] = useState(false)
@@ -116,7 +121,7 @@ export const ProfileForm = observer(function ProfileForm(props: ProfileFormProps
           <Form className={classNames(styles.panel, 'userDataForm')} onSubmit={() => submit(send)}>
             <div ref={box} className={styles.scroll}>
               <div className={classNames(formStyles.account, formStyles.box)}>
-                {processing && <SendingLoader />}
+                {isBusy && <SendingLoader />}
                 {lock.isLocked && (
                   <p role="status" className={styles.notice}>
                     {t('flash.errors.changes_locked')}
@@ -149,7 +154,7 @@ export const ProfileForm = observer(function ProfileForm(props: ProfileFormProps
             </div>
             <ConfirmControls
               className={styles.foot}
-              disabled={processing}
+              disabled={isBusy}
               cancelText={onDecline && t('buttons.decline')}
               submitText={onDecline && t('buttons.approve')}
               onCancel={onDecline ?? leave}

@@ -67,6 +67,8 @@ export class SessionStore extends SessionBase {
   readonly loginTime = this.given.loginTime
   readonly firstLogin = this.given.firstLogin
   oAskSyncDevice = this.given.askSyncDevice
+  /** Its user has deleted the account: nobody will ever open again what is stored here. */
+  wasDeleted = false
 
   private readonly account = new SessionAccount(this, this.given.token)
   readonly refreshToken = this.account.refreshToken
@@ -367,12 +369,14 @@ export class SessionStore extends SessionBase {
         forget &&
         !this.isGuest &&
         !Environment.isWeb &&
-        HaystackService.update(publicDb, this.userId, null, { Token: null }),
+        (this.wasDeleted
+          ? HaystackService.delete(publicDb, this.userId)
+          : HaystackService.update(publicDb, this.userId, null, { Token: null })),
       ...END_ORDER.map(field => () => this[field]?.destroy()),
       () => this.oRegisteredToSocket && this.send(CommonSocketMessage.LogoutOut),
-      () => logOut && this.startInBackground(endLogin(this.userId, restData)),
+      () => logOut && !this.wasDeleted && this.startInBackground(endLogin(this.userId, restData)),
       // Nobody gets a guest's id again: what is left would lie on the device for ever.
-      () => this.db.destroy(Environment.isWeb || this.isGuest),
+      () => this.db.destroy(Environment.isWeb || this.isGuest || this.wasDeleted),
       () => this.isGuest && AppFiles.cleanOldGuests(this.userId),
     ]
     for (const step of steps) {

@@ -117,8 +117,13 @@ export class AccountDeletion {
   private async deleteUser(password?: string) {
     const { _session, quorlId, isOwn } = this.store
     if (this.oBusy) return
-    if (!(await this.ask(RestApi.deleteUser(quorlId, { ...this.deletion, password }, _session.cPrivateRestData))))
-      return
+    const request = RestApi.deleteUser(quorlId, { ...this.deletion, password }, _session.cPrivateRestData)
+    // The server signs the account out, too, and may be faster than its own answer.
+    const noted = request.then(result => {
+      if (isOwn && result.success) _session.wasDeleted = true
+      return result
+    })
+    if (!(await this.ask(noted))) return
     if (isOwn) await _session._root.sessionsStore.removeSession(_session.userId, false, _session)
     else this.setStep(DeletionStep.Done)
   }

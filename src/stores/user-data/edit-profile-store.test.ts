@@ -69,6 +69,12 @@ async function open(actor: string, edited = actor) {
 
 const withoutMember = (record: RemoteUser) => ({ ...record.attributes, push_available: undefined })
 
+const FAULTS = [
+  ['no answer', { cut: true }],
+  ['a refused captcha', { status: 404, body: { errors: { message: 'forms.errors.solve_captcha' } } }],
+  ['a failing server', { status: 500, body: {} }],
+] as const
+
 describe('the form of an account', () => {
   it.each(['anna', 'clinic', 'radiology', 'dora.winter'])(
     'of %s, saved three times without a change, leaves the account as it was',
@@ -124,6 +130,15 @@ describe('the form of an account', () => {
     expect([store.formValues.firstName, store.processing]).toEqual(['Benjamin', false])
   })
 
+  it.each(FAULTS)('is not saved with %s, and says so', async (_, fault) => {
+    const { store, readRecord, anonRlStore } = await open('anna')
+    await server.control('POST answer', { path: `/api/private_users/${store.uuid}`, ...fault, times: 9 })
+    store.submitFormValues({ characteristics: 'Never stored' })
+    expect([await store.sendForm(), store.processing]).toEqual([false, false])
+    await expect.poll(() => store.firstError ?? anonRlStore.oRlCaptcha).not.toBeNull()
+    expect((await readRecord()).attributes.characteristics?.value).toBeNull()
+  })
+
   it('says that somebody else has changed the account, and only then', async () => {
     const [first, second] = [await open('dora.winter', 'emil.brandt'), await open('clinic', 'emil.brandt')]
     await second.store.checkForChanges()
@@ -134,12 +149,6 @@ describe('the form of an account', () => {
     expect(second.store.isOutdated).toBe(true)
   })
 })
-
-const FAULTS = [
-  ['no answer', { cut: true }],
-  ['a refused captcha', { status: 404, body: { errors: { message: 'forms.errors.solve_captcha' } } }],
-  ['a failing server', { status: 500, body: {} }],
-] as const
 
 describe('what opens an account', () => {
   it.each(FAULTS)('stays as it is with %s', async (_, fault) => {
