@@ -186,6 +186,14 @@ test('a recording for which there is no room is saved among the downloads', asyn
   await recorder.getByRole('button', { name: 'Record', exact: true }).press('Enter')
   await expect.poll(() => readClock(recorder)).toBe('00:01')
   await page.evaluate(() => {
+    // Short ones wait for the sending in memory: this one counts as some minutes long.
+    const { get } = Object.getOwnPropertyDescriptor(Blob.prototype, 'size')!
+    const readSize = (blob: Blob): number => (blob.type.startsWith('audio/') ? 3_000_000 : get!.call(blob))
+    Object.defineProperty(Blob.prototype, 'size', {
+      get: function size(this: Blob) {
+        return readSize(this)
+      },
+    })
     IDBObjectStore.prototype.put = () => {
       throw new DOMException('No room', 'QuotaExceededError')
     }
