@@ -60,3 +60,17 @@ test('whoever tries out a camera during a call is not seen meanwhile, and comes 
   await expect.poll(() => inside.readOwnPicture(anna), SOON).toBe('with a background')
   await expect.poll(() => findSeen(ben), SOON).toEqual(['anna'])
 })
+
+test('two calls become one when those who wait agree', async () => {
+  const [anna, ben, clara] = [await phone.signIn('anna'), await phone.signIn('ben'), await phone.signIn('clara')]
+  await phone.connect(anna, clara, 'clara')
+  await phone.call(anna, 'ben')
+  await press(ben, 'With video')
+  await clara.getByText('On hold', { exact: true }).waitFor()
+  await press(anna, 'Merge with the current call')
+  const question = clara.getByRole('dialog', { name: 'Merge the calls?' })
+  await question.getByText('Lindner, Anna wants to bring both calls together.').waitFor()
+  await question.getByRole('button', { name: 'OK' }).click()
+  await expect.poll(() => findSeen(clara), SOON).toEqual(['anna', 'ben'])
+  await expect.poll(() => findSeen(anna), SOON).toEqual(['ben', 'clara'])
+})

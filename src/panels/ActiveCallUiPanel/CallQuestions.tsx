@@ -1,46 +1,13 @@
 import { observer } from 'mobx-react-lite'
+import { MergeQuestion } from 'src/components/calls/MergeQuestion/MergeQuestion'
 import { AssignUserModal } from 'src/components/contacts/AssignUser/AssignUserModal'
-import { ContactItem } from 'src/components/contacts/ContactItem/ContactItem'
 import { SearchContext, useCall, useRoot, useSession } from 'src/components/contexts'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
-import { Icon } from 'src/components/UI/Icon/Icon'
 import { useTranslation } from 'src/components/UI/use-translation'
-import type { CallParticipantStore } from 'src/stores/calls/call-participant-store'
-import { getContactFullName } from 'src/stores/contacts/contact-names'
-import styles from './CallQuestions.module.css'
 import { DesktopSourcesModal } from './DesktopSourcesModal'
 import { ProposalsModal } from './ProposalsModal'
 
 const MAX_PICKED = 100
-
-/** Somebody in the call wants it to go on within another one of theirs. */
-const MergeQuestion = observer(function MergeQuestion({ participant }: { participant: CallParticipantStore }) {
-  const t = useTranslation()
-  const { oLastNameIsFirst } = useSession().userSettingsStore
-  const { oMergeRequestedCall: request, callStore, declineMerge } = participant
-  if (!request) return null
-  const [asker] = request.participants
-  return (
-    <ConfirmModal
-      title={t('content.labels.call_merge')}
-      description={t('content.labels.user_requested_merge', {
-        name: getContactFullName(asker, false, oLastNameIsFirst),
-      })}
-      contentClassName={styles.people}
-      noSidePaddings
-      onCancel={declineMerge}
-      onConfirm={() => callStore.confirmMerge(request.callId)}
-    >
-      {request.participants.map(contact => (
-        <ContactItem
-          key={contact.id}
-          contactData={contact}
-          topRightAvatarContent={contact === asker && <Icon name="crown" size={16} />}
-        />
-      ))}
-    </ConfirmModal>
-  )
-})
 
 /** Whom to add: those whom others have proposed, or anybody. */
 const AddPeople = observer(function AddPeople() {

@@ -44,7 +44,11 @@ it.each<[string, object, string[]]>([
   ['a bookmark is added', { navigatorsStore: { oEditBookmark: true } }, ['bookmark']],
   ['a contact is removed', { contactBooksManagerStore: { oDeleteContactId: '1' } }, ['deleteContact']],
   ['new terms', { userSettingsStore: newTerms }, ['terms']],
-  ['new terms during a call', { userSettingsStore: newTerms, callManagerStore: { oCalls: new Map([['1', {}]]) } }, []],
+  [
+    'new terms during a call',
+    { userSettingsStore: newTerms, callManagerStore: { oCalls: new Map([['1', {}]]), cCallsList: [] } },
+    [],
+  ],
   [
     'the search is prepared, and the connection is not back yet',
     { communicationStore: { oReindexingStep: 2 }, wasRegisteredOnSocket: true, oRegisteredToSocket: false },

@@ -1,5 +1,5 @@
 import { NavigatorBookmarkModal } from 'src/components/Bookmarks/NavigatorBookmarkModal'
-import { CallFeedbackModal } from 'src/components/calls/late-parts'
+import { CallFeedbackModal, MergeQuestion } from 'src/components/calls/late-parts'
 import { SessionContext } from 'src/components/contexts'
 import { DeviceActionModal } from 'src/components/devices/DeviceActionModal'
 import { RemoveDevicePrompt } from 'src/components/devices/RemoveDevicePrompt'
@@ -76,6 +76,15 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
     ask({ callManagerStore: calls }) {
       const { CallsListModal } = FEATURE_PARTS
       return calls?.oShowCallerBoardModal && CallsListModal && <CallsListModal onClose={calls.closeCallsListModal} />
+    },
+  },
+  {
+    name: 'mergeOfWaitingCall',
+    ask({ callManagerStore: calls }) {
+      // The call that runs asks in its own panel.
+      const waiting = calls?.cCallsList.filter(({ cIsActive }) => !cIsActive).flatMap(call => call.oParticipants)
+      const asker = waiting?.find(({ oMergeRequestedCall }) => oMergeRequestedCall)
+      return asker && <MergeQuestion key={asker.userId} participant={asker} />
     },
   },
   {
