@@ -9,6 +9,7 @@ import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
 import { SubHeader } from 'src/components/UI/SubHeader/SubHeader'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { PanelId } from 'src/core/panel-id'
+import { FullscreenButton } from '../FullscreenButton'
 import styles from './ChatUiPanel.module.css'
 
 /** The calls that the addressees can be reached by. */
@@ -43,7 +44,7 @@ export const ChatHeader = observer(function ChatHeader() {
   const t = useTranslation()
   const { oUrlComParserStore: invitation } = useRoot().oUrlParserManagerStore
   const session = useSession()
-  const { selectionStore, chatStore, editorStore, panelsStore } = session
+  const { selectionStore, chatStore, editorStore } = session
   const { cActiveContact, oSelfMode, cHasInvitee } = selectionStore
   const contact = cActiveContact ?? (oSelfMode ? session.cFormattedUserData : null)
   return (
@@ -65,14 +66,7 @@ export const ChatHeader = observer(function ChatHeader() {
           </PopupActions>
         )}
       </div>
-      {panelsStore.cAvailableSlots > 1 && (
-        <Button
-          icon="fullScreen"
-          tooltipText={t('content.labels.fullscreen_mode')}
-          active={panelsStore.oFullscreenPanel === PanelId.Dialog}
-          onClick={() => panelsStore.toggleFullscreenPanel(PanelId.Dialog)}
-        />
-      )}
+      <FullscreenButton panel={PanelId.Dialog} />
     </SubHeader>
   )
 })

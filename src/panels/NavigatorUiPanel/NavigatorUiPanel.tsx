@@ -15,6 +15,7 @@ import { Environment } from 'src/core/environment'
 import type { TextKey } from 'src/core/i18n'
 import { PanelId } from 'src/core/panel-id'
 import { isWebview, type NavigatorsStore } from 'src/stores/navigators/navigators-store'
+import { FullscreenButton } from '../FullscreenButton'
 import { PanelContent } from '../PanelContent/PanelContent'
 import styles from './NavigatorUiPanel.module.css'
 import { TabPage } from './TabPage'
@@ -79,10 +80,9 @@ function NoTabs() {
 
 const Head = observer(function Head() {
   const t = useTranslation()
-  const { navigatorsStore, panelsStore } = useSession()
+  const { navigatorsStore } = useSession()
   const [head, width] = useWidth()
   const isWide = width >= WIDE_PX
-  const isFullscreen = panelsStore.oFullscreenPanel === PanelId.WebApps
   const steps = listSteps(navigatorsStore)
   return (
     <SubHeader ref={head} className={styles.head}>
@@ -104,15 +104,7 @@ const Head = observer(function Head() {
       <PopupActions openerTooltipText={t('buttons.more_options')}>
         {() => <Actions steps={isWide ? [] : steps.slice(1)} />}
       </PopupActions>
-      {panelsStore.cAvailableSlots > 1 && (
-        <Button
-          icon="fullScreen"
-          tooltipText={t('content.labels.fullscreen_mode')}
-          active={isFullscreen}
-          pressed={isFullscreen}
-          onClick={() => panelsStore.toggleFullscreenPanel(PanelId.WebApps)}
-        />
-      )}
+      <FullscreenButton panel={PanelId.WebApps} />
     </SubHeader>
   )
 })

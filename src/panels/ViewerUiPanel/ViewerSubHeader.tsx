@@ -1,6 +1,5 @@
 import { observer } from 'mobx-react-lite'
 import { attempt } from 'src/components/attempt'
-import { useSession } from 'src/components/contexts'
 import { Button } from 'src/components/UI/Button/Button'
 import type { IconName } from 'src/components/UI/Icon/Icon'
 import { SubHeader } from 'src/components/UI/SubHeader/SubHeader'
@@ -13,6 +12,7 @@ import { TOOL_GROUPS } from 'src/stores/viewer/bind-rules'
 import { isImaging, listToolMenus } from 'src/stores/viewer/tool-menus'
 import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
 import { ToolMenu } from './ToolMenu'
+import { FullscreenButton } from '../FullscreenButton'
 import { useCaption } from './use-caption'
 import styles from './ViewerSubHeader.module.css'
 
@@ -21,9 +21,7 @@ type Props = { board: ViewerBoard }
 /** Whose image or which file is active, and what can be done with it. */
 export const ViewerSubHeader = observer(function ViewerSubHeader({ board }: Props) {
   const t = useTranslation()
-  const { panelsStore } = useSession()
   const { cActiveSrc, oTiles } = board
-  const isFullscreen = panelsStore.oFullscreenPanel === PanelId.Viewer
   const store = cActiveSrc?.store?.oError ? null : cActiveSrc?.store
   return (
     <SubHeader className={styles.head} onClose={attempt(() => board.closeViewerPanel())}>
@@ -40,15 +38,7 @@ export const ViewerSubHeader = observer(function ViewerSubHeader({ board }: Prop
           <Button icon="save" tooltipText={t('buttons.save')} onClick={() => void board.saveFile(cActiveSrc.id)} />
         )}
       </div>
-      {panelsStore.cAvailableSlots > 1 && (
-        <Button
-          icon="fullScreen"
-          tooltipText={t('content.labels.fullscreen_mode')}
-          active={isFullscreen}
-          pressed={isFullscreen}
-          onClick={() => panelsStore.toggleFullscreenPanel(PanelId.Viewer)}
-        />
-      )}
+      <FullscreenButton panel={PanelId.Viewer} />
     </SubHeader>
   )
 })
