@@ -186,6 +186,7 @@ test('an archive with a login is set up, asked with it, and leaves nothing reada
     await search.getByRole('button', { name: 'Delete' }).last().click()
     await search.getByRole('button', { name: 'OK' }).click()
     await expect.poll(() => search.locator('tbody tr').count()).toBe(0)
+    expect(await search.getByRole('button', { name: 'Search', exact: true }).isDisabled()).toBe(true)
   } finally {
     await closed.close()
   }

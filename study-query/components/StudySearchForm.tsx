@@ -129,7 +129,7 @@ export const StudySearchForm = observer(function StudySearchForm() {
       {isExpanded && EXPANDED.map(renderText)}
       <QidoButton
         type="submit"
-        disabled={!isValid || qidoStore.oBusy}
+        disabled={!isValid || !serverId || qidoStore.oBusy}
         title={isValid ? undefined : t('forms.validation.at_least_one_field_required')}
       >
         {t('buttons.search')}

@@ -22,11 +22,9 @@ export type ArchiveAnswer = {
 const TIME_LIMIT_MS = 60_000
 const FAULTS_BY_STATUS: Record<number, ArchiveFault> = { 401: 'login_refused', 403: 'login_refused', 404: 'not_found' }
 
-/** Browsers let no secure page ask an open address, except on this computer. */
-const isBlocked = (url: URL) =>
-  globalThis.location?.protocol === 'https:' &&
-  url.protocol === 'http:' &&
-  !/^(localhost|127\..+|\[::1\])$/.test(url.hostname)
+/** Most browsers let no secure page ask an open address, except on this computer. */
+const isInsecure = (url: URL) =>
+  location.protocol === 'https:' && url.protocol === 'http:' && !/^(localhost|127\..+|\[::1\])$/.test(url.hostname)
 
 const isObject = (value: unknown): value is DicomJson => typeof value === 'object' && value !== null
 
@@ -48,7 +46,6 @@ async function readItems(response: Response): Promise<DicomJson[]> {
 
 /** The list that an archive answers with. Everything that can go wrong ends in an `ArchiveError`. */
 export async function requestArchive(url: string, authorization: string | null): Promise<ArchiveAnswer> {
-  if (isBlocked(new URL(url))) throw new ArchiveError('insecure')
   const control = new AbortController()
   const timer = setTimeout(() => control.abort(), TIME_LIMIT_MS)
   try {
@@ -57,7 +54,8 @@ export async function requestArchive(url: string, authorization: string | null):
     return { items: await readItems(response), more: readMore(response.headers) }
   } catch (error) {
     if (error instanceof ArchiveError) throw error
-    throw new ArchiveError(control.signal.aborted ? 'too_slow' : 'unreachable')
+    if (control.signal.aborted) throw new ArchiveError('too_slow')
+    throw new ArchiveError(isInsecure(new URL(url)) ? 'insecure' : 'unreachable')
   } finally {
     clearTimeout(timer)
   }

@@ -128,7 +128,7 @@ export const StudyGrid = observer(function StudyGrid() {
         <GridNotice outcome={oOutcome} isBusy={oBusy} hiddenCount={studies.length ? 0 : oEntities.length} />
       </div>
       {move && (
-        <span className={styles.carried} style={{ transform: `translate(${move.x + 12}px, ${move.y - 18}px)` }}>
+        <span className={styles.carried} style={{ left: move.x + 12, top: move.y - 18 }}>
           {t(GRID_COLUMNS[move.field as QidoGridField].titleKey)}
         </span>
       )}

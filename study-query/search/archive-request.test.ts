@@ -1,0 +1,30 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { requestArchive } from './archive-request'
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+it.each([
+  ['https:', 'http://pacs.example/x', 'insecure'],
+  ['https:', 'http://localhost:8042/x', 'unreachable'],
+  ['https:', 'https://pacs.example/x', 'unreachable'],
+  ['http:', 'http://pacs.example/x', 'unreachable'],
+])('a page at %s that gets nothing from %s says it is %s', async (protocol, url, fault) => {
+  vi.stubGlobal('location', { protocol })
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  await expect(requestArchive(url, null)).rejects.toMatchObject({ fault })
+})
+
+it('an archive that does not answer is given up after a minute', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('fetch', (_: string, { signal }: { signal: AbortSignal }) => {
+    return new Promise((__, reject) => signal.addEventListener('abort', () => reject(signal.reason as Error)))
+  })
+  const answer = requestArchive('https://pacs.example/x', null).catch((error: unknown) => error)
+  await vi.advanceTimersByTimeAsync(59_000)
+  expect(await Promise.race([answer, Promise.resolve('waiting')])).toBe('waiting')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await answer).toMatchObject({ fault: 'too_slow' })
+})
