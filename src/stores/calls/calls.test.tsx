@@ -2,7 +2,7 @@ import { runInAction } from 'mobx'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { StreamType } from 'src/core/call-enums'
 import { ANNA, BEN, CLARA, createExchange, type TestPhone } from './test-calls'
-import type { TestPeerConnection } from './test-peers'
+import { TestPeerConnection } from './test-peers'
 
 // Whether screens can be shared is known before the app begins.
 vi.hoisted(() => Object.defineProperty(navigator, 'mediaDevices', { value: { getDisplayMedia: true } }))
@@ -76,7 +76,7 @@ describe('a link', () => {
     await exchange.connect(anna, ben)
     const { setRemote, oRemote } = callOf(ben).oParticipants[0].streamsControllers[StreamType.Main]
     setRemote({ ...oRemote, width: 640, height: 360, visible: true })
-    await callOf(anna).toggleMainLocalTrack('video', true)
+    void callOf(anna).toggleMainLocalTrack('video', true)
     await exchange.wait(SOON)
     const readTracks = () =>
       linkOf(anna)
@@ -90,9 +90,19 @@ describe('a link', () => {
   })
 })
 
+it.each([0, 1, 2, 3, 5])('ended %i ms after it was taken, a call leaves no device on and no link open', async ms => {
+  await exchange.call(anna, BEN)
+  callOf(ben).acceptCall(true)
+  if (ms) await exchange.wait(ms)
+  callOf(anna).closeCall()
+  await exchange.wait(SOON)
+  expect([people(), TestPeerConnection.all.size]).toEqual([[], 0])
+  expect(exchange.tracks.map(({ readyState }) => readyState)).toEqual(['ended', 'ended', 'ended'])
+})
+
 it('a picture that nobody sees is not sent, until somebody looks', async () => {
   await exchange.connect(anna, ben)
-  await callOf(anna).toggleMainLocalTrack('video', true)
+  void callOf(anna).toggleMainLocalTrack('video', true)
   const { streamsControllers, remoteStreams } = callOf(ben).oParticipants[0]
   const { setRemote, oRemote } = streamsControllers[StreamType.Main]
   for (const visible of [true, false, true]) {
@@ -109,7 +119,7 @@ it('another camera takes the place of the first one for everybody', async () => 
   await exchange.connect(anna, ben)
   const { setRemote, oRemote } = callOf(ben).oParticipants[0].streamsControllers[StreamType.Main]
   setRemote({ ...oRemote, width: 640, height: 360, visible: true })
-  await callOf(anna).toggleMainLocalTrack('video', true)
+  void callOf(anna).toggleMainLocalTrack('video', true)
   await exchange.wait(10_000)
   const { sender } = linkOf(anna).getTransceivers()[1]
   const first = sender.track
@@ -120,7 +130,8 @@ it('another camera takes the place of the first one for everybody', async () => 
 
 it('whoever chooses a background is not seen without it for another moment', async () => {
   await exchange.connect(anna, ben)
-  await callOf(anna).toggleMainLocalTrack('video', true)
+  void callOf(anna).toggleMainLocalTrack('video', true)
+  await exchange.wait()
   const own = callOf(anna).localStreams[StreamType.Main]
   const { track } = own.oVideo!
   runInAction(() => Object.assign(anna.settings, { oVideoModificator: { type: 'BackgroundBlur' } }))
@@ -249,6 +260,17 @@ describe('after a lost connection', () => {
       await register(ben)
       expect([end, ...people()]).toEqual([end])
     }
+  })
+
+  it.each([
+    [5, TALKING],
+    [30, TALKING],
+    [90, []],
+  ])('of %i seconds the two of them are %j', async (seconds, expected) => {
+    await exchange.connect(anna, ben)
+    await exchange.cutOff(ben, seconds * 1000)
+    expect(people()).toEqual(expected)
+    for (const { noted } of [anna, ben]) expect(noted).toHaveLength(expected.length ? 0 : 1)
   })
 
   it('a call that the back end no longer knows is over, and one of another device none of ours', async () => {

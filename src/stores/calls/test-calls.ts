@@ -13,7 +13,10 @@ type Message = { type: string; payload: { callId: string; channel: string } }
 /** Of two of them, the one with the larger id makes the offers. */
 export const [ANNA, BEN, CLARA] = ['1', '2', '3'].map(digit => digit.repeat(16))
 
+type TellPresence = (userId: string, isOnline: boolean) => void
+
 function createDevice(userId: string, send: (message: Message) => void) {
+  const watchers = new Set<TellPresence>()
   const handlers = new Set<SocketSubscription>()
   const settings = observable({
     ...{
@@ -52,8 +55,11 @@ function createDevice(userId: string, send: (message: Message) => void) {
     emitSocketMessage: (message: Message) => state.isConnected && send(message),
     actualizeTurnCredentials: vi.fn(),
     usersStatusesStore: {
-      subscribe: (id: string, tell: (id: string, on: boolean) => void) => tell(id, true),
-      unsubscribe: vi.fn(),
+      subscribe(id: string, tell: TellPresence) {
+        watchers.add(tell)
+        tell(id, true)
+      },
+      unsubscribe: (_id: string, tell: TellPresence) => watchers.delete(tell),
     },
     contactsStore: {
       getShortContact: async (id: string) => ({ id }),
@@ -79,6 +85,8 @@ function createDevice(userId: string, send: (message: Message) => void) {
   }
   return {
     ...{ session, manager, settings, noted, hear, root },
+    /** Somebody else comes or goes. */
+    hearPresence: (id: string, isOnline: boolean) => [...watchers].forEach(tell => tell(id, isOnline)),
     disconnect: () => runInAction(() => Object.assign(state, { isConnected: false, isRegistered: false })),
     /** With what the back end knows of this device's calls. */
     register(calls: ServerCall[]) {
@@ -102,8 +110,11 @@ export function createExchange() {
   vi.stubGlobal('MediaStream', class {})
   // The page's own elements would take real streams only.
   vi.spyOn(HTMLMediaElement.prototype, 'srcObject', 'set').mockReturnValue()
+  const tracks: TestTrack[] = []
   const getUserMedia = vi.fn(async (wanted: { audio?: unknown }) => {
     const track = new TestTrack(wanted.audio ? 'audio' : 'video')
+    tracks.push(track)
+    await new Promise(resolve => setTimeout(resolve, 2)) // a device takes its time
     return { getTracks: () => [track] }
   })
   const screen = new TestTrack('video')
@@ -124,7 +135,7 @@ export function createExchange() {
     }
   }
   return {
-    ...{ rules, sent, getUserMedia, screen },
+    ...{ rules, sent, getUserMedia, tracks, screen },
     add(userId: string) {
       const phone = createDevice(userId, ({ type, payload }) => {
         sent.push(type)
@@ -132,6 +143,24 @@ export function createExchange() {
       })
       phones.set(userId, phone)
       return phone
+    },
+    /** A device without any network, until it is back. */
+    async cutOff(phone: TestPhone, ms: number) {
+      const { userId } = phone.session
+      const device = { userId, deviceId: userId }
+      const others = [...phones.values()].filter(other => other !== phone)
+      phone.disconnect()
+      rules.suspend(device)
+      for (const other of others) other.hearPresence(userId, false)
+      for (const link of TestPeerConnection.all.values()) link.setState('disconnected')
+      for (let past = 0; past < ms; past += 1000) {
+        await vi.advanceTimersByTimeAsync(1000)
+        deliver(rules.expire())
+      }
+      rules.resume(device)
+      for (const other of others) other.hearPresence(userId, true)
+      phone.register(rules.listFor(device))
+      await vi.advanceTimersByTimeAsync(2000)
     },
     /** Lets everything happen that is due until then. */
     wait: (ms = 10) => vi.advanceTimersByTimeAsync(ms),
