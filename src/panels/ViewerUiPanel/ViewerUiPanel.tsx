@@ -26,7 +26,7 @@ const Board = observer(function Board({ board }: { board: ViewerBoard }) {
     return () => watcher.disconnect()
   }, [tiles, board])
   const { cViewerIsVisible } = useSession().panelsStore
-  const { oWantsFocus, endFocusing } = board
+  const { oWantsFocus, endFocusing } = board.panel
   useEffect(() => {
     if (!tiles || !oWantsFocus || !cViewerIsVisible) return
     tiles.querySelector<HTMLElement>(`[data-tile=${board.oTiles.active}]`)?.focus({ preventScroll: true })

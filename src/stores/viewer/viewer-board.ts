@@ -1,7 +1,6 @@
 import { actionBound, computed, computedStruct, observable, observableRef, reaction, runInAction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { PanelId } from 'src/core/panel-id'
 import type { Modality } from 'src/core/viewer/dicom-kinds'
 import {
   SortedThumbType,
@@ -19,6 +18,7 @@ import { getFirstLayout } from './active-layout'
 import { assignBinds } from './bind-rules'
 import { findArrived, releaseAddresses } from './chat-sources'
 import { readDraftSources } from './draft-sources'
+import { PanelOpener } from './panel-opener'
 import type { ReceivingFiles } from './receiving-files'
 import { showSource } from './source-stores'
 import { getSourceOrder, type SortedThumb, sortThumbs } from './strip'
@@ -58,18 +58,16 @@ export class ViewerBoard extends BaseStore {
 
   readonly screenshots = new ViewerScreenshots(this)
   readonly _viewerCsSaveStore = new ViewerCsSave(this, this.screenshots)
-  /** Somebody has opened something, and wants to go on with it. */
-  @observable accessor oWantsFocus = false
+  readonly panel: PanelOpener
   /** Once for each session: screens are seldom made for a diagnosis. */
   @observable accessor oShowNotDiagnosticMsg: boolean
-
-  private hasHiddenHome = false
 
   constructor(
     readonly _session: SessionStore,
     private readonly receiving: ReceivingFiles,
   ) {
     super('ViewerBoard')
+    this.panel = new PanelOpener(_session)
     this.oShowNotDiagnosticMsg = _session.userSettingsStore.oViewerShowNotDiagnosticMsg
     const getDraft = () => (this.oPlace === Editor && this.oSrcList.length ? _session.editorStore.oContent : null)
     this.setupReactions(
@@ -137,7 +135,7 @@ export class ViewerBoard extends BaseStore {
     }
     // What arrived while the sources were read was told to nobody.
     for (const { fileHash, srcs } of sources) if (fileHash && !srcs[0]) void this.takeArrived(fileHash)
-    this.showPanel()
+    this.panel.open()
   }
 
   /** The user's own for this kind of images. */
@@ -160,7 +158,7 @@ export class ViewerBoard extends BaseStore {
     const tile = getVisibleTiles(this.cTileGrid.count).find(name => sources[name] === id)
     if (tile) this.setActiveTile(tile)
     else void this.showInTile(id)
-    this.showPanel()
+    this.panel.open()
   }
 
   @bind @log('id', 'tile') async showInTile(id: string, tile = this.oTiles.active): Promise<boolean> {
@@ -181,9 +179,6 @@ export class ViewerBoard extends BaseStore {
   }
   @actionBound endNotDiagnosticMsg() {
     this.oShowNotDiagnosticMsg = false
-  }
-  @actionBound endFocusing() {
-    this.oWantsFocus = false
   }
   @actionBound updatePanelSize(size: { width: number; height: number }) {
     if (size.width) this.oPanelSize = size
@@ -274,20 +269,6 @@ export class ViewerBoard extends BaseStore {
     if (file) await this._session.chatStore._chatFileSaveStore.saveFile(file)
   }
 
-  @actionBound showPanel() {
-    const { panelsStore, userSettingsStore } = this._session
-    this.oWantsFocus = true
-    if (panelsStore.isInSight(PanelId.Viewer)) return
-    // A narrow window keeps the chat beside the file, not the list of people.
-    const { oVisiblePanels: shown, cAvailableSlots } = panelsStore
-    if (cAvailableSlots > 1 && shown.size >= cAvailableSlots && shown.has(PanelId.Dialog) && shown.has(PanelId.Home)) {
-      panelsStore.hidePanel(PanelId.Home)
-      this.hasHiddenHome = true
-    }
-    panelsStore.showPanel(PanelId.Viewer)
-    if (userSettingsStore.oViewerOpenFullscreen) panelsStore.setFullscreenPanel(PanelId.Viewer)
-  }
-
   @bind @log() async closeViewerPanel(): Promise<boolean> {
     return this.changeTiles(() => NO_TILES, this.close)
   }
@@ -303,8 +284,7 @@ export class ViewerBoard extends BaseStore {
   /** Whatever stands there. */
   @actionBound @log() close() {
     this.clear()
-    if (this.hasHiddenHome) this._session.panelsStore.showPanel(PanelId.Home)
-    this.hasHiddenHome = false
+    this.panel.giveBack()
   }
 
   private clear() {
@@ -346,6 +326,14 @@ export class ViewerBoard extends BaseStore {
     for (const tile of TILE_NAMES) if (this.oTiles.sources[tile] === source.id) this.load(tile)
   }
 
+  /** When nothing that is drawn on it can be lost. */
+  private async renew(old: ShownSource, source: ViewerSource) {
+    const tiles = TILE_NAMES.filter(tile => this.oTiles.sources[tile] === old.id)
+    const settled = this._viewerCsSaveStore.handleSaveActionsForTilesList(tiles)
+    if (settled !== true) await settled
+    if (this.getSrcById(old.id) === old) this.replace(old, showSource(this._session, source))
+  }
+
   private async takeArrived(hash: string) {
     const isWaiting = ({ fileHash, srcs }: ShownSource) => fileHash === hash && !srcs[0]
     for (const waiting of this.oSrcList.filter(isWaiting)) {
@@ -384,7 +372,7 @@ export class ViewerBoard extends BaseStore {
     // A series that has got more images is another file.
     for (const source of sources) {
       const shown = this.getSrcById(source.id)!
-      if (shown.draftFile !== source.draftFile) this.replace(shown, showSource(this._session, source))
+      if (shown.draftFile !== source.draftFile) void this.renew(shown, source)
     }
     for (const [tile, id] of successors) if (id) this.setTiles(putSource(this.oTiles, id, tile))
   }

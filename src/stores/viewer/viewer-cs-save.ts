@@ -70,7 +70,7 @@ export class ViewerCsSave extends BaseStore {
     viewMode === ViewMode.CsImage && (image.oMadeInvert || image.oMadeWindowLevelChange)
 
   private async askAboutAll(tiles: readonly TileName[], keepsMessage: boolean): Promise<boolean> {
-    this.board.showPanel()
+    this.board.panel.open()
     if (this.isAsking) return false
     this.isAsking = true
     this.isMessageOver = !keepsMessage || this.board.oPlace === ViewerSourceOrigin.Chat

@@ -86,7 +86,10 @@ export class ViewerScreenshots {
     if (!(await files.addNewScreenshot(crypto.randomUUID(), name, picture, srcId))) return false
     image?.resetActionsLog()
     if (board.oPlace === Editor) board.followDraft()
-    else board.addSrc(describePicture(name, picture), srcId)
+    else {
+      board.addSrc(describePicture(name, picture), srcId)
+      BaseStore.emitInfo({ flash: true, message: 'flash.info.picture_in_message' })
+    }
     return true
   }
 
