@@ -12,9 +12,10 @@ const getViewer = (page: Page) => page.getByRole('region', { name: 'Viewer' })
 const getPhoto = (page: Page) => getViewer(page).locator('[data-shown]')
 
 /** The message to Ben with two photos, the first of which is open. */
-async function openDraft(): Promise<Page> {
+async function openDraft(isBesideChat = false): Promise<Page> {
   const page = await app.open()
   await app.signIn(page, 'anna')
+  if (isBesideChat) await inside.openViewerBesideChat(page)
   await inside.openChat(page, app.idOf('ben'))
   const photos = ['first.png', 'second.png'].map(name => ({ name, mimeType: 'image/png', buffer: PHOTO }))
   await page.locator('input[type=file]').first().setInputFiles(photos)
@@ -83,4 +84,26 @@ test('a photo is replaced by the one with marks; who wants none of them loses th
   await getQuestion(page).getByRole('button', { name: 'Don’t save' }).click()
   await getViewer(page).waitFor({ state: 'detached' })
   expect(await readNames(page)).toEqual(['first.png', 'second.png'])
+})
+
+test('marks on a photo can still join a message that is being sent', async () => {
+  const page = await openDraft(true)
+  await drawRectangle(page)
+  await page.getByRole('button', { name: 'Send' }).click()
+  await getQuestion(page).getByRole('radio', { name: 'Add new image' }).click()
+  const readSent = async () =>
+    (await inside.readMessages(page, app.idOf('ben'))).map(({ files }) => Object.keys(files).length)
+  await expect.poll(readSent).toEqual([3])
+})
+
+test('marks on a photo of a message that is being deleted can only be saved', async () => {
+  const page = await openDraft(true)
+  await drawRectangle(page)
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  const clearing = page.getByRole('dialog').filter({ hasText: 'Delete everything that you have written?' })
+  await clearing.getByRole('button', { name: 'OK' }).click()
+  await getQuestion(page).waitFor()
+  expect(await getQuestion(page).getByRole('radio').allTextContents()).toEqual(['Save image'])
+  await getQuestion(page).getByRole('button', { name: 'Don’t save' }).click()
+  await expect.poll(() => readNames(page)).toEqual([])
 })
