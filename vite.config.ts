@@ -5,10 +5,10 @@ import { provideCipherSecret } from './scripts/cipher-secret.ts'
 import { importHelper } from './scripts/import-helper.ts'
 import { BUILD_TARGET } from './scripts/vite/browser-features.ts'
 import { fallbacks } from './scripts/vite/fallbacks.ts'
+import { handedOverImages, twelveBitJpeg } from './scripts/vite/imaging-toolkit.ts'
 import { pageScripts } from './scripts/vite/page-scripts.ts'
 import { segmentationRuntime } from './scripts/vite/segmentation-runtime.ts'
 import { startTexts } from './scripts/vite/start-texts.ts'
-import { twelveBitJpeg } from './scripts/vite/twelve-bit-jpeg.ts'
 import { translationsFile } from './scripts/translations-file.ts'
 
 provideCipherSecret()
@@ -36,7 +36,7 @@ export default defineConfig({
   // Each in one file: some browsers never ask again for a part that failed.
   worker: {
     format: 'es',
-    plugins: () => [twelveBitJpeg()],
+    plugins: () => [twelveBitJpeg(), handedOverImages()],
     rolldownOptions: { ...quiet, output: { codeSplitting: false } },
   },
   build: {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findNextImage } from './loading-order'
+import { findFarthestImage, findNextImage } from './loading-order'
 
 function list(count: number, watched: number[], hasRoom: boolean): number[] {
   const order: number[] = []
@@ -15,4 +15,13 @@ test('images load from where somebody looks outwards, and only near ones once th
   expect(list(8, [1, 6], true)).toEqual([1, 6, 2, 0, 7, 5, 3, 4])
   expect(list(0, [0], true)).toEqual([])
   expect(list(2000, [250], false).sort((a, b) => a - b)).toEqual(Array.from({ length: 25 }, (_, i) => 238 + i))
+})
+
+test.each([
+  [[0], [0, 5, 40, 99], 99],
+  [[99], [0, 5, 40, 99], 0],
+  [[0, 99], [0, 5, 40, 99], 40],
+  [[50], [40, 50, 62], null],
+])('with a look at %j, of the images %j the first to go is %j', (watched, there, gone) => {
+  expect(findFarthestImage(100, watched, index => there.includes(index))).toBe(gone)
 })

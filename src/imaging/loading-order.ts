@@ -21,3 +21,20 @@ export function findNextImage(
   }
   return null
 }
+
+/** The image farthest from those that somebody looks at; null when all that are left are near ones. */
+export function findFarthestImage(
+  count: number,
+  watched: readonly number[],
+  isThere: (index: number) => boolean,
+): number | null {
+  let farthest: number | null = null
+  let distance = NEAR
+  for (let index = 0; index < count; index++) {
+    const away = Math.min(...watched.map(place => Math.abs(place - index)))
+    if (away <= distance || !isThere(index)) continue
+    farthest = index
+    distance = away
+  }
+  return farthest
+}

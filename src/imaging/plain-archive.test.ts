@@ -44,8 +44,9 @@ test('its files are found by one look at its end; any other archive is left to t
     const archive = compose(count)
     const files = (await readPlainArchive(archive))!
     expect(files).toHaveLength(count)
+    const isRight = (bytes: Uint8Array) => bytes[0] === 'i'.charCodeAt(0)
     const texts = await Promise.all(
-      files.slice(-3).map(async file => new TextDecoder().decode(await readStoredEntry(file))),
+      files.slice(-3).map(async file => new TextDecoder().decode(await readStoredEntry(file, isRight))),
     )
     expect(texts.at(-1)).toBe(count ? `image ${count - 1}` : undefined)
   }

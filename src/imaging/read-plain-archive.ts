@@ -1,4 +1,4 @@
-import type { StoredEntry } from './stored-entry'
+import { HEADER_SIZE, type StoredEntry } from './stored-entry'
 
 const END = 0x06054b50
 const END_SIZE = 22
@@ -43,7 +43,9 @@ function listEntries(archive: Blob, list: DataView, count: number, end: number):
     const next = at + ROW_SIZE + nameLength + short(30) + short(32)
     const isPlain = short(10) === 0 && !(short(8) & ENCRYPTED) && list.getUint32(at + 20, true) === size
     if (!isPlain || !nameLength || next > list.byteLength || offset + size > end) return null
-    if (list.getUint8(at + ROW_SIZE + nameLength - 1) !== SLASH) entries.push({ archive, offset, size })
+    if (list.getUint8(at + ROW_SIZE + nameLength - 1) !== SLASH) {
+      entries.push({ archive, offset, size, start: offset + HEADER_SIZE + nameLength })
+    }
     at = next
   }
   return at === list.byteLength ? entries : null

@@ -16,6 +16,7 @@ import dicomParser, { type DataSet } from 'dicom-parser'
 import { Environment } from 'src/core/environment'
 import { computeCalibration } from './calibration'
 import { readText } from './dicom-dataset'
+import { isDicomFile } from './dicom-file'
 import { DICOM_TAGS } from './dicom-tags'
 import { getScale } from './view-actions'
 import { fetchImage, type RemoteImage } from './remote-image'
@@ -25,7 +26,8 @@ import { findSides, readImageSides, type Sides } from './orientation'
 
 const MIB = 1024 * 1024
 const CACHE_SIZE = (Environment.isMobileOs ? 192 : 512) * MIB
-const WORKERS = Math.min(navigator.hardwareConcurrency || 1, 7)
+/** Each has room of its own for what it unpacks. */
+const WORKERS = Math.min(navigator.hardwareConcurrency || 1, 4)
 /** How many images may load ahead: one worker stays free for what somebody looks at. */
 export const LOADING_AHEAD = Math.max(1, WORKERS - 1)
 
@@ -73,7 +75,7 @@ function fetchFile(number: string): Promise<ArrayBuffer> {
   if (!source) return Promise.reject(new Error('Nobody waits for it any more'))
   const { file, stop } = source
   if (file instanceof Blob) return file.arrayBuffer()
-  return 'url' in file ? fetchImage(file, stop.signal) : readStoredEntry(file)
+  return 'url' in file ? fetchImage(file, stop.signal) : readStoredEntry(file, isDicomFile)
 }
 
 /** Takes images out of the memory; they can be loaded again. */
@@ -89,6 +91,9 @@ export function removeFiles(imageIds: readonly string[]) {
   }
 }
 
+/** At once, not when the browser next clears away: until then, a series would fill the memory with its files. */
+const letGo = (buffer: ArrayBuffer & { transfer?: (length: number) => unknown }) => buffer.transfer?.(0)
+
 /** The file's pixels stand in the image by now: only what is before them is kept. */
 function dropPixels(imageId: string, image: LoadedImage) {
   const { data } = image
@@ -101,6 +106,7 @@ function dropPixels(imageId: string, image: LoadedImage) {
     })
     image.data = head
     wadouri.dataSetCacheManager.update(getFileNumber(imageId), head)
+    letGo(data.byteArray.buffer as ArrayBuffer)
   } catch {
     // Of a packed file the head can't be read by itself.
   }
@@ -159,8 +165,8 @@ export function loadImage(imageId: string, isUrgent: boolean): Promise<void> {
 
 export const isLoaded = (imageId: string) => cache.isLoaded(imageId)
 
-/** Whether more images fit in without driving others out. */
-export const hasRoom = () => cache.getBytesAvailable() > CACHE_SIZE / 16
+/** Whether more images fit in. Only a film takes all that there is: it goes through its images again and again. */
+export const hasRoom = (isFilm: boolean) => cache.getCacheSize() < CACHE_SIZE * (isFilm ? 15 / 16 : 1 / 2)
 
 /** Shows images of a stack in an element of the page, on black. `onDrawn` is told of everything that changes the view. */
 export function openViewport(viewportId: string, element: HTMLDivElement, onDrawn: () => void): StackViewport {

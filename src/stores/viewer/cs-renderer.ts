@@ -2,7 +2,7 @@ import { actionBound, observable, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { TileName } from 'src/core/viewer/viewer-sources'
-import { findNextImage } from 'src/imaging/loading-order'
+import { findFarthestImage, findNextImage } from 'src/imaging/loading-order'
 import { RefusedError } from 'src/imaging/remote-image'
 import { freeImages, hasRoom, isLoaded, LOADING_AHEAD, loadImage } from 'src/imaging/toolkit'
 import { CsRendererViewportStore } from './cs-renderer-viewport-store'
@@ -93,6 +93,7 @@ export class CsRenderer extends BaseStore {
     try {
       await loadImage(this.imageIds[index], isUrgent)
       if (this.isResting || this.destroyed) freeImages([this.imageIds[index]])
+      else this.makeRoom()
       this.countLoaded()
       this.setFailed(index, false) // what couldn't be read for a moment is tried again when somebody comes back to it
       return true
@@ -117,12 +118,28 @@ export class CsRenderer extends BaseStore {
     this.onNothing()
   }
 
+  private getWatched() {
+    return Array.from(this.oViewports.values(), ({ oStackIndex }) => oStackIndex)
+  }
+  private hasRoom() {
+    return hasRoom([...this.oViewports.values()].some(({ _toolStore }) => _toolStore.oCinePlayOptions))
+  }
+
+  /** What lies far from where somebody looks goes first: the toolkit would let go of what was seen longest ago. */
+  private makeRoom() {
+    while (!this.hasRoom()) {
+      const isThere = (index: number) => isLoaded(this.imageIds[index])
+      const index = findFarthestImage(this.imageIds.length, this.getWatched(), isThere)
+      if (index === null) return
+      freeImages([this.imageIds[index]])
+    }
+  }
+
   private loadAhead() {
     while (this.ahead < LOADING_AHEAD && !this.awaited && !this.destroyed && !this.isResting) {
-      const watched = Array.from(this.oViewports.values(), ({ oStackIndex }) => oStackIndex)
       const isDone = (index: number) =>
         this.tried.has(index) || this.oFailed.has(index) || isLoaded(this.imageIds[index])
-      const index = findNextImage(this.imageIds.length, watched, isDone, hasRoom())
+      const index = findNextImage(this.imageIds.length, this.getWatched(), isDone, this.hasRoom())
       if (index === null) return
       this.tried.add(index)
       this.ahead++

@@ -1,0 +1,38 @@
+import type { Plugin } from 'vite'
+
+/** Replaces passages of one file of the imaging toolkit. */
+const mend = (name: string, id: RegExp, passages: Readonly<Record<string, string>>): Plugin => ({
+  name,
+  transform: {
+    filter: { id },
+    handler(code) {
+      return Object.entries(passages).reduce((mended, [wrong, right]) => {
+        if (!mended.includes(wrong)) throw new Error(`The toolkit has changed: is it right now? (${name})`)
+        return mended.replace(wrong, right)
+      }, code)
+    },
+  },
+})
+
+const HALF = '((255 / component.bitConversion + 1) * 8)'
+
+/** The imaging toolkit reads JPEG images of 12 bits, but each pixel 15 too light: it stretches what it rounds by. */
+export const twelveBitJpeg = () =>
+  mend('twelve-bit-jpeg', /dicom-image-loader\/dist\/esm\/codecs\/jpeg\.js$/, {
+    '-2056 / component.bitConversion': `-(${HALF} + 8)`,
+    '2024 / component.bitConversion': `${HALF} - 24`,
+    'q + 2056 / component.bitConversion': `q + ${HALF} + 8`,
+  })
+
+/** Its workers copy each image that they hand back, and clear their own away late: a series would fill the memory. */
+export const handedOverImages = () =>
+  mend('handed-over-images', /dicom-image-loader\/dist\/esm\/decodeImageFrameWorker\.js$/, {
+    "import { expose } from 'comlink'": "import { expose, transfer } from 'comlink'",
+    'return decodeImageFrame(imageFrame, transferSyntax, pixelData, decodeConfig, options, callbackFn);': `
+      return decodeImageFrame(imageFrame, transferSyntax, pixelData, decodeConfig, options, callbackFn).then(frame => {
+        const { buffer, byteLength } = frame.pixelData
+        if (buffer.byteLength !== byteLength) return frame
+        if (buffer !== pixelData.buffer) pixelData.buffer.transfer?.(0)
+        return transfer(frame, [buffer])
+      });`,
+  })
