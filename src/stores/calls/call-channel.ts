@@ -19,7 +19,7 @@ const ANSWER_DELAY_MS = 500
 export class CallChannel {
   readonly _id = makeTraceId('CallChannel')
   private channel: RTCDataChannel | null = null
-  private readonly answers = new Set<ReturnType<typeof setTimeout>>()
+  private readonly answers = new Map<StreamType, ReturnType<typeof setTimeout>>()
 
   @observable accessor oIsOpened = false
 
@@ -35,7 +35,7 @@ export class CallChannel {
   }
 
   close() {
-    for (const timer of this.answers) clearTimeout(timer)
+    for (const timer of this.answers.values()) clearTimeout(timer)
     this.answers.clear()
     if (!this.channel) return
     this.channel.onopen = this.channel.onclose = this.channel.onmessage = null
@@ -87,11 +87,12 @@ export class CallChannel {
 
   private takeRequirements({ type, sizes }: StreamRequirements) {
     this.link.participantStore.streamsControllers[type].setLocal(sizes)
-    const timer = setTimeout(() => {
-      this.answers.delete(timer)
+    if (this.answers.has(type)) return // one answer tells all that is new
+    const answer = () => {
+      this.answers.delete(type)
       this.sendLocalStream(type)
-    }, ANSWER_DELAY_MS)
-    this.answers.add(timer)
+    }
+    this.answers.set(type, setTimeout(answer, ANSWER_DELAY_MS))
   }
 
   private takeStreams(streams: StreamsAnnouncement) {

@@ -1,11 +1,13 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
 import type { CallNews, CallOrders } from 'src/api/call-payloads'
 import { type CallParticipantEntry, CallSocketMessage, RemoteParticipantStatus } from 'src/api/socket-messages'
+import { AccountType } from 'src/core/account-types'
 import { BaseStore } from 'src/core/base-store'
 import { CallResponse, ParticipantStatus, StreamType } from 'src/core/call-enums'
 import { bind, log } from 'src/core/decorators'
 import type { KeyUnder, TextKey } from 'src/core/i18n'
 import { CallHistoryEventType } from 'src/core/record-enums'
+import { isGuestId } from 'src/core/user-id'
 import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from '../contacts/contact-names'
 import type { RootStore } from '../root-store'
@@ -104,6 +106,12 @@ export class CallParticipantStore extends BaseStore {
   private async loadContact() {
     const contact = await this._session.contactsStore.getShortContact(this.userId).catch(() => null)
     if (!this.destroyed) this.setParticipantData(contact)
+  }
+
+  /** Nobody rings without a name, however slow the back end tells it. */
+  @computed get cContact(): ShortContact {
+    const accountType = isGuestId(this.userId) ? AccountType.Guest : AccountType.Unknown
+    return this.oParticipantData ?? { id: this.userId, updatedAt: 0, accountType }
   }
 
   @bind private handleOnline(_userId: string, isOnline: boolean) {
@@ -301,8 +309,7 @@ export class CallParticipantStore extends BaseStore {
     const reason = this.findReason()
     if (!reason || isEndedHere || oLocalAcceptTime === null || merged || resolvedOnAnotherDevices) return
     const message = reason === 'call_lost' ? `flash.warnings.${reason}` : `flash.warnings.participant_${reason}`
-    const contact = this.oParticipantData ?? { id: this.userId }
-    const options = { name: getContactFullName(contact, false, this._session.userSettingsStore.oLastNameIsFirst) }
+    const options = { name: getContactFullName(this.cContact, false, this._session.userSettingsStore.oLastNameIsFirst) }
     BaseStore.removeNotification(NOTICE_ID) // what was told of an earlier call must not keep this one waiting
     BaseStore.emitWarning({ id: NOTICE_ID, message, options, flash: true, timeout: NOTICE_MS })
   }

@@ -282,6 +282,56 @@ describe('after a lost connection', () => {
   })
 })
 
+describe('one hears', () => {
+  const heard = ({ sounds }: TestPhone) => Object.fromEntries(sounds)
+
+  it('that it rings, on both sides, until the call is taken; the window asks for a look', async () => {
+    await exchange.call(anna, BEN)
+    expect([heard(anna), heard(ben)]).toEqual([{ DialTone: 'here' }, { Ring: 'everywhere' }])
+    expect(ben.root.desktopApi!.toggleFlashFrame).toHaveBeenCalledWith(true)
+    expect(ben.root.desktopApi!.showApp).toHaveBeenCalledTimes(1)
+    callOf(ben).acceptCall(false)
+    await exchange.wait()
+    expect([heard(anna), heard(ben)]).toEqual([{}, {}])
+  })
+
+  it.each([false, true])('another call during a call only if one wants to: %s', async isWanted => {
+    Object.assign(ben.settings, { oRingDuringActiveCall: isWanted })
+    await exchange.connect(anna, ben)
+    await exchange.call(exchange.add(CLARA), BEN)
+    expect(heard(ben)).toEqual(isWanted ? { Ring: 'everywhere' } : {})
+    expect(ben.root.sessionsCallsStore!.cIncomingCalls).toHaveLength(1)
+  })
+
+  it.each([
+    ['en', { HeldSoundEn: 'here' }],
+    ['it', {}],
+  ])(
+    'that the others hold the call, in the language %s, and can turn that off',
+    async (oInterfaceLanguage, expected) => {
+      Object.assign(ben.settings, { oInterfaceLanguage })
+      await exchange.connect(anna, ben)
+      callOf(anna).holdCall()
+      await exchange.wait()
+      expect(heard(ben)).toEqual(expected)
+      callOf(ben).toggleHoldSound()
+      expect(heard(ben)).toEqual({})
+      callOf(ben).toggleHoldSound()
+      callOf(anna).resumeCall(false)
+      await exchange.wait()
+      expect(heard(ben)).toEqual({})
+    },
+  )
+
+  it('that somebody can’t take the call, for a moment', async () => {
+    Object.assign(ben.settings, { oRejectCalls: true })
+    await exchange.call(anna, BEN)
+    expect([heard(anna), anna.people]).toEqual([{ NotAvailable: 'here' }, ['RemoteAccepting']])
+    await exchange.wait(3000)
+    expect([heard(anna), anna.people]).toEqual([{ NotAvailable: 'here', HangUp: 'here' }, []])
+  })
+})
+
 describe('a conference', () => {
   let clara: TestPhone
   beforeEach(() => {

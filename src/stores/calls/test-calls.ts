@@ -18,6 +18,8 @@ type TellPresence = (userId: string, isOnline: boolean) => void
 function createDevice(userId: string, send: (message: Message) => void) {
   const watchers = new Set<TellPresence>()
   const handlers = new Set<SocketSubscription>()
+  /** What plays now, and where. */
+  const sounds = new Map<string, string>()
   const settings = observable({
     ...{
       oBusyToneOnActiveCall: false,
@@ -29,6 +31,7 @@ function createDevice(userId: string, send: (message: Message) => void) {
     ...{ cActiveAudioConstraints: true, cActiveVideoConstraints: {}, oInterfaceLanguage: 'en' },
     oVideoModificator: null as object | null,
     ...{ oSharingQuality: 'High', oSharingFramerate: 'F3', oShareAudioDesktop: false },
+    ...{ cMultiDeviceSoundConfig: 'everywhere', cSingleDeviceSoundConfig: 'here', oShowAppOnIncomingCall: true },
     areDevicesReadyForCom: () => true,
   })
   const noted: { callId: string; isDeclined: boolean; id?: string }[] = []
@@ -38,7 +41,11 @@ function createDevice(userId: string, send: (message: Message) => void) {
       unsubscribe: (gone: SocketSubscription[]) => gone.forEach(item => handlers.delete(item)),
     },
     settingsStore: { oGeneralSettings: { reconnectionTime: 60_000 } },
-    soundsStore: { playSound: vi.fn(), stopSound: vi.fn() },
+    soundsStore: {
+      playSound: (sound: string, outputs: string) => sounds.set(sound, outputs),
+      stopSound: (sound: string) => sounds.delete(sound),
+    },
+    desktopApi: { toggleFlashFrame: vi.fn(async () => undefined), showApp: vi.fn(async () => undefined) },
     inputDevicesStore: { oCameras: { camera: {} } },
     oUrlParserManagerStore: {},
     closeMainMenu: vi.fn(),
@@ -69,7 +76,7 @@ function createDevice(userId: string, send: (message: Message) => void) {
       createCallMessage: async (...call: [string, unknown, unknown, unknown, boolean, unknown, string?]) =>
         void noted.push({ callId: call[0], isDeclined: call[4], id: call[6] }),
     },
-    panelsStore: { showPanel: vi.fn(), isInSight: () => true, oVisiblePanels: new Set() },
+    panelsStore: { showPanel: vi.fn(), isInSight: () => true, oVisiblePanels: new Set(['ActiveCall']) },
     selectionStore: { cContacts: [] as { id: string }[] },
     chatStore: { oResults: {}, openDeletedUsersModal: async () => undefined },
   } as unknown as SessionStore
@@ -84,7 +91,7 @@ function createDevice(userId: string, send: (message: Message) => void) {
     else for (const handler of [...handlers]) if (handler.type === type) handler.callback(payload)
   }
   return {
-    ...{ session, manager, settings, noted, hear, root },
+    ...{ session, manager, settings, sounds, noted, hear, root },
     /** Somebody else comes or goes. */
     hearPresence: (id: string, isOnline: boolean) => [...watchers].forEach(tell => tell(id, isOnline)),
     disconnect: () => runInAction(() => Object.assign(state, { isConnected: false, isRegistered: false })),

@@ -135,9 +135,8 @@ export const CallListItem = observer(function CallListItem({
   const call = useCall()
   const { oRemoteOwner, oParticipants, oHoldStartTime, oMergeRequested, _session: session } = call
   const owner = oParticipants.filter(({ userId }) => userId === oRemoteOwner)
-  const [first, ...others] = [...owner, ...oParticipants.filter(participant => !owner.includes(participant))].flatMap(
-    ({ oParticipantData }) => oParticipantData ?? [],
-  )
+  const rest = oParticipants.filter(participant => !owner.includes(participant))
+  const [first, ...others] = [...owner, ...rest].map(({ cContact }) => cContact)
   const { cFormattedUserData: user, userSettingsStore } = session
   const isHeld = oHoldStartTime !== null
   const name = user ? getContactFullName(user, false, userSettingsStore.oLastNameIsFirst) : ''
