@@ -32,13 +32,18 @@ export class EditorLinkPreviewStore extends BaseStore {
   }
 
   private getPreview(url: string): Promise<LinkPreviewData> {
-    const known = this.previews.get(url) ?? LinkPreviewFetcher.get(url)
-    this.previews.set(url, known)
-    return known
+    const known = this.previews.get(url)
+    if (known) return known
+    const asked = LinkPreviewFetcher.get(url)
+    this.previews.set(url, asked)
+    // A page that has not answered may do so the next time.
+    void asked.then(({ title }) => title || this.previews.delete(url))
+    return asked
   }
 
   @bind private processAnchors() {
-    const field = this._editorStore.oEditor
+    const { oEditor: field, oContent } = this._editorStore
+    if (!oContent) this.previews.clear()
     if (!field || !this.isOn) return
     for (const anchor of field.body.querySelectorAll<HTMLAnchorElement>(`a[href]:not([${CONVERTED}])`)) {
       if (!WEB_PAGE.test(anchor.href) || this.anchorsInProcess.has(anchor)) continue
