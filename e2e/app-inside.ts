@@ -458,7 +458,11 @@ export async function openSampleConference(page: Page, tiles: number) {
     const camera = await navigator.mediaDevices.getUserMedia({ video: { width: 640, height: 360 } })
     const [track] = camera.getVideoTracks()
     call.localStreams.Main.updateTracks(undefined, track)
-    for (const { remoteStreams } of call.oParticipants) remoteStreams.Main.updateTracks(undefined, track, true)
+    for (const { remoteStreams, connection } of call.oParticipants) {
+      remoteStreams.Main.updateTracks(undefined, track, true)
+      Object.defineProperty(connection, 'oDataChannelIsOpened', { value: true })
+      connection.oConnectionState = 'connected'
+    }
   }, tiles)
 }
 

@@ -40,6 +40,7 @@ const resizeTiles = () =>
     await inside.openSampleConference(page, TILES)
     const videos = page.getByRole('group', { name: 'People in the call' }).locator('video')
     await videos.nth(TILES - 1).waitFor()
+    await page.getByText('Is in the call').first().waitFor({ state: 'hidden' })
     const times = (await measureSteps(page)).sort((a, b) => a - b)
     return { value: times[Math.floor(times.length * 0.95)], unit: 'ms' }
   })

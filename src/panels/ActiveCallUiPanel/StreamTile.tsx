@@ -79,14 +79,20 @@ export const StreamTile = observer(function StreamTile(props: Props) {
           <Loader transparent />
         </div>
       )}
-      <div className={styles.middle}>
-        {selected && <Icon name="activeThumb" />}
-        {selected && isSharing && <Icon name="shareScreen" />}
-        {!hasPicture && !(selected && isSharing) && contact && (
-          <Avatar {...getContactAvatarProps(contact)} size={avatarSize} pulsation={selected ? undefined : pulsation} />
-        )}
-        {message && !selected && <p className={styles.message}>{t(message)}</p>}
-      </div>
+      {(!hasPicture || message) && (
+        <div className={styles.middle}>
+          {selected && <Icon name="activeThumb" />}
+          {selected && isSharing && <Icon name="shareScreen" />}
+          {!hasPicture && !(selected && isSharing) && contact && (
+            <Avatar
+              {...getContactAvatarProps(contact)}
+              size={avatarSize}
+              pulsation={selected ? undefined : pulsation}
+            />
+          )}
+          {message && !selected && <p className={styles.message}>{t(message)}</p>}
+        </div>
+      )}
       {mini && !selected && (
         <button
           type="button"

@@ -10,6 +10,9 @@ import { CameraSettings } from './CameraSettings'
 import { MicrophoneSettings } from './MicrophoneSettings'
 import { SpeakerSettings } from './SpeakerSettings'
 
+/** Phones are too slow for it, and some browsers can't draw beside the page. */
+const canChangeBackground = !Environment.isMobileOs && !Environment.isFirefox && 'OffscreenCanvas' in globalThis
+
 /** Camera, microphone and loudspeaker: what they see and hear right now, and the choice between them. */
 export const AudioVideoSettings = observer(function AudioVideoSettings() {
   const t = useTranslation()
@@ -34,7 +37,7 @@ export const AudioVideoSettings = observer(function AudioVideoSettings() {
           <div className={styles.column}>
             <MicrophoneSettings />
             {settings && <SpeakerSettings />}
-            {settings && !Environment.isMobileOs && !Environment.isFirefox && <BackgroundSettings />}
+            {settings && canChangeBackground && <BackgroundSettings />}
           </div>
         </Fragment>
       </div>
