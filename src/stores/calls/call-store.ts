@@ -60,6 +60,8 @@ export class CallStore extends ComposedStore<NewCall> {
   merged = false
   /** The user has hung up, and needn't be told why the call is over. */
   isEndedHere = false
+  /** It is over, and only says so for another moment. */
+  isRefused = false
   private closeTimer: ReturnType<typeof setTimeout> | undefined
 
   @observable accessor oRemoteOwner = this.given.remoteOwner
@@ -283,6 +285,7 @@ export class CallStore extends ComposedStore<NewCall> {
     this.isEndedHere = !preventSendMessage
     if (this.isEndedHere) this.send(M.EndOut, {})
     if (!payload?.notAvailable) return this.destroy()
+    this.isRefused = true
     for (const participant of this.oParticipants) participant.setIsOnline(false)
     const { soundsStore } = this._root
     soundsStore.stopSound(SoundName.DialTone)

@@ -35,8 +35,8 @@ function describeCall(session: SessionStore, accountType: AccountType, startTime
   }
 }
 
-const isCallWith = ({ oParticipants }: CallStore, userId: string) =>
-  oParticipants.length === 1 && oParticipants[0].userId === userId
+const isCallWith = ({ oParticipants }: CallStore, ids: readonly string[]) =>
+  oParticipants.length === ids.length && oParticipants.every(({ userId }) => ids.includes(userId))
 
 /** The calls of one user on this device. */
 export class CallsManager extends BaseStore {
@@ -94,10 +94,17 @@ export class CallsManager extends BaseStore {
       shared.setProcessingCall(false)
       this.setMakingCall(false)
     }
-    // Whoever is called already by the one whom they want to call takes that call.
-    const ringing = ids.length === 1 && this.cCallsList.find(call => call.cIsIncoming && isCallWith(call, ids[0]))
-    if (ringing) ringing.acceptCall(withVideo, false, true)
+    const known = ids.length ? this.cCallsList.find(call => isCallWith(call, ids)) : undefined
+    if (known?.isRefused) known.destroy()
+    if (known && !known.destroyed) this.takeUp(known, withVideo)
     else if (ids.length) this.startCall(ids, withVideo, inviter)
+  }
+
+  /** Nobody needs a second call with the same people: pressed twice, or while they call here themselves. */
+  private takeUp(call: CallStore, withVideo: boolean) {
+    if (call.cIsIncoming) call.acceptCall(withVideo, false, true)
+    else if (call.cIsHolded) call.resumeCall(withVideo)
+    else this._session.panelsStore.showPanel(PanelId.ActiveCall)
   }
 
   private startCall(ids: string[], withVideo: boolean, inviter?: string) {
@@ -152,7 +159,7 @@ export class CallsManager extends BaseStore {
   }
 
   private findCallTo(userId: string) {
-    return this.cCallsList.find(call => call.cIsCalling && !call.cIsHolded && isCallWith(call, userId))
+    return this.cCallsList.find(call => call.cIsCalling && !call.cIsHolded && isCallWith(call, [userId]))
   }
 
   /** Two people call one another at the same moment: both want to talk, so that one of the two calls is enough. */

@@ -1,6 +1,7 @@
 import { runInAction } from 'mobx'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { StreamType } from 'src/core/call-enums'
+import { RAM } from 'src/core/debug'
 import { ANNA, BEN, CLARA, createExchange, type TestPhone } from './test-calls'
 import { TestPeerConnection } from './test-peers'
 
@@ -97,6 +98,7 @@ it.each([0, 1, 2, 3, 5])('ended %i ms after it was taken, a call leaves no devic
   callOf(anna).closeCall()
   await exchange.wait(SOON)
   expect([people(), TestPeerConnection.all.size]).toEqual([[], 0])
+  expect([...RAM.STORES.keys()].filter(name => /^Call[A-Z-]/.test(name))).toEqual([])
   expect(exchange.tracks.map(({ readyState }) => readyState)).toEqual(['ended', 'ended', 'ended'])
 })
 
@@ -197,6 +199,25 @@ describe('two people who call one another', () => {
     await exchange.wait()
     expect([anna.noted.length, ben.noted.length]).toEqual([1, 1])
   })
+})
+
+it('pressed twice, the button makes one call, and takes up one that is held', async () => {
+  for (let press = 0; press < 3; press++) await exchange.call(anna, BEN)
+  expect(people()).toEqual(['RemoteAccepting', 'LocalAccepting'])
+  callOf(ben).acceptCall(false)
+  await exchange.wait()
+  callOf(anna).holdCall()
+  await exchange.call(anna, BEN)
+  await exchange.wait(SOON)
+  expect(people()).toEqual(TALKING)
+})
+
+it('a device that nobody allows stays off, and the tile says why', async () => {
+  exchange.getUserMedia.mockRejectedValueOnce(Object.assign(new Error(), { name: 'NotAllowedError' }))
+  vi.spyOn(console, 'info').mockReturnValue()
+  await exchange.call(anna, BEN)
+  expect(callOf(anna).oMessage).toBe('forms.errors.media_device_refused')
+  expect(callOf(anna).localStreams[StreamType.Main].cIsActive).toBe(false)
 })
 
 describe('a held call', () => {
@@ -329,6 +350,11 @@ describe('one hears', () => {
     expect([heard(anna), anna.people]).toEqual([{ NotAvailable: 'here' }, ['RemoteAccepting']])
     await exchange.wait(3000)
     expect([heard(anna), anna.people]).toEqual([{ NotAvailable: 'here', HangUp: 'here' }, []])
+
+    await exchange.call(anna, BEN)
+    Object.assign(ben.settings, { oRejectCalls: false })
+    await exchange.call(anna, BEN) // at once, by the same button
+    expect(people()).toEqual(['RemoteAccepting', 'LocalAccepting'])
   })
 })
 
