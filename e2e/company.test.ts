@@ -78,6 +78,15 @@ test('somebody joins a clinic: the administrator sees it at once, corrects and a
 
 test('of two administrators the last one to save counts, and the other sees it; a former one sees nothing', async () => {
   const [first, second] = [await openCompany('clinic'), await openCompany('dora')]
+  for (const page of [first, second]) {
+    await openMember(page, 'Brandt')
+    await page.getByRole('dialog', { name: 'Check, then approve' }).getByRole('button', { name: 'OK' }).click()
+  }
+  await account(first).getByRole('button', { name: 'Approve' }).click()
+  await first.getByText('The account is approved').waitFor()
+  await first.keyboard.press('Enter')
+  await account(second).getByRole('button', { name: 'Decline' }).waitFor({ state: 'hidden' })
+
   for (const page of [first, second]) await openMember(page, 'Radiology')
   await account(first).getByLabel('Department name').fill('Imaging')
   await account(first).getByRole('button', { name: 'OK' }).click()

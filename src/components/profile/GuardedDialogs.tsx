@@ -26,6 +26,16 @@ export const GuardedDialogs = observer(function GuardedDialogs({ store }: Props)
   return oField === GuardedField.Email ? <EditEmailForm store={store} /> : <EditPasswordForm store={store} />
 })
 
+const SaveControls = observer(function SaveControls({ store, valid }: Props & { valid: boolean }) {
+  const { changes } = store
+  return (
+    <>
+      <Refusal entry={changes.oRefusal} />
+      <ConfirmControls disabled={changes.fieldUpdating} pseudoDisabled={!valid} onCancel={changes.close} />
+    </>
+  )
+})
+
 const EditEmailForm = observer(function EditEmailForm({ store }: Props) {
   const t = useTranslation()
   const { changes, email: oldEmail, isOwn, _userDataValidatorStore } = store
@@ -56,12 +66,7 @@ const EditEmailForm = observer(function EditEmailForm({ store }: Props) {
           label={t('forms.labels.password')}
           error={password.fieldState.error?.message}
         />
-        <Refusal entry={changes.oRefusal} />
-        <ConfirmControls
-          disabled={changes.fieldUpdating}
-          pseudoDisabled={!formState.isValid}
-          onCancel={changes.close}
-        />
+        <SaveControls store={store} valid={formState.isValid} />
       </Form>
     </Dialog>
   )
@@ -126,12 +131,7 @@ const EditPasswordForm = observer(function EditPasswordForm({ store }: Props) {
           label={t('forms.labels.new_password_2')}
           error={next.fieldState.error?.message}
         />
-        <Refusal entry={changes.oRefusal} />
-        <ConfirmControls
-          disabled={changes.fieldUpdating}
-          pseudoDisabled={!formState.isValid}
-          onCancel={changes.close}
-        />
+        <SaveControls store={store} valid={formState.isValid} />
       </Form>
     </Dialog>
   )

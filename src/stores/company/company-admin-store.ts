@@ -116,11 +116,17 @@ export class CompanyAdminStore extends BaseStore {
 
   /** Another administrator may have changed what is open here. */
   @bind @log('companyId') async handleCompanyUpdated(companyId: string) {
-    if (this.oActiveCompany?.company.id !== companyId) return
+    const { searchStore, company } = this.oActiveCompany ?? {}
+    if (!searchStore || company?.id !== companyId) return
     await Promise.all([
-      this.oActiveCompany.searchStore.searchAllScopes(),
+      searchStore.searchAllScopes(),
       this.oActiveChildAccount?.editor.editProfileStore.oPart?.checkForChanges(),
     ])
+    const account = this.oActiveChildAccount
+    const listed = searchStore.cActiveScope.cResults.find(({ id }) => id === account?.userId)
+    // While this administrator approves it, `handleSaved` still has to know that it was a request.
+    if (!account || account.confirmed || !listed || account.editor.editProfileStore.oPart?.processing) return
+    if (!listed.statuses?.companyCandidate) this.setActiveChildAccount({ ...account, confirmed: true })
   }
 
   @bind override destroy() {
