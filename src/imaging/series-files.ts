@@ -1,13 +1,14 @@
 import { ZipService } from 'src/storage/zip-service'
 import type { FileHead } from 'src/workers/image-work'
 import { imageWorker } from './image-worker'
+import type { Plane } from './planes'
 import { readPlainArchive } from './read-plain-archive'
 import { openStoredEntry, type StoredEntry } from './stored-entry'
 
 /** Where a file of a series lies. */
 export type ImageFile = Blob | StoredEntry
 /** An unreadable one keeps its place among the others. */
-export type SeriesFile<Content = ImageFile> = { content: Content; frames: number }
+export type SeriesFile<Content = ImageFile> = { content: Content; frames: number; plane?: Plane }
 
 /**
  * Archives have their files in the right order as a rule. To be certain, each of them has to be looked into, for which the
@@ -30,12 +31,12 @@ const openEntry = async (archive: Blob, entry: ZipEntry): Promise<ImageFile> =>
 export function orderFiles<Content>(files: readonly Content[], heads: readonly FileHead[]): SeriesFile<Content>[] {
   let last = Number.NEGATIVE_INFINITY
   return heads
-    .map(({ isBroken, number = Number.POSITIVE_INFINITY, frames }, i) => {
+    .map(({ isBroken, number = Number.POSITIVE_INFINITY, frames, plane }, i) => {
       if (!isBroken) last = number
-      return { content: files[i], frames, number: last }
+      return { content: files[i], frames, plane, number: last }
     })
     .sort((a, b) => (a.number === b.number ? 0 : a.number - b.number))
-    .map(({ content, frames }) => ({ content, frames }))
+    .map(({ content, frames, plane }) => ({ content, frames, plane }))
 }
 
 const toSeries = (files: readonly ImageFile[]): OpenedSeries => ({
@@ -72,7 +73,8 @@ export const openImage = (file: Blob): OpenedSeries => toSeries([file])
 /** All files of a series in their order, for who needs more than its images. */
 export async function listFiles({ arrange }: OpenedSeries): Promise<Blob[]> {
   const files = await arrange()
-  return Promise.all(
-    files.map(async ({ content }) => (content instanceof Blob ? content : (await openStoredEntry(content, 0)).content)),
-  )
+  return Promise.all(files.map(({ content }) => toBlob(content)))
 }
+
+export const toBlob = async (file: ImageFile): Promise<Blob> =>
+  file instanceof Blob ? file : (await openStoredEntry(file, 0)).content

@@ -8,7 +8,10 @@ import type { Series, SeriesImage } from './series'
 const BOX = GRID_SIZE_PX[GridSize.Large]
 const FILM = '#000'
 
-async function drawImage({ info, content }: SeriesImage): Promise<Blob | null> {
+type Film = { info: Pick<SeriesImage['info'], 'numberOfFrames'>; content: Blob }
+
+/** The image in the middle of a film, or the only one. */
+export async function drawImage({ info, content }: Film): Promise<Blob | null> {
   const unpacked = await imageWorker.run('drawImage', { file: content, box: BOX })
   const frame = Math.floor(info.numberOfFrames / 2) + 1
   const picture = unpacked ?? (await (await import('./draw-packed')).drawPacked(content, frame, BOX))

@@ -12,6 +12,7 @@ import { type DicomInfo, isDicomDirectory, readDicomInfo } from 'src/imaging/dic
 import { DICOM_TAGS } from 'src/imaging/dicom-tags'
 import { type ListedImage, readDiscList } from 'src/imaging/disc-list'
 import { drawSlice, type SlicePicture } from 'src/imaging/draw-slice'
+import { type Plane, readPlane } from 'src/imaging/planes'
 import { findSeriesKey } from 'src/imaging/series'
 import { getSeriesKey } from 'src/imaging/series-key'
 import { blobWork } from './blob-work'
@@ -40,7 +41,7 @@ export type ReadImage =
   | { kind: 'broken'; reason: string; series?: string }
 
 /** What the order of a series needs of a file. */
-export type FileHead = { number?: number; frames: number; isBroken?: boolean }
+export type FileHead = { number?: number; frames: number; plane?: Plane; isBroken?: boolean }
 
 /** Reading at the same time: more would only wait for each other. */
 const HEADS_AT_ONCE = 16
@@ -97,7 +98,7 @@ async function readHead(file: ImageFile): Promise<FileHead> {
         : await openStoredEntry(file, HEAD_SIZE)
     const dataset = await parseDicomHead(start, content)
     const frames = Math.max(1, Math.floor(readNumber(dataset, DICOM_TAGS.NUMBER_OF_FRAMES) ?? 1))
-    return { number: readNumber(dataset, DICOM_TAGS.INSTANCE_NUMBER), frames }
+    return { number: readNumber(dataset, DICOM_TAGS.INSTANCE_NUMBER), frames, plane: readPlane(dataset) }
   } catch (error) {
     console.warn('An image of a series can’t be read:', error)
     return { frames: 1, isBroken: true }

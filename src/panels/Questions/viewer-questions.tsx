@@ -21,7 +21,10 @@ export const VIEWER_QUESTIONS: readonly QuestionRow[] = [
     over: PanelId.Viewer,
     ask({ viewerStore }) {
       const board = viewerStore.board.oPart
-      const isAsked = board?.oShowNotDiagnosticMsg && board.cActiveSrc?.viewMode === ViewMode.Dicom
+      const isMedical = [ViewMode.Dicom, ViewMode.DicomBiPlane].includes(
+        board?.cActiveSrc?.viewMode ?? ViewMode.Unknown,
+      )
+      const isAsked = board?.oShowNotDiagnosticMsg && isMedical
       return isAsked && board.cActiveBindsStore && <NotDiagnosticNotice onConfirm={board.endNotDiagnosticMsg} />
     },
   },

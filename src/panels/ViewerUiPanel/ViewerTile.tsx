@@ -33,6 +33,7 @@ const VIEWS: Partial<Record<ViewMode, ComponentType<ViewProps<any>>>> = {
   [ViewMode.Pdf]: PdfView,
   [ViewMode.DicomPdf]: PdfView,
   [ViewMode.Dicom]: DicomView,
+  [ViewMode.DicomBiPlane]: DicomView,
   [ViewMode.Player]: PlayerView,
   [ViewMode.Text]: TextView,
   [ViewMode.DicomSr]: ReportView,

@@ -1,7 +1,13 @@
 import { type Modality, VOLUME_MODALITIES } from 'src/core/viewer/dicom-kinds'
-import { VIEWER_3D_LAYOUTS, type ViewerAction as Action, ViewerToolGroup as Group } from 'src/core/viewer/viewer-tools'
-import { VIEWER_LAYOUTS, type ViewerLayout } from 'src/core/viewer/viewer-sources'
+import {
+  VIEWER_3D_LAYOUTS,
+  ViewerAction,
+  type ViewerAction as Action,
+  ViewerToolGroup as Group,
+} from 'src/core/viewer/viewer-tools'
+import { VIEWER_LAYOUTS, type ViewerLayout, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { ModalityBinds } from '../settings/user-settings'
+import type { ShownSource } from './viewer-source'
 
 export function getActiveLayoutFromBindGroup(modality: Modality, binds: ModalityBinds, is3d: boolean): Action | null {
   if (is3d && !VOLUME_MODALITIES.includes(modality)) return null
@@ -17,4 +23,15 @@ export function getFirstLayout(modality: Modality, binds: ModalityBinds, series:
   const wanted = getActiveLayoutFromBindGroup(modality, binds, false) as ViewerLayout | null
   const count = Math.min(wanted ? VIEWER_LAYOUTS[wanted].count : 1, series)
   return LAYOUTS.find(layout => VIEWER_LAYOUTS[layout].count >= count)!
+}
+
+type Listed = Pick<ShownSource, 'viewMode' | 'dicomMetadata'>
+type Chosen = { getUserSettingsModalityBinds(modality: Modality): ModalityBinds }
+
+/** The user's own for this kind of images. */
+export function chooseLayout(tools: Chosen, { dicomMetadata }: Listed, all: readonly Listed[]): ViewerLayout {
+  if (!dicomMetadata) return ViewerAction.LayoutOneTile
+  const modality = dicomMetadata.modality as Modality
+  const series = all.filter(({ viewMode }) => viewMode === ViewMode.Dicom)
+  return getFirstLayout(modality, tools.getUserSettingsModalityBinds(modality), series.length)
 }

@@ -1,7 +1,6 @@
 import { actionBound, computed, computedStruct, observable, observableRef, reaction, runInAction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import type { Modality } from 'src/core/viewer/dicom-kinds'
 import {
   SortedThumbType,
   TileName,
@@ -12,15 +11,18 @@ import {
 } from 'src/core/viewer/viewer-sources'
 import { VIEWER_MENU_GROUPS } from 'src/core/viewer/viewer-tables'
 import { ViewerAction, type ViewerBind, type ViewerToolGroup } from 'src/core/viewer/viewer-tools'
+import type { SeriesFile } from 'src/imaging/series-files'
 import type { SessionStore } from '../session/session-store'
 import { countSegments } from '../transfer/peer-messages'
-import { getFirstLayout } from './active-layout'
+import { chooseLayout } from './active-layout'
 import { assignBinds } from './bind-rules'
 import { findArrived, releaseAddresses } from './chat-sources'
 import { readDraftSources } from './draft-sources'
 import { PanelOpener } from './panel-opener'
+import { splitSeries } from './viewer-cs-dicom-biplane'
 import type { ReceivingFiles } from './receiving-files'
 import { showSource } from './source-stores'
+import { findPartner } from './plane-pairs'
 import { getSourceOrder, type SortedThumb, sortThumbs } from './strip'
 import {
   arrangeTiles,
@@ -35,7 +37,7 @@ import {
 } from './tiles'
 import { ViewerCsSave } from './viewer-cs-save'
 import { ViewerScreenshots } from './viewer-screenshots'
-import type { ShownSource, SourceBinds, ViewerSource } from './viewer-source'
+import { isOf, type ShownSource, type SourceBinds, type ViewerSource } from './viewer-source'
 
 const { Chat, Editor } = ViewerSourceOrigin
 const SERIES_TYPES = [SortedThumbType.Series, SortedThumbType.DicomBiPlane]
@@ -130,20 +132,12 @@ export class ViewerBoard extends BaseStore {
     this.oSrcList = sources.map(source => showSource(this._session, source))
     const first = this.getSrcById(activeId ?? this.cOrder[0])
     if (first) {
-      this.oSelectedLayout = this.chooseLayout(first)
+      this.oSelectedLayout = chooseLayout(this._session.viewerStore, first, this.oSrcList)
       this.setTiles(arrangeTiles(putSource(NO_TILES, first.id), this.cTileGrid.count, this.cOrder))
     }
     // What arrived while the sources were read was told to nobody.
     for (const { fileHash, srcs } of sources) if (fileHash && !srcs[0]) void this.takeArrived(fileHash)
     this.panel.open()
-  }
-
-  /** The user's own for this kind of images. */
-  private chooseLayout({ dicomMetadata }: ShownSource): ViewerLayout {
-    if (!dicomMetadata) return ViewerAction.LayoutOneTile
-    const modality = dicomMetadata.modality as Modality
-    const series = this.oSrcList.filter(({ viewMode }) => viewMode === ViewMode.Dicom)
-    return getFirstLayout(modality, this._session.viewerStore.getUserSettingsModalityBinds(modality), series.length)
   }
 
   /** Behind another one, or as the last. */
@@ -155,14 +149,24 @@ export class ViewerBoard extends BaseStore {
   /** Where it is in sight already, it only becomes the active one. */
   @actionBound @log('id') openExistingSrc(id: string) {
     const { sources } = this.oTiles
-    const tile = getVisibleTiles(this.cTileGrid.count).find(name => sources[name] === id)
+    const tile = getVisibleTiles(this.cTileGrid.count).find(name =>
+      this.oSrcList.some(source => source.id === sources[name] && isOf(id)(source)),
+    )
     if (tile) this.setActiveTile(tile)
-    else void this.showInTile(id)
+    else void this.showInTile(this.oSrcList.find(isOf(id))?.id ?? id)
     this.panel.open()
   }
 
   @bind @log('id', 'tile') async showInTile(id: string, tile = this.oTiles.active): Promise<boolean> {
-    return this.changeTiles(() => (this.getSrcById(id) ? putSource(this.oTiles, id, tile) : this.oTiles))
+    const partner = findPartner(this.oSrcList, this.oTiles, id, tile)
+    if (partner && this.oSelectedLayout === ViewerAction.LayoutOneTile) {
+      this.oSelectedLayout = ViewerAction.LayoutTwoTiles
+    }
+    return this.changeTiles(() => {
+      if (!this.getSrcById(id)) return this.oTiles
+      const tiles = putSource(this.oTiles, id, tile)
+      return partner ? putSource(tiles, partner.id, partner.tile) : tiles
+    })
   }
   @bind @log('from', 'to') async moveToTile(from: TileName, to: TileName): Promise<boolean> {
     return this.changeTiles(() => (from === to ? this.oTiles : moveSource(this.oTiles, from, to)))
@@ -320,6 +324,18 @@ export class ViewerBoard extends BaseStore {
     })
   }
 
+  /** Of each pair of views, both become sources; the newest pair takes the place of the series. */
+  @actionBound splitSeries(id: string, files: readonly SeriesFile[]) {
+    const whole = this.getSrcById(id)
+    if (!whole) return
+    const tiles = TILE_NAMES.filter(tile => this.oTiles.sources[tile] === id)
+    const views = splitSeries(this._session, whole, files)
+    this.oSrcList = this.oSrcList.flatMap(source => (source === whole ? views : [source]))
+    whole.store?.destroy()
+    const newest = this.cSortedThumbs.find(({ id }) => views.some(view => view.id === id)) ?? views[0]
+    for (const tile of tiles) void this.showInTile(newest.id, tile)
+  }
+
   @actionBound private replace(old: ShownSource, source: ShownSource) {
     this.oSrcList = this.oSrcList.map(other => (other === old ? source : other))
     old.store?.destroy()
@@ -364,15 +380,19 @@ export class ViewerBoard extends BaseStore {
     const sources = this.readDraft()
     if (!sources.length) return this.close()
     const successors = TILE_NAMES.map(tile => [tile, replaced.get(this.oTiles.sources[tile] ?? '')] as const)
-    const ids = new Set(sources.map(({ id }) => id))
-    const gone = this.oSrcList.filter(({ id }) => !ids.has(id))
-    this.setTiles(keepSources(this.oTiles, id => ids.has(id)))
-    this.oSrcList = sources.map(source => this.getSrcById(source.id) ?? showSource(this._session, source))
+    const find = (id: string) => this.oSrcList.filter(isOf(id))
+    const kept = new Set(sources.flatMap(({ id }) => find(id)))
+    const gone = this.oSrcList.filter(source => !kept.has(source))
+    this.setTiles(keepSources(this.oTiles, id => kept.has(this.getSrcById(id)!)))
+    this.oSrcList = sources.flatMap(source => {
+      const shown = find(source.id)
+      return shown.length ? shown : [showSource(this._session, source)]
+    })
     for (const source of gone) this.release(source)
     // A series that has got more images is another file.
     for (const source of sources) {
-      const shown = this.getSrcById(source.id)!
-      if (shown.draftFile !== source.draftFile) void this.renew(shown, source)
+      const shown = this.getSrcById(source.id)
+      if (shown && shown.draftFile !== source.draftFile) void this.renew(shown, source)
     }
     for (const [tile, id] of successors) if (id) this.setTiles(putSource(this.oTiles, id, tile))
   }

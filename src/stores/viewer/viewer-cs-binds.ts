@@ -39,6 +39,7 @@ export class ViewerCsBinds extends BaseStore {
     private readonly renderer: CsRenderer,
     readonly modality: Modality,
     binds: ModalityBinds,
+    private readonly getFilm: (tile: TileName) => CsRendererViewportStore | undefined,
   ) {
     super('ViewerCsBinds')
     this.oBinds = binds
@@ -79,7 +80,7 @@ export class ViewerCsBinds extends BaseStore {
     const viewport = this.renderer.oViewports.get(tile)
     if (bind === Action.MiscToggleLabel) return !this.oBinds.ActionsMisc[bind]
     if (bind === Action.CtrstInvert) return Boolean(viewport?.oView?.isInverted)
-    if (bind === Action.MoveCinePlay) return Boolean(viewport?._toolStore.oCinePlayOptions)
+    if (bind === Action.MoveCinePlay) return Boolean(this.getFilm(tile)?._toolStore.oCinePlayOptions)
     return bind === this.oActiveBind
   }
 
@@ -88,7 +89,7 @@ export class ViewerCsBinds extends BaseStore {
     const viewport = this.renderer.oViewports.get(tile)
     if (!viewport) return false
     if (isMouseTool(bind)) this.setActiveBind(bind)
-    else if (bind === Action.MoveCinePlay) viewport._toolStore.toggleCinePlayTool()
+    else if (bind === Action.MoveCinePlay) this.getFilm(tile)?._toolStore.toggleCinePlayTool()
     else if (bind === Action.MiscViewHelp) this.setShowShortcuts(true)
     else if (bind === Action.MiscViewTags) void this.viewTags(viewport)
     else viewport.applyAction(bind)
@@ -120,14 +121,20 @@ export class ViewerCsBinds extends BaseStore {
     this.setDicomTagList(await parser.getTagList(this.session.userSettingsStore.oUse24HourTime))
   }
 
+  /** An examination runs as a film only if it was taken as one, and two views have one film. */
+  private canBegin(action: Action, tile: TileName, viewport: CsRendererViewportStore): boolean {
+    if (action !== Action.MoveCinePlay) return true
+    const { isFallback } = viewport._toolStore.getFpsFromDicomMetadata()
+    return !this.isOn(action, tile) && !(isFallback && this.modality === Modality.XA)
+  }
+
   /** What the user has chosen for this kind of image is done to the first one in a tile. */
   private begin(tile: TileName, viewport: CsRendererViewportStore) {
     if (this.begun.has(viewport)) return
     this.begun.add(viewport)
     for (const group of FIRST_ACTIONS) {
       for (const [action, isOn] of Object.entries(this.oBinds[group])) {
-        const isStill = action === Action.MoveCinePlay && viewport._toolStore.getFpsFromDicomMetadata().isFallback
-        if (isOn && !(isStill && this.modality === Modality.XA)) this.toggleTool(action as Action, tile)
+        if (isOn && this.canBegin(action as Action, tile, viewport)) this.toggleTool(action as Action, tile)
       }
     }
   }

@@ -18,6 +18,11 @@ export class ViewerCsDicom extends ViewerCsSource {
       return () => new CsDicomRendererStore(files, this.viewError)
     }
     const { files, arrange } = await openDicom(this._session, this.src, this.original)
+    if (this.modality === Modality.XA) {
+      const arranged = await arrange()
+      if (arranged.some(({ plane }) => plane)) this._session.viewerStore.board.part.splitSeries(this.src.id, arranged)
+      return () => new CsDicomRendererStore(arranged, this.viewError)
+    }
     const single = files.map(content => ({ content, frames: 1 }))
     return () => new CsDicomRendererStore(single, this.viewError, arrange)
   }

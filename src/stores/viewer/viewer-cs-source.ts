@@ -49,7 +49,10 @@ export abstract class ViewerCsSource extends ViewerSrc {
     if (!this.oRendererStore) {
       const renderer = makeRenderer()
       const binds = getUserSettingsModalityBinds(this.modality)
-      this.setStores(renderer, new ViewerCsBinds(this._session, renderer, this.modality, binds))
+      this.setStores(
+        renderer,
+        new ViewerCsBinds(this._session, renderer, this.modality, binds, tile => this.getFilm(tile)),
+      )
     }
     this.oRendererStore!.addViewport(tile)
   }
@@ -63,6 +66,10 @@ export abstract class ViewerCsSource extends ViewerSrc {
 
   getViewportByTile(tile: TileName): CsRendererViewportStore | undefined {
     return this.oRendererStore?.oViewports.get(tile)
+  }
+  /** The viewport whose film the controls of a tile start and stop. */
+  getFilm(tile: TileName): CsRendererViewportStore | undefined {
+    return this.getViewportByTile(tile)
   }
 
   @actionBound private setStores(renderer: CsRenderer | null, binds: ViewerCsBinds | null) {

@@ -1,9 +1,10 @@
 import type { AttachmentType } from 'src/core/media/file-types'
 import type { Modality } from 'src/core/viewer/dicom-kinds'
-import type { BiPlaneImageType, TileName, ViewMode } from 'src/core/viewer/viewer-sources'
+import type { TileName, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { ViewerBind, ViewerToolGroup } from 'src/core/viewer/viewer-tools'
 import type { DicomMetadata } from 'src/storage/records'
 import type { DicomTagRow } from 'src/imaging/dicom-parser-service'
+import type { Plane } from 'src/imaging/planes'
 import type { ModalityBinds } from '../settings/user-settings'
 import type { CsToolStore } from './cs-tool-store'
 
@@ -25,6 +26,8 @@ export type ViewerSource = {
   /** MIME type. */
   type: string
   dicomMetadata?: DicomMetadata
+  /** The source of the series from which it was taken, by which others know it. */
+  seriesId?: string
   /** What an archive wants to hear before it hands out the images and their picture: the value of `Authorization`. */
   srcAuth?: { basic: string }
   /** Of images in an archive: the frames of each. */
@@ -62,15 +65,6 @@ export type SourceBinds = {
   closeViewTags(): void
 }
 
-/** One of two views that were taken at the same time. */
-export type Plane = {
-  imageType: BiPlaneImageType
-  sopInstanceId: string
-  /** The image of the other view. */
-  referencedSopInstanceId: string
-  createdAt?: number
-}
-
 /** What shows one source; each way of showing has its own, the imaging toolkit's too. */
 export type SourceStore = {
   /** It can't be shown. */
@@ -100,3 +94,9 @@ export type ShownSource = ViewerSource & {
   /** None for what nothing in the app can show. */
   store: SourceStore | null
 }
+
+/** Whether a source is this one, or was taken from it. */
+export const isOf =
+  (id: string) =>
+  (source: Pick<ViewerSource, 'id' | 'seriesId'>): boolean =>
+    source.id === id || source.seriesId === id

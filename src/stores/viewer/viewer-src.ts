@@ -104,7 +104,7 @@ export class ViewerSrc extends BaseStore implements SourceStore {
   @actionBound private setUrl(value: string) {
     this.oUrl = value
   }
-  @actionBound private setThumbUrl(value: string | null) {
+  @actionBound protected setThumbUrl(value: string | null) {
     if (!this.destroyed) this.oThumbUrl = value
   }
 

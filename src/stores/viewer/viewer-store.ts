@@ -9,7 +9,7 @@ import type { SessionStore } from '../session/session-store'
 import { getActiveLayoutFromBindGroup } from './active-layout'
 import { releaseAddresses } from './chat-sources'
 import { ReceivingFiles } from './receiving-files'
-import type { ShownSource, ViewerSource } from './viewer-source'
+import { isOf, type ShownSource, type ViewerSource } from './viewer-source'
 
 const { Chat, Editor } = ViewerSourceOrigin
 const NOTHING: readonly ShownSource[] = []
@@ -59,7 +59,7 @@ export class ViewerStore extends BaseStore {
 
   /** Whether a file of this place is on show. */
   isSrcExist = (id: string, place: ViewerSourceOrigin): boolean =>
-    this.board.oPart?.oPlace === place && this.oSrcList.some(source => source.id === id)
+    this.board.oPart?.oPlace === place && this.oSrcList.some(isOf(id))
 
   @bind @log('id') openExistingSrc(id: string) {
     this.board.part.openExistingSrc(id)

@@ -33,6 +33,7 @@ export const DicomFacts = observer(function DicomFacts({ source, index, count, v
         <span>{view && `${t('content.labels.zoom')}: ${view.zoom}%`}</span>
       </div>
       <div>
+        {source.store?.oPlane && <span>BiPlane {source.store.oPlane.imageType}</span>}
         <span>{join(facts?.modality, toDate(facts?.seriesDate, true))}</span>
         <span>{facts?.seriesDescription}</span>
         <b data-position>

@@ -3,7 +3,7 @@ import { classNames } from 'src/components/UI/class-names'
 import { Loader } from 'src/components/UI/Loader/Loader'
 import { Environment } from 'src/core/environment'
 import { ViewerAction } from 'src/core/viewer/viewer-tools'
-import type { ViewerCsDicom } from 'src/stores/viewer/viewer-cs-dicom'
+import type { ViewerCsSource } from 'src/stores/viewer/viewer-cs-source'
 import film from '../film.module.css'
 import { CineControls } from './CineControls'
 import { DicomFacts } from './DicomFacts'
@@ -15,13 +15,14 @@ import { useFleeting } from 'src/components/UI/use-fleeting'
 import type { ViewProps } from './view-props'
 
 /** A series of medical images. */
-export const DicomView = observer(function DicomView({ source, store, tile }: ViewProps<ViewerCsDicom>) {
+export const DicomView = observer(function DicomView({ source, store, tile }: ViewProps<ViewerCsSource>) {
   const viewport = store.getViewportByTile(tile)
   const { isShown, show, keep } = useFleeting()
   if (!viewport) return <Loader transparent className={film.onFilm} />
-  const { oStackIndex, oShownIndex, oView, cIsBroken, renderer, updateStackIndex, _toolStore: tools } = viewport
+  const { oStackIndex, oShownIndex, oView, cIsBroken, renderer, updateStackIndex } = viewport
   const count = renderer.imageIds.length
-  const hasControls = Boolean(tools.oCinePlayOptions) && (isShown || Environment.isMobileOs)
+  const running = store.getFilm(tile)
+  const hasControls = Boolean(running?._toolStore.oCinePlayOptions) && (isShown || Environment.isMobileOs)
   return (
     <div className={classNames(styles.area, hasControls && styles.raised)} onPointerMove={show} onClick={show}>
       <ImageScreen key={viewport.id} source={source} store={store} tile={tile} viewport={viewport}>
@@ -45,7 +46,7 @@ export const DicomView = observer(function DicomView({ source, store, tile }: Vi
             />
           ))}
       </ImageScreen>
-      {hasControls && <CineControls viewport={viewport} onPointerEnter={keep} />}
+      {running && hasControls && <CineControls viewport={running} onPointerEnter={keep} />}
     </div>
   )
 })
