@@ -47,15 +47,21 @@ const readSeen = () => page.evaluate(() => background.seen)
 const readLast = async () => (await readSeen()).frames.at(-1)
 const isCameraOn = () => page.evaluate(() => background.camera!.readyState === 'live')
 
+/** It arrives when the returned function is called. */
+function holdModel() {
+  let deliver!: (file: Uint8Array) => void
+  model = new Promise(resolve => (deliver = resolve))
+  return () => deliver(RED_MODEL)
+}
+
 const COVERED = 'green green green green'
 const PERSON = 'red green green green'
 
 test('the room is never seen: not before the model is there, nor in a hidden page', async () => {
-  let deliver!: (file: Uint8Array) => void
-  model = new Promise(resolve => (deliver = resolve))
+  const deliver = holdModel()
   await open()
   await expect.poll(readLast).toBe(COVERED)
-  deliver(RED_MODEL)
+  deliver()
   await expect.poll(readLast).toBe(PERSON)
   expect(await page.evaluate(() => background.isCameraBeneath())).toBe(true)
 
@@ -86,6 +92,23 @@ test('without a model the background covers the person too, and says so', async 
   const { length } = (await readSeen()).frames
   await expect.poll(async () => (await readSeen()).frames.length).toBeGreaterThan(length + 10)
   expect(new Set((await readSeen()).frames.slice(length))).toEqual(new Set([COVERED]))
+})
+
+test('when the camera changes, and when the model stops for good, the room stays unseen', async () => {
+  await open()
+  await expect.poll(readLast).toBe(PERSON)
+  await page.evaluate(() => background.close())
+  const deliver = holdModel()
+  await open()
+  await expect.poll(readLast).toBe(COVERED)
+  deliver()
+  await expect.poll(readLast).toBe(PERSON)
+  const models = page.workers().filter(worker => worker.url().includes('segmenter'))
+  await Promise.all(models.map(worker => worker.close()))
+  await expect.poll(readLast).toBe(COVERED)
+  const { frames, warnings } = await readSeen()
+  expect(frames.filter(frame => frame.includes('blue'))).toEqual([])
+  expect(warnings).toContain('flash.warnings.background_covers_person')
 })
 
 test('a browser that can’t draw the background switches the camera off', async () => {

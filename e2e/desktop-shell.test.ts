@@ -106,6 +106,16 @@ test('a stored file answers requests for a part of it, to the page alone', async
   for (const path of outside) expect(await knock(pathname.replace(/text$/, path), { host })).toBe(404)
 })
 
+test('the film behind a person is found beside the picture that stands for it', async () => {
+  const seen = await shell.page.evaluate(async user => {
+    const files = storage.createFilesApi(user)
+    for (const name of ['video-1', 'film-1']) await files.writeBackground(name, new Blob([`the ${name}`]))
+    const url = await files.getBackgroundUrl('video-1')
+    return [await files.getBackgroundNames(), await (await fetch(url!)).text()]
+  }, USER)
+  expect(seen).toEqual([['film-1'], 'the video-1'])
+})
+
 test('frames and other windows of the page have no bridge', async () => {
   const frame = await shell.page.evaluate(async url => {
     const frame = document.createElement('iframe')
