@@ -49,10 +49,11 @@ export default defineConfig({
     rolldownOptions: quiet,
   },
   // Bundled ahead of time, the engine would look for its .wasm file in the wrong folder.
-  // The imaging toolkit would lose its worker; what that needs is bundled by itself.
+  // The imaging toolkit would lose its worker; what that needs is bundled by itself, and its pako is older than the app's.
   optimizeDeps: {
-    exclude: ['@sqlite.org/sqlite-wasm', '@cornerstonejs/dicom-image-loader'],
+    exclude: ['@sqlite.org/sqlite-wasm', '@cornerstonejs/dicom-image-loader', 'pako'],
     include: [
+      'hash-wasm',
       'dicom-parser',
       '@cornerstonejs/codec-charls/decodewasmjs',
       '@cornerstonejs/codec-libjpeg-turbo-8bit/decodewasmjs',
