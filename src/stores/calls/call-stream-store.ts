@@ -135,9 +135,8 @@ export class CallStreamStore extends BaseStore {
   @bind override destroy() {
     super.destroy()
     for (const state of [this.oAudio, this.oVideo]) {
-      if (!state) continue
-      state.track.stop()
-      state.node.srcObject = null
+      state?.track.stop()
+      silence(state, null)
     }
   }
 
@@ -145,10 +144,16 @@ export class CallStreamStore extends BaseStore {
     this.oVideoMode = value
   }
   @actionBound setAudio(value: TrackState | null) {
-    if (this.oAudio && this.oAudio.track !== value?.track) this.oAudio.node.srcObject = null
+    silence(this.oAudio, value)
     this.oAudio = value
   }
   @actionBound setVideo(value: TrackState | null) {
+    silence(this.oVideo, value)
     this.oVideo = value
   }
+}
+
+/** An element that nobody holds any more would go on playing. */
+function silence(old: TrackState | null, next: TrackState | null) {
+  if (old && old !== next) old.node.srcObject = null
 }

@@ -366,6 +366,19 @@ describe('a conference', () => {
   const all = () => [anna, ben, clara].map(phone => phone.people.join('; '))
   const TOGETHER = Array(3).fill('Speaking,Speaking')
 
+  it('begins with several people at once, whoever takes the call first', async () => {
+    await exchange.call(anna, BEN, CLARA)
+    callOf(clara).acceptCall(false)
+    await exchange.wait(SOON)
+    expect(all()).toEqual(['RemoteAccepting,Speaking', 'LocalAccepting,LocalAccepting', 'Speaking,RemoteAccepting'])
+    callOf(ben).acceptCall(false)
+    await exchange.wait(SOON)
+    expect(all()).toEqual(TOGETHER)
+    callOf(ben).closeCall()
+    await exchange.wait()
+    expect(all()).toEqual(['Speaking', '', 'Speaking'])
+  })
+
   it('grows by whom its owner invites, and by whom others propose to the owner', async () => {
     await exchange.connect(anna, ben)
     await callOf(ben).inviteParticipants([CLARA])
