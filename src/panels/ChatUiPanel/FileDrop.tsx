@@ -21,12 +21,11 @@ function useHeldFiles(panel: HTMLElement | null, field: WritingField | null): nu
     const stop = new AbortController()
     const options = { signal: stop.signal, capture: true }
     const text = field?.body.ownerDocument
-    /** A picture of the page itself counts as a file too. */
-    let isOwn = false
     /** Over the text the caret goes with the files. */
     let caret: Range | null = null
     const hold = ({ dataTransfer }: DragEvent) => {
-      if (isOwn || !hasFiles(dataTransfer)) return
+      // A picture or tile of a page counts as a file too, but brings its markup.
+      if (!hasFiles(dataTransfer) || dataTransfer.types.includes('text/html')) return
       caret ??= field?.getRange().cloneRange() ?? null
       setHeld(countFiles(dataTransfer))
     }
@@ -39,10 +38,6 @@ function useHeldFiles(panel: HTMLElement | null, field: WritingField | null): nu
       place.addEventListener('dragover', hold, options)
       place.addEventListener('drop', () => end(place.ownerDocument), options)
       place.addEventListener('dragleave', event => place.contains(event.relatedTarget as Node | null) || end(), options)
-    }
-    for (const page of [document, ...(text ? [text] : [])]) {
-      page.addEventListener('dragstart', () => (isOwn = true), options)
-      page.addEventListener('dragend', () => (isOwn = false), options)
     }
     return () => {
       stop.abort()
