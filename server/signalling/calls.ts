@@ -1,6 +1,7 @@
+import type { CallNews } from 'src/api/call-payloads'
 import {
   type CallParticipantEntry,
-  CallSocketMessage,
+  CallSocketMessage as M,
   RemoteParticipantStatus,
   type ServerCall,
 } from 'src/api/socket-messages'
@@ -13,11 +14,11 @@ export type Outgoing = {
   userId: string
   deviceId: string | null
   exceptDeviceId?: string
-  type: CallSocketMessage
+  type: M
   payload: object
 }
 
-export type CallType = Extract<IncomingType, CallSocketMessage>
+export type CallType = Extract<IncomingType, M>
 
 type World = { reaches(fromId: string, toId: string): boolean; newId(): string; now(): number }
 
@@ -47,7 +48,7 @@ type Step<T extends CallType> = { call: Call; member: Member; from: Device; payl
 type Role = 'ringing' | 'inside' | 'owner' | 'member'
 
 type Rules = {
-  [T in Exclude<CallType, CallSocketMessage.RequestOut>]: { by: Role; apply(step: Step<T>): Outgoing[] | null }
+  [T in Exclude<CallType, M.RequestOut>]: { by: Role; apply(step: Step<T>): Outgoing[] | null }
 }
 
 export const RECONNECTION_MS = 60_000
@@ -58,21 +59,22 @@ const MAX_MEMBERS = 101
 export const RINGING_MS = 11 * 60_000
 
 const { Requesting, Speaking, Holding, Reconnecting } = RemoteParticipantStatus
-const M = CallSocketMessage
 
-const tell = ({ userId, deviceId }: Member, type: CallSocketMessage, payload: object): Outgoing => ({
-  userId,
-  deviceId,
-  type,
-  payload,
-})
+type NewsType = keyof CallNews
 
-const tellAll = (call: Call, type: CallSocketMessage, fields: object = {}, exceptId?: string) =>
+const tell = <T extends NewsType>(
+  { userId, deviceId }: Pick<Member, 'userId' | 'deviceId'>,
+  type: T,
+  payload: CallNews[T],
+): Outgoing => ({ userId, deviceId, type, payload })
+
+/** `fields`: all but the call's id, which each message has. */
+const tellAll = <T extends NewsType>(call: Call, type: T, fields: Omit<CallNews[T], 'callId'>, exceptId?: string) =>
   [...call.members.values()]
     .filter(member => member.userId !== exceptId)
-    .map(member => tell(member, type, { callId: call.callId, ...fields }))
+    .map(member => tell(member, type, { callId: call.callId, ...fields } as CallNews[T]))
 
-const tellOtherDevices = ({ userId, deviceId }: Device, type: CallSocketMessage, callId: string): Outgoing => ({
+const tellOtherDevices = ({ userId, deviceId }: Device, type: M, callId: string): Outgoing => ({
   userId,
   deviceId: null,
   exceptDeviceId: deviceId,
@@ -130,7 +132,7 @@ export function createCalls(world: World) {
     const next = [...call.members.values()].find(isInside)
     if (call.members.size < 2 || !next) {
       calls.delete(call.callId)
-      return tellAll(call, M.EndIn)
+      return tellAll(call, M.EndIn, {})
     }
     const left = tellAll(call, M.RemoveParticipantIn, { participantId: userId })
     if (call.owner !== userId) return left
@@ -147,7 +149,7 @@ export function createCalls(world: World) {
     ]
   }
 
-  const request = (from: Device, { callId, participants }: Incoming<CallSocketMessage.RequestOut>) => {
+  const request = (from: Device, { callId, participants }: Incoming<M.RequestOut>) => {
     const others = [...new Set(participants)].filter(userId => userId !== from.userId)
     if (calls.has(callId) || !others.length || callsOn(from).length >= MAX_CALLS) return null
     const owner = newMember(from.userId, from.deviceId)
@@ -164,19 +166,26 @@ export function createCalls(world: World) {
   }
 
   /** To another member who is in the call; who is not there yet is sent the same again later. */
-  const forward = (call: Call, from: Device, toId: string, type: CallSocketMessage, content: object) => {
+  const forward = <T extends M.DescriptionIn | M.IceIn>(
+    call: Call,
+    from: Device,
+    toId: string,
+    type: T,
+    content: Omit<CallNews[T], 'callId' | 'participantId'>,
+  ) => {
     const target = call.members.get(toId)
     if (!target || toId === from.userId) return null
-    return isInside(target) ? [tell(target, type, { callId: call.callId, participantId: from.userId, ...content })] : []
+    const payload = { callId: call.callId, participantId: from.userId, ...content } as CallNews[T]
+    return isInside(target) ? [tell(target, type, payload)] : []
   }
 
   /** The owner tells one participant to switch something off. */
-  const order = (call: Call, toId: string, type: CallSocketMessage) => {
+  const order = (call: Call, toId: string, type: M.RequestRemoveTrackIn | M.RequestRemoveStreamIn) => {
     const target = call.members.get(toId)
     return target && isInside(target) ? [tell(target, type, { callId: call.callId })] : null
   }
 
-  const changeStatus = (call: Call, member: Member, status: RemoteParticipantStatus, type: CallSocketMessage) => {
+  const changeStatus = (call: Call, member: Member, status: RemoteParticipantStatus, type: M.HoldIn | M.ResumeIn) => {
     member.status = status
     return tellAll(call, type, { participantId: member.userId }, member.userId)
   }
@@ -185,7 +194,7 @@ export function createCalls(world: World) {
     const { callId } = call
     const before = [...target.members.values()]
     const moving: Member[] = []
-    const messages: Outgoing[] = [{ ...asker, type: M.MergedIn, payload: { callId } }]
+    const messages: Outgoing[] = [tell(asker, M.MergedIn, { callId })]
     const wasRinging = call.members.get(asker.userId)?.deviceId === null
     if (wasRinging) messages.push(tellOtherDevices(asker, M.AcceptedElsewhereIn, callId))
     calls.delete(callId)
@@ -314,7 +323,7 @@ export function createCalls(world: World) {
         if (call.merge?.targetCallId !== targetCallId || call.merge.asker.userId === from.userId) return null
         const { asker } = call.merge
         call.merge = null
-        return [{ ...asker, type: M.DeclineMergeIn, payload: { callId: call.callId } }]
+        return [tell(asker, M.DeclineMergeIn, { callId: call.callId })]
       },
     },
     [M.ConfirmMergeOut]: {
@@ -326,9 +335,7 @@ export function createCalls(world: World) {
         const target = calls.get(targetCallId)
         const own = target?.members.get(asker.userId)
         const isPossible = target && own && hasRole('owner', target, own, asker) && call.members.has(asker.userId)
-        return isPossible
-          ? merge(call, target, asker)
-          : [{ ...asker, type: M.DeclineMergeIn, payload: { callId: call.callId } }]
+        return isPossible ? merge(call, target, asker) : [tell(asker, M.DeclineMergeIn, { callId: call.callId })]
       },
     },
   }
@@ -344,7 +351,7 @@ export function createCalls(world: World) {
       return calls.size
     },
     apply(from: Device, type: CallType, payload: Incoming<CallType>): Outgoing[] | null {
-      if (type === M.RequestOut) return request(from, payload as Incoming<CallSocketMessage.RequestOut>)
+      if (type === M.RequestOut) return request(from, payload as Incoming<M.RequestOut>)
       const { by, apply } = rules[type as keyof Rules] as {
         by: Role
         apply(step: { call: Call; member: Member; from: Device; payload: unknown }): Outgoing[] | null
