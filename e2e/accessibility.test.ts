@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { TABRIX_PAGE } from 'src/core/study-search/messages'
@@ -185,6 +186,23 @@ const SCREENS: Screen[] = [
       await viewer.getByRole('button', { name: 'Layout' }).click()
       await page.getByRole('menuitemradio', { name: 'Two tiles' }).click()
       await viewer.getByText('No preview possible').waitFor()
+    },
+  },
+  {
+    name: 'the tools for a photo, and the question about what was changed',
+    part: '[data-panel=Viewer], [role=menu]',
+    async open(page) {
+      await inside.openChat(page, app.idOf('ben'))
+      const photo = { name: 'photo.png', mimeType: 'image/png', buffer: await readFile('public/icon.png') }
+      await page.locator('input[type=file]').first().setInputFiles(photo)
+      await getField(page).locator('[data-url] img').click()
+      const viewer = page.getByRole('region', { name: 'Viewer' })
+      await viewer.locator('[data-shown]').waitFor()
+      await viewer.getByRole('button', { name: 'Contrast' }).hover()
+      await page.getByRole('menuitemcheckbox', { name: 'Invert' }).click()
+      await viewer.getByRole('button', { name: 'Close' }).click()
+      await page.getByRole('dialog', { name: 'Your changes are not saved' }).waitFor()
+      await viewer.getByRole('button', { name: 'Annotation' }).hover()
     },
   },
   {
