@@ -1,6 +1,6 @@
 import { sha256 } from 'src/core/bytes/sha256'
 import { JPEG_MIME } from 'src/core/media/file-types'
-import { fitSize, scaleToMegapixels } from 'src/core/media/fit-size'
+import { fitGraphics, fitSize, scaleToMegapixels } from 'src/core/media/fit-size'
 import { toRgb } from 'src/core/media/to-rgb'
 import { openPicture } from './open-picture'
 
@@ -59,8 +59,7 @@ export const pictureWork = {
   /** Three values for each pixel, and how many there are; a larger picture is scaled down. */
   async readPixels({ url, megapixels, background }: { url: string; megapixels: number; background: string }) {
     const blob = await readPicture(url)
-    const fit = ({ width, height }: Size) =>
-      width * height > megapixels * 1_000_000 ? scaleToMegapixels(width, height, megapixels) : { width, height }
+    const fit = ({ width, height }: Size) => fitGraphics(width, height, megapixels)
     const { source, size } = await openPicture(blob, blob.type, full => fit(full).width / full.width)
     try {
       const { width, height } = fit(size)

@@ -1,4 +1,4 @@
-import { scaleToMegapixels } from 'src/core/media/fit-size'
+import { fitGraphics, scaleToMegapixels } from 'src/core/media/fit-size'
 import { createHash } from 'node:crypto'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -163,5 +163,7 @@ it('places pictures', () => {
   })
   expect(placeFrame(640, 480, true)).toEqual({ width: 480, height: 480, x: -80, y: 0 })
   expect(scaleToMegapixels(4000, 3000, 1)).toEqual({ width: 1155, height: 866 })
+  expect(fitGraphics(800, 600, 8)).toEqual({ width: 800, height: 600 })
+  expect(fitGraphics(1, 20_000, 8)).toEqual({ width: 1, height: 4096 })
   expect([3, 9, 10].map(count => layOutBadge(count).text)).toEqual(['3', '9', '+9'])
 })

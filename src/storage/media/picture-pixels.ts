@@ -1,4 +1,4 @@
-import { scaleToMegapixels } from 'src/core/media/fit-size'
+import { fitGraphics } from 'src/core/media/fit-size'
 import { toRgb } from 'src/core/media/to-rgb'
 import { createDrawing } from './canvas'
 import { MediaWorker } from './media-worker'
@@ -11,11 +11,7 @@ const reader = new MediaWorker()
 /** For browsers whose workers can't draw. */
 async function readHere(url: string, megapixels: number, background: string): Promise<PicturePixels> {
   const image = await createImageElement(url)
-  const { naturalWidth, naturalHeight } = image
-  const isLarge = naturalWidth * naturalHeight > megapixels * 1_000_000
-  const { width, height } = isLarge
-    ? scaleToMegapixels(naturalWidth, naturalHeight, megapixels)
-    : { width: naturalWidth, height: naturalHeight }
+  const { width, height } = fitGraphics(image.naturalWidth, image.naturalHeight, megapixels)
   const drawing = createDrawing(width, height, background)
   if (!drawing) throw new Error('Nothing to draw on')
   drawing.context.drawImage(image, 0, 0, width, height)
