@@ -34,6 +34,7 @@ export const BackgroundSettings = observer(function BackgroundSettings() {
   const chooser = useRef<HTMLInputElement>(null)
   useEffect(() => {
     store?.load().catch(error => console.error('Backgrounds:', error))
+    return () => store?.forgetChoice() // what arrives after a cancelled dialog changes nothing
   }, [store])
   if (!store) return notice
 
