@@ -1,4 +1,6 @@
 import { AttachmentType, GRID_SIZE_PX, GridSize, JPEG_MIME } from 'src/core/media/file-types'
+import { Environment } from 'src/core/environment'
+import { KeyedQueue } from 'src/core/keyed-queue'
 import { within } from 'src/core/plugins/http'
 import { fitSize } from 'src/core/media/fit-size'
 import { getBlobFromUrl } from './addresses'
@@ -131,10 +133,16 @@ const THUMBNAILS: Partial<Record<AttachmentType, (url: string) => Promise<Blob |
   [AttachmentType.PDF]: async url => (await import('./pdf-picture')).getPdfThumbnail(url),
 }
 
+/** Each film and document needs a decoder of its own, of which there are few. */
+const SIDE_BY_SIDE = Environment.isMobileOs ? 2 : 4
+const queue = new KeyedQueue()
+let count = 0
+
 /** Null for what has no picture, or when the part that draws it can't be fetched. */
 export async function getThumbnail(type: AttachmentType, url: string): Promise<Blob | null> {
+  const draw = () => within(TIMEOUT_MS, async () => THUMBNAILS[type]?.(url))
   try {
-    return (await within(TIMEOUT_MS, async () => THUMBNAILS[type]?.(url))) ?? null
+    return (await queue.run(String(count++ % SIDE_BY_SIDE), draw)) ?? null
   } catch (error) {
     console.error('A thumbnail could not be drawn', error)
     return null

@@ -2,8 +2,19 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { Environment } from 'src/core/environment'
 import { FILE_CHUNK_SIZE } from 'src/core/media/file-types'
 import type { OnProgress } from 'src/storage/files-api'
+import { fetchRange } from 'src/storage/media/addresses'
+import { mergeSha256Hashes } from 'src/storage/media/digests'
 import type { SessionStore } from '../session/session-store'
 import { FileSaver } from './file-saver'
+
+vi.mock('src/storage/media/addresses', async importOriginal => ({
+  ...(await importOriginal<object>()),
+  fetchRange: vi.fn(),
+}))
+vi.mock('src/storage/media/digests', async importOriginal => ({
+  ...(await importOriginal<object>()),
+  getSha256FromBlob: async (piece: Blob) => `digest of ${piece.size}`,
+}))
 
 const WISH = { hasPicture: false, keepsSize: true }
 
@@ -78,4 +89,27 @@ test.each([
   await vi.waitFor(() => expect(writes.size).toBe(1))
   writes.get('scan')!.end('')
   expect((await saving)?.file.expectedFilePath).toBe(path)
+})
+
+test('a large file of the device is copied piece by piece, and not at all when a piece is missing', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { saver, files } = setUp()
+  const write = vi.spyOn(files, 'writeEditorFileChunk').mockResolvedValue('')
+  const size = 2 * FILE_CHUNK_SIZE + 5
+  const file = { url: '/film', size, name: 'film.bin', mimeType: 'application/x-data' }
+  const read = vi.mocked(fetchRange)
+  read.mockImplementation(async (_, __, length) => makeFile('', length).blob)
+  const saved = await saver.saveFromDevice(file, WISH)
+  expect(read.mock.calls.map(([, offset, length]) => [offset, length])).toEqual([
+    [0, FILE_CHUNK_SIZE],
+    [FILE_CHUNK_SIZE, FILE_CHUNK_SIZE],
+    [2 * FILE_CHUNK_SIZE, 5],
+  ])
+  expect(write.mock.calls.map(([, , isFirst]) => isFirst)).toEqual([true, false, false])
+  const digests = [FILE_CHUNK_SIZE, FILE_CHUNK_SIZE, 5].map(length => `digest of ${length}`)
+  expect(saved?.file).toMatchObject({ size, name: 'film.bin', hash: await mergeSha256Hashes(digests) })
+
+  read.mockResolvedValueOnce(makeFile('', FILE_CHUNK_SIZE).blob).mockResolvedValueOnce(null)
+  expect(await saver.saveFromDevice(file, WISH)).toBeNull()
+  expect(files.deleteEditorFile).toHaveBeenCalledTimes(2) // the picture too
 })
