@@ -36,6 +36,11 @@ export type ArchiveOptions = {
 
 const IMAGE_SIZE = 64
 const SECONDARY_CAPTURE = '1.2.840.10008.5.1.4.1.1.7'
+/** What it draws of each image when a small picture is wanted: one grey point. */
+const PICTURE = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR42mPYAQAAugC5MxaYiAAAAABJRU5ErkJggg==',
+  'base64',
+)
 const JSON_TYPE = { 'Content-Type': 'application/dicom+json' }
 
 const countImages = ({ images }: SampleSeries) => (typeof images === 'number' ? images : images.length)
@@ -179,6 +184,7 @@ export async function startSampleArchive(options: ArchiveOptions) {
     const study = options.studies.find(({ uid }) => uid === studyUid)
     if (part !== 'studies' || (studyUid && !study)) return response.writeHead(404).end()
     if (!study) return search(searchParams, response)
+    if (pathname.endsWith('/rendered')) return response.writeHead(200, { 'Content-Type': 'image/png' }).end(PICTURE)
     if (imageUid) return sendImage(study, imageUid, response)
     list(study, seriesUid, response)
   }

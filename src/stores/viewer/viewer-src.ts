@@ -48,13 +48,13 @@ export class ViewerSrc extends BaseStore implements SourceStore {
   }
 
   private async loadThumb() {
-    const { thumbSrc, srcs, srcAuth, viewMode } = this.src
-    if (thumbSrc && srcAuth) return this.loadRemoteThumb(thumbSrc as string)
+    const { thumbSrc, srcs, dicomWadoMetadata, viewMode } = this.src
+    if (thumbSrc && dicomWadoMetadata) return this.loadRemoteThumb(thumbSrc as string)
     if (thumbSrc) return this.setThumbUrl(this.toAddress(thumbSrc))
     if (IMAGE_VIEW_MODES.includes(viewMode)) this.setThumbUrl(await this.getUrl(srcs[0]))
   }
 
-  /** The browser itself would ask for it without the login. */
+  /** The browser itself would ask for it without the login, and the page may show no pictures of other sites. */
   private async loadRemoteThumb(url: string) {
     try {
       const picture = new Blob([await fetchImage(toRemoteImage(this.src, url))])
