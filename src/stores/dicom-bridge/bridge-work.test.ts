@@ -170,6 +170,24 @@ it('ended before the file was deleted, the app does not send it again; a new one
   expect([await readSent(), exchange.has(path)]).toEqual([Array(2).fill([idOf('ben'), name]), false])
 })
 
+it('an image that takes the name of one being sent is sent as well', async () => {
+  const name = `scan_QLID#${idOf('ben')}.zip`
+  const { communicationStore } = session
+  const send = communicationStore.sendUnattended
+  vi.spyOn(communicationStore, 'sendUnattended').mockImplementationOnce(async qmail => {
+    exchange.set(`/exchange/InboxAuto/${name}`, new Blob(['the next patient']))
+    return send(qmail)
+  })
+  drop(name)
+  await settle()
+  expect([await readSent(), exchange.size]).toEqual([[[idOf('ben'), name]], 1])
+  vi.setSystemTime(Date.now() + QUEUE_RETRY_INTERVAL_MS)
+  bridge._messageQueueStore.retryFailedQueueItems()
+  vi.useRealTimers()
+  await settle()
+  expect([await readSent(), exchange.size]).toEqual([Array(2).fill([idOf('ben'), name]), 0])
+})
+
 it('what is kept and forwarded is kept once, however often forwarding fails', async () => {
   const { userSettingsStore: settings, contactsStore } = session
   settings.setDicomBridgeInboxManualSelfImport(true)

@@ -57,6 +57,8 @@ export class InboxImport {
         sent.push(await this.sendTo(sending, name, userIds, { ...file, blob }))
       }
       if (sent.includes(false)) return false
+      // Machines reuse names: what lies there now may be the next patient's, and its turn comes later.
+      if (!(await this.isUnchanged(file, sending))) return false
       const error = await this.shell.deleteFileByAbsolutePath(file.path)
       if (error) throw new Error(error)
       await this.sendings.createDelete([], [file.path])
@@ -76,6 +78,11 @@ export class InboxImport {
     const sending = { type, hash, messages: { ...messages, ...(known?.hash === hash && known.messages) } }
     await this.sendings.createDelete([[path, sending]])
     return sending
+  }
+
+  private async isUnchanged({ path }: InboxFile, { hash }: Sending): Promise<boolean> {
+    const blob = await MediaService.getBlobFromUrl(toFileUrl(path))
+    return !blob || (await MediaService.getContentHash(blob)) === hash
   }
 
   private async sendTo(
