@@ -121,9 +121,11 @@ test('somebody without an account is invited by e-mail, written to, and known by
   const invite = async (email: string) => {
     await page.keyboard.press('Control+r')
     const form = page.getByRole('dialog', { name: 'Invitation by e-mail' })
+    await form.getByRole('button').last().click()
+    await form.getByText('Please enter the last name.').waitFor()
     await form.getByLabel('First name').fill('Hanna')
     await form.getByLabel('Last name').fill('Weber')
-    await form.getByLabel('E-mail', { exact: true }).fill(email)
+    await form.getByRole('textbox', { name: /^E-mail/ }).fill(email)
     await form.getByLabel('Personal notes').fill('Your <b>knee</b>:\nsend it here.')
     await form.getByRole('button').last().click()
     return form

@@ -4,6 +4,7 @@ import { useForm } from 'react-hook-form'
 import type { QuickInvite } from 'src/stores/invitations/invite-store'
 import { useSession } from '../../contexts'
 import { ConnectedController } from '../../forms/ConnectedController'
+import { UserDataStoreContext } from '../../forms/field-access'
 import { FORM_RULES } from '../../forms/form-rules'
 import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
 import { Form } from '../../UI/Form/Form'
@@ -12,6 +13,10 @@ import { TextArea } from '../../UI/TextArea/TextArea'
 import { useTranslation } from '../../UI/use-translation'
 
 const EMPTY: QuickInvite = { firstName: '', lastName: '', email: '', personalNotes: '' }
+
+/** The message and the contact name the person. */
+const REQUIRED = { required: true }
+const FIELDS = { accountTypeFields: { firstName: REQUIRED, lastName: REQUIRED, email: REQUIRED } }
 
 /** Enter in the notes begins a new line; it must not reach the dialog. */
 const keepEnter = (event: KeyboardEvent) => {
@@ -39,31 +44,33 @@ export const QuickInviteModal = observer(function QuickInviteModal() {
       onCancel={inviteStore.closeQuickInvite}
       onConfirm={() => void send()}
     >
-      <Form onKeyDown={keepEnter}>
-        <ConnectedController
-          as={Input}
-          control={control}
-          rules={FORM_RULES.firstName}
-          componentProps={{ name: 'firstName', label: t('forms.labels.first_name_label') }}
-        />
-        <ConnectedController
-          as={Input}
-          control={control}
-          rules={FORM_RULES.lastName}
-          componentProps={{ name: 'lastName', label: t('forms.labels.last_name_label') }}
-        />
-        <ConnectedController
-          as={Input}
-          control={control}
-          rules={FORM_RULES.requiredEmail}
-          componentProps={{ name: 'email', type: 'email', label: t('forms.labels.private_email') }}
-        />
-        <ConnectedController
-          as={TextArea}
-          control={control}
-          componentProps={{ name: 'personalNotes', label: t('forms.labels.personal_notes') }}
-        />
-      </Form>
+      <UserDataStoreContext value={FIELDS}>
+        <Form onKeyDown={keepEnter}>
+          <ConnectedController
+            as={Input}
+            control={control}
+            rules={FORM_RULES.firstName}
+            componentProps={{ name: 'firstName', label: t('forms.labels.first_name_label') }}
+          />
+          <ConnectedController
+            as={Input}
+            control={control}
+            rules={FORM_RULES.lastName}
+            componentProps={{ name: 'lastName', label: t('forms.labels.last_name_label') }}
+          />
+          <ConnectedController
+            as={Input}
+            control={control}
+            rules={FORM_RULES.requiredEmail}
+            componentProps={{ name: 'email', type: 'email', label: t('forms.labels.private_email') }}
+          />
+          <ConnectedController
+            as={TextArea}
+            control={control}
+            componentProps={{ name: 'personalNotes', label: t('forms.labels.personal_notes') }}
+          />
+        </Form>
+      </UserDataStoreContext>
     </ConfirmModal>
   )
 })
