@@ -32,9 +32,9 @@ export class IframeComStore extends QidoBaseStore {
   /** The host has said who works here, in which language and colours. */
   readonly introduced = new Promise<void>(resolve => (this.tellIntroduced = resolve))
 
-  constructor(rootStore: Pick<QidoRootStore, 'settingsStore' | 'themeStore'>) {
+  constructor(rootStore: Pick<QidoRootStore, 'settingsStore' | 'themeStore' | 'pacsStore'>) {
     super()
-    const { settingsStore, themeStore } = rootStore
+    const { settingsStore, themeStore, pacsStore } = rootStore
     this.handlers = {
       [IframeQidoMessageIn.UpdateEnvironment]: ({ isWeb }) => {
         QidoStorage.setIsWeb(isWeb)
@@ -42,6 +42,7 @@ export class IframeComStore extends QidoBaseStore {
       },
       // The host tells all searches whenever one opens: only a change of the user touches what is shown here.
       [IframeQidoMessageIn.UpdateUserId]: ({ userId }) => {
+        pacsStore.forgetCredentials()
         if (userId !== settingsStore.userId) settingsStore.initializePacsServers(userId)
       },
       [IframeQidoMessageIn.UpdateLanguage]: ({ language }) => {

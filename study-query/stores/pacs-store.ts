@@ -16,7 +16,7 @@ export class PacsStore extends QidoBaseStore {
    * By the entry itself: an edited archive is a new one. A failure stays too, since the host would say nothing again, ten
    * seconds for each request.
    */
-  private readonly decryptedCache = new WeakMap<PacsServer, Promise<Credentials | null>>()
+  private decryptedCache = new WeakMap<PacsServer, Promise<Credentials | null>>()
 
   constructor(readonly rootStore: Pick<QidoRootStore, 'settingsStore' | 'iframeComStore'>) {
     super()
@@ -60,6 +60,11 @@ export class PacsStore extends QidoBaseStore {
       this.decryptedCache.set(server, credentials)
     }
     return credentials
+  }
+
+  /** The host introduces itself: it may not have heard what it was asked before. */
+  @bind forgetCredentials() {
+    this.decryptedCache = new WeakMap()
   }
 
   private async decrypt({ username, password }: PacsServer): Promise<Credentials | null> {

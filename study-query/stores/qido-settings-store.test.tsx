@@ -127,6 +127,12 @@ it('a login that cannot be read is told once, and asked for again when the archi
   expect([...(await both), await read()]).toEqual([null, null, null])
   expect(notices.notifyError).toHaveBeenCalledTimes(1)
 
+  // Somebody else was in front of the window, and is no longer.
+  page.tell(IframeQidoMessageIn.UpdateUserId, { userId: 'u1' })
+  const again = read()
+  page.answerCredentials()
+  expect(await again).toEqual({ username: 'u', password: 'p' })
+
   const saved = pacsStore.updatePacsServer({ ...pacsStore.cSelectedPacs!, username: ' new ', password: 'pw' })
   page.answerCredentials()
   expect([await saved, pacsStore.cSelectedPacs!.username]).toEqual([true, 'wen'])

@@ -7,6 +7,7 @@ import { appendCheckDigit } from 'src/core/user-id'
 import type { ShortContact } from 'src/storage/records'
 import { IframeNavigatorStore } from '../navigators/iframe-navigator-store'
 import { SYSTEM_WEB_APPS } from '../navigators/system-web-apps'
+import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { SelectionStore } from '../selection/selection-store'
 import { createTestRoot, createTestSession } from '../settings/test-settings'
@@ -28,13 +29,15 @@ function openTab(bookmark = SYSTEM_WEB_APPS[0]) {
 
 let tabs: ReturnType<typeof openTab>[]
 let session: SessionStore
+let activate: (session: SessionStore) => void
+let root: RootStore
 let store: IframeQidoComStore
 let lookUp: (id: string) => Promise<unknown>
 const say = (source: object, type: string, payload?: object, from = origin) =>
   store.handleIframeMessage({ source, origin: from, data: { type, payload } } as MessageEvent)
 
 beforeEach(() => {
-  const { root, activate } = createTestRoot()
+  ;({ root, activate } = createTestRoot())
   tabs = [openTab(), openTab(), openTab({ id: 'x', name: 'Roster', url: 'https://roster.example/' })]
   lookUp = async () => undefined
   const getShortContact = async (id: string) => {
@@ -81,6 +84,16 @@ it('each search is told who works here, in which language and colours, and of la
     ['UpdateTheme', expect.objectContaining({ darkMode: true })],
     ['UpdateLanguage', { language: 'de' }],
   ])
+})
+
+it('a search that nobody answered, because somebody else was in front, is told when its user is back', async () => {
+  await store.selectContacts({ userIds: [NOBODY], ctrlKey: false })
+  activate(Object.assign(createTestSession(root), { navigatorsStore: { oTabs: [] } }) as unknown as SessionStore)
+  expect(store.cHasPendingUnknownContacts).toBe(false)
+  say(tabs[0].page, 'Init')
+  expect(heardBy(0)).toEqual([])
+  activate(session)
+  expect(heardBy(0)).toContainEqual(['UpdateUserId', { userId: OWN }])
 })
 
 it('nobody else is heard: another tab, another window, or the search led to another site', () => {

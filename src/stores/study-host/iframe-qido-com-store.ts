@@ -54,6 +54,14 @@ export class IframeQidoComStore extends BaseStore {
     super('IframeQidoCom')
     window.addEventListener('message', this.handleIframeMessage)
     this.setupReactions(
+      // A page that introduced itself while somebody else was in front has had no answer.
+      reaction(
+        () => this.session,
+        () => {
+          this.rejectTabrixUnknownContacts()
+          this.sendInitConfig()
+        },
+      ),
       reaction(
         () => _root.settingsStore.cInterfaceLanguage,
         language => this.send(IframeQidoMessageIn.UpdateLanguage, { language }),
