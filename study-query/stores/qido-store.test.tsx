@@ -213,7 +213,7 @@ it('of two studies that are pressed one after the other only the second opens', 
   expect(listOpened().map(({ data }) => Object.keys(data))).toEqual([['1.2']])
 })
 
-it('a series that cannot be listed is missed aloud, and a long list is read to its end', async () => {
+it('a series that cannot be listed is missed aloud, and a long list is read to its end, which not every archive tells', async () => {
   const image = (uid: string) => ({ '00080018': { Value: [uid] } })
   const { root, listOpened } = openTestPage(url => {
     if (url.pathname.endsWith('/series'))
@@ -221,7 +221,7 @@ it('a series that cannot be listed is missed aloud, and a long list is read to i
     if (url.pathname.includes('/t/')) return new Response('', { status: 500 })
     if (!url.pathname.endsWith('/instances')) return json(studies(1))
     const isFirst = !url.searchParams.get('offset')
-    return json([image(isFirst ? '1' : '2')], isFirst ? { Warning: '299 a "There are 1 additional results"' } : {})
+    return json([image(isFirst ? '1' : '2')], { Warning: '299 a "There are 1 additional results"' })
   })
   await root.qidoStore.submitForm(FORM, null)
   await root.qidoStore.openStudyInQuorl('1.0')

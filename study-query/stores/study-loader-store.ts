@@ -88,7 +88,7 @@ export class StudyLoaderStore {
   private async fetchSeriesAndInstances(study: QidoEntity) {
     const url = `${this.server.url}/studies/${encodeURIComponent(study.studyInstanceUid)}`
     try {
-      const items = await this.fetchAll(`${url}/series`)
+      const items = await this.fetchAll(`${url}/series`, SERIES_UID)
       const named = items.filter(series => getString(series, SERIES_UID))
       const loaded = await Promise.all(named.map(series => this.fetchInstances(study, series, url)))
       const kept: SeriesMap = Object.fromEntries(loaded.filter(entry => entry !== null))
@@ -104,7 +104,7 @@ export class StudyLoaderStore {
     const uid = getString(series, SERIES_UID)
     const url = `${studyUrl}/series/${encodeURIComponent(uid)}`
     try {
-      const instances = await this.fetchAll(`${url}/instances`)
+      const instances = await this.fetchAll(`${url}/instances`, INSTANCE_UID)
       const items = instances.map(
         (instance): SeriesItem => ({
           url: getInstanceUrl(instance, url),
@@ -119,14 +119,17 @@ export class StudyLoaderStore {
     }
   }
 
-  /** Archives may send long lists in parts, and say how much is left. */
-  private async fetchAll(url: string): Promise<DicomJson[]> {
-    const items: DicomJson[] = []
+  /**
+   * Archives may send long lists in parts, and say how much is left. One that sends the same part for ever has no more
+   * to say.
+   */
+  private async fetchAll(url: string, uidTag: string): Promise<DicomJson[]> {
+    const items = new Map<string, DicomJson>()
     for (;;) {
-      const address = items.length ? `${url}?offset=${items.length}` : url
-      const answer = await this.rootStore.qidoStore.qidoFetch(this.server, address)
-      items.push(...answer.items)
-      if (!answer.more || !answer.items.length) return items
+      const { size } = items
+      const answer = await this.rootStore.qidoStore.qidoFetch(this.server, size ? `${url}?offset=${size}` : url)
+      for (const item of answer.items) items.set(getString(item, uidTag), item)
+      if (!answer.more || items.size === size) return [...items.values()]
     }
   }
 
