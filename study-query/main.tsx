@@ -6,6 +6,7 @@ import { Language } from 'src/core/languages'
 import { QidoApp } from './components/QidoApp'
 import { QidoRootContext } from './components/qido-root-context'
 import { QidoRootStore } from './stores/qido-root-store'
+import { followTextSize } from './text-size'
 import { textsLoaded } from './texts'
 
 /** A host that says nothing for so long has nothing to say. */
@@ -19,6 +20,7 @@ autorun(() => {
   themeStore.setDarkTheme(settingsStore.oDarkMode)
   applyTheme(themeStore.cPalettes, themeStore.oDarkTheme)
 })
+followTextSize()
 i18n.subscribe(() => {
   const { language } = i18n
   Object.assign(document.documentElement, { lang: language, dir: language === Language.Ar ? 'rtl' : 'ltr' })

@@ -62,7 +62,7 @@ export const StudyGrid = observer(function StudyGrid() {
   const chosenCount = presses.shown.filter(uid => oSelectedStudyInstanceUids[uid]).length
   const isAllChosen = chosenCount > 0 && chosenCount === studies.length
   const getWidths = (place: 0 | 1) =>
-    order.map(field => `${sizes[field] ?? GRID_COLUMNS[field].widths[place]}px`).join(' ')
+    order.map(field => (sizes[field] ? `${sizes[field]}px` : `${GRID_COLUMNS[field].widths[place] / 16}rem`)).join(' ')
   const widths = {
     '--wide': getWidths(0),
     '--tight': getWidths(1),

@@ -23,7 +23,7 @@ export enum QidoGridField {
 
 export type GridColumn = {
   titleKey: QidoTextKey
-  /** Pixels, in a wide grid and in one under 900. */
+  /** Pixels for text of the usual size, in a wide grid and in one under 900. */
   widths: readonly [wide: number, tight: number]
   /** Conditions for texts, or a choice among the values of the page. */
   menu: 'condition' | 'values'
