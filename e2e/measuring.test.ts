@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import { devices, type Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
 import type { DicomElements } from '../src/imaging/test-dicom.ts'
@@ -101,4 +101,41 @@ test('marks and windows stay while another user of the device has the window, an
   await getViewer(page).locator('[data-shown="1"]').waitFor()
   await expect.poll(() => getTexts(page)).toEqual(texts)
   expect((await inside.readImage(page, [[10, 10]]))[0].drawn[0]).toBeGreaterThan(200)
+})
+
+test('on a phone two fingers enlarge by parting; one draws, and looks around again after it', async () => {
+  const page = await app.open('/', devices['Pixel 5'])
+  await app.signIn(page, 'anna')
+  const content = await packSeries([slice(1, 0, WIDE)])
+  await inside.storeFiles(page, app.idOf('ben'), [content])
+  await inside.openChat(page, app.idOf('ben'))
+  await page.locator(`[id="${content.name}"] > span > button`).first().tap()
+  const image = getViewer(page).locator('[data-shown]')
+  await image.waitFor()
+  const { x, y, width, height } = (await image.boundingBox())!
+  const browser = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: number[]) =>
+    browser.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: places.map((place, id) => ({ x: x + width / 2 + place, y: y + height / 2, id })),
+    })
+  const readZoom = async () => Number.parseInt((await getViewer(page).getByText('Zoom:').innerText()).slice(6), 10)
+  const before = await readZoom()
+  await touch('touchStart', -20, 20)
+  for (const apart of [30, 40, 50, 60]) await touch('touchMove', -apart, apart)
+  await touch('touchEnd')
+  await expect.poll(readZoom).toBeGreaterThan(before * 1.2)
+
+  await getViewer(page).getByRole('button', { name: 'Annotation', exact: true }).tap()
+  await page.getByRole('menuitemradio', { name: 'Measure a length' }).tap()
+  const draw = async () => {
+    await touch('touchStart', -60)
+    for (const place of [-40, 0, 40]) await touch('touchMove', place)
+    await touch('touchEnd')
+  }
+  await draw()
+  await expect.poll(() => getTexts(page)).toHaveLength(1)
+  await getViewer(page).locator('img[alt=ZoomUpDown]').waitFor()
+  await draw()
+  expect(await getTexts(page)).toHaveLength(1)
 })

@@ -56,6 +56,16 @@ class ScrollTool extends BaseTool {
   touchDragCallback = this.mouseDragCallback
 }
 
+/** Two fingers always enlarge by parting, whichever way a mouse does it. */
+class EnlargeTool extends ZoomTool {
+  override _pinchCallback(event: Types.EventTypes.TouchDragEventType) {
+    const { invert } = this.configuration
+    this.configuration.invert = false
+    super._pinchCallback(event)
+    this.configuration.invert = invert
+  }
+}
+
 /** What the tools of a viewport need of those who show it. */
 export type ToolUses = {
   getCount: () => number
@@ -67,7 +77,7 @@ export type ToolUses = {
 type ToolClass = { toolName: string; new (props: Types.PublicToolProps): BaseTool }
 
 const TOOLS: Readonly<Record<Tool, readonly [tool: ToolClass, configuration?: (uses: ToolUses) => object]>> = {
-  [Tool.ZoomUpDown]: [ZoomTool, () => ({ invert: !Environment.isMobileApp, minZoomScale: 0.1, maxZoomScale: 64 })],
+  [Tool.ZoomUpDown]: [EnlargeTool, () => ({ invert: !Environment.isMobileApp, minZoomScale: 0.1, maxZoomScale: 64 })],
   [Tool.MovePanImg]: [PanTool],
   [Tool.MoveStackScroll]: [ScrollTool, stack => ({ stack })],
   [Tool.CtrstWindowLevel]: [WindowLevelTool],
@@ -160,16 +170,20 @@ type AnnotationDetail = {
   annotation: { annotationUID?: string }
 }
 
+function on(event: string, react: (id: string, detail: AnnotationDetail) => void) {
+  const handle = ({ detail }: CustomEvent<AnnotationDetail>) => react(detail.annotation.annotationUID!, detail)
+  eventTarget.addEventListener(event, handle as EventListener)
+  return () => eventTarget.removeEventListener(event, handle as EventListener)
+}
+
+/** Somebody has finished drawing something, in whichever viewport. */
+export const onAnnotationCompleted = (react: (id: string) => void) => on(Events.ANNOTATION_COMPLETED, react)
+
 /** What is drawn on images, by id. `onChange` and `onRemove` hear of those in other viewports too. */
 export function watchAnnotations(
   viewportId: string,
   listener: { onAdd(id: string): void; onChange(id: string): void; onRemove(id: string): void },
 ) {
-  const on = (event: string, react: (id: string, detail: AnnotationDetail) => void) => {
-    const handle = ({ detail }: CustomEvent<AnnotationDetail>) => react(detail.annotation.annotationUID!, detail)
-    eventTarget.addEventListener(event, handle as EventListener)
-    return () => eventTarget.removeEventListener(event, handle as EventListener)
-  }
   const ends = [
     on(Events.ANNOTATION_ADDED, (id, detail) => detail.viewportId === viewportId && listener.onAdd(id)),
     on(Events.ANNOTATION_REMOVED, listener.onRemove),

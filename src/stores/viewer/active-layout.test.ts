@@ -12,5 +12,6 @@ test.each([
   [Modality.MG, 9, 'LayoutTwoTiles'],
   [Modality.DX, 9, 'LayoutOneTile'],
 ])('%s, one of %i series', (modality, series, layout) => {
-  expect(getFirstLayout(modality, getDefaultBinds(modality), series)).toBe(layout)
+  expect(getFirstLayout(modality, getDefaultBinds(modality), series, 900)).toBe(layout)
+  expect(getFirstLayout(modality, getDefaultBinds(modality), series, 400)).toBe('LayoutOneTile')
 })

@@ -18,10 +18,13 @@ export function getActiveLayoutFromBindGroup(modality: Modality, binds: Modality
 
 const LAYOUTS = Object.keys(VIEWER_LAYOUTS) as ViewerLayout[]
 
-/** With which images of a kind open, but without tiles that no series could fill. */
-export function getFirstLayout(modality: Modality, binds: ModalityBinds, series: number): ViewerLayout {
+/** Narrower ones show less than whose image it is, and when it was taken. */
+const MIN_TILE_PX = 280
+
+/** With which images of a kind open, but without tiles that no series could fill, or that would be too small. */
+export function getFirstLayout(modality: Modality, binds: ModalityBinds, series: number, width: number): ViewerLayout {
   const wanted = getActiveLayoutFromBindGroup(modality, binds, false) as ViewerLayout | null
-  const count = Math.min(wanted ? VIEWER_LAYOUTS[wanted].count : 1, series)
+  const count = width < 2 * MIN_TILE_PX ? 1 : Math.min(wanted ? VIEWER_LAYOUTS[wanted].count : 1, series)
   return LAYOUTS.find(layout => VIEWER_LAYOUTS[layout].count >= count)!
 }
 
@@ -29,9 +32,14 @@ type Listed = Pick<ShownSource, 'viewMode' | 'dicomMetadata'>
 type Chosen = { getUserSettingsModalityBinds(modality: Modality): ModalityBinds }
 
 /** The user's own for this kind of images. */
-export function chooseLayout(tools: Chosen, { dicomMetadata }: Listed, all: readonly Listed[]): ViewerLayout {
+export function chooseLayout(
+  tools: Chosen,
+  { dicomMetadata }: Listed,
+  all: readonly Listed[],
+  width: number,
+): ViewerLayout {
   if (!dicomMetadata) return ViewerAction.LayoutOneTile
   const modality = dicomMetadata.modality as Modality
   const series = all.filter(({ viewMode }) => viewMode === ViewMode.Dicom)
-  return getFirstLayout(modality, tools.getUserSettingsModalityBinds(modality), series.length)
+  return getFirstLayout(modality, tools.getUserSettingsModalityBinds(modality), series.length, width)
 }

@@ -132,7 +132,12 @@ export class ViewerBoard extends BaseStore {
     this.oSrcList = sources.map(source => showSource(this._session, source))
     const first = this.getSrcById(activeId ?? this.cOrder[0])
     if (first) {
-      this.oSelectedLayout = chooseLayout(this._session.viewerStore, first, this.oSrcList)
+      this.oSelectedLayout = chooseLayout(
+        this._session.viewerStore,
+        first,
+        this.oSrcList,
+        this.oPanelSize.width || globalThis.innerWidth,
+      )
       this.setTiles(arrangeTiles(putSource(NO_TILES, first.id), this.cTileGrid.count, this.cOrder))
     }
     // What arrived while the sources were read was told to nobody.

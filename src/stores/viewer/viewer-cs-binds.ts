@@ -1,6 +1,7 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
 import { Modality } from 'src/core/viewer/dicom-kinds'
 import type { TileName } from 'src/core/viewer/viewer-sources'
 import { VIEWER_MENU_GROUPS } from 'src/core/viewer/viewer-tables'
@@ -11,7 +12,7 @@ import {
   ViewerToolGroup as Group,
 } from 'src/core/viewer/viewer-tools'
 import { DicomParserService, type DicomTagRow } from 'src/imaging/dicom-parser-service'
-import { setAnnotationStyle } from 'src/imaging/tools'
+import { onAnnotationCompleted, setAnnotationStyle } from 'src/imaging/tools'
 import type { SessionStore } from '../session/session-store'
 import type { ModalityBinds } from '../settings/user-settings'
 import { isMouseTool } from './bind-rules'
@@ -45,6 +46,7 @@ export class ViewerCsBinds extends BaseStore {
     this.oBinds = binds
     this.oActiveBind = binds[binds.selectedGroup]
     const { userSettingsStore: settings } = session
+    if (Environment.isMobileOs) this.setupReactions(onAnnotationCompleted(this.returnToZoom))
     this.setupReactions(
       reaction(
         () => [...renderer.oViewports.values()],
@@ -94,6 +96,12 @@ export class ViewerCsBinds extends BaseStore {
     else if (bind === Action.MiscViewTags) void this.viewTags(viewport)
     else viewport.applyAction(bind)
     return true
+  }
+
+  /** A finger that would go on drawing can't look around. */
+  @bind private returnToZoom(id: string) {
+    const isOwn = [...this.renderer.oViewports.values()].some(({ oAnnotations }) => oAnnotations.has(id))
+    if (isOwn) this.setActiveBind(Tool.ZoomUpDown)
   }
 
   @actionBound private setActiveBind(tool: Tool) {

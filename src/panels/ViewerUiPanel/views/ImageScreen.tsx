@@ -1,8 +1,7 @@
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, type TouchEvent, useEffect, useState } from 'react'
 import { useSession } from 'src/components/contexts'
 import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
-import { classNames } from 'src/components/UI/class-names'
 import { ContextMenu } from 'src/components/UI/ContextMenu/ContextMenu'
 import { Loader } from 'src/components/UI/Loader/Loader'
 import { useTranslation } from 'src/components/UI/use-translation'
@@ -13,7 +12,7 @@ import type { ShownSource } from 'src/stores/viewer/viewer-source'
 import film from '../film.module.css'
 import { turnByKey } from '../turn'
 import styles from './ImageScreen.module.css'
-import pointers from './pointers.module.css'
+import { getPointerStyle, placePointer } from './pointers'
 import { useImageKeys } from './use-image-keys'
 import { drawView } from './view-picture'
 import { WheelSteps } from './wheel-steps'
@@ -74,6 +73,11 @@ export const ImageScreen = observer(function ImageScreen({ source, store, tile, 
 
   useImageKeys(board, viewport, frame)
   const pointer = tools.cPointedTool
+  const [finger, setFinger] = useState<{ x: number; y: number } | null>(null)
+  const followFinger = ({ touches, currentTarget }: TouchEvent) => {
+    const { left, top } = currentTarget.getBoundingClientRect()
+    setFinger({ x: touches[0].clientX - left, y: touches[0].clientY - top })
+  }
   return (
     <div
       ref={setFrame}
@@ -89,10 +93,13 @@ export const ImageScreen = observer(function ImageScreen({ source, store, tile, 
     >
       <div
         ref={setScreen}
-        className={classNames(styles.screen, pointer && pointers[pointer])}
+        className={styles.screen}
+        style={getPointerStyle(pointer)}
         data-shown={oShownIndex ?? undefined}
         hidden={cIsBroken}
         onMouseDown={event => tools.press(event.button)}
+        onTouchStart={followFinger}
+        onTouchMove={followFinger}
       />
       {cIsBroken && (
         <p className={styles.broken} role="status">
@@ -100,6 +107,9 @@ export const ImageScreen = observer(function ImageScreen({ source, store, tile, 
         </p>
       )}
       {!cIsBroken && oShownIndex === null && <Loader transparent className={film.onFilm} />}
+      {pointer && finger && board.oTiles.active === tile && (
+        <img {...placePointer(pointer, finger.x, finger.y)} className={styles.finger} />
+      )}
       {children}
       {oCtxMenu && (
         <ContextMenu at={oCtxMenu} onClose={viewport.closeCtxMenu}>
