@@ -43,7 +43,7 @@ export function DatabaseRenderer({ data }: { data: Tables | null }) {
         value={name}
         onChange={setName}
       />
-      {rows.length > 0 && (
+      {rows.length ? (
         <table className={styles.table}>
           <thead>
             <tr>
@@ -66,6 +66,8 @@ export function DatabaseRenderer({ data }: { data: Tables | null }) {
             ))}
           </tbody>
         </table>
+      ) : (
+        <p>No rows</p>
       )}
       {rows.length > MAX_ROWS && <p>{`The last ${MAX_ROWS} of ${rows.length} rows`}</p>}
     </div>
