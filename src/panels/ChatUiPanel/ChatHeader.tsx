@@ -19,7 +19,7 @@ const CallButtons = observer(function CallButtons() {
   const { selectionStore, callManagerStore: calls } = useSession()
   const { cHasServiceContacts, cContactsCount, oActiveGuestContactOnline, cActiveContact, cHasInvitee } = selectionStore
   const isReachable = oActiveGuestContactOnline !== false && !cActiveContact?.deleted
-  if (!calls || cHasServiceContacts || !cContactsCount || !isReachable) return null
+  if (cHasServiceContacts || !cContactsCount || !isReachable) return null
   const call = (withVideo: boolean) => void calls.makeCall(withVideo, cHasInvitee ? invitation?.cInviter : undefined)
   return (
     <>

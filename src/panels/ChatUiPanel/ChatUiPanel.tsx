@@ -28,7 +28,7 @@ const Busy = observer(function Busy() {
   const { communicationStore, callManagerStore, editorStore } = useSession()
   const { showLoader, showInfo } = communicationStore.oSendingMessage ?? {}
   if (showLoader && showInfo) return null // a notice stands in its place
-  return (showLoader || callManagerStore?.oMakingCall || editorStore.cHasLoadingTasks) && <OverlayLoader />
+  return (showLoader || callManagerStore.oMakingCall || editorStore.cHasLoadingTasks) && <OverlayLoader />
 })
 
 const LinkedMessage = observer(function LinkedMessage() {

@@ -1,5 +1,4 @@
-import { CallsListModal } from 'src/components/calls/late-parts'
-import { AudioVideoSettings, MediaModal } from 'src/components/media/late-parts'
+import { MediaModal } from 'src/components/media/late-parts'
 import type { ComponentType } from 'react'
 import type { CapturedType } from 'src/core/media/file-types'
 
@@ -14,11 +13,7 @@ type MediaModalProps = {
  * `fetched(async () => …)`; as long as it is missing, its dialog doesn't open.
  */
 export const FEATURE_PARTS: {
-  CallsListModal?: ComponentType<{ onClose: () => void }>
   MediaModal?: ComponentType<MediaModalProps>
-  AudioVideoSettings?: ComponentType
 } = {
-  CallsListModal,
   MediaModal,
-  AudioVideoSettings,
 }

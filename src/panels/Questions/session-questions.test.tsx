@@ -7,6 +7,7 @@ import { SESSION_QUESTIONS } from './session-questions'
 const t = ((key: string) => key) as Translate
 
 const calm = {
+  callManagerStore: { oCalls: new Map(), cCallsList: [] },
   editorStore: {},
   navigatorsStore: { oEditBookmark: null },
   _root: { sessionsStore: {}, oUrlParserManagerStore: { oUrlComParserStore: null } },

@@ -1,12 +1,12 @@
 import { NavigatorBookmarkModal } from 'src/components/Bookmarks/NavigatorBookmarkModal'
-import { CallFeedbackModal, MergeQuestion } from 'src/components/calls/late-parts'
+import { CallFeedbackModal, CallsListModal, MergeQuestion } from 'src/components/calls/late-parts'
 import { SessionContext } from 'src/components/contexts'
 import { DeviceActionModal } from 'src/components/devices/DeviceActionModal'
 import { RemoveDevicePrompt } from 'src/components/devices/RemoveDevicePrompt'
+import { AudioVideoSettings } from 'src/components/media/late-parts'
 import { QuitDialog } from 'src/components/settings/SettingsMenu/QuitDialog'
 import { Loader } from 'src/components/UI/Loader/Loader'
 import { DeviceAction } from 'src/stores/devices/device-actions'
-import { FEATURE_PARTS } from '../Private/feature-parts'
 import { getRecorder, MediaModalWrapper } from '../Private/MediaModalWrapper'
 import { PlatformsIcons } from '../Private/PlatformsIcons'
 import { TermsAndPPModalWrapper } from '../Private/TermsAndPPModalWrapper'
@@ -73,17 +73,15 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
   },
   {
     name: 'callerBoard',
-    ask({ callManagerStore: calls }) {
-      const { CallsListModal } = FEATURE_PARTS
-      return calls?.oShowCallerBoardModal && CallsListModal && <CallsListModal onClose={calls.closeCallsListModal} />
-    },
+    ask: ({ callManagerStore: { oShowCallerBoardModal, closeCallsListModal } }) =>
+      oShowCallerBoardModal && <CallsListModal onClose={closeCallsListModal} />,
   },
   {
     name: 'mergeOfWaitingCall',
     ask({ callManagerStore: calls }) {
       // The call that runs asks in its own panel.
-      const waiting = calls?.cCallsList.filter(({ cIsActive }) => !cIsActive).flatMap(call => call.oParticipants)
-      const asker = waiting?.find(({ oMergeRequestedCall }) => oMergeRequestedCall)
+      const waiting = calls.cCallsList.filter(({ cIsActive }) => !cIsActive).flatMap(call => call.oParticipants)
+      const asker = waiting.find(({ oMergeRequestedCall }) => oMergeRequestedCall)
       return asker && <MergeQuestion key={asker.userId} participant={asker} />
     },
   },
@@ -110,7 +108,7 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
     name: 'terms',
     ask(session) {
       const { cShouldAcceptNewTerms, cShouldAcceptNewPrivacyPolicy } = session.userSettingsStore
-      const isFree = session._root.sessionsStore.cActiveSession === session && !session.callManagerStore?.oCalls.size
+      const isFree = session._root.sessionsStore.cActiveSession === session && !session.callManagerStore.oCalls.size
       return isFree && (cShouldAcceptNewTerms || cShouldAcceptNewPrivacyPolicy) && <TermsAndPPModalWrapper />
     },
   },
@@ -127,7 +125,6 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
   {
     name: 'callPreparation',
     ask({ _root }, t) {
-      const { AudioVideoSettings } = FEATURE_PARTS
       // It may be a call of somebody else who is signed in here.
       const calls = _root.sessionsCallsStore?.cPreparing
       return (
@@ -136,7 +133,7 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
           boxClassName: styles.devices,
           onCancel: calls.cancelPreparedCall,
           onConfirm: calls.resolvePreparedCall,
-          children: AudioVideoSettings && (
+          children: (
             <SessionContext value={calls._session}>
               <AudioVideoSettings />
             </SessionContext>

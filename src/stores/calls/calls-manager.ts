@@ -217,6 +217,8 @@ export class CallsManager extends BaseStore {
     const call = this.oCalls.get(callId)
     if (!call) return
     if (call.localDeclined) this.declinedCalls.add(callId)
+    const prepared = this.oPreparingCall
+    if (prepared && !prepared.out && prepared.inCallId === callId) this.cancelPreparedCall() // nobody is there any more
     this.setCalls(new Map([...this.oCalls].filter(([id]) => id !== callId)))
     const { oDisabledCallFeedback } = this._session.userSettingsStore
     const duration = call.oLocalAcceptTime === null ? 0 : Date.now() - call.oLocalAcceptTime

@@ -107,8 +107,6 @@ const isMember = ({ session }: Place) => session !== null && !session.isGuest
 /** A development host shows what the apps have. */
 const isApp = ({ environment }: Place) => environment.isApp || environment.isDev
 const isMemberInApp = (place: Place) => isMember(place) && isApp(place)
-/** Nobody chooses how calls ring before there are calls. */
-const canCall = (place: Place) => isMemberInApp(place) && Boolean(place.session?.callManagerStore)
 const isNoWebInvitation = ({ environment, root }: Place) =>
   !(environment.isWeb && root.oUrlParserManagerStore.oUrlComParserStore)
 
@@ -151,8 +149,8 @@ export const SETTINGS_MENU_GROUPS: readonly { title: TextKey; entries: readonly 
     entries: [
       { item: SettingsMenuItem.HomePanel, isShown: isMemberInApp, Page: HomePanelSettings },
       { item: SettingsMenuItem.DialogPanel, isShown: isMemberInApp, Page: DialogPanelSettings },
-      { item: SettingsMenuItem.CallerPanel, isShown: canCall, Page: CallerPanelSettings },
-      { item: SettingsMenuItem.ConferencePanel, isShown: canCall, Page: ConferencePanelSettings },
+      { item: SettingsMenuItem.CallerPanel, isShown: isMemberInApp, Page: CallerPanelSettings },
+      { item: SettingsMenuItem.ConferencePanel, isShown: isMemberInApp, Page: ConferencePanelSettings },
       { item: SettingsMenuItem.ViewerPanel, isShown: isMemberInApp, Page: ViewerPanelSettings },
       { item: SettingsMenuItem.WebAppPanel, isShown: isMemberInApp, Page: WebAppPanelSettings },
       { item: SettingsMenuItem.CalendarPanel, isShown: isMemberInApp, disabled: true },
