@@ -151,6 +151,8 @@ export class BackgroundsStore extends BaseStore {
     this.oCatalogue = value
   }
   @actionBound setOwn(value: readonly Background[]) {
+    // A choice has an address of its own: nobody needs those of the tiles that are gone.
+    for (const gone of this.oOwn) if (!value.includes(gone)) URL.revokeObjectURL(gone.url)
     this.oOwn = value
   }
   @actionBound setFetched(value: BackgroundsStore['oFetched']) {
