@@ -90,6 +90,21 @@ test('the oldest supported browser shows documents', async () => {
   expect((await second.locator('canvas').boundingBox())!.width).toBeGreaterThan(100)
 })
 
+test('the oldest supported browser shows photos, and asks about their marks', async () => {
+  const page = await openInOldBrowser()
+  await app.signIn(page, 'anna')
+  await inside.openChat(page, app.idOf('ben'))
+  await page.locator('input[type=file]').setInputFiles(PICTURE)
+  await getField(page).locator('[data-url] img').click()
+  const viewer = page.getByRole('region', { name: 'Viewer' })
+  await viewer.locator('[data-shown]').waitFor()
+  await viewer.getByRole('button', { name: 'Contrast' }).hover()
+  await page.getByRole('menuitemcheckbox', { name: 'Invert' }).click()
+  await viewer.getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('radio', { name: 'Add new image' }).click()
+  await expect.poll(() => getField(page).locator('[data-url]').count()).toBe(2)
+})
+
 test('the oldest supported browser brings an invitation to the tab that runs already', async () => {
   const page = await openInOldBrowser()
   await app.signIn(page, 'ben')

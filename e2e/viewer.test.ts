@@ -44,8 +44,9 @@ const getTile = (page: Page, number: number) => getViewer(page).locator(`[data-t
 const press = (page: Page, file: string) => page.locator(`[id="${file}"] > span > button`).first().click()
 
 /** Anna's chat with Ben, who has sent these files; the objects to which the page holds an address are counted. */
-async function openChat(files: inside.SampleFile[]): Promise<Page> {
+async function openChat(files: inside.SampleFile[], prepare: () => void = () => undefined): Promise<Page> {
   const page = await app.open('about:blank')
+  await page.addInitScript(prepare)
   await page.addInitScript(() => {
     const addresses = new Set<string>()
     const { createObjectURL, revokeObjectURL } = URL
@@ -143,6 +144,20 @@ test.each<inside.SampleFile>([
   expect(await getTile(page, 2).getByText(file.name).first().isVisible()).toBe(true)
   expect(await getTile(page, 2).getByRole('button', { name: 'Save' }).isVisible()).toBe(true)
   expect(await isDrawn(getTile(page, 1).getByRole('img'))).toBe(true)
+})
+
+test('without a graphics processor the browser shows photos by itself', async () => {
+  const page = await openChat(FILES.slice(0, 1), () => {
+    for (const { prototype } of [HTMLCanvasElement, OffscreenCanvas] as { prototype: any }[]) {
+      const { getContext } = prototype
+      prototype.getContext = function (type: string, ...options: unknown[]) {
+        return type.includes('webgl') ? null : getContext.call(this, type, ...options)
+      }
+    }
+  })
+  await press(page, 'photo.png')
+  await getViewer(page).getByRole('button', { name: 'Zoom in' }).click()
+  expect(await isDrawn(getTile(page, 1).getByRole('img', { name: 'photo.png' }))).toBe(true)
 })
 
 test('a source is dragged from the strip to a tile, and from tile to tile', async () => {
