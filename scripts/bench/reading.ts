@@ -85,6 +85,12 @@ async function withBarePage<T>(page: Page, folder: string, work: (bare: Page) =>
   }
 }
 
+/** In front, and drawn again. */
+async function showPage(page: Page) {
+  await page.bringToFront()
+  await page.evaluate(() => new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve))))
+}
+
 /** From the press to the first image of a series that is opened a second time, as a share of what the toolkit takes. */
 const firstImage = () =>
   withComposer(async (page, folder) => {
@@ -100,9 +106,9 @@ const firstImage = () =>
         }
         const times = { app: [] as number[], bare: [] as number[] }
         for (let run = 0; run <= RUNS; run++) {
-          await page.bringToFront()
+          await showPage(page)
           const { time, width, height } = await openSeries(page, place)
-          await bare.bringToFront()
+          await showPage(bare)
           const alone = await bare.evaluate(([width, height]) => globalThis.bare.open(width, height), [width, height])
           if (!run) continue // fetches the program
           times.app.push(time)
