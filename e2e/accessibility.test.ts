@@ -8,6 +8,7 @@ import { findBarriers } from './barriers.ts'
 import { createPhone, press } from './call-page.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { packSeries, slice } from './sample-images.ts'
 
 const app = setUpApp()
 const phone = createPhone(app)
@@ -49,6 +50,14 @@ async function ring(page: Page) {
   await inside.chooseDevices(page)
   await phone.call(await phone.signIn('ben'), 'anna')
   await page.getByRole('dialog').getByText('Adler, Ben').waitFor()
+}
+
+async function openSeries(page: Page) {
+  const series = await packSeries([1, 2, 3].map(number => slice(number, number * 100)))
+  await inside.storeFiles(page, app.idOf('ben'), [series])
+  await inside.openChat(page, app.idOf('ben'))
+  await page.locator(`[id="${series.name}"] > span > button`).first().click()
+  await page.locator('[data-shown]').waitFor()
 }
 
 const SCREENS: Screen[] = [
@@ -203,6 +212,36 @@ const SCREENS: Screen[] = [
       await viewer.getByRole('button', { name: 'Close' }).click()
       await page.getByRole('dialog', { name: 'Your changes are not saved' }).waitFor()
       await viewer.getByRole('button', { name: 'Annotation' }).hover()
+    },
+  },
+  {
+    name: 'a series of medical images that runs as a film',
+    part: '[data-panel=Viewer]',
+    async open(page, viewer) {
+      await openSeries(page)
+      await viewer.getByRole('button', { name: 'Move', exact: true }).hover()
+      await page.getByRole('menuitemcheckbox', { name: 'Play the series' }).click()
+      await viewer.locator('[data-shown]').hover()
+      await viewer.getByRole('button', { name: 'FPS' }).waitFor()
+    },
+  },
+  {
+    name: 'everything that a medical image says',
+    part: '[role=dialog]',
+    async open(page) {
+      await openSeries(page)
+      await page.getByRole('button', { name: 'Misc' }).hover()
+      await page.getByRole('menuitem', { name: 'DICOM tags' }).click()
+      await page.getByRole('dialog').getByText('Patient’s Name').or(page.getByText("Patient's Name")).waitFor()
+    },
+  },
+  {
+    name: 'the keys of the viewer',
+    part: '[role=dialog]',
+    async open(page) {
+      await openSeries(page)
+      await page.getByRole('button', { name: 'Misc' }).hover()
+      await page.getByRole('menuitem', { name: 'Keyboard shortcuts' }).click()
     },
   },
   {

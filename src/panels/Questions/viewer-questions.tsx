@@ -52,7 +52,12 @@ export const VIEWER_QUESTIONS: readonly QuestionRow[] = [
       return (
         rows && {
           title: t('tooltips.viewer_bind_misc_view_tags'),
-          children: <Table columns={TAG_COLUMNS} rows={rows} />,
+          children: (
+            // Has the focus so that the arrow keys scroll.
+            <div role="group" aria-label={t('tooltips.viewer_bind_misc_view_tags')} tabIndex={0}>
+              <Table columns={TAG_COLUMNS} rows={rows} />
+            </div>
+          ),
           fullHeight: true,
           fullWidth: true,
           hideSubmitButton: true,

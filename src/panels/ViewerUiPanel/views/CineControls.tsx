@@ -41,13 +41,7 @@ export const CineControls = observer(function CineControls({ viewport, onPointer
             hasFields
             getPopupClassName={() => styles.popup}
             renderOpener={(isOpen, toggle) => (
-              <Button
-                className={styles.rate}
-                label={t('content.labels.frame_rate')}
-                opens="dialog"
-                expanded={isOpen}
-                onClickEvent={toggle}
-              >
+              <Button className={styles.rate} opens="dialog" expanded={isOpen} onClickEvent={toggle}>
                 FPS: {fps}
               </Button>
             )}
