@@ -4,6 +4,7 @@ import { getFormState } from '../search/form-state'
 import { json, openTestPage, SERVER, study } from './test-page'
 
 vi.mock('../notices', () => ({
+  dismissNotices: vi.fn(),
   notifyInfo: vi.fn(),
   notifyError: vi.fn(),
   notifyWaiting: vi.fn(() => () => undefined),
@@ -229,6 +230,31 @@ it('a series that cannot be listed is missed aloud, and a long list is read to i
   expect(Object.keys(data['1.0'])).toEqual(['s'])
   expect(data['1.0'].s.items).toHaveLength(2)
   expect(vi.mocked(notices.notifyError).mock.calls[0][0]).toContain('“Lung” is missing')
+})
+
+it('images stand as they were taken, in whatever order the archive has them, and none has frames without end', async () => {
+  const make = (uidTag: string, numberTag: string) => (uid: string, number: string, frames?: string) => ({
+    [uidTag]: { Value: [uid] },
+    [numberTag]: { Value: [number] },
+    '00280008': { Value: [frames] },
+  })
+  const [series, image] = [make('0020000E', '00200011'), make('00080018', '00200013')]
+  const { root, listOpened } = openTestPage(({ pathname }) => {
+    if (pathname.endsWith('/series')) return json([series('t', '10'), series('s', '9')])
+    if (!pathname.endsWith('/instances')) return json(studies(1))
+    return json([image('c', '10', '2147483647'), image('a', '1', '50'), image('b', '9', '-3')])
+  })
+  await root.qidoStore.submitForm(FORM, null)
+  await root.qidoStore.openStudyInQuorl('1.0')
+  const [{ data }] = listOpened()
+  expect(Object.keys(data['1.0'])).toEqual(['s', 't'])
+  const { items, metadata } = data['1.0'].s
+  expect(items.map(({ url, numberOfFrames }: any) => [url.at(-1), numberOfFrames])).toEqual([
+    ['a', 50],
+    ['b', 0],
+    ['c', 0],
+  ])
+  expect(metadata.seriesLength).toBe(52)
 })
 
 it('the people named in chosen studies are written to together', async () => {

@@ -11,14 +11,25 @@ import type { QidoRootStore } from './qido-root-store'
 type SeriesMap = StudySeriesMap[string]
 
 const SERIES_UID = '0020000E'
+const SERIES_NUMBER = '00200011'
 const INSTANCE_UID = '00080018'
+const INSTANCE_NUMBER = '00200013'
 const RETRIEVE_URL = '00081190'
 const FRAMES = '00280008'
 
 const describe = (error: unknown) => (error instanceof ArchiveError ? describeFault(error) : String(error))
 
+/** More than any machine takes; the viewer names each of them at once. */
+const MAX_FRAMES = 100_000
+
+/** 0 where the archive says nothing that can be true. */
+function getFrames(instance: DicomJson): number {
+  const frames = getNumber(instance, FRAMES)
+  return Number.isInteger(frames) && frames > 0 && frames <= MAX_FRAMES ? frames : 0
+}
+
 const countFrames = (instances: readonly DicomJson[]) =>
-  instances.reduce((sum, instance) => sum + Math.max(getNumber(instance, FRAMES), 1), 0)
+  instances.reduce((sum, instance) => sum + (getFrames(instance) || 1), 0)
 
 export const buildSeriesMetadata = (
   series: DicomJson,
@@ -33,7 +44,7 @@ export const buildSeriesMetadata = (
   studyDescription: row.studyDescription || undefined,
   seriesId: getString(series, SERIES_UID),
   seriesDescription: getString(series, '0008103E') || undefined,
-  seriesNumber: getString(series, '00200011') || undefined,
+  seriesNumber: getString(series, SERIES_NUMBER) || undefined,
   seriesLength: countFrames(instances),
   seriesDate: extractSeriesDate(series),
   modality: getString(series, '00080060'),
@@ -88,7 +99,7 @@ export class StudyLoaderStore {
   private async fetchSeriesAndInstances(study: QidoEntity) {
     const url = `${this.server.url}/studies/${encodeURIComponent(study.studyInstanceUid)}`
     try {
-      const items = await this.fetchAll(`${url}/series`, SERIES_UID)
+      const items = await this.fetchAll(`${url}/series`, SERIES_UID, SERIES_NUMBER)
       const named = items.filter(series => getString(series, SERIES_UID))
       const loaded = await Promise.all(named.map(series => this.fetchInstances(study, series, url)))
       const kept: SeriesMap = Object.fromEntries(loaded.filter(entry => entry !== null))
@@ -104,16 +115,16 @@ export class StudyLoaderStore {
     const uid = getString(series, SERIES_UID)
     const url = `${studyUrl}/series/${encodeURIComponent(uid)}`
     try {
-      const instances = await this.fetchAll(`${url}/instances`, INSTANCE_UID)
+      const instances = await this.fetchAll(`${url}/instances`, INSTANCE_UID, INSTANCE_NUMBER)
       const items = instances.map(
         (instance): SeriesItem => ({
           url: getInstanceUrl(instance, url),
-          numberOfFrames: getNumber(instance, FRAMES),
+          numberOfFrames: getFrames(instance),
         }),
       )
       return [uid, { items, metadata: buildSeriesMetadata(series, instances, study) }] as const
     } catch (error) {
-      const name = getString(series, '0008103E') || getString(series, '00200011') || uid
+      const name = getString(series, '0008103E') || getString(series, SERIES_NUMBER) || uid
       this.tellFailure(t('archive.series_missing', { name, reason: describe(error) }))
       return null
     }
@@ -121,15 +132,17 @@ export class StudyLoaderStore {
 
   /**
    * Archives may send long lists in parts, and say how much is left. One that sends the same part for ever has no more
-   * to say.
+   * to say. Many list images as they came in: here they stand as they were taken.
    */
-  private async fetchAll(url: string, uidTag: string): Promise<DicomJson[]> {
+  private async fetchAll(url: string, uidTag: string, numberTag: string): Promise<DicomJson[]> {
     const items = new Map<string, DicomJson>()
     for (;;) {
       const { size } = items
       const answer = await this.rootStore.qidoStore.qidoFetch(this.server, size ? `${url}?offset=${size}` : url)
       for (const item of answer.items) items.set(getString(item, uidTag), item)
-      if (!answer.more || items.size === size) return [...items.values()]
+      if (!answer.more || items.size === size) {
+        return [...items.values()].sort((a, b) => getNumber(a, numberTag) - getNumber(b, numberTag))
+      }
     }
   }
 
