@@ -175,6 +175,7 @@ test('an archive with a login is set up, asked with it, and leaves nothing reada
     await save.click()
     await search.getByRole('button', { name: 'OK' }).click()
     await find(search)
+    expect(await search.getByRole('alert').count()).toBe(0)
     const stored = await page.evaluate(() => JSON.stringify([sessionStorage, localStorage]))
     expect(stored).toContain('Bay Hospital')
     expect(stored).not.toContain(LOGIN.username)

@@ -1,4 +1,4 @@
-import { toast } from 'react-toastify/unstyled'
+import { type Id, toast } from 'react-toastify/unstyled'
 import { Loader } from './components/kit/Loader'
 import { QidoIcon, type QidoIconName } from './components/kit/QidoIcon'
 
@@ -11,10 +11,19 @@ const draw = (text: string, detail?: string) => (
 
 const drawIcon = (name: QidoIconName, size: number) => () => <QidoIcon name={name} size={size} />
 
-export const notifyInfo = (text: string) => void toast.info(draw(text), { icon: drawIcon('information', 20) })
+let told: Id[] = []
+
+export const notifyInfo = (text: string) =>
+  void told.push(toast.info(draw(text), { icon: drawIcon('information', 20) }))
 
 export const notifyError = (text: string, detail?: string) =>
-  void toast.error(draw(text, detail), { icon: drawIcon('error', 20), role: 'alert' })
+  void told.push(toast.error(draw(text, detail), { icon: drawIcon('error', 20), role: 'alert' }))
+
+/** What was said of the last search must not stand over the next one's results. What is being opened stays. */
+export function dismissNotices() {
+  for (const id of told) toast.dismiss(id)
+  told = []
+}
 
 /** Stays until what it waits for is there. Gives the function that takes it away. */
 export function notifyWaiting(text: string): () => void {

@@ -2,7 +2,7 @@ import { actionBound, computed, observable, observableRef, reaction, runInAction
 import { getBasicAuth } from 'src/core/basic-auth'
 import { bind } from 'src/core/decorators'
 import { getFallbackAuthorization } from 'src/core/study-search/demo-archive'
-import { notifyError, notifyInfo } from '../notices'
+import { dismissNotices, notifyError, notifyInfo } from '../notices'
 import { type ArchiveAnswer, ArchiveError, requestArchive } from '../search/archive-request'
 import { describeFault } from '../search/describe-fault'
 import { buildQuery } from '../search/build-query'
@@ -116,6 +116,7 @@ export class QidoStore extends QidoBaseStore {
     const { pacsStore, settingsStore } = this.rootStore
     const server = pacsStore.cSelectedPacs
     if (!server?.url) return
+    dismissNotices()
     this.forget()
     this.builder = buildQuery(server.url, values, customDate)
     settingsStore.setDicomFormFields({ ...settingsStore.oDicomFormFields, [server.id]: values })
