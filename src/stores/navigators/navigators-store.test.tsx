@@ -143,6 +143,7 @@ it('the address field follows the page, and loads what is typed into it', () => 
   for (const typed of ['', 'two words', 'httpbin.org']) {
     tab.setInputUrl(typed)
     tab.applyUrl()
+    expect(tab.oInputUrl).toBe(typed === 'httpbin.org' ? typed : 'https://roster.example/today')
   }
   tab.navigateToHome()
   expect(loadURL.mock.calls).toEqual([['https://httpbin.org'], [ROSTER.url]])

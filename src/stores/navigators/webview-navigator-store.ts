@@ -113,10 +113,11 @@ export class WebviewNavigatorStore extends BaseStore {
     this.setShowUrl(false)
   }
 
-  /** What is no address of a web page changes nothing. */
+  /** What is no address of a web page changes nothing, and names no tab. */
   @bind @log() applyUrl() {
     const url = completeWebAddress(this.oInputUrl)
     if (url) this.navigateTo(url)
+    else this.setInputUrl(this.oState.url || this.oHomeUrl)
   }
 
   @bind @log('url') navigateTo(url: string) {
