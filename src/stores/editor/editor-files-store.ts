@@ -122,6 +122,8 @@ export class EditorFilesStore extends BaseStore {
       }
       this.endSaving(added)
       count += added.length
+      // Several may be ready at once: whoever looks at the page sees it move.
+      await new Promise(resolve => setTimeout(resolve))
     }
     editor.oEditor?.mark()
     editor.updateContent()
