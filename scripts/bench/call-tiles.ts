@@ -5,7 +5,7 @@ import { samplePeople } from '../sample-people.ts'
 import { withSignedInPage } from '../signed-in-page.ts'
 
 const TILES = 24
-const STEPS = 60
+const STEPS = 100
 const WARM_UP = 5
 
 /** Milliseconds that the interface thread works while the panel grows or shrinks by one step. */

@@ -1,3 +1,6 @@
+/** A difference in per cent that is less than a pixel on any screen. */
+const UNSEEN = 0.01
+
 /**
  * Knows where the pictures of a call belong. They stay where they are on the page and are only moved over the places that
  * the tiles keep for them: taken out and put in again, a picture would stand still for a moment.
@@ -45,7 +48,6 @@ export class VideoSlots {
 
   /** What carries a picture. */
   addSurface(key: string, element: HTMLElement) {
-    element.style.left = element.style.top = '0' // also where people read from the right
     this.surfaces.set(key, element)
     this.schedule()
     return () => {
@@ -62,8 +64,6 @@ export class VideoSlots {
     this.frame = 0
     if (!this.layer) return
     const area = this.layer.getBoundingClientRect()
-    // Larger text enlarges the whole page, and browsers don't agree on whether its boxes are told so.
-    const scale = this.layer.offsetWidth / area.width || 1
     // All is read before anything is written: the page is laid out once.
     const places = [...this.surfaces].map(([key, surface]) => ({
       surface,
@@ -73,12 +73,18 @@ export class VideoSlots {
       const isSeen = Boolean(box?.width && box.height)
       surface.style.visibility = isSeen ? 'visible' : 'hidden'
       if (!box || !isSeen) continue
-      const numbers = [box.left - area.left, box.top - area.top, box.width, box.height]
-      const [left, top, width, height] = numbers.map(value => `${value * scale}px`)
-      const transform = `translate(${left}, ${top})`
-      if (surface.style.transform !== transform) surface.style.transform = transform
-      if (surface.style.width !== width) surface.style.width = width
-      if (surface.style.height !== height) surface.style.height = height
+      // Parts of the whole: while the panel grows, the pictures grow with it and nothing has to be written.
+      const numbers = {
+        left: (box.left - area.left) / area.width,
+        top: (box.top - area.top) / area.height,
+        width: box.width / area.width,
+        height: box.height / area.height,
+      }
+      for (const [name, part] of Object.entries(numbers) as [keyof typeof numbers, number][]) {
+        const percent = part * 100
+        if (Math.abs(percent - parseFloat(surface.style[name])) < UNSEEN) continue
+        surface.style[name] = `${percent}%`
+      }
     }
   }
 }
