@@ -102,10 +102,11 @@ test('chooses rows by mouse, opens them together, and writes to who is named', a
   expect(await readChosen(search)).toEqual((await readColumn(search, 5)).slice(0, 3))
 })
 
-test('a finger adds rows one by one, and a tick box turns once', async () => {
-  const [, search] = await open({ device: { viewport: { width: 390, height: 800 }, hasTouch: true, isMobile: true } })
+test('on a phone the results take the place of the form; a finger adds rows one by one, and a tick box turns once', async () => {
+  const [, search] = await open({ device: { viewport: { width: 390, height: 640 }, hasTouch: true, isMobile: true } })
   await find(search)
   const rows = search.locator('tbody tr')
+  await expect.poll(async () => (await rows.nth(8).boundingBox())!.y).toBeLessThan(600)
   await rows.nth(0).locator('td').nth(2).tap()
   await rows.nth(2).locator('label').tap()
   expect(await readChosen(search)).toHaveLength(2)

@@ -47,13 +47,15 @@ const EXPANDED = [
   QidoSearchField.ReferringPhysicianFirstName,
 ] as const
 
+/** A finger's keyboard covers the page. */
+const hasKeyboard = () => matchMedia('(pointer: fine)').matches
+
 /** The form starts with the first field, unless somebody is writing elsewhere in the window around the page. */
 function useFirstFocus(form: RefObject<HTMLFormElement | null>) {
   useEffect(() => {
     const busy = window.parent.document.activeElement?.matches('input,textarea,[contenteditable],iframe')
     const isOwn = window.parent.document.activeElement === window.frameElement
-    const isTyped = matchMedia('(pointer: fine)').matches // a finger's keyboard would cover the page
-    if (isTyped && (!busy || isOwn)) form.current?.querySelector('input')?.focus({ preventScroll: true })
+    if (hasKeyboard() && (!busy || isOwn)) form.current?.querySelector('input')?.focus({ preventScroll: true })
   }, [form])
 }
 
@@ -99,7 +101,9 @@ export const StudySearchForm = observer(function StudySearchForm() {
 
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    if (isSearchable(values) && !qidoStore.oBusy) void qidoStore.submitForm({ ...values }, customDate)
+    if (!isSearchable(values) || qidoStore.oBusy) return
+    if (!hasKeyboard()) (document.activeElement as HTMLElement | null)?.blur()
+    void qidoStore.submitForm({ ...values }, customDate)
   }
 
   const presets = Object.values(StudyDatePreset).map(id => ({ id, text: t(STUDY_DATE_PRESET_LABEL_KEYS[id]) }))

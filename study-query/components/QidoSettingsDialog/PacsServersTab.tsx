@@ -62,12 +62,14 @@ export const PacsServersTab = observer(function PacsServersTab() {
           <li key={server.id}>
             <b>{server.title}</b>
             <span title={server.url}>{server.url}</span>
-            <QidoButton fillMode="flat" disabled={asked !== null} onClick={() => void startEdit(server)}>
-              {t('buttons.edit')}
-            </QidoButton>
-            <QidoButton fillMode="flat" onClick={() => setDeleted(server)}>
-              {t('buttons.delete')}
-            </QidoButton>
+            <div>
+              <QidoButton fillMode="flat" disabled={asked !== null} onClick={() => void startEdit(server)}>
+                {t('buttons.edit')}
+              </QidoButton>
+              <QidoButton fillMode="flat" onClick={() => setDeleted(server)}>
+                {t('buttons.delete')}
+              </QidoButton>
+            </div>
           </li>
         ))}
       </ul>

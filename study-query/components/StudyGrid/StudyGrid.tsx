@@ -54,10 +54,13 @@ export const StudyGrid = observer(function StudyGrid() {
     table.setColumnSizing(known => ({ ...known, [field]: width })),
   )
 
-  // Other rows are read from their beginning.
+  // Other rows are read from their beginning. Where the page is too low for both, they take the place of the form.
   useEffect(() => {
-    if (area.current && oActionId) area.current.scrollTop = 0
-  }, [oActionId])
+    if (!area.current || !oActionId) return
+    area.current.scrollTop = 0
+    const page = area.current.closest('main')
+    if (page && qidoStore.oBusy) page.scrollTop = page.scrollHeight
+  }, [oActionId, qidoStore])
 
   const chosenCount = presses.shown.filter(uid => oSelectedStudyInstanceUids[uid]).length
   const isAllChosen = chosenCount > 0 && chosenCount === studies.length
