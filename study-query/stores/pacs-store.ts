@@ -67,12 +67,12 @@ export class PacsStore extends QidoBaseStore {
     this.decryptedCache = new WeakMap()
   }
 
-  private async decrypt({ username, password }: PacsServer): Promise<Credentials | null> {
+  private async decrypt({ title, username, password }: PacsServer): Promise<Credentials | null> {
     try {
       return await this.rootStore.iframeComStore.decryptCredentials({ username, password })
     } catch (error) {
       console.error('Failed to decrypt PACS credentials:', error)
-      notifyError(t('flash.errors.failed_to_decrypt_credentials'))
+      notifyError(t('flash.errors.failed_to_decrypt_credentials'), t('archive.login_lost', { name: title }))
       return null
     }
   }

@@ -125,7 +125,9 @@ it('a login that cannot be read is told once, and asked for again when the archi
   const both = Promise.all([read(), read()])
   await vi.advanceTimersByTimeAsync(10_000)
   expect([...(await both), await read()]).toEqual([null, null, null])
-  expect(notices.notifyError).toHaveBeenCalledTimes(1)
+  expect(vi.mocked(notices.notifyError).mock.calls).toEqual([
+    [expect.any(String), expect.stringContaining(SERVER.title)],
+  ])
 
   // Somebody else was in front of the window, and is no longer.
   page.tell(IframeQidoMessageIn.UpdateUserId, { userId: 'u1' })
