@@ -98,7 +98,9 @@ export class EditorFilesStore extends BaseStore {
       const plain = await _editorDicomStore.takeImages(files)
       const typed = await this.describe(plain)
       const saving = this.saveAll(typed, isOver)
-      const count = await this.insertInTurn(saving, isOver, insert)
+      const { oEditor } = this._editorStore
+      const insertAll = () => this.insertInTurn(saving, isOver, insert)
+      const count = await (oEditor ? oEditor.together(insertAll) : insertAll())
       if (isOver()) await this.clearTrash()
       else reportLost(typed, await Promise.all(saving))
       return !isOver() && count === plain.length
@@ -107,17 +109,15 @@ export class EditorFilesStore extends BaseStore {
     }
   }
 
-  /** Group after group, in the order of the files; undoing takes them away together. Answers how many there are. */
+  /** Group after group, in the order of the files. Answers how many there are. */
   private async insertInTurn(saving: readonly Promise<SavedFile | null>[], isOver: () => boolean, insert: Insert) {
-    const editor = this._editorStore
     let count = 0
     /** The tile behind which the next ones go. */
     let last = ''
-    editor.oEditor?.mark()
     for (const group of MediaService.sliceArrayToChunks(saving)) {
       const added = (await Promise.all(group)).filter(file => file !== null)
       if (added.length && !isOver()) {
-        if (!last || !this.insertAt(last, added, false, false)) editor.amendContent(() => insert(added))
+        if (!last || !this.insertAt(last, added, false, false)) insert(added)
         last = added.at(-1)!.url
       }
       this.endSaving(added)
@@ -125,8 +125,7 @@ export class EditorFilesStore extends BaseStore {
       // Several may be ready at once: whoever looks at the page sees it move.
       await new Promise(resolve => setTimeout(resolve))
     }
-    editor.oEditor?.mark()
-    editor.updateContent()
+    this._editorStore.updateContent()
     return count
   }
 

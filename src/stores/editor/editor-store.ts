@@ -79,7 +79,7 @@ export class EditorStore extends BaseStore {
     this.updateContent()
   }
 
-  /** Changes what stands there, with a field or without. `isStep`: undone by itself, not with what is done around it. */
+  /** Changes what stands there, with a field or without. `isStep`: undone by itself, if nothing else is. */
   @actionBound changeContent<T>(isStep: boolean, change: (body: HTMLElement) => T): T {
     const { oEditor } = this
     const body = oEditor?.body ?? parseHtml(this.oContent)
@@ -91,12 +91,6 @@ export class EditorStore extends BaseStore {
     if (!oEditor) this.oContent = body.innerHTML
     else if (isStep) this.updateContent()
     return result
-  }
-
-  /** Undone with what is done before the field's next `mark`. */
-  amendContent(change: () => void) {
-    if (this.oEditor) this.oEditor.amend(change)
-    else change()
   }
 
   /** `keepFiles`: they belong to a queued message now. */

@@ -30,7 +30,7 @@ export function createTestField(html = ''): WritingField {
     linkSelection: (url, title) => insertHtml(`<a href="${url}" title="${title}">${range.toString()}</a>`),
     change: run,
     amend: run,
-    mark: () => undefined,
+    together: work => work(),
     fit: () => undefined,
     follow: () => undefined,
     close: () => body.remove(),

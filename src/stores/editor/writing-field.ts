@@ -24,8 +24,8 @@ export type WritingField = {
   change: (change: () => void) => void
   /** What nobody has asked for is not undone by itself. */
   amend: (change: () => void) => void
-  /** Undoing stops at what stands there now. */
-  mark: () => void
+  /** However long it takes, all of it is undone at once. */
+  together: <T>(work: () => Promise<T>) => Promise<T>
   /** Grows or shrinks to its text. */
   fit: () => void
   /** Its menus go with it when what lies around it is scrolled. */

@@ -64,6 +64,11 @@ function cleanHtml(html: string): string {
 /** The field as the rest of the app knows it. */
 function toField(editor: Editor): WritingField {
   const { selection, undoManager } = editor
+  /** So many pieces of work are under way that are to be undone whole. */
+  let whole = 0
+  editor.on('BeforeAddUndo', event => {
+    if (whole) event.preventDefault()
+  })
   return {
     body: editor.getBody(),
     frame: editor.iframeElement!,
@@ -97,7 +102,16 @@ function toField(editor: Editor): WritingField {
       undoManager.ignore(change)
       editor.nodeChanged()
     },
-    mark: () => void undoManager.add(),
+    together: async work => {
+      undoManager.add()
+      whole++
+      try {
+        return await work()
+      } finally {
+        whole--
+        undoManager.add()
+      }
+    },
     // Its command would be a step of undoing.
     fit: () => void editor.dispatch('ResizeContent'),
     follow: () => void editor.dispatch('ScrollWindow'),
