@@ -271,7 +271,7 @@ const SCREENS: Screen[] = [
     async open(page) {
       await ring(page)
       await press(page, 'With video')
-      await page.locator('figure video').nth(1).waitFor()
+      await page.locator('[data-panel=ActiveCall] video').nth(1).waitFor()
     },
   },
   {
