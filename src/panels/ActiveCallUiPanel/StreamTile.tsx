@@ -62,6 +62,7 @@ export const StreamTile = observer(function StreamTile(props: Props) {
   const name = contact ? getContactFullName(contact, false, oLastNameIsFirst) : ''
   const isBarShown = mini || isShown || isMenuOpen || isFocused
   const isOwn = !callStream.participantStore
+  const isMute = isOwn && !isSharing && !callStream.oAudio && !props.isOpening?.audio
   return (
     <figure
       className={classNames(styles.tile, mini && styles.mini, selected && styles.selected, !hasPicture && styles.blank)}
@@ -70,7 +71,7 @@ export const StreamTile = observer(function StreamTile(props: Props) {
       onFocus={() => setIsFocused(true)}
       onBlur={({ currentTarget, relatedTarget }) => setIsFocused(currentTarget.contains(relatedTarget))}
       onPointerEnter={show}
-      onPointerMove={isShown ? undefined : show}
+      onPointerMove={show}
       onPointerDown={show}
     >
       {hasPicture && <div ref={setSlot} className={styles.slot} />}
@@ -107,6 +108,12 @@ export const StreamTile = observer(function StreamTile(props: Props) {
         </span>
       )}
       {statistics && <TileStatistics statuses={statistics} />}
+      {isMute && !isBarShown && (
+        // Whoever talks and is not heard has to see why, also while the controls are away.
+        <span role="img" aria-label={t('content.labels.microphone_is_off')} className={styles.mute}>
+          <Icon name="microOff" size={20} />
+        </span>
+      )}
       {(isBarShown || isOwn) && <TileBar {...props} name={name} isShown={isBarShown} onMenuToggle={setIsMenuOpen} />}
     </figure>
   )
