@@ -498,6 +498,12 @@ export const hangUp = async (page: Page) =>
 export const waitForRing = (page: Page) =>
   page.waitForFunction(() => root!.sessionsStore.cActiveSession!.callManagerStore.cCallsList[0]?.cIsIncoming)
 
+/** The camera takes a moment to open. */
+export const waitForOwnPicture = (page: Page) =>
+  page.waitForFunction(
+    () => root!.sessionsStore.cActiveSession!.callManagerStore.cCallsList[0]?.localStreams.Main.oVideo,
+  )
+
 export const waitForSilence = (page: Page) =>
   page.waitForFunction(() => !root!.sessionsStore.cActiveSession!.callManagerStore.oCalls.size)
 

@@ -99,7 +99,7 @@ async function signIn({ browser, server }: TestApp, index: number): Promise<Page
 /** Milliseconds from "accept" until both see the other's first picture. */
 async function measureCall(caller: Page, callee: Page): Promise<number> {
   await inside.callAtOnce([caller])
-  await inside.waitForRing(callee)
+  await Promise.all([inside.waitForRing(callee), inside.waitForOwnPicture(caller)])
   const pictures = [caller, callee].map(page => inside.waitForPicture(page))
   const start = await inside.takeCall(callee, true)
   const ms = Math.max(...(await Promise.all(pictures))) - start

@@ -158,11 +158,11 @@ export class StreamsController extends BaseStore {
       while (this.localUpdateRequested) {
         this.localUpdateRequested = false
         const limit = this.cLocalVideoTrackLimit
-        // A picture of another size than asked for is better than none.
-        await updateVideoSenderLimit(this.type, limit).catch(error =>
-          console.warn('The size of an own picture:', error),
-        )
-        await replaceTrack(this.type, 'video', limit.active)
+        await Promise.all([
+          // A picture of another size than asked for is better than none.
+          updateVideoSenderLimit(this.type, limit).catch(error => console.warn('The size of an own picture:', error)),
+          replaceTrack(this.type, 'video', limit.active),
+        ])
       }
     } catch (error) {
       console.warn('An own picture could not be changed:', error)
@@ -180,7 +180,9 @@ export class StreamsController extends BaseStore {
   }
 
   @bind @log('now', 'before') sendRemoteTrackRequirements(now: StreamSizes, before: StreamSizes) {
-    if (!this.isSpeaking) return
+    // As long as the tile is not drawn, nobody can tell whether it is in sight: a picture would be taken off for nothing.
+    const isDrawn = now.visible || now.width !== null
+    if (!this.isSpeaking || !isDrawn) return
     const isKnown = now.width && now.height && before.width && before.height
     const hasGrown = isKnown && (before.width! < now.width! || before.height! < now.height!)
     this.setRemoteLoader(Boolean(hasGrown || (!before.visible && now.visible)))

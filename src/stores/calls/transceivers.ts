@@ -32,14 +32,11 @@ export function findTransceivers(connection: RTCPeerConnection): Transceivers | 
   return main && sharing ? { [StreamType.Main]: main, [StreamType.Sharing]: sharing } : null
 }
 
-/** Text on a shared screen, or a wound, stays sharp: a slow line costs pictures, not their size. */
 export function configureTransceivers(transceivers: Transceivers) {
   const known = globalThis.RTCRtpSender?.getCapabilities?.('video')?.codecs ?? []
   const codecs = known.filter(({ mimeType }) => VIDEO_CODECS.includes(mimeType))
+  if (!codecs.length) return
   for (const { video } of Object.values(transceivers)) {
-    const parameters = video.sender.getParameters()
-    video.sender.setParameters({ ...parameters, degradationPreference: 'maintain-resolution' }).catch(() => undefined)
-    if (!codecs.length || !('setCodecPreferences' in video)) continue
     try {
       video.setCodecPreferences(codecs)
     } catch {
@@ -48,13 +45,18 @@ export function configureTransceivers(transceivers: Transceivers) {
   }
 }
 
-/** Answers what holds now; null when nothing had to change. */
+/** Text on a shared screen, or a wound, stays sharp: a slow line costs pictures, not their size. */
+const PREFERENCE = 'maintain-resolution'
+
+/** Answers what holds now; null when nothing had to change. Each look at a sender costs time while a call begins. */
 export async function setVideoLimit(sender: RTCRtpSender, limit: VideoLimit): Promise<RTCRtpSendParameters | null> {
+  if (!limit.active && !sender.track) return null
   const parameters = sender.getParameters()
   const [encoding] = parameters.encodings ?? []
   if (!encoding) return null
-  if (encoding.scaleResolutionDownBy === limit.scaleResolutionDownBy && encoding.active === limit.active) return null
+  const isSame = encoding.scaleResolutionDownBy === limit.scaleResolutionDownBy && encoding.active === limit.active
+  if (isSame && parameters.degradationPreference === PREFERENCE) return null
   Object.assign(encoding, limit)
-  await sender.setParameters(parameters)
+  await sender.setParameters({ ...parameters, degradationPreference: PREFERENCE })
   return parameters
 }
