@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { TileName } from 'src/core/viewer/viewer-sources'
 import { ViewerAction as Action } from 'src/core/viewer/viewer-tools'
-import { arrangeTiles, getTileGrid, keepSources, moveSource, type Tiles } from './tiles'
+import { arrangeTiles, fillTiles, getTileGrid, keepSources, moveSource, type Tiles } from './tiles'
 
 const ORDER = ['a', 'b', 'c', 'd', 'e', 'f', 'g']
 
@@ -26,6 +26,14 @@ it.each([
   ['an empty active tile takes nothing along', 'ab.*', 2, 'a*b'],
 ])('%s', (_, before, count, after) => {
   expect(arrangeTiles(read(before), count, ORDER)).toEqual(read(after))
+})
+
+it.each([
+  ['a', 1, 'a*'],
+  ['b', 4, 'b*cde'],
+  ['g', 2, 'g*a'],
+])('%s opens with %d tiles, none of which is empty', (first, count, after) => {
+  expect(fillTiles(first, count, ORDER)).toEqual(read(after))
 })
 
 it.each([

@@ -53,3 +53,9 @@ export function arrangeTiles({ sources, active }: Tiles, count: number, order: r
     active: isActiveVisible ? active : TileName.Tile1,
   }
 }
+
+/** One source, and in all other tiles those that follow it; after the last comes the first. */
+export function fillTiles(first: string, count: number, order: readonly string[]): Tiles {
+  const place = order.indexOf(first)
+  return arrangeTiles(putSource(NO_TILES, first), count, [...order.slice(place), ...order.slice(0, place)])
+}

@@ -26,6 +26,7 @@ import { findPartner } from './plane-pairs'
 import { getSourceOrder, type SortedThumb, sortThumbs } from './strip'
 import {
   arrangeTiles,
+  fillTiles,
   getTileGrid,
   getVisibleTiles,
   keepSources,
@@ -138,7 +139,7 @@ export class ViewerBoard extends BaseStore {
         this.oSrcList,
         this.oPanelSize.width || globalThis.innerWidth,
       )
-      this.setTiles(arrangeTiles(putSource(NO_TILES, first.id), this.cTileGrid.count, this.cOrder))
+      this.setTiles(fillTiles(first.id, this.cTileGrid.count, this.cOrder))
     }
     // What arrived while the sources were read was told to nobody.
     for (const { fileHash, srcs } of sources) if (fileHash && !srcs[0]) void this.takeArrived(fileHash)

@@ -64,6 +64,8 @@ export async function drawView(view: HTMLElement): Promise<Blob | null> {
     context.drawImage(photo, 0, 0, photo.clientWidth, photo.clientHeight)
     context.restore()
   }
+  // Texts and marks can be told from bone as well as from air.
+  Object.assign(context, { shadowColor: '#000', shadowBlur: 3 })
   for (const layer of view.querySelectorAll<SVGSVGElement>(`svg.${MARKS_LAYER}`)) {
     const drawn = await readDrawing(layer)
     if (drawn) context.drawImage(drawn, ...place(layer))
@@ -83,10 +85,8 @@ function drawText(
   if (!height) return
   const { color, fontWeight, fontSize, fontFamily, textAlign } = getComputedStyle(text)
   const align = textAlign === 'end' || textAlign === 'center' ? textAlign : 'start'
-  Object.assign(context, {
-    ...{ fillStyle: color, font: `${fontWeight} ${fontSize} ${fontFamily}`, textBaseline: 'middle', textAlign: align },
-    ...{ shadowColor: '#000', shadowBlur: 3 },
-  })
+  const font = `${fontWeight} ${fontSize} ${fontFamily}`
+  Object.assign(context, { fillStyle: color, font, textBaseline: 'middle', textAlign: align })
   const start = { end: left + width, center: left + width / 2, start: left }[align]
   context.fillText(text.textContent, start, top + height / 2)
 }
