@@ -49,6 +49,18 @@ export function isOpenTo(actor: Account | null, account: Account): boolean {
   }
 }
 
+/** Where an account says that it works. Outsiders learn of it once the company has agreed. */
+export function getShownCompany(account: Account, { actor, find }: Pick<RecordSource, 'actor' | 'find'>) {
+  const { companyId, departmentId, details } = account
+  const isShown = details.isMember || seesAll(actor, account, find)
+  const company = isShown && companyId ? find(companyId) : null
+  return {
+    companyId: isShown ? companyId : null,
+    departmentId: isShown ? departmentId : null,
+    companyName: company?.details.fields.name ?? null,
+  }
+}
+
 type CompanyFlag = (typeof COMPANY_DATA_FLAGS)[number]
 
 const COMPANY_DATA: Record<CompanyFlag, readonly ProfileField[]> = {
@@ -84,7 +96,8 @@ const getSector = (field: string, id: string | undefined) =>
 
 export function getRecord(account: Account, source: RecordSource, isNested = false) {
   const { actor, find, getFileUrl } = source
-  const { id, type, companyId, departmentId, details } = account
+  const { id, type, details } = account
+  const { companyId, departmentId, companyName } = getShownCompany(account, source)
   const isInsider = seesAll(actor, account, find)
   const fields = getVisibleFields(account, source)
   const isPrivate = (name: string) => details.privateFields.includes(name)
@@ -102,7 +115,7 @@ export function getRecord(account: Account, source: RecordSource, isNested = fal
     avatar: open(details.avatar ? getFileUrl(details.avatar) : null),
     email: { value: showsEmail ? account.email : null, private: isPrivate('email') },
     country_name: { value: getCountryName(fields.country ?? '') ?? null, private: isPrivate('country') },
-    company_name: open((companyId && find(companyId)?.details.fields.name) ?? null),
+    company_name: open(companyName),
     company_id: open(companyId),
     department_id: open(departmentId),
     push_available: open(source.isPushAvailable(id)),
@@ -148,7 +161,7 @@ export function getSearchRow(account: Account, source: RecordSource) {
   return {
     quorl_id: id,
     account_type: type,
-    company_name: (companyId && source.find(companyId)?.details.fields.name) ?? null,
+    company_name: getShownCompany(account, source).companyName,
     country_code: fields.country ?? null,
     city: fields.city ?? null,
     avatar: details.avatar ? source.getFileUrl(details.avatar) : null,

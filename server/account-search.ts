@@ -1,7 +1,7 @@
 import { AccountType } from 'src/core/account-types'
 import { COUNTRIES_BY_CODE, type Place } from 'src/core/places/places'
 import { REGIONS } from 'src/core/places/regions'
-import { type RecordSource, getVisibleFields, isOpenTo, seesAll } from './account-record'
+import { type RecordSource, getShownCompany, getVisibleFields, isOpenTo, seesAll } from './account-record'
 import type { Account, ProfileField } from './accounts'
 
 export type SearchQuery = Partial<
@@ -56,8 +56,8 @@ export function isFound(account: Account, search: SearchQuery, source: Pick<Reco
   if (!isOpenTo(source.actor, account) && !seesAll(source.actor, account, source.find)) return false
 
   const fields = getVisibleFields(account, source)
-  const company = account.companyId ? source.find(account.companyId)?.details.fields.name : undefined
-  const texts = [...SEARCHED.map(name => fields[name]), company].flatMap(splitWords)
+  const { companyName } = getShownCompany(account, source)
+  const texts = [...SEARCHED.map(name => fields[name]), companyName ?? ''].flatMap(splitWords)
   const languages = splitWords(fields.spoken_languages)
   const wanted = splitWords(spoken_languages)
   return (

@@ -89,7 +89,7 @@ export type Account = {
 type NewAccount = Partial<Omit<Account, 'details'>> & { details?: Partial<Details> }
 type Row = Omit<Account, 'details'> & { details: string }
 
-const DEFAULT_DETAILS: Details = {
+export const DEFAULT_DETAILS: Readonly<Details> = {
   fields: {},
   privateFields: [],
   admins: [],

@@ -61,6 +61,10 @@ export class Files {
       .get(accountId)!
   }
 
+  removeAll(accountId: string) {
+    this.db.prepare('DELETE FROM files WHERE accountId = ?').run(accountId)
+  }
+
   remove(accountId: string, id: string) {
     this.db.prepare('DELETE FROM files WHERE accountId = ? AND id = ?').run(accountId, id)
   }

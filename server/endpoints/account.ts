@@ -6,7 +6,7 @@ import { checkPassword, hashPassword, verifyPassword } from '../secrets'
 import type { Services } from '../services'
 import { defineHandlers, SUCCESS } from './handler'
 import { sendCode, spendCode } from './mailed-codes'
-import { checkEmail } from './registration'
+import { checkDepartment, checkEmail } from './registration'
 
 const MAX_WRONG_PASSWORDS = 3
 const LOCK_MS = 5 * 60_000
@@ -79,8 +79,8 @@ export const accountHandlers = defineHandlers({
 
   'PUT registered_accounts/:id/change_email': async ({ account, params, body }, services) => {
     const target = services.accounts.find(params.id)
-    // Whoever has the address can set a new password: a company has no such power over people who only ask to join.
-    if (!target?.details.isMember || !services.administers(account, target)) return forbid()
+    // Whoever has the address can set a new password: only the company itself can, and only for its own people.
+    if (!target?.details.isMember || target.companyId !== account.id) return forbid()
     await demandPassword(services, account, body.password)
     demandFreeEmail(services, body.email)
     changeEmail(services, target, body.email)
@@ -172,12 +172,12 @@ type Deletion = { action_on_delete?: 'company_reassign' | 'reassign' | 'delete';
 function releaseMembers(services: Services, actor: Account, { id, companyId }: Account, deletion: Deletion) {
   const { action_on_delete = 'company_reassign', department_quorl_id } = deletion
   const members = services.listMembers(companyId!).filter(({ departmentId }) => departmentId === id)
-  const heir = action_on_delete === 'reassign' ? services.accounts.find(department_quorl_id ?? '') : null
-  if (action_on_delete === 'reassign' && (heir?.companyId !== companyId || heir?.id === id))
+  const heir = (action_on_delete === 'reassign' && department_quorl_id) || null
+  if (action_on_delete === 'reassign' && (!heir || heir === id || checkDepartment(services, companyId!, heir)))
     refuse('forms.errors.department_id_blank')
   for (const member of members) {
     if (action_on_delete === 'delete' && mayDelete(services, actor, member)) services.deleteAccount(member)
-    else services.accounts.update(member.id, changed => (changed.departmentId = heir?.id ?? null))
+    else services.accounts.update(member.id, changed => (changed.departmentId = heir))
   }
 }
 

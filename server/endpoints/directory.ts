@@ -1,5 +1,5 @@
 import { AccountType } from 'src/core/account-types'
-import { getRecord, getSearchRow } from '../account-record'
+import { getRecord, getSearchRow, getShownCompany } from '../account-record'
 import { isFound, type SearchQuery, sortByName } from '../account-search'
 import type { Account } from '../accounts'
 import { forbid, refuse, Refusal } from '../refusal'
@@ -63,7 +63,9 @@ export const directoryHandlers = defineHandlers({
     const found = services.accounts
       .list('active')
       .filter(({ type }) => !types || types.includes(type))
-      .filter(({ companyId }) => !query.company_quorl_id || companyId === query.company_quorl_id)
+      .filter(
+        account => !query.company_quorl_id || getShownCompany(account, source).companyId === query.company_quorl_id,
+      )
       .filter(account => isFound(account, query as SearchQuery, source))
     const page = getPage(sortByName(found, query.sort_order), query)
     return { data: page.map(account => getSearchRow(account, source)), total: found.length }

@@ -1,5 +1,5 @@
 import { AccountType } from 'src/core/account-types'
-import type { Account } from '../accounts'
+import { type Account, DEFAULT_DETAILS } from '../accounts'
 import { ECONOMY_SECTORS } from '../economy-sectors'
 import { applyProfileForm, getRawText, getText, type ProfileForm } from '../profile-form'
 import { forbid, refuse, refuseFields, Refusal } from '../refusal'
@@ -45,7 +45,7 @@ function checkCompany({ accounts }: Services, type: AccountType, companyId: stri
     : 'forms.errors.company_must_be_selected'
 }
 
-function checkDepartment({ accounts }: Services, companyId: string, departmentId: string): string | null {
+export function checkDepartment({ accounts }: Services, companyId: string, departmentId: string): string | null {
   if (!departmentId) return null
   const department = accounts.find(departmentId)
   return department?.type === AccountType.Department && department.companyId === companyId
@@ -53,15 +53,26 @@ function checkDepartment({ accounts }: Services, companyId: string, departmentId
     : 'forms.errors.department_id_blank'
 }
 
-/** People only, who can be asked what they have done. */
-function checkAdmins({ accounts }: Services, type: AccountType, { admins }: ProfileForm): string | null {
+/** People only, who can be asked what they have done. `before`: who administers the company already. */
+function checkAdmins(
+  { accounts }: Services,
+  type: AccountType,
+  { admins }: ProfileForm,
+  before: readonly string[] = [],
+): string | null {
   if (type !== AccountType.Company || !Array.isArray(admins)) return null
-  const named = (admins as { value?: string; _destroy?: boolean }[]).filter(({ _destroy }) => !_destroy)
-  const isPerson = ({ value = '' }) => {
-    const found = accounts.find(value)
+  const changes = admins as { value?: string; _destroy?: boolean }[]
+  const [removed, named] = [true, false].map(isRemoval =>
+    changes.filter(({ _destroy }) => Boolean(_destroy) === isRemoval).map(({ value = '' }) => value),
+  )
+  const isPerson = (id: string) => {
+    const found = accounts.find(id)
     return found?.status === 'active' && (found.type === AccountType.Private || found.type === AccountType.BusinessUser)
   }
-  return named.length <= MAX_ADMINS && named.every(isPerson) ? null : 'forms.errors.admins_must_be_selected'
+  const remaining = before.filter(id => !removed.includes(id) && isPerson(id))
+  return new Set([...remaining, ...named]).size <= MAX_ADMINS && named.every(isPerson)
+    ? null
+    : 'forms.errors.admins_must_be_selected'
 }
 
 const refuseProblems = (problems: Record<string, string | null>) => {
@@ -105,7 +116,10 @@ async function register(
     const invited = accounts.findByEmail(email)
     const { id } = earlier ?? invited ?? accounts.create(type, 'pending')
     if (earlier && invited && invited.id !== earlier.id) accounts.drop(invited.id)
+    // Whoever corrects the form sends all of it again.
+    files.removeAll(id)
     const account = accounts.update(id, changed => {
+      changed.details = structuredClone({ ...DEFAULT_DETAILS, inviterId: changed.details.inviterId })
       Object.assign(changed, { type, status: 'pending', email, username, password: hash, createdAt: services.now() })
       changed.companyId = isOfCompany(type) ? companyId : null
       changed.departmentId = (isOfCompany(type) && departmentId) || null
@@ -140,12 +154,14 @@ function update(
   if (!isAdministrator && actor.id !== target.id) forbid()
 
   const companyId = isOfCompany(type) ? getText(form, 'company_id') || target.companyId! : null
+  // Nobody is given to a company that they haven't asked.
+  if (companyId !== target.companyId && actor.id !== target.id) forbid()
   const departmentId = form.department_id === undefined ? target.departmentId : getText(form, 'department_id') || null
   refuseProblems({
     mobile_phone: checkMobilePhone(services, form, target.uuid),
     company_id: companyId === target.companyId ? null : checkCompany(services, type, companyId!),
     department_id: checkDepartment(services, companyId ?? '', departmentId ?? ''),
-    admins: checkAdmins(services, type, form),
+    admins: checkAdmins(services, type, form, target.details.admins),
   })
 
   const account = accounts.update(target.id, changed => {
@@ -175,7 +191,8 @@ function update(
 function decline(services: Services, type: AccountType, actor: Account, uuid: string) {
   const { accounts, mailbox } = services
   const target = accounts.findByUuid(uuid)
-  if (target?.type !== type || target.status === 'deleted') return refuse('forms.errors.user_not_found')
+  if (target?.type !== type || target.status === 'deleted' || target.status === 'pending')
+    return refuse('forms.errors.user_not_found')
   if (!services.administers(actor, target)) forbid()
   if (target.details.isMember) refuse('flash.errors.already_approved')
   const { companyId } = target

@@ -78,10 +78,33 @@ describe('a registration that waits for its code', () => {
     expect(await registerPerson('nora')).toBeTruthy()
   })
 
+  it('keeps nothing of the form that was sent before', async () => {
+    const admins = [{ value: server.idOf('anna') }]
+    const document = `data:application/pdf;base64,${Buffer.from('%PDF-1.4').toString('base64')}`
+    const attachments = { value: [1, 2].map(number => ({ base64: document, name: `${number}.pdf` })) }
+    const send = async (uuid: string | null) => {
+      const company = createForm('praxis', { admins, attachments, city: text('Kiel') })
+      const body = { company, device, ...registration, uuid }
+      return (await server.call('POST companies', { rate, body })).body.data?.uuid
+    }
+    const uuid = await send(null)
+    expect(await send(uuid)).toBe(uuid)
+
+    const body = { private_user: createForm('praxis'), device, ...registration, uuid }
+    expect((await server.call('POST private_users', { rate, body })).status).toBe(200)
+    const { id, token } = (await confirm('praxis@clinic.example', await server.newestCode())).body.data
+    const { attributes } = await getAccount(token)
+    expect([attributes.city.value, attributes.attachments.value, attributes.admins.value]).toEqual([null, [], []])
+    const attack = { token: await server.getToken('anna'), body: { deletion: { smooth: true } } }
+    expect((await server.call(`PUT registered_accounts/${id}/nullify`, attack)).status).toBe(403)
+  })
+
   it('is not confirmed by the company that made it', async () => {
     const company = await foundCompany('fake')
     const uuid = await registerStaff('victim', company.id, company.token)
     expect((await saveStaff(company.token, uuid, { name: text('Mine') })).status).toBe(422)
+    const decline = { token: company.token, body: { uuid } }
+    expect((await server.call(`PUT business_users/${uuid}/decline`, decline)).status).toBe(422)
     const logIn = await server.logIn('victim', { password: OWN_PASSWORD, rate })
     expect(logIn.body.errors.details).toBe('pending')
   })
@@ -95,11 +118,82 @@ describe('a company', () => {
   const nullify = (token: string, id: string, deletion: object = {}) =>
     server.call(`PUT registered_accounts/${id}/nullify`, { token, body: { deletion: { smooth: true, ...deletion } } })
 
-  it.each(['clinic', 'dora.winter'])("%s changes a member's address only with the own password", async username => {
-    const token = await server.getToken(username)
+  it("changes a member's address only with the own password, and no other administrator does", async () => {
+    const token = await server.getToken('clinic')
     const member = server.idOf('radiology')
     for (const password of ['', 'wrong']) expect((await changeEmail(token, member, password)).status).toBe(422)
     expect((await changeEmail(token, member, PASSWORD)).status).toBe(200)
+    expect((await changeEmail(await server.getToken('dora.winter'), member, PASSWORD)).status).toBe(403)
+  })
+
+  it('hands nobody over to another company', async () => {
+    const company = await foundCompany('other')
+    const token = await server.getToken('dora.winter')
+    const { attributes } = await getAccount(token)
+    const moved = await saveStaff(await server.getToken('clinic'), attributes.uuid, {
+      company_id: text(company.id),
+      department_id: text(''),
+    })
+    expect(moved.status).toBe(403)
+    expect((await getAccount(token)).attributes.company_id.value).toBe(server.idOf('clinic'))
+  })
+
+  it('lends its name to nobody whom it has not accepted', async () => {
+    const company = await foundCompany('other')
+    const uuid = await registerStaff('fraud', company.id)
+    await confirm('fraud@clinic.example', await server.newestCode())
+    await saveStaff(company.token, uuid, {})
+    const { token, id } = (await server.logIn('fraud', { password: OWN_PASSWORD, rate })).body.data
+    const clinic = server.idOf('clinic')
+    expect((await saveStaff(token, uuid, { company_id: text(clinic) })).status).toBe(200)
+
+    const look = async (username: string, words: string) => {
+      const reader = await server.getToken(username)
+      const query = { query: words, place: 'dashboard_user', limit: '30', offset: '0' }
+      const found = (await server.call('GET search', { token: reader, query })).body.data as any[]
+      const profile = await server.call('GET registered_accounts/profile', { token: reader, query: { quorl_id: id } })
+      const { company_id, company_name } = profile.body.data.attributes
+      return [found.find(row => row.quorl_id === id)?.company_name, company_id.value, company_name.value]
+    }
+    expect(await look('anna', 'fraud')).toEqual([null, null, null])
+    expect(await look('anna', 'lindenhof')).toEqual([undefined, null, null])
+    expect(await look('clinic', 'lindenhof')).toEqual(['Lindenhof Clinic', clinic, 'Lindenhof Clinic'])
+  })
+
+  it('leaves the people of a department to another department only', async () => {
+    const token = await server.getToken('clinic')
+    const deletion = { action_on_delete: 'reassign', department_quorl_id: server.idOf('dora.winter') }
+    expect((await nullify(token, server.idOf('radiology'), deletion)).status).toBe(422)
+    const dora = await getAccount(await server.getToken('dora.winter'))
+    expect(dora.attributes.department_id.value).toBe(server.idOf('radiology'))
+  })
+
+  it('is out of reach for whoever no longer administers it', async () => {
+    const [clinic, dora] = [await server.getToken('clinic'), await server.getToken('dora.winter')]
+    const { id, attributes } = await getAccount(clinic)
+    const save = (token: string, fields: object) => {
+      const body = { company: fields, communication_with_consent: false, uuid: attributes.uuid }
+      return server.call(`PUT companies/${attributes.uuid}`, { token, rate, body })
+    }
+    expect((await save(dora, { city: text('Kiel') })).status).toBe(200)
+    const former = { value: server.idOf('dora.winter'), _destroy: true }
+    expect((await save(clinic, { admins: [former] })).status).toBe(200)
+
+    const query = { id, limit: '30', offset: '0', query: '' }
+    const emil = (await server.call('GET companies/company_users', { token: clinic, query })).body.data
+    const staff = (await server.call('GET registered_accounts/profile', {
+      token: clinic,
+      query: { quorl_id: emil.find((row: any) => row.status === 'unverified').quorl_id },
+    })) as any
+    const answers = [
+      await save(dora, { admins: [{ value: former.value }] }),
+      await saveStaff(dora, staff.body.data.attributes.uuid, {}),
+      await nullify(dora, id, { password: PASSWORD }),
+      await nullify(dora, server.idOf('radiology')),
+      await server.call('GET companies/company_users', { token: dora, query }),
+      await server.call('GET companies/assigned_accounts_count', { token: dora, query: { id } }),
+    ]
+    expect(answers.map(({ status }) => status)).toEqual(answers.map(() => 403))
   })
 
   it('is deleted by an administrator only with the password', async () => {
@@ -169,6 +263,14 @@ describe('what an account holds', () => {
     expect(status).toBe(422)
     const { attributes } = await getAccount(token)
     expect([attributes.attachments.value, attributes.admins.value.length]).toEqual([[], 1])
+  })
+
+  it('is never more than six administrators, named one after the other', async () => {
+    const people = ['anna', 'ben', 'clara', 'twofactor', 'devices'].map(server.idOf)
+    expect((await save({ admins: people.map(value => ({ value })) })).status).toBe(200)
+    const next = { value: server.idOf('new.terms') }
+    expect((await save({ admins: [next] })).status).toBe(422)
+    expect((await save({ admins: [{ value: server.idOf('ben'), _destroy: true }, next] })).status).toBe(200)
   })
 
   it('is the address of the company for who takes it over, also when that moves', async () => {

@@ -287,6 +287,12 @@ it('a guest gets the reserved name, a session for a day, and leaves nothing behi
 
   const { token } = attributes
   expect((await server.call('GET devices', { token })).status).toBe(403)
+  const forbidden = [
+    server.call('POST registered_accounts/invite', { token, body: { to: 'somebody@clinic.example' } }),
+    server.call('POST invites/create_invite_params', { token, body: { t: 'co', v: '1', a: '1', c: '1' } }),
+    server.call('PUT registered_accounts/change_password', { token, body: { current_password: '', password: 'x' } }),
+  ]
+  for (const { status } of await Promise.all(forbidden)) expect(status).toBe(403)
   expect((await server.call('GET guest_accounts/logout', { token, query: { quorl_id: id } })).status).toBe(200)
   expect((await server.call(`GET guest_accounts/${id}`)).status).toBe(410)
   expect((await register('Max')).status).toBe(200)
