@@ -117,6 +117,11 @@ test('on a phone the results take the place of the form; a finger adds rows one 
 test('columns are filtered, moved and widened, and stand where they were after a reload', async () => {
   const [page, search] = await open({ device: { viewport: { width: 1060, height: 800 } } })
   await find(search)
+  await search.getByRole('button', { name: 'Filter: Study Description' }).click()
+  await page.keyboard.type('Study 12')
+  expect(await readColumn(search, 5)).toEqual(['Study 12'])
+  await search.getByRole('dialog').getByRole('button', { name: 'Clear' }).click()
+  await page.keyboard.press('Escape')
   await search.getByRole('button', { name: 'Filter: Modality' }).click()
   await search.getByRole('dialog').getByText('CT').click()
   await page.keyboard.press('Escape')

@@ -12,6 +12,7 @@ import {
 import { type QidoTextKey, t } from '../texts'
 import { Count } from './kit/Count'
 import { LabeledDropDownField, LabeledInputField } from './kit/fields'
+import { hasKeyboard } from './kit/layers'
 import { Popup } from './kit/Popup'
 import { QidoButton } from './kit/QidoButton'
 import { useQidoRoot } from './qido-root-context'
@@ -46,9 +47,6 @@ const EXPANDED = [
   QidoSearchField.ReferringPhysicianLastName,
   QidoSearchField.ReferringPhysicianFirstName,
 ] as const
-
-/** A finger's keyboard covers the page. */
-const hasKeyboard = () => matchMedia('(pointer: fine)').matches
 
 /** The form starts with the first field, unless somebody is writing elsewhere in the window around the page. */
 function useFirstFocus(form: RefObject<HTMLFormElement | null>) {

@@ -1,6 +1,10 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect } from 'react'
 
+const TEXT = 'input[type=text]'
 const FOCUSABLE = 'input,select,textarea,button:not([disabled])'
+
+/** A finger's keyboard covers the page: it comes when somebody wants to write. */
+export const hasKeyboard = () => matchMedia('(pointer: fine)').matches
 
 /** The page below, then each open dialog. Only the topmost one can be reached. */
 const layers: HTMLElement[] = []
@@ -52,4 +56,10 @@ export function useDismiss(element: RefObject<HTMLElement | null>, onDismiss: ()
   }, [])
 }
 
-export const focusFirst = (element: HTMLElement) => element.querySelector<HTMLElement>(FOCUSABLE)?.focus()
+/** Whoever opens a filter wants to write into it. */
+export function focusFirst(element: HTMLElement) {
+  const texts = hasKeyboard() ? [...element.querySelectorAll<HTMLElement>(TEXT)] : []
+  const others = [...element.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(other => !other.matches(TEXT))
+  const [first] = [...texts, ...others]
+  first?.focus()
+}
