@@ -3,7 +3,8 @@ import { observer } from 'mobx-react-lite'
 import { use, useState } from 'react'
 import { i18n } from 'src/core/i18n'
 import { Language } from 'src/core/languages'
-import { QidoIcon } from './kit/QidoIcon'
+import { getReadingDirection } from 'src/core/reading-direction'
+import { QidoIcon, type QidoIconName } from './kit/QidoIcon'
 import styles from './StudyCalendar.module.css'
 
 const LOCALES: Record<Language, () => Promise<DayPickerLocale>> = {
@@ -30,6 +31,12 @@ function loadLocale(language: Language) {
 
 const FIRST_YEAR = 1970
 
+/** Both the calendar and the icons turn round with the line of reading: once is enough. */
+function getArrow(orientation?: string): QidoIconName {
+  if (orientation === 'down') return 'arrowDown'
+  return orientation === (getReadingDirection() > 0 ? 'left' : 'right') ? 'arrowLeft' : 'arrowRight'
+}
+
 type Props = { date: Date | null; onChoose: (date: Date | null) => void }
 
 export default observer(function Calendar({ date, onChoose }: Props) {
@@ -53,12 +60,7 @@ export default observer(function Calendar({ date, onChoose }: Props) {
       reverseYears
       autoFocus
       components={{
-        Chevron: ({ orientation }) => (
-          <QidoIcon
-            name={orientation === 'left' ? 'arrowLeft' : orientation === 'right' ? 'arrowRight' : 'arrowDown'}
-            size={orientation === 'down' ? 16 : 20}
-          />
-        ),
+        Chevron: ({ orientation }) => <QidoIcon name={getArrow(orientation)} size={orientation === 'down' ? 16 : 20} />,
       }}
       classNames={styles}
     />
