@@ -33,10 +33,9 @@ const ANSWER = {
 }
 const QUESTION = { id: 'question', eHtml: '<p>Is it larger?</p>'.repeat(5), read: false }
 
-async function openMessages(page: Page) {
-  const ben = app.idOf('ben')
-  await inside.storeMessages(page, ben, [ANSWER, QUESTION])
-  await inside.openChat(page, ben)
+async function openMessages(page: Page, sender = 'ben') {
+  await inside.storeMessages(page, app.idOf(sender), [ANSWER, QUESTION])
+  await inside.openChat(page, app.idOf(sender))
   await page.getByRole('article').nth(2).waitFor()
 }
 const openPage = (name: string) => async (page: Page) => {
@@ -61,13 +60,13 @@ async function openSeries(page: Page) {
 }
 
 const SCREENS: Screen[] = [
-  { name: 'messages', part: CHAT, open: openMessages },
+  { name: 'messages', part: CHAT, open: page => openMessages(page) },
   {
     name: 'an answer to somebody who is blocked',
     part: CHAT,
     async open(page) {
-      await openMessages(page)
-      await inside.toggleBlock(page, app.idOf('ben'))
+      await openMessages(page, 'dora') // the others go on writing and calling
+      await inside.toggleBlock(page, app.idOf('dora'))
       await page.getByRole('button', { name: 'Reply', exact: true }).first().click()
       await page.getByText('You have blocked').waitFor()
     },

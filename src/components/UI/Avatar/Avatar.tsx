@@ -94,11 +94,9 @@ function Face({ size = 48, icon, iconClassName, imageSrc, overlay, ...person }: 
     <>
       {picture ? (
         <img src={picture} alt="" onError={() => setFailedSrc(picture)} />
-      ) : person.onClick ? (
-        // The button has the whole name: initials are drawn, not read.
-        <i className={styles.initials} data-initials={initials} />
       ) : (
-        initials
+        // The whole name stands beside them, or names the button around them: initials are drawn, not read.
+        <i className={styles.initials} data-initials={initials} />
       )}
       {hasContent(overlay) && <span className={styles.overlay}>{overlay}</span>}
     </>

@@ -21,7 +21,7 @@ it('a damaged contact takes no other with it, and a damaged event not even its c
   const statuses = { updatedAt: 1, lastEvent: { type: LastEventType.Text } as never }
   render(<UsersList items={[{ ...first, statuses }, { ...second, name: {} as never }, third]} />)
   const rows = screen.getAllByRole('listitem').map(({ textContent }) => textContent)
-  expect(rows).toEqual(['PePerson 0', 'content.descriptions.entry_not_shown', 'PePerson 2'])
+  expect(rows).toEqual(['Person 0', 'content.descriptions.entry_not_shown', 'Person 2'])
 })
 
 it('asks for more once each time that the end comes into view, whatever becomes of it', () => {
