@@ -23,10 +23,12 @@ const STYLE = `<style>
 
 /** Where the page can be parted: no line and no row is cut. */
 function findParts(page: HTMLElement): [top: number, bottom: number][] {
-  const lines = page.ownerDocument.createRange()
-  lines.selectNodeContents(page)
-  const rows = Array.from(page.querySelectorAll('tr'), row => row.getBoundingClientRect())
-  const ends = (rows.length ? rows : [...lines.getClientRects()]).map(({ bottom }) => Math.ceil(bottom))
+  const ends = Array.from(page.children).flatMap(block => {
+    const rows = Array.from(block.querySelectorAll('tr'), row => row.getBoundingClientRect())
+    const lines = page.ownerDocument.createRange()
+    lines.selectNodeContents(block)
+    return (rows.length ? rows : [...lines.getClientRects()]).map(({ bottom }) => Math.ceil(bottom))
+  })
   const parts: [number, number][] = []
   const height = page.scrollHeight
   for (let start = 0; start < height; ) {
@@ -59,12 +61,24 @@ async function drawPart(markup: string, full: number, [top, bottom]: [number, nu
   return drawn
 }
 
+/** Neighbours are drawn together. */
+function findUnknown(body: HTMLElement): Element[][] {
+  const groups: Element[][] = []
+  for (const block of body.children) {
+    if (KNOWN.test(block.textContent)) continue
+    const last = groups.at(-1)
+    if (last && last.at(-1) === block.previousElementSibling) last.push(block)
+    else groups.push([block])
+  }
+  return groups
+}
+
 /**
  * Letters that the document's font lacks are drawn as this device shows them, with all that stands in their paragraph,
  * list or table: otherwise there would be nothing in their place. `body` is of a page where nothing runs.
  */
 export async function drawUnknownLetters(body: HTMLElement): Promise<void> {
-  const unknown = [...body.children].filter(({ textContent }) => !KNOWN.test(textContent))
+  const unknown = findUnknown(body)
   if (!unknown.length) return
   const frame = document.createElement('iframe') // without the looks of the app
   frame.style.cssText = `position: fixed; inset-block-start: -10000px; width: ${PAGE_WIDTH}px; border: 0`
@@ -76,13 +90,14 @@ export async function drawUnknownLetters(body: HTMLElement): Promise<void> {
       document.body.append(frame)
     })
     const page = frame.contentDocument!.body
-    for (const block of unknown) {
-      const markup = new XMLSerializer().serializeToString(block)
-      page.replaceChildren(page.ownerDocument.importNode(block, true))
+    for (const blocks of unknown) {
+      const markup = blocks.map(block => new XMLSerializer().serializeToString(block)).join('')
+      page.replaceChildren(...blocks.map(block => page.ownerDocument.importNode(block, true)))
       // Their heights count.
       await Promise.all(Array.from(page.querySelectorAll('img'), image => orNothing(() => image.decode())))
       const parts = findParts(page).map(part => drawPart(markup, page.scrollHeight, part))
-      block.replaceWith(...(await Promise.all(parts)))
+      blocks[0].before(...(await Promise.all(parts)))
+      for (const block of blocks) block.remove()
     }
   } catch (error) {
     console.error('Some letters are missing in the document', error)
