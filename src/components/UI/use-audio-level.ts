@@ -10,6 +10,8 @@ let shared: { context: AudioContext; users: number } | undefined
 function borrowContext(): AudioContext {
   shared ??= { context: new AudioContext(), users: 0 }
   shared.users++
+  // One that was made before anybody had touched the page still waits for it.
+  if (shared.context.state === 'suspended') shared.context.resume().catch(() => undefined)
   return shared.context
 }
 
