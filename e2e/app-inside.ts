@@ -394,6 +394,16 @@ export const readLinkType = async (page: Page) =>
 export const chooseDevices = async (page: Page) =>
   (await getSession(page)).evaluate(({ userSettingsStore }) => userSettingsStore.selectDefaultDevices())
 
+/** A machine that runs several browsers at once falls behind, which would stop the pictures. */
+export const ignoreOverload = async (page: Page) =>
+  (await getSession(page)).evaluate(({ callManagerStore }) => {
+    const { setCallInCalls } = callManagerStore
+    callManagerStore.setCallInCalls = call => {
+      call.cpuMonitor.destroy()
+      setCallInCalls(call)
+    }
+  })
+
 export const rejectCalls = async (page: Page) =>
   (await getSession(page)).evaluate(({ userSettingsStore }) => userSettingsStore.setRejectCalls(true))
 

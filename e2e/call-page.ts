@@ -29,6 +29,7 @@ export const createPhone = (app: ReturnType<typeof setUpApp>) => ({
     await app.signIn(page, user)
     await inside.waitUntilOnline(page)
     await inside.chooseDevices(page)
+    await inside.ignoreOverload(page)
     return page
   },
   async call(page: Page, user: string, kind: 'a video' | 'an audio' = 'a video') {

@@ -92,6 +92,7 @@ async function signIn({ browser, server }: TestApp, index: number): Promise<Page
   await closePrompt(page)
   await inside.waitUntilOnline(page)
   await inside.chooseDevices(page)
+  await inside.ignoreOverload(page)
   await page.evaluate(BARE_PHONE)
   return page
 }
