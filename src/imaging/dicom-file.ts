@@ -54,8 +54,9 @@ export class DamagedFileError extends Error {
 }
 
 /** The parser throws plain texts, and records that hold one. */
-function toError(thrown: unknown): DamagedFileError {
-  const { exception, dataSet } = thrown as { exception?: unknown; dataSet?: DataSet }
+function toError(thrown: unknown, header?: DataSet): DamagedFileError {
+  const { exception, dataSet = header } = thrown as { exception?: unknown; dataSet?: DataSet }
+  if (dataSet) Object.assign(dataSet.elements, header?.elements)
   const reason = exception ?? thrown
   return new DamagedFileError(reason instanceof Error ? reason.message : String(reason), dataSet)
 }
@@ -70,13 +71,14 @@ export const isDicomFile = (bytes: Uint8Array): boolean =>
 /** Reads the elements of a DICOM file. Fails, with the reason, for what is none or not complete. */
 export async function parseDicomFile(bytes: Uint8Array): Promise<DataSet> {
   if (!isDicomFile(bytes)) throw new Error('It is no DICOM file')
+  let header: DataSet | undefined
   let dataset: DataSet
   try {
-    const header = dicomParser.readPart10Header(bytes)
+    header = dicomParser.readPart10Header(bytes)
     const isDeflated = header.string(DICOM_TAGS.TRANSFER_SYNTAX_ID) === DEFLATED
     dataset = dicomParser.parseDicom(bytes, isDeflated ? { inflater: await getInflater() } : undefined)
   } catch (thrown) {
-    throw toError(thrown)
+    throw toError(thrown, header)
   }
   if (dataset.warnings.some(warning => CUT_OFF.test(warning))) throw new DamagedFileError('Its end is missing', dataset)
   delete dataset.elements[FILLER.tag]

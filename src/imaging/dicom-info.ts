@@ -44,11 +44,13 @@ const REQUIRED_DICOM_FIELDS: Readonly<Record<string, string>> = {
   [DICOM_TAGS.TRANSFER_SYNTAX_ID]: 'Transfer Syntax ID',
   [DICOM_TAGS.SOP_INSTANCE_ID]: 'SOP Instance ID',
 }
-/** Only lists of contents have it. */
-const DIRECTORY_RECORDS = 'x00041220'
+/** Only lists of contents have these. */
+const DIRECTORY = { records: 'x00041220', kind: '1.2.840.10008.1.3.10' }
+const FILE_KIND = 'x00020002'
 
 /** A disc's list of contents, which is no part of a study. */
-export const isDicomDirectory = (dataset: DataSet): boolean => DIRECTORY_RECORDS in dataset.elements
+export const isDicomDirectory = (dataset: DataSet): boolean =>
+  DIRECTORY.records in dataset.elements || readText(dataset, FILE_KIND) === DIRECTORY.kind
 
 /** The date at its time; without one that can be read, the day alone. */
 function readDate(dataset: DataSet, dateTag: string, timeTag: string): number | undefined {

@@ -13,6 +13,7 @@ test.each([
   ['an image that tells its series', [{ path: 'disc/a/3', series: 'A' }], ['A']],
   ['an image of a series without others', [{ path: 'disc/a/3', series: 'X' }], ['X']],
   ['a file that tells nothing', [{ path: 'disc/a/3' }], ['A', 'B']],
+  ['an object that belongs to no series', [{ path: 'disc/a/3', series: '' }], []],
   ['a file in a folder without images', [{ path: 'disc/viewer.exe' }], []],
   ['a file that lay in no folder', [{ path: 'other' }], ['D']],
 ])('%s is damaged', (_, damaged, incomplete) => {

@@ -2,7 +2,7 @@ const getFolder = (path: string) => path.slice(0, path.lastIndexOf('/') + 1)
 
 /** Where an image lay, and to which series it belongs. */
 export type SeriesPlace = { path: string; series: string }
-/** `series` is missing where the file ends before it tells. */
+/** `series` is missing where the file ends before it tells, and empty for what belongs to none. */
 type Damaged = { path: string; series?: string }
 
 /**
@@ -10,7 +10,7 @@ type Damaged = { path: string; series?: string }
  * part of each series in its folder.
  */
 export function findIncompleteSeries(images: readonly SeriesPlace[], damaged: readonly Damaged[]): Set<string> {
-  const unplaced = new Set(damaged.filter(({ series }) => !series).map(({ path }) => getFolder(path)))
+  const unplaced = new Set(damaged.filter(({ series }) => series === undefined).map(({ path }) => getFolder(path)))
   const neighbours = images.filter(({ path }) => unplaced.has(getFolder(path)))
-  return new Set([...damaged, ...neighbours].flatMap(({ series }) => series ?? []))
+  return new Set([...damaged, ...neighbours].flatMap(({ series }) => series || []))
 }

@@ -37,7 +37,7 @@ export type ReadImage =
   /** A report that came with images. */
   | { kind: 'document' }
   | { kind: 'other' }
-  /** `series` as far as the file tells. */
+  /** `series` as far as the file tells; empty for what belongs to none. */
   | { kind: 'broken'; reason: string; series?: string }
 
 /** What the order of a series needs of a file. */
@@ -118,14 +118,16 @@ export const imageWork = {
       else if (!isDicomFile(bytes)) return { kind: isDocument(bytes) ? 'document' : 'other' }
       const dataset = await parseDicomFile(bytes)
       if (isDicomDirectory(dataset)) return { kind: 'directory', listed: readDiscList(dataset) }
-      series = findSeriesKey(dataset)
+      series = findSeriesKey(dataset) ?? (DICOM_TAGS.SERIES_ID in dataset.elements ? undefined : '')
       const info = readDicomInfo(dataset)
       const crc = Number.parseInt((await checksums).init().update(bytes).digest(), 16)
       const kept = folder ? keep(bytes, getSeriesKey(info), batch, folder) : undefined
       const [hash] = await Promise.all([sha256(bytes), kept?.written])
       return { kind: 'image', info, hash, crc, place: kept?.place, ...(head && { head }) }
     } catch (error) {
-      if (error instanceof DamagedFileError && error.dataset) series = findSeriesKey(error.dataset)
+      const start = error instanceof DamagedFileError ? error.dataset : undefined
+      if (start && isDicomDirectory(start)) return { kind: 'directory', listed: [] } // images can do without
+      if (start) series = findSeriesKey(start)
       return { kind: 'broken', reason: messageOf(error), series }
     } finally {
       if (bytes && bytes.length <= SMALL) memories.push(bytes.buffer)
