@@ -118,6 +118,27 @@ test('a file without any image that can be read can still be saved', async () =>
   expect((await download).suggestedFilename()).toBe('report.dcm')
 })
 
+test.each([
+  ['jpeg-2000', 'ff4fff51'],
+  ['jpeg-ls', 'ffd8ff'],
+  ['jpeg-baseline', 'ffd8ff'],
+])('of what is packed as %s and can’t be unpacked, nobody sees the image before', async (kind, start) => {
+  app.expectError(/can’t be read|decodeTask/)
+  const whole = await readFile(`e2e/images/${kind}.dcm`)
+  const damaged = Buffer.from(whole)
+  damaged.fill(0, damaged.lastIndexOf(Buffer.from(start, 'hex')))
+  const file = { type: 'application/dicom', kind: 'MedicalImage' } as const
+  const page = await openChat([
+    { name: 'whole.dcm', content: whole, ...file },
+    { name: 'damaged.dcm', content: damaged, ...file },
+  ])
+  await press(page, 'whole.dcm')
+  await getImage(page).waitFor()
+  await press(page, 'damaged.dcm')
+  await getViewer(page).getByText('No preview possible').waitFor()
+  expect(await getImage(page).count()).toBe(0)
+})
+
 /** The whole series, its damaged images too, by what a person sees. */
 async function readStack(page: Page): Promise<string[]> {
   const seen: string[] = []

@@ -36,3 +36,15 @@ export const handedOverImages = () =>
         return transfer(frame, [buffer])
       });`,
   })
+
+/**
+ * What unpacks images keeps the last one. Of a damaged file it would hand out that one again: another patient's, perhaps,
+ * under this patient's name.
+ */
+export const freshDecoders = () =>
+  mend('fresh-decoders', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decodeJPEG(2000|Baseline8Bit|LS|XL)\.js$/, {
+    'const decoder = local.decoder;': `
+      const Decoder = local.decoder.constructor;
+      local.decoder.delete();
+      const decoder = (local.decoder = new Decoder());`,
+  })
