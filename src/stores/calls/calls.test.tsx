@@ -169,6 +169,23 @@ describe('a request', () => {
     expect([anna.noted, ben.noted].map(list => list.map(({ isDeclined }) => isDeclined))).toEqual([[true], [true]])
   })
 
+  it('waits while its devices are chosen, and takes that question along when it ends', async () => {
+    Object.assign(ben.settings, { areDevicesReadyForCom: () => false })
+    await exchange.call(anna, BEN)
+    callOf(ben).acceptCall(true)
+    expect(ben.root.sessionsCallsStore!.cPreparing).toBe(ben.manager)
+    expect(people()).toEqual(['RemoteAccepting', 'LocalAccepting'])
+    callOf(anna).closeCall()
+    await exchange.wait()
+    expect(ben.root.sessionsCallsStore!.cPreparing).toBeNull()
+
+    await exchange.call(anna, BEN)
+    callOf(ben).acceptCall(true)
+    await ben.manager.resolvePreparedCall()
+    await exchange.wait(SOON)
+    expect(people()).toEqual(TALKING)
+  })
+
   it('without anybody else in it is no call', () => {
     ben.hear('cl:ri', {
       callId: 'x',
