@@ -41,6 +41,7 @@ const KINDS: Record<string, [(x: number, y: number) => number[], tolerance?: num
   'jpeg-ls-near': [scaled, 4],
   'jpeg-2000': [scaled],
   'jpeg-2000-lossy': [scaled, 40],
+  'high-throughput': [scaled], // JPEG 2000
   signed: [(x, y) => [grey(x, y)[0] - 1024]],
   inverted: [grey],
   frames: [grey],

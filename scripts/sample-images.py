@@ -1,7 +1,7 @@
 #!/usr/bin/python3
 """Writes e2e/images anew: small DICOM images in each way of packing pixels, for the tests of the viewer.
 
-Needs Debian's python3-pydicom, python3-numpy, dcmtk and libgdcm-tools. Pixel (x, y) is stored as 64 x + 32 y in grey
+Needs Debian's python3-pydicom, python3-numpy, dcmtk, libgdcm-tools and openjph-tools. Pixel (x, y) is stored as 64 x + 32 y in grey
 images and as (8 x, 8 y, 255 - 8 x) in coloured ones.
 """
 import os
@@ -11,7 +11,8 @@ import tempfile
 
 import numpy as np
 from pydicom.dataset import Dataset, FileDataset, FileMetaDataset
-from pydicom.uid import ExplicitVRLittleEndian
+from pydicom.encaps import encapsulate
+from pydicom.uid import ExplicitVRLittleEndian, MPEG2MPML
 
 OUT = os.path.join(os.path.dirname(__file__), '../e2e/images')
 SIZE = 32
@@ -70,6 +71,22 @@ for name, *command in (
     ('jpeg-2000-lossy', 'gdcmconv', '--j2k', '--lossy', '-r', '4'),
 ):
     convert(explicit, name, *command)
+
+with tempfile.TemporaryDirectory() as folder:
+    grey, packed = f'{folder}/image.pgm', f'{folder}/image.j2c'
+    with open(grey, 'wb') as file:
+        file.write(f'P5 {SIZE} {SIZE} 4095\n'.encode() + GREY.astype('>u2').tobytes())
+    command = ['ojph_compress', '-i', grey, '-o', packed, '-reversible', 'true']
+    subprocess.run(command, check=True, stdout=subprocess.DEVNULL)
+    image = make(GREY, 'MONOCHROME2', 12, **scaled)
+    with open(packed, 'rb') as file:
+        image.PixelData = encapsulate([file.read()])
+image['PixelData'].VR = 'OB'
+image.file_meta.TransferSyntaxUID = MPEG2MPML  # pydicom doesn't know the right one, which is as long
+with open(save(image, 'high-throughput'), 'r+b') as file:
+    content = file.read().replace(MPEG2MPML.encode(), b'1.2.840.10008.1.2.4.201')
+    file.seek(0)
+    file.write(content)
 
 save(make((GREY.astype('<i2') - 1024), 'MONOCHROME2', 16), 'signed')
 save(make(GREY, 'MONOCHROME1', 12), 'inverted')
