@@ -36,6 +36,7 @@ export type AddedFile = {
 export type ReplacedImage = { size: number; id: string; url: string; thumbUrl?: string }
 /** `url` is how the message names it. */
 export type SavedFile = { url: string; file: FileInput }
+type CopiedFacts = Omit<CopiedFile, 'place'>
 type Insert = (added: readonly SavedFile[]) => void
 
 /** More at once would only need more memory. */
@@ -253,8 +254,11 @@ export class EditorFilesStore extends BaseStore {
     this._editorStore.removeLoadingTask(task)
   }
 
-  /** A file that stands in this message or in a stored one, for another tile. Null when it is gone, which is reported. */
-  @bind @log() async takeOver({ id, url = '', name }: Omit<CopiedFile, 'place'>): Promise<SavedFile | null> {
+  /**
+   * A file that stands in this message or in a stored one, for another tile; `others` come with it. Null when it is gone,
+   * which is reported.
+   */
+  @bind @log() async takeOver({ id, url = '', name }: CopiedFacts, others: readonly SavedFile[] = []) {
     const { db } = this._session
     const known = this.urlToFileInput.get(url)
     if (known) return { url, file: known }
@@ -269,7 +273,8 @@ export class EditorFilesStore extends BaseStore {
         await this.addFiles([{ blob, name: record.name }])
         return null
       }
-      const [ownName] = getOwnNames(this.getAttachedNames(), [record.name])
+      const taken = [...this.getAttachedNames(), ...others.map(({ file }) => file.name)]
+      const [ownName] = getOwnNames(taken, [record.name])
       const wish = { hasPicture: record.thumb !== ThumbKind.None, keepsSize: true }
       const file = { name: ownName, mimeType: record.type }
       const saved = blob

@@ -44,7 +44,7 @@ export const insertCopy = (editor: EditorStore, html: string): Promise<void> =>
     const { takeOver, attach, insert } = editor._editorFilesStore
     const found: { place: Element; file: SavedFile | null }[] = []
     for (const { place, ...copied } of files) {
-      const file = await takeOver(copied)
+      const file = await takeOver(copied, saved)
       if (file) saved.push(file)
       found.push({ place, file })
     }

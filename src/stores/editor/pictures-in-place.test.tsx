@@ -1,4 +1,6 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ThumbKind } from 'src/core/media/file-types'
+import { MediaService } from 'src/storage/media-service'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { parseHtml } from './draft-html'
@@ -19,9 +21,11 @@ const files = {
   getEditorFileUrl: async (name: string) => `blob:${name}`,
   getEditorFileNames: async () => [...stored.keys()],
   deleteEditorFile: async (name: string) => void stored.delete(name),
+  getFileUrl: async (dir: string, hash: string) => `blob:${dir}/${hash}`,
 }
+const record = { dir: 'day', name: 'image.jpg', type: 'text/plain', thumb: ThumbKind.None }
 const session = {
-  db: { files },
+  db: { files, File: { read: { single: async (id: string) => ({ ...record, id, hash: id }) } } },
   userSettingsStore: { oGenerateThumb: false, oAskGeneratePreview: false },
   selectionStore: {},
   communicationStore: { oIsInitialized: true, cUnsentQmails: [] },
@@ -69,4 +73,12 @@ test('a picture takes the place and the name of another; when that has gone, not
   expect(await replaceImageFile('two', 'mr.jpg', SHOT)).toBeNull()
   await clearTrash()
   expect([...stored.keys()].map(name => `blob:${name}`)).toEqual([replaced!.url])
+})
+
+test('files of one name that are copied from a message together get names of their own', async () => {
+  vi.spyOn(MediaService, 'getBlobFromUrl').mockImplementation(async () => SHOT)
+  const { takeOver } = editor._editorFilesStore
+  const first = await takeOver({ id: 'f1', name: '' })
+  const second = await takeOver({ id: 'f2', name: '' }, [first!])
+  expect([first, second].map(saved => saved?.file.name)).toEqual(['image.jpg', 'image (1).jpg'])
 })
