@@ -31,6 +31,8 @@ export interface Signalling {
 export interface Directory {
   /** "Consent first" is switched on: others must be accepted before they may communicate. */
   wantsToBeAsked(userId: string): boolean
+  /** Invited, but not registered yet: nobody knows whether they will want to be asked. */
+  isExpected(userId: string): boolean
   /** The versions announced with "c:aui". */
   versions(): { min: string; minSilent: string; max: string; gsVersion: number; tpVersion: number; vtVersion: number }
   /**

@@ -40,6 +40,7 @@ const KEEP_ALIVE_MS = 75_000
 
 const createDirectory = (getServices: () => Services, versions: Versions): Directory => ({
   wantsToBeAsked: userId => !!getServices().accounts.find(userId)?.details.asksForConsent,
+  isExpected: userId => getServices().accounts.find(userId)?.status === 'invited',
   versions: () => versions.getAnnouncement(),
   activeDevice: (userId, onlineDeviceIds) => {
     const online = getServices()

@@ -87,7 +87,7 @@ export function createSignalling(httpServer: HttpServer, directory: Directory, o
 
   const requestCommunication = (fromUserId: string, userId: string) => {
     const isSettled = relations.has(userId, 'asked', fromUserId) || relations.eitherBlocks(userId, fromUserId)
-    if (isSettled || mayWrite(fromUserId, userId)) return
+    if (isSettled || (mayWrite(fromUserId, userId) && !directory.isExpected(userId))) return
     relations.ask(userId, fromUserId)
     sendToUser(userId, CommonSocketMessage.RequestComIn, { fromUserId })
   }
@@ -168,7 +168,8 @@ export function createSignalling(httpServer: HttpServer, directory: Directory, o
     emit(session, CommonSocketMessage.RegisteredSessionIn, {
       calls: calls.listFor({ userId, deviceId }),
       intDevices: onlineDevices(userId),
-      requests: relations.list(userId, 'asked'),
+      // Who asked before the user had registered may need no answer.
+      requests: relations.list(userId, 'asked').filter(fromUserId => !mayWrite(fromUserId, userId)),
       blocksVersion: relations.blocksVersion(userId),
     })
     if (!known) {

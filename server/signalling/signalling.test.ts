@@ -75,10 +75,12 @@ async function startServer(data = new Database(':memory:')) {
   const http = createServer().listen(0)
   await once(http, 'listening')
   const careful = new Set<string>()
+  const expected = new Set<string>()
   const signalling = createSignalling(
     http,
     {
       wantsToBeAsked: userId => careful.has(userId),
+      isExpected: userId => expected.has(userId),
       versions: () => VERSIONS,
       activeDevice: (_userId, online) => online.at(-1) ?? null,
     },
@@ -99,7 +101,7 @@ async function startServer(data = new Database(':memory:')) {
     await app.hear('c:rsi', userId)
     return app
   }
-  return { signalling, careful, data, open, signIn }
+  return { signalling, careful, expected, data, open, signIn }
 }
 
 describe('registration', () => {
@@ -264,6 +266,19 @@ describe('between users', () => {
     expect(await alice.hear('c:csi', ALICE)).toEqual({ userId: BOB, status: true })
     expect(await alice.hear('c:adsi', ALICE)).toEqual({ userId: BOB, deviceId: bob.deviceId })
     expect(bob.rest()).toEqual([])
+  })
+
+  it('who wrote to somebody before they registered is asked about at their first sign-in, if they want that', async () => {
+    const { signalling, careful, expected, signIn } = await startServer()
+    expected.add(BOB)
+    signalling.requestCommunication(ALICE, BOB)
+    expected.clear()
+    const bob = await signIn(BOB)
+    bob.confirm(BOB)
+    expect(await bob.hear('c:rsi', BOB)).toMatchObject({ requests: [] })
+    careful.add(BOB)
+    bob.confirm(BOB)
+    expect(await bob.hear('c:rsi', BOB)).toMatchObject({ requests: [ALICE] })
   })
 
   it('a block cuts both directions, hides the blocker and outlives a restart', async () => {
