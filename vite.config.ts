@@ -5,7 +5,7 @@ import { provideCipherSecret } from './scripts/cipher-secret.ts'
 import { importHelper } from './scripts/import-helper.ts'
 import { BUILD_TARGET } from './scripts/vite/browser-features.ts'
 import { fallbacks } from './scripts/vite/fallbacks.ts'
-import { freshDecoders, handedOverImages, twelveBitJpeg } from './scripts/vite/imaging-toolkit.ts'
+import { freshDecoders, handedOverImages, sharedColours, twelveBitJpeg } from './scripts/vite/imaging-toolkit.ts'
 import { pageScripts } from './scripts/vite/page-scripts.ts'
 import { segmentationRuntime } from './scripts/vite/segmentation-runtime.ts'
 import { startTexts } from './scripts/vite/start-texts.ts'
@@ -29,6 +29,7 @@ export default defineConfig({
     translationsFile(),
     pageScripts(),
     segmentationRuntime(),
+    sharedColours(),
     fallbacks(),
   ],
   resolve: { tsconfigPaths: true },
@@ -36,7 +37,7 @@ export default defineConfig({
   // Each in one file: some browsers never ask again for a part that failed.
   worker: {
     format: 'es',
-    plugins: () => [twelveBitJpeg(), handedOverImages(), freshDecoders()],
+    plugins: () => [twelveBitJpeg(), handedOverImages(), freshDecoders(), sharedColours()],
     rolldownOptions: { ...quiet, output: { codeSplitting: false } },
   },
   build: {

@@ -47,6 +47,7 @@ const KINDS: Record<string, [(x: number, y: number) => number[], tolerance?: num
   frames: [grey],
   rgb: [colour],
   'rgb-planes': [colour],
+  'shared-colours': [colour, 12],
   'jpeg-baseline': [colour, 6],
   'jpeg-baseline-422': [colour, 12],
   'palette-8': [palette],

@@ -93,6 +93,11 @@ save(make(GREY, 'MONOCHROME1', 12), 'inverted')
 save(make(np.stack([GREY, GREY + 100, GREY + 200]), 'MONOCHROME2', 12, NumberOfFrames=3), 'frames')
 rgb = save(make(COLOUR, 'RGB', 8, PlanarConfiguration=0), 'rgb')
 save(make(np.moveaxis(COLOUR, -1, 0).copy(), 'RGB', 8, PlanarConfiguration=1), 'rgb-planes')
+red, green, blue = np.moveaxis(COLOUR.astype(float), -1, 0)
+light = 0.299 * red + 0.587 * green + 0.114 * blue
+shared = np.stack([light[:, ::2], light[:, 1::2], 128 + (blue - light)[:, ::2] / 1.772, 128 + (red - light)[:, ::2] / 1.402], -1)
+pairs = shared.round().clip(0, 255).astype('u1')
+save(make(pairs, 'YBR_FULL_422', 8, SamplesPerPixel=3, PlanarConfiguration=0), 'shared-colours')
 convert(rgb, 'jpeg-baseline', 'dcmcjpeg', '+eb', '+q', '100', '+s4')
 convert(rgb, 'jpeg-baseline-422', 'dcmcjpeg', '+eb', '+q', '100', '+s2')
 for bits in (8, 16):

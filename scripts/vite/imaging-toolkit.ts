@@ -48,3 +48,13 @@ export const freshDecoders = () =>
       local.decoder.delete();
       const decoder = (local.decoder = new Decoder());`,
   })
+
+const OTHER_SIZE = `(3 * Math.ceil(columns / 2) + Math.floor(columns / 2)) *
+                Math.ceil(rows / 2) +
+                Math.floor(rows / 2) * columns`
+
+/** Of older ultrasound images, whose neighbours share their colour, the toolkit expects another size than they have. */
+export const sharedColours = () =>
+  mend('shared-colours', /dicom-image-loader\/dist\/esm\/imageLoader\/isColorConversionRequired\.js$/, {
+    [OTHER_SIZE]: '2 * columns * rows',
+  })
