@@ -1,6 +1,7 @@
 import { actionBound, observable } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { KeyedQueue } from 'src/core/keyed-queue'
 import { SVG_MIME } from 'src/core/media/file-types'
 import { IMAGE_VIEW_MODES, type TileName, ViewMode } from 'src/core/viewer/viewer-sources'
 import { fetchImage } from 'src/imaging/remote-image'
@@ -17,6 +18,9 @@ export type ViewControls = {
   takeScreenshot(): Promise<Blob | null>
 }
 
+/** An archive draws one small picture after the other: somebody waits for the images themselves. */
+const remoteThumbs = new KeyedQueue()
+
 /** A file that the browser or a component of the page can draw: pictures, drawings and documents. */
 export class ViewerSrc extends BaseStore implements SourceStore {
   @observable accessor oUrl: string | null = null
@@ -27,6 +31,7 @@ export class ViewerSrc extends BaseStore implements SourceStore {
   private readonly controls = new Map<TileName, ViewControls>()
   /** Addresses that live as long as this store. */
   private readonly made: string[] = []
+  private readonly closing = new AbortController()
 
   constructor(
     readonly _session: SessionStore,
@@ -56,11 +61,14 @@ export class ViewerSrc extends BaseStore implements SourceStore {
 
   /** The browser itself would ask for it without the login, and the page may show no pictures of other sites. */
   private async loadRemoteThumb(url: string) {
+    const { signal } = this.closing
     try {
-      const picture = new Blob([await fetchImage(toRemoteImage(this.src, url))])
-      if (!this.destroyed) this.setThumbUrl(this.toAddress(picture))
+      const picture = await remoteThumbs.run(new URL(url).origin, async () =>
+        signal.aborted ? null : fetchImage(toRemoteImage(this.src, url), signal),
+      )
+      if (picture && !this.destroyed) this.setThumbUrl(this.toAddress(new Blob([picture])))
     } catch (error) {
-      console.warn('An archive has sent no picture of a series', error)
+      if (!this.destroyed) console.warn('An archive has sent no picture of a series', error)
     }
   }
 
@@ -110,6 +118,7 @@ export class ViewerSrc extends BaseStore implements SourceStore {
 
   @bind override destroy() {
     super.destroy()
+    this.closing.abort()
     for (const url of this.made) URL.revokeObjectURL(url)
   }
 }
