@@ -404,6 +404,10 @@ export const ignoreOverload = async (page: Page) =>
     }
   })
 
+/** Nobody new may call or write before this user has agreed. */
+export const askForConsent = async (page: Page) =>
+  (await getSession(page)).evaluate(({ userSettingsStore }) => userSettingsStore.userSetCommunicationWithConsent(true))
+
 export const rejectCalls = async (page: Page) =>
   (await getSession(page)).evaluate(({ userSettingsStore }) => userSettingsStore.setRejectCalls(true))
 

@@ -74,6 +74,10 @@ test('a declined call, one that nobody took, and one that is refused end for bot
   await phone.call(anna, 'clara') // signed in nowhere
   await anna.getByText('Moreau, Clara cannot be reached at the moment.').waitFor()
   expect(await inside.readCalls(anna)).toEqual([])
+
+  await inside.askForConsent(ben)
+  await phone.call(anna, 'ben')
+  await anna.getByText('Adler, Ben has to agree before you can call.').waitFor()
 })
 
 test('a call for somebody who is signed in beside is taken in the window that is open', async () => {

@@ -59,6 +59,8 @@ export class CallParticipantStore extends BaseStore {
   readonly remoteStreams: Readonly<Record<StreamType, CallStreamStore>>
   readonly connection: CallConnectionStore
   readonly streamsControllers: Readonly<Record<StreamType, StreamsController>>
+  /** Some people want to be asked before anybody calls them. */
+  private isPermitted = true
   private hideMessageTimeout: ReturnType<typeof setTimeout> | undefined
   private reconnectionTimeout: ReturnType<typeof setTimeout> | undefined
   private resetCpuLimitTimer: ReturnType<typeof setTimeout> | undefined
@@ -99,6 +101,8 @@ export class CallParticipantStore extends BaseStore {
       reaction(() => callStore.cpuMonitor.oNoOverload, this.handleCpu),
     )
     _session.usersStatusesStore.subscribe(this.userId, this.handleOnline)
+    // The answer comes before the one to the call itself.
+    _session.comStatusesStore.subscribe(this.userId, this.handlePermission)
     void this.loadContact()
     this.handleStatusChange(this.cStatus)
   }
@@ -112,6 +116,10 @@ export class CallParticipantStore extends BaseStore {
   @computed get cContact(): ShortContact {
     const accountType = isGuestId(this.userId) ? AccountType.Guest : AccountType.Unknown
     return this.oParticipantData ?? { id: this.userId, updatedAt: 0, accountType }
+  }
+
+  @bind private handlePermission(_userId: string, isPermitted: boolean) {
+    this.isPermitted = isPermitted
   }
 
   @bind private handleOnline(_userId: string, isOnline: boolean) {
@@ -286,6 +294,7 @@ export class CallParticipantStore extends BaseStore {
     super.destroy()
     this.addHistorySegment(CallHistoryEventType.Stop)
     this._session.usersStatusesStore.unsubscribe(this.userId, this.handleOnline)
+    this._session.comStatusesStore.unsubscribe(this.userId, this.handlePermission)
     this.connection.destroy()
     for (const type of [Main, Sharing]) {
       this.streamsControllers[type].destroy()
@@ -298,7 +307,7 @@ export class CallParticipantStore extends BaseStore {
 
   /** Why this person is gone, where nobody has seen them leave. */
   private findReason(): KeyUnder<'flash.warnings.participant'> | 'call_lost' | null {
-    if (this.oCallResponse === CallResponse.NotReached) return 'not_reached'
+    if (this.oCallResponse === CallResponse.NotReached) return this.isPermitted ? 'not_reached' : 'not_permitted'
     if (this.oCallResponse === CallResponse.Declined) return 'declined'
     if (this.cIsPresent || !this.oCallResponse) return null
     return this._session.oRegisteredToSocket ? 'lost' : 'call_lost'

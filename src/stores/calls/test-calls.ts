@@ -68,6 +68,7 @@ function createDevice(userId: string, send: (message: Message) => void) {
       },
       unsubscribe: (_id: string, tell: TellPresence) => watchers.delete(tell),
     },
+    comStatusesStore: { subscribe: vi.fn(), unsubscribe: vi.fn() },
     contactsStore: {
       getShortContact: async (id: string) => ({ id }),
       getRemoteDeletedContactsIds: vi.fn(async () => [] as string[]),
