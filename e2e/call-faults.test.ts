@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { findRelay, startRelay } from '../scripts/relay.ts'
 import * as inside from './app-inside.ts'
-import { expectTalk, press, RUNNING, SOON, createPhone } from './call-page.ts'
+import { expectTalk, press, pressOnOwnTile, RUNNING, SOON, createPhone } from './call-page.ts'
 import { setUpApp } from './harness.ts'
 import { allowOnlyRelay } from './relayed-page.ts'
 import { countOpen, holdDevices, releaseDevices, watchDevices } from './watched-devices.ts'
@@ -46,23 +46,23 @@ test('off is off: a microphone that is still opening, and a camera that opens af
   await phone.call(anna, 'ben')
   await press(ben, 'With video')
   await expect.poll(() => countOpen(anna)).toBe(2)
-  await press(anna, 'Turn off the microphone')
+  await pressOnOwnTile(anna, 'Turn off the microphone')
   await releaseDevices(anna)
   await expect.poll(() => countOpen(anna)).toBe(1)
   await expect.poll(async () => (await inside.readReceived(ben)).pictures, SOON).toBeGreaterThan(5)
   expect((await inside.readReceived(ben)).sound).toBe(0)
 
-  await press(anna, 'Turn on the microphone')
+  await pressOnOwnTile(anna, 'Turn on the microphone')
   await expectTalk(ben)
-  await press(anna, 'Turn off the microphone')
+  await pressOnOwnTile(anna, 'Turn off the microphone')
   await expect.poll(() => countOpen(anna)).toBe(1)
   const { sound, pictures } = await inside.readReceived(ben)
   await expect.poll(async () => (await inside.readReceived(ben)).pictures).toBeGreaterThan(pictures + 30)
   expect((await inside.readReceived(ben)).sound - sound).toBeLessThan(0.001)
 
-  await press(anna, 'Turn off the camera')
+  await pressOnOwnTile(anna, 'Turn off the camera')
   await holdDevices(anna)
-  await press(anna, 'Turn on the camera')
+  await pressOnOwnTile(anna, 'Turn on the camera')
   await expect.poll(() => countOpen(anna)).toBe(1)
   await press(anna, 'End the call')
   await releaseDevices(anna)

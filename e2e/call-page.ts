@@ -10,6 +10,12 @@ export const RUNNING = [{ state: 'runs', people: ['Speaking'] }]
 
 export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
+/** The controls of the own tile come with the pointer. */
+export async function pressOnOwnTile(page: Page, name: string) {
+  await page.getByRole('group', { name: 'People in the call' }).getByRole('figure').last().hover()
+  await press(page, name)
+}
+
 /** Both have one another's pictures and sound, and go on getting them. */
 export async function expectTalk(...pages: Page[]) {
   for (const page of pages) {

@@ -49,9 +49,34 @@ test.each<[string, (page: Page) => Promise<unknown>]>([
   ['jobs', openPage('Jobs')],
   ['help', openPage('Help and feedback')],
   ['languages', openPage('Language and time zone')],
+  [
+    'a call',
+    async page => {
+      await inside.openSampleConference(page, 2)
+      await page.getByRole('figure').last().tap()
+      await page.getByRole('button', { name: 'Leave the call' }).waitFor()
+    },
+  ],
 ])('a finger meets whatever can be pressed: %s', async (_, open) => {
   const page = await app.open('/', { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
   await app.signIn(page, 'anna')
   await open(page)
   await expect.poll(() => findSmallTargets(page)).toEqual([])
+})
+
+test('the tap that asks for the controls of a call presses none of them', async () => {
+  const page = await app.open('/', { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
+  await app.signIn(page, 'anna')
+  await inside.openSampleConference(page, 2)
+  await page.locator('[data-panel=ActiveCall] video').nth(1).waitFor()
+  const leave = page.getByRole('button', { name: 'Leave the call' })
+  const readOpacity = () => leave.evaluate(button => getComputedStyle(button.closest('figcaption')!).opacity)
+  await expect.poll(readOpacity).toBe('0') // signing in has left a pointer there
+  const { x, y, width, height } = (await leave.boundingBox())!
+  const tap = () => page.touchscreen.tap(x + width / 2, y + height / 2)
+  await tap()
+  await leave.tap({ trial: true }) // it can be pressed now
+  expect(await page.getByRole('figure').count()).toBe(2)
+  await tap()
+  await expect.poll(() => page.getByRole('figure').count()).toBe(0)
 })

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type PointerEvent, useState } from 'react'
 import { observer } from 'mobx-react-lite'
 import { getContactAvatarProps } from 'src/components/contacts/Avatar/contact-avatar'
 import { ConnectionTypeBadge } from 'src/components/contacts/ConnectionType/ConnectionType'
@@ -63,6 +63,8 @@ export const StreamTile = observer(function StreamTile(props: Props) {
   const isBarShown = mini || isShown || isMenuOpen || isFocused
   const isOwn = !callStream.participantStore
   const isMute = isOwn && !isSharing && !callStream.oAudio && !props.isOpening?.audio
+  // A finger shows the controls when it has left: coming earlier, one of them would take the press.
+  const follow = ({ pointerType }: PointerEvent) => pointerType !== 'touch' && show()
   return (
     <figure
       className={classNames(styles.tile, mini && styles.mini, selected && styles.selected, !hasPicture && styles.blank)}
@@ -70,9 +72,9 @@ export const StreamTile = observer(function StreamTile(props: Props) {
       tabIndex={mini || isOwn ? undefined : 0} // its controls come with the focus
       onFocus={() => setIsFocused(true)}
       onBlur={({ currentTarget, relatedTarget }) => setIsFocused(currentTarget.contains(relatedTarget))}
-      onPointerEnter={show}
-      onPointerMove={show}
-      onPointerDown={show}
+      onPointerEnter={follow}
+      onPointerMove={follow}
+      onClick={show}
     >
       {hasPicture && <div ref={setSlot} className={styles.slot} />}
       {hasPicture && props.isLoading && (
