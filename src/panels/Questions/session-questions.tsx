@@ -72,20 +72,6 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
     },
   },
   {
-    name: 'callerBoard',
-    ask: ({ callManagerStore: { oShowCallerBoardModal, closeCallsListModal } }) =>
-      oShowCallerBoardModal && <CallsListModal onClose={closeCallsListModal} />,
-  },
-  {
-    name: 'mergeOfWaitingCall',
-    ask({ callManagerStore: calls }) {
-      // The call that runs asks in its own panel.
-      const waiting = calls.cCallsList.filter(({ cIsActive }) => !cIsActive).flatMap(call => call.oParticipants)
-      const asker = waiting.find(({ oMergeRequestedCall }) => oMergeRequestedCall)
-      return asker && <MergeQuestion key={asker.userId} participant={asker} />
-    },
-  },
-  {
     name: 'callFeedback',
     ask({ _root }) {
       const { cActiveCall, cHasIncomingCall, cCallFeedback: finished } = _root.sessionsCallsStore ?? {}
@@ -123,26 +109,6 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
       },
   },
   {
-    name: 'callPreparation',
-    ask({ _root }, t) {
-      // It may be a call of somebody else who is signed in here.
-      const calls = _root.sessionsCallsStore?.cPreparing
-      return (
-        calls && {
-          title: t('headers.call_preparation'),
-          boxClassName: styles.devices,
-          onCancel: calls.cancelPreparedCall,
-          onConfirm: calls.resolvePreparedCall,
-          children: (
-            <SessionContext value={calls._session}>
-              <AudioVideoSettings />
-            </SessionContext>
-          ),
-        }
-      )
-    },
-  },
-  {
     name: 'reindexingRequest',
     ask: ({ communicationStore }, t) =>
       communicationStore.oReindexingStep === 1 && {
@@ -168,6 +134,41 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
         description: t('content.descriptions.reindexing_success_desc'),
         onConfirm: communicationStore.cancelReindexing,
       },
+  },
+  {
+    // Whatever else is open, whoever is called can answer.
+    name: 'callerBoard',
+    ask: ({ callManagerStore: { oShowCallerBoardModal, closeCallsListModal } }) =>
+      oShowCallerBoardModal && <CallsListModal onClose={closeCallsListModal} />,
+  },
+  {
+    name: 'mergeOfWaitingCall',
+    ask({ callManagerStore: calls }) {
+      // The call that runs asks in its own panel.
+      const waiting = calls.cCallsList.filter(({ cIsActive }) => !cIsActive).flatMap(call => call.oParticipants)
+      const asker = waiting.find(({ oMergeRequestedCall }) => oMergeRequestedCall)
+      return asker && <MergeQuestion key={asker.userId} participant={asker} />
+    },
+  },
+  {
+    name: 'callPreparation',
+    ask({ _root }, t) {
+      // It may be a call of somebody else who is signed in here.
+      const calls = _root.sessionsCallsStore?.cPreparing
+      return (
+        calls && {
+          title: t('headers.call_preparation'),
+          boxClassName: styles.devices,
+          onCancel: calls.cancelPreparedCall,
+          onConfirm: calls.resolvePreparedCall,
+          children: (
+            <SessionContext value={calls._session}>
+              <AudioVideoSettings />
+            </SessionContext>
+          ),
+        }
+      )
+    },
   },
   { name: 'quit', ask: ({ _root }) => _root.oQuitPrompt && <QuitDialog onClose={() => _root.setQuitPrompt(false)} /> },
 ]

@@ -10,6 +10,7 @@ import { Environment } from 'src/core/environment'
 import { PanelId } from 'src/core/panel-id'
 import { isLargerId } from 'src/core/user-id'
 import type { SessionStore } from '../session/session-store'
+import { hasCompany } from './call-history'
 import { CallStore, type NewCall } from './call-store'
 import { SessionsCallsStore } from './sessions-calls-store'
 
@@ -222,7 +223,8 @@ export class CallsManager extends BaseStore {
     this.setCalls(new Map([...this.oCalls].filter(([id]) => id !== callId)))
     const { oDisabledCallFeedback } = this._session.userSettingsStore
     const duration = call.oLocalAcceptTime === null ? 0 : Date.now() - call.oLocalAcceptTime
-    const isWorthAsking = duration >= CALL_FEEDBACK_MIN_DURATION_MS && !call.merged
+    const isLong = duration >= CALL_FEEDBACK_MIN_DURATION_MS
+    const isWorthAsking = isLong && !call.merged && hasCompany(call.historyData, this._session.userId)
     if (isWorthAsking && !oDisabledCallFeedback) this.openCallFeedback(call)
   }
 

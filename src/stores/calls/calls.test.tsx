@@ -500,6 +500,13 @@ describe('a rating', () => {
     callOf(ben).closeCall()
     expect(ben.manager.oCallsFeedbacks).toHaveLength(count)
   })
+
+  it('is not asked for when nobody has answered', async () => {
+    await exchange.call(anna, BEN)
+    await exchange.wait(12_000)
+    callOf(anna).closeCall()
+    expect(anna.manager.oCallsFeedbacks).toEqual([])
+  })
 })
 
 it('a call to people whose accounts are gone is none, and a failure leaves the next one possible', async () => {

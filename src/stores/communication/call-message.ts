@@ -28,19 +28,18 @@ const closeHistory = (history: CallHistory, now: number): CallHistory =>
     }),
   )
 
-/** How long the two sides spoke: on a received call the user's own time counts, on an own call that of the others. */
-function getDuration(history: CallHistory, isReceived: boolean, ownId: string): number {
-  const isOwn = (id: string) => id === LOCAL_PARTICIPANT || id === ownId
-  const events = Object.entries(history).flatMap(([id, list]) => (isOwn(id) === isReceived ? list : []))
+/** How long somebody was in the call. */
+function getDuration(events: CallHistory[string] = []): number {
   const start = events.find(({ type }) => type === Start)
   const stop = events.findLast(({ type }) => type === Stop)
   return start && stop ? stop.time - start.time : 0
 }
 
 export function makeCallMessage(call: EndedCall, ownId: string, now: number): MessageRecord {
-  const { callId, remoteSenderId, historyData, declined, merged, messageId = crypto.randomUUID() } = call
+  const { callId, remoteSenderId, receiverId, historyData, declined, merged, messageId = crypto.randomUUID() } = call
   const cHistory = closeHistory(historyData, now)
-  const duration = getDuration(cHistory, !!remoteSenderId, ownId)
+  // Of several people, each one's chat tells how long that one was there.
+  const duration = getDuration(remoteSenderId ? (cHistory[ownId] ?? cHistory[LOCAL_PARTICIPANT]) : cHistory[receiverId])
   return {
     id: messageId,
     type: MessageType.Call,

@@ -194,11 +194,35 @@ it.each([
     false,
     { read: true, cDuration: 400 },
   ],
+  [
+    'own, of which somebody else has heard more',
+    undefined,
+    {
+      [ANNA]: [
+        { type: Start, time: 200 },
+        { type: Stop, time: 500 },
+      ],
+      [BEN]: [
+        { type: Start, time: 100 },
+        { type: Stop, time: 900 },
+      ],
+    },
+    false,
+    { read: true, cDuration: 300 },
+  ],
+  [
+    'own, which somebody declined while others talked',
+    undefined,
+    { [BEN]: [{ type: Start, time: 100 }], [ANNA]: [{ type: Stop, time: 200 }] },
+    true,
+    { read: true, cDuration: 0 },
+  ],
 ] as const)('a call becomes a message: %s', async (_, senderId, history, declined, expected) => {
   const id = randomUUID()
   const copy = structuredClone(history) as never
   await store.createCallMessage(randomUUID(), senderId, senderId ? OWN : ANNA, copy, declined, false, id)
-  expect(await device.read(id)).toMatchObject({ type: 'Call', cDeclined: declined, ...expected })
+  const message = { cDuration: 0, ...(await device.read(id)) }
+  expect(message).toMatchObject({ type: 'Call', cDeclined: declined, ...expected })
   expect(await chats()).toEqual([ANNA])
 })
 

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type CSSProperties, type MouseEvent, useContext, useState } from 'react'
+import { type CSSProperties, type MouseEvent, useContext, useEffect, useEffectEvent, useState } from 'react'
 import { BaseStore } from 'src/core/base-store'
 import { Environment } from 'src/core/environment'
 import { formatDuration } from 'src/core/formatters'
@@ -51,7 +51,7 @@ type Props = {
 /** Takes one photo, or records one film or voice message. */
 export const MediaModal = observer(function MediaModal({ mediaType, squareImage, onSubmit, onClose }: Props) {
   const t = useTranslation()
-  const { soundsStore, sessionsStore } = useRoot()
+  const { soundsStore, sessionsStore, sessionsCallsStore } = useRoot()
   const devices = useContext(LocalInputDevicesContext)!
   const [isAsking, setIsAsking] = useState(false)
   const [isCounting, setIsCounting] = useState(false)
@@ -70,6 +70,15 @@ export const MediaModal = observer(function MediaModal({ mediaType, squareImage,
     resolution: devices.cActiveCameraSettings.resolution,
     onSubmit,
   })
+  const call = sessionsCallsStore?.cActiveCall
+  const pauseForCall = useEffectEvent(() => {
+    setIsCounting(false)
+    if (recording && !isPaused) togglePause()
+  })
+  // What somebody says in a call is not meant for the message.
+  useEffect(() => {
+    if (call) pauseForCall()
+  }, [call])
   const record = () => {
     setIsCounting(false)
     start()
