@@ -7,7 +7,8 @@ import { loadTexts } from '../texts'
 import type { PacsServer } from './pacs-store'
 import { QidoBaseStore } from './qido-base-store'
 import type { QidoRootStore } from './qido-root-store'
-import { QidoStorage, QidoStorageKey } from './qido-storage'
+import { QidoStorageKey } from 'src/core/study-search/stored-searches'
+import { QidoStorage } from './qido-storage'
 
 type Forms = Record<string, StudySearchValues>
 

@@ -1,13 +1,4 @@
-export enum QidoStorageKey {
-  DicomFormFields = 'DicomFormFields',
-  Title = 'Title',
-  Logo = 'Logo',
-  DicomGridFieldsOrder = 'DicomGridFieldsOrder',
-  PacsServers = 'PacsServers',
-  ActivePacsId = 'ActivePacsId',
-  LogoConfiguredOnce = 'LogoConfiguredOnce',
-  TitleConfiguredOnce = 'TitleConfiguredOnce',
-}
+import { QidoStorageKey } from 'src/core/study-search/stored-searches'
 
 let isWeb = false
 const getStorage = () => (isWeb ? sessionStorage : localStorage)

@@ -166,3 +166,15 @@ it('a changed bookmark keeps its place', () => {
   ])
   expect(store.oEditBookmark).toBeNull()
 })
+
+it.each([
+  ['stay with who comes back', {}, true],
+  ['go with who has deleted the account', { wasDeleted: true }, false],
+  ['go with a guest', { isGuest: true }, false],
+])('the archives that were set up %s', (_, facts, isKept) => {
+  localStorage.setItem('PacsServers', JSON.stringify({ value: { [session.userId]: [] } }))
+  Object.assign(session, facts)
+  store.destroy()
+  expect(localStorage.getItem('PacsServers')?.includes(`"${session.userId}"`)).toBe(isKept)
+  localStorage.clear()
+})

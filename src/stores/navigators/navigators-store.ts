@@ -5,6 +5,7 @@ import { describeException } from 'src/core/describe-exception'
 import { Environment } from 'src/core/environment'
 import { PanelId } from 'src/core/panel-id'
 import { SEARCH_ENGINES } from 'src/core/search-engines'
+import { forgetSearches } from 'src/core/study-search/stored-searches'
 import { completeWebAddress } from 'src/core/web-address'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
@@ -156,6 +157,7 @@ export class NavigatorsStore extends BaseStore {
   @bind override destroy() {
     super.destroy()
     for (const tab of this.oTabs) tab.destroy()
+    if (this._session.isGuest || this._session.wasDeleted) forgetSearches(this._session.userId)
   }
 
   @actionBound @log() setTabs(value: readonly NavigatorTab[]) {
