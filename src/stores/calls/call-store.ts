@@ -18,7 +18,7 @@ import { limitCall } from './call-limits'
 import { CallMembers } from './call-members'
 import { CallMerge } from './call-merge'
 import { readNewsOf } from './call-news'
-import { CallParticipantStore, type CallSource } from './call-participant-store'
+import { CallParticipantStore } from './call-participant-store'
 import { CallStreamStore } from './call-stream-store'
 import { FullView } from './full-view'
 import { MultiPeerCpuMonitor } from './multi-peer-cpu-monitor'
@@ -135,6 +135,12 @@ export class CallStore extends ComposedStore<NewCall> {
   get lastSelectedStream() {
     return this.fullView.lastSelectedStream
   }
+  get cAllGridSources() {
+    return this.fullView.cAllGridSources
+  }
+  get cAllMiniaturesSources() {
+    return this.fullView.cAllMiniaturesSources
+  }
   get cActiveStream() {
     return this.fullView.cActiveStream
   }
@@ -178,23 +184,6 @@ export class CallStore extends ComposedStore<NewCall> {
   }
   @computed get cStreamsAreActual(): boolean {
     return !this.destroyed && this.cStatus !== CallStatus.LocalHolding && this.cStatus !== CallStatus.Finished
-  }
-
-  @computed get cLocalSources(): readonly CallSource[] {
-    return [Main, Sharing]
-      .filter(type => type === Main || this.localStreams[type].cIsActive)
-      .map(type => ({ id: type, callStreamType: type, callStream: this.localStreams[type] }))
-  }
-
-  private listSources(isOwner: boolean) {
-    const chosen = this.oParticipants.filter(({ userId }) => (userId === this.oRemoteOwner) === isOwner)
-    return chosen.flatMap(({ cSources }) => cSources)
-  }
-  @computed get cAllGridSources(): readonly CallSource[] {
-    return [...this.listSources(true), ...this.listSources(false), ...this.cLocalSources]
-  }
-  @computed get cAllMiniaturesSources(): readonly CallSource[] {
-    return [...this.listSources(true), ...this.cLocalSources, ...this.listSources(false)]
   }
 
   send<T extends keyof CallOrders>(type: T, fields: Omit<CallOrders[T], 'callId'>) {

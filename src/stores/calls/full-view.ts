@@ -13,14 +13,36 @@ const readChoice = ({ participant, callStreamType }: CallSource): SelectedStream
   streamType: callStreamType,
 })
 
-/** Which of a call's streams is shown large. */
+const { Main, Sharing } = StreamType
+
+/** What a call has to show, and which of it is shown large. */
 export class FullView {
   readonly _id = makeTraceId('FullView')
   lastSelectedStream: SelectedStream | null = null
 
   @observableRef accessor oSelectedStream: SelectedStream | null = null
 
-  constructor(private readonly call: Pick<CallStore, 'cAllMiniaturesSources' | 'oParticipants'>) {}
+  constructor(private readonly call: Pick<CallStore, 'localStreams' | 'oParticipants' | 'oRemoteOwner'>) {}
+
+  @computed private get cLocalSources(): readonly CallSource[] {
+    const { localStreams } = this.call
+    return [Main, Sharing]
+      .filter(type => type === Main || localStreams[type].cIsActive)
+      .map(type => ({ id: type, callStreamType: type, callStream: localStreams[type] }))
+  }
+
+  private listSources(isOwner: boolean) {
+    const { oParticipants, oRemoteOwner } = this.call
+    return oParticipants
+      .filter(({ userId }) => (userId === oRemoteOwner) === isOwner)
+      .flatMap(({ cSources }) => cSources)
+  }
+  @computed get cAllGridSources(): readonly CallSource[] {
+    return [...this.listSources(true), ...this.listSources(false), ...this.cLocalSources]
+  }
+  @computed get cAllMiniaturesSources(): readonly CallSource[] {
+    return [...this.listSources(true), ...this.cLocalSources, ...this.listSources(false)]
+  }
 
   private find(choice: SelectedStream | null): CallSource | null {
     if (!choice) return null
@@ -28,7 +50,7 @@ export class FullView {
       const { participantId, streamType } = readChoice(source)
       return participantId === choice.participantId && streamType === choice.streamType
     }
-    return this.call.cAllMiniaturesSources.find(isChosen) ?? null
+    return this.cAllMiniaturesSources.find(isChosen) ?? null
   }
 
   @computed get cActiveStream(): CallSource | null {
@@ -42,11 +64,11 @@ export class FullView {
 
   /** What was last large, or else a shared screen. */
   @bind @log('fallbackToFirst') autoSelectStream(fallbackToFirst = false) {
-    const sharing = this.call.oParticipants.find(({ remoteStreams }) => remoteStreams[StreamType.Sharing].cIsActive)
-    const { cAllMiniaturesSources: sources } = this.call
+    const sharing = this.call.oParticipants.find(({ remoteStreams }) => remoteStreams[Sharing].cIsActive)
+    const { cAllMiniaturesSources: sources } = this
     const first = sources.find(({ participant }) => participant) ?? sources[0] // nobody wants to see themselves large
     if (this.find(this.lastSelectedStream)) this.setSelectedStream(this.lastSelectedStream)
-    else if (sharing) this.setSelectedStream({ participantId: sharing.userId, streamType: StreamType.Sharing })
+    else if (sharing) this.setSelectedStream({ participantId: sharing.userId, streamType: Sharing })
     else this.setSelectedStream(fallbackToFirst && first ? readChoice(first) : null)
   }
 
