@@ -104,6 +104,9 @@ test('a long letter is pasted at once, and a plain text with its lines and colum
   await paste(page, { 'text/plain': 'Na\t140\n\nK  4' })
   await getField(page).getByText('Na').waitFor()
   expect(await getField(page).innerHTML()).toBe('<p>Na&nbsp;&nbsp;&nbsp; 140</p><p><br></p><p>K&nbsp; 4</p>')
+  await page.keyboard.press('Control+a')
+  await paste(page, { 'text/plain': 'Na   140' })
+  await expect.poll(() => getField(page).innerHTML()).toBe('<p>Na&nbsp;&nbsp; 140</p>')
 })
 
 test('an attached file is sent as it was, whatever becomes of the original', async () => {

@@ -56,6 +56,7 @@ const SEEN: [name: string, html: string, text: string][] = [
     '<table><caption>Lab</caption><thead><tr><th>Na</th></tr></thead><tbody><tr><td>1</td></tr></tbody><tfoot><tr><td>2</td></tr></tfoot></table>',
     'Lab\nNa\n1\n2',
   ],
+  ['a raised number in a smaller size', '<p>10<span style="font-size: 0.6em">5</span> cells</p>', '105 cells'],
   ['hidden words', '<p>Do <span style="display: none">not </span><i hidden>never </i>take it</p>', 'Do take it'],
   [
     'a box without a size around words with one',
@@ -151,6 +152,51 @@ test.each(MEANT)('%s: still say what they said', async (_, html, pasted, text) =
     html,
   )
   expect([found[0].replace(/ +/g, ' ').trim(), found[1].trim()]).toEqual([pasted, text])
+})
+
+/** What other programs mean, whatever they write for it. */
+const WRITTEN: [name: string, html: string, pasted: string][] = [
+  [
+    'looks that only a style sheet tells',
+    `<html><head><style><!--@import url(x.css); td {font-weight:400; text-decoration:none}
+      .xl65 {mso-style-parent:style0; text-decoration:line-through;} .up {vertical-align:super} .no {display:none}
+      .line {display:block} #a .up {vertical-align:baseline} @media print {td {display:none}}--></style></head>
+      <body><table><tr><td class=xl65>Warfarin</td><td>10<font class="up">5</font></td><td class=no>x</td></tr></table>
+      <p id=a><span class="line">5<font class=up>0</font> mg</span><span class="line">2 mg</span></p></body></html>`,
+    '<table><tbody><tr><td><s>Warfarin</s></td><td>10<sup>5</sup></td></tr></tbody></table><p>50 mg</p><p>2 mg</p>',
+  ],
+  [
+    'raised and lowered by a length',
+    '10<span style="vertical-align: 4px">5</span> H<span style="vertical-align: -25%">2</span>O 10<span style="position:relative;top:-3.0pt">6</span>',
+    '10<sup>5</sup> H<sub>2</sub>O 10<sup>6</sup>',
+  ],
+  [
+    'letters of a font of signs',
+    `5 <span style='font-family:Symbol'>m</span>g <span style="font-family:Symbol;mso-char-type:symbol">
+      <span style="mso-char-type:symbol">\uf06d</span></span>g K <font face="Symbol">\u00b3 <b style="font-family:Arial">m</b></font>
+      <span style="font-family:Wingdings">\u00fc\u00fb</span> <span style="font-family:'Segoe UI Symbol'">m</span>`,
+    '5 μg μg K ≥ <b>m</b> ✓✗ m',
+  ],
+  [
+    'numbers of lists in a style',
+    '<ol style="list-style-type: upper-roman"><li>x</li></ol><ol><li style="list-style-type: lower-alpha">y</li></ol>',
+    '<ol type="I"><li>x</li></ol><ol type="a"><li>y</li></ol>',
+  ],
+  [
+    'directions of lines and within them',
+    '<body dir="rtl"><p>5-10</p><div><div>a<p style="direction: ltr">1-2</p></div></div><p>x <span dir="ltr">+49 30</span></p>',
+    '<p dir="rtl">5-10</p><p dir="rtl">a</p><p dir="ltr">1-2</p><p dir="rtl">x <bdi dir="ltr">+49 30</bdi></p>',
+  ],
+]
+
+test.each(WRITTEN)('%s: are pasted as they were meant', async (_, html, pasted) => {
+  const found = await page.evaluate(html => reading.cleanPastedHtml(html), html)
+  expect(
+    found
+      .replace(/\s+/g, ' ')
+      .replace(/> (?=<)/g, '>')
+      .trim(),
+  ).toBe(pasted)
 })
 
 test('a long text is cleaned in pieces, between which the page goes on', async () => {

@@ -1,6 +1,8 @@
 import { hasLine, isBlockName } from 'src/core/html/flow'
 import { writeLines } from 'src/core/html/lines'
 import { keepMeaning, parseContent } from 'src/core/html/meaning'
+import { applyStyleSheets } from 'src/core/html/style-sheets'
+import { writeOutSymbols } from 'src/core/html/symbol-fonts'
 
 const TAGS = [
   ...['a', 'b', 'bdi', 'bdo', 'blockquote', 'br', 'caption', 'code', 'dd', 'del', 'dl', 'dt', 'em', 'h1', 'h2', 'h3'],
@@ -20,12 +22,19 @@ const RULES = {
   ALLOW_ARIA_ATTR: false,
 }
 
+/** Above the line, or below it when negative. Office programs move a text by points; pages do so only for its looks. */
+function getHeight({ position, top, verticalAlign }: CSSStyleDeclaration): number {
+  if (position === 'relative' && top.endsWith('pt')) return -parseFloat(top)
+  if (verticalAlign === 'super') return 1
+  return verticalAlign === 'sub' ? -1 : parseFloat(verticalAlign)
+}
+
 /** Looks that say something, and the elements that say it too. */
 const LOOKS: [tag: string, matches: (style: CSSStyleDeclaration) => boolean][] = [
   ['s', style => hasLine(style, 'line-through')],
   ['u', style => hasLine(style, 'underline')],
-  ['sup', style => style.verticalAlign === 'super'],
-  ['sub', style => style.verticalAlign === 'sub'],
+  ['sup', style => getHeight(style) > 0],
+  ['sub', style => getHeight(style) < 0],
   ['b', style => /^(bold|[6-9]00)/.test(style.fontWeight)],
   ['i', style => style.fontStyle === 'italic'],
 ]
@@ -66,6 +75,45 @@ function writeOutLooks(root: Element) {
   }
 }
 
+const LIST_TYPES: Record<string, string> = {
+  ...{ 'lower-alpha': 'a', 'lower-latin': 'a', 'upper-alpha': 'A', 'upper-latin': 'A' },
+  ...{ 'lower-roman': 'i', 'upper-roman': 'I' },
+}
+
+/** "See b" must find it. Some programs say at each point how its list is numbered. */
+function writeOutListTypes(root: Element) {
+  for (const element of root.querySelectorAll<HTMLElement>('ol[style], ol > li[style]')) {
+    const list = element.closest('ol')!
+    const type = LIST_TYPES[element.style.listStyleType]
+    if (type && !list.hasAttribute('type')) list.setAttribute('type', type)
+  }
+}
+
+const DIRECTED = '[dir], [style*="direction" i]'
+/** They find a direction of their own unless they have one. */
+const LINES = 'p, h1, h2, h3, h4, h5, h6, li, td, th, dt, dd, caption, pre, blockquote, div'
+
+/** "5-10" reads as "10-5" in a text of the other direction. */
+function writeOutDirections(root: HTMLElement) {
+  if (!root.closest(DIRECTED) && !root.querySelector(DIRECTED)) return
+  for (const element of [root, ...root.querySelectorAll<HTMLElement>('*')]) {
+    const own = element.style.direction || element.getAttribute('dir')
+    const dir = own || (element.matches(`${LINES}, body`) && element.closest('[dir]')?.getAttribute('dir'))
+    if (!dir) continue
+    element.setAttribute('dir', dir)
+    if (element.localName !== 'span' || !element.hasChildNodes()) continue
+    const part = element.ownerDocument.createElement('bdi')
+    part.setAttribute('dir', dir)
+    part.append(...element.childNodes)
+    element.append(part)
+  }
+}
+
+function copyDirection(from: Element, to: Element) {
+  const dir = from.getAttribute('dir')
+  if (dir) to.setAttribute('dir', dir)
+}
+
 /** Text that stands beside whole lines gets a line of its own. */
 function wrapLooseText(container: Element) {
   let line: Element | null = null
@@ -74,6 +122,7 @@ function wrapLooseText(container: Element) {
     else if (line) line.append(node)
     else if (node.nodeName === 'BR' || node.nodeType === Node.ELEMENT_NODE || node.nodeValue?.trim()) {
       line = container.ownerDocument.createElement('p')
+      copyDirection(container, line)
       node.before(line)
       line.append(node)
     }
@@ -82,17 +131,18 @@ function wrapLooseText(container: Element) {
 
 /** The composer knows paragraphs, not boxes: the innermost become paragraphs, those around them go. */
 function makeParagraphs(root: Element) {
-  for (const box of [...root.querySelectorAll('div')].reverse()) {
+  for (const box of [...root.querySelectorAll('div, p')].reverse()) {
     const hasLines = [...box.children].some(({ nodeName }) => isBlockName(nodeName))
+    if (box.localName === 'p' && !hasLines) continue
     if (hasLines) wrapLooseText(box)
     const isWholeCell = /^(li|td|th|dd|dt|caption)$/.test(box.parentElement!.localName) && isAlone(box)
     if (hasLines || isWholeCell || !box.hasChildNodes()) {
+      if (isWholeCell) copyDirection(box, box.parentElement!)
       box.replaceWith(...box.childNodes)
       continue
     }
     const paragraph = box.ownerDocument.createElement('p')
-    const dir = box.getAttribute('dir')
-    if (dir) paragraph.setAttribute('dir', dir)
+    copyDirection(box, paragraph)
     paragraph.append(...box.childNodes)
     box.replaceWith(paragraph)
   }
@@ -140,6 +190,8 @@ export async function cleanPastedHtml(html: string): Promise<PastedText | null> 
   const { default: purifier } = await import('dompurify')
   const root = parseContent(html.replace(/[\uE000\uE001]/g, ''))
   if ([...root.querySelectorAll('table')].some(isTooLarge)) return null
+  applyStyleSheets(root)
+  writeOutSymbols(root)
   const pictures: PastedPicture[] = []
   for (const picture of root.querySelectorAll('img')) {
     const { src, alt } = picture
@@ -148,6 +200,8 @@ export async function cleanPastedHtml(html: string): Promise<PastedText | null> 
     if (isInside) pictures.push({ src, alt })
   }
   keepMeaning(root, [...TAGS, 'div', 'span'])
+  writeOutListTypes(root)
+  writeOutDirections(root)
   writeOutLooks(root)
   makeParagraphs(root)
   return { html: purifier.sanitize(root, RULES), pictures }

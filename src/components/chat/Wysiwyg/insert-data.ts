@@ -24,7 +24,9 @@ function markUpPlainText(text: string): string {
   const make = createElementMaker()
   const address = text.trim()
   const isAddress = !/\s/.test(address) && isOpenableUrl(address)
-  return isAddress ? make('a', { href: address }, address).outerHTML : linkAddresses(make('p', {}, text).innerHTML)
+  return isAddress
+    ? make('a', { href: address }, address).outerHTML
+    : linkAddresses(make('p', {}, text.replace(/ (?= )/g, '\u00a0')).innerHTML)
 }
 
 /** Nobody will shorten a text that is so many times as long as a message can be, and the field would stand still over it. */
