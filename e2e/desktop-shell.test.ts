@@ -116,6 +116,30 @@ test('the film behind a person is found beside the picture that stands for it', 
   expect(seen).toEqual([['film-1'], 'the video-1'])
 })
 
+test('of an account that was deleted no file stays, and those of others do', async () => {
+  const [leaving, staying] = ['1000000000000002', '1000000000000003']
+  await shell.page.evaluate(
+    async ([users, day]) => {
+      for (const user of users) {
+        await storage.AppFiles.createUserDir(user)
+        const files = storage.createFilesApi(user)
+        const data = new Blob(['x'])
+        for (const local of [true, false]) await files.writeAvatar(local, user, 'data:,x')
+        await files.writeBackground('film-1', data)
+        await files.writeFile(day, 'scan', data)
+        await files.writeSegment('arriving', 0, new ArrayBuffer(1))
+        await files.writeEditorFileChunk('draft', data, true)
+        await storage.desktopApi.files.writeEditorDicomFile(user, 'patient', 'study', 'series', 'a', new ArrayBuffer(1))
+      }
+      await storage.createFilesApi(users[0]).deleteUserDir()
+    },
+    [[leaving, staying], DAY] as const,
+  )
+  const entries = await readdir(dataDir, { recursive: true, withFileTypes: true })
+  const count = (user: string) => entries.filter(entry => entry.isFile() && entry.parentPath.includes(user)).length
+  expect([count(leaving), count(staying)]).toEqual([0, 7])
+})
+
 test('frames and other windows of the page have no bridge', async () => {
   const frame = await shell.page.evaluate(async url => {
     const frame = document.createElement('iframe')

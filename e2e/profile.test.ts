@@ -34,6 +34,11 @@ test('the own profile is changed in place, and nobody leaves it by mistake', asy
   await panel.getByLabel('First name').fill('Annika <b>')
   await panel.getByRole('button', { name: 'Optional details' }).click()
   await panel.getByLabel('Postcode').fill('101')
+  const getSide = async (label: string) => (await panel.getByLabel(label).boundingBox())!.x
+  expect(await getSide('Postcode')).toBeLessThan((await getSide('First name')) + 100)
+  await panel.getByRole('button', { name: 'Full screen' }).click()
+  await expect.poll(async () => (await getSide('Postcode')) - (await getSide('First name'))).toBeGreaterThan(300)
+  expect(await panel.getByLabel('Postcode').inputValue()).toBe('101')
   await panel.getByRole('button', { name: 'Close' }).click()
   await dialog(page).getByText('Leave without saving').waitFor()
   await page.keyboard.press('Escape')

@@ -6,6 +6,7 @@ import { THUMB_SUFFIX } from 'src/core/media/file-types'
 import { joinBuffers } from 'src/core/bytes/join-buffers'
 import { joinPath } from 'src/core/path-part'
 import type { DirContentEntry, FilesApi } from './files-api'
+import { listBelow } from './list-below'
 import { digestSegment, endDigest } from './media/digests'
 
 const files = desktopApi.files
@@ -35,6 +36,27 @@ async function writeAndReport(names: (string | number)[], request: () => Promise
   if (error) BaseStore.emitError(describeException(error))
   return error
 }
+
+/** Where the shell keeps a user's files, and what deletes one entry there. It has no call for the whole. */
+const USER_FOLDERS: [folder: string, remove: (userId: string, entry: DirContentEntry) => Promise<unknown>][] = [
+  // Their names end with a blank that the shell adds.
+  ['avatars', (userId, { name }) => files.removeAvatar(userId, false, name.trimEnd())],
+  ['localAvatars', (userId, { name }) => files.removeAvatar(userId, true, name.trimEnd())],
+  ['backgrounds', (userId, { name }) => files.deleteBackground(userId, name)],
+  [
+    'files',
+    async (userId, { name: dir, path }) => {
+      for (const { name } of await files.getDirContent(path)) await files.deleteFile(userId, dir, name)
+      await files.deleteEmptyDir(userId, dir)
+    },
+  ],
+  ['temp/segments', (userId, { name }) => files.deleteSegments(userId, name)],
+  [
+    'temp/editorFiles',
+    (userId, { name, isDir }) =>
+      isDir ? files.deleteEditorDicomDir(userId, name) : files.deleteEditorFile(userId, name),
+  ],
+]
 
 const blobOf = (bytes?: ArrayBuffer | null) => (bytes ? new Blob([bytes]) : null)
 
@@ -160,6 +182,15 @@ export class FilesApiDesktop implements FilesApi {
 
   deleteEditorFile(name: string) {
     return ask([name], undefined, () => files.deleteEditorFile(this.userId, name))
+  }
+
+  async deleteUserDir() {
+    const { userId } = this
+    for (const [folder, remove] of USER_FOLDERS) {
+      for (const entry of await listBelow(files.getDirContent, undefined, userId, ...folder.split('/'))) {
+        await remove(userId, entry)
+      }
+    }
   }
 
   static getDirContent(path?: string): Promise<DirContentEntry[]> {

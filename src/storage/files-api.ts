@@ -58,6 +58,9 @@ export interface FilesApi {
   getEditorFileUrl(name: string): Promise<string | undefined>
   getEditorFileNames(): Promise<string[]>
   deleteEditorFile(name: string): Promise<void>
+
+  /** All of the user's files, once nobody will sign in with the account again. */
+  deleteUserDir(): Promise<unknown>
 }
 
 /** How many bytes are written. */

@@ -77,10 +77,8 @@ export class PrivateSQL extends BaseSQL {
       try {
         await this.jobs.destroy(deleteData)
       } finally {
-        if (this.files instanceof FilesApiCommon) {
-          this.files.destroy()
-          if (deleteData) void this.files.deleteUserDir().catch(() => {})
-        }
+        if (this.files instanceof FilesApiCommon) this.files.destroy()
+        if (deleteData) void this.files.deleteUserDir().catch(() => {})
       }
     }
   }

@@ -84,11 +84,28 @@ describe('signing out', () => {
     expect(await Promise.all(kept)).toEqual([true, false, false])
   })
 
-  it('is done for a user whom the server logs out; others stay', async () => {
+  it('waits for the answer to the wish to delete the account, which the sign-out may overtake', async () => {
+    const session = await device.signIn(root, 'anna')
+    await session.db.Setting.createUpdate('UserDarkTheme', true)
+    let answer!: () => void
+    session.deletionAnswer = new Promise<void>(resolve => (answer = resolve)).then(() => (session.wasDeleted = true))
+    const removal = root.sessionsStore.removeSession(session.userId)
+    await device.signIn(root, 'ben') // until then it could have ended
+    answer()
+    await removal
+    const again = await DatabaseService.openPrivateDb(session.userId)
+    const settings = await again.Setting.read.all()
+    await again.destroy(true)
+    expect(settings.has('UserDarkTheme')).toBe(false)
+  })
+
+  it('is done for a user whom the server logs out, who is told so; others stay', async () => {
     const anna = await device.signIn(root, 'anna')
     const ben = await device.signIn(root, 'ben')
     await device.server.control('POST emit', { type: 'c:li', payload: { userId: anna.userId } })
     await expect.poll(() => signedIn()).toEqual([ben.userId])
+    const told = [...root.notificationsStore.errors.values()].flat()
+    expect(told).toContainEqual({ message: 'flash.errors.session_ended' })
   })
 })
 

@@ -83,7 +83,10 @@ export class SessionsStore extends BaseStore {
     )
     this.setupSocketMessages(socketApi, undefined, {
       type: CommonSocketMessage.LogoutIn,
-      callback: ({ userId }: { userId: string }) => void this.removeSession(userId),
+      callback: ({ userId }: { userId: string }) => {
+        this.oSessions.get(userId)?.reportEnd()
+        void this.removeSession(userId)
+      },
     })
   }
 

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type RefObject, useEffect, useId, useState } from 'react'
+import { type ReactNode, type RefObject, useEffect, useId, useState } from 'react'
 import { useForm } from 'react-hook-form'
 import { AccountType } from 'src/core/account-types'
 import type { EditProfileStore } from 'src/stores/user-data/edit-profile-store'
@@ -30,6 +30,8 @@ export type ProfileFormProps = {
   /** Somebody in a company that one administers. */
   adminMode?: AdminMode
   title: string
+  /** Beside the title. */
+  actions?: ReactNode
   onClose: () => void
   /** The account asks to belong to the company: it is approved by saving, or declined. */
   onDecline?: () => unknown
@@ -69,7 +71,7 @@ function mayDelete({ isOwn, accountType, _session }: EditProfileStore) {
 /** An account that exists, changed in place. */
 export const ProfileForm = observer(function ProfileForm(props: ProfileFormProps) {
   const id = useId()
-  const { store, adminMode, title, onClose, onDecline, onSaved } = props
+  const { store, adminMode, title, actions, onClose, onDecline, onSaved } = props
   const t = useTranslation()
   const { accountType, userProfileStore, processing, lock, deletion } = store
   const [start] = useState(store.formValues)
@@ -115,6 +117,7 @@ export const ProfileForm = observer(function ProfileForm(props: ProfileFormProps
       <AccountFormContext value={{ store, form, switchPrivacy, editing: { store, adminMode } }}>
         <SubHeader onClose={leave}>
           <PanelTitle>{title}</PanelTitle>
+          {actions}
         </SubHeader>
         <FormNotice store={store} />
         <FieldPrefixContext value={id}>

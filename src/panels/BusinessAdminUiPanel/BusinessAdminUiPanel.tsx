@@ -6,6 +6,8 @@ import { Checkbox } from 'src/components/UI/Checkbox/Checkbox'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { AccountType } from 'src/core/account-types'
+import { PanelId } from 'src/core/panel-id'
+import { FullscreenButton } from '../FullscreenButton'
 
 /** The account of somebody who belongs to a company, or asks to. */
 export const BusinessAdminUiPanel = observer(function BusinessAdminUiPanel() {
@@ -24,6 +26,7 @@ export const BusinessAdminUiPanel = observer(function BusinessAdminUiPanel() {
         key={editor.authStore._id}
         editor={editor}
         title={t('content.labels.company_profile_administration')}
+        actions={<FullscreenButton panel={PanelId.BusinessAdmin} />}
         adminMode={{
           disableFieldState: accountType !== AccountType.Company,
           disableChangeEmail: !confirmed || !isCompany,

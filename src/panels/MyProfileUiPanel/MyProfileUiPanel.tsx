@@ -2,6 +2,8 @@ import { observer } from 'mobx-react-lite'
 import { useSession } from 'src/components/contexts'
 import { ViewEditProfile } from 'src/components/profile/ViewEditProfile'
 import { useTranslation } from 'src/components/UI/use-translation'
+import { PanelId } from 'src/core/panel-id'
+import { FullscreenButton } from '../FullscreenButton'
 
 /** One's own account. */
 export const MyProfileUiPanel = observer(function MyProfileUiPanel() {
@@ -17,6 +19,7 @@ export const MyProfileUiPanel = observer(function MyProfileUiPanel() {
         key={oMyProfile.authStore._id}
         editor={oMyProfile}
         title={t('buttons.my_profile')}
+        actions={<FullscreenButton panel={PanelId.MyProfile} />}
         onClose={closeMyProfile}
         onSaved={handleSaved}
       />

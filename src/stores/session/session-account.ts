@@ -21,6 +21,7 @@ type Needs =
   | 'communicationStore'
   | 'contactsStore'
   | 'db'
+  | 'deletionAnswer'
   | 'destroyed'
   | 'editorStore'
   | 'guestData'
@@ -82,9 +83,15 @@ export class SessionAccount {
   }
 
   @bind @log() handleNoAccess() {
-    if (!this.session.destroyed) this.reportOnce([this.describeEnd()])
+    this.reportEnd()
     this.accessLost = true
     this.session.removeItself()
+  }
+
+  /** Who is signed out by the server finds the sign-in form, and has to know why. */
+  @bind reportEnd() {
+    const { destroyed, deletionAnswer } = this.session
+    if (!destroyed && !deletionAnswer) this.reportOnce([this.describeEnd()])
   }
 
   private describeEnd(): ErrorEntry {

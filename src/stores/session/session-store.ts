@@ -69,10 +69,13 @@ export class SessionStore extends SessionBase {
   oAskSyncDevice = this.given.askSyncDevice
   /** Its user has deleted the account: nobody will ever open again what is stored here. */
   wasDeleted = false
+  /** The server's answer to that wish. It also signs the account out, which may arrive first. */
+  deletionAnswer: Promise<unknown> | null = null
 
   private readonly account = new SessionAccount(this, this.given.token)
   readonly refreshToken = this.account.refreshToken
   readonly handleNoAccess = this.account.handleNoAccess
+  readonly reportEnd = this.account.reportEnd
   readonly updateUserData = this.account.updateUserData
   readonly setToken = this.account.setToken
   readonly setUserRemoteData = this.account.setUserRemoteData
@@ -365,6 +368,7 @@ export class SessionStore extends SessionBase {
       () => this.turn.close(),
       () => this.guestTime.close(),
       () => this.profiles.close(),
+      () => this.deletionAnswer,
       () =>
         forget &&
         !this.isGuest &&

@@ -8,6 +8,8 @@ import { bind, log } from 'src/core/decorators'
 import type { ErrorEntry } from 'src/core/error-queues'
 import type { EditProfileStore } from './edit-profile-store'
 
+const DELETED_ACCOUNT_CODE = 410
+
 /** What the person is asked or told. */
 export enum DeletionStep {
   Confirm = 'Confirm',
@@ -118,11 +120,12 @@ export class AccountDeletion {
     const { _session, quorlId, isOwn } = this.store
     if (this.oBusy) return
     const request = RestApi.deleteUser(quorlId, { ...this.deletion, password }, _session.cPrivateRestData)
-    // The server signs the account out, too, and may be faster than its own answer.
     const noted = request.then(result => {
-      if (isOwn && result.success) _session.wasDeleted = true
+      // Sent again because the answer was lost, the wish meets an account that is gone.
+      if (isOwn && (result.success || result.code === DELETED_ACCOUNT_CODE)) _session.wasDeleted = true
       return result
     })
+    if (isOwn) _session.deletionAnswer = noted
     if (!(await this.ask(noted))) return
     if (isOwn) await _session._root.sessionsStore.removeSession(_session.userId, false, _session)
     else this.setStep(DeletionStep.Done)
