@@ -78,7 +78,7 @@ export class PrivateSQL extends BaseSQL {
         await this.jobs.destroy(deleteData)
       } finally {
         if (this.files instanceof FilesApiCommon) this.files.destroy()
-        if (deleteData) void this.files.deleteUserDir().catch(() => {})
+        if (deleteData) void this.files.deleteUserDir().catch(() => undefined)
       }
     }
   }

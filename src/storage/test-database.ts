@@ -54,6 +54,10 @@ function createMemoryFiles(userId: string) {
       segmentsOf(hash).forEach(name => files.delete(name))
       return ''
     },
+    deleteUserDir: async () => {
+      files.clear()
+      avatars.clear()
+    },
   }
   return { files, api: api as FilesApi }
 }
