@@ -23,6 +23,16 @@ const DX: DicomElements = {
   x00280030: ['DS', ''],
 }
 
+/** Newer devices tell of each frame by itself. */
+const FRAMES: DicomElements = {
+  ...WIDE,
+  x00280030: ['DS', ''],
+  [DICOM_TAGS.NUMBER_OF_FRAMES]: ['IS', '2'],
+  [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OW', new Uint8Array(SIZE * SIZE * 4)],
+  x52009229: ['SQ', [{ x00289110: ['SQ', [{ x00280030: ['DS', '0.5\\0.5'] }]] }]],
+  x52009230: ['SQ', [{}, {}]],
+}
+
 const getViewer = (page: Page) => page.getByRole('region', { name: 'Viewer' })
 const getTexts = (page: Page) => getViewer(page).locator('svg text').allTextContents()
 
@@ -54,6 +64,10 @@ test('lengths are those in the patient, and say so where nobody knows them', asy
     'projection with distances': [{ ...DX, x00181110: ['DS', '1000'], x00181111: ['DS', '900'] }, '18.0 mm'],
     projection: [DX, '20.0 mm (not calibrated)'],
     'no spacing': [{ ...WIDE, x00280030: ['DS', ''] }, '100 px'],
+    'no size at all': [{ ...WIDE, x00280030: ['DS', '0\\0'] }, '100 px'],
+    // Twice as wide as they are high.
+    'oblong pixels': [{ ...WIDE, x00280030: ['DS', ''], x00280034: ['IS', '1\\2'] }, '50.0 px'],
+    'many frames': [FRAMES, '50.0 mm'],
   }
   const files = Object.entries(images).map(([name, [elements]], i) => ({
     ...{ name, type: 'application/dicom', kind: 'MedicalImage' as const, content: slice(i, 0, elements) },

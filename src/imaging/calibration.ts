@@ -14,7 +14,7 @@ const TAGS = {
 
 type Calibration = { rowPixelSpacing: number; columnPixelSpacing: number; type: string }
 
-function readPair(dataset: DataSet, tag: string): [number, number] | undefined {
+export function readPair(dataset: DataSet, tag: string): [number, number] | undefined {
   const [row, column] = [readNumber(dataset, tag, 0), readNumber(dataset, tag, 1)]
   return row && column && row > 0 && column > 0 ? [row, column] : undefined
 }

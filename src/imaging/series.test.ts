@@ -53,6 +53,12 @@ test('images stand in the order of their numbers, each once, in the series of th
   ).toEqual(['x', 'y'])
 })
 
+test('images of a series that share one id are all there', () => {
+  const images = [1, 2, 2].map(instanceNumber => make('a', { instanceNumber }))
+  const [[, series]] = groupSeries(images)
+  expect(series.map(({ info }) => info.instanceNumber)).toEqual([1, 2])
+})
+
 test('series stand in the order of their studies and numbers', () => {
   const found = groupSeries([
     make('c', { seriesId: '3', seriesNumber: '10' }),

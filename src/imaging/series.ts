@@ -35,6 +35,13 @@ const orderImages = (images: readonly SeriesImage[]): Series =>
 const compareSeries = ([{ info: a }]: Series, [{ info: b }]: Series) =>
   (a.studyDate ?? 0) - (b.studyDate ?? 0) || Number(a.seriesNumber ?? 0) - Number(b.seriesNumber ?? 0)
 
+/** Some programs give all images of a series one id. Then only their numbers tell which one has come again. */
+function getImageKey({ sopInstanceId, instanceNumber }: DicomInfo, group: ReadonlyMap<string, SeriesImage>): string {
+  const known = group.get(sopInstanceId)?.info.instanceNumber
+  const isOther = known !== undefined && instanceNumber !== undefined && known !== instanceNumber
+  return isOther ? `${sopInstanceId} ${instanceNumber}` : sopInstanceId
+}
+
 /** All series by their keys, with what was there before: an image that comes again is there once. */
 export function groupSeries(
   images: readonly SeriesImage[],
@@ -45,7 +52,8 @@ export function groupSeries(
     const key = getSeriesKey(image.info)
     const group = groups.get(key) ?? new Map<string, SeriesImage>()
     groups.set(key, group)
-    if (!group.has(image.info.sopInstanceId)) group.set(image.info.sopInstanceId, image)
+    const imageKey = getImageKey(image.info, group)
+    if (!group.has(imageKey)) group.set(imageKey, image)
   }
   const ordered = Array.from(groups, ([key, group]) => [key, orderImages([...group.values()])] as const)
   return new Map(ordered.sort(([, a], [, b]) => compareSeries(a, b)))

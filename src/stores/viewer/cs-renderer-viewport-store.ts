@@ -112,10 +112,10 @@ export class CsRendererViewportStore extends BaseStore {
     return (this.getImageData() as { data?: DataSet } | undefined)?.data
   }
 
-  /** What the tile shows is kept somewhere. */
-  @actionBound resetActionsLog() {
+  /** The image at this place is kept somewhere, with what is drawn on it. */
+  @actionBound resetActionsLog(index: number) {
     this.oSavedView = this.oView
-    this.annotations.markAsSaved(this.oStackIndex)
+    this.annotations.markAsSaved(index)
   }
 
   private change(apply: (viewport: Viewport) => void) {

@@ -1,5 +1,5 @@
 import { observable } from 'mobx'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { AttachmentType } from 'src/core/media/file-types'
 import { TileName, ViewerSourceOrigin } from 'src/core/viewer/viewer-sources'
 import { ViewerAction } from 'src/core/viewer/viewer-tools'
@@ -12,6 +12,7 @@ import type { MarkedImage } from './viewer-source'
 const { Tile1, Tile2 } = TileName
 
 const addNewScreenshot = vi.fn()
+const replaceImageFile = vi.fn()
 vi.spyOn(URL, 'createObjectURL').mockReturnValue('blob:x')
 vi.mock('src/core/download-url', () => ({ downloadUrl: () => undefined }))
 
@@ -21,7 +22,7 @@ beforeEach(() => {
   addNewScreenshot.mockResolvedValue('tile')
   const session = {
     editorStore: observable(
-      { oContent: '', _editorFilesStore: { addNewScreenshot, urlToFileInput: new Map() } },
+      { oContent: '', _editorFilesStore: { addNewScreenshot, replaceImageFile, urlToFileInput: new Map() } },
       {},
       { deep: false },
     ),
@@ -40,6 +41,9 @@ function makeImage(): MarkedImage & { seen: number[] } {
   const oAnnotations = new Map([...marks, ['kept', { stackIndex: 1, saved: true }]])
   return {
     ...{ seen, oAnnotations, oMadeInvert: false, oMadeWindowLevelChange: false, resetActionsLog: vi.fn() },
+    get oStackIndex() {
+      return seen.at(-1) ?? 0
+    },
     updateStackIndex: async index => void seen.push(index),
   }
 }
@@ -76,7 +80,7 @@ it('each marked image is asked about while it is in sight, and only then the nex
     expect.any(Blob),
     'a',
   )
-  expect(image.resetActionsLog).toHaveBeenCalled()
+  expect(image.resetActionsLog).toHaveBeenCalledWith(2)
   getQuestion()!.cb(Answer.DoNotSave)
   expect(await moving).toBe(true)
   expect([board.oTiles.sources[Tile1], board._viewerCsSaveStore.cSaving]).toEqual(['b', false])
@@ -111,4 +115,28 @@ it('marks that could not be kept are asked about again', async () => {
   expect(getQuestion()!.loading).toBe(true)
   await waitForQuestion()
   expect([image.seen, board.oTiles.sources[Tile1]]).toEqual([[2], 'a'])
+})
+
+it('a picture of an image belongs to that image, whatever the tile shows by the time that it is kept', async () => {
+  const image = makeImage()
+  show(ViewerSourceOrigin.Wado, { a: image, b: undefined })
+  await image.updateStackIndex(5)
+  addNewScreenshot.mockImplementationOnce(async () => {
+    await image.updateStackIndex(2)
+    board.setActiveTile(Tile2)
+    return 'tile'
+  })
+  await board.screenshots.takeScreenshotFromSubHeader()
+  expect(image.resetActionsLog).toHaveBeenCalledExactlyOnceWith(5)
+})
+
+it('a picture never takes the place of another one that was opened while somebody was asked', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] }) // the message, which has no tiles here, is not followed
+  onTestFinished(() => void vi.useRealTimers())
+  board._session.editorStore.oContent = 'a, b'
+  show(ViewerSourceOrigin.Editor, { a: undefined, b: undefined })
+  await board.screenshots.takeScreenshotFromSubHeader()
+  await board.showInTile('b')
+  await board.screenshots.resolvePendingScreenshotSelection(true)
+  expect(replaceImageFile).toHaveBeenCalledExactlyOnceWith('a', 'a', expect.any(Blob))
 })

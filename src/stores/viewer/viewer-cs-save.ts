@@ -126,15 +126,14 @@ export class ViewerCsSave extends BaseStore {
 
   private async handleResult(type: SaveActionType, tile: TileName): Promise<boolean> {
     const { addNewScreenshot, replaceScreenshot, download } = this.screenshots
-    const source = this.board.getSrcByTile(tile)
-    const blob = await this.screenshots.takeScreenshot(tile)
-    if (!blob || !source) {
+    const shot = await this.screenshots.takeScreenshot(tile)
+    if (!shot) {
       BaseStore.emitWarning({ message: 'flash.errors.no_screenshot' })
       return false
     }
-    if (type === AddImage) return addNewScreenshot(tile, blob, source.id)
-    if (type === ReplaceImage) return replaceScreenshot(tile, blob)
-    await download(blob)
+    if (type === AddImage) return addNewScreenshot(shot)
+    if (type === ReplaceImage) return replaceScreenshot(shot)
+    await download(shot)
     return true
   }
 

@@ -8,83 +8,82 @@ import { saveDownload } from 'src/storage/save-download'
 import { combineScreenshots } from './combined-screenshot'
 import { getVisibleTiles } from './tiles'
 import type { ViewerBoard } from './viewer-board'
-import type { ShownSource } from './viewer-source'
+import type { MarkedImage, ShownSource } from './viewer-source'
 
 const { Chat, Editor } = ViewerSourceOrigin
+
+/** What a tile showed, and of which source and image; `source` is null where it shows several. */
+export type Screenshot = { blob: Blob; source: ShownSource | null; image?: MarkedImage; index: number }
 
 /** Pictures of what the tiles show, and where they go. */
 export class ViewerScreenshots {
   readonly _id = makeTraceId('ViewerScreenshots')
   /** Somebody has to say whether it becomes another picture or takes the place of the one that it shows. */
-  @observableRef accessor oPendingScreenshotSelection: Blob | null = null
+  @observableRef accessor oPendingScreenshotSelection: Screenshot | null = null
 
   constructor(private readonly board: ViewerBoard) {}
 
-  /** Null where there is nothing to see. */
-  async takeScreenshot(tile: TileName): Promise<Blob | null> {
-    return (await this.board.getSrcByTile(tile)?.store?.takeScreenshot(tile)) ?? null
+  /** Null where there is nothing to see. The tile may show something else by the time that the picture is drawn. */
+  async takeScreenshot(tile: TileName): Promise<Screenshot | null> {
+    const source = this.board.getSrcByTile(tile)
+    const image = source?.store?.getViewportByTile?.(tile) ?? undefined
+    const index = image?.oStackIndex ?? 0
+    const blob = await source?.store?.takeScreenshot(tile)
+    return blob ? { blob, source, image, index } : null
   }
 
   @bind @log() async takeScreenshotFromSubHeader(): Promise<void> {
-    const { active } = this.board.oTiles
-    const source = this.board.cActiveSrc
-    await this.resolveScreenshot(await this.takeScreenshot(active), source)
+    await this.resolveScreenshot(await this.takeScreenshot(this.board.oTiles.active))
   }
 
   /** Side by side, as the tiles stand. */
   @bind @log() async takeScreenShotFromAllTiles(): Promise<void> {
     const { cTileGrid, oPanelSize, _session } = this.board
     const { count, rows, cols } = cTileGrid
-    const blobs = await Promise.all(getVisibleTiles(count).map(tile => this.takeScreenshot(tile)))
+    const shots = await Promise.all(getVisibleTiles(count).map(tile => this.takeScreenshot(tile)))
     const cell = { width: Math.floor(oPanelSize.width / cols), height: Math.floor(oPanelSize.height / rows) }
     const { cPalettes } = _session._root.themeStore
     const colors = { ground: `hsl(${cPalettes['static-main1']})`, gaps: `hsl(${cPalettes['static-main15']})` }
-    const taken = blobs.filter(blob => blob !== null)
-    await this.resolveScreenshot(await combineScreenshots(taken, cols, cell, colors), null)
+    const taken = shots.flatMap(shot => shot?.blob ?? [])
+    const blob = await combineScreenshots(taken, cols, cell, colors)
+    await this.resolveScreenshot(blob && { blob, source: null, index: 0 })
   }
 
   /** Who looks at files while writing gets the picture into the message. */
-  private async resolveScreenshot(blob: Blob | null, source: ShownSource | null) {
-    if (!blob) return BaseStore.emitWarning({ message: 'flash.errors.no_screenshot' })
-    if (this.board.oPlace === Chat) {
-      await this.download(blob)
-      if (source) this.getImage(this.board.oTiles.active)?.resetActionsLog()
-      return
-    }
-    const isPicture = this.board.oPlace === Editor && source?.attachmentType === AttachmentType.Image
-    if (isPicture) this.setPending(blob)
-    else await this.addNewScreenshot(this.board.oTiles.active, blob, source?.id)
+  private async resolveScreenshot(shot: Screenshot | null) {
+    if (!shot) return BaseStore.emitWarning({ message: 'flash.errors.no_screenshot' })
+    if (this.board.oPlace === Chat) return this.download(shot)
+    const isPicture = this.board.oPlace === Editor && shot.source?.attachmentType === AttachmentType.Image
+    if (isPicture) this.setPending(shot)
+    else await this.addNewScreenshot(shot)
   }
 
+  /** Where the picture that it shows has left the message meanwhile, there is nothing to replace. */
   @bind @log('replace') async resolvePendingScreenshotSelection(replace: boolean): Promise<void> {
-    const blob = this.oPendingScreenshotSelection
-    const { cActiveSrc: source, oTiles } = this.board
+    const shot = this.oPendingScreenshotSelection
     this.setPending(null)
-    if (!blob || !source) return
-    if (replace) await this.replaceScreenshot(oTiles.active, blob)
-    else await this.addNewScreenshot(oTiles.active, blob, source.id)
+    if (!shot) return
+    if (replace && this.board.getSrcById(shot.source?.id)) await this.replaceScreenshot(shot)
+    else await this.addNewScreenshot(shot)
   }
   @bind resetPendingScreenshotSelection() {
     this.setPending(null)
   }
 
-  private getImage(tile: TileName) {
-    return this.board.getSrcByTile(tile)?.store?.getViewportByTile?.(tile)
-  }
-
-  @bind async download(blob: Blob): Promise<void> {
+  @bind async download({ blob, image, index }: Screenshot): Promise<void> {
     await saveDownload(this.board._session.db.files, `QUORL-${crypto.randomUUID().slice(0, 6)}.jpg`, blob)
+    image?.resetActionsLog(index)
   }
 
   /** Into the message being written, behind what it shows. False when it did not get there, which has been reported. */
-  @bind @log('tile', 'blob', 'srcId') async addNewScreenshot(tile: TileName, blob: Blob, srcId = ''): Promise<boolean> {
+  @bind @log() async addNewScreenshot({ blob, source, image, index }: Screenshot): Promise<boolean> {
     const { board } = this
     const files = board._session.editorStore._editorFilesStore
-    const image = this.getImage(tile)
     const name = makeDefaultFileName(JPEG_MIME)
     const picture = new Blob([blob], { type: JPEG_MIME })
+    const srcId = source?.id ?? ''
     if (!(await files.addNewScreenshot(crypto.randomUUID(), name, picture, srcId))) return false
-    image?.resetActionsLog()
+    image?.resetActionsLog(index)
     if (board.oPlace === Editor) board.followDraft()
     else {
       board.addSrc(describePicture(name, picture), srcId)
@@ -94,18 +93,16 @@ export class ViewerScreenshots {
   }
 
   /** In the message being written, and in the tiles. False when the shown picture has gone, or no new one was stored. */
-  @bind @log('tile', 'blob') async replaceScreenshot(tile: TileName, blob: Blob): Promise<boolean> {
-    const { board } = this
-    const source = board.getSrcByTile(tile)
+  @bind @log() async replaceScreenshot({ blob, source }: Screenshot): Promise<boolean> {
     if (!source) return false
-    const files = board._session.editorStore._editorFilesStore
+    const files = this.board._session.editorStore._editorFilesStore
     const replaced = await files.replaceImageFile(source.id, source.name, new Blob([blob], { type: JPEG_MIME }))
     if (!replaced) return false
-    board.followDraft(new Map([[source.id, replaced.url]]))
+    this.board.followDraft(new Map([[source.id, replaced.url]]))
     return true
   }
 
-  @actionBound private setPending(value: Blob | null) {
+  @actionBound private setPending(value: Screenshot | null) {
     this.oPendingScreenshotSelection = value
   }
 }

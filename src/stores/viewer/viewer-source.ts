@@ -42,8 +42,9 @@ export type MarkedImage = {
   readonly oMadeInvert: boolean
   readonly oMadeWindowLevelChange: boolean
   updateStackIndex(index: number): Promise<void>
-  /** A picture of it has been kept. */
-  resetActionsLog(): void
+  readonly oStackIndex: number
+  /** A picture of the image at this place has been kept. */
+  resetActionsLog(index: number): void
   readonly _toolStore?: Pick<CsToolStore, 'oRequestText' | 'confirmRequestTextCb' | 'cancelRequestTextCb'>
 }
 
