@@ -46,6 +46,24 @@ test('what is written by keys is sent at once, to the last letter', async () => 
     )
 })
 
+test('a sign of a font that other devices lack is sent as the sign itself', async () => {
+  const page = await openChat()
+  const choose = async (font: string) => {
+    await page.getByRole('button', { name: 'Fonts' }).click()
+    await page.getByRole('menuitemcheckbox', { name: font, exact: true }).click()
+  }
+  await page.keyboard.type('5 ')
+  await choose('Symbol')
+  await page.keyboard.type('mm')
+  await page.keyboard.press('ArrowLeft')
+  await page.keyboard.type('b')
+  await page.keyboard.press('End')
+  await choose('Arial')
+  await page.keyboard.type('m')
+  await send(page)
+  await expect.poll(async () => (await readSent(page))?.replace(/<[^>]*>|\ufeff/g, '')).toBe('5 μβμm')
+})
+
 test('a link on a word is one, and what follows stands behind it; written and pasted addresses become links', async () => {
   const page = await openChat()
   await page.keyboard.type('Read this: www.example.org now')

@@ -37,16 +37,30 @@ function findFont(text: Text): string {
   return ''
 }
 
-/** Where the font goes, "m" would be left of "μ": a thousandfold dose. */
-export function writeOutSymbols(root: Element) {
-  if (!/symbol|wingdings/i.test(root.innerHTML)) return
+/** Office programs may move the codes to where no letters are. */
+const CODES = /[!-ÿ\uf021-\uf0ff]/g
+/** Once written out, a sign is not taken for another one. */
+const TYPED_CODES = /[!-~]/g
+
+function writeOut(root: Element, codes: RegExp, replace: (text: Text, signs: string) => void) {
   const nodes = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT)
   while (nodes.nextNode()) {
     const text = nodes.currentNode as Text
     const font = findFont(text)
     const signs = TABLES.find(table => table.font.test(font))?.signs
-    // Office programs may move the codes to where no letters are.
-    if (signs)
-      text.data = text.data.replace(/[!-ÿ\uf021-\uf0ff]/g, sign => signs.get(sign.charCodeAt(0) & 0xff) ?? sign)
+    const written = signs && text.data.replace(codes, sign => signs.get(sign.charCodeAt(0) & 0xff) ?? sign)
+    if (written && written !== text.data) replace(text, written)
+  }
+}
+
+/** Where the font goes, "m" would be left of "μ": a thousandfold dose. */
+export function writeOutSymbols(root: Element) {
+  if (/symbol|wingdings/i.test(root.innerHTML)) writeOut(root, CODES, (text, signs) => void (text.data = signs))
+}
+
+/** The same while somebody writes in such a font, which other devices may lack. */
+export function writeOutTypedSymbols(body: Element, replace: (text: Text, signs: string) => void) {
+  for (const element of body.querySelectorAll('[style*="symbol" i], [style*="wingdings" i]')) {
+    writeOut(element, TYPED_CODES, replace)
   }
 }

@@ -61,11 +61,14 @@ async function drawPart(markup: string, full: number, [top, bottom]: [number, nu
   return drawn
 }
 
+/** The document only knows lines from left to right. */
+const isTurned = (block: Element) => block.matches('[dir=rtl i]') || block.querySelector('[dir=rtl i]') !== null
+
 /** Neighbours are drawn together. */
 function findUnknown(body: HTMLElement): Element[][] {
   const groups: Element[][] = []
   for (const block of body.children) {
-    if (KNOWN.test(block.textContent)) continue
+    if (KNOWN.test(block.textContent) && !isTurned(block)) continue
     const last = groups.at(-1)
     if (last && last.at(-1) === block.previousElementSibling) last.push(block)
     else groups.push([block])

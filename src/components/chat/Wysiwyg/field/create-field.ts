@@ -1,6 +1,7 @@
 import type { Editor } from 'hugerte'
 import emojis from 'hugerte/plugins/emoticons/js/emojis.min.js?url'
 import { COMPOSER_MIME } from 'src/core/html/clipboard-html'
+import { writeOutTypedSymbols } from 'src/core/html/symbol-fonts'
 import { loadGlyphs } from 'src/components/UI/Icon/glyph'
 import { debounce } from 'src/core/debounce'
 import { Environment } from 'src/core/environment'
@@ -136,6 +137,18 @@ function markPauses(editor: Editor) {
   })
 }
 
+/** Who gets "μ" must not read "m": the signs of a font become letters of their own. */
+function keepSigns(editor: Editor) {
+  writeOutTypedSymbols(editor.getBody(), (text, signs) => {
+    const { startContainer, startOffset, endContainer, endOffset } = editor.selection.getRng()
+    text.data = signs
+    const range = editor.dom.createRng()
+    range.setStart(startContainer, startOffset)
+    range.setEnd(endContainer, endOffset)
+    editor.selection.setRng(range)
+  })
+}
+
 function listen(editor: Editor, { onChange, onSend, onClick, onKeyDown, onData, onCopy }: FieldEvents) {
   /** The id of a tile, or nothing for text. Null while nothing of the field's own is dragged. */
   let dragged: string | null = null
@@ -145,6 +158,9 @@ function listen(editor: Editor, { onChange, onSend, onClick, onKeyDown, onData, 
     event.preventDefault()
     onData(data, isPlain())
   }
+  editor.on('input compositionend ExecCommand', event => {
+    if (!('isComposing' in event && event.isComposing)) keepSigns(editor)
+  })
   editor.on('input change Undo Redo SetContent ExecCommand', onChange)
   markPauses(editor)
   teachDialogs(editor)
