@@ -73,7 +73,7 @@ export class CallStore extends ComposedStore<NewCall> {
 
   readonly cpuMonitor = new MultiPeerCpuMonitor(this)
 
-  private readonly media = new OwnMedia(this)
+  readonly media = new OwnMedia(this)
   readonly showMessage = this.media.showMessage
   readonly toggleMainLocalTrack = this.media.toggleMainLocalTrack
   readonly removeLocalStreams = this.media.removeLocalStreams

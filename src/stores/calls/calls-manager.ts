@@ -165,10 +165,12 @@ export class CallsManager extends BaseStore {
 
   /** Two people call one another at the same moment: both want to talk, so that one of the two calls is enough. */
   private takeInstead(own: CallStore, call: CallStore) {
-    const withVideo = Boolean(own.localStreams[StreamType.Main].oVideo) || own.processingVideo
+    const { oAudio, oVideo } = own.localStreams[StreamType.Main]
+    const [withAudio, withVideo] = [Boolean(oAudio) || own.processingAudio, Boolean(oVideo) || own.processingVideo]
     own.resolvedOnAnotherDevices = true
     own.closeCall()
     call.acceptCall(withVideo, false, true)
+    if (!withAudio) void call.toggleMainLocalTrack('audio', false)
   }
 
   @bind @log('payload') handleMessageMergedIn({ callId, newCall }: CallNews[CallSocketMessage.MergedIn]) {

@@ -142,6 +142,48 @@ it('whoever chooses a background is not seen without it for another moment', asy
   expect(own.oVideo).toBeNull()
 })
 
+it('a background that is chosen while the camera opens holds for its first picture', async () => {
+  await exchange.connect(anna, ben)
+  const { updateTracks } = callOf(anna).localStreams[StreamType.Main]
+  const shown = vi.fn(updateTracks)
+  Object.assign(callOf(anna).localStreams[StreamType.Main], { updateTracks: shown })
+  void callOf(anna).toggleMainLocalTrack('video', true)
+  runInAction(() => Object.assign(anna.settings, { oVideoModificator: { type: 'BackgroundBlur' } }))
+  await exchange.wait(10_000)
+  expect(shown.mock.calls.filter(([, video]) => video)).toEqual([])
+})
+
+describe('a camera that rests while it is tried out elsewhere', () => {
+  it.each<[string, () => void, boolean]>([
+    ['goes on again', () => undefined, true],
+    [
+      'stays off once somebody has switched it off',
+      () => void callOf(anna).toggleMainLocalTrack('video', false),
+      false,
+    ],
+    [
+      'stays off when the call was held and taken up without it',
+      () => {
+        callOf(anna).holdCall()
+        callOf(anna).resumeCall(false)
+      },
+      false,
+    ],
+  ])('%s', async (_, decide, isOn) => {
+    await exchange.connect(anna, ben)
+    void callOf(anna).toggleMainLocalTrack('video', true)
+    await exchange.wait()
+    const wake = callOf(anna).media.restCamera()
+    const own = callOf(anna).localStreams[StreamType.Main]
+    expect(own.oVideo).toBeNull()
+    decide()
+    await exchange.wait()
+    wake()
+    await exchange.wait()
+    expect(Boolean(own.oVideo)).toBe(isOn)
+  })
+})
+
 describe('a request', () => {
   it('that comes twice changes nothing; a busy line refuses others', async () => {
     await exchange.connect(anna, ben)
@@ -215,6 +257,16 @@ describe('two people who call one another', () => {
     callOf(anna).closeCall()
     await exchange.wait()
     expect([anna.noted.length, ben.noted.length]).toEqual([1, 1])
+  })
+
+  it('hear nothing of whoever was silent before', async () => {
+    await exchange.call(anna, BEN)
+    void callOf(anna).toggleMainLocalTrack('audio', false)
+    const participants = [{ quorlId: BEN, status: 'Speaking' }]
+    anna.hear('cl:ri', { callId: 'crossing', owner: BEN, requestId: 'request', participants })
+    await exchange.wait()
+    expect(callOf(anna)).toMatchObject({ id: 'crossing', cIsIncoming: false })
+    expect(callOf(anna).localStreams[StreamType.Main].oAudio).toBeNull()
   })
 })
 

@@ -23,6 +23,7 @@ export class OwnMedia {
   /** What is being opened, if anything. Another request, or none, takes its place. */
   @observableRef private accessor opening: Readonly<Record<Kind, symbol | null>> = { audio: null, video: null }
   private sharing: symbol | null = null
+  private rest: symbol | null = null
   private timer: ReturnType<typeof setTimeout> | undefined
   private messageTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -64,9 +65,21 @@ export class OwnMedia {
   /** Whoever chooses a background is not seen without it for another moment. */
   private hideRoom() {
     const track = this.call.localStreams[StreamType.Main].oVideo?.track
-    if (!track || hasBackground(track)) return
-    this.setTrack('video', null)
-    void this.open('video')
+    const isSeen = track && !hasBackground(track)
+    if (isSeen) this.setTrack('video', null)
+    // A camera that is just being opened was asked for without it.
+    if (isSeen || this.opening.video) void this.open('video')
+  }
+
+  /** For as long as the camera is tried out elsewhere; then it goes on again, unless somebody has decided otherwise. */
+  @bind @log() restCamera(): () => void {
+    if (!this.call.localStreams[StreamType.Main].oVideo && !this.opening.video) return () => undefined
+    this.drop('video')
+    const rest = Symbol('rest')
+    this.rest = rest
+    return () => {
+      if (this.rest === rest) void this.toggleMainLocalTrack('video', true)
+    }
   }
 
   @bind @log() private handleApplyMediaSettings() {
@@ -80,12 +93,14 @@ export class OwnMedia {
     const { oAudio, oVideo } = this.call.localStreams[StreamType.Main]
     const isOn = Boolean((type === 'audio' ? oAudio : oVideo) ?? this.opening[type])
     if (!(forceState ?? !isOn)) return this.drop(type)
+    if (type === 'video') this.rest = null
     if (this.opening[type]) return
     if (type === 'video' && !this.isCameraThere()) this.showMessage('content.descriptions.camera_not_available')
     await this.open(type)
   }
 
   private drop(type: Kind) {
+    if (type === 'video') this.rest = null
     this.setOpening(type, null)
     this.setTrack(type, null)
   }

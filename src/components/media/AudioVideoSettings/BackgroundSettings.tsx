@@ -30,7 +30,8 @@ const Tile = ({ label, isChosen, onClick, children }: TileProps) => (
 export const BackgroundSettings = observer(function BackgroundSettings() {
   const t = useTranslation()
   const { part: store, notice } = usePart(useSession().userSettingsStore.backgrounds)
-  const { oVideoModificator: chosen, setVideoModificator } = useDevicesChoice()
+  const devices = useDevicesChoice()
+  const { oVideoModificator: chosen, setVideoModificator } = devices
   const chooser = useRef<HTMLInputElement>(null)
   useEffect(() => {
     store?.load().catch(error => console.error('Backgrounds:', error))
@@ -40,7 +41,10 @@ export const BackgroundSettings = observer(function BackgroundSettings() {
 
   const isChosen = (background: Background) =>
     chosen?.type === 'BackgroundReplace' && chosen.sourceId === getSourceId(background)
+  /** Until a background is there, and when it doesn't come, nobody stands in their room for all to see. */
+  const hideRoom = () => devices.oVideoModificator ?? setVideoModificator({ type: 'BackgroundBlur' })
   const choose = async (background: Background) => {
+    hideRoom()
     const modificator = await store.choose(background)
     if (modificator) setVideoModificator(modificator)
   }
@@ -49,7 +53,9 @@ export const BackgroundSettings = observer(function BackgroundSettings() {
     setVideoModificator(modificator)
   }
   const add = async (file: File | undefined) => {
-    const added = file && (await store.add(file))
+    if (!file) return
+    hideRoom()
+    const added = await store.add(file)
     if (added) await choose(added)
   }
   const remove = (background: Background) => {

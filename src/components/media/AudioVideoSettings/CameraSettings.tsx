@@ -1,6 +1,5 @@
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useContext, useEffect, useState } from 'react'
-import { StreamType } from 'src/core/call-enums'
 import { CAMERA_FRAMERATES, CAMERA_RESOLUTIONS, CameraFramerate, CameraResolution } from 'src/core/media/media-enums'
 import { getCameraTrack } from 'src/storage/media/streams'
 import { getVideoConstraints } from 'src/stores/media/devices-choice'
@@ -36,14 +35,7 @@ function nameCamera(constraints: MediaTrackConstraints | null) {
 /** The picture of a call rests while its camera is tried out here. */
 function useCallsCamera() {
   const { sessionsCallsStore } = useRoot()
-  useEffect(() => {
-    const call = sessionsCallsStore?.cActiveCall
-    if (!call?.localStreams[StreamType.Main].oVideo && !call?.processingVideo) return
-    void call.toggleMainLocalTrack('video', false)
-    return () => {
-      if (sessionsCallsStore?.cActiveCall === call) void call.toggleMainLocalTrack('video', true)
-    }
-  }, [sessionsCallsStore])
+  useEffect(() => sessionsCallsStore?.cActiveCall?.media.restCamera(), [sessionsCallsStore])
 }
 
 /** `button`: stands beside the title. */
