@@ -24,6 +24,8 @@ export class BridgeMessages {
 
   /** Fails with the code of what went wrong. A message that has been stored under this id is not made again. */
   async sendFile(id: string, userIds: readonly string[], file: { name: string; blob: Blob }): Promise<void> {
+    // The composer would say so on the screen, at each attempt.
+    if (!file.blob.size) throw new Error(ERRORS.FILE_INSERTION_FAILED)
     const receivers = await this.findReceivers(userIds, file.name)
     const selectionData = address(receivers)
     const isAttached = await composeAlone(this.session, file, (content, urlToFileInput) =>

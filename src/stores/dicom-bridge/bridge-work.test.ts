@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { BaseStore } from 'src/core/base-store'
 import { translateText } from 'src/core/i18n'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
 import { FilesApiCommon } from 'src/storage/files-api-common'
@@ -136,6 +137,14 @@ it.each([
   expect(sent[0]).toEqual(['', `DICOM bridge error File name: ${name} Error: DICOM_BRIDGE_${code} ${reason}`])
   expect(sent.filter(([, text]) => text.includes(code))).toHaveLength(1)
   expect([...exchange.keys()]).toEqual([`/exchange/InboxAuto/${name}`])
+})
+
+it('an empty file stays too, and interrupts nobody', async () => {
+  const errors = vi.spyOn(BaseStore, 'emitError')
+  drop(`scan_QLID#${idOf('ben')}.zip`, '')
+  await settle()
+  expect([(await readSent()).map(([, text]) => text.includes('007')), exchange.size]).toEqual([[true], 1])
+  expect(errors).not.toHaveBeenCalled()
 })
 
 it('a file whose message can’t be stored is kept; the next attempt sends it once', async () => {
