@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { type CSSProperties, useEffect, useMemo, useRef, useState } from 'react'
 import type { QidoEntity } from '../../search/qido-entity'
 import { t } from '../../texts'
+import { hasKeyboard } from '../kit/layers'
 import { Tick } from '../kit/Tick'
 import { useQidoRoot } from '../qido-root-context'
 import { GRID_COLUMNS, type QidoGridField, restoreOrder } from './grid-columns'
@@ -54,12 +55,12 @@ export const StudyGrid = observer(function StudyGrid() {
     table.setColumnSizing(known => ({ ...known, [field]: width })),
   )
 
-  // Other rows are read from their beginning. Where the page is too low for both, they take the place of the form.
+  // Other rows are read from their beginning. On a low phone they take the place of the form; elsewhere it never moves.
   useEffect(() => {
     if (!area.current || !oActionId) return
     area.current.scrollTop = 0
     const page = area.current.closest('main')
-    if (page && qidoStore.oBusy) page.scrollTop = page.scrollHeight
+    if (page && qidoStore.oBusy && !hasKeyboard()) page.scrollTop = page.scrollHeight
   }, [oActionId, qidoStore])
 
   const chosenCount = presses.shown.filter(uid => oSelectedStudyInstanceUids[uid]).length
