@@ -74,10 +74,6 @@ test('a declined call, one that nobody took, and one that is refused end for bot
   await phone.call(anna, 'clara') // signed in nowhere
   await anna.getByText('Moreau, Clara cannot be reached at the moment.').waitFor()
   expect(await inside.readCalls(anna)).toEqual([])
-
-  await inside.askForConsent(ben)
-  await phone.call(anna, 'ben')
-  await anna.getByText('Adler, Ben has to agree before you can call.').waitFor()
 })
 
 test('a call for somebody who is signed in beside is taken in the window that is open', async () => {
@@ -93,4 +89,13 @@ test('a call for somebody who is signed in beside is taken in the window that is
   await preparation.getByRole('button', { name: 'OK' }).click()
   await expectTalk(clara)
   expect(await page.getByRole('region', { name: 'Active call' }).getByRole('timer').isVisible()).toBe(true)
+})
+
+// Last: the back end keeps this for the account.
+test('whoever calls somebody who wants to be asked first reads so', async () => {
+  const [anna, ben] = [await phone.signIn('anna'), await phone.signIn('ben')]
+  await inside.askForConsent(ben)
+  await phone.call(anna, 'ben')
+  await anna.getByText('Adler, Ben has to agree before you can call.').waitFor()
+  expect(await inside.readCalls(ben)).toEqual([])
 })
