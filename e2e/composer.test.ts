@@ -101,9 +101,9 @@ test('a long letter is pasted at once, and a plain text with its lines and colum
   expect(performance.now() - startedAt).toBeLessThan(5000) // line after line it took a minute
   await page.keyboard.press('Control+z')
   await expect.poll(() => getField(page).innerText()).toBe('\n')
-  await paste(page, { 'text/plain': 'Na\t140\n\nK  4' })
+  await paste(page, { 'text/plain': 'Na\t140\n\nK  4\vCl' })
   await getField(page).getByText('Na').waitFor()
-  expect(await getField(page).innerHTML()).toBe('<p>Na&nbsp;&nbsp;&nbsp; 140</p><p><br></p><p>K&nbsp; 4</p>')
+  expect(await getField(page).innerHTML()).toBe('<p>Na&nbsp;&nbsp;&nbsp; 140</p><p><br></p><p>K&nbsp; 4</p><p>Cl</p>')
   await page.keyboard.press('Control+a')
   await paste(page, { 'text/plain': 'Na   140' })
   await expect.poll(() => getField(page).innerHTML()).toBe('<p>Na&nbsp;&nbsp; 140</p>')

@@ -179,8 +179,8 @@ const WRITTEN: [name: string, html: string, pasted: string][] = [
   ],
   [
     'numbers of lists in a style',
-    '<ol style="list-style-type: upper-roman"><li>x</li></ol><ol><li style="list-style-type: lower-alpha">y</li></ol>',
-    '<ol type="I"><li>x</li></ol><ol type="a"><li>y</li></ol>',
+    '<ol style="list-style-type: upper-roman"><li>x</li></ol><ol><li style="list-style-type: lower-alpha">y</li></ol><ol style="list-style: none"><li>4. z</li></ol>',
+    '<ol type="I"><li>x</li></ol><ol type="a"><li>y</li></ol><ul><li>4. z</li></ul>',
   ],
   [
     'directions of lines and within them',

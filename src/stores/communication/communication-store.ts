@@ -26,6 +26,7 @@ import { MessageIds } from './message-ids'
 import { MessageRecords } from './message-records'
 import { getNotificationContentFromEvent } from './notice-text'
 import { Outbox, type OutgoingQmail } from './outbox'
+import { ContentError } from './qmail-contents'
 import { QmailCreation } from './qmail-creation'
 import { pickAttachedFiles } from './qmail-files'
 import { QmailNotices } from './qmail-notices'
@@ -272,7 +273,11 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
       return (await this._session.db.Message.read.single(qmail.id)) !== null || (await this.createQmail(qmail))
     } catch (error) {
       console.error('A message was not stored', error)
-      if (!this.destroyed) BaseStore.emitError({ message: 'flash.errors.read_file_error' })
+      const fault =
+        error instanceof ContentError
+          ? { message: 'flash.errors.file_not_attached', options: { name: error.fileName } }
+          : { message: 'flash.errors.read_file_error' }
+      if (!this.destroyed) BaseStore.emitError(fault)
       return false
     }
   }

@@ -143,7 +143,7 @@ it('a file that can not be stored stops the message; the composer has it back wh
   await send()
   await openChat('clara')
   await settle()
-  expect(reported()).toContain('flash.errors.read_file_error')
+  expect(reported()).toContain('flash.errors.file_not_attached')
   expect(await readMessages()).toEqual([])
   expect(await session.db.jobs.Job.read.all()).toEqual([])
   expect(session.editorStore.cIsEmpty).toBe(true)

@@ -3,6 +3,7 @@ import { BaseStore } from 'src/core/base-store'
 import type { ImageSource } from 'src/imaging/read-images'
 import { DICOM_MIME } from 'src/core/media/file-types'
 import { MB } from '../communication/size-check'
+import { orNothing } from 'src/core/failures'
 import { ZipService } from 'src/storage/zip-service'
 import type { AddedFile } from './editor-files-store'
 import { isFromFolder, isOpened } from './image-files'
@@ -57,12 +58,14 @@ export async function openSources(files: readonly AddedFile[], withArchives: boo
       } else if (!isFromFolder(file)) plain.push(file)
     } catch (error) {
       console.error('An archive was not opened', error)
+      plain.push(file)
+      // Whoever attaches it tells that it can't be read at all.
+      if (!(await orNothing(() => file.blob.slice(-1).arrayBuffer()))) continue
       BaseStore.emitError({
         flash: true,
         message: 'flash.errors.can_not_open_zip',
         options: { name: file.name },
       })
-      plain.push(file)
     }
   }
   return { sources, plain, close: () => Promise.all(closing.map(close => close())) }

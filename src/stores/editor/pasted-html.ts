@@ -1,5 +1,5 @@
 import { hasLine, isBlockName } from 'src/core/html/flow'
-import { writeLines } from 'src/core/html/lines'
+import { LINE_BREAK, writeLines } from 'src/core/html/lines'
 import { keepMeaning, parseContent } from 'src/core/html/meaning'
 import { applyStyleSheets } from 'src/core/html/style-sheets'
 import { writeOutSymbols } from 'src/core/html/symbol-fonts'
@@ -83,7 +83,14 @@ const LIST_TYPES: Record<string, string> = {
 /** "See b" must find it. Some programs say at each point how its list is numbered. */
 function writeOutListTypes(root: Element) {
   for (const element of root.querySelectorAll<HTMLElement>('ol[style], ol > li[style]')) {
-    const list = element.closest('ol')!
+    if (element.localName === 'ol' && element.style.listStyleType === 'none') {
+      // Its numbers, if any, stand in the text.
+      const list = element.ownerDocument.createElement('ul')
+      list.append(...element.childNodes)
+      element.replaceWith(list)
+      continue
+    }
+    const list = element.localName === 'ol' ? element : element.parentElement!
     const type = LIST_TYPES[element.style.listStyleType]
     if (type && !list.hasAttribute('type')) list.setAttribute('type', type)
   }
@@ -210,7 +217,7 @@ export async function cleanPastedHtml(html: string): Promise<PastedText | null> 
 /** A text without markup, with its lines and with the blanks that make its columns. */
 export function markUpText(text: string): string {
   const page = document.implementation.createHTMLDocument()
-  for (const line of text.split(/\r\n?|\n/)) {
+  for (const line of text.split(LINE_BREAK)) {
     const paragraph = page.body.appendChild(page.createElement('p'))
     paragraph.append(line ? writeLines(line, page) : page.createElement('br'))
   }

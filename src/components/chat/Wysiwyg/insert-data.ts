@@ -1,5 +1,6 @@
 import { BaseStore } from 'src/core/base-store'
 import { readOwnHtml } from 'src/core/html/clipboard-html'
+import { LINE_BREAK } from 'src/core/html/lines'
 import { isOpenableUrl } from 'src/core/external-url'
 import { parseHtml } from 'src/stores/editor/draft-html'
 import type { EditorStore } from 'src/stores/editor/editor-store'
@@ -20,7 +21,7 @@ export const attachFiles = (editorStore: EditorStore, files: Iterable<File>) =>
   editorStore._editorFilesStore.addFiles(Array.from(files, blob => ({ blob, name: blob.name })))
 
 function markUpPlainText(text: string): string {
-  if (/[\t\n]/.test(text)) return linkAddresses(markUpText(text))
+  if (text.includes('\t') || LINE_BREAK.test(text)) return linkAddresses(markUpText(text))
   const make = createElementMaker()
   const address = text.trim()
   const isAddress = !/\s/.test(address) && isOpenableUrl(address)
