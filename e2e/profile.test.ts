@@ -34,6 +34,7 @@ test('the own profile is changed in place, and nobody leaves it by mistake', asy
   await panel.getByLabel('First name').fill('Annika <b>')
   await panel.getByRole('button', { name: 'Optional details' }).click()
   await panel.getByLabel('Postcode').fill('101')
+  expect(await panel.getByRole('textbox', { name: 'Mobile phone' }).inputValue()).toBe('+49 ')
   const getSide = async (label: string) => (await panel.getByLabel(label).boundingBox())!.x
   expect(await getSide('Postcode')).toBeLessThan((await getSide('First name')) + 100)
   await panel.getByRole('button', { name: 'Full screen' }).click()

@@ -128,7 +128,8 @@ async function register(
         asksForConsent: consent.communication_with_consent,
         termId: getText(form, 'term_id') || undefined,
         policyId: getText(form, 'privacy_policy_id') || undefined,
-        inviterId: getText(form, 'inviter_id') || changed.details.inviterId,
+        // A link may name anybody, and text that is nobody.
+        inviterId: accounts.find(getText(form, 'inviter_id'))?.id ?? changed.details.inviterId,
       })
     })
     sendCode(services, account, 'registration')

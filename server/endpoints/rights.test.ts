@@ -90,11 +90,12 @@ describe('a registration that waits for its code', () => {
     const uuid = await send(null)
     expect(await send(uuid)).toBe(uuid)
 
-    const body = { private_user: createForm('praxis'), device, ...registration, uuid }
+    const body = { private_user: createForm('praxis', { inviter_id: text('nobody') }), device, ...registration, uuid }
     expect((await server.call('POST private_users', { rate, body })).status).toBe(200)
     const { id, token } = (await confirm('praxis@clinic.example', await server.newestCode())).body.data
     const { attributes } = await getAccount(token)
     expect([attributes.city.value, attributes.attachments.value, attributes.admins.value]).toEqual([null, [], []])
+    expect(attributes.inviter_id.value).toBeNull()
     const attack = { token: await server.getToken('anna'), body: { deletion: { smooth: true } } }
     expect((await server.call(`PUT registered_accounts/${id}/nullify`, attack)).status).toBe(403)
   })

@@ -1,18 +1,16 @@
 import type { ElementType } from 'react'
-import { DEFAULT_PHONE_COUNTRY } from 'src/core/account-types'
 import type { TextKey } from 'src/core/i18n'
 import { COUNTRIES, getPlaceLabel } from 'src/core/places/places'
 import { SPOKEN_LANGUAGE_OPTIONS } from 'src/core/places/spoken-languages'
 import { Gender } from 'src/core/record-enums'
 import type { UserField } from 'src/stores/user-data/form-values'
 import type { UserDataValidatorStore } from 'src/stores/user-data/user-data-validator-store'
+import { AccountPhoneInput } from './AccountPhoneInput'
 import { DependentSelect } from './DependentSelect'
-import { guessCountry } from './guess-country'
 import { type FieldRules, FORM_RULES } from '../forms/form-rules'
 import {
   LockableInput,
   LockableMultipleSelect,
-  LockablePhoneNumberInput,
   LockableSelect,
   LockableTagsInput,
   LockableTextArea,
@@ -57,9 +55,7 @@ const row = (as: ElementType) => (name: UserField, label: TextKey, rules: FieldR
   ...more,
 })
 const text = row(LockableInput)
-const phoneCountry = guessCountry().toLowerCase() || DEFAULT_PHONE_COUNTRY
-const phone = (name: UserField, label: TextKey, rules: FieldRules, more?: More) =>
-  row(LockablePhoneNumberInput)(name, label, rules, { ...more, props: { defaultCountry: phoneCountry } })
+const phone = row(AccountPhoneInput)
 const area = row(LockableTextArea)
 const select = row(LockableSelect)
 
