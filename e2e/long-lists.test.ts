@@ -52,3 +52,12 @@ test('who reads older messages is not moved by a new one', async () => {
   const shift = await getShift(page, '#scrollableChat', 'article', () => inside.receiveMessages(page, PARTNER, 1))
   expect(shift).toBe(0)
 })
+
+test('on a tall screen a chat shows older messages though there is nothing to scroll', async () => {
+  const page = await app.open('/', { viewport: { width: 1440, height: 5000 } })
+  await app.signIn(page, 'anna')
+  const notes = Array.from({ length: 40 }, (_, i) => ({ id: `note-${i}`, eHtml: `<p>Note ${i}.</p>` }))
+  await inside.storeMessages(page, app.idOf('ben'), notes)
+  await inside.openChat(page, app.idOf('ben'))
+  for (const i of [0, 39]) await page.getByText(`Note ${i}.`).last().waitFor()
+})

@@ -69,12 +69,19 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
     if (chatId) chatStore.oChatElement?.scrollTo(0, 0)
   }, [chatId, chatStore])
 
+  const readOlder = () => {
+    chatStore.getMessages().catch(error => console.error('Older messages could not be read', error))
+  }
+  useEffect(() => {
+    const { scrollHeight = 0, offsetHeight = 0 } = chatStore.oChatElement ?? {}
+    // On a tall screen there may be nothing to scroll yet.
+    if (messages.length && offsetHeight && scrollHeight <= offsetHeight) readOlder()
+  }, [messages.length, chatId, chatStore])
+
   const handleScroll = () => {
     const { scrollHeight = 0, scrollTop = 0, offsetHeight = 0 } = oChatElement ?? {}
     setIsScrolled(scrollTop > 0)
-    if (scrollHeight - (scrollTop + offsetHeight) <= LOAD_MORE_DISTANCE_PX) {
-      chatStore.getMessages().catch(error => console.error('Older messages could not be read', error))
-    }
+    if (scrollHeight - (scrollTop + offsetHeight) <= LOAD_MORE_DISTANCE_PX) readOlder()
     if (oResults?.isCut && scrollTop <= offset) chatStore.goToNewest()
     else if (scrollTop - offset <= LOAD_NEWER_DISTANCE_PX) {
       chatStore.getNewerMessages().catch(error => console.error('Newer messages could not be read', error))

@@ -18,7 +18,7 @@ type ChatPage = {
   loading: boolean
   /** Newest first. */
   messages: readonly MessageViewModel[]
-  /** The last read found nothing more. */
+  /** Nothing older is left to read. */
   end: boolean
   /** Newer ones were let go while somebody read further down. */
   isCut: boolean
@@ -69,7 +69,7 @@ export class ChatPages {
     const records = await this.read(count, false)
     if (!records) return
     const added = records.map(record => this.createMessage(record))
-    this.finishReading({ messages: [...this.oResults!.messages, ...added], end: !records.length }, 'oldest')
+    this.finishReading({ messages: [...this.oResults!.messages, ...added], end: records.length < count }, 'oldest')
     // Older records of a call aren't seen: others take their place.
     const hidden = added.filter(message => !message.oVisible).length
     if (hidden) await this.getMessages(false, hidden)

@@ -143,9 +143,7 @@ it('a chat that could not be read is not passed off as an empty one', async () =
 it('late messages, older than all that is shown, appear in a chat that was read to its end', async () => {
   const { chat, store, shownIds } = test
   await store({ id: 'newest', createdAt: 9 })
-  await chat.getMessages(true)
-  await chat.getMessages()
-  expect(chat.oResults!.end).toBe(true)
+  await chat.getMessages(true) // nobody can scroll for more
   for (const createdAt of [5, 3, 4]) chat.handleNewMessage(await store({ id: `${createdAt}`, createdAt }), [ANNA])
   await vi.waitFor(() => expect(shownIds()).toEqual(['newest', '5', '4', '3']))
 })
