@@ -18,6 +18,7 @@ export const OwnTile = observer(function OwnTile(look: TileLook) {
       {...look}
       contact={cFormattedUserData}
       message={call.oMessage}
+      messageTitle={call.oMessageTitle}
       isOwner={isMain && !call.oRemoteOwner}
       pulsation={AvatarPulsation.Warning}
       isOpening={{ audio: isMain && call.processingAudio, video: isMain && call.processingVideo }}

@@ -34,6 +34,7 @@ type Props = TileLook &
     /** Whose stream it is. */
     contact: Omit<ShortContact, 'statuses'> | null
     message: TextKey | null
+    messageTitle?: TextKey | null
     pulsation?: AvatarPulsation
     /** They own the call. */
     isOwner: boolean
@@ -93,7 +94,12 @@ export const StreamTile = observer(function StreamTile(props: Props) {
               pulsation={selected ? undefined : pulsation}
             />
           )}
-          {message && !selected && <p className={styles.message}>{t(message)}</p>}
+          {message && !selected && (
+            <p className={styles.message}>
+              {message === props.message && props.messageTitle && <b>{t(props.messageTitle)}</b>}
+              {t(message)}
+            </p>
+          )}
         </div>
       )}
       {mini && !selected && (

@@ -159,6 +159,9 @@ export class CallStore extends ComposedStore<NewCall> {
   get oMessage() {
     return this.media.oMessage
   }
+  get oMessageTitle() {
+    return this.media.oMessageTitle
+  }
   get processingAudio() {
     return this.media.processingAudio
   }

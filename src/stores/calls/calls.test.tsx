@@ -285,7 +285,11 @@ it('a device that nobody allows stays off, and the tile says why', async () => {
   exchange.getUserMedia.mockRejectedValueOnce(Object.assign(new Error(), { name: 'NotAllowedError' }))
   vi.spyOn(console, 'info').mockReturnValue()
   await exchange.call(anna, BEN)
-  expect(callOf(anna).oMessage).toBe('forms.errors.media_device_refused')
+  const { oMessage, oMessageTitle } = callOf(anna)
+  expect([oMessageTitle, oMessage]).toEqual([
+    'content.labels.microphone_is_not_available',
+    'forms.errors.media_device_refused',
+  ])
   expect(callOf(anna).localStreams[StreamType.Main].cIsActive).toBe(false)
 })
 

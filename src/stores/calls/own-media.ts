@@ -9,6 +9,11 @@ import { getOptimizedSharedStream, hasBackground, stopMediaStream } from 'src/st
 import type { CallStore } from './call-store'
 
 type Kind = 'audio' | 'video'
+
+const MISSING: Readonly<Record<Kind, TextKey>> = {
+  audio: 'content.labels.microphone_is_not_available',
+  video: 'content.labels.camera_is_not_available',
+}
 type DesktopSource = { sourceId: string; shareAudio: boolean }
 
 const CALL_MESSAGE_TIMEOUT_MS = 5000
@@ -29,6 +34,8 @@ export class OwnMedia {
 
   /** What the user's own tile says for a moment. */
   @observable accessor oMessage: TextKey | null = null
+  /** What that is about, where it doesn't say so itself. */
+  @observable accessor oMessageTitle: TextKey | null = null
 
   constructor(private readonly call: Pick<CallStore, Needs>) {}
 
@@ -39,9 +46,9 @@ export class OwnMedia {
     return this.opening.video !== null
   }
 
-  @bind @log('key') showMessage(key: TextKey) {
+  @bind @log('key') showMessage(key: TextKey, title: TextKey | null = null) {
     clearTimeout(this.messageTimer)
-    this.setMessage(key)
+    this.setMessage(key, title)
     this.messageTimer = setTimeout(() => this.setMessage(null), CALL_MESSAGE_TIMEOUT_MS)
   }
 
@@ -138,7 +145,7 @@ export class OwnMedia {
       type === 'video' ? oVideoModificator : null,
     )
     if (!stream) {
-      if (isWanted()) this.showMessage(DEVICE_ADVICE[problem])
+      if (isWanted()) this.showMessage(DEVICE_ADVICE[problem], MISSING[type])
       return null
     }
     if (!isWanted() || !this.call.cStreamsAreActual) {
@@ -156,7 +163,7 @@ export class OwnMedia {
     const { oAudio, oVideo } = this.call.localStreams[StreamType.Main]
     if ((type === 'audio' ? oAudio : oVideo)?.track !== track) return
     this.setTrack(type, null)
-    this.showMessage(DEVICE_ADVICE[DeviceProblem.Lost])
+    this.showMessage(DEVICE_ADVICE[DeviceProblem.Lost], MISSING[type])
   }
 
   /** Lets go of everything, also of what is still being opened. */
@@ -210,7 +217,8 @@ export class OwnMedia {
     this.removeLocalStreams()
   }
 
-  @actionBound private setMessage(value: TextKey | null) {
+  @actionBound private setMessage(value: TextKey | null, title: TextKey | null = null) {
     this.oMessage = value
+    this.oMessageTitle = title
   }
 }
