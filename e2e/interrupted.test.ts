@@ -21,3 +21,12 @@ test('a call is taken while a voice message is recorded, which waits until then'
   await recorder.waitFor({ state: 'hidden' })
   await press(anna, 'End the call')
 })
+
+test.each(['Period', 'Emojis'])('a call lies over what was opened by "%s"', async name => {
+  const [anna, ben] = [await phone.signIn('anna'), await phone.signIn('ben')]
+  await inside.openChat(ben, app.idOf('clara'))
+  await press(ben, name)
+  await phone.call(anna, 'ben', 'an audio')
+  await press(ben, 'Decline')
+  await expect.poll(() => inside.readCalls(anna), SOON).toEqual([])
+})

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { Chat } from 'src/components/chat/Chat/Chat'
 import chat from 'src/components/chat/Chat/Chat.module.css'
 import { ChatContextMenu } from 'src/components/chat/ChatContextMenu/ChatContextMenu'
@@ -69,14 +69,14 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
     if (chatId) chatStore.oChatElement?.scrollTo(0, 0)
   }, [chatId, chatStore])
 
-  const readOlder = () => {
+  const readOlder = useCallback(() => {
     chatStore.getMessages().catch(error => console.error('Older messages could not be read', error))
-  }
+  }, [chatStore])
   useEffect(() => {
     const { scrollHeight = 0, offsetHeight = 0 } = chatStore.oChatElement ?? {}
     // On a tall screen there may be nothing to scroll yet.
     if (messages.length && offsetHeight && scrollHeight <= offsetHeight) readOlder()
-  }, [messages.length, chatId, chatStore])
+  }, [messages.length, chatId, chatStore, readOlder])
 
   const handleScroll = () => {
     const { scrollHeight = 0, scrollTop = 0, offsetHeight = 0 } = oChatElement ?? {}

@@ -59,6 +59,10 @@ export function FloatActions(props: FloatActionsProps) {
   const [popup] = useClickOutside<HTMLDivElement, HTMLElement>(pressed => {
     if (pressed !== pressedInside.current) onClose()
   }, openerRef)
+  const focusedInside = useRef<EventTarget>(null)
+  const noteFocus = ({ target }: SyntheticEvent) => {
+    focusedInside.current = target
+  }
   useBorrowedFocus(popup, !props.leavesFocus)
   useLayoutEffect(() => {
     // Who works with keys goes on at the first row.
@@ -76,13 +80,20 @@ export function FloatActions(props: FloatActionsProps) {
       const moved = target instanceof Node && !target.contains(popup.current) && !popup.current?.contains(target)
       if (moved) close()
     }
+    // A dialog has opened by itself, such as that of a call: nothing may lie over it.
+    const handleFocus = ({ target }: FocusEvent) => {
+      const dialog = target instanceof Element && target.closest('[aria-modal=true]')
+      if (dialog && target !== focusedInside.current && !dialog.contains(openerRef?.current ?? null)) close()
+    }
+    document.addEventListener('focusin', handleFocus)
     window.addEventListener('blur', handleBlur)
     window.addEventListener('scroll', handleScroll, true)
     return () => {
+      document.removeEventListener('focusin', handleFocus)
       window.removeEventListener('blur', handleBlur)
       window.removeEventListener('scroll', handleScroll, true)
     }
-  }, [popup])
+  }, [popup, openerRef])
 
   const handleKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.defaultPrevented) return
@@ -104,6 +115,7 @@ export function FloatActions(props: FloatActionsProps) {
     onClick: (event: SyntheticEvent) => event.stopPropagation(),
     onMouseDownCapture: notePress,
     onTouchStartCapture: notePress,
+    onFocusCapture: noteFocus,
     onKeyDown: handleKeyDown,
   }
   return hasFields ? (

@@ -8,7 +8,7 @@ import styles from './CallsList.module.css'
 export function CallsListModal({ onClose }: { onClose: () => void }) {
   const t = useTranslation()
   return (
-    <Modal label={t('buttons.caller_board')} boxClassName={styles.dialog} onClose={onClose}>
+    <Modal label={t('buttons.caller_board')} className={styles.overlay} boxClassName={styles.dialog} onClose={onClose}>
       <CallsList />
     </Modal>
   )
