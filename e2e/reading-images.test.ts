@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
+import type { DicomElements } from '../src/imaging/test-dicom.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
@@ -167,6 +168,22 @@ test('a received series comes in its order; what is damaged is named where it is
   await getImage(page).waitFor()
   await getViewer(page).getByRole('group', { name: 'series.zip' }).focus()
   expect(await readStack(page)).toEqual(['1', '2', 'damaged', '4', '5', 'damaged', '7', 'damaged', '9', 'damaged'])
+})
+
+test('over each image stands whose it is by its own file, and no time that nobody has written down', async () => {
+  const other: DicomElements = {
+    [DICOM_TAGS.PATIENT_NAME]: ['PN', 'Doe^John'],
+    [DICOM_TAGS.SERIES_DATE]: ['DA', '20240102'],
+  }
+  const page = await openChat([await packSeries([slice(1, 0), slice(2, 0, other)])])
+  await press(page, 'series.zip')
+  const viewer = getViewer(page)
+  await viewer.getByText('Roe, Jane', { exact: true }).waitFor()
+  await viewer.getByRole('group', { name: 'series.zip' }).focus()
+  await page.keyboard.press('ArrowDown')
+  await viewer.getByText('Doe, John', { exact: true }).waitFor()
+  expect(await viewer.getByText('Roe, Jane').count()).toBe(0)
+  await viewer.getByText(/02\.01\.2024$/).waitFor()
 })
 
 test('a series in the draft grows in the viewer too; the letters stay with the patient, however an image is turned and mirrored, and a preset is what it says', async () => {

@@ -3,6 +3,7 @@ import { actionBound, computed, observable, observableRef, observableStruct } fr
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { ViewerAction } from 'src/core/viewer/viewer-tools'
+import { type ImageFacts, readImageFacts } from 'src/imaging/image-facts'
 import {
   closeViewport,
   type Look,
@@ -105,6 +106,12 @@ export class CsRendererViewportStore extends BaseStore {
   /** The image as the toolkit has it. */
   getImageData() {
     return this.oShownIndex === null ? undefined : this.viewport?.getCornerstoneImage()
+  }
+
+  /** Of the image that is drawn. */
+  @computed get cFacts(): ImageFacts | null {
+    const dataset = this.getDataset()
+    return dataset ? readImageFacts(dataset) : null
   }
 
   /** What the file says of the image. */

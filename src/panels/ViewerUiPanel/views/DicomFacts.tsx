@@ -3,29 +3,31 @@ import { useSession } from 'src/components/contexts'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { formatDateTime } from 'src/core/formatters'
 import { toLocalNoon } from 'src/core/time/stored-day'
+import type { ImageFacts } from 'src/imaging/image-facts'
 import type { View } from 'src/imaging/toolkit'
 import type { ShownSource } from 'src/stores/viewer/viewer-source'
 import styles from './DicomFacts.module.css'
 
-type Props = { source: ShownSource; index: number; count: number; view: View | null }
+type Props = { source: ShownSource; image: ImageFacts | null; index: number; count: number; view: View | null }
 
 const join = (...facts: (string | undefined)[]) => facts.filter(Boolean).join(' - ')
 
 /** Whose image it is, when it was taken, and which one of how many. */
-export const DicomFacts = observer(function DicomFacts({ source, index, count, view }: Props) {
+export const DicomFacts = observer(function DicomFacts({ source, image, index, count, view }: Props) {
   const t = useTranslation()
   const use24Hours = useSession().userSettingsStore.oUse24HourTime
   const facts = source.dicomMetadata
-  const born = facts?.patientBirthDate
+  const { patientName, patientSex, patientBirthDate: born } = image ?? facts ?? {}
   const toDate = (timestamp: number | undefined, time: boolean) =>
     timestamp === undefined
       ? undefined
       : formatDateTime({ timestamp, date: true, monthInNumber: true, time, seconds: time, use24Hours })
+  const taken = image ? image.seriesTime : { timestamp: facts?.seriesDate, showTime: true }
   return (
     <div className={styles.facts}>
       <div>
-        <b>{facts?.patientName}</b>
-        <span>{join(toDate(born === undefined ? born : toLocalNoon(born), false), facts?.patientSex)}</span>
+        <b>{patientName}</b>
+        <span>{join(toDate(born === undefined ? born : toLocalNoon(born), false), patientSex)}</span>
         <span>{facts?.studyDescription}</span>
       </div>
       <div>
@@ -34,7 +36,7 @@ export const DicomFacts = observer(function DicomFacts({ source, index, count, v
       </div>
       <div>
         {source.store?.oPlane && <span>BiPlane {source.store.oPlane.imageType}</span>}
-        <span>{join(facts?.modality, toDate(facts?.seriesDate, true))}</span>
+        <span>{join(facts?.modality, toDate(taken?.timestamp, taken?.showTime ?? false))}</span>
         <span>{facts?.seriesDescription}</span>
         <b data-position>
           {facts?.seriesNumber && `${facts.seriesNumber} - `}

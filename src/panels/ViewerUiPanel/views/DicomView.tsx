@@ -19,7 +19,7 @@ export const DicomView = observer(function DicomView({ source, store, tile }: Vi
   const viewport = store.getViewportByTile(tile)
   const { isShown, show, keep } = useFleeting()
   if (!viewport) return <Loader transparent className={film.onFilm} />
-  const { oStackIndex, oShownIndex, oView, cIsBroken, renderer, updateStackIndex } = viewport
+  const { oStackIndex, oShownIndex, oView, cFacts, cIsBroken, renderer, updateStackIndex } = viewport
   const count = renderer.imageIds.length
   const running = store.getFilm(tile)
   const hasControls = Boolean(running?._toolStore.oCinePlayOptions) && (isShown || Environment.isMobileOs)
@@ -29,6 +29,7 @@ export const DicomView = observer(function DicomView({ source, store, tile }: Vi
         {store.oBindsStore?.isOn(ViewerAction.MiscToggleLabel, tile) && (
           <DicomFacts
             source={source}
+            image={cIsBroken ? null : cFacts}
             index={cIsBroken ? oStackIndex : (oShownIndex ?? oStackIndex)}
             count={count}
             view={cIsBroken ? null : oView}
