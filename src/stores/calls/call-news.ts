@@ -1,6 +1,7 @@
 import type { CallNews } from 'src/api/call-payloads'
 import { CallSocketMessage as M, RemoteParticipantStatus } from 'src/api/socket-messages'
 import type { SocketSubscription } from 'src/core/base-store'
+import { StreamType } from 'src/core/call-enums'
 import type { CallParticipantStore } from './call-participant-store'
 import type { CallStore } from './call-store'
 
@@ -38,7 +39,10 @@ const READERS: Readers = {
     participantId === call._session.userId ? call.endAllParticipants() : call.endParticipant(participantId),
   [M.SwitchOwnerIn]: (call, { newOwner }) => call.handleNewOwner(newOwner),
   [M.DeclineMergeIn]: call => call.handleMergeDeclined(),
-  [M.RequestRemoveStreamIn]: call => call.stopScreensharing(),
+  [M.RequestRemoveStreamIn]: call => {
+    if (call.localStreams[StreamType.Sharing].cIsActive) call.showMessage('content.descriptions.sharing_stopped')
+    call.stopScreensharing()
+  },
   [M.RequestRemoveTrackIn]: call => {
     call.showMessage('content.descriptions.audio_muted_from_remote')
     return call.toggleMainLocalTrack('audio', false)

@@ -179,6 +179,7 @@ export class CallsManager extends BaseStore {
     const { cIsActive, oLocalAcceptTime, oHoldStartTime, processingAudio, processingVideo } = merged
     const { oAudio, oVideo } = merged.localStreams[StreamType.Main]
     const [withAudio, withVideo] = [Boolean(oAudio) || processingAudio, Boolean(oVideo) || processingVideo]
+    const isSharing = merged.localStreams[StreamType.Sharing].cIsActive
     merged.merged = true
     merged.closeCall(true)
     if (!newCall || this.oCalls.has(newCall.callId)) return
@@ -191,6 +192,8 @@ export class CallsManager extends BaseStore {
     }
     call.setLocalAcceptTime(oLocalAcceptTime ?? Date.now())
     if (!cIsActive) return
+    // Another permission would have to be asked for: whoever shows something has to begin anew.
+    if (isSharing) call.showMessage('content.descriptions.sharing_stopped')
     if (withAudio) void call.toggleMainLocalTrack('audio', true)
     if (withVideo) void call.toggleMainLocalTrack('video', true)
   }

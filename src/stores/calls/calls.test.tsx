@@ -536,6 +536,25 @@ describe('a shared screen', () => {
     expect([callOf(ben).oSelectedStream, callOf(ben).cActiveStream]).toEqual([null, null])
   })
 
+  it('that the owner ends is gone, and whoever showed it is told', async () => {
+    await exchange.connect(anna, ben)
+    await callOf(ben).startScreensharing()
+    callOf(anna).requestRemoveParticipantStream(BEN, StreamType.Sharing)
+    await exchange.wait()
+    expect(exchange.screen.readyState).toBe('ended')
+    expect(callOf(ben).oMessage).toBe('content.descriptions.sharing_stopped')
+  })
+
+  it('ends with the call that becomes a part of another one, and whoever showed it is told', async () => {
+    await exchange.connect(anna, ben)
+    await callOf(ben).startScreensharing()
+    const users = [{ quorlId: CLARA, status: 'Speaking' }]
+    const newCall = { callId: 'larger', owner: CLARA, users, requestId: 'request' }
+    ben.manager.handleMessageMergedIn({ callId: callOf(ben).id, newCall } as never)
+    expect(exchange.screen.readyState).toBe('ended')
+    expect(callOf(ben)).toMatchObject({ id: 'larger', oMessage: 'content.descriptions.sharing_stopped' })
+  })
+
   it('that is allowed after the call was held goes off at once', async () => {
     await exchange.connect(anna, ben)
     const sharing = callOf(anna).startScreensharing()
