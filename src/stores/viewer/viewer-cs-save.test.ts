@@ -1,5 +1,6 @@
 import { observable } from 'mobx'
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { BaseStore } from 'src/core/base-store'
 import { AttachmentType } from 'src/core/media/file-types'
 import { TileName, ViewerSourceOrigin } from 'src/core/viewer/viewer-sources'
 import { ViewerAction } from 'src/core/viewer/viewer-tools'
@@ -94,11 +95,13 @@ it('nothing is asked where no mark would go', async () => {
 })
 
 it('while somebody is asked, nothing else can take the marks away', async () => {
+  const warn = vi.spyOn(BaseStore, 'emitWarning').mockReturnValue()
   show(ViewerSourceOrigin.Chat, { a: makeImage(), b: undefined })
   const closing = board.closeViewerPanel()
   await waitForQuestion()
   expect(getQuestion()!.actionTypes).toEqual([Answer.DownloadImage, Answer.DoNotSave])
   expect(await board.showInTile('b')).toBe(false)
+  expect(warn).toHaveBeenCalledWith({ message: 'content.descriptions.viewer_changes_unsaved', flash: true })
   expect(await board.view([], ViewerSourceOrigin.Chat)).toBe(false)
   board.close() // the message that it belongs to was deleted
   await closing

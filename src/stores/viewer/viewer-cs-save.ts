@@ -71,7 +71,11 @@ export class ViewerCsSave extends BaseStore {
 
   private async askAboutAll(tiles: readonly TileName[], keepsMessage: boolean): Promise<boolean> {
     this.board.panel.open()
-    if (this.isAsking) return false
+    if (this.isAsking) {
+      // Whoever presses "send" meanwhile looks at the message, not at the question.
+      BaseStore.emitWarning({ message: 'content.descriptions.viewer_changes_unsaved', flash: true })
+      return false
+    }
     this.isAsking = true
     this.isMessageOver = !keepsMessage || this.board.oPlace === ViewerSourceOrigin.Chat
     try {
