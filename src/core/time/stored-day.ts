@@ -1,3 +1,5 @@
+import { formatDateTime } from '../formatters'
+
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
 /** No inhabited place is further behind universal time, and hardly one further ahead than the rest of the day. */
@@ -15,3 +17,22 @@ export function toLocalNoon(midnight: number): number {
   const day = new Date(midnight - sinceUniversal + (sinceUniversal > FURTHEST_WEST ? DAY : 0))
   return new Date(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate(), 12).getTime()
 }
+
+/**
+ * Many files tell the day alone, which is stored as its midnight: as a time, that would be made up. What was really taken in
+ * that very second loses its time, and no more.
+ */
+export function hasTimeOfDay(timestamp: number): boolean {
+  return new Date(timestamp).setHours(0, 0, 0, 0) !== timestamp
+}
+
+/** Day and time of what a file tells of. */
+export const writeStoredTime = (timestamp: number, use24Hours: boolean): string =>
+  formatDateTime({
+    timestamp,
+    date: true,
+    monthInNumber: true,
+    time: hasTimeOfDay(timestamp),
+    seconds: true,
+    use24Hours,
+  })

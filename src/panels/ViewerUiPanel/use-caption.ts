@@ -2,7 +2,7 @@ import { useSession } from 'src/components/contexts'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { formatFileSize } from 'src/core/media/file-size'
 import { formatDateTime } from 'src/core/formatters'
-import { toLocalNoon } from 'src/core/time/stored-day'
+import { toLocalNoon, writeStoredTime } from 'src/core/time/stored-day'
 import type { ViewerSource } from 'src/stores/viewer/viewer-source'
 
 /** What a thumbnail says when somebody points at it: which series, or which file. */
@@ -10,8 +10,7 @@ export function useThumbnailText(source: ViewerSource): string {
   const t = useTranslation()
   const use24Hours = useSession().userSettingsStore.oUse24HourTime
   const { dicomMetadata: series, name, size, createdAt } = source
-  const toTime = (timestamp: number | undefined) =>
-    timestamp && formatDateTime({ timestamp, date: true, monthInNumber: true, time: true, seconds: true, use24Hours })
+  const toTime = (timestamp: number | undefined) => timestamp && writeStoredTime(timestamp, use24Hours)
   const { value, key } = formatFileSize(size)
   const facts = series
     ? [series.modality, series.seriesDescription, toTime(series.seriesDate), series.seriesNumber]

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useSession } from 'src/components/contexts'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { formatDateTime } from 'src/core/formatters'
-import { toLocalNoon } from 'src/core/time/stored-day'
+import { hasTimeOfDay, toLocalNoon } from 'src/core/time/stored-day'
 import type { ImageFacts } from 'src/imaging/image-facts'
 import type { View } from 'src/imaging/toolkit'
 import type { ShownSource } from 'src/stores/viewer/viewer-source'
@@ -22,7 +22,9 @@ export const DicomFacts = observer(function DicomFacts({ source, image, index, c
     timestamp === undefined
       ? undefined
       : formatDateTime({ timestamp, date: true, monthInNumber: true, time, seconds: time, use24Hours })
-  const taken = image ? image.seriesTime : { timestamp: facts?.seriesDate, showTime: true }
+  const taken = image
+    ? image.seriesTime
+    : { timestamp: facts?.seriesDate, showTime: hasTimeOfDay(facts?.seriesDate ?? 0) }
   return (
     <div className={styles.facts}>
       <div>

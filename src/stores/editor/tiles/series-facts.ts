@@ -1,6 +1,6 @@
 import { GridLayout, GridSize } from 'src/core/media/file-types'
 import { formatDateTime } from 'src/core/formatters'
-import { toLocalNoon } from 'src/core/time/stored-day'
+import { toLocalNoon, writeStoredTime } from 'src/core/time/stored-day'
 import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import type { DicomMetadata } from 'src/storage/records'
 
@@ -25,10 +25,7 @@ export function listSeriesFacts(series: DicomMetadata, use24Hours: boolean): [pa
   const { patientName, patientSex, patientBirthDate, seriesDate: timestamp, seriesLength } = series
   const isReport = series.sopClassType === SopClassType.SR
   const birth = patientBirthDate === undefined ? '' : writeDay(toLocalNoon(patientBirthDate))
-  const time =
-    timestamp === undefined
-      ? ''
-      : formatDateTime({ timestamp, date: true, monthInNumber: true, time: true, seconds: true, use24Hours })
+  const time = timestamp === undefined ? '' : writeStoredTime(timestamp, use24Hours)
   const images: Fact[] = [
     { text: series.seriesDescription ?? '', className: 'dicomSeriesDescription' },
     { text: String(seriesLength), className: SERIES_LENGTH },

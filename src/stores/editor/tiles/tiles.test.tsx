@@ -70,6 +70,8 @@ test('a series tells whose it is, which one, and how many images it has', () => 
     'true',
     [...patient, 'CT thorax', '13.05.2025, 11:24:08', 'Lung', '312'],
   ])
+  const dayOnly = { ...dicomMetadata, seriesDate: new Date(2025, 4, 13).getTime() }
+  expect(readFacts(makeFileTile({ ...series, dicomMetadata: dayOnly }))[3]).toBe('13.05.2025')
   const report = { ...dicomMetadata, sopClassType: SopClassType.SR, seriesDate: undefined }
   expect(readFacts(makeFileTile({ ...series, dicomMetadata: report }))).toEqual(patient)
 

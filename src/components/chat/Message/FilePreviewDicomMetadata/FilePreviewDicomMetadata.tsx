@@ -3,7 +3,7 @@ import { useMessageFile, useSession } from 'src/components/contexts'
 import text from 'src/components/UI/theme/text.module.css'
 import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import { formatDateTime } from 'src/core/formatters'
-import { toLocalNoon } from 'src/core/time/stored-day'
+import { toLocalNoon, writeStoredTime } from 'src/core/time/stored-day'
 import styles from './FilePreviewDicomMetadata.module.css'
 
 const formatDate = (timestamp: number) => formatDateTime({ timestamp, date: true, monthInNumber: true })
@@ -25,11 +25,7 @@ export const FilePreviewDicomMetadata = observer(function FilePreviewDicomMetada
         {!isReport && <span className={text.cut}>{series.studyDescription}</span>}
       </span>
       <span className={styles.series}>
-        {seriesDate !== undefined && (
-          <span className={text.cut}>
-            {`${formatDate(seriesDate)}, ${formatDateTime({ timestamp: seriesDate, use24Hours, time: true, seconds: true })}`}
-          </span>
-        )}
+        {seriesDate !== undefined && <span className={text.cut}>{writeStoredTime(seriesDate, use24Hours)}</span>}
         {!isReport && (
           <span className={styles.last}>
             <span className={text.cut}>{series.seriesDescription}</span>
