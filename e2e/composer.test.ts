@@ -10,8 +10,8 @@ import { getField, getTile } from './message-field.ts'
 const app = setUpApp()
 
 /** Signs somebody in who writes to themselves. */
-async function openNotes(user: string): Promise<Page> {
-  const page = await app.open()
+async function openNotes(user: string, options?: Parameters<typeof app.open>[1]): Promise<Page> {
+  const page = await app.open('/', options)
   await app.signIn(page, user)
   await page.getByRole('banner').getByRole('button', { name: user }).click()
   await getField(page).click()
@@ -87,6 +87,19 @@ test('a pasted text is sent as it was read, line by line and cell by cell', asyn
   expect((await message.innerText()).replace(/\n+/g, '\n')).toContain(
     'Insulin 10\n5 units at night\nNa\t1 May\n140\nRest',
   )
+})
+
+test('what is marked is read on a dark page too, by its author and by who gets it', async () => {
+  const page = await openNotes('ben', { colorScheme: 'dark' })
+  const html = '<p><span style="background-color: rgb(255, 220, 100)">5 mg</span></p>'
+  await paste(page, { 'text/html': `<!--quorl-editor-html:${btoa(html)}-->` })
+  const getColour = (text: Element) => getComputedStyle(text).color
+  const dark = /^rgb\(([0-3]?\d), ([0-3]?\d), ([0-3]?\d)\)$/
+  expect(await getField(page).getByText('5 mg').evaluate(getColour)).toMatch(dark)
+  await page.keyboard.press('Control+Enter')
+  const message = page.getByRole('article').first()
+  expect(await message.getByText('5 mg').evaluate(getColour)).toMatch(dark)
+  expect(await message.evaluate(getColour)).not.toMatch(dark)
 })
 
 test('a long letter is pasted at once, and a plain text with its lines and columns; a book is refused', async () => {

@@ -199,6 +199,18 @@ test.each(WRITTEN)('%s: are pasted as they were meant', async (_, html, pasted) 
   ).toBe(pasted)
 })
 
+test('a received text is read on a light page and on a dark one', async () => {
+  const html =
+    '<p style="color: rgb(0, 0, 0)">a<i style="color: white">b</i><b style="color: rgb(250, 0, 0)">c</b></p>' +
+    '<table><tbody><tr><td style="background-color: navy"><i style="color: white">d</i></td></tr></tbody></table>' +
+    '<b style="background-color: rgb(0, 0, 99)">e</b><b style="background-color: rgb(255, 220, 99)">f</b>'
+  const colours = await page.evaluate(async html => {
+    const content = await reading.createContentElement(html)
+    return Array.from(content.querySelectorAll<HTMLElement>('p, i, b'), ({ style }) => style.color)
+  }, html)
+  expect(colours).toEqual(['', '', 'rgb(250, 0, 0)', 'white', 'white', ''])
+})
+
 test('a long text is cleaned in pieces, between which the page goes on', async () => {
   const { turns, lines, last } = await page.evaluate(async () => {
     const lines = Array.from({ length: 40_000 }, (_, i) => `<p><span style="color: red">Line</span> ${i}</p>`)

@@ -78,8 +78,22 @@ export const PICTURE = /^data:image\/(png|jpeg|gif|webp);/i
 
 let purifier: Promise<DOMPurify> | null = null
 
+const GREY = /^(black|white|windowtext|gr[ae]y|rgb\((\d+), \2, \2\))$/i
+const GROUND = '[style*="background" i], [bgcolor]'
+
+/** Chosen for a light or a dark page, a grey can't be read on the other; on a ground of its own it can. */
+const mayBeUnreadable = (element: HTMLElement) => GREY.test(element.style.color) && !element.closest(GROUND)
+
+/** Text without a colour is dark on whatever is marked. */
+function isDarkGround({ color, backgroundColor }: CSSStyleDeclaration): boolean {
+  const [red, green, blue] = (/^rgb\((.+)\)$/.exec(backgroundColor)?.[1] ?? '255, 255, 255').split(',').map(Number)
+  return !color && 0.3 * red + 0.59 * green + 0.11 * blue < 100
+}
+
 function clean(element: Element) {
   if (element instanceof HTMLElement && element.hasAttribute('style')) {
+    if (mayBeUnreadable(element)) element.style.removeProperty('color')
+    if (isDarkGround(element.style)) element.style.color = 'white'
     const { style } = element
     for (const name of Array.from(style)) {
       if (!STYLES.test(name) || UNSAFE_VALUE.test(style.getPropertyValue(name))) style.removeProperty(name)
