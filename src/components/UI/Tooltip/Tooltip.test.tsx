@@ -1,8 +1,10 @@
-import { act, fireEvent, render, screen } from '@testing-library/react'
-import { expect, it, vi } from 'vitest'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
 import { Button } from '../Button/Button'
 import { Select } from '../Select/Select'
 import { Toggle } from '../Switcher/Toggle'
+
+afterEach(cleanup)
 
 const OPTIONS = [{ label: 'One', value: '1' }]
 
@@ -30,5 +32,15 @@ it('an open tooltip tells the new text, and is gone with it', () => {
   rerender(<Button tooltipText="Unmute">Sound</Button>)
   expect(screen.getByRole('tooltip').textContent).toBe('Unmute')
   rerender(<Button tooltipText="">Sound</Button>)
+  expect(screen.queryByRole('tooltip')).toBeNull()
+})
+
+it('an open tooltip is not left behind when the window changes its size', () => {
+  render(<Button tooltipText="Mute">Sound</Button>)
+  const button = screen.getByRole('button')
+  vi.spyOn(button, 'matches').mockReturnValue(true) // reached by key
+  act(() => button.focus())
+  expect(screen.getByRole('tooltip').textContent).toBe('Mute')
+  fireEvent(window, new Event('resize'))
   expect(screen.queryByRole('tooltip')).toBeNull()
 })

@@ -36,6 +36,13 @@ function Wrapper({ text, html, forceTopPlacement, children, className, style }: 
     setAnchor(null)
   }
   useEffect(() => () => clearTimeout(timer.current), [])
+  useEffect(() => {
+    if (!anchor) return
+    // Its place is another one now, or none; left behind, it would cover what stands there.
+    const leave = () => setAnchor(null)
+    addEventListener('resize', leave)
+    return () => removeEventListener('resize', leave)
+  }, [anchor])
 
   return (
     <span
