@@ -33,7 +33,7 @@ it.each([
   expect(getSourceOrder(thumbs).join(' ')).toBe(expected.replace(/\[.\] /g, ''))
 })
 
-it('the two views of an examination stand side by side, the newest pair first', () => {
+it('the two views of an examination stand side by side, the newest pair first, and no image is left out', () => {
   const plane = (id: string, partner: string, createdAt: number) => ({
     ...series('a1', 1),
     id,
@@ -45,8 +45,8 @@ it('the two views of an examination stand side by side, the newest pair first', 
       },
     },
   })
-  const unread = { ...plane('A0', '', 9), store: { oPlane: null } }
-  const planes = [plane('B1', 'A1', 1), plane('A1', 'B1', 1), unread, plane('A2', 'B2', 2), plane('B2', 'A2', 2)]
+  const single = { ...plane('A0', '', 9), store: { oPlane: null } }
+  const planes = [plane('B1', 'A1', 1), plane('A1', 'B1', 1), single, plane('A2', 'B2', 2), plane('B2', 'A2', 2)]
   const thumbs = sortThumbs(planes, Chat)
-  expect(thumbs.map(({ id, imageType = '' }) => id + imageType).join(' ')).toBe('a A2A B2B A1A B1B')
+  expect(thumbs.map(({ id, imageType = '' }) => id + imageType).join(' ')).toBe('a A2A B2B A1A B1B A0')
 })

@@ -28,7 +28,7 @@ function groupBy<T>(items: T[], keyOf: (item: T) => string): T[][] {
 
 const isB = ({ imageType }: Plane) => Number(imageType === BiPlaneImageType.B)
 
-/** Each view is followed by the one that was taken with it, the newest first. */
+/** Each view is followed by the one that was taken with it, the newest first; then come those that stand for themselves. */
 function pairPlanes(series: readonly Entry[]): SortedThumb[] {
   const planes = series.flatMap(({ id, plane }) => (plane ? { id, ...plane } : []))
   planes.sort((a, b) => isB(a) - isB(b) || byDate(a.createdAt, b.createdAt))
@@ -36,7 +36,8 @@ function pairPlanes(series: readonly Entry[]): SortedThumb[] {
     plane,
     ...planes.filter(other => other.sopInstanceId === plane.referencedSopInstanceId),
   ])
-  const ids = new Map(paired.map(({ id, imageType }) => [id, imageType]))
+  const single = series.filter(({ plane }) => !plane).map(({ id }) => ({ id, imageType: undefined }))
+  const ids = new Map([...paired, ...single].map(({ id, imageType }) => [id, imageType]))
   return Array.from(ids, ([id, imageType]) => ({ type: SortedThumbType.DicomBiPlane, id, imageType }))
 }
 
