@@ -149,7 +149,7 @@ it('the company’s address takes the place of the own one, which comes back as 
   expect([city().value, input('forms.labels.street_number').value]).toEqual(['Kiel', ''])
 })
 
-it('who hides among colleagues is told what that means, once', async () => {
+it('who hides among colleagues is told what that means, each time anew', async () => {
   fields[AccountType.BusinessUser] = { privacy: access(true) }
   await show(AccountType.BusinessUser)
   const privacy = () => input('forms.labels.privacy').value
@@ -162,4 +162,10 @@ it('who hides among colleagues is told what that means, once', async () => {
   choose('forms.labels.privacy', 'modal.for_all_compamy_users')
   fireEvent.click(screen.getByLabelText('buttons.ok'))
   expect([privacy(), screen.queryByRole('dialog')]).toEqual(['modal.for_all_compamy_users', null])
+
+  choose('forms.labels.privacy', 'modal.public')
+  choose('forms.labels.privacy', 'modal.for_all_compamy_users')
+  screen.getByText('headers.dialogs.org_member_select_warn_member')
+  fireEvent.click(screen.getByLabelText('buttons.cancel'))
+  expect(privacy()).toBe('modal.public')
 })

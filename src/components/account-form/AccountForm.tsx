@@ -86,7 +86,12 @@ export const AccountForm = observer(function AccountForm({ store, onOpenChange }
               </div>
             </div>
             <FormFields key={accountType} entries={required.slice(beside)} />
-            <OptionalFields entries={optional} isOpen={isOpen} onToggle={() => show(!isOpen)} />
+            <OptionalFields
+              key={`${accountType} optional`}
+              entries={optional}
+              isOpen={isOpen}
+              onToggle={() => show(!isOpen)}
+            />
             <TermsField />
             <div className={classNames(controls.controls, styles.told)}>
               <Button

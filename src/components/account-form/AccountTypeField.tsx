@@ -17,7 +17,7 @@ import { useAccountForm } from './account-form'
 export const AccountTypeField = observer(function AccountTypeField({ onChosen }: { onChosen: () => void }) {
   const t = useTranslation()
   const { store } = useAccountForm()
-  const { required, editable } = useFieldAccess('accountType')
+  const { required } = useFieldAccess('accountType')
   const link = useRoot().oUrlParserManagerStore.oUrlAuthParserStore
   const choose = (type: string) => {
     if (type === store.accountType) return
@@ -32,7 +32,7 @@ export const AccountTypeField = observer(function AccountTypeField({ onChosen }:
           name="accountType"
           label={t('forms.labels.account_type')}
           required={required}
-          editable={editable}
+          locked={store.accountTypeFields?.accountType?.private}
           value={store.accountType ?? ''}
           options={getAccountTypeOptions(link?.cHaveEntityInfo ?? false)}
           disabled={store.isExistingData}

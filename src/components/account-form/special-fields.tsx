@@ -77,6 +77,8 @@ export const PrivacyField = observer(function PrivacyField() {
   const { value, onChange } = field
   const [accepted, setAccepted] = useState(value)
   const warning = value === accepted ? undefined : findWarning(value, store.accountType)
+  // What needs no warning counts at once: a cancelled choice leads back to it.
+  if (value !== accepted && !warning) setAccepted(value)
 
   const isOrphaned = value === DepartmentMembers && !isDepartmentSelected
   useEffect(() => {

@@ -91,8 +91,8 @@ const Person = observer(function Person({ store }: { store: UserProfileStore }) 
   if (!store.oData || store.oData.failed) return null
   const { contact } = store.oData
   const parents: [string, ShortContact | null | undefined][] = [
-    [t('forms.options.account_type_company'), contact.parentCompany],
-    [t('forms.options.account_type_department'), contact.parentDepartment],
+    [t('forms.labels.company'), contact.parentCompany],
+    [t('forms.options.department'), contact.parentDepartment],
   ]
   return (
     <>
