@@ -120,6 +120,9 @@ test('a long letter is pasted at once, and a plain text with its lines and colum
   await page.keyboard.press('Control+a')
   await paste(page, { 'text/plain': 'Na   140' })
   await expect.poll(() => getField(page).innerHTML()).toBe('<p>Na&nbsp;&nbsp; 140</p>')
+  await page.keyboard.press('Home')
+  await paste(page, { 'text/html': '<div><p class="MsoNormal"><b>5 mg</b> of </p></div>' })
+  await expect.poll(() => getField(page).innerText()).toMatch(/^5 mg of\s?Na\s+140$/)
 })
 
 test('an attached file is sent as it was, whatever becomes of the original', async () => {

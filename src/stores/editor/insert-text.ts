@@ -62,6 +62,9 @@ async function readPicture({ src, alt }: PastedPicture) {
   return blob && { blob, name: alt || makeDefaultFileName(blob.type) }
 }
 
+/** Programs hand out a single word as a paragraph: it would tear the sentence into which it is pasted. */
+const ONE_LINE = /^\s*<p>((?:(?!<p\b).)*)<\/p>\s*$/s
+
 /** A text of another program, with the pictures that came with it. */
 export const insertForeignHtml = (editor: EditorStore, html: string): Promise<void> =>
   whileLoading(editor, async saved => {
@@ -75,6 +78,6 @@ export const insertForeignHtml = (editor: EditorStore, html: string): Promise<vo
     saved.push(...files.filter(file => file !== null))
     return () => {
       const tiles = files.map(file => file && editor._editorFilesStore.attach(file))
-      editor.insertContent(linkAddresses(placePictures(pasted, tiles)))
+      editor.insertContent(linkAddresses(placePictures(pasted, tiles)).replace(ONE_LINE, '$1'))
     }
   })
