@@ -38,7 +38,7 @@ test('somebody is proposed, let in by the owner, and seen by all; a shared scree
 
   await press(ben, 'Share the screen')
   await anna.getByRole('button', { name: 'Full view', exact: true, pressed: true }).waitFor()
-  await expect.poll(() => getTiles(anna).locator('video').count()).toBe(4)
+  await expect.poll(() => getTiles(anna).locator('video').count(), SOON).toBe(4)
   await press(ben, 'Stop sharing the screen')
   await anna.getByRole('button', { name: 'Full view', exact: true, pressed: false }).waitFor()
 

@@ -183,7 +183,9 @@ describe('a lost connection', () => {
     calls.suspend(B)
     expect(calls.listFor(A)[0].users[1].status).toBe('Reconnecting')
     expect(later(RECONNECTION_MS)).toEqual([])
-    calls.resume(B)
+    // Who was away, too, may have heard nothing but that B is gone.
+    expect(calls.resume(B)).toMatchObject([{ userId: 'A', type: 'cl:hi', payload: { callId: H, participantId: 'B' } }])
+    expect(calls.resume(B)).toEqual([])
     expect(calls.listFor(B)[0].users[1].status).toBe('Holding')
     expect(calls.listFor(on('B', 'B2'))).toEqual([])
     expect(later(RECONNECTION_MS + 1)).toEqual([])

@@ -373,10 +373,13 @@ export function createCalls(world: World) {
         member.since = world.now()
       }
     },
-    resume(device: Device) {
-      for (const { member } of callsOn(device))
-        if (member.status === Reconnecting) member.status = member.resumeTo ?? Speaking
-    },
+    /** Who was away at the same time has heard of them as reconnecting only. */
+    resume: (device: Device): Outgoing[] =>
+      callsOn(device).flatMap(({ call, member }) => {
+        if (member.status !== Reconnecting) return []
+        member.status = member.resumeTo ?? Speaking
+        return member.status === Holding ? changeStatus(call, member, Holding, M.HoldIn) : []
+      }),
     leaveAll: (device: Device): Outgoing[] => callsOn(device).flatMap(({ call }) => leave(call, device.userId)),
     /** Ends what went on for too long. */
     expire(): Outgoing[] {

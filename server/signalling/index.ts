@@ -164,7 +164,7 @@ export function createSignalling(httpServer: HttpServer, directory: Directory, o
     const session = known ?? { userId, connection, contacted: new WeakSet<Session>() }
     connection.sessions.set(userId, session)
     users.set(userId, (users.get(userId) ?? new Map<string, Session>()).set(deviceId, session))
-    calls.resume({ userId, deviceId })
+    deliverCalls(calls.resume({ userId, deviceId }))
     emit(session, CommonSocketMessage.RegisteredSessionIn, {
       calls: calls.listFor({ userId, deviceId }),
       intDevices: onlineDevices(userId),

@@ -1,5 +1,6 @@
 import { CallHistoryEventType } from 'src/core/record-enums'
 import type { CallHistory } from 'src/storage/records'
+import type { CallStore } from './call-store'
 
 /** Notes when somebody begins or stops to talk; a second beginning in a row says nothing new. */
 export function addHistorySegment(history: CallHistory, userId: string, type: CallHistoryEventType) {
@@ -12,3 +13,20 @@ export const hasCompany = (history: CallHistory, ownId: string): boolean =>
   Object.entries(history).some(
     ([userId, events]) => userId !== ownId && events.some(({ type }) => type === CallHistoryEventType.Start),
   )
+
+type Noted =
+  '_session' | 'id' | 'caller' | 'requestId' | 'historyData' | 'localDeclined' | 'merged' | 'resolvedOnAnotherDevices'
+
+/**
+ * Who has called has a note in the chat with each of those people, and they have one with the caller: whoever leads the
+ * call in the end. `called` is absent for a call that has come in.
+ */
+export function noteCall(call: Pick<CallStore, Noted>, called?: { userId: string; hasDeclined: boolean }) {
+  const { _session: session, id, caller, requestId, historyData, localDeclined, merged } = call
+  if (call.resolvedOnAnotherDevices || (!called && !caller)) return
+  const { createCallMessage } = session.communicationStore
+  const noting = called
+    ? createCallMessage(id, undefined, called.userId, historyData, called.hasDeclined, merged)
+    : createCallMessage(id, caller!, session.userId, historyData, localDeclined, merged, requestId)
+  noting.catch(error => console.error('A call could not be noted in its chat:', error))
+}

@@ -13,7 +13,7 @@ import { getContactFullName } from '../contacts/contact-names'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { CallConnectionStore } from './call-connection-store'
-import { addHistorySegment } from './call-history'
+import { addHistorySegment, noteCall } from './call-history'
 import type { CallStore } from './call-store'
 import { CallStreamStore } from './call-stream-store'
 import { lowerLevels, raiseLevels } from './cpu-levels'
@@ -59,6 +59,8 @@ export class CallParticipantStore extends BaseStore {
   readonly remoteStreams: Readonly<Record<StreamType, CallStreamStore>>
   readonly connection: CallConnectionStore
   readonly streamsControllers: Readonly<Record<StreamType, StreamsController>>
+  /** Only who leads a call brings others into it. */
+  private readonly isCalledFromHere: boolean
   /** Some people want to be asked before anybody calls them. */
   private isPermitted = true
   private hideMessageTimeout: ReturnType<typeof setTimeout> | undefined
@@ -82,6 +84,7 @@ export class CallParticipantStore extends BaseStore {
   ) {
     super(`CallParticipant-${entry.quorlId.slice(0, 3)}`)
     this.userId = entry.quorlId
+    this.isCalledFromHere = !callStore.oRemoteOwner
     callStore.historyData[this.userId] ??= []
     const createStream = (type: StreamType) => new CallStreamStore(type, _session, callStore, this)
     this.remoteStreams = { [Main]: createStream(Main), [Sharing]: createStream(Sharing) }
@@ -302,7 +305,8 @@ export class CallParticipantStore extends BaseStore {
     }
     for (const timer of [this.hideMessageTimeout, this.reconnectionTimeout, this.resetCpuLimitTimer])
       clearTimeout(timer)
-    this.writeCallMessage()
+    const hasDeclined = this.oCallResponse === CallResponse.Declined
+    if (this.isCalledFromHere) noteCall(this.callStore, { userId: this.userId, hasDeclined })
   }
 
   /** Why this person is gone, where nobody has seen them leave. */
@@ -321,23 +325,6 @@ export class CallParticipantStore extends BaseStore {
     const options = { name: getContactFullName(this.cContact, false, this._session.userSettingsStore.oLastNameIsFirst) }
     BaseStore.removeNotification(NOTICE_ID) // what was told of an earlier call must not keep this one waiting
     BaseStore.emitWarning({ id: NOTICE_ID, message, options, flash: true, timeout: NOTICE_MS })
-  }
-
-  /** The owner has one for each participant; whoever was called has one, with the owner. */
-  private writeCallMessage() {
-    const { id, oRemoteOwner, resolvedOnAnotherDevices, localDeclined, merged, requestId, historyData } = this.callStore
-    if (resolvedOnAnotherDevices || (oRemoteOwner && oRemoteOwner !== this.userId)) return
-    this._session.communicationStore
-      .createCallMessage(
-        id,
-        oRemoteOwner ?? undefined,
-        oRemoteOwner ? this._session.userId : this.userId,
-        historyData,
-        oRemoteOwner ? localDeclined : this.oCallResponse === CallResponse.Declined,
-        merged,
-        oRemoteOwner ? requestId : undefined,
-      )
-      .catch(error => console.error('A call could not be noted in its chat:', error))
   }
 
   @actionBound @log('value') setParticipantData(value: ShortContact | null) {

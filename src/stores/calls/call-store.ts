@@ -11,9 +11,7 @@ import { PushNotifications } from 'src/core/plugins/push-notifications'
 import { CallHistoryEventType } from 'src/core/record-enums'
 import type { CallHistory } from 'src/storage/records'
 import { SoundName } from '../media/sounds'
-import type { RootStore } from '../root-store'
-import type { SessionStore } from '../session/session-store'
-import { addHistorySegment } from './call-history'
+import { addHistorySegment, noteCall } from './call-history'
 import { limitCall } from './call-limits'
 import { CallMembers } from './call-members'
 import { CallMerge } from './call-merge'
@@ -22,24 +20,12 @@ import { CallParticipantStore } from './call-participant-store'
 import { CallStreamStore } from './call-stream-store'
 import { FullView } from './full-view'
 import { MultiPeerCpuMonitor } from './multi-peer-cpu-monitor'
+import type { NewCall } from './new-call'
 import { OwnMedia } from './own-media'
 import { getCallStatus } from './participant-status'
 
 const NOT_AVAILABLE_CLOSE_DELAY_MS = 3000
 const EXISTING_CALL_ON_HOLD_NOTICE_MS = 5000
-
-export type NewCall = {
-  root: RootStore
-  session: SessionStore
-  id: string
-  /** Null: this user owns the call. */
-  remoteOwner: string | null
-  /** Without this user. */
-  participants: readonly CallParticipantEntry[]
-  /** Whose invitation this user has followed to make the call. */
-  inviter?: string | null
-  requestId?: string
-}
 
 const { Main, Sharing } = StreamType
 
@@ -50,6 +36,8 @@ export class CallStore extends ComposedStore<NewCall> {
   readonly id = this.given.id
   readonly requestId = this.given.requestId ?? ''
   readonly inviter = this.given.inviter ?? null
+  /** Null: this user. Somebody else may lead the call later. */
+  readonly caller = this.given.remoteOwner
   readonly historyData: CallHistory = { [this._session.userId]: [] }
   readonly localStreams: Readonly<Record<StreamType, CallStreamStore>> = {
     [Main]: new CallStreamStore(Main, this._session, this),
@@ -317,12 +305,13 @@ export class CallStore extends ComposedStore<NewCall> {
   }
 
   /** After a lost connection the server tells who is in the call now. */
-  @bind @log('entries') actualizeParticipants(entries: readonly CallParticipantEntry[]) {
+  @bind @log('entries') actualizeParticipants(entries: readonly CallParticipantEntry[], owner: string) {
     for (const participant of this.oParticipants) {
       const entry = entries.find(({ quorlId }) => quorlId === participant.userId)
       if (entry) participant.actualizeStatus(entry.status)
     }
     entries.forEach(this.addParticipant)
+    if (owner !== (this.oRemoteOwner ?? this._session.userId)) this.handleNewOwner(owner)
     for (const { userId } of this.oParticipants) {
       if (!entries.some(({ quorlId }) => quorlId === userId)) this.endParticipant(userId)
     }
@@ -368,6 +357,7 @@ export class CallStore extends ComposedStore<NewCall> {
     const { soundsStore, desktopApi } = this._root
     soundsStore.playSound(SoundName.HangUp, this._session.userSettingsStore.cSingleDeviceSoundConfig)
     this.endAllParticipants()
+    noteCall(this)
     this.media.close()
     for (const stream of Object.values(this.localStreams)) stream.destroy()
     this._session.callManagerStore.removeCallFromCalls(this.id)

@@ -11,7 +11,8 @@ import { PanelId } from 'src/core/panel-id'
 import { isLargerId } from 'src/core/user-id'
 import type { SessionStore } from '../session/session-store'
 import { hasCompany } from './call-history'
-import { CallStore, type NewCall } from './call-store'
+import { CallStore } from './call-store'
+import type { NewCall } from './new-call'
 import { SessionsCallsStore } from './sessions-calls-store'
 
 /** Waits until somebody has looked at the camera and the microphone. */
@@ -140,7 +141,7 @@ export class CallsManager extends BaseStore {
     const { callId, owner, requestId } = payload
     const participants = payload.participants.filter(({ quorlId }) => quorlId !== this._session.userId)
     const known = this.oCalls.get(callId)
-    if (known) return known.actualizeParticipants(participants)
+    if (known) return known.actualizeParticipants(participants, owner)
     if (!participants.length) return
     if (this.declinedCalls.has(callId)) return this.refuse(callId)
     const crossing = participants.length === 1 && this.findCallTo(owner)
@@ -206,7 +207,10 @@ export class CallsManager extends BaseStore {
       if (!own) continue
       if (call) {
         call.confirmOwnStatus(own.status)
-        call.actualizeParticipants(users.filter(user => user !== own))
+        call.actualizeParticipants(
+          users.filter(user => user !== own),
+          owner,
+        )
       } else if (own.status === RemoteParticipantStatus.Requesting)
         this.handleMessageRequestIn({ callId, owner, requestId, participants: users })
       else {

@@ -320,6 +320,23 @@ describe('a held call', () => {
   })
 })
 
+it('of several calls that ring or wait, one can be answered at once, also when the chosen one has ended', async () => {
+  const clara = exchange.add(CLARA)
+  const calls = ben.root.sessionsCallsStore!
+  await exchange.call(anna, BEN)
+  await exchange.call(clara, BEN)
+  expect(calls.oSelectedIncomingCallId).toBe(callOf(anna).id)
+  callOf(anna).closeCall()
+  await exchange.wait()
+  expect(calls.oSelectedIncomingCallId).toBe(callOf(clara).id)
+  await exchange.call(anna, BEN)
+  for (const call of ben.manager.cCallsList) call.acceptCall(false, true)
+  expect([calls.oSelectedIncomingCallId, calls.oSelectedHeldCallId]).toEqual([null, callOf(anna).id])
+  callOf(anna).closeCall()
+  await exchange.wait()
+  expect(calls.oSelectedHeldCallId).toBe(callOf(clara).id)
+})
+
 describe('after a lost connection', () => {
   /** As the back end takes a device that is back. */
   const register = async (phone: TestPhone) => {
@@ -480,7 +497,40 @@ describe('a conference', () => {
     await exchange.wait()
     expect(all()).toEqual(['', '', ''])
     // Each has one note with each of the others whom they called, or who called them.
-    expect([anna, ben, clara].map(({ noted }) => noted.length)).toEqual([2, 2, 1])
+    const readNotes = ({ noted }: TestPhone) => noted.map(({ by, to, id }) => [by, to, Boolean(id)])
+    expect([anna, ben, clara].map(readNotes)).toEqual([
+      [
+        [undefined, BEN, false],
+        [undefined, CLARA, false],
+      ],
+      [[ANNA, BEN, true]],
+      [[ANNA, CLARA, true]],
+    ])
+  })
+
+  it('that was handed over stays the call of whoever has made it', async () => {
+    await exchange.connect(anna, ben)
+    callOf(anna).requestSwitchOwner(BEN)
+    await exchange.wait()
+    expect([callOf(anna).oRemoteOwner, callOf(ben).oRemoteOwner]).toEqual([BEN, null])
+    callOf(ben).closeCall()
+    await exchange.wait()
+    expect(anna.noted).toMatchObject([{ by: undefined, to: BEN, id: undefined }])
+    expect(ben.noted).toMatchObject([{ by: ANNA, to: BEN, id: expect.any(String) }])
+  })
+
+  it('is led by whom the others have been told, also by somebody who was away then', async () => {
+    await exchange.call(anna, BEN, CLARA)
+    callOf(ben).acceptCall(false)
+    callOf(clara).acceptCall(false)
+    await exchange.wait(SOON)
+    ben.disconnect()
+    callOf(anna).closeCall()
+    await exchange.wait()
+    ben.register(exchange.rules.listFor({ userId: BEN, deviceId: BEN }))
+    await exchange.wait(SOON)
+    expect(all()).toEqual(['', 'Speaking', 'Speaking'])
+    expect([callOf(ben).oRemoteOwner, callOf(clara).oRemoteOwner]).toEqual([null, BEN])
   })
 
   /** Ben waits in a call of his own with Anna, who talks with Clara. */

@@ -24,7 +24,8 @@ export class SessionsCallsStore extends BaseStore {
       reaction(() => this.cHasOutgoingRequestingCall, this.playDialTone),
       reaction(() => this.cHeldSoundPlays, this.playHeldSound),
       reaction(() => this.cActiveCall, this.showActiveCall),
-      reaction(() => this.cHeldCalls.length > 0, this.selectHeldCall),
+      reaction(() => this.cHeldCalls, this.selectHeldCall),
+      reaction(() => this.cIncomingCalls, this.selectIncomingCall),
       reaction(() => this.cHasIncomingCall, this.showIncomingCall),
     )
     // Who closes the window has hung up: nobody should wait for a connection that won't come back.
@@ -111,12 +112,17 @@ export class SessionsCallsStore extends BaseStore {
     }
   }
 
-  @bind private selectHeldCall(isAnyHeld: boolean) {
-    this.setSelectedHeldCallId(isAnyHeld ? this.cHeldCalls[0].id : null)
+  /** One of those that wait can always be answered at once. */
+  @bind private selectHeldCall(calls: readonly CallStore[]) {
+    if (!calls.some(({ id }) => id === this.oSelectedHeldCallId)) this.setSelectedHeldCallId(calls[0]?.id ?? null)
+  }
+
+  @bind private selectIncomingCall(calls: readonly CallStore[]) {
+    if (!calls.some(({ id }) => id === this.oSelectedIncomingCallId))
+      this.setSelectedIncomingCallId(calls[0]?.id ?? null)
   }
 
   @bind private showIncomingCall(isAnyIncoming: boolean) {
-    this.setSelectedIncomingCallId(isAnyIncoming ? this.cIncomingCalls[0].id : null)
     for (const { panelsStore, callManagerStore } of this.sessions)
       callManagerStore.setShowCallerBoardModal(isAnyIncoming && !panelsStore.isInSight(PanelId.CallerBoard))
   }

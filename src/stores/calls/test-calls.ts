@@ -34,7 +34,8 @@ function createDevice(userId: string, send: (message: Message) => void) {
     ...{ cMultiDeviceSoundConfig: 'everywhere', cSingleDeviceSoundConfig: 'here', oShowAppOnIncomingCall: true },
     areDevicesReadyForCom: () => true,
   })
-  const noted: { callId: string; isDeclined: boolean; id?: string }[] = []
+  /** `by` is absent for the user's own calls. */
+  const noted: { callId: string; by: unknown; to: unknown; isDeclined: boolean; id?: string }[] = []
   const root = {
     socketApi: {
       subscribe: (added: SocketSubscription[]) => added.forEach(item => handlers.add(item)),
@@ -75,7 +76,7 @@ function createDevice(userId: string, send: (message: Message) => void) {
     },
     communicationStore: {
       createCallMessage: async (...call: [string, unknown, unknown, unknown, boolean, unknown, string?]) =>
-        void noted.push({ callId: call[0], isDeclined: call[4], id: call[6] }),
+        void noted.push({ callId: call[0], by: call[1], to: call[2], isDeclined: call[4], id: call[6] }),
     },
     panelsStore: { showPanel: vi.fn(), isInSight: () => true, oVisiblePanels: new Set(['ActiveCall']) },
     selectionStore: { cContacts: [] as { id: string }[] },
@@ -87,6 +88,7 @@ function createDevice(userId: string, send: (message: Message) => void) {
   Object.assign(session, { callManagerStore: manager })
   runInAction(() => oSessions.set(userId, session))
   const hear = (type: string, payload: object) => {
+    if (!state.isConnected) return
     if (type === 'cl:ri') manager.handleMessageRequestIn(payload as never)
     else if (type === 'cl:mi') manager.handleMessageMergedIn(payload as never)
     else for (const handler of [...handlers]) if (handler.type === type) handler.callback(payload)
@@ -165,7 +167,7 @@ export function createExchange() {
         await vi.advanceTimersByTimeAsync(1000)
         deliver(rules.expire())
       }
-      rules.resume(device)
+      deliver(rules.resume(device))
       for (const other of others) other.hearPresence(userId, true)
       phone.register(rules.listFor(device))
       await vi.advanceTimersByTimeAsync(2000)
