@@ -337,6 +337,19 @@ it('of several calls that ring or wait, one can be answered at once, also when t
   expect(calls.oSelectedHeldCallId).toBe(callOf(clara).id)
 })
 
+it('the board opens for each call that comes, and not again for one that still rings', async () => {
+  Object.assign(ben.session.panelsStore, { isInSight: () => false })
+  await exchange.call(anna, BEN)
+  await exchange.call(exchange.add(CLARA), BEN)
+  callOf(ben).acceptCall(false)
+  await exchange.wait()
+  expect([ben.manager.oShowCallerBoardModal, ben.people]).toEqual([false, ['Speaking', 'LocalAccepting']])
+  await exchange.call(exchange.add('4'.repeat(16)), BEN)
+  expect(ben.manager.oShowCallerBoardModal).toBe(true)
+  for (const call of ben.manager.cCallsList.slice(1)) call.declineCall()
+  expect(ben.manager.oShowCallerBoardModal).toBe(false)
+})
+
 describe('after a lost connection', () => {
   /** As the back end takes a device that is back. */
   const register = async (phone: TestPhone) => {

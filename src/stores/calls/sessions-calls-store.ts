@@ -25,8 +25,7 @@ export class SessionsCallsStore extends BaseStore {
       reaction(() => this.cHeldSoundPlays, this.playHeldSound),
       reaction(() => this.cActiveCall, this.showActiveCall),
       reaction(() => this.cHeldCalls, this.selectHeldCall),
-      reaction(() => this.cIncomingCalls, this.selectIncomingCall),
-      reaction(() => this.cHasIncomingCall, this.showIncomingCall),
+      reaction(() => this.cIncomingCalls, this.showIncomingCalls),
     )
     // Who closes the window has hung up: nobody should wait for a connection that won't come back.
     window.addEventListener('pagehide', this.endAll)
@@ -117,14 +116,13 @@ export class SessionsCallsStore extends BaseStore {
     if (!calls.some(({ id }) => id === this.oSelectedHeldCallId)) this.setSelectedHeldCallId(calls[0]?.id ?? null)
   }
 
-  @bind private selectIncomingCall(calls: readonly CallStore[]) {
+  /** The board opens for each call that comes, also while an older one still rings unanswered. */
+  @bind private showIncomingCalls(calls: readonly CallStore[], before: readonly CallStore[] = []) {
     if (!calls.some(({ id }) => id === this.oSelectedIncomingCallId))
       this.setSelectedIncomingCallId(calls[0]?.id ?? null)
-  }
-
-  @bind private showIncomingCall(isAnyIncoming: boolean) {
+    if (calls.length && calls.every(call => before.includes(call))) return
     for (const { panelsStore, callManagerStore } of this.sessions)
-      callManagerStore.setShowCallerBoardModal(isAnyIncoming && !panelsStore.isInSight(PanelId.CallerBoard))
+      callManagerStore.setShowCallerBoardModal(calls.length > 0 && !panelsStore.isInSight(PanelId.CallerBoard))
   }
 
   @actionBound @log('value') setProcessingCall(value: boolean) {
