@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { observable, runInAction } from 'mobx'
 import { AccountType } from 'src/core/account-types'
 import type { UserFields } from 'src/storage/adapters/general-settings'
@@ -14,6 +14,7 @@ const access = (required: boolean, editable = true) => ({ required, editable, pr
 let fields: Partial<Record<AccountType, UserFields>>
 let link: { oValues: Record<string, string>; cHaveEntityInfo: boolean } | null
 let store: RegisterStore
+let links: { oUrlAuthParserStore: typeof link }
 
 beforeEach(() => {
   link = null
@@ -35,7 +36,7 @@ beforeEach(() => {
 afterEach(cleanup)
 
 async function show(type: AccountType, prepare?: () => void) {
-  const links = observable({ oUrlComParserStore: null, oUrlAuthParserStore: link }, {}, { deep: false })
+  links = observable({ oUrlComParserStore: null, oUrlAuthParserStore: link }, {}, { deep: false })
   const root = {
     settingsStore: { oGeneralSettings: { usersFields: fields, maxCompanyAdminsAmount: 6 }, cInterfaceLanguage: 'en' },
     sessionsStore: { cActiveSession: null },
@@ -98,6 +99,19 @@ it('another type empties the form, but for what a link has brought', async () =>
   choose('forms.labels.account_type', 'forms.options.account_type_company')
   choose('forms.labels.account_type', 'forms.options.account_type_private')
   expect([input('forms.labels.first_name_label').value, input('forms.labels.title').value]).toEqual(['Nora', ''])
+})
+
+it('a link that comes while somebody types fills what is empty, and has others ask before they write', async () => {
+  await show(AccountType.Private)
+  fireEvent.change(input('forms.labels.first_name_label'), { target: { value: 'Nora' } })
+  const asks = () => screen.getByRole<HTMLInputElement>('switch', { name: /communication_with_consent/ }).checked
+  expect(asks()).toBe(false)
+  const oValues = { fn: 'Eleonora', ln: 'Lund', em: 'nora@example.org' }
+  act(() => {
+    runInAction(() => (links.oUrlAuthParserStore = { oValues, cHaveEntityInfo: true }))
+  })
+  const [name, email] = ['first_name_label', 'private_email'].map(label => input(`forms.labels.${label}`).value)
+  expect([name, email, asks()]).toEqual(['Nora', 'nora@example.org', true])
 })
 
 it('another industry leaves nothing below it, and one lock is that of all levels', async () => {

@@ -25,11 +25,14 @@ export function createStartValues(store: RegisterStore): UserFormValues {
 
 /** A link may arrive while somebody types: it fills in only what is still empty. */
 export function usePrefill(form: UseFormReturn<UserFormValues>, store: RegisterStore) {
-  const values = store._root.oUrlParserManagerStore.oUrlAuthParserStore?.oValues
+  const link = store._root.oUrlParserManagerStore.oUrlAuthParserStore
+  const values = link?.oValues
+  const hasPerson = link?.cHaveEntityInfo ?? false
   useEffect(() => {
     if (!values || store.submitted) return
+    if (hasPerson) form.setValue('cwc', true)
     for (const [name, value] of Object.entries(readLink(store)) as [keyof Prefill, string][]) {
       if (!form.getValues(name)) form.setValue(name, value)
     }
-  }, [form, store, values])
+  }, [form, store, values, hasPerson])
 }
