@@ -246,7 +246,7 @@ export class CallStore extends ComposedStore<NewCall> {
     this.calls.setSelectedHeldCallId(this.id)
     this.setHoldStartTime(Date.now())
     this.removeLocalStreams()
-    this._session.panelsStore.showPanel(PanelId.CallerBoard)
+    this.calls.showPanel(PanelId.CallerBoard)
   }
 
   @bind @log('withVideo') resumeCall(withVideo: boolean) {
@@ -335,7 +335,8 @@ export class CallStore extends ComposedStore<NewCall> {
   }
 
   @bind @logAs('chatParticipants') openChatWithParticipants() {
-    const { selectionStore, panelsStore } = this._session
+    const { selectionStore, panelsStore, userId } = this._session
+    this._root.sessionsStore.setActiveSessionId(userId)
     selectionStore.setupContacts(this.oParticipants.flatMap(({ oParticipantData }) => oParticipantData ?? []))
     panelsStore.setFullscreenPanel(null)
   }

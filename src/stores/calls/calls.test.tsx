@@ -307,6 +307,19 @@ describe('a held call', () => {
     expect(people()).toEqual([])
   })
 
+  it('is in sight also while the window shows another session, and leads to its own chat', async () => {
+    await exchange.connect(anna, ben)
+    const { sessionsStore } = ben.root
+    const showPanel = vi.fn()
+    const other = { panelsStore: { showPanel }, callManagerStore: { cCallsList: [], oCallsFeedbacks: [] } }
+    runInAction(() => (sessionsStore.oSessions as Map<string, unknown>).set(CLARA, other))
+    callOf(ben).holdCall()
+    expect(showPanel.mock.calls).toEqual([['CallerBoard']])
+    callOf(ben).openChatWithParticipants()
+    expect(sessionsStore.setActiveSessionId).toHaveBeenCalledWith(BEN)
+    expect(ben.session.selectionStore.setupContacts).toHaveBeenCalledWith([{ id: ANNA }])
+  })
+
   it('makes room for another one, of any session', async () => {
     const clara = exchange.add(CLARA)
     await exchange.connect(anna, ben)

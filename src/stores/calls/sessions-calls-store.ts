@@ -1,4 +1,4 @@
-import { actionBound, computed, observable, reaction } from 'mobx'
+import { actionBound, compareShallow, computed, observable, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { CallStatus } from 'src/core/call-enums'
 import { bind, log } from 'src/core/decorators'
@@ -24,8 +24,8 @@ export class SessionsCallsStore extends BaseStore {
       reaction(() => this.cHasOutgoingRequestingCall, this.playDialTone),
       reaction(() => this.cHeldSoundPlays, this.playHeldSound),
       reaction(() => this.cActiveCall, this.showActiveCall),
-      reaction(() => this.cHeldCalls, this.selectHeldCall),
-      reaction(() => this.cIncomingCalls, this.showIncomingCalls),
+      reaction(() => this.cHeldCalls, this.selectHeldCall, { equals: compareShallow }),
+      reaction(() => this.cIncomingCalls, this.showIncomingCalls, { equals: compareShallow }),
     )
     // Who closes the window has hung up: nobody should wait for a connection that won't come back.
     window.addEventListener('pagehide', this.endAll)
@@ -102,10 +102,15 @@ export class SessionsCallsStore extends BaseStore {
     else if (!isWanted) Object.values(HELD_SOUND_BY_LANGUAGE).forEach(this._root.soundsStore.stopSound)
   }
 
+  /** Whoever the window shows now: it may be somebody else's call. */
+  @bind showPanel(panel: PanelId.ActiveCall | PanelId.CallerBoard) {
+    for (const { panelsStore } of this.sessions) panelsStore.showPanel(panel)
+  }
+
   @bind private showActiveCall(call: CallStore | null) {
     if (!call) return
+    this.showPanel(PanelId.ActiveCall)
     for (const { panelsStore, userSettingsStore } of this.sessions) {
-      panelsStore.showPanel(PanelId.ActiveCall)
       if (userSettingsStore.oDisplayMeetingFullscreen && panelsStore.cAvailableSlots > 1)
         panelsStore.setFullscreenPanel(PanelId.ActiveCall)
     }

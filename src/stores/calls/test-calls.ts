@@ -78,12 +78,15 @@ function createDevice(userId: string, send: (message: Message) => void) {
       createCallMessage: async (...call: [string, unknown, unknown, unknown, boolean, unknown, string?]) =>
         void noted.push({ callId: call[0], by: call[1], to: call[2], isDeclined: call[4], id: call[6] }),
     },
-    panelsStore: { showPanel: vi.fn(), isInSight: () => true, oVisiblePanels: new Set(['ActiveCall']) },
-    selectionStore: { cContacts: [] as { id: string }[] },
+    panelsStore: {
+      ...{ showPanel: vi.fn(), setFullscreenPanel: vi.fn() },
+      ...{ isInSight: () => true, oVisiblePanels: new Set(['ActiveCall']) },
+    },
+    selectionStore: { cContacts: [] as { id: string }[], setupContacts: vi.fn() },
     chatStore: { oResults: {}, openDeletedUsersModal: async () => undefined },
   } as unknown as SessionStore
   const oSessions = observable.map<string, SessionStore>({}, { deep: false })
-  Object.assign(root, { sessionsStore: { cActiveSession: session, oSessions } })
+  Object.assign(root, { sessionsStore: { cActiveSession: session, oSessions, setActiveSessionId: vi.fn() } })
   const manager = new CallsManager(session)
   Object.assign(session, { callManagerStore: manager })
   runInAction(() => oSessions.set(userId, session))
