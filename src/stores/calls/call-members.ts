@@ -1,9 +1,10 @@
 import { actionBound, observableRef } from 'mobx'
 import { CallSocketMessage, RemoteParticipantStatus } from 'src/api/socket-messages'
 import { BaseStore, makeTraceId } from 'src/core/base-store'
-import type { StreamType } from 'src/core/call-enums'
+import { ParticipantStatus, type StreamType } from 'src/core/call-enums'
 import { bind, log } from 'src/core/decorators'
 import type { ShortContact } from 'src/storage/records'
+import { getContactFullName } from '../contacts/contact-names'
 import { SearchManager } from '../search/search-manager'
 import { SearchModeType } from '../search/search-mode'
 import type { CallStore } from './call-store'
@@ -89,6 +90,14 @@ export class CallMembers {
   private propose(ids: string[]) {
     const owner = this.call.oParticipants.find(({ userId }) => userId === this.call.oRemoteOwner)
     if (!owner) return
+    if (owner.cStatus !== ParticipantStatus.Speaking) {
+      const name = getContactFullName(owner.cContact, false, this.call._session.userSettingsStore.oLastNameIsFirst)
+      return BaseStore.emitWarning({
+        message: 'flash.warnings.participant_not_reached',
+        options: { name },
+        flash: true,
+      })
+    }
     owner.connection.sendParticipantsProposal(ids)
     BaseStore.emitWarning({
       message: 'content.descriptions.sent_proposal',

@@ -1,5 +1,6 @@
 import { runInAction } from 'mobx'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { BaseStore } from 'src/core/base-store'
 import { StreamType } from 'src/core/call-enums'
 import { RAM } from 'src/core/debug'
 import { ANNA, BEN, CLARA, createExchange, type TestPhone } from './test-calls'
@@ -507,6 +508,22 @@ describe('a conference', () => {
     callOf(clara).acceptCall(false)
     await exchange.wait(SOON)
     expect(all()).toEqual(TOGETHER)
+  })
+
+  it('says so when its owner cannot hear a proposal', async () => {
+    await exchange.connect(anna, ben)
+    const warn = vi.spyOn(BaseStore, 'emitWarning')
+    callOf(anna).holdCall()
+    await exchange.wait()
+    for (const isHeld of [true, false]) {
+      if (!isHeld) callOf(anna).resumeCall(false)
+      await exchange.wait(SOON)
+      await callOf(ben).inviteParticipants([CLARA])
+    }
+    expect(warn.mock.calls.map(([{ message }]) => message)).toEqual([
+      'flash.warnings.participant_not_reached',
+      'content.descriptions.sent_proposal',
+    ])
   })
 
   it('goes on under somebody else when its owner leaves', async () => {
