@@ -72,7 +72,6 @@ test('every way of packing pixels gives the values that were stored, and they ar
     }),
   )
   const page = await openChat(files)
-  let images: Awaited<ReturnType<typeof inside.readImage>> = []
   for (const [name, [find, tolerance = 0]] of Object.entries(KINDS)) {
     await press(page, `${name}.dcm`)
     await getViewer(page)
@@ -87,24 +86,13 @@ test('every way of packing pixels gives the values that were stored, and they ar
       const light = ((value[0] - darkest[0]) / (lightest[0] - darkest[0])) * 255
       return Array(3).fill(name === 'inverted' ? 255 - light : light) as number[]
     })
+    // The values are there a moment before the page is drawn with them.
     await expect
       .poll(() => inside.readImage(page, PLACES), { message: name })
-      .toSatisfy((found: typeof images) => {
-        images = found
-        return isNear(
-          found.map(({ value }) => value),
-          values,
-          tolerance,
-        )
+      .toSatisfy((images: Awaited<ReturnType<typeof inside.readImage>>) => {
+        const [found, drawn] = [images.map(({ value }) => value), images.map(({ drawn }) => drawn)]
+        return isNear(found, values, tolerance) && isNear(drawn, lights, tolerance + 2)
       })
-    expect(
-      isNear(
-        images.map(({ drawn }) => drawn),
-        lights,
-        tolerance + 2,
-      ),
-      `${name}: ${JSON.stringify(images)}`,
-    ).toBe(true)
   }
 })
 
@@ -143,6 +131,9 @@ test.each([
 })
 
 /** The whole series, its damaged images too, by what a person sees. */
+const readShade = async (page: Page) =>
+  `${Math.round(((await inside.readImage(page, [[30, 30]]))[0].drawn[0] / 255) * 10)}`
+
 async function readStack(page: Page): Promise<string[]> {
   const seen: string[] = []
   const count = Number(await getViewer(page).getByRole('slider').getAttribute('aria-valuemax'))
@@ -150,7 +141,7 @@ async function readStack(page: Page): Promise<string[]> {
     const broken = getViewer(page).getByText(`Image ${index + 1} is damaged`)
     await getViewer(page).locator(`[data-shown="${index}"]`).or(broken).waitFor()
     if (await broken.isVisible()) seen.push('damaged')
-    else seen.push(`${Math.round(((await inside.readImage(page, [[30, 30]]))[0].drawn[0] / 255) * 10)}`)
+    else seen.push(await readShade(page))
     await page.keyboard.press('ArrowDown')
   }
   return seen
@@ -167,6 +158,7 @@ test('a received series comes in its order; what is damaged is named where it is
   await press(page, 'series.zip')
   await getImage(page).waitFor()
   await getViewer(page).getByRole('group', { name: 'series.zip' }).focus()
+  await expect.poll(() => readShade(page)).toBe('1') // the archive has it last
   expect(await readStack(page)).toEqual(['1', '2', 'damaged', '4', '5', 'damaged', '7', 'damaged', '9', 'damaged'])
 })
 

@@ -6,6 +6,8 @@ import { CsDicomRendererStore } from './cs-dicom-renderer-store'
 const reading = new Map<string, { promise: Promise<void>; succeed: () => void; fail: () => void }>()
 const loaded = new Set<string>()
 const drawn: number[] = []
+/** What the toolkit does when the page is drawn next. */
+let drawPage = () => {}
 
 vi.mock('src/imaging/toolkit', () => {
   let files = 0
@@ -32,10 +34,10 @@ vi.mock('src/imaging/toolkit', () => {
     },
     freeImages: (ids: string[]) => ids.forEach(id => loaded.delete(id)),
     removeFiles() {},
-    openViewport: () => ({
+    openViewport: (_: string, __: unknown, onDrawn: () => void) => ({
       setStack: (_: string[], index: number) => show(index),
       setImageIdIndex: show,
-      render() {},
+      render: () => void (drawPage = onDrawn),
     }),
     closeViewport() {},
     readView: () => null,
@@ -73,7 +75,9 @@ test('a jump asks for its image at once, and one that comes later than it does n
   expect(list()).toEqual([0])
   get(0)!.succeed()
   await vi.waitFor(() => expect(drawn).toEqual([0]))
-  expect(list()).toEqual([1, 2])
+  expect(list()).toEqual([]) // nothing takes time from the first image until it is drawn
+  drawPage()
+  await vi.waitFor(() => expect(list()).toEqual([1, 2]))
 
   const slow = viewport.updateStackIndex(5)
   const jump = viewport.updateStackIndex(250)

@@ -32,10 +32,9 @@ export class CsDicomRendererStore extends CsRenderer {
     this.nameImages = nameImages
   }
 
-  override async load(index: number): Promise<boolean> {
-    const isThere = await super.load(index)
+  @bind override goOn() {
+    super.goOn()
     void this.putInOrder()
-    return isThere
   }
 
   private async putInOrder() {

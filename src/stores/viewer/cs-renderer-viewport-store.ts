@@ -193,6 +193,7 @@ export class CsRendererViewportStore extends BaseStore {
   @actionBound private updateView() {
     this.oView = this.viewport && this.oShownIndex !== null ? readView(this.viewport) : null
     this.oSavedView ??= this.oView
+    if (this.oShownIndex !== null && !this.renderer.hasBegun) setTimeout(this.renderer.goOn) // the page is drawn first
   }
   @actionBound private setStackIndex(value: number) {
     this.oStackIndex = value

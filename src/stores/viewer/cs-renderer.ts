@@ -20,6 +20,8 @@ export class CsRenderer extends BaseStore {
   /** What somebody waits for has the whole device to itself. */
   private awaited = 0
   private isResting = false
+  /** Somebody sees an image, or reads that it is damaged: until then, nothing else takes time from it. */
+  hasBegun = false
 
   /** By which the toolkit knows them, in their order. */
   @observableRef accessor imageIds: readonly string[]
@@ -59,8 +61,16 @@ export class CsRenderer extends BaseStore {
     this.awaited++
     const isThere = await this.read(index, true)
     this.awaited--
-    this.loadAhead()
+    if (isThere) this.loadAhead()
+    else this.goOn()
     return isThere
+  }
+
+  /** With the other images, now that the first one is drawn. */
+  @bind goOn() {
+    if (this.destroyed) return
+    this.hasBegun = true
+    this.loadAhead()
   }
 
   /** Somebody looks at them again. */
@@ -127,7 +137,7 @@ export class CsRenderer extends BaseStore {
 
   /** What lies far from where somebody looks goes first: the toolkit would let go of what was seen longest ago. */
   private makeRoom() {
-    while (!this.hasRoom()) {
+    while (this.oViewports.size && !this.hasRoom()) {
       const isThere = (index: number) => isLoaded(this.imageIds[index])
       const index = findFarthestImage(this.imageIds.length, this.getWatched(), isThere)
       if (index === null) return
@@ -136,6 +146,7 @@ export class CsRenderer extends BaseStore {
   }
 
   private loadAhead() {
+    if (!this.hasBegun) return
     while (this.ahead < LOADING_AHEAD && !this.awaited && !this.destroyed && !this.isResting) {
       const isDone = (index: number) =>
         this.tried.has(index) || this.oFailed.has(index) || isLoaded(this.imageIds[index])

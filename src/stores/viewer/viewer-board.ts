@@ -22,6 +22,7 @@ import { PanelOpener } from './panel-opener'
 import { splitSeries } from './viewer-cs-dicom-biplane'
 import type { ReceivingFiles } from './receiving-files'
 import { showSource } from './source-stores'
+import { PressedSource } from './pressed-source'
 import { findPartner } from './plane-pairs'
 import { getSourceOrder, type SortedThumb, sortThumbs } from './strip'
 import {
@@ -62,6 +63,7 @@ export class ViewerBoard extends BaseStore {
   readonly screenshots = new ViewerScreenshots(this)
   readonly _viewerCsSaveStore = new ViewerCsSave(this, this.screenshots)
   readonly panel: PanelOpener
+  readonly pressed: PressedSource
   /** Once for each session: screens are seldom made for a diagnosis. */
   @observable accessor oShowNotDiagnosticMsg: boolean
 
@@ -71,6 +73,7 @@ export class ViewerBoard extends BaseStore {
   ) {
     super('ViewerBoard')
     this.panel = new PanelOpener(_session)
+    this.pressed = new PressedSource(_session)
     this.oShowNotDiagnosticMsg = _session.userSettingsStore.oViewerShowNotDiagnosticMsg
     const getDraft = () => (this.oPlace === Editor && this.oSrcList.length ? _session.editorStore.oContent : null)
     this.setupReactions(
@@ -130,7 +133,7 @@ export class ViewerBoard extends BaseStore {
   private open(sources: readonly ViewerSource[], place: ViewerSourceOrigin, activeId?: string) {
     this.clear()
     this.oPlace = place
-    this.oSrcList = sources.map(source => showSource(this._session, source))
+    this.oSrcList = sources.map(this.pressed.take)
     const first = this.getSrcById(activeId ?? this.cOrder[0])
     if (first) {
       this.oSelectedLayout = chooseLayout(
@@ -406,6 +409,7 @@ export class ViewerBoard extends BaseStore {
   @bind override destroy() {
     super.destroy()
     this._viewerCsSaveStore.destroy()
+    this.pressed.drop()
     this.clear()
   }
 }

@@ -1,3 +1,4 @@
+import { bind } from 'src/core/decorators'
 import { Modality } from 'src/core/viewer/dicom-kinds'
 import { findBlob } from 'src/storage/media/blob-addresses'
 import { toRemoteImage } from './read-content'
@@ -8,6 +9,21 @@ export class ViewerCsDicom extends ViewerCsSource {
   override readonly modality = (this.src.dicomMetadata?.modality ?? Modality.OT) as Modality
   /** Held from the start: to fetch a large file by its address takes as much room once more, which browsers refuse. */
   private readonly original = findBlob(this.src.srcs[0] as string)
+
+  /** Two views of an examination become sources of their own first, and a server takes its time. */
+  @bind readFirst(): Promise<unknown> | undefined {
+    const isAtHand = this.modality !== Modality.XA && !this.src.dicomWadoMetadata && this.src.srcs[0] !== ''
+    return isAtHand ? this.loadFirst() : undefined
+  }
+
+  private async loadFirst() {
+    try {
+      const makeStores = await this.prepare()
+      if (!this.destroyed) await makeStores().load(0)
+    } catch {
+      // Its tile says so.
+    }
+  }
 
   /** An archive's server is asked for each image when somebody wants to see it. */
   protected async open() {

@@ -39,22 +39,27 @@ export abstract class ViewerCsSource extends ViewerSrc {
 
   @bind override async loadTile(tile: TileName): Promise<void> {
     this.tiles.add(tile)
+    const makeStores = await this.prepare()
+    if (!this.destroyed && this.tiles.has(tile)) makeStores().addViewport(tile)
+  }
+
+  protected async prepare(): Promise<() => CsRenderer> {
     const { tools } = this._session.viewerStore
     const [makeRenderer, { getUserSettingsModalityBinds }, { ViewerCsBinds }] = await Promise.all([
       (this.opening ??= this.open()),
       tools.use(),
       getImagingPart(),
     ])
-    if (this.destroyed || !this.tiles.has(tile)) return
-    if (!this.oRendererStore) {
+    return () => {
+      if (this.oRendererStore) return this.oRendererStore
       const renderer = makeRenderer()
       const binds = getUserSettingsModalityBinds(this.modality)
       this.setStores(
         renderer,
         new ViewerCsBinds(this._session, renderer, this.modality, binds, tile => this.getFilm(tile)),
       )
+      return renderer
     }
-    this.oRendererStore!.addViewport(tile)
   }
 
   @bind @log('tile') resetTile(tile: TileName) {

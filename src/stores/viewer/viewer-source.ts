@@ -71,6 +71,8 @@ export type SourceStore = {
   /** It can't be shown. */
   readonly oError: boolean
   readonly oThumbUrl: string | null
+  /** Before a tile shows it: ends when the first image is in memory, or can't be read. */
+  readFirst?(): Promise<unknown> | undefined
   loadTile(tile: TileName): Promise<void>
   /** The tile shows something else now. */
   resetTile?(tile: TileName): void

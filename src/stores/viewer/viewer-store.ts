@@ -83,8 +83,12 @@ export class ViewerStore extends BaseStore {
   ): Promise<boolean> {
     const request = ++this.requests
     const [sources, board] = await Promise.all([asked, this.board.use(), this.tools.use()])
-    const isWanted = sources.length > 0 && request === this.requests && !this.destroyed
+    const isCurrent = () => request === this.requests && !this.destroyed
+    const pressed = sources.find(({ id }) => id === activeId) ?? sources[0]
+    if (pressed && isCurrent()) await board.pressed.read(pressed)
+    const isWanted = pressed && isCurrent()
     const isShown = isWanted && (await board.view(sources, place, activeId))
+    if (isCurrent()) board.pressed.drop()
     if (!isShown && place === Chat) sources.forEach(releaseAddresses)
     return isShown
   }
