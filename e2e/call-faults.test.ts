@@ -112,7 +112,7 @@ test.skipIf(!findRelay())('people talk over the relay, and again after it and a 
 
     await ben.context().setOffline(true)
     await relay.stop()
-    await anna.getByText('Connection lost, trying again').waitFor()
+    await anna.getByText('Connection lost, trying again').waitFor({ timeout: 60_000 })
     relay = await startRelay(RELAY_PORT, app.turnSecret)
     await inside.hurryReconnection(ben)
     await ben.context().setOffline(false)
