@@ -29,13 +29,6 @@ export const zoomBy =
   viewport =>
     viewport.setZoom(Math.min(Math.max(viewport.getZoom() * factor, MIN_ZOOM), MAX_ZOOM))
 
-export const moveBy =
-  (x: number, y: number): Change =>
-  viewport => {
-    const [left, top] = viewport.getPan()
-    viewport.setPan([left + x, top + y])
-  }
-
 /** All of the image in the middle, turned and mirrored as it is. */
 const fit: Change = viewport => {
   const { dimensions, spacing } = viewport.getImageData()

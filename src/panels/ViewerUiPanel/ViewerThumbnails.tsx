@@ -45,7 +45,7 @@ const Study = observer(function Study({ board, thumb: { id, study } }: Props & {
     <button
       type="button"
       className={classNames(styles.study, board.cActiveSrc?.dicomMetadata?.studyId === id && styles.chosen)}
-      onClick={() => board.openFirstSeriesInStudy(id)}
+      onClick={() => board.paging.openFirstSeriesInStudy(id)}
     >
       <b>{date || '-'}</b>
       <span>{study?.studyDescription}</span>

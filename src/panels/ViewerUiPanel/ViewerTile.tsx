@@ -109,7 +109,7 @@ const View = observer(function View({ board, source, tile }: Props & { source: S
 /** To what stands before and after it in the strip. */
 const Turn = observer(function Turn({ board }: { board: ViewerBoard }) {
   const t = useTranslation()
-  const { previousId, nextId } = board.cPagedSrc
+  const { previousId, nextId } = board.paging.cPagedSrc
   return (
     <>
       {previousId && (
@@ -118,7 +118,7 @@ const Turn = observer(function Turn({ board }: { board: ViewerBoard }) {
           darkShadow
           label={t('buttons.previous')}
           className={classNames(styles.turn, styles.previous)}
-          onClick={board.movePrev}
+          onClick={board.paging.movePrev}
         />
       )}
       {nextId && (
@@ -127,7 +127,7 @@ const Turn = observer(function Turn({ board }: { board: ViewerBoard }) {
           darkShadow
           label={t('buttons.next')}
           className={classNames(styles.turn, styles.next)}
-          onClick={board.moveNext}
+          onClick={board.paging.moveNext}
         />
       )}
     </>

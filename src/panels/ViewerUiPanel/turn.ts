@@ -6,8 +6,8 @@ const KEYS: Record<string, number | undefined> = { ArrowLeft: -1, ArrowRight: 1 
 
 /** Shows the next source in the line of reading, or the one before. */
 function turn(board: ViewerBoard, steps: number) {
-  if (steps * getReadingDirection() > 0) board.moveNext()
-  else board.movePrev()
+  if (steps * getReadingDirection() > 0) board.paging.moveNext()
+  else board.paging.movePrev()
 }
 
 /** Keeps the focus in the tile, so that the next key finds it. */

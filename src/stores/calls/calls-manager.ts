@@ -37,6 +37,12 @@ function describeCall(session: SessionStore, accountType: AccountType, startTime
   }
 }
 
+/** What the user lets the others hear and see, or is about to. */
+const readOwnMedia = ({ localStreams, processingAudio, processingVideo }: CallStore) => {
+  const { oAudio, oVideo } = localStreams[StreamType.Main]
+  return { withAudio: Boolean(oAudio) || processingAudio, withVideo: Boolean(oVideo) || processingVideo }
+}
+
 const isCallWith = ({ oParticipants }: CallStore, ids: readonly string[]) =>
   oParticipants.length === ids.length && oParticipants.every(({ userId }) => ids.includes(userId))
 
@@ -166,8 +172,7 @@ export class CallsManager extends BaseStore {
 
   /** Two people call one another at the same moment: both want to talk, so that one of the two calls is enough. */
   private takeInstead(own: CallStore, call: CallStore) {
-    const { oAudio, oVideo } = own.localStreams[StreamType.Main]
-    const [withAudio, withVideo] = [Boolean(oAudio) || own.processingAudio, Boolean(oVideo) || own.processingVideo]
+    const { withAudio, withVideo } = readOwnMedia(own)
     own.resolvedOnAnotherDevices = true
     own.closeCall()
     call.acceptCall(withVideo, false, true)
@@ -177,9 +182,8 @@ export class CallsManager extends BaseStore {
   @bind @log('payload') handleMessageMergedIn({ callId, newCall }: CallNews[CallSocketMessage.MergedIn]) {
     const merged = this.oCalls.get(callId)
     if (!merged) return
-    const { cIsActive, oLocalAcceptTime, oHoldStartTime, processingAudio, processingVideo } = merged
-    const { oAudio, oVideo } = merged.localStreams[StreamType.Main]
-    const [withAudio, withVideo] = [Boolean(oAudio) || processingAudio, Boolean(oVideo) || processingVideo]
+    const { cIsActive, oLocalAcceptTime, oHoldStartTime } = merged
+    const { withAudio, withVideo } = readOwnMedia(merged)
     const isSharing = merged.localStreams[StreamType.Sharing].cIsActive
     merged.merged = true
     merged.closeCall(true)

@@ -2,7 +2,6 @@ import { actionBound, computed, computedStruct, observable, observableRef, react
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import {
-  SortedThumbType,
   TileName,
   VIEWER_LAYOUTS,
   type ViewerLayout,
@@ -25,6 +24,7 @@ import { showSource } from './source-stores'
 import { PressedSource } from './pressed-source'
 import { findPartner } from './plane-pairs'
 import { getSourceOrder, type SortedThumb, sortThumbs } from './strip'
+import { StripPaging } from './strip-paging'
 import {
   arrangeTiles,
   fillTiles,
@@ -42,7 +42,6 @@ import { ViewerScreenshots } from './viewer-screenshots'
 import { isOf, type ShownSource, type SourceBinds, type ViewerSource } from './viewer-source'
 
 const { Chat, Editor } = ViewerSourceOrigin
-const SERIES_TYPES = [SortedThumbType.Series, SortedThumbType.DicomBiPlane]
 
 /** A composer that is being edited may lack a file for a moment. */
 const FOLLOW_DELAY_MS = 300
@@ -62,6 +61,7 @@ export class ViewerBoard extends BaseStore {
 
   readonly screenshots = new ViewerScreenshots(this)
   readonly _viewerCsSaveStore = new ViewerCsSave(this, this.screenshots)
+  readonly paging = new StripPaging(this)
   readonly panel: PanelOpener
   readonly pressed: PressedSource
   /** Once for each session: screens are seldom made for a diagnosis. */
@@ -96,12 +96,6 @@ export class ViewerBoard extends BaseStore {
   @computed get cActiveSrc(): ShownSource | null {
     return this.getSrcByTile(this.oTiles.active)
   }
-  /** What stands before and after the active source. */
-  @computedStruct get cPagedSrc(): { previousId?: string; nextId?: string } {
-    const place = this.cActiveSrc ? this.cOrder.indexOf(this.cActiveSrc.id) : -1
-    return place < 0 ? {} : { previousId: this.cOrder[place - 1], nextId: this.cOrder[place + 1] }
-  }
-
   @computed get cActiveBindsStore(): SourceBinds | null {
     return this.cActiveSrc?.store?.oBindsStore ?? null
   }
@@ -230,32 +224,6 @@ export class ViewerBoard extends BaseStore {
   isBindOn(tool: ViewerBind): boolean {
     if (isLayout(tool)) return tool === this.oSelectedLayout
     return this.cActiveBindsStore?.isOn(tool, this.oTiles.active) ?? false
-  }
-
-  @bind openFirstSeriesInStudy(studyId: string) {
-    const head = this.cSortedThumbs.findIndex(({ id, study }) => study && id === studyId)
-    void this.showInTile(this.cSortedThumbs[head + 1].id)
-  }
-
-  @bind moveNext() {
-    if (this.cPagedSrc.nextId) void this.showInTile(this.cPagedSrc.nextId)
-  }
-  @bind movePrev() {
-    if (this.cPagedSrc.previousId) void this.showInTile(this.cPagedSrc.previousId)
-  }
-
-  @bind moveNextSeries() {
-    this.moveSeries(1)
-  }
-  @bind movePrevSeries() {
-    this.moveSeries(-1)
-  }
-  /** Past reports and files. */
-  private moveSeries(step: 1 | -1) {
-    const series = this.cSortedThumbs.filter(({ type }) => SERIES_TYPES.includes(type)).map(({ id }) => id)
-    const place = series.indexOf(this.cActiveSrc?.id ?? '')
-    const next = place < 0 ? undefined : series[place + step]
-    if (next) void this.showInTile(next)
   }
 
   /** As the browser draws it by itself. */

@@ -1,4 +1,4 @@
-import type { PersonField, QidoEntity } from '../../search/qido-entity'
+import type { PersonField } from '../../search/qido-entity'
 import type { QidoTextKey } from '../../texts'
 
 /** The data columns in their first order; each value is the field of a row that the column shows. */
@@ -82,8 +82,6 @@ export const MIN_COLUMN_WIDTH = 100
 
 export const isContactField = (field: QidoGridField): field is QidoGridField & PersonField =>
   GRID_COLUMNS[field].isContact === true
-
-export const getCellText = (study: QidoEntity, field: QidoGridField) => study[field]
 
 /** The saved order, with each column that it lacks behind the one that it first followed. */
 export function restoreOrder(saved: readonly string[]): QidoGridField[] {
