@@ -84,6 +84,45 @@ describe('signing out', () => {
     expect(await Promise.all(kept)).toEqual([true, false, false])
   })
 
+  /** Opens their databases and tells whether anything of them was left. */
+  const isAnythingLeft = async (userId: string) => {
+    await device.settle()
+    const db = await DatabaseService.openPrivateDb(userId)
+    const settings = await db.Setting.read.all()
+    await db.destroy(false)
+    return settings.has('UserDarkTheme')
+  }
+  const signInAndStore = async (username: string) => {
+    const session = await device.signIn(root, username)
+    await session.db.Setting.createUpdate('UserDarkTheme', true)
+    return session.userId
+  }
+  const deleteElsewhere = (account: string) => device.server.control('POST delete-account', { account })
+
+  it('by the server deletes what was stored when the account was deleted on another device, and only then', async () => {
+    const [dora, anna] = [await signInAndStore('dora.winter'), await signInAndStore('anna')]
+    await deleteElsewhere('dora.winter')
+    await device.server.control('POST emit', { type: 'c:li', payload: { userId: anna } })
+    await expect.poll(signedIn).toEqual([])
+    expect([await isAnythingLeft(dora), await isAnythingLeft(anna)]).toEqual([false, true])
+    expect(await device.readSavedToken(dora)).toBeUndefined()
+  })
+
+  it('leaves nothing for ever: an account deleted while the app was closed is forgotten at the next start', async () => {
+    const [signedOut, signedInStill, anna] = [
+      await signInAndStore('new.terms'),
+      await signInAndStore('clinic'),
+      await signInAndStore('anna'),
+    ]
+    await root.sessionsStore.removeSession(signedOut)
+    await root.sessionsStore.removeSession(anna)
+    root.socketApi.disconnect()
+    for (const account of ['new.terms', 'clinic']) await deleteElsewhere(account)
+    root = await device.start()
+    await expect.poll(() => device.readSavedToken(signedOut)).toBeUndefined()
+    expect(await Promise.all([signedOut, signedInStill, anna].map(isAnythingLeft))).toEqual([false, false, true])
+  })
+
   it('waits for the answer to the wish to delete the account, which the sign-out may overtake', async () => {
     const session = await device.signIn(root, 'anna')
     await session.db.Setting.createUpdate('UserDarkTheme', true)
@@ -246,7 +285,8 @@ describe('an account that', () => {
     expect(await session.updateUserData()).toBe(false)
     await expect.poll(() => signedIn()).toEqual([])
     expect(root.oAuthStore).toBeTruthy()
-    await expect.poll(() => device.readSavedToken(session.userId)).toBeNull()
+    // Of a deleted account nothing is left.
+    await expect.poll(() => device.readSavedToken(session.userId)).toBe(status === 410 ? undefined : null)
   })
 
   it('gets no new token for an expired one is signed out, and told so', async () => {

@@ -84,7 +84,7 @@ export class SessionsStore extends BaseStore {
     this.setupSocketMessages(socketApi, undefined, {
       type: CommonSocketMessage.LogoutIn,
       callback: ({ userId }: { userId: string }) => {
-        this.oSessions.get(userId)?.reportEnd()
+        this.oSessions.get(userId)?.handleLogoutIn()
         void this.removeSession(userId)
       },
     })
@@ -269,8 +269,10 @@ export class SessionsStore extends BaseStore {
     if (!logins) return
     const last = this._root.settingsStore.oPublicLastActiveUser
     const others = Object.entries(logins).filter(([userId]) => userId !== last)
-    const restoreOthers = () =>
-      Promise.all(others.map(([userId, text]) => this.restoreSessionFromHaystack(userId, text)))
+    const restoreOthers = async () => {
+      await Promise.all(others.map(([userId, text]) => this.restoreSessionFromHaystack(userId, text)))
+      this.forgetDeletedAccounts(Object.keys(logins)).catch(error => console.error('Deleted accounts:', error))
+    }
     if (last && logins[last]) {
       await this.restoreSessionFromHaystack(last, logins[last])
       if (this.oSessions.has(last)) {
@@ -281,6 +283,13 @@ export class SessionsStore extends BaseStore {
     }
     await restoreOthers()
     this.chooseActiveSession()
+  }
+
+  /** Also of who had signed out here before. */
+  private async forgetDeletedAccounts(userIds: string[]) {
+    const { findDeletedAccounts, forgetAccount } = await import('./session/deleted-accounts')
+    const deletedIds = await findDeletedAccounts(userIds, this._root.settingsStore.cPublicRestData)
+    for (const id of deletedIds) await this.queue.run(id, () => forgetAccount(id, this._root))
   }
 
   /** A saved login that can't be read is left out; it must not keep the others from coming back. */

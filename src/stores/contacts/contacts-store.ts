@@ -13,6 +13,7 @@ import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { BlockedContacts } from './blocked-contacts'
 import { getContactAvatar, getContactFirstName, getContactFullName, getContactName } from './contact-names'
+import { findDeletedAccounts } from '../session/deleted-accounts'
 
 const DELETED_ACCOUNT_CODE = 410
 const CONTACT_REFRESH_PERIOD = 24 * 3_600_000
@@ -254,9 +255,7 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
   @bind @log('ids') async getRemoteDeletedContactsIds(ids: readonly string[]): Promise<string[]> {
     const { statuses } = this._session.usersStatusesStore
     const doubtful = ids.filter(id => statuses.get(id) !== true && validateUserId(id))
-    if (!doubtful.length) return []
-    const { success, data } = await RestApi.checkDeletedUsers(doubtful, this._root.settingsStore.cPublicRestData)
-    return success ? data : []
+    return findDeletedAccounts(doubtful, this._root.settingsStore.cPublicRestData)
   }
 
   @bind @log('id', 'statusesOptions') async getContactChatStatuses(

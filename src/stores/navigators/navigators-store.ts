@@ -5,7 +5,6 @@ import { describeException } from 'src/core/describe-exception'
 import { Environment } from 'src/core/environment'
 import { PanelId } from 'src/core/panel-id'
 import { SEARCH_ENGINES } from 'src/core/search-engines'
-import { forgetSearches } from 'src/core/study-search/stored-searches'
 import { completeWebAddress } from 'src/core/web-address'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
@@ -13,6 +12,7 @@ import type { Bookmark } from '../settings/user-settings'
 import { IframeQidoComStore } from '../study-host/iframe-qido-com-store'
 import { IframeNavigatorStore } from './iframe-navigator-store'
 import { checkBookmark } from './system-web-apps'
+import { forgetWebData } from './web-data'
 import { WebviewNavigatorStore } from './webview-navigator-store'
 
 export type NavigatorTab = WebviewNavigatorStore | IframeNavigatorStore
@@ -157,7 +157,7 @@ export class NavigatorsStore extends BaseStore {
   @bind override destroy() {
     super.destroy()
     for (const tab of this.oTabs) tab.destroy()
-    if (this._session.isGuest || this._session.wasDeleted) forgetSearches(this._session.userId)
+    if (this._session.isGuest || this._session.wasDeleted) forgetWebData(this._session.userId)
   }
 
   @actionBound @log() setTabs(value: readonly NavigatorTab[]) {

@@ -11,6 +11,7 @@ import { Adapters } from 'src/storage/adapters'
 import type { ShortContact } from 'src/storage/records'
 import { findLosses } from '../losses'
 import { HaystackService } from '../settings/haystack-service'
+import { findDeletedAccounts } from './deleted-accounts'
 import type { SessionStore } from './session-store'
 
 const NO_ACCESS_CODE = 401
@@ -29,6 +30,7 @@ type Needs =
   | 'jobsManagerStore'
   | 'removeItself'
   | 'userId'
+  | 'wasDeleted'
 
 /** The account behind a session: its access to the back end, and its own profile. */
 export class SessionAccount {
@@ -89,9 +91,21 @@ export class SessionAccount {
   }
 
   /** Who is signed out by the server finds the sign-in form, and has to know why. */
-  @bind reportEnd() {
+  private reportEnd() {
     const { destroyed, deletionAnswer } = this.session
     if (!destroyed && !deletionAnswer) this.reportOnce([this.describeEnd()])
+  }
+
+  /** The server has signed the user out: perhaps on another device the account was deleted. */
+  @bind @log() handleLogoutIn() {
+    this.reportEnd()
+    if (!this.session.isGuest) this.session.deletionAnswer ??= this.askWhetherDeleted()
+  }
+
+  private async askWhetherDeleted() {
+    const { userId, _root } = this.session
+    const [deletedId] = await findDeletedAccounts([userId], _root.settingsStore.cPublicRestData)
+    if (deletedId) this.session.wasDeleted = true
   }
 
   private describeEnd(): ErrorEntry {
@@ -107,6 +121,7 @@ export class SessionAccount {
     const result = await RestApi.getMyProfile(this.cPrivateRestData)
     if (this.session.destroyed) return false
     if (result.code === DELETED_ACCOUNT_CODE) {
+      this.session.wasDeleted = true
       if (initial) HaystackService.delete(this.session._root.publicDb, this.session.userId).catch(() => undefined)
       else this.session.removeItself()
     }

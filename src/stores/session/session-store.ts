@@ -67,15 +67,15 @@ export class SessionStore extends SessionBase {
   readonly loginTime = this.given.loginTime
   readonly firstLogin = this.given.firstLogin
   oAskSyncDevice = this.given.askSyncDevice
-  /** Its user has deleted the account: nobody will ever open again what is stored here. */
+  /** The account was deleted, here or elsewhere: nobody will ever open again what is stored here. */
   wasDeleted = false
-  /** The server's answer to that wish. It also signs the account out, which may arrive first. */
+  /** Until then nobody knows whether it was. Who deletes the account is also signed out, which may arrive first. */
   deletionAnswer: Promise<unknown> | null = null
 
   private readonly account = new SessionAccount(this, this.given.token)
   readonly refreshToken = this.account.refreshToken
   readonly handleNoAccess = this.account.handleNoAccess
-  readonly reportEnd = this.account.reportEnd
+  readonly handleLogoutIn = this.account.handleLogoutIn
   readonly updateUserData = this.account.updateUserData
   readonly setToken = this.account.setToken
   readonly setUserRemoteData = this.account.setUserRemoteData

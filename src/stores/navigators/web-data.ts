@@ -1,0 +1,9 @@
+import { desktopApi } from 'src/core/desktop/desktop-api'
+import { Environment } from 'src/core/environment'
+import { forgetSearches } from 'src/core/study-search/stored-searches'
+
+/** What web applications keep here of somebody who won't come back, such as logins to a hospital's systems. */
+export function forgetWebData(userId: string) {
+  forgetSearches(userId)
+  if (Environment.isDesktopApp) desktopApi.clearPartitionCache(userId).catch(() => undefined)
+}
