@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import { type CallType, type Device, RECONNECTION_MS, RINGING_MS, createCalls } from './calls'
+import { type CallType, RECONNECTION_MS, RINGING_MS, createCalls } from './calls'
+import type { Device } from './outgoing'
 
 const [H, T] = ['h', 't']
 const on = (userId: string, deviceId = `${userId}1`): Device => ({ userId, deviceId })
@@ -192,6 +193,40 @@ describe('a lost connection', () => {
     calls.suspend(B)
     expect(later(RECONNECTION_MS + 1)).toEqual(['A1 cl:ei h'])
     expect(calls.size).toBe(0)
+  })
+
+  it('keeps the place in a call that has become a part of another one meanwhile', () => {
+    const { calls, play, converse } = createBench()
+    converse(H, A, B, C)
+    play(C, 'cl:ho')
+    calls.suspend(C)
+    play(A, 'cl:ho')
+    converse(T, A, D)
+    play(A, 'cl:rmo', H, { targetCallId: T })
+    play(B, 'cl:cmo', H, { targetCallId: T })
+    expect(calls.resume(C)).toMatchObject([
+      { userId: 'C', type: 'cl:mi', payload: { callId: H, newCall: { callId: T, owner: 'A' } } },
+      ...['A', 'D', 'B'].map(userId => ({ userId, type: 'cl:hi' })),
+    ])
+    calls.suspend(C)
+    expect(calls.resume(C).map(({ type }) => type)).not.toContain('cl:mi')
+  })
+
+  it('leaves no device ringing whose call another one has answered', () => {
+    const { calls, play, later } = createBench()
+    const [first, second] = [on('B', 'B1'), on('B', 'B2')]
+    const readMissed = (device: Device) => calls.resume(device).map(({ deviceId, type }) => `${deviceId} ${type}`)
+    play(A, 'cl:ro', H, { participants: ['B', 'C'] })
+    expect(readMissed(second)).toEqual([])
+    play(first, 'cl:do')
+    expect([readMissed(first), readMissed(second)]).toEqual([[], ['B2 cl:dewi']])
+    play(A, 'cl:ipo', H, { newParticipant: 'B' })
+    expect(readMissed(second)).toEqual([])
+    play(second, 'cl:ao')
+    expect([readMissed(first), readMissed(second)]).toEqual([['B1 cl:aei'], []])
+    play(second, 'cl:eo')
+    later(RINGING_MS + 1)
+    expect(readMissed(first)).toEqual([])
   })
 
   it('lets a call ring on a device that comes late, and not for ever', () => {

@@ -5,18 +5,9 @@ import {
   RemoteParticipantStatus,
   type ServerCall,
 } from 'src/api/socket-messages'
+import { createAnswers } from './call-answers'
 import type { Incoming, IncomingType } from './incoming'
-
-export type Device = { userId: string; deviceId: string }
-
-/** To one device, or with `deviceId` null to all of the user's. */
-export type Outgoing = {
-  userId: string
-  deviceId: string | null
-  exceptDeviceId?: string
-  type: M
-  payload: object
-}
+import type { Device, Outgoing } from './outgoing'
 
 export type CallType = Extract<IncomingType, M>
 
@@ -32,6 +23,8 @@ type Member = {
   since: number
   /** What to go back to after reconnecting. */
   resumeTo?: RemoteParticipantStatus
+  /** The call that this device still believes to be in: it was away when that one became a part of another. */
+  mergedFrom?: string
 }
 
 /** Members in the order in which they joined. */
@@ -74,14 +67,6 @@ const tellAll = <T extends NewsType>(call: Call, type: T, fields: Omit<CallNews[
     .filter(member => member.userId !== exceptId)
     .map(member => tell(member, type, { callId: call.callId, ...fields } as CallNews[T]))
 
-const tellOtherDevices = ({ userId, deviceId }: Device, type: M, callId: string): Outgoing => ({
-  userId,
-  deviceId: null,
-  exceptDeviceId: deviceId,
-  type,
-  payload: { callId },
-})
-
 const entryOf = ({ userId, status }: Member): CallParticipantEntry => ({ quorlId: userId, status })
 const entriesOf = (call: Call) => [...call.members.values()].map(entryOf)
 const isInside = (member: Member) => member.deviceId !== null
@@ -113,6 +98,7 @@ function hasRole(role: Role, call: Call, member: Member, { deviceId }: Device) {
  */
 export function createCalls(world: World) {
   const calls = new Map<string, Call>()
+  const { tellOtherDevices, tellReturned, forgetOld } = createAnswers(world.now, RINGING_MS)
 
   const newMember = (userId: string, deviceId: string | null = null): Member => ({
     userId,
@@ -190,6 +176,15 @@ export function createCalls(world: World) {
     return tellAll(call, type, { participantId: member.userId }, member.userId)
   }
 
+  const comeBack = (call: Call, member: Member): Outgoing[] => {
+    const { mergedFrom, resumeTo = Speaking } = member
+    Object.assign(member, { status: resumeTo, mergedFrom: undefined })
+    return [
+      ...(mergedFrom ? [tell(member, M.MergedIn, { callId: mergedFrom, newCall: listedFor(call, member) })] : []),
+      ...(resumeTo === Holding ? changeStatus(call, member, Holding, M.HoldIn) : []),
+    ]
+  }
+
   const merge = (call: Call, target: Call, asker: Device): Outgoing[] => {
     const { callId } = call
     const before = [...target.members.values()]
@@ -201,7 +196,8 @@ export function createCalls(world: World) {
     call.members.delete(asker.userId)
     for (const member of call.members.values()) {
       if (isInside(member) && !target.members.has(member.userId)) {
-        const moved = { ...member, requestId: world.newId() }
+        const mergedFrom = member.mergedFrom ?? (member.status === Reconnecting ? callId : undefined)
+        const moved = { ...member, mergedFrom, requestId: world.newId() }
         target.members.set(member.userId, moved)
         moving.push(moved)
       } else messages.push(tell(member, M.EndIn, { callId }))
@@ -373,17 +369,19 @@ export function createCalls(world: World) {
         member.since = world.now()
       }
     },
-    /** Who was away at the same time has heard of them as reconnecting only. */
-    resume: (device: Device): Outgoing[] =>
-      callsOn(device).flatMap(({ call, member }) => {
-        if (member.status !== Reconnecting) return []
-        member.status = member.resumeTo ?? Speaking
-        return member.status === Holding ? changeStatus(call, member, Holding, M.HoldIn) : []
+    /** What a device that is back has missed. Who was away at the same time has heard of it as reconnecting only. */
+    resume: (device: Device): Outgoing[] => [
+      ...tellReturned(device, callId => {
+        const place = calls.get(callId)?.members.get(device.userId)?.deviceId
+        return place !== null && place !== device.deviceId
       }),
+      ...callsOn(device).flatMap(({ call, member }) => (member.status === Reconnecting ? comeBack(call, member) : [])),
+    ],
     leaveAll: (device: Device): Outgoing[] => callsOn(device).flatMap(({ call }) => leave(call, device.userId)),
     /** Ends what went on for too long. */
     expire(): Outgoing[] {
       const now = world.now()
+      forgetOld()
       return [...calls.values()].flatMap(call =>
         [...call.members.values()].flatMap(member => {
           if (!calls.has(call.callId)) return []

@@ -598,6 +598,24 @@ describe('a conference', () => {
     expect([anna, ben, clara].map(({ manager }) => manager.oCallsFeedbacks.length)).toEqual([0, 0, 0])
   })
 
+  it('is joined also by whoever was without a connection when it was made', async () => {
+    const dora = exchange.add('4'.repeat(16))
+    await exchange.call(anna, BEN, CLARA)
+    for (const phone of [ben, clara]) callOf(phone).acceptCall(false)
+    await exchange.wait(SOON)
+    await exchange.call(anna, dora.session.userId)
+    callOf(dora).acceptCall(false)
+    await exchange.wait(SOON)
+    const merging = exchange.cutOff(clara, 20_000)
+    await exchange.wait()
+    callOf(anna).requestMergeCall(anna.manager.cCallsList[1].id)
+    await exchange.wait()
+    callOf(ben).confirmMerge(readRequest()!.callId)
+    await merging
+    const everybody = Array(4).fill('Speaking,Speaking,Speaking')
+    expect([...all(), dora.people.join()]).toEqual(everybody)
+  })
+
   it('is not made when the other side declines, or when the call that it was to join has ended', async () => {
     const waiting = await prepareMerge(true)
     callOf(ben).oParticipants[0].declineMerge()

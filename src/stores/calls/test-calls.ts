@@ -1,6 +1,7 @@
 import { observable, runInAction } from 'mobx'
 import { vi } from 'vitest'
-import { type CallType, createCalls, type Outgoing } from '../../../server/signalling/calls'
+import { type CallType, createCalls } from '../../../server/signalling/calls'
+import type { Outgoing } from '../../../server/signalling/outgoing'
 import type { ServerCall } from 'src/api/socket-messages'
 import type { SocketSubscription } from 'src/core/base-store'
 import type { RootStore } from '../root-store'
@@ -101,9 +102,10 @@ function createDevice(userId: string, send: (message: Message) => void) {
     /** Somebody else comes or goes. */
     hearPresence: (id: string, isOnline: boolean) => [...watchers].forEach(tell => tell(id, isOnline)),
     disconnect: () => runInAction(() => Object.assign(state, { isConnected: false, isRegistered: false })),
+    connect: () => runInAction(() => (state.isConnected = true)),
     /** With what the back end knows of this device's calls. */
     register(calls: ServerCall[]) {
-      runInAction(() => (state.isConnected = true))
+      this.connect()
       manager.actualizeActiveCalls(calls)
       runInAction(() => (state.isRegistered = true))
     },
@@ -170,7 +172,9 @@ export function createExchange() {
         await vi.advanceTimersByTimeAsync(1000)
         deliver(rules.expire())
       }
+      phone.connect()
       deliver(rules.resume(device))
+      await vi.advanceTimersByTimeAsync(0)
       for (const other of others) other.hearPresence(userId, true)
       phone.register(rules.listFor(device))
       await vi.advanceTimersByTimeAsync(2000)
