@@ -4,6 +4,7 @@ import type { TextSize } from 'src/core/appearance'
 import type { Language } from 'src/core/languages'
 import type { AttachmentType } from 'src/core/media/file-types'
 import type { PanelId } from 'src/core/panel-id'
+import type { Modality } from 'src/core/viewer/dicom-kinds'
 import type { TileName } from 'src/core/viewer/viewer-sources'
 import type { SessionStore } from 'src/stores/session/session-store'
 import type { ViewerCsDicom } from 'src/stores/viewer/viewer-cs-dicom'
@@ -597,18 +598,28 @@ export const findLight = (page: Page) =>
   })
 
 /** Shows a series that lies in an archive's server, as the search of such archives does. */
-export const viewArchived = async (page: Page, urls: string[], login?: { basic: string }, frames = 1) =>
+export const viewArchived = async (
+  page: Page,
+  urls: string[],
+  login?: { basic: string },
+  frames = 1,
+  modality: `${Modality}` = 'OT',
+) =>
   (await getSession(page)).evaluate(
-    ({ viewerStore }, { urls, login, frames }) =>
+    ({ viewerStore }, { urls, login, frames, modality }) =>
       viewerStore.view(
         [
           {
             ...{ id: 'series', name: '', size: 0, type: 'application/dicom', srcs: urls, srcAuth: login },
             ...{ attachmentType: 'MedicalImage' as never, isAudioRecordedInQuorl: false, audioHasThumb: false },
             ...{ dicomWadoMetadata: urls.map(() => frames), createdAt: 0, thumbSrc: `${urls[0]}/frames/1/rendered` },
+            dicomMetadata: {
+              ...{ studyId: 'study', seriesId: 'series', seriesLength: urls.length * frames, modality },
+              ...{ sopClassId: '', sopClassType: 'Default' as never },
+            },
           },
         ],
         'Wado' as never,
       ),
-    { urls, login, frames },
+    { urls, login, frames, modality },
   )

@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { findOrthanc, startOrthanc } from '../scripts/orthanc.ts'
+import { startSampleArchive } from '../scripts/sample-archive.ts'
 import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
@@ -34,21 +36,58 @@ const getTile = (page: Page, tile: number) => page.locator(`[data-tile=Tile${til
 const readPlace = async (page: Page, tile: number) =>
   Number(await getTile(page, tile).locator('[data-shown]').getAttribute('data-shown'))
 
+/** Both tiles show one film, which is stopped. Answers where. */
+async function stopFilm(page: Page) {
+  await expect.poll(() => readPlace(page, 2)).toBeGreaterThan(3)
+  await getTile(page, 2).hover()
+  await getTile(page, 2).getByRole('button', { name: 'Pause' }).click()
+  return readPlace(page, 1)
+}
+
 test('two views that were taken together open side by side, and run as one film', async () => {
   const page = await app.open()
   await app.signIn(page, 'anna')
   await inside.openChat(page, app.idOf('ben'))
   const views = ['A1', 'B1', 'A2', 'B2'].map(takeView)
   await page.locator('input[type=file]').setInputFiles(views)
-  await getField(page).locator('[data-dicom]').click()
-  await getTile(page, 2).locator('[data-shown]').waitFor()
   // It was taken as a film, and begins as one.
-  await expect.poll(() => readPlace(page, 2)).toBeGreaterThan(3)
+  await getField(page).locator('[data-dicom]').click()
+  const stopped = await stopFilm(page)
+  await expect.poll(() => readPlace(page, 2)).toBe(stopped)
+})
 
-  await getTile(page, 2).hover()
-  await getTile(page, 2).getByRole('button', { name: 'Pause' }).click()
-  const places = () => Promise.all([readPlace(page, 1), readPlace(page, 2)])
-  await expect.poll(async () => new Set(await places()).size).toBe(1)
-  const [stopped] = await places()
-  expect((await places())[0]).toBe(stopped)
+const LOGIN = { username: 'doctor', password: 'pacs-test' }
+const BASIC = `Basic ${Buffer.from('doctor:pacs-test').toString('base64')}`
+
+async function startArchive(name: string, login?: typeof LOGIN) {
+  const images = [takeView(name, 1).buffer]
+  const study = { uid: '1.2', patientName: 'Roe^Jane', patientId: '1', date: '20250101' }
+  const archive = await startSampleArchive({ studies: [{ ...study, series: [{ modality: 'XA', images }] }], login })
+  onTestFinished(archive.close)
+  return { image: `${archive.url}/studies/1.2/series/1.2.0/instances/1.2.0.1`, requests: archive.requests }
+}
+
+test('so do two views in an archive; its login goes to no other server, wherever one of them lies', async () => {
+  const [archive, other] = [await startArchive('A1', LOGIN), await startArchive('B1')]
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  await inside.viewArchived(page, [archive.image, other.image], { basic: BASIC }, 1, 'XA')
+  const stopped = await stopFilm(page)
+  await expect.poll(() => readPlace(page, 2)).toBe(stopped)
+  await expect.poll(() => page.locator('button img[src^=blob]').count()).toBe(2)
+  const heard = ({ requests }: typeof archive) => new Set(requests.map(({ authorization }) => authorization))
+  expect([heard(archive), heard(other)]).toEqual([new Set([BASIC]), new Set([undefined])])
+})
+
+test.skipIf(!findOrthanc())('so do two views in a real archive (skipped without Orthanc)', async () => {
+  const { call, authorization, close } = await startOrthanc()
+  onTestFinished(close)
+  for (const name of ['A1', 'B1']) await call('/instances', new Uint8Array(takeView(name, 1).buffer))
+  const instances = await call<Record<string, { Value: string[] }>[]>('/dicom-web/instances')
+  const urls = instances.flatMap(instance => instance['00081190'].Value)
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  await inside.viewArchived(page, urls, { basic: authorization }, 1, 'XA')
+  const stopped = await stopFilm(page)
+  await expect.poll(() => readPlace(page, 2)).toBe(stopped)
 })

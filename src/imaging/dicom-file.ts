@@ -89,7 +89,10 @@ export async function parseDicomFile(bytes: Uint8Array): Promise<DataSet> {
 export const HEAD_SIZE = 8 * 1024
 
 /** The elements before the pixels. `start` holds the first bytes; the file is read only if they don't tell enough. */
-export async function parseDicomHead(start: Uint8Array<ArrayBuffer>, file: Blob): Promise<DataSet> {
+export async function parseDicomHead(
+  start: Uint8Array<ArrayBuffer>,
+  file: Pick<Blob, 'arrayBuffer'>,
+): Promise<DataSet> {
   try {
     const dataset = dicomParser.parseDicom(start, { untilTag: DICOM_TAGS.PIXEL_DATA_SEQUENCE })
     if (DICOM_TAGS.PIXEL_DATA_SEQUENCE in dataset.elements) return dataset

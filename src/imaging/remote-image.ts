@@ -2,19 +2,30 @@
 export type RemoteImage = { url: string; authorization?: string }
 
 const BLANK_LINE = [13, 10, 13, 10]
+/** Nearly always more than what stands before the pixels. */
+const START_SIZE = 64 * 1024
 
 const isAt = (bytes: Uint8Array, sought: ArrayLike<number>, at: number) =>
   Array.prototype.every.call(sought, (byte, i) => bytes[at + i] === byte)
 
-/** Archives wrap an image that is asked for by its own address, alone, into an answer that could hold several. */
-export function unwrapAnswer(body: ArrayBuffer, contentType: string): ArrayBuffer {
+/** Of an answer that could hold several images. */
+function findBoundary(contentType: string): Uint8Array | null {
   const [, quoted, plain] = /^multipart\/related.*;\s*boundary=(?:"([^"]+)"|([^;\s]+))/i.exec(contentType) ?? []
-  const boundary = new TextEncoder().encode(`\r\n--${quoted ?? plain}`)
-  if (!quoted && !plain) return body
-  const bytes = new Uint8Array(body)
+  return quoted || plain ? new TextEncoder().encode(`\r\n--${quoted ?? plain}`) : null
+}
+
+function findStart(bytes: Uint8Array): number {
   let start = 0
   while (start < bytes.length && !isAt(bytes, BLANK_LINE, start)) start++
-  start += BLANK_LINE.length
+  return start + BLANK_LINE.length
+}
+
+/** Archives wrap an image that is asked for by its own address, alone, into an answer that could hold several. */
+export function unwrapAnswer(body: ArrayBuffer, contentType: string): ArrayBuffer {
+  const boundary = findBoundary(contentType)
+  if (!boundary) return body
+  const bytes = new Uint8Array(body)
+  const start = findStart(bytes)
   let end = bytes.length // the image is long, and what follows it is short
   while (end > start && !isAt(bytes, boundary, end)) end--
   if (end <= start) throw new Error('The answer of an archive holds no image')
@@ -24,7 +35,7 @@ export function unwrapAnswer(body: ArrayBuffer, contentType: string): ArrayBuffe
 /** The server does not take the login: to ask for the other images would only lock the account. */
 export class RefusedError extends Error {}
 
-export async function fetchImage({ url, authorization }: RemoteImage, signal?: AbortSignal): Promise<ArrayBuffer> {
+async function ask({ url, authorization }: RemoteImage, signal?: AbortSignal) {
   const response = await fetch(url, {
     headers: authorization ? { Authorization: authorization } : undefined,
     // Some browsers would take the login along to wherever the server leads.
@@ -33,5 +44,39 @@ export async function fetchImage({ url, authorization }: RemoteImage, signal?: A
   })
   if (response.status === 401 || response.status === 403) throw new RefusedError(`Status ${response.status}`)
   if (!response.ok) throw new Error(`Status ${response.status}`)
-  return unwrapAnswer(await response.arrayBuffer(), response.headers.get('Content-Type') ?? '')
+  return { response, type: response.headers.get('Content-Type') ?? '' }
+}
+
+export async function fetchImage(image: RemoteImage, signal?: AbortSignal): Promise<ArrayBuffer> {
+  const { response, type } = await ask(image, signal)
+  return unwrapAnswer(await response.arrayBuffer(), type)
+}
+
+type Whole = Pick<Blob, 'arrayBuffer'>
+
+/** Reads the first bytes of an image. Unless `read` wants the whole of it, the archive needn't send the rest. */
+export async function readStart<T>(
+  image: RemoteImage,
+  signal: AbortSignal,
+  read: (start: Uint8Array<ArrayBuffer>, whole: Whole) => Promise<T>,
+): Promise<T> {
+  const { response, type } = await ask(image, signal)
+  const body = response.body!.getReader()
+  const chunks: Uint8Array<ArrayBuffer>[] = []
+  const receive = async (size: number) => {
+    for (let length = 0; length < size; ) {
+      const { value } = await body.read()
+      if (!value) break
+      chunks.push(value)
+      length += value.length
+    }
+    return new Blob(chunks).arrayBuffer()
+  }
+  try {
+    const bytes = new Uint8Array(await receive(START_SIZE))
+    const start = findBoundary(type) ? bytes.slice(findStart(bytes)) : bytes
+    return await read(start, { arrayBuffer: async () => unwrapAnswer(await receive(Number.POSITIVE_INFINITY), type) })
+  } finally {
+    body.cancel().catch(() => undefined) // it has broken off by itself
+  }
 }

@@ -1,5 +1,5 @@
 import { ZipService } from 'src/storage/zip-service'
-import type { FileHead } from 'src/workers/image-work'
+import type { FileHead } from './file-head'
 import { imageWorker } from './image-worker'
 import type { Plane } from './planes'
 import { readPlainArchive } from './read-plain-archive'

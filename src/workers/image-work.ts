@@ -4,15 +4,14 @@ import { PDF_MIME } from 'src/core/media/file-types'
 import { sha256 } from 'src/core/bytes/sha256'
 import type { ImageFile } from 'src/imaging/series-files'
 import { openStoredEntry } from 'src/imaging/stored-entry'
-import { DamagedFileError, HEAD_SIZE, isDicomFile, parseDicomFile, parseDicomHead } from 'src/imaging/dicom-file'
+import { DamagedFileError, HEAD_SIZE, isDicomFile, parseDicomFile } from 'src/imaging/dicom-file'
 import { findBareSyntax } from 'src/core/viewer/bare-dicom'
 import { addHead, makeMissingHead } from 'src/imaging/bare-image'
-import { readNumber } from 'src/imaging/dicom-dataset'
 import { type DicomInfo, isDicomDirectory, readDicomInfo } from 'src/imaging/dicom-info'
 import { DICOM_TAGS } from 'src/imaging/dicom-tags'
 import { type ListedImage, readDiscList } from 'src/imaging/disc-list'
 import { drawSlice, type SlicePicture } from 'src/imaging/draw-slice'
-import { type Plane, readPlane } from 'src/imaging/planes'
+import { type FileHead, readFileHead } from 'src/imaging/file-head'
 import { findSeriesKey } from 'src/imaging/series'
 import { getSeriesKey } from 'src/imaging/series-key'
 import { blobWork } from './blob-work'
@@ -39,9 +38,6 @@ export type ReadImage =
   | { kind: 'other' }
   /** `series` as far as the file tells; empty for what belongs to none. */
   | { kind: 'broken'; reason: string; series?: string }
-
-/** What the order of a series needs of a file. */
-export type FileHead = { number?: number; frames: number; plane?: Plane; isBroken?: boolean }
 
 /** Reading at the same time: more would only wait for each other. */
 const HEADS_AT_ONCE = 16
@@ -96,9 +92,7 @@ async function readHead(file: ImageFile): Promise<FileHead> {
       file instanceof Blob
         ? { content: file, start: new Uint8Array(await file.slice(0, HEAD_SIZE).arrayBuffer()) }
         : await openStoredEntry(file, HEAD_SIZE)
-    const dataset = await parseDicomHead(start, content)
-    const frames = Math.max(1, Math.floor(readNumber(dataset, DICOM_TAGS.NUMBER_OF_FRAMES) ?? 1))
-    return { number: readNumber(dataset, DICOM_TAGS.INSTANCE_NUMBER), frames, plane: readPlane(dataset) }
+    return await readFileHead(start, content)
   } catch (error) {
     console.warn('An image of a series can’t be read:', error)
     return { frames: 1, isBroken: true }

@@ -1,4 +1,5 @@
 import type { OpenStudyPayload, SeriesItem, SeriesMetadata, StudySeriesMap } from 'src/core/study-search/messages'
+import { MAX_FRAMES } from 'src/core/viewer/dicom-kinds'
 import { notifyError, notifyWaiting } from '../notices'
 import { ArchiveError } from '../search/archive-request'
 import { describeFault } from '../search/describe-fault'
@@ -18,9 +19,6 @@ const RETRIEVE_URL = '00081190'
 const FRAMES = '00280008'
 
 const describe = (error: unknown) => (error instanceof ArchiveError ? describeFault(error) : String(error))
-
-/** More than any machine takes; the viewer names each of them at once. */
-const MAX_FRAMES = 100_000
 
 /** 0 where the archive says nothing that can be true. */
 function getFrames(instance: DicomJson): number {

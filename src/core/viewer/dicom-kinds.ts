@@ -94,3 +94,6 @@ export enum PatientSex {
 
 /** Between the scheme and the rest of an image id. */
 export const IMAGE_ID_SEPARATOR = ':'
+
+/** More than any machine takes; the viewer names each of them at once. */
+export const MAX_FRAMES = 100_000

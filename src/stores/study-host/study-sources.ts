@@ -10,15 +10,15 @@ const MODALITIES: readonly string[] = Object.values(Modality)
 
 const originOf = (url: string) => (URL.canParse(url) ? new URL(url).origin : null)
 
-/** Where an archive draws the first frame of an image, small. */
-export function getThumbUrlByWado(instanceUrl: string): string {
+/** Where an archive draws one frame of an image, small: the first, unless another one is wanted. */
+export function getThumbUrlByWado(instanceUrl: string, frame = 1): string {
   if (!URL.canParse(instanceUrl)) return instanceUrl
   const url = new URL(instanceUrl)
   url.searchParams.delete('viewport')
   const path = url.pathname.replace(/\/$/, '')
   const [, frames] = /\/frames(.*)$/i.exec(path) ?? []
-  if (frames === undefined) url.pathname = `${path}/frames/1/rendered`
-  else if (!frames) url.pathname = `${path}/1/rendered`
+  if (frames === undefined) url.pathname = `${path}/frames/${frame}/rendered`
+  else if (!frames) url.pathname = `${path}/${frame}/rendered`
   else if (!path.includes('/rendered')) url.pathname = `${path}/rendered`
   // Archives don't take the comma in its escaped form.
   url.search += `${url.search ? '&' : '?'}viewport=${THUMB_SIZE}`

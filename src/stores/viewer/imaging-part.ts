@@ -2,3 +2,4 @@
 export { CsDicomRendererStore } from './cs-dicom-renderer-store'
 export { openDicom } from './open-dicom'
 export { ViewerCsBinds } from './viewer-cs-binds'
+export { findPlanes } from 'src/imaging/remote-planes'

@@ -10,7 +10,6 @@ import {
 } from 'src/core/viewer/viewer-sources'
 import { VIEWER_MENU_GROUPS } from 'src/core/viewer/viewer-tables'
 import { ViewerAction, type ViewerBind, type ViewerToolGroup } from 'src/core/viewer/viewer-tools'
-import type { SeriesFile } from 'src/imaging/series-files'
 import type { SessionStore } from '../session/session-store'
 import { countSegments } from '../transfer/peer-messages'
 import { chooseLayout } from './active-layout'
@@ -18,7 +17,7 @@ import { assignBinds } from './bind-rules'
 import { findArrived, releaseAddresses } from './chat-sources'
 import { readDraftSources } from './draft-sources'
 import { PanelOpener } from './panel-opener'
-import { splitSeries } from './viewer-cs-dicom-biplane'
+import { type PlaneFile, splitSeries } from './viewer-cs-dicom-biplane'
 import type { ReceivingFiles } from './receiving-files'
 import { showSource } from './source-stores'
 import { PressedSource } from './pressed-source'
@@ -302,7 +301,7 @@ export class ViewerBoard extends BaseStore {
   }
 
   /** Of each pair of views, both become sources; the newest pair takes the place of the series. */
-  @actionBound splitSeries(id: string, files: readonly SeriesFile[]) {
+  @actionBound splitSeries(id: string, files: readonly PlaneFile[]) {
     const whole = this.getSrcById(id)
     if (!whole) return
     const tiles = TILE_NAMES.filter(tile => this.oTiles.sources[tile] === id)

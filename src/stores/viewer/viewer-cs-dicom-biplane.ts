@@ -3,10 +3,14 @@ import { bind } from 'src/core/decorators'
 import { Modality } from 'src/core/viewer/dicom-kinds'
 import { BiPlaneImageType, type TileName, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { Plane } from 'src/imaging/planes'
-import type { SeriesFile } from 'src/imaging/series-files'
+import type { RemoteImage } from 'src/imaging/remote-image'
+import type { ImageFile, SeriesFile } from 'src/imaging/series-files'
 import type { SessionStore } from '../session/session-store'
+import { getThumbUrlByWado } from '../study-host/study-sources'
 import { getImagingPart, ViewerCsSource } from './viewer-cs-source'
 import type { ShownSource } from './viewer-source'
+
+export type PlaneFile = SeriesFile<ImageFile | RemoteImage>
 
 /** One of two views of an examination that were taken at the same time. */
 export class ViewerCsDicomBiPlane extends ViewerCsSource {
@@ -16,11 +20,13 @@ export class ViewerCsDicomBiPlane extends ViewerCsSource {
   constructor(
     session: SessionStore,
     src: Omit<ShownSource, 'store'>,
-    private readonly file: SeriesFile,
+    private readonly file: PlaneFile,
   ) {
     super(session, src)
     this.oPlane = file.plane ?? null
-    this.drawThumb().catch(error => console.warn('A view has no picture', error))
+    if (!isRemote(file.content)) {
+      this.drawThumb(file.content).catch(error => console.warn('A view has no picture', error))
+    }
     this.setupReactions(
       // The second view shows what the first one does while that runs as a film.
       reaction(
@@ -36,13 +42,13 @@ export class ViewerCsDicomBiPlane extends ViewerCsSource {
   }
 
   /** Of each view, so that they can be told apart. */
-  async drawThumb() {
+  async drawThumb(file: ImageFile) {
     const [{ drawImage }, { toBlob }] = await Promise.all([
       import('src/imaging/series-picture'),
       import('src/imaging/series-files'),
     ])
-    const { content, frames } = this.file
-    const picture = await drawImage({ info: { numberOfFrames: frames }, content: await toBlob(content) })
+    const content = await toBlob(file)
+    const picture = await drawImage({ info: { numberOfFrames: this.file.frames }, content })
     if (picture && !this.destroyed) this.setThumbUrl(this.toAddress(picture))
   }
 
@@ -74,13 +80,24 @@ export class ViewerCsDicomBiPlane extends ViewerCsSource {
   }
 }
 
+const isRemote = (content: PlaneFile['content']): content is RemoteImage => 'url' in content
+
+/** What the source of one view has of its own. An archive's login stays with the images that it was meant for. */
+function describeView({ content, frames }: PlaneFile): Partial<ShownSource> {
+  if (!isRemote(content)) return { thumbSrc: undefined }
+  const { url, authorization } = content
+  return {
+    srcs: [url],
+    srcAuth: authorization ? { basic: authorization } : undefined,
+    dicomWadoMetadata: [frames],
+    thumbSrc: getThumbUrlByWado(url, Math.floor(frames / 2) + 1),
+  }
+}
+
 /** A source for each image of a series. */
-export const splitSeries = (session: SessionStore, whole: ShownSource, files: readonly SeriesFile[]): ShownSource[] =>
+export const splitSeries = (session: SessionStore, whole: ShownSource, files: readonly PlaneFile[]): ShownSource[] =>
   files.map(file => {
-    const src = { ...whole, id: crypto.randomUUID(), seriesId: whole.id, viewMode: ViewMode.DicomBiPlane }
-    return {
-      ...src,
-      thumbSrc: undefined,
-      store: new ViewerCsDicomBiPlane(session, { ...src, thumbSrc: undefined }, file),
-    }
+    const id = crypto.randomUUID()
+    const src = { ...whole, id, seriesId: whole.id, viewMode: ViewMode.DicomBiPlane, ...describeView(file) }
+    return { ...src, store: new ViewerCsDicomBiPlane(session, src, file) }
   })

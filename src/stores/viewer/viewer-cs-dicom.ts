@@ -2,6 +2,7 @@ import { bind } from 'src/core/decorators'
 import { Modality } from 'src/core/viewer/dicom-kinds'
 import { findBlob } from 'src/storage/media/blob-addresses'
 import { toRemoteImage } from './read-content'
+import type { PlaneFile } from './viewer-cs-dicom-biplane'
 import { getImagingPart, ViewerCsSource } from './viewer-cs-source'
 
 /** A series of medical images, or a single one. */
@@ -27,19 +28,26 @@ export class ViewerCsDicom extends ViewerCsSource {
 
   /** An archive's server is asked for each image when somebody wants to see it. */
   protected async open() {
-    const { CsDicomRendererStore, openDicom } = await getImagingPart()
+    const { CsDicomRendererStore, findPlanes, openDicom } = await getImagingPart()
     const { srcs, dicomWadoMetadata: frames } = this.src
     if (frames) {
-      const files = srcs.map((url, i) => ({ content: toRemoteImage(this.src, url as string), frames: frames[i] || 1 }))
+      const listed = srcs.map((url, i) => ({ content: toRemoteImage(this.src, url as string), frames: frames[i] || 1 }))
+      const files = this.modality === Modality.XA ? await findPlanes(listed, this.closing.signal) : listed
+      this.splitPlanes(files)
       return () => new CsDicomRendererStore(files, this.viewError)
     }
     const { files, arrange } = await openDicom(this._session, this.src, this.original)
     if (this.modality === Modality.XA) {
       const arranged = await arrange()
-      if (arranged.some(({ plane }) => plane)) this._session.viewerStore.board.part.splitSeries(this.src.id, arranged)
+      this.splitPlanes(arranged)
       return () => new CsDicomRendererStore(arranged, this.viewError)
     }
     const single = files.map(content => ({ content, frames: 1 }))
     return () => new CsDicomRendererStore(single, this.viewError, arrange)
+  }
+  /** Each of two views that were taken together becomes a source of its own, in place of this one. */
+  private splitPlanes(files: readonly PlaneFile[]) {
+    const isNeeded = !this.destroyed && files.some(({ plane }) => plane)
+    if (isNeeded) this._session.viewerStore.board.part.splitSeries(this.src.id, files)
   }
 }

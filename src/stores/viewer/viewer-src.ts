@@ -31,7 +31,7 @@ export class ViewerSrc extends BaseStore implements SourceStore {
   private readonly controls = new Map<TileName, ViewControls>()
   /** Addresses that live as long as this store. */
   private readonly made: string[] = []
-  private readonly closing = new AbortController()
+  protected readonly closing = new AbortController()
 
   constructor(
     readonly _session: SessionStore,
