@@ -28,3 +28,14 @@ it('an archive that does not answer is given up after a minute', async () => {
   await vi.advanceTimersByTimeAsync(1000)
   expect(await answer).toMatchObject({ fault: 'too_slow' })
 })
+
+it('a login is not taken along to where a server leads', async () => {
+  const asked: unknown[] = []
+  vi.stubGlobal('fetch', async (_: string, { redirect }: RequestInit) => {
+    asked.push(redirect)
+    return redirect === 'manual' ? { type: 'opaqueredirect' } : new Response('[]')
+  })
+  await expect(requestArchive('https://pacs.example/x', 'Basic x')).rejects.toMatchObject({ fault: 'redirected' })
+  await requestArchive('https://pacs.example/x', null)
+  expect(asked).toEqual(['manual', 'follow'])
+})

@@ -2,7 +2,7 @@ import type { DicomJson } from './dicom-json-reader'
 
 /** Why an archive gave no answer that can be used. Each has a text for whoever looks after it. */
 export type ArchiveFault =
-  'insecure' | 'unreachable' | 'too_slow' | 'login_refused' | 'not_found' | 'failed' | 'not_dicom'
+  'insecure' | 'unreachable' | 'too_slow' | 'login_refused' | 'not_found' | 'redirected' | 'failed' | 'not_dicom'
 
 export class ArchiveError extends Error {
   constructor(
@@ -50,7 +50,15 @@ export async function requestArchive(url: string, authorization: string | null):
   const timer = setTimeout(() => control.abort(), TIME_LIMIT_MS)
   try {
     const headers: Record<string, string> = authorization ? { Authorization: authorization } : {}
-    const response = await fetch(url, { headers, signal: control.signal, credentials: 'omit', cache: 'no-store' })
+    const response = await fetch(url, {
+      headers,
+      signal: control.signal,
+      credentials: 'omit',
+      cache: 'no-store',
+      // Some browsers would take the login along to wherever the server leads.
+      redirect: authorization ? 'manual' : 'follow',
+    })
+    if (response.type === 'opaqueredirect') throw new ArchiveError('redirected')
     return { items: await readItems(response), more: readMore(response.headers) }
   } catch (error) {
     if (error instanceof ArchiveError) throw error

@@ -43,15 +43,27 @@ export type QidoEntity = Record<PersonField | keyof typeof TEXTS, string> & {
 const mapValues = <K extends string, T>(tags: Record<K, string>, read: (tag: string) => T) =>
   Object.fromEntries(Object.entries<string>(tags).map(([field, tag]) => [field, read(tag)])) as Record<K, T>
 
-export const mapToQidoEntity = (study: DicomJson): QidoEntity => ({
-  ...mapValues(PERSONS, tag => formatName(study, tag).name),
-  ...mapValues(TEXTS, tag => getString(study, tag)),
-  dateOfBirth: getDateOfBirth(study),
-  dateOfBirthTimestamp: getDateOfBirthTimestamp(study),
-  studyDateTime: getStudyDateTime(study),
-  studyDateTimestamp: getStudyDateTimestamp(study),
-  modality: getModalities(study),
-})
+/** Longer than any of these may be: a text of megabytes would hold up the whole window. */
+const MAX_LENGTH = 1024
+
+const clip = <T extends object>(texts: T) =>
+  Object.fromEntries(
+    Object.entries(texts).map(([name, value]) => [
+      name,
+      typeof value === 'string' ? value.slice(0, MAX_LENGTH) : value,
+    ]),
+  ) as T
+
+export const mapToQidoEntity = (study: DicomJson): QidoEntity =>
+  clip({
+    ...mapValues(PERSONS, tag => formatName(study, tag).name),
+    ...mapValues(TEXTS, tag => getString(study, tag)),
+    dateOfBirth: getDateOfBirth(study),
+    dateOfBirthTimestamp: getDateOfBirthTimestamp(study),
+    studyDateTime: getStudyDateTime(study),
+    studyDateTimestamp: getStudyDateTimestamp(study),
+    modality: getModalities(study),
+  })
 
 export type Suffixes = Partial<Record<PersonField, string>>
 

@@ -47,9 +47,11 @@ export class PacsStore extends QidoBaseStore {
     return true
   }
 
-  @bind removePacsServer(id: string) {
-    const { oPacsServers, setPacsServers } = this.rootStore.settingsStore
+  /** Together with the patients who were looked for there. */
+  @actionBound removePacsServer(id: string) {
+    const { oPacsServers, setPacsServers, oDicomFormFields, setDicomFormFields } = this.rootStore.settingsStore
     setPacsServers(oPacsServers.filter(server => server.id !== id))
+    setDicomFormFields(Object.fromEntries(Object.entries(oDicomFormFields).filter(([serverId]) => serverId !== id)))
   }
 
   @bind getDecryptedCredentials(server: PacsServer): Promise<Credentials | null> {

@@ -66,6 +66,18 @@ it('an archive that another search beside this one has added stays, and what is 
   expect([settingsStore.oPacsServers, pacsStore.cSelectedPacs?.id]).toEqual([[SERVER, added], 'a'])
 })
 
+it('the search that was made beside this one stays, until its archive is deleted', () => {
+  const { settingsStore, pacsStore } = open().root
+  const search = (PatientId: string) => ({ PatientId }) as never
+  settingsStore.setDicomFormFields({ a: search('1') })
+  store(QidoStorageKey.DicomFormFields, { a: search('1'), b: search('2') })
+  window.dispatchEvent(new StorageEvent('storage', { key: QidoStorageKey.DicomFormFields }))
+  settingsStore.setDicomFormFields({ ...settingsStore.oDicomFormFields, a: search('3') })
+  expect(QidoStorage.getValue(QidoStorageKey.DicomFormFields)).toEqual({ a: search('3'), b: search('2') })
+  pacsStore.removePacsServer('a')
+  expect(QidoStorage.getValue(QidoStorageKey.DicomFormFields)).toEqual({ b: search('2') })
+})
+
 it('unreadable values count as none', () => {
   localStorage.setItem(QidoStorageKey.Title, 'abc')
   localStorage.setItem(QidoStorageKey.PacsServers, 'null')

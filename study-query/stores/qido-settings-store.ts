@@ -162,9 +162,12 @@ export class QidoSettingsStore extends QidoBaseStore {
     this.oActivePacsId = id
   }
 
-  /** Another search beside this one has changed the list: an older one written from here would undo that. */
+  /** Another search beside this one has changed a list: an older one written from here would undo that. */
   @bind private handleStorage({ key }: StorageEvent) {
     if (key === QidoStorageKey.PacsServers && this.userId) this.setPacsServers(readServers(this.userId))
+    if (key !== QidoStorageKey.DicomFormFields) return
+    const forms = QidoStorage.getValue(key)
+    if (isRecord(forms)) this.setDicomFormFields(forms as Forms)
   }
 
   private assignDefaultValues() {

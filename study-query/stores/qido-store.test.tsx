@@ -232,6 +232,34 @@ it('a series that cannot be listed is missed aloud, and a long list is read to i
   expect(vi.mocked(notices.notifyError).mock.calls[0][0]).toContain('“Lung” is missing')
 })
 
+it('of many series that fail for one reason one notice tells, and only a few are asked for at once', async () => {
+  const waiting: (() => void)[] = []
+  const series = Array.from({ length: 40 }, (_, i) => ({ '0020000E': { Value: [`s${i}`] } }))
+  const { root, listOpened } = openTestPage(({ pathname }) => {
+    if (pathname.endsWith('/series')) return json(pathname.includes('/1.1/') ? series : SERIES)
+    if (!pathname.endsWith('/instances')) return json(studies(2))
+    if (pathname.includes('/1.0/')) return json([])
+    return new Promise(resolve => waiting.push(() => resolve(new Response('', { status: 500 }))))
+  })
+  await root.qidoStore.submitForm(FORM, null)
+  root.qidoStore.applySelection({ '1.0': true, '1.1': true })
+  const opening = root.qidoStore.openStudyInQuorl('1.1')
+  await vi.waitUntil(() => waiting.length > 1)
+  await new Promise(resolve => setTimeout(resolve))
+  const first = waiting.length
+  while (listOpened().length === 0) {
+    for (const fail of waiting.splice(0)) fail()
+    await new Promise(resolve => setTimeout(resolve))
+  }
+  await opening
+  expect(first).toBeLessThan(20)
+  const told = vi.mocked(notices.notifyError).mock.calls
+  expect(told).toEqual([
+    [expect.stringContaining('“s0, s1, s2, s3, s4, … (40)” is missing'), undefined],
+    [expect.stringContaining('No series found'), 'Doe'],
+  ])
+})
+
 it('images stand as they were taken, in whatever order the archive has them, and none has frames without end', async () => {
   const make = (uidTag: string, numberTag: string) => (uid: string, number: string, frames?: string) => ({
     [uidTag]: { Value: [uid] },

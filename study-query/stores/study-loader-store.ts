@@ -1,7 +1,8 @@
+import { KeyedQueue } from 'src/core/keyed-queue'
 import type { OpenStudyPayload, SeriesItem, SeriesMetadata, StudySeriesMap } from 'src/core/study-search/messages'
 import { MAX_FRAMES } from 'src/core/viewer/dicom-kinds'
 import { notifyError, notifyWaiting } from '../notices'
-import { ArchiveError } from '../search/archive-request'
+import { type ArchiveAnswer, ArchiveError } from '../search/archive-request'
 import { describeFault } from '../search/describe-fault'
 import { type DicomJson, extractSeriesDate, getNumber, getString } from '../search/dicom-json-reader'
 import type { QidoEntity } from '../search/qido-entity'
@@ -18,7 +19,13 @@ const INSTANCE_NUMBER = '00200013'
 const RETRIEVE_URL = '00081190'
 const FRAMES = '00280008'
 
-const describe = (error: unknown) => (error instanceof ArchiveError ? describeFault(error) : String(error))
+/** Twice as many as browsers send to one server at once. */
+const MAX_REQUESTS = 12
+/** Of those that a notice is about. */
+const MAX_NAMES = 5
+
+const describeStudy = ({ patientLastFirstName, studyDescription, studyDateTime }: QidoEntity) =>
+  [patientLastFirstName, studyDescription || studyDateTime].filter(Boolean).join(' · ')
 
 /** 0 where the archive says nothing that can be true. */
 function getFrames(instance: DicomJson): number {
@@ -62,9 +69,30 @@ export function getInstanceUrl(instance: DicomJson, seriesUrl: string): string {
   return `${seriesUrl}/instances/${encodeURIComponent(getString(instance, INSTANCE_UID))}`
 }
 
+/** What can't be shown, by the reason for it: the names of the studies, or of the series. */
+class Failures {
+  private readonly names = new Map<string, string[]>()
+
+  add(error: unknown, name: string) {
+    const reason = error instanceof ArchiveError ? describeFault(error) : String(error)
+    this.names.set(reason, [...(this.names.get(reason) ?? []), name])
+  }
+
+  /** Each reason once: of a hundred series that an archive can't list, there is one thing to say. */
+  list = () =>
+    Array.from(this.names, ([reason, names]) => {
+      const shown = names.slice(0, MAX_NAMES).join(', ')
+      return { reason, names: names.length > MAX_NAMES ? `${shown}, … (${names.length})` : shown }
+    })
+}
+
 /** Collects what the viewer needs to know of some studies, and hands it over. Made anew for each opening. */
 export class StudyLoaderStore {
-  private readonly groupedData: StudySeriesMap = {}
+  private readonly groupedData = new Map<string, SeriesMap>()
+  private readonly failedStudies = new Failures()
+  private readonly failedSeries = new Failures()
+  private readonly lanes = new KeyedQueue()
+  private requests = 0
 
   constructor(
     private readonly rootStore: QidoRootStore,
@@ -82,11 +110,12 @@ export class StudyLoaderStore {
         ...studies.map(study => this.fetchSeriesAndInstances(study)),
       ])
       if (!this.isWanted()) return
-      const loaded = studies.filter(({ studyInstanceUid }) => studyInstanceUid in this.groupedData)
-      const data = Object.fromEntries(
-        loaded.map(({ studyInstanceUid }) => [studyInstanceUid, this.groupedData[studyInstanceUid]]),
-      )
-      const payload: OpenStudyPayload = { data, ...credentials }
+      this.tellFailures(studies.length > 1)
+      const loaded = studies.flatMap(({ studyInstanceUid: uid }) => {
+        const series = this.groupedData.get(uid)
+        return series ? [[uid, series] as const] : []
+      })
+      const payload: OpenStudyPayload = { data: Object.fromEntries(loaded), ...credentials }
       iframeComStore.openStudy(payload)
     } finally {
       dismiss()
@@ -101,10 +130,12 @@ export class StudyLoaderStore {
       const named = items.filter(series => getString(series, SERIES_UID))
       const loaded = await Promise.all(named.map(series => this.fetchInstances(study, series, url)))
       const kept: SeriesMap = Object.fromEntries(loaded.filter(entry => entry !== null))
-      this.groupedData[study.studyInstanceUid] = kept
-      if (items.length && !Object.keys(kept).length) this.tellFailure(t('archive.no_series'))
+      this.groupedData.set(study.studyInstanceUid, kept)
+      if (items.length && !Object.keys(kept).length) {
+        this.failedStudies.add(t('archive.no_series'), describeStudy(study))
+      }
     } catch (error) {
-      this.tellFailure(describe(error))
+      this.failedStudies.add(error, describeStudy(study))
     }
   }
 
@@ -122,8 +153,7 @@ export class StudyLoaderStore {
       )
       return [uid, { items, metadata: buildSeriesMetadata(series, instances, study) }] as const
     } catch (error) {
-      const name = getString(series, '0008103E') || getString(series, SERIES_NUMBER) || uid
-      this.tellFailure(t('archive.series_missing', { name, reason: describe(error) }))
+      this.failedSeries.add(error, getString(series, '0008103E') || getString(series, SERIES_NUMBER) || uid)
       return null
     }
   }
@@ -136,7 +166,7 @@ export class StudyLoaderStore {
     const items = new Map<string, DicomJson>()
     for (;;) {
       const { size } = items
-      const answer = await this.rootStore.qidoStore.qidoFetch(this.server, size ? `${url}?offset=${size}` : url)
+      const answer = await this.ask(size ? `${url}?offset=${size}` : url)
       for (const item of answer.items) items.set(getString(item, uidTag), item)
       if (!answer.more || items.size === size) {
         return [...items.values()].sort((a, b) => getNumber(a, numberTag) - getNumber(b, numberTag))
@@ -144,7 +174,18 @@ export class StudyLoaderStore {
     }
   }
 
-  private tellFailure(error: string) {
-    if (this.isWanted()) notifyError(t('flash.errors.error_fetching_series', { error }))
+  /** What a request may take must not pass while the browser holds it back behind hundreds of others. */
+  private ask(url: string): Promise<ArchiveAnswer> {
+    return this.lanes.run(String(this.requests++ % MAX_REQUESTS), async () => {
+      if (!this.isWanted()) throw new Error('Another study was pressed')
+      return this.rootStore.qidoStore.qidoFetch(this.server, url)
+    })
+  }
+
+  private tellFailures(hasSeveral: boolean) {
+    const tell = (error: string, detail?: string) =>
+      notifyError(t('flash.errors.error_fetching_series', { error }), detail)
+    for (const { reason, names } of this.failedSeries.list()) tell(t('archive.series_missing', { name: names, reason }))
+    for (const { reason, names } of this.failedStudies.list()) tell(reason, hasSeveral ? names : undefined)
   }
 }
