@@ -58,6 +58,16 @@ describe('mailbox and controls', () => {
     expect((await server.send('GET', `/_mail/${mails[1].attachments[0].id}`)).body).toBe('Hb')
   })
 
+  it('are read in a moment, whatever the text is made of', async () => {
+    const none = { ids: [], emails: [] }
+    const to = { ids: [], emails: ['a@x.example'] }
+    const body = { email_text: `<br>${'<'.repeat(500_000)}`, to, cc: none, bcc: none, attachments: [] }
+    expect((await server.call('POST v2/qmails/bulk_send', { token: await server.getToken('anna'), body })).status).toBe(
+      200,
+    )
+    expect((await server.control('GET mails'))[0].text).toMatch(/<{9}$/)
+  })
+
   it('play ordered answers, then the real ones again', async () => {
     const path = '/api/economy_sectors'
     await server.control('POST answer', { path, status: 503, body: { errors: [] }, times: 2 })

@@ -8,7 +8,8 @@ import { fileTypeFromBuffer } from 'file-type'
 import { PDF_MIME, SVG_MIME } from 'src/core/media/file-types'
 import { joinPath } from 'src/core/path-part'
 
-const SVG = /^\uFEFF?\s*(<\?xml[^>]*>\s*|<!--[\s\S]*?-->\s*|<!DOCTYPE[^>]*>\s*)*<svg[\s>]/i
+/** A comment ends at its first end: else a file full of comments would be read in more ways than there is time for. */
+const SVG = /^\uFEFF?\s*(<\?xml[^>]*>\s*|<!--((?!-->)[\s\S])*-->\s*|<!DOCTYPE[^>]*>\s*)*<svg[\s>]/i
 
 export const makeToken = () => randomBytes(32).toString('hex')
 

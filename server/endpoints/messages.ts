@@ -6,12 +6,20 @@ import { checkEmail } from './registration'
 
 const MAX_PUSHES = 500
 
-/** Mails are shown as text: what stands in a message is not ours to run. */
-const getPlainText = (html: string) =>
-  html
+/** Behind the last ">" no tag can end: looking for one there from every "<" would take for ever on a text full of them. */
+function removeTags(html: string): string {
+  const end = html.lastIndexOf('>') + 1
+  const text = html
+    .slice(0, end)
     .replace(/<\/t[dh]>/gi, '\t')
     .replace(/<(br|hr|\/(p|div|li|tr|h\d|pre|d[dt]|caption|blockquote))\b[^>]*>/gi, '\n')
     .replace(/<[^>]*>/g, '')
+  return text + html.slice(end)
+}
+
+/** Mails are shown as text: what stands in a message is not ours to run. */
+const getPlainText = (html: string) =>
+  removeTags(html)
     .replace(/&nbsp;/g, ' ')
     .replace(/&lt;/g, '<')
     .replace(/&gt;/g, '>')

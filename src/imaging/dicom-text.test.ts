@@ -24,6 +24,7 @@ test.each([
   ['Korean', '\\ISO 2022 IR 149', latin('Hong=\x1b$)C\xfb\xf3^\x1b$)C\xd1\xce'), 'Hong=洪^吉'],
   ['Chinese', 'GB18030', latin('\xcd\xf5^\xd0\xa1\xb6\xab'), '王^小东'],
   ['a misspelt set', 'ISO-IR 144', latin('\xbb\xee'), 'Лю'],
+  ['a set that goes on and on', `ISO${' '.repeat(200_000)}O`, latin('M\xfcller'), 'Müller'],
   ['an unknown set', 'KLINGON', latin('M\xfcller'), 'Müller'],
   ['no set, western letters', '', latin('M\xfcller'), 'Müller'],
   ['no set, UTF-8', '', new TextEncoder().encode('Şule'), 'Şule'],

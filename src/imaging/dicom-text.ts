@@ -9,7 +9,7 @@ const OTHER_NAMES: Readonly<Record<string, string>> = { UTF8: 'ISO_IR 192', 'UTF
 /** Without its usual misspellings, such as "ISO-IR 100" or "ISO_IR192". */
 function tidyCharacterSet(name: string): string {
   const tidy = name.trim().toUpperCase()
-  const [, extended, number] = /^ISO[ _-]*(2022)?[ _-]*IR[ _-]*(\d+)$/.exec(tidy) ?? []
+  const [, extended, number] = /^ISO[ _-]*(?:(2022)[ _-]*)?IR[ _-]*(\d+)$/.exec(tidy) ?? []
   if (!number) return OTHER_NAMES[tidy] ?? tidy
   return extended ? `ISO 2022 IR ${number}` : `ISO_IR ${number}`
 }

@@ -23,6 +23,6 @@ export const getSeriesKey = (info: Patient & Pick<DicomInfo, 'studyId' | 'series
 
 /** Null for what names no series. Only the name of a patient may hold the sign that stands between the parts. */
 export function readSeriesKey(key: string): { patientId: string; studyId: string; seriesId: string } | null {
-  const [, patientId, studyId, seriesId] = /^(.*@.*@.*)\|\|([^|]+)\|\|([^|]+)$/s.exec(key) ?? []
-  return seriesId ? { patientId, studyId, seriesId } : null
+  const [, patientId, studyId, seriesId] = /^(.*)\|\|([^|]+)\|\|([^|]+)$/s.exec(key) ?? []
+  return patientId?.split('@', 3).length === 3 ? { patientId, studyId, seriesId } : null
 }

@@ -88,6 +88,7 @@ test.each([
 
 test('the address of another file is the key of no series', () => {
   expect(readSeriesKey('blob:http://localhost/1')).toBeNull()
+  expect(readSeriesKey(`${'@'.repeat(20_000)}||1`)).toBeNull()
 })
 
 test.each([

@@ -16,6 +16,7 @@ it.each([
   ['...', '_'],
   ['', '_'],
   [`${'a'.repeat(300)}.pdf`, `${'a'.repeat(196)}.pdf`],
+  [`a${' '.repeat(1e6)}b`, 'a'],
 ])('%j is saved as %j', (name, expected) => {
   expect(toFileName(name)).toBe(expected)
 })

@@ -3,15 +3,18 @@ const FORBIDDEN = /[\p{Cc}\u200e\u200f\u202a-\u202e\u2066-\u2069<>:"/\\|?*]/gu
 const RESERVED = /^(con|prn|aux|nul|com\d|lpt\d)(\..*)?$/i
 const MAX_LENGTH = 200
 
+function trimEnd(name: string): string {
+  let end = name.length
+  while (/[. ]/.test(name.charAt(end - 1))) end--
+  return name.slice(0, end)
+}
+
 /** A name as a file may bear it, whatever its sender has written there. */
 export function toFileName(name: string): string {
-  const bare = name
-    .replace(FORBIDDEN, '_')
-    .replace(/[. ]+$/, '')
-    .replace(/^[ .]+/, '')
+  const bare = trimEnd(name.replace(FORBIDDEN, '_')).replace(/^[ .]+/, '')
   const dot = bare.lastIndexOf('.')
   const extension = dot > 0 ? bare.slice(dot).slice(0, 20) : ''
-  const short = bare.length > MAX_LENGTH ? bare.slice(0, MAX_LENGTH - extension.length) + extension : bare
+  const short = bare.length > MAX_LENGTH ? trimEnd(bare.slice(0, MAX_LENGTH - extension.length)) + extension : bare
   return !short || RESERVED.test(short) ? `_${short}` : short
 }
 

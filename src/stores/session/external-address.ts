@@ -1,6 +1,6 @@
 import { isOpenableUrl } from 'src/core/external-url'
 
-const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+const EMAIL = /^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]+$/
 
 /**
  * What a link text opens: a mail address becomes a mail link, and only harmless kinds of address pass. A complete

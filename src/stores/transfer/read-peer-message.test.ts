@@ -106,6 +106,7 @@ it.each([
   JSON.stringify({ ...MESSAGES[4], slice: 'x'.repeat(16_385) }),
   JSON.stringify({ ...MESSAGES[6], payload: { fileHash: hash, segment: -1, isLast: true } }),
   JSON.stringify({ ...MESSAGES[0], deliverStatuses: { [ME]: 1e16 } }),
+  JSON.stringify({ ...MESSAGES[0], deliverStatuses: { ['@'.repeat(250_000) + ' ']: null } }),
   JSON.stringify({ ...MESSAGES[2], payload: { ...payload, message: { ...payload.message, createdAt: 1e300 } } }),
 ])('%.80s is no message', frame => {
   expect(readPeerMessage(frame)).toBeNull()

@@ -57,8 +57,8 @@ const uuid = matching(/^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/)
 /** Of a message or one of its files; a note to oneself has a twin whose ids begin with "SI-". */
 const itemId = matching(/^(SI-)?[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/)
 const userId = matching(/^(\d{16}|\d{20})$/)
-/** A contact, or whoever is reached by mail. */
-const receiverId = matching(/^(\d{16}|\d{20}|\S+@\S+)$/)
+/** A contact, or whoever is reached by mail. Only one place of a text can be its first "@", however many it has. */
+const receiverId = matching(/^(\d{16}|\d{20}|\S[^\s@]*@\S+)$/)
 const fileHash = matching(/^[\da-f]{64}$/)
 const itemHash = matching(/^[\da-f]{64}(-thumb)?$/)
 
