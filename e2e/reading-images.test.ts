@@ -28,8 +28,14 @@ const scaled = (x: number, y: number) => [2 * grey(x, y)[0] - 1000]
 const colour = (x: number, y: number) => [8 * x, 8 * y, 255 - 8 * x]
 const palette = (x: number) => [8 * x, 255 - 8 * x, 4 * x]
 
-/** What is stored at a place, and how far a lossy way may be off. */
-const KINDS: Record<string, [(x: number, y: number) => number[], tolerance?: number]> = {
+type Kind = [
+  find: (x: number, y: number) => number[],
+  tolerance?: number,
+  window?: readonly [black: number, white: number],
+]
+
+/** What is stored at a place, how far a lossy way may be off, and what the file wants to be black and white. */
+const KINDS: Record<string, Kind> = {
   explicit: [scaled],
   implicit: [scaled],
   deflated: [scaled],
@@ -44,6 +50,11 @@ const KINDS: Record<string, [(x: number, y: number) => number[], tolerance?: num
   'jpeg-2000-lossy': [scaled, 40],
   'high-throughput': [scaled], // JPEG 2000
   signed: [(x, y) => [grey(x, y)[0] - 1024]],
+  'high-bits': [grey],
+  'stray-bits': [grey],
+  falling: [(x, y) => [100 - 2 * grey(x, y)[0]]],
+  window: [grey, 0, [500, 1500]],
+  'frame-groups': [scaled, 0, [-1000, 1000]],
   inverted: [grey],
   frames: [grey],
   rgb: [colour],
@@ -72,7 +83,7 @@ test('every way of packing pixels gives the values that were stored, and they ar
     }),
   )
   const page = await openChat(files)
-  for (const [name, [find, tolerance = 0]] of Object.entries(KINDS)) {
+  for (const [name, [find, tolerance = 0, window]] of Object.entries(KINDS)) {
     await press(page, `${name}.dcm`)
     await getViewer(page)
       .getByRole('group', { name: `${name}.dcm` })
@@ -80,10 +91,10 @@ test('every way of packing pixels gives the values that were stored, and they ar
       .waitFor()
     const isColoured = find(0, 0).length === 3
     const values = PLACES.map(([x, y]) => find(x, y))
-    const [darkest, lightest] = [find(0, 0), find(31, 31)]
+    const [black, white] = window ?? [find(0, 0)[0], find(31, 31)[0]].sort((a, b) => a - b)
     const lights = values.map(value => {
       if (isColoured) return value
-      const light = ((value[0] - darkest[0]) / (lightest[0] - darkest[0])) * 255
+      const light = Math.min(Math.max((value[0] - black) / (white - black), 0), 1) * 255
       return Array(3).fill(name === 'inverted' ? 255 - light : light) as number[]
     })
     // The values are there a moment before the page is drawn with them.

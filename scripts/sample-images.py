@@ -89,6 +89,28 @@ with open(save(image, 'high-throughput'), 'r+b') as file:
     file.write(content)
 
 save(make((GREY.astype('<i2') - 1024), 'MONOCHROME2', 16), 'signed')
+save(make(GREY << 4, 'MONOCHROME2', 12, HighBit=15), 'high-bits')
+save(make(GREY | 0x5000, 'MONOCHROME2', 12), 'stray-bits')
+save(make(GREY, 'MONOCHROME2', 12, RescaleSlope=-2, RescaleIntercept=100), 'falling')
+save(make(GREY, 'MONOCHROME2', 12, WindowCenter=1000, WindowWidth=1001, VOILUTFunction='LINEAR'), 'window')
+
+
+def group(sequence: str, **elements) -> Dataset:
+    item, outer = Dataset(), Dataset()
+    for name, value in elements.items():
+        setattr(item, name, value)
+    setattr(outer, sequence, [item])
+    return outer
+
+
+def describe_frame(slope: int) -> Dataset:
+    frame = group('PixelValueTransformationSequence', RescaleSlope=slope, RescaleIntercept=-1000)
+    frame.update(group('FrameVOILUTSequence', WindowCenter=0, WindowWidth=2001))
+    return frame
+
+
+frames = {'NumberOfFrames': 2, 'PerFrameFunctionalGroupsSequence': [describe_frame(2), describe_frame(3)]}
+save(make(np.stack([GREY, GREY]), 'MONOCHROME2', 12, **frames), 'frame-groups')
 save(make(GREY, 'MONOCHROME1', 12), 'inverted')
 save(make(np.stack([GREY, GREY + 100, GREY + 200]), 'MONOCHROME2', 12, NumberOfFrames=3), 'frames')
 rgb = save(make(COLOUR, 'RGB', 8, PlanarConfiguration=0), 'rgb')

@@ -18,7 +18,8 @@ import { computeCalibration } from './calibration'
 import { readText } from './dicom-dataset'
 import { isDicomFile } from './dicom-file'
 import { DICOM_TAGS } from './dicom-tags'
-import './image-plane'
+import { getFrameDataset } from './image-modules'
+import { readPixels } from './mended-pixels'
 import { getScale } from './view-actions'
 import { fetchImage, type RemoteImage } from './remote-image'
 import type { ImageFile } from './series-files'
@@ -41,16 +42,6 @@ init({
 initLoader({ maxWebWorkers: WORKERS, useLegacyMetadataProvider: true })
 cache.setMaxCacheSize(CACHE_SIZE)
 
-const COLOURS = /^(RGB|PALETTE COLOR|YBR_)/
-/** Colours are what they are: a file's scale for its values would change them. */
-const isColoured = (imageId: string) => {
-  const data = wadouri.dataSetCacheManager.get(getFileNumber(imageId)) as DataSet | undefined
-  return data !== undefined && COLOURS.test(readText(data, DICOM_TAGS.PHOTOMETRIC_INTERPRETATION))
-}
-metaData.addProvider(
-  (type, imageId) => (type === Enums.MetadataModules.MODALITY_LUT && isColoured(imageId) ? {} : undefined),
-  20000,
-)
 metaData.addProvider(utilities.calibratedPixelSpacingMetadataProvider.get, 9999)
 
 /** One for all tiles of all sessions: browsers allow a page only a few drawing contexts. */
@@ -126,7 +117,11 @@ async function readFile(imageId: string, options?: LoaderOptions): Promise<IImag
   const { url, pixelDataFrame = 0 } = wadouri.parseImageId(imageId) as { url: string; pixelDataFrame?: number }
   const data = await wadouri.dataSetCacheManager.load(url, fetchFile as unknown as LoadRequest, imageId)
   try {
-    const image = (await loadImageFromDataSet(data, imageId, pixelDataFrame, url, options).promise) as unknown as IImage
+    const decode = async (isScaled: boolean) => {
+      const choice = { ...options, preScale: { enabled: isScaled } } as LoaderOptions
+      return (await loadImageFromDataSet(data, imageId, pixelDataFrame, url, choice).promise) as unknown as IImage
+    }
+    const image = await readPixels(getFrameDataset(imageId) ?? data, decode)
     checkSize(image)
     if (!sources[Number(url)]) throw new Error('Nobody waits for it any more')
     const calibration = computeCalibration(data)
@@ -235,18 +230,26 @@ export type View = {
   sides: Sides | null
 }
 
+/** Values that are no whole numbers may all lie between two of them. */
+const FINE_WIDTH = 10
+const toFine = (value: number) => Number(value.toPrecision(3))
+
+function toWindow({ lower, upper }: Types.VOIRange, pixels: Types.PixelDataTypedArray) {
+  if (upper - lower < FINE_WIDTH && pixels instanceof Float32Array) {
+    return { width: toFine(upper - lower), center: toFine((lower + upper) / 2) }
+  }
+  return { width: Math.round(Math.abs(upper - lower) + 1), center: Math.round((lower + upper + 1) / 2) }
+}
+
 /** How the image is shown; null before there is one. */
 export function readView(viewport: StackViewport): View | null {
   if (!viewport.getImageData()) return null
   const { voiRange: range, invert = false } = viewport.getProperties()
-  const window = range && {
-    width: Math.round(Math.abs(range.upper - range.lower) + 1),
-    center: Math.round((range.lower + range.upper + 1) / 2),
-  }
+  const image = viewport.getCornerstoneImage()
   return {
     zoom: Math.round(getScale(viewport) * 100),
-    window: window ?? null,
-    isInverted: invert !== Boolean(viewport.getCornerstoneImage().invert),
+    window: range ? toWindow(range, image.getPixelData()) : null,
+    isInverted: invert !== Boolean(image.invert),
     sides: readSides(viewport),
   }
 }

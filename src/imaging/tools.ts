@@ -66,6 +66,13 @@ class EnlargeTool extends ZoomTool {
   }
 }
 
+/** The toolkit would take the values of one kind of image for much smaller ones than devices write. */
+class WindowTool extends WindowLevelTool {
+  override getPTScaledNewRange(drag: Parameters<WindowLevelTool['getPTScaledNewRange']>[0]) {
+    return this.getNewRange({ ...drag, voiLutFunction: undefined })
+  }
+}
+
 /** What the tools of a viewport need of those who show it. */
 export type ToolUses = {
   getCount: () => number
@@ -80,7 +87,7 @@ const TOOLS: Readonly<Record<Tool, readonly [tool: ToolClass, configuration?: (u
   [Tool.ZoomUpDown]: [EnlargeTool, () => ({ invert: !Environment.isMobileApp, minZoomScale: 0.1, maxZoomScale: 64 })],
   [Tool.MovePanImg]: [PanTool],
   [Tool.MoveStackScroll]: [ScrollTool, stack => ({ stack })],
-  [Tool.CtrstWindowLevel]: [WindowLevelTool],
+  [Tool.CtrstWindowLevel]: [WindowTool],
   [Tool.AntnFreehand]: [PlanarFreehandROITool, () => ({ getTextLines: writeOutline, calculateStats: true })],
   [Tool.AntnArrow]: [
     ArrowAnnotateTool,

@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest'
+import { parseDicomFile } from './dicom-file'
+import { DICOM_TAGS } from './dicom-tags'
+import { findPadding, findValueReader, isMisread } from './grey-values'
+import { type DicomElements, writeDicom } from './test-dicom'
+
+const bits = (allocated: number, stored: number, highBit: number, isSigned = 0): DicomElements => ({
+  x00280100: ['US', [allocated]],
+  x00280101: ['US', [stored]],
+  x00280102: ['US', [highBit]],
+  [DICOM_TAGS.PIXEL_REPRESENTATION]: ['US', [isSigned]],
+})
+const scale = (slope: string, intercept: string): DicomElements => ({
+  x00281052: ['DS', intercept],
+  x00281053: ['DS', slope],
+})
+const TABLE: DicomElements = {
+  x00283000: [
+    'SQ',
+    [{ [DICOM_TAGS.LUT_DESCRIPTOR]: ['US', [3, 10, 16]], [DICOM_TAGS.LUT_DATA]: ['US', [30, 20, 10]] }],
+  ],
+}
+
+/** Largest number that the toolkit has found, whether it is wrong, and what pixels mean. */
+test.each<[string, DicomElements, number, boolean, [pixel: number, value: number][]]>([
+  ['usual ones', { ...bits(16, 12, 11), ...scale('2', '-1000') }, 7190, false, [[10, -980]]],
+  ['signed ones', bits(16, 12, 11, 1), 2047, false, [[0xfff, -1]]],
+  ['others in the unused bits', bits(16, 12, 11), 0x5001, true, [[0x5001, 1]]],
+  ['others there, and a scale', { ...bits(16, 12, 11), ...scale('2', '-1000') }, 40_000, true, [[0x5001, -998]]],
+  ['the higher bits', bits(16, 12, 15), 0xffff, true, [[0x0010, 1]]],
+  ['the higher bits with a sign', bits(16, 12, 15, 1), 0x7fff, true, [[-16, -1]]],
+  [
+    'signed bytes',
+    bits(8, 8, 7, 1),
+    255,
+    true,
+    [
+      [0xff, -1],
+      [0x7f, 127],
+    ],
+  ],
+  ['a falling scale', { ...bits(16, 16, 15), ...scale('-2', '100') }, 100, true, [[100, -100]]],
+  ['a scale of nothing', { ...bits(16, 16, 15), ...scale('0', '0') }, 100, false, [[100, 100]]],
+  ['a scale of the frame', { ...bits(16, 16, 15), x00289145: ['SQ', [scale('3', '1')]] }, 100, false, [[100, 301]]],
+  [
+    'a table',
+    { ...bits(16, 16, 15), ...TABLE },
+    12,
+    true,
+    [
+      [9, 30],
+      [11, 20],
+      [99, 10],
+    ],
+  ],
+  ['a table of rays', { ...bits(16, 16, 15), ...TABLE, x00281040: ['CS', 'LOG'] }, 12, false, [[11, 11]]],
+])('%s', async (_, elements, largest, isWrong, values) => {
+  const dataset = await parseDicomFile(writeDicom(elements))
+  expect(isMisread(dataset, largest)).toBe(isWrong)
+  const read = findValueReader(dataset)
+  expect(values.map(([pixel]) => [pixel, read(pixel)])).toEqual(values)
+})
+
+test('what only fills the place around an image is known by its value', async () => {
+  const elements = { ...bits(16, 16, 15, 1), ...scale('1', '-1024') }
+  const findPadded = async (more: DicomElements) => {
+    const isPadding = findPadding(await parseDicomFile(writeDicom({ ...elements, ...more })))
+    return isPadding && [-3025, -3024, -2024, -1024].filter(isPadding)
+  }
+  expect(await findPadded({})).toBeUndefined()
+  expect(await findPadded({ x00280120: ['SS', [-2000]] })).toEqual([-3024])
+  expect(await findPadded({ x00280120: ['SS', [-2000]], x00280121: ['SS', [-1000]] })).toEqual([-3024, -2024])
+})

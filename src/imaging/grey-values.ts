@@ -1,0 +1,78 @@
+import type { DataSet } from 'dicom-parser'
+import { readItems, readNumber, readText } from './dicom-dataset'
+import { DICOM_TAGS } from './dicom-tags'
+import { lookUp, readTable, type ValueTable } from './value-tables'
+
+const TAGS = {
+  allocated: 'x00280100',
+  stored: 'x00280101',
+  highBit: 'x00280102',
+  intercept: 'x00281052',
+  slope: 'x00281053',
+  frame: 'x00289145',
+  tables: 'x00283000',
+  intensity: 'x00281040',
+  padding: 'x00280120',
+  lastPadding: 'x00280121',
+}
+
+export type Scale = { slope: number; intercept: number }
+
+/** What a device's numbers mean, of each frame by itself where the file tells. A slope of 0 would leave nothing. */
+export function readScale(dataset: DataSet): Scale {
+  const [source = dataset] = readItems(dataset, TAGS.frame)
+  const slope = readNumber(source, TAGS.slope) ?? 1
+  return slope ? { slope, intercept: readNumber(source, TAGS.intercept) ?? 0 } : { slope: 1, intercept: 0 }
+}
+
+/** Which bits of a pixel are its value. */
+function readBits(dataset: DataSet) {
+  const allocated = dataset.uint16(TAGS.allocated) || 16
+  const stored = Math.min(dataset.uint16(TAGS.stored) || allocated, allocated)
+  const highBit = Math.min(dataset.uint16(TAGS.highBit) ?? 0, allocated - 1)
+  return { allocated, stored, shift: Math.max(0, highBit + 1 - stored) }
+}
+
+const isSigned = (dataset: DataSet) => dataset.uint16(DICOM_TAGS.PIXEL_REPRESENTATION) === 1
+
+/** In place of a scale. Of X-ray films it tells how strong the rays were, which nobody wants to see. */
+function readValueTable(dataset: DataSet): ValueTable | undefined {
+  const [item] = readText(dataset, TAGS.intensity) ? [] : readItems(dataset, TAGS.tables)
+  return item && readTable(item, DICOM_TAGS.LUT_DESCRIPTOR, DICOM_TAGS.LUT_DATA, isSigned(dataset))
+}
+
+/** So many bits the toolkit has to leave as they are: it takes the lowest ones for the value. */
+export function countNeededBits(dataset: DataSet): number {
+  const { stored, shift } = readBits(dataset)
+  return stored + shift
+}
+
+/** Whether the toolkit takes grey pixels for what they are not; `largest` is the largest number that it has found. */
+export function isMisread(dataset: DataSet, largest: number): boolean {
+  const { allocated, stored, shift } = readBits(dataset)
+  const { slope, intercept } = readScale(dataset)
+  const isDirty = !isSigned(dataset) && (largest - intercept) / slope >= 2 ** stored
+  return shift > 0 || slope < 0 || isDirty || (isSigned(dataset) && allocated === 8) || !!readValueTable(dataset)
+}
+
+/** From a pixel, as it was stored, to what the device has measured. */
+export function findValueReader(dataset: DataSet): (pixel: number) => number {
+  const { stored, shift } = readBits(dataset)
+  const { slope, intercept } = readScale(dataset)
+  const table = readValueTable(dataset)
+  const unused = 32 - stored
+  const read = isSigned(dataset)
+    ? (pixel: number) => ((pixel >> shift) << unused) >> unused
+    : (pixel: number) => ((pixel >>> shift) << unused) >>> unused
+  return table ? pixel => lookUp(table, read(pixel)) : pixel => read(pixel) * slope + intercept
+}
+
+/** Values that only fill the place around an image; nothing where the file names none. */
+export function findPadding(dataset: DataSet): ((value: number) => boolean) | undefined {
+  const read = (tag: string) => (isSigned(dataset) ? dataset.int16(tag) : dataset.uint16(tag))
+  const first = read(TAGS.padding)
+  if (first === undefined) return undefined
+  const ends = [first, read(TAGS.lastPadding) ?? first].map(findValueReader(dataset))
+  const [lowest, highest] = [Math.min(...ends), Math.max(...ends)]
+  return value => value >= lowest && value <= highest
+}

@@ -1,0 +1,86 @@
+import { Enums, metaData } from '@cornerstonejs/core'
+import { wadouri } from '@cornerstonejs/dicom-image-loader'
+import type { DataSet } from 'dicom-parser'
+import { readText } from './dicom-dataset'
+import { DICOM_TAGS } from './dicom-tags'
+import { countNeededBits, readScale } from './grey-values'
+import { mendPixelSize } from './image-plane'
+import { readTable } from './value-tables'
+import { readWindow } from './windows'
+
+const { IMAGE_PIXEL, IMAGE_PLANE, MODALITY_LUT, VOI_LUT } = Enums.MetadataModules
+
+/** Above the toolkit's own answers, below what has been calibrated. */
+const PRIORITY = 9000
+
+const COLOURS = /^(RGB|PALETTE COLOR|YBR_)/
+
+const PIXEL_FACTS = {
+  samplesPerPixel: 'x00280002',
+  planarConfiguration: 'x00280006',
+  rows: 'x00280010',
+  columns: 'x00280011',
+  bitsAllocated: 'x00280100',
+  highBit: 'x00280102',
+  pixelRepresentation: DICOM_TAGS.PIXEL_REPRESENTATION,
+}
+const PALETTE = { red: ['x00281101', 'x00281201'], green: ['x00281102', 'x00281202'], blue: ['x00281103', 'x00281203'] }
+
+/** The toolkit takes values below 0 for large ones, and the end of a table for the start of the next. */
+function readPixelModule(dataset: DataSet) {
+  const isSigned = dataset.uint16(DICOM_TAGS.PIXEL_REPRESENTATION) === 1
+  const tables = Object.entries(PALETTE).flatMap(([colour, [descriptor, data]]) => {
+    const table = readTable(dataset, descriptor, data, isSigned)
+    const name = `${colour}PaletteColorLookupTable`
+    return table
+      ? [
+          [`${name}Descriptor`, [table.values.length, table.first, 16]],
+          [`${name}Data`, table.values],
+        ]
+      : []
+  })
+  const facts = Object.entries(PIXEL_FACTS).map(([name, tag]) => [name, dataset.uint16(tag)])
+  return {
+    ...Object.fromEntries([...facts, ...tables]),
+    bitsStored: countNeededBits(dataset),
+    photometricInterpretation: readText(dataset, DICOM_TAGS.PHOTOMETRIC_INTERPRETATION),
+  }
+}
+
+function readWindowModule(dataset: DataSet) {
+  const window = readWindow(dataset)
+  if (!window) return {}
+  const { center, width, isCurve } = window
+  const { LINEAR, SAMPLED_SIGMOID } = Enums.VOILUTFunctionType
+  return { windowCenter: [center], windowWidth: [width], voiLUTFunction: [isCurve ? SAMPLED_SIGMOID : LINEAR] }
+}
+
+/** Colours are what they are: a scale for values would change them. */
+function readScaleModule(dataset: DataSet) {
+  if (COLOURS.test(readText(dataset, DICOM_TAGS.PHOTOMETRIC_INTERPRETATION))) return {}
+  const { slope, intercept } = readScale(dataset)
+  return { rescaleSlope: slope, rescaleIntercept: intercept }
+}
+
+/** What the toolkit doesn't find in a file, or takes for something else. */
+const MODULES: Partial<Record<string, (dataset: DataSet, find: () => any) => object>> = {
+  [IMAGE_PLANE]: (dataset, find) => mendPixelSize(find(), dataset),
+  [IMAGE_PIXEL]: readPixelModule,
+  [VOI_LUT]: readWindowModule,
+  [MODALITY_LUT]: readScaleModule,
+}
+
+const getFrameId = (imageId: string) => (imageId.includes('&frame=') ? imageId : `${imageId}&frame=1`)
+
+/** What a file says of one image, also of its frame alone. */
+export const getFrameDataset = (imageId: string) =>
+  wadouri.dataSetCacheManager.get(getFrameId(imageId).replace(/^.*?:/, '')) as DataSet | undefined
+
+/** Files of many frames tell of each by itself, which the toolkit overlooks for an image without a frame in its name. */
+metaData.addProvider((type: string, imageId: unknown) => {
+  if (typeof imageId !== 'string' || !imageId.startsWith('dicomfile:')) return undefined
+  const find = () => wadouri.metaData.metaDataProvider(type, getFrameId(imageId))
+  const read = MODULES[type]
+  const dataset = read && getFrameDataset(imageId)
+  return dataset ? read(dataset, find) : find()
+}, PRIORITY)
