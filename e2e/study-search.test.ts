@@ -147,8 +147,13 @@ test('columns are filtered, moved and widened, and stand where they were after a
   await expect.poll(async () => (await box('Study Description')).width).toBeGreaterThan(description.width + 300)
   await page.mouse.up()
 
-  await page.reload()
   const titles = () => search.locator('th').allInnerTexts()
+  const patientId = search.getByRole('button', { name: 'Patient ID', exact: true })
+  for (const key of ['Control+ArrowLeft', 'Control+ArrowLeft']) await patientId.press(key)
+  await expect.poll(async () => (await titles())[5]).toBe('Patient ID')
+  expect(await patientId.evaluate(title => title === document.activeElement)).toBe(true)
+
+  await page.reload()
   await expect.poll(async () => (await titles()).slice(0, 3)).toEqual(['Last, Firstname', 'Modality', 'Gender'])
   expect(await search.locator('#PatientLastName').inputValue()).toBe('We')
 })
@@ -160,7 +165,8 @@ test('an archive with a login is set up, asked with it, and leaves nothing reada
   try {
     await search.getByRole('button', { name: 'Add PACS Server' }).click()
     const save = search.getByRole('button', { name: 'Save' })
-    await search.getByLabel('PACS Server Title').fill('  ')
+    await page.keyboard.type('  ')
+    expect(await search.getByText('This field is required').count()).toBe(0)
     await search.getByLabel('PACS Server URL').fill('archive')
     await search.getByLabel('Username').fill(LOGIN.username)
     await search.getByText('This field is required').waitFor()
@@ -170,6 +176,7 @@ test('an archive with a login is set up, asked with it, and leaves nothing reada
     await search.getByLabel('PACS Server URL').fill(` ${closed.url}// `)
     await search.getByLabel('Password').fill('wrong')
     await save.click()
+    await search.locator('#PatientLastName:focus').waitFor()
     app.expectError(/401/)
     await search.getByRole('button', { name: 'Search', exact: true }).click()
     await search.getByText('refuses the login (401)').waitFor()

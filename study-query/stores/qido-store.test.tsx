@@ -255,8 +255,8 @@ it('of many series that fail for one reason one notice tells, and only a few are
   expect(first).toBeLessThan(20)
   const told = vi.mocked(notices.notifyError).mock.calls
   expect(told).toEqual([
-    [expect.stringContaining('“s0, s1, s2, s3, s4, … (40)” is missing'), undefined],
     [expect.stringContaining('No series found'), 'Doe'],
+    [expect.stringContaining('“s0, s1, s2, s3, s4, … (40)” is missing'), undefined],
   ])
 })
 

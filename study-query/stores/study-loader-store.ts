@@ -185,7 +185,8 @@ export class StudyLoaderStore {
   private tellFailures(hasSeveral: boolean) {
     const tell = (error: string, detail?: string) =>
       notifyError(t('flash.errors.error_fetching_series', { error }), detail)
-    for (const { reason, names } of this.failedSeries.list()) tell(t('archive.series_missing', { name: names, reason }))
+    // The last one lies in front: that says why.
     for (const { reason, names } of this.failedStudies.list()) tell(reason, hasSeveral ? names : undefined)
+    for (const { reason, names } of this.failedSeries.list()) tell(t('archive.series_missing', { name: names, reason }))
   }
 }

@@ -70,7 +70,7 @@ export const ServerDialog = observer(function ServerDialog({ server, credentials
             type={name === 'password' ? 'password' : 'text'}
             inputMode={name === 'url' ? 'url' : undefined}
             autoComplete={name === 'password' ? 'new-password' : 'off'}
-            autoFocus={name === 'title'}
+            data-first={name === 'title' || undefined}
             required={name === 'title' || name === 'url'}
             value={values[name]}
             touched={touched[name]}

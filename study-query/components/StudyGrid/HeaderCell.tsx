@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
-import { type PointerEvent, useState } from 'react'
+import { type KeyboardEvent, type PointerEvent, useState } from 'react'
+import { getReadingDirection } from 'src/core/reading-direction'
 import { t } from '../../texts'
 import { QidoIcon } from '../kit/QidoIcon'
 import { ColumnMenu } from './ColumnMenu'
@@ -26,6 +27,18 @@ export const HeaderCell = observer(function HeaderCell(props: Props) {
   const title = t(GRID_COLUMNS[field].titleKey)
   const sorted = column.getIsSorted()
   const filter = column.getFilterValue() as ColumnFilter | undefined
+
+  /** What a pointer does by dragging the title. */
+  const moveByKey = ({ key, ctrlKey, currentTarget }: KeyboardEvent<HTMLElement>) => {
+    const step = { ArrowLeft: -1, ArrowRight: 1 }[key]
+    if (!ctrlKey || !step) return
+    const order = table.options.state!.columnOrder!
+    const place = order.indexOf(field)
+    const next = place + step * getReadingDirection()
+    if (!order[next]) return
+    table.setColumnOrder(order.with(place, order[next]).with(next, field))
+    setTimeout(() => currentTarget.focus()) // it has lost the focus on its way
+  }
   return (
     <th
       role="columnheader"
@@ -40,7 +53,9 @@ export const HeaderCell = observer(function HeaderCell(props: Props) {
         type="button"
         className={styles.sort}
         title={title}
+        aria-keyshortcuts="Control+ArrowLeft Control+ArrowRight"
         onClick={() => column.toggleSorting()}
+        onKeyDown={moveByKey}
         onPointerDown={event => onMoveStart(field, event)}
       >
         <span>{title}</span>

@@ -15,6 +15,8 @@ function updateReach() {
   for (const layer of all) layer.toggleAttribute('inert', layer !== all.at(-1))
 }
 
+const getDialog = (layer: HTMLElement) => layer.querySelector<HTMLElement>('[role=dialog]')
+
 /** Takes the focus for as long as the dialog is open, then gives it back. */
 export function useTopLayer(layer: RefObject<HTMLElement | null>) {
   useLayoutEffect(() => {
@@ -22,16 +24,18 @@ export function useTopLayer(layer: RefObject<HTMLElement | null>) {
     const before = document.activeElement as HTMLElement | null
     layers.push(element)
     updateReach()
-    const first =
-      element.querySelector<HTMLElement>('[autofocus]') ?? element.querySelector<HTMLElement>('[role=dialog]')
-    first?.focus()
+    const first = hasKeyboard() ? element.querySelector<HTMLElement>('[data-first]') : null
+    ;(first ?? getDialog(element))?.focus()
     return () => {
       layers.splice(layers.indexOf(element), 1)
       updateReach()
       // What opened the dialog may go together with it, such as the row of what was deleted.
-      queueMicrotask(() =>
-        (before?.isConnected ? before : layers.at(-1)?.querySelector<HTMLElement>('[role=dialog]'))?.focus(),
-      )
+      queueMicrotask(() => {
+        const below = layers.at(-1)
+        if (before?.isConnected) before.focus()
+        else if (below) getDialog(below)?.focus()
+        else focusFirst(document.body)
+      })
     }
   }, [layer])
 }
