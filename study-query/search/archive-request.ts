@@ -33,12 +33,21 @@ function readMore(headers: Headers): number | null {
   return found && Number(found[1])
 }
 
+/** In the letters that the archive names: they should be UTF-8, but not every archive's are. */
+async function readJson(response: Response): Promise<unknown> {
+  const [, charset] = /charset="?([\w-]+)/i.exec(response.headers.get('Content-Type') ?? '') ?? []
+  const bytes = await response.arrayBuffer()
+  try {
+    return JSON.parse(new TextDecoder(charset).decode(bytes))
+  } catch {
+    throw new ArchiveError('not_dicom')
+  }
+}
+
 async function readItems(response: Response): Promise<DicomJson[]> {
   if (response.status === 204) return []
   if (!response.ok) throw new ArchiveError(FAULTS_BY_STATUS[response.status] ?? 'failed', response.status)
-  const body: unknown = await response.json().catch(error => {
-    throw error instanceof SyntaxError ? new ArchiveError('not_dicom') : error
-  })
+  const body = await readJson(response)
   // Any other object tells of a fault, which must not read as "this patient has no images".
   if (!Array.isArray(body)) throw new ArchiveError('not_dicom')
   return body.filter(isObject)
