@@ -63,6 +63,8 @@ test('finds studies, pages to their end, and sorts them by date in the order of 
   const dates = (await readColumn(search, 3)).map(text => text.replace(/^(..)\.(..)\.(....)/, '$3-$2-$1'))
   expect(dates).toHaveLength(30)
   expect(dates).toEqual([...dates].sort())
+  await search.getByRole('button', { name: 'Filter: Datum / Uhrzeit' }).click()
+  expect(await search.getByRole('dialog').locator('label').allInnerTexts()).toEqual(await readColumn(search, 3))
 })
 
 test('chooses rows by mouse, opens them together, and writes to who is named', async () => {

@@ -71,7 +71,7 @@ const ValuesMenu = observer(function ValuesMenu(props: MenuProps<readonly string
   const { title, filter, onChange, values } = props
   const [query, setQuery] = useState('')
   // What was chosen on another page can be taken back here.
-  const all = [...new Set([...filter, ...values])].sort((a, b) => a.localeCompare(b))
+  const all = [...new Set([...filter.filter(value => !values.includes(value)), ...values])]
   const found = all.filter(value => value.toLocaleLowerCase().includes(query.trim().toLocaleLowerCase()))
   return (
     <>
@@ -104,7 +104,7 @@ type Props = {
   field: QidoGridField
   anchor: HTMLElement
   filter: ColumnFilter | undefined
-  /** Those of the page. */
+  /** Those of the page, in the column's order. */
   values: readonly string[]
   onChange: (filter: ColumnFilter | undefined) => void
   onClose: () => void

@@ -5,7 +5,7 @@ import { t } from '../../texts'
 import { QidoIcon } from '../kit/QidoIcon'
 import { ColumnMenu } from './ColumnMenu'
 import { GRID_COLUMNS, isContactField, type QidoGridField } from './grid-columns'
-import type { GridTable } from './grid-table'
+import { compareStudies, type GridTable } from './grid-table'
 import styles from './StudyGrid.module.css'
 import type { ColumnFilter } from './text-filter'
 
@@ -77,7 +77,7 @@ export const HeaderCell = observer(function HeaderCell(props: Props) {
           field={field}
           anchor={anchor}
           filter={filter}
-          values={table.options.data.map(study => study[field])}
+          values={table.options.data.toSorted((a, b) => compareStudies(field, a, b)).map(study => study[field])}
           onChange={value => column.setFilterValue(value)}
           onClose={() => setAnchor(null)}
         />

@@ -26,21 +26,23 @@ export type GridTable = ReactTable<typeof GRID_FEATURES, QidoEntity>
 
 const compareTexts = (a: string, b: string) => a.localeCompare(b, i18n.language, { numeric: true })
 
+/** What has no date stands first, like an empty text. */
+export function compareStudies(field: QidoGridField, a: QidoEntity, b: QidoEntity): number {
+  const { sortField } = GRID_COLUMNS[field]
+  if (sortField) return (a[sortField] ?? -Infinity) - (b[sortField] ?? -Infinity) || 0
+  return compareTexts(a[field], b[field])
+}
+
 export const COLUMN_DEFINITIONS: ColumnDef<typeof GRID_FEATURES, QidoEntity>[] = Object.values(QidoGridField).map(
-  field => {
-    const { sortField } = GRID_COLUMNS[field]
-    return {
-      id: field,
-      // What has no date stands first, like an empty text.
-      accessorFn: study => study[field],
-      sortFn: ({ original: a }, { original: b }) =>
-        sortField ? (a[sortField] ?? -Infinity) - (b[sortField] ?? -Infinity) || 0 : compareTexts(a[field], b[field]),
-      filterFn: Object.assign(
-        ({ original }: { original: QidoEntity }, _: string, filter: ColumnFilter) =>
-          passesFilter(original[field], filter),
-        { autoRemove: (filter?: ColumnFilter) => !filter || isFilterEmpty(filter) },
-      ),
-      sortDescFirst: false,
-    }
-  },
+  field => ({
+    id: field,
+    accessorFn: study => study[field],
+    sortFn: ({ original: a }, { original: b }) => compareStudies(field, a, b),
+    filterFn: Object.assign(
+      ({ original }: { original: QidoEntity }, _: string, filter: ColumnFilter) =>
+        passesFilter(original[field], filter),
+      { autoRemove: (filter?: ColumnFilter) => !filter || isFilterEmpty(filter) },
+    ),
+    sortDescFirst: false,
+  }),
 )
