@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
 
 const app = setUpApp()
 /** 44, less what a neighbour may lie over. */
@@ -79,4 +80,19 @@ test('the tap that asks for the controls of a call presses none of them', async 
   expect(await page.getByRole('figure').count()).toBe(2)
   await tap()
   await expect.poll(() => page.getByRole('figure').count()).toBe(0)
+})
+
+test('a finger opens a file of the message being written, and what can be done with it', async () => {
+  const page = await app.open('/', { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
+  await app.signIn(page, 'anna')
+  await inside.openChat(page, app.idOf('ben'))
+  const list = { name: 'list.txt', mimeType: 'text/plain', buffer: Buffer.from('Ramipril') }
+  await page.locator('input[type=file]').first().setInputFiles(list)
+  await getField(page).getByRole('button', { name: 'Actions: list.txt' }).tap()
+  await page.getByRole('menuitem', { name: 'Delete' }).waitFor()
+  await page.keyboard.press('Escape')
+  await getField(page).locator('[data-url]').tap()
+  const viewer = page.getByRole('region', { name: 'Viewer' })
+  await viewer.getByText('Ramipril').waitFor()
+  expect(await viewer.isVisible()).toBe(true)
 })

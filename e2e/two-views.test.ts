@@ -1,7 +1,7 @@
-import type { Page } from 'playwright-core'
+import { devices, type Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { findOrthanc, startOrthanc } from '../scripts/orthanc.ts'
-import { startSampleArchive } from '../scripts/sample-archive.ts'
+import { type ArchiveOptions, startSampleArchive } from '../scripts/sample-archive.ts'
 import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
@@ -38,9 +38,11 @@ const readPlace = async (page: Page, tile: number) =>
 
 /** Both tiles show one film, which is stopped. Answers where. */
 async function stopFilm(page: Page) {
-  await expect.poll(() => readPlace(page, 2)).toBeGreaterThan(3)
+  await getTile(page, 2).locator('[data-shown]').waitFor()
+  await expect.poll(() => readPlace(page, 2)).toBeGreaterThan(0)
   await getTile(page, 2).hover()
-  await getTile(page, 2).getByRole('button', { name: 'Pause' }).click()
+  await getTile(page, 2).getByRole('button', { name: 'Pause' }).focus() // the controls stay while they are used
+  await page.keyboard.press('Enter')
   return readPlace(page, 1)
 }
 
@@ -49,31 +51,68 @@ test('two views that were taken together open side by side, and run as one film'
   await app.signIn(page, 'anna')
   await inside.openChat(page, app.idOf('ben'))
   const views = ['A1', 'B1', 'A2', 'B2'].map(takeView)
-  await page.locator('input[type=file]').setInputFiles(views)
+  const list = { name: 'list.txt', mimeType: 'text/plain', buffer: Buffer.from('Ramipril') }
+  await page.locator('input[type=file]').setInputFiles([...views, list])
   // It was taken as a film, and begins as one.
   await getField(page).locator('[data-dicom]').click()
   const stopped = await stopFilm(page)
+  await expect.poll(() => readPlace(page, 2)).toBe(stopped)
+
+  // A picture of one view stands behind the file that holds both.
+  await page.getByRole('region', { name: 'Viewer' }).getByRole('button', { name: 'Misc' }).click()
+  await page.getByRole('menuitem', { name: 'Screenshot of the active tile' }).click()
+  const readNames = () =>
+    getField(page)
+      .locator('[data-url]')
+      .evaluateAll(files => files.map(file => file.dataset.name))
+  await expect.poll(readNames).toEqual([expect.stringMatching(/zip$/), expect.stringMatching(/jpg$/), 'list.txt'])
+})
+
+test('a finger stops the film on a phone', async () => {
+  const page = await app.open('/', { ...devices['Pixel 5'], viewport: { width: 360, height: 740 } })
+  await app.signIn(page, 'anna')
+  await inside.openChat(page, app.idOf('ben'))
+  await page.locator('input[type=file]').setInputFiles(['A1', 'B1'].map(takeView))
+  await getField(page).locator('[data-dicom]').tap()
+  await getTile(page, 2).getByRole('button', { name: 'Pause' }).tap()
+  await getTile(page, 1).getByRole('button', { name: 'Play' }).waitFor()
+  const stopped = await readPlace(page, 1)
   await expect.poll(() => readPlace(page, 2)).toBe(stopped)
 })
 
 const LOGIN = { username: 'doctor', password: 'pacs-test' }
 const BASIC = `Basic ${Buffer.from('doctor:pacs-test').toString('base64')}`
 
-async function startArchive(name: string, login?: typeof LOGIN) {
+async function startArchive(name: string, login?: typeof LOGIN, intercept?: ArchiveOptions['intercept']) {
   const images = [takeView(name, 1).buffer]
   const study = { uid: '1.2', patientName: 'Roe^Jane', patientId: '1', date: '20250101' }
-  const archive = await startSampleArchive({ studies: [{ ...study, series: [{ modality: 'XA', images }] }], login })
+  const archive = await startSampleArchive({
+    studies: [{ ...study, series: [{ modality: 'XA', images }] }],
+    login,
+    intercept,
+  })
   onTestFinished(archive.close)
   return { image: `${archive.url}/studies/1.2/series/1.2.0/instances/1.2.0.1`, requests: archive.requests }
 }
 
 test('so do two views in an archive; its login goes to no other server, wherever one of them lies', async () => {
-  const [archive, other] = [await startArchive('A1', LOGIN), await startArchive('B1')]
+  let letGo!: () => void
+  const isSecondThere = new Promise<void>(resolve => (letGo = resolve))
+  let looks = 0
+  const archive = await startArchive('A1', LOGIN, async ({ url }) => {
+    if (!url!.includes('/rendered') && looks++) await isSecondThere
+    return false
+  })
+  const other = await startArchive('B1')
   const page = await app.open()
   await app.signIn(page, 'anna')
   await inside.viewArchived(page, [archive.image, other.image], { basic: BASIC }, 1, 'XA')
+  await getTile(page, 2).locator('[data-shown]').waitFor()
+  letGo()
   const stopped = await stopFilm(page)
   await expect.poll(() => readPlace(page, 2)).toBe(stopped)
+  // The rate is that of the first view, though the second one came before it.
+  expect(await getTile(page, 2).getByText('FPS: 20').count()).toBe(1)
   await expect.poll(() => page.locator('button img[src^=blob]').count()).toBe(2)
   const heard = ({ requests }: typeof archive) => new Set(requests.map(({ authorization }) => authorization))
   expect([heard(archive), heard(other)]).toEqual([new Set([BASIC]), new Set([undefined])])

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { attempt } from 'src/components/attempt'
 import { Button } from 'src/components/UI/Button/Button'
+import { classNames } from 'src/components/UI/class-names'
 import type { IconName } from 'src/components/UI/Icon/Icon'
 import { SubHeader } from 'src/components/UI/SubHeader/SubHeader'
 import { useTranslation } from 'src/components/UI/use-translation'
@@ -38,7 +39,9 @@ export const ViewerSubHeader = observer(function ViewerSubHeader({ board }: Prop
           <Button icon="save" tooltipText={t('buttons.save')} onClick={() => void board.saveFile(cActiveSrc.id)} />
         )}
       </div>
-      <FullscreenButton panel={PanelId.Viewer} />
+      <div className={styles.panel}>
+        <FullscreenButton panel={PanelId.Viewer} />
+      </div>
     </SubHeader>
   )
 })
@@ -70,10 +73,13 @@ const ToolMenus = observer(function ToolMenus({ board }: Props) {
 })
 
 const Caption = observer(function Caption({ board }: Props) {
-  const [name, ...facts] = useCaption(board.cActiveSrc)
+  const { name, born, facts } = useCaption(board.cActiveSrc)
   return (
     <h2 className={styles.caption}>
-      <span className={styles.name}>{name}</span>
+      <span className={classNames(styles.whose, born !== undefined && styles.patient)}>
+        <span className={styles.name}>{name}</span>
+        {born && <span className={styles.born}>{name ? ` - ${born}` : born}</span>}
+      </span>
       {facts.length > 0 && <small className={styles.facts}>{facts.join(' - ')}</small>}
     </h2>
   )

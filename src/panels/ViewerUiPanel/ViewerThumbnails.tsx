@@ -11,7 +11,7 @@ import type { SortedThumb } from 'src/stores/viewer/strip'
 import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
 import type { ShownSource } from 'src/stores/viewer/viewer-source'
 import { startDrag } from './drag-data'
-import { useCaption, useThumbnailText } from './use-caption'
+import { useThumbnailText } from './use-caption'
 import styles from './ViewerThumbnails.module.css'
 
 type Props = { board: ViewerBoard }
@@ -56,7 +56,6 @@ const Study = observer(function Study({ board, thumb: { id, study } }: Props & {
 type ThumbnailProps = Props & { source: ShownSource; plane?: BiPlaneImageType }
 
 const Thumbnail = observer(function Thumbnail({ board, source, plane }: ThumbnailProps) {
-  const [caption] = useCaption(source)
   const text = useThumbnailText(source)
   const button = useRef<HTMLButtonElement>(null)
   const isActive = board.cActiveSrc?.id === source.id
@@ -71,7 +70,7 @@ const Thumbnail = observer(function Thumbnail({ board, source, plane }: Thumbnai
       <button
         ref={button}
         type="button"
-        aria-label={caption}
+        aria-label={source.dicomMetadata ? [plane, ...text.split('\n')].filter(Boolean).join(' ') : source.name}
         aria-current={isActive || undefined}
         className={classNames(styles.thumb, isActive && styles.active, progress !== null && styles.coming)}
         draggable

@@ -18,17 +18,24 @@ export function useThumbnailText(source: ViewerSource): string {
   return facts.filter(Boolean).join('\n')
 }
 
+export type Caption = {
+  name: string
+  /** Of a patient: who is looked for among others of the same name. */
+  born?: string
+  facts: string[]
+}
+
 /** Of a medical image whose it is, of a file its name, date and size. */
-export function useCaption(source: ViewerSource | null): string[] {
+export function useCaption(source: ViewerSource | null): Caption {
   const t = useTranslation()
-  if (!source) return []
+  if (!source) return { name: '', facts: [] }
   const { dicomMetadata, name, size, createdAt } = source
   const toDate = (timestamp: number) => formatDateTime({ timestamp, date: true, monthInNumber: true })
   if (dicomMetadata) {
-    const { patientName, patientSex, patientBirthDate } = dicomMetadata
+    const { patientName: name = '', patientSex, patientBirthDate } = dicomMetadata
     const birth = patientBirthDate === undefined ? '' : toDate(toLocalNoon(patientBirthDate))
-    return [[patientName, patientSex, birth].filter(Boolean).join(' - ')]
+    return { name, born: [patientSex, birth].filter(Boolean).join(' - '), facts: [] }
   }
   const { value, key } = formatFileSize(size)
-  return [name, toDate(createdAt), `${value} ${t.text(key)}`].filter(Boolean)
+  return { name, facts: [toDate(createdAt), `${value} ${t.text(key)}`] }
 }

@@ -1,4 +1,5 @@
 import { fitSize } from 'src/core/media/fit-size'
+import { getReadingDirection } from 'src/core/reading-direction'
 import { createDrawing } from 'src/storage/media/canvas'
 import { MediaService } from 'src/storage/media-service'
 
@@ -7,13 +8,14 @@ type Size = { width: number; height: number }
 const GAP = 12
 
 /** The middle of a cell for each picture, row by row; what is left over of the last row has no room. */
-export function layOutPictures(count: number, cols: number, { width, height }: Size) {
+export function layOutPictures(count: number, cols: number, { width, height }: Size, direction: 1 | -1) {
   const length = (cells: number, size: number) => cells * (size + GAP) - GAP
+  const last = Math.min(count, cols) - 1
   return {
-    width: length(Math.min(count, cols), width),
+    width: length(last + 1, width),
     height: length(Math.ceil(count / cols), height),
     cells: Array.from({ length: count }, (_, i) => ({
-      x: (i % cols) * (width + GAP),
+      x: (direction > 0 ? i % cols : last - (i % cols)) * (width + GAP),
       y: Math.floor(i / cols) * (height + GAP),
     })),
   }
@@ -27,7 +29,7 @@ export async function combineScreenshots(blobs: readonly Blob[], cols: number, c
   const loaded = await Promise.all(urls.map(MediaService.createImageElementWithErrorHandling))
   for (const url of urls) URL.revokeObjectURL(url)
   const pictures = loaded.filter(picture => picture !== null)
-  const { width, height, cells } = layOutPictures(pictures.length, cols, cell)
+  const { width, height, cells } = layOutPictures(pictures.length, cols, cell, getReadingDirection())
   const drawing = pictures.length ? createDrawing(width, height, colors.gaps) : null
   if (!drawing) return null
   const { canvas, context } = drawing

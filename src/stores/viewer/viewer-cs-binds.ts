@@ -129,10 +129,10 @@ export class ViewerCsBinds extends BaseStore {
     this.setDicomTagList(await parser.getTagList(this.session.userSettingsStore.oUse24HourTime))
   }
 
-  /** An examination runs as a film only if it was taken as one, and two views have one film. */
-  private canBegin(action: Action, tile: TileName, viewport: CsRendererViewportStore): boolean {
+  /** An examination runs as a film only if it was taken as one. Two views have one film, which waits for the first. */
+  private canBegin(action: Action, tile: TileName): boolean {
     if (action !== Action.MoveCinePlay) return true
-    const { isFallback } = viewport._toolStore.getFpsFromDicomMetadata()
+    const isFallback = this.getFilm(tile)?._toolStore.getFpsFromDicomMetadata().isFallback
     return !this.isOn(action, tile) && !(isFallback && this.modality === Modality.XA)
   }
 
@@ -142,7 +142,7 @@ export class ViewerCsBinds extends BaseStore {
     this.begun.add(viewport)
     for (const group of FIRST_ACTIONS) {
       for (const [action, isOn] of Object.entries(this.oBinds[group])) {
-        if (isOn && this.canBegin(action as Action, tile, viewport)) this.toggleTool(action as Action, tile)
+        if (isOn && this.canBegin(action as Action, tile)) this.toggleTool(action as Action, tile)
       }
     }
   }

@@ -81,12 +81,12 @@ export class ViewerScreenshots {
     const files = board._session.editorStore._editorFilesStore
     const name = makeDefaultFileName(JPEG_MIME)
     const picture = new Blob([blob], { type: JPEG_MIME })
-    const srcId = source?.id ?? ''
-    if (!(await files.addNewScreenshot(crypto.randomUUID(), name, picture, srcId))) return false
+    const tile = source?.seriesId ?? source?.id ?? ''
+    if (!(await files.addNewScreenshot(crypto.randomUUID(), name, picture, tile))) return false
     image?.resetActionsLog(index)
     if (board.oPlace === Editor) board.followDraft()
     else {
-      board.addSrc(describePicture(name, picture), srcId)
+      board.addSrc(describePicture(name, picture), source?.id ?? '')
       BaseStore.emitInfo({ flash: true, message: 'flash.info.picture_in_message' })
     }
     return true

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { Button } from 'src/components/UI/Button/Button'
+import { classNames } from 'src/components/UI/class-names'
 import { CustomSlider } from 'src/components/UI/CustomSlider/CustomSlider'
 import { PlayerControls, PlayerControlsTheme } from 'src/components/UI/PlayerControls/PlayerControls'
 import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
@@ -7,21 +8,33 @@ import { useTranslation } from 'src/components/UI/use-translation'
 import { Environment } from 'src/core/environment'
 import { MAX_FPS } from 'src/imaging/frame-rate'
 import type { CsRendererViewportStore } from 'src/stores/viewer/cs-renderer-viewport-store'
+import type { ShownSource } from 'src/stores/viewer/viewer-source'
+import film from '../film.module.css'
 import styles from './CineControls.module.css'
 
-type Props = { viewport: CsRendererViewportStore; onPointerEnter?: () => void }
+type Props = {
+  source: ShownSource
+  viewport: CsRendererViewportStore
+  /** Somebody is about to use them. */
+  onEnter: () => void
+  onLeave: () => void
+}
 
 const isTrack = (target: EventTarget) => target instanceof HTMLInputElement
 
 /** Of a series that runs as a film. */
-export const CineControls = observer(function CineControls({ viewport, onPointerEnter }: Props) {
+export const CineControls = observer(function CineControls({ source, viewport, onEnter, onLeave }: Props) {
   const t = useTranslation()
   const { _toolStore: tools, renderer, oStackIndex, updateStackIndex } = viewport
   const { play, fps } = tools.oCinePlayOptions ?? { play: false, fps: 0 }
   const count = renderer.imageIds.length
   return (
     <div
-      onPointerEnter={onPointerEnter}
+      className={classNames(film.onFilm, Environment.isMobileOs && styles.under)}
+      onPointerMove={event => (event.stopPropagation(), onEnter())}
+      onPointerLeave={onLeave}
+      onFocus={onEnter}
+      onBlur={onLeave}
       // The film waits while somebody looks for a place in it, and goes on from there.
       onPointerDown={({ target }) => isTrack(target) && tools.toggleCinePlayState(false)}
       onPointerUp={({ target }) => isTrack(target) && tools.toggleCinePlayState(true)}
@@ -34,12 +47,14 @@ export const CineControls = observer(function CineControls({ viewport, onPointer
         position={oStackIndex}
         max={count - 1}
         hideVolume
+        name={source.name}
+        size={source.size}
         onPlayClick={() => tools.toggleCinePlayState()}
         onPositionChange={index => void updateStackIndex(Math.round(index))}
         rightElement={
           <PopupActions
             hasFields
-            getPopupClassName={() => styles.popup}
+            getPopupClassName={() => classNames(styles.popup, film.onFilm)}
             renderOpener={(isOpen, toggle) => (
               <Button className={styles.rate} opens="dialog" expanded={isOpen} onClickEvent={toggle}>
                 FPS: {fps}
@@ -49,7 +64,6 @@ export const CineControls = observer(function CineControls({ viewport, onPointer
             {() => (
               <CustomSlider
                 isVertical
-                hideMarksLine
                 label={t('content.labels.frame_rate')}
                 min={1}
                 max={MAX_FPS}

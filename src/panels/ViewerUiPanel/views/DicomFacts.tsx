@@ -37,8 +37,8 @@ export const DicomFacts = observer(function DicomFacts({ source, image, index, c
         <span>{view && `${t('content.labels.zoom')}: ${view.zoom}%`}</span>
       </div>
       <div>
-        {source.store?.oPlane && <span>BiPlane {source.store.oPlane.imageType}</span>}
-        <span>{join(facts?.modality, toDate(taken?.timestamp, taken?.showTime ?? false))}</span>
+        {source.store?.oPlane && <span data-kept>BiPlane {source.store.oPlane.imageType}</span>}
+        <span data-kept>{join(facts?.modality, toDate(taken?.timestamp, taken?.showTime ?? false))}</span>
         <span>{facts?.seriesDescription}</span>
         <b data-position>
           {facts?.seriesNumber && `${facts.seriesNumber} - `}
@@ -46,8 +46,8 @@ export const DicomFacts = observer(function DicomFacts({ source, image, index, c
         </b>
       </div>
       <div>
-        <span>{view?.window && `W: ${view.window.width}`}</span>
-        <span>{view?.window && `C: ${view.window.center}`}</span>
+        <span data-kept>{view?.window && `W: ${view.window.width}`}</span>
+        <span data-kept>{view?.window && `C: ${view.window.center}`}</span>
       </div>
       {view?.sides &&
         Object.entries(view.sides).map(([side, letter]) => (

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { useEffect } from 'react'
 import { classNames } from 'src/components/UI/class-names'
 import { Loader } from 'src/components/UI/Loader/Loader'
 import { Environment } from 'src/core/environment'
@@ -18,13 +19,21 @@ import type { ViewProps } from './view-props'
 export const DicomView = observer(function DicomView({ source, store, tile }: ViewProps<ViewerCsSource>) {
   const viewport = store.getViewportByTile(tile)
   const { isShown, show, keep } = useFleeting()
+  const running = store.getFilm(tile)
+  const isFilm = Boolean(running?._toolStore.oCinePlayOptions)
+  useEffect(() => {
+    if (isFilm) show()
+  }, [isFilm, show])
   if (!viewport) return <Loader transparent className={film.onFilm} />
   const { oStackIndex, oShownIndex, oView, cFacts, cIsBroken, renderer, updateStackIndex } = viewport
   const count = renderer.imageIds.length
-  const running = store.getFilm(tile)
-  const hasControls = Boolean(running?._toolStore.oCinePlayOptions) && (isShown || Environment.isMobileOs)
+  const hasControls = isFilm && (isShown || Environment.isMobileOs)
   return (
-    <div className={classNames(styles.area, hasControls && styles.raised)} onPointerMove={show} onClick={show}>
+    <div
+      className={classNames(styles.area, hasControls && (Environment.isMobileOs ? styles.parted : styles.raised))}
+      onPointerMove={show}
+      onClick={show}
+    >
       <ImageScreen key={viewport.id} source={source} store={store} tile={tile} viewport={viewport}>
         {store.oBindsStore?.isOn(ViewerAction.MiscToggleLabel, tile) && (
           <DicomFacts
@@ -47,7 +56,7 @@ export const DicomView = observer(function DicomView({ source, store, tile }: Vi
             />
           ))}
       </ImageScreen>
-      {running && hasControls && <CineControls viewport={running} onPointerEnter={keep} />}
+      {running && hasControls && <CineControls source={source} viewport={running} onEnter={keep} onLeave={show} />}
     </div>
   )
 })

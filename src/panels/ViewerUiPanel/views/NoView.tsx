@@ -17,7 +17,7 @@ type Props = { board: ViewerBoard; source: ShownSource }
 /** A file that is still on its way or that nothing here can show. */
 export const NoView = observer(function NoView({ board, source }: Props) {
   const t = useTranslation()
-  const [name, , size] = useCaption(source)
+  const { name, born, facts } = useCaption(source)
   const progress = board.getProgress(source)
   const isHere = Boolean(source.srcs[0])
   return (
@@ -28,8 +28,8 @@ export const NoView = observer(function NoView({ board, source }: Props) {
         description={t('content.labels.no_preview_possible_desc')}
         after={
           <>
-            <span className={styles.name}>{name}</span>
-            <span>{size}</span>
+            <span className={styles.name}>{[name, born].filter(Boolean).join(' - ')}</span>
+            <span>{facts.at(-1)}</span>
             {progress !== null && (
               <div className={styles.progress}>
                 {t('content.labels.receiving_file')}

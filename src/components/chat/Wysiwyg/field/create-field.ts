@@ -169,6 +169,11 @@ function listen(editor: Editor, { onChange, onSend, onClick, onKeyDown, onData, 
     if (Environment.isMobileOs && data === ' ') editor.dispatch('keyup', { keyCode: 32 } as KeyboardEvent)
   })
   editor.on('click', onClick)
+  // From a finger on what nobody can write in, the field takes the click.
+  editor.on('tap', ({ target }) => {
+    const element = target as Element
+    if (element.closest('[contenteditable=false]')) element.dispatchEvent(new MouseEvent('click', { bubbles: true }))
+  })
   editor.on('keydown', onKeyDown, true)
   editor.on('mouseup touchend', () => {
     const whole = widenOverTiles(editor.selection.getRng(), editor.getBody().querySelectorAll(TILES))
