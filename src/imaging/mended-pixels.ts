@@ -15,19 +15,21 @@ function setPixels(image: Image, scalarData: Pixels) {
   image.sizeInBytes = scalarData.byteLength
 }
 
-/** From the darkest to the lightest value that is one of the image, unless its file wants another window. */
-function showAll(image: Image, dataset: DataSet) {
-  const isPadding = findPadding(dataset)
-  const all = { lowest: Number.POSITIVE_INFINITY, highest: Number.NEGATIVE_INFINITY }
-  const own = { ...all }
-  for (const value of image.getPixelData()) {
-    for (const range of isPadding?.(value) ? [all] : [all, own]) {
-      if (value < range.lowest) range.lowest = value
-      if (value > range.highest) range.highest = value
-    }
+function measure(pixels: Pixels, isLeftOut?: (value: number) => boolean): [lowest: number, highest: number] {
+  let [lowest, highest] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+  for (let i = 0; i < pixels.length; i++) {
+    const value = pixels[i]
+    if ((value >= lowest && value <= highest) || isLeftOut?.(value)) continue
+    lowest = Math.min(lowest, value)
+    highest = Math.max(highest, value)
   }
-  Object.assign(image, { minPixelValue: all.lowest, maxPixelValue: all.highest })
-  if (!readWindow(dataset)) Object.assign(image, utilities.windowLevel.toWindowLevel(own.lowest, own.highest))
+  return [lowest, highest]
+}
+
+/** Where the file wants no window: all values, but those that only fill the place around the image. */
+function showAll(image: Image, dataset: DataSet) {
+  const range = measure(image.getPixelData(), findPadding(dataset))
+  Object.assign(image, utilities.windowLevel.toWindowLevel(...range))
 }
 
 function readGrey(image: Image, dataset: DataSet) {
@@ -36,7 +38,9 @@ function readGrey(image: Image, dataset: DataSet) {
   const values = new Float32Array(pixels.length)
   for (let i = 0; i < values.length; i++) values[i] = read(pixels[i])
   setPixels(image, values)
-  Object.assign(image, { slope: 1, intercept: 0, preScale: { enabled: true, scaled: true } })
+  const [minPixelValue, maxPixelValue] = measure(values)
+  const preScale = { enabled: true, scaled: true }
+  Object.assign(image, { minPixelValue, maxPixelValue, preScale, slope: 1, intercept: 0 })
 }
 
 /** Two pixels side by side share their colour. */
@@ -75,11 +79,15 @@ export async function readPixels(
   read: (isScaled: boolean) => Promise<Types.IImage>,
 ): Promise<Types.IImage> {
   let image = (await read(true)) as Image
-  if (image.color) mendColours(image)
-  else if (isMisread(dataset, image.maxPixelValue)) {
+  if (image.color) {
+    mendColours(image)
+    return image
+  }
+  const isWrong = isMisread(dataset, image.maxPixelValue)
+  if (isWrong) {
     image = (await read(false)) as Image
     readGrey(image, dataset)
-    showAll(image, dataset)
-  } else if (findPadding(dataset)) showAll(image, dataset)
+  }
+  if ((isWrong || findPadding(dataset)) && !readWindow(dataset)) showAll(image, dataset)
   return image
 }
