@@ -173,6 +173,24 @@ test('a received series comes in its order; what is damaged is named where it is
   expect(await readStack(page)).toEqual(['1', '2', 'damaged', '4', '5', 'damaged', '7', 'damaged', '9', 'damaged'])
 })
 
+test('each image of a series is as light as its own file wants it, whatever stands before it', async () => {
+  const own: DicomElements[] = [
+    {},
+    { [DICOM_TAGS.PHOTOMETRIC_INTERPRETATION]: ['CS', 'MONOCHROME1'] },
+    { [DICOM_TAGS.IMAGE_ORIENTATION]: ['DS', '0\\0\\0\\0\\0\\0'] },
+    { x00281050: ['DS', '300'], x00281051: ['DS', '400'] },
+    {},
+  ]
+  const [first, ...others] = own.map((elements, i) => slice(i + 1, 300, elements))
+  const page = await openChat([await packSeries([...others, first])])
+  await press(page, 'series.zip')
+  await getImage(page).waitFor()
+  await getViewer(page).getByRole('group', { name: 'series.zip' }).focus()
+  await getViewer(page).locator('[data-position]').getByText('of 5').waitFor()
+  await expect.poll(() => readShade(page)).toBe('3')
+  expect(await readStack(page)).toEqual(['3', '7', '3', '5', '3'])
+})
+
 test('over each image stands whose it is by its own file, and no time that nobody has written down', async () => {
   const other: DicomElements = {
     [DICOM_TAGS.PATIENT_NAME]: ['PN', 'Doe^John'],

@@ -8,6 +8,7 @@ import {
 } from 'src/core/viewer/dicom-kinds'
 import { readNumber, readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
+import { countFrames } from './frame-count'
 import { getDateAndTimeTimestampByValue, getDateTimestampByValue } from './dicom-times'
 import { listDicomPersonName } from './person-name'
 
@@ -95,7 +96,7 @@ export function readDicomInfo(dataset: DataSet): DicomInfo {
     transferSyntaxType: getTransferSyntaxType(read(DICOM_TAGS.TRANSFER_SYNTAX_ID)!),
     hasPixelSequence: DICOM_TAGS.PIXEL_DATA_SEQUENCE in dataset.elements,
     instanceNumber: readNumber(dataset, DICOM_TAGS.INSTANCE_NUMBER),
-    numberOfFrames: readNumber(dataset, DICOM_TAGS.NUMBER_OF_FRAMES) || 1,
+    numberOfFrames: countFrames(dataset),
     isBiPlane: !!read(DICOM_TAGS.IMAGE_TYPE)?.includes('BIPLANE'),
   }
 }

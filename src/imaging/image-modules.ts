@@ -4,7 +4,7 @@ import type { DataSet } from 'dicom-parser'
 import { readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
 import { countNeededBits, readScale } from './grey-values'
-import { mendPixelSize } from './image-plane'
+import { mendPlane } from './image-plane'
 import { readTable } from './value-tables'
 import { readWindow } from './windows'
 
@@ -64,7 +64,7 @@ function readScaleModule(dataset: DataSet) {
 
 /** What the toolkit doesn't find in a file, or takes for something else. */
 const MODULES: Partial<Record<string, (dataset: DataSet, find: () => any) => object>> = {
-  [IMAGE_PLANE]: (dataset, find) => mendPixelSize(find(), dataset),
+  [IMAGE_PLANE]: (dataset, find) => mendPlane(find(), dataset),
   [IMAGE_PIXEL]: readPixelModule,
   [VOI_LUT]: readWindowModule,
   [MODALITY_LUT]: readScaleModule,

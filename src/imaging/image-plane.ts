@@ -3,13 +3,46 @@ import { readPair } from './calibration'
 
 /** Sizes or proportions of pixels, down and across, where the file doesn't tell how large they are in the patient. */
 const PROPORTIONS = ['x00280034', 'x00181164', 'x00182010']
+/** Devices write few digits. */
+const TOLERANCE = 0.1
 
-type ImagePlane = { rowPixelSpacing: number; columnPixelSpacing: number; usingDefaultValues: boolean }
+type Vector = readonly number[]
+export type ImagePlane = {
+  rowPixelSpacing: number
+  columnPixelSpacing: number
+  usingDefaultValues: boolean
+  rowCosines?: Vector | null
+  columnCosines?: Vector | null
+  imageOrientationPatient?: Vector | null
+  imagePositionPatient?: Vector | null
+}
 
 /** Without a size of its pixels an image is measured in them, but must not be drawn wider or taller than it is. */
-export function mendPixelSize<Plane extends ImagePlane>(plane: Plane, dataset: DataSet): Plane {
+function readPixelSize(plane: ImagePlane, dataset: DataSet): Partial<ImagePlane> {
   const { rowPixelSpacing: row, columnPixelSpacing: column, usingDefaultValues } = plane
-  if (!usingDefaultValues && row > 0 && column > 0) return plane
+  if (!usingDefaultValues && row > 0 && column > 0) return {}
   const [down, across] = PROPORTIONS.map(tag => readPair(dataset, tag)).find(Boolean) ?? [1, 1]
-  return { ...plane, rowPixelSpacing: down / across, columnPixelSpacing: 1, usingDefaultValues: true }
+  return { rowPixelSpacing: down / across, columnPixelSpacing: 1, usingDefaultValues: true }
 }
+
+const multiply = (a: Vector, b: Vector) => a.reduce((sum, value, i) => sum + value * b[i], 0)
+const isNear = (value: number, expected: number) => Math.abs(value - expected) < TOLERANCE
+
+/** Rows and columns that lead nowhere, or the same way, would leave nothing to see: of this image, and of those after it. */
+function readDirections({ rowCosines: row, columnCosines: column }: ImagePlane): Partial<ImagePlane> {
+  const isPlane =
+    row &&
+    column &&
+    isNear(multiply(row, row), 1) &&
+    isNear(multiply(column, column), 1) &&
+    isNear(multiply(row, column), 0)
+  return isPlane ? {} : { rowCosines: null, columnCosines: null, imageOrientationPatient: null }
+}
+
+/** Where an image lies in the patient, as far as its file tells what can be. */
+export const mendPlane = (plane: ImagePlane, dataset: DataSet): ImagePlane => ({
+  ...plane,
+  ...readPixelSize(plane, dataset),
+  ...readDirections(plane),
+  imagePositionPatient: plane.imagePositionPatient?.every(Number.isFinite) ? plane.imagePositionPatient : null,
+})

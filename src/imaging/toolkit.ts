@@ -20,7 +20,7 @@ import { isDicomFile } from './dicom-file'
 import { DICOM_TAGS } from './dicom-tags'
 import { getFrameDataset } from './image-modules'
 import { readPixels } from './mended-pixels'
-import { getScale } from './view-actions'
+import { getScale, isInverted, setInverted } from './view-actions'
 import { fetchImage, type RemoteImage } from './remote-image'
 import type { ImageFile } from './series-files'
 import { readStoredEntry } from './stored-entry'
@@ -244,24 +244,34 @@ function toWindow({ lower, upper }: Types.VOIRange, pixels: Types.PixelDataTyped
 /** How the image is shown; null before there is one. */
 export function readView(viewport: StackViewport): View | null {
   if (!viewport.getImageData()) return null
-  const { voiRange: range, invert = false } = viewport.getProperties()
+  const { voiRange: range } = viewport.getProperties()
   const image = viewport.getCornerstoneImage()
   return {
     zoom: Math.round(getScale(viewport) * 100),
     window: range ? toWindow(range, image.getPixelData()) : null,
-    isInverted: invert !== Boolean(image.invert),
+    isInverted: isInverted(viewport),
     sides: readSides(viewport),
   }
 }
 
-/** Where an image lies in its tile, how large it is, and its grey values. */
-export type Look = { place: Types.ViewPresentation; values: Types.StackViewportProperties }
+/** Another image of the stack, turned around as the one before. */
+export async function goToImage(viewport: StackViewport, index: number) {
+  const wasInverted = isInverted(viewport)
+  await viewport.setImageIdIndex(index)
+  setInverted(viewport, wasInverted)
+}
 
-export const readLook = (viewport: StackViewport): Look => ({
-  place: viewport.getViewPresentation(),
-  values: viewport.getProperties(),
-})
-export function restoreLook(viewport: StackViewport, { place, values: { voiRange, invert } }: Look) {
-  viewport.setProperties({ voiRange, invert })
+/** Where an image lies in its tile, how large it is, and how somebody has changed its grey values. */
+export type Look = { place: Types.ViewPresentation; isInverted: boolean; range?: Types.VOIRange }
+
+export function readLook(viewport: StackViewport): Look {
+  const { voiRange, isComputedVOI } = viewport.getProperties()
+  // Until somebody chooses a window, each image has its own.
+  const range = isComputedVOI ? undefined : voiRange
+  return { place: viewport.getViewPresentation(), isInverted: isInverted(viewport), range }
+}
+export function restoreLook(viewport: StackViewport, { place, isInverted, range }: Look) {
+  if (range) viewport.setProperties({ voiRange: range })
+  setInverted(viewport, isInverted)
   viewport.setViewPresentation(place)
 }

@@ -46,6 +46,14 @@ export function getScale(viewport: StackViewport): number {
   return (viewport.canvas.height * viewport.getImageData().spacing[1]) / 2 / parallelScale
 }
 
+/** Whether somebody has turned light and dark around: some images are meant to be the other way round. */
+export const isInverted = (viewport: StackViewport) =>
+  Boolean(viewport.getProperties().invert) !== Boolean(viewport.getCornerstoneImage().invert)
+
+export function setInverted(viewport: StackViewport, value: boolean) {
+  if (isInverted(viewport) !== value) viewport.setProperties({ invert: !viewport.getProperties().invert })
+}
+
 /** What is done to an image at once. */
 export const VIEW_ACTIONS: Readonly<Partial<Record<Action, Change>>> = {
   [Action.ZoomFitScreen]: fit,
@@ -54,7 +62,7 @@ export const VIEW_ACTIONS: Readonly<Partial<Record<Action, Change>>> = {
   [Action.MoveTurn90Right]: turn(90),
   [Action.MoveFlipH]: viewport => viewport.setCamera({ flipHorizontal: !viewport.getCamera().flipHorizontal }),
   [Action.MoveFlipV]: viewport => viewport.setCamera({ flipVertical: !viewport.getCamera().flipVertical }),
-  [Action.CtrstInvert]: viewport => viewport.setProperties({ invert: !viewport.getProperties().invert }),
+  [Action.CtrstInvert]: viewport => setInverted(viewport, !isInverted(viewport)),
   [Action.CtrstWlBone]: window(2500, 480),
   [Action.CtrstWlBrain]: window(80, 40),
   [Action.CtrstWlLiver]: window(150, 90),
@@ -62,6 +70,7 @@ export const VIEW_ACTIONS: Readonly<Partial<Record<Action, Change>>> = {
   [Action.CtrstWlSoftTissue]: window(400, 40),
   [Action.MiscReset](viewport) {
     viewport.resetProperties()
+    setInverted(viewport, false)
     viewport.resetCamera()
   },
 }

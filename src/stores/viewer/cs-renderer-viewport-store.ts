@@ -6,6 +6,7 @@ import { ViewerAction } from 'src/core/viewer/viewer-tools'
 import { type ImageFacts, readImageFacts } from 'src/imaging/image-facts'
 import {
   closeViewport,
+  goToImage,
   type Look,
   openViewport,
   readLook,
@@ -158,7 +159,7 @@ export class CsRendererViewportStore extends BaseStore {
     try {
       for (let drawn = -1; this.viewport && drawn !== this.next; ) {
         drawn = this.next
-        if (this.hasStack) await this.viewport.setImageIdIndex(drawn)
+        if (this.hasStack) await goToImage(this.viewport, drawn)
         else await this.begin(this.viewport, drawn)
         this.setShownIndex(drawn)
         this.viewport?.render()

@@ -7,6 +7,9 @@ import { RefusedError } from 'src/imaging/remote-image'
 import { freeImages, hasRoom, isLoaded, LOADING_AHEAD, loadImage } from 'src/imaging/toolkit'
 import { CsRendererViewportStore } from './cs-renderer-viewport-store'
 
+/** A file may claim to hold images without end: where so many are missing, only those that somebody wants to see are tried. */
+const MANY_FAILED = 500
+
 /** The images of one source, in memory once for all tiles that show them. */
 export class CsRenderer extends BaseStore {
   @observableRef accessor oViewports: ReadonlyMap<TileName, CsRendererViewportStore> = new Map()
@@ -146,7 +149,7 @@ export class CsRenderer extends BaseStore {
   }
 
   private loadAhead() {
-    if (!this.hasBegun) return
+    if (!this.hasBegun || this.oFailed.size > MANY_FAILED) return
     while (this.ahead < LOADING_AHEAD && !this.awaited && !this.destroyed && !this.isResting) {
       const isDone = (index: number) =>
         this.tried.has(index) || this.oFailed.has(index) || isLoaded(this.imageIds[index])
