@@ -36,9 +36,9 @@ vi.mock('src/imaging/toolkit', () => {
     removeFiles() {},
     openViewport: (_: string, __: unknown, onDrawn: () => void) => ({
       setStack: (_: string[], index: number) => show(index),
-      setImageIdIndex: show,
       render: () => void (drawPage = onDrawn),
     }),
+    goToImage: (_: unknown, index: number) => show(index),
     closeViewport() {},
     readView: () => null,
     readLook: () => ({}),
