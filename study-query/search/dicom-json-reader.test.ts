@@ -11,7 +11,6 @@ import {
   getStudyDateTime,
   getStudyDateTimestamp,
 } from './dicom-json-reader'
-import { mapToQidoEntity } from './qido-entity'
 
 const USER_ID = appendCheckDigit('100000000000123')
 const WRONG_ID = `${USER_ID.slice(0, -1)}${(Number(USER_ID.at(-1)) + 1) % 10}`
@@ -56,11 +55,4 @@ it('reads what is there, whatever an archive sends', () => {
     expect(getString(odd as DicomJson, 'a')).toBe('')
   const started = { '00400244': { Value: ['20240131'] }, '00400245': { Value: ['0930'] } }
   expect(extractSeriesDate(started)).toBe(new Date(2024, 0, 31, 9, 30).getTime())
-})
-
-it('of a text without end a study shows the beginning', () => {
-  const endless = 'A'.repeat(100_000)
-  const names = { '00100010': { Value: [{ Alphabetic: endless }] }, '00100030': { Value: [endless] } }
-  const study = mapToQidoEntity({ ...names, '00080061': { Value: [endless] }, '00081030': { Value: [endless] } })
-  expect(JSON.stringify(study).length).toBeLessThan(5000)
 })

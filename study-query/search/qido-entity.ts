@@ -43,10 +43,11 @@ export type QidoEntity = Record<PersonField | keyof typeof TEXTS, string> & {
 const mapValues = <K extends string, T>(tags: Record<K, string>, read: (tag: string) => T) =>
   Object.fromEntries(Object.entries<string>(tags).map(([field, tag]) => [field, read(tag)])) as Record<K, T>
 
-/** Longer than any of these may be: a text of megabytes would hold up the whole window. */
+/** Longer than any text of a study may be. */
 const MAX_LENGTH = 1024
 
-const clip = <T extends object>(texts: T) =>
+/** A text of megabytes would hold up the whole window. */
+export const clip = <T extends object>(texts: T) =>
   Object.fromEntries(
     Object.entries(texts).map(([name, value]) => [
       name,

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import * as notices from '../notices'
 import { getFormState } from '../search/form-state'
+import { mapToQidoEntity } from '../search/qido-entity'
+import { buildSeriesMetadata } from './study-loader-store'
 import { json, openTestPage, SERVER, study } from './test-page'
 
 vi.mock('../notices', () => ({
@@ -283,6 +285,19 @@ it('images stand as they were taken, in whatever order the archive has them, and
     ['c', 0],
   ])
   expect(metadata.seriesLength).toBe(52)
+})
+
+it('of a text without end a study, and each of its series, shows the beginning', () => {
+  const endless = { Value: ['A'.repeat(100_000)] }
+  const row = mapToQidoEntity({
+    '00080061': endless,
+    '00081030': endless,
+    '00100010': { Value: [{ Alphabetic: endless.Value[0] }] },
+    '00100030': endless,
+  })
+  const series = buildSeriesMetadata({ '0008103E': endless, '00080080': endless }, [], row)
+  expect(row.patientLastFirstName.length).toBeGreaterThan(100)
+  expect(JSON.stringify([row, series]).length).toBeLessThan(10_000)
 })
 
 it('the people named in chosen studies are written to together', async () => {

@@ -5,7 +5,7 @@ import { notifyError, notifyWaiting } from '../notices'
 import { type ArchiveAnswer, ArchiveError } from '../search/archive-request'
 import { describeFault } from '../search/describe-fault'
 import { type DicomJson, extractSeriesDate, getNumber, getString } from '../search/dicom-json-reader'
-import type { QidoEntity } from '../search/qido-entity'
+import { clip, type QidoEntity } from '../search/qido-entity'
 import { t } from '../texts'
 import type { PacsServer } from './pacs-store'
 import type { QidoRootStore } from './qido-root-store'
@@ -40,23 +40,24 @@ export const buildSeriesMetadata = (
   series: DicomJson,
   instances: readonly DicomJson[],
   row: QidoEntity,
-): SeriesMetadata => ({
-  patientName: row.patientLastFirstName || undefined,
-  patientBirthDate: row.dateOfBirthTimestamp,
-  patientSex: row.gender || undefined,
-  studyId: row.studyInstanceUid,
-  studyDate: row.studyDateTimestamp,
-  studyDescription: row.studyDescription || undefined,
-  seriesId: getString(series, SERIES_UID),
-  seriesDescription: getString(series, '0008103E') || undefined,
-  seriesNumber: getString(series, SERIES_NUMBER) || undefined,
-  seriesLength: countFrames(instances),
-  seriesDate: extractSeriesDate(series),
-  modality: getString(series, '00080060'),
-  sopClassId: instances.length ? getString(instances[0], '00080016') : '',
-  institutionName: getString(series, '00080080') || undefined,
-  accessionNumber: row.accessionNumber || undefined,
-})
+): SeriesMetadata =>
+  clip({
+    patientName: row.patientLastFirstName || undefined,
+    patientBirthDate: row.dateOfBirthTimestamp,
+    patientSex: row.gender || undefined,
+    studyId: row.studyInstanceUid,
+    studyDate: row.studyDateTimestamp,
+    studyDescription: row.studyDescription || undefined,
+    seriesId: getString(series, SERIES_UID),
+    seriesDescription: getString(series, '0008103E') || undefined,
+    seriesNumber: getString(series, SERIES_NUMBER) || undefined,
+    seriesLength: countFrames(instances),
+    seriesDate: extractSeriesDate(series),
+    modality: getString(series, '00080060'),
+    sopClassId: instances.length ? getString(instances[0], '00080016') : '',
+    institutionName: getString(series, '00080080') || undefined,
+    accessionNumber: row.accessionNumber || undefined,
+  })
 
 /**
  * Where an image is fetched from. The login goes along: an address that the archive names elsewhere, such as the one it
