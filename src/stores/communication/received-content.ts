@@ -1,3 +1,4 @@
+import { isTooComplex } from 'src/core/html/complexity'
 import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
 import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import { buildLastEvent } from 'src/storage/last-event'
@@ -33,6 +34,7 @@ export function findRefusal(
   maxCharactersCount: number,
 ): string | null {
   if (message.linkedId === message.id) return 'it links to itself'
+  if (isTooComplex(message.eHtml ?? '')) return 'its markup would hold up the app'
   if (fromDevice.internal) return null
   if (!child && message.senderId !== fromDevice.userId) return 'its author is somebody else'
   if (!child && message.id.startsWith(SELF_MESSAGE_PREFIX)) return 'it poses as a note of the user'

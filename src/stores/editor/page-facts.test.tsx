@@ -17,6 +17,11 @@ test('a page is known by what it says of itself; only web addresses count as pic
   })
 })
 
+test('tags that tell nothing are left out before a page is parsed', () => {
+  const page = '<title>Now <i>new</i></title><div class="a"><b><p>x<meta name="description" content="About">'
+  expect(read(page)).toMatchObject({ title: 'Now new', description: 'About' })
+})
+
 test('without a title nothing is known', () => {
   expect(read('<p>Not found</p>')).toBe(null)
 })

@@ -18,9 +18,12 @@ function decode(bytes: ArrayBuffer, type: string): string {
 const tidy = (text: string | null | undefined, limit: number) =>
   text?.replace(/\s+/g, ' ').trim().slice(0, limit) || undefined
 
+/** Whatever else a page is made of could take long to parse, and tells nothing. */
+const OTHER_TAGS = /<\/?(?!(html|head|meta|link|title|script|style)\b)[a-z][^\s/>]*>?/gi
+
 /** What a page says of itself; null for one without a title. Its pictures are still addresses. */
 export function readPageFacts(bytes: ArrayBuffer, type: string, url: string): Omit<LinkPreviewData, 'url'> | null {
-  const page = parseHtml(decode(bytes, type)).ownerDocument
+  const page = parseHtml(decode(bytes, type).replace(OTHER_TAGS, '')).ownerDocument
   const read = (...names: string[]) =>
     names
       .map(name => page.querySelector(`meta[property="${name}"], meta[name="${name}"]`)?.getAttribute('content'))

@@ -1,0 +1,98 @@
+/** What is still open of these is opened anew in each block that follows: few letters can become millions of elements. */
+const FORMATTING = /^(a|b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u)$/
+const EMPTY = /^(area|base|br|col|embed|hr|img|input|link|meta|param|source|track|wbr)$/
+/** Up to their end, no tag is one; except in a drawing or a formula. */
+const TEXT_ONLY = /^(style|textarea|title)$/
+const FOREIGN = /^(svg|math)$/
+/** What stands in them is a matter of where they are read. */
+const OPAQUE = /^(iframe|noembed|noframes|noscript|plaintext|script|xmp)$/
+
+const TAG = /<(\/?)([a-z][^\s/>]*)/giy
+const ATTRIBUTE = /\s+[^\s"'<>/=]+="/gy
+const MAX_ATTRIBUTES = 1000
+/** A browser needs a second or two for it. */
+const MAX_WORK = 1e7
+
+/** The place of the ">" behind a tag's attributes, or -1 where no browser has written them. */
+function skipAttributes(html: string, start: number): number {
+  let at = start
+  for (let i = 0; i < MAX_ATTRIBUTES; i++) {
+    ATTRIBUTE.lastIndex = at
+    if (!ATTRIBUTE.test(html)) return html[at] === '>' ? at : -1
+    at = html.indexOf('"', ATTRIBUTE.lastIndex) + 1
+    if (!at) return -1
+  }
+  return -1
+}
+
+/** The last place of a comment, or -1 where it may be none. */
+function skipComment(html: string, at: number, isForeign: boolean): number {
+  if (!html.startsWith('<!--', at)) return isForeign ? -1 : html.indexOf('>', at)
+  const end = html.indexOf('-->', at + 2)
+  return end < 0 || html.slice(at, end).includes('--!>') ? -1 : end + 2
+}
+
+/** The place before the end tag, or a negative one. */
+function skipText(html: string, at: number, name: string): number {
+  const end = new RegExp(`</${name}[\\s/>]`, 'gi')
+  end.lastIndex = at
+  return (end.exec(html)?.index ?? -1) - 1
+}
+
+/**
+ * Whether parsing this would hold up the page for long. In markup that a browser has written, each element ends before
+ * the one around it, and what is open is known at every place. From the first place on where it isn't like that, only a
+ * browser could tell: then nothing counts as closed any more.
+ */
+export function isTooComplex(html: string): boolean {
+  const open: string[] = []
+  const count = { formatting: 0, foreign: 0 }
+  const note = (name: string, change: 1 | -1) => {
+    if (FORMATTING.test(name)) count.formatting += change
+    if (FOREIGN.test(name)) count.foreign += change
+  }
+  let work = 0
+
+  /** The last place of what begins here; negative where the order ends. */
+  const readTag = (at: number, [start, slash, tagName]: RegExpExecArray): number => {
+    const name = tagName.toLowerCase()
+    const behind = at + start.length
+    if (slash) {
+      if (open.at(-1) !== name || html[behind] !== '>') return -1
+      note(open.pop()!, -1)
+      return behind
+    }
+    const end = OPAQUE.test(name) ? -1 : skipAttributes(html, behind)
+    if (EMPTY.test(name)) return end
+    open.push(name)
+    note(name, 1)
+    return end > 0 && TEXT_ONLY.test(name) && !count.foreign ? skipText(html, end, name) : end
+  }
+
+  let at = html.indexOf('<')
+  while (at >= 0 && work <= MAX_WORK) {
+    TAG.lastIndex = at
+    const tag = TAG.exec(html)
+    let end = at
+    if (tag) end = readTag(at, tag)
+    else if (/[!?/]/.test(html.charAt(at + 1))) end = skipComment(html, at, count.foreign > 0)
+    if (tag) work += open.length * (count.formatting + 0.05)
+    if (end < 0) return work + estimateDisorder(html, at, open.length, count.formatting) > MAX_WORK
+    at = html.indexOf('<', end + 1)
+  }
+  return work > MAX_WORK
+}
+
+/** The most work that the rest can be. Tags can also be made of nothing but attributes, each compared with the others. */
+function estimateDisorder(html: string, start: number, openCount: number, formattingCount: number): number {
+  const size = html.length - start
+  let work = (size / 1000) ** 2 * 10
+  let [depth, formatting] = [openCount, formattingCount]
+  for (const [, slash, name] of html.slice(start).matchAll(/<(\/?)([a-z][^\s/>]*)/gi)) {
+    if (!slash) depth++
+    if (!slash && FORMATTING.test(name.toLowerCase())) formatting++
+    work += depth * (formatting + 0.05)
+    if (work > MAX_WORK) break
+  }
+  return work
+}
