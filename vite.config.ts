@@ -5,7 +5,13 @@ import { provideCipherSecret } from './scripts/cipher-secret.ts'
 import { importHelper } from './scripts/import-helper.ts'
 import { BUILD_TARGET } from './scripts/vite/browser-features.ts'
 import { fallbacks } from './scripts/vite/fallbacks.ts'
-import { freshDecoders, handedOverImages, sharedColours, twelveBitJpeg } from './scripts/vite/imaging-toolkit.ts'
+import {
+  freshDecoders,
+  handedOverImages,
+  handedOverPixels,
+  sharedColours,
+  twelveBitJpeg,
+} from './scripts/vite/imaging-toolkit.ts'
 import { pageScripts } from './scripts/vite/page-scripts.ts'
 import { segmentationRuntime } from './scripts/vite/segmentation-runtime.ts'
 import { startTexts } from './scripts/vite/start-texts.ts'
@@ -30,6 +36,7 @@ export default defineConfig({
     pageScripts(),
     segmentationRuntime(),
     sharedColours(),
+    handedOverPixels(),
     fallbacks(),
   ],
   resolve: { tsconfigPaths: true },

@@ -1,4 +1,7 @@
+import { fileURLToPath } from 'node:url'
 import type { Plugin } from 'vite'
+
+const FREE_MEMORY = fileURLToPath(new URL('../../src/core/bytes/free-memory.ts', import.meta.url))
 
 /** Replaces passages of one file of the imaging toolkit. */
 const mend = (name: string, id: RegExp, passages: Readonly<Record<string, string>>): Plugin => ({
@@ -27,15 +30,40 @@ export const twelveBitJpeg = () =>
 /** Its workers copy each image that they hand back, and clear their own away late: a series would fill the memory. */
 export const handedOverImages = () =>
   mend('handed-over-images', /dicom-image-loader\/dist\/esm\/decodeImageFrameWorker\.js$/, {
-    "import { expose } from 'comlink'": "import { expose, transfer } from 'comlink'",
+    "import { expose } from 'comlink'": `
+      import { expose, transfer } from 'comlink'
+      import { freeMemory } from ${JSON.stringify(FREE_MEMORY)}`,
     'return decodeImageFrame(imageFrame, transferSyntax, pixelData, decodeConfig, options, callbackFn);': `
       return decodeImageFrame(imageFrame, transferSyntax, pixelData, decodeConfig, options, callbackFn).then(frame => {
         const { buffer, byteLength } = frame.pixelData
         if (buffer.byteLength !== byteLength) return frame
-        if (buffer !== pixelData.buffer) pixelData.buffer.transfer?.(0)
+        if (buffer !== pixelData.buffer) freeMemory(pixelData.buffer)
         return transfer(frame, [buffer])
       });`,
   })
+
+/** On the way to its workers and onto the screen, the toolkit leaves copies of each image for the browser to clear away. */
+export const handedOverPixels = () => [
+  mend('handed-over-pixels', /dicom-image-loader\/dist\/esm\/imageLoader\/decodeImageFrame\.js$/, {
+    "import { getWebWorkerManager } from '@cornerstonejs/core'": `
+      import { transfer } from 'comlink'
+      import { getWebWorkerManager } from '@cornerstonejs/core'`,
+    "'decodeTask', {": "'decodeTask', transfer({",
+    'decodeConfig,\n    }, {': `decodeConfig,
+      // What is only a part of a file stays with it.
+    }, pixelData.buffer.byteLength === pixelData.byteLength ? [pixelData.buffer] : []), {`,
+  }),
+  mend('kept-pixels', /dicom-image-loader\/dist\/esm\/imageLoader\/setPixelDataType\.js$/, {
+    'if (TypedArray) {': 'if (TypedArray && imageFrame.pixelData instanceof TypedArray) return\n    if (TypedArray) {',
+  }),
+  mend('drawn-pixels', /vtk\.js\/Rendering\/OpenGL\/Texture\.js$/, {
+    'pixData.push(new Float32Array(dataArrayToCopy));': `
+      const isSame = data.length === 1 && model.floats?.length === dataArrayToCopy.length;
+      if (!isSame) model.floats = new Float32Array(dataArrayToCopy.length);
+      model.floats.set(dataArrayToCopy);
+      pixData.push(model.floats);`,
+  }),
+]
 
 /**
  * What unpacks images keeps the last one. Of a damaged file it would hand out that one again: another patient's, perhaps,

@@ -25,6 +25,9 @@ function readPixelSize(plane: ImagePlane, dataset: DataSet): Partial<ImagePlane>
   return { rowPixelSpacing: down / across, columnPixelSpacing: 1, usingDefaultValues: true }
 }
 
+/** What the toolkit assumes of images that don't tell how they lie. Left to it, it would set up its drawing anew for each. */
+const FLAT = { rowCosines: [1, 0, 0], columnCosines: [0, 1, 0] }
+
 const multiply = (a: Vector, b: Vector) => a.reduce((sum, value, i) => sum + value * b[i], 0)
 const isNear = (value: number, expected: number) => Math.abs(value - expected) < TOLERANCE
 
@@ -36,7 +39,7 @@ function readDirections({ rowCosines: row, columnCosines: column }: ImagePlane):
     isNear(multiply(row, row), 1) &&
     isNear(multiply(column, column), 1) &&
     isNear(multiply(row, column), 0)
-  return isPlane ? {} : { rowCosines: null, columnCosines: null, imageOrientationPatient: null }
+  return isPlane ? {} : { ...FLAT, imageOrientationPatient: null }
 }
 
 /** Where an image lies in the patient, as far as its file tells what can be. */

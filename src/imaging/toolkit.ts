@@ -13,6 +13,7 @@ import {
 import { init as initLoader, wadouri } from '@cornerstonejs/dicom-image-loader'
 import { loadImageFromDataSet } from '@cornerstonejs/dicom-image-loader/wadouri/loadImage'
 import dicomParser, { type DataSet } from 'dicom-parser'
+import { freeMemory } from 'src/core/bytes/free-memory'
 import { Environment } from 'src/core/environment'
 import { computeCalibration } from './calibration'
 import { readText } from './dicom-dataset'
@@ -51,6 +52,8 @@ type IImage = Types.IImage
 type LoadRequest = Parameters<typeof wadouri.dataSetCacheManager.load>[1]
 type LoadedImage = { data?: DataSet; sizeInBytes: number }
 const running = new Map<string, Promise<void>>()
+/** Of the image that was read last. */
+let usualSize = 0
 
 type Source = { file: ImageFile | RemoteImage; stop: AbortController }
 const sources: (Source | undefined)[] = []
@@ -70,9 +73,20 @@ function fetchFile(number: string): Promise<ArrayBuffer> {
   return 'url' in file ? fetchImage(file, stop.signal) : readStoredEntry(file, isDicomFile)
 }
 
+/** Also while it is only about to be drawn. */
+const isShown = (imageId: string) =>
+  (engine.getViewports() as StackViewport[]).some(
+    viewport => viewport.getCurrentImageId() === imageId || viewport.getCornerstoneImage()?.imageId === imageId,
+  )
+
 /** Takes images out of the memory; they can be loaded again. */
 export function freeImages(imageIds: readonly string[]) {
-  for (const id of imageIds) if (cache.getImageLoadObject(id)) cache.removeImageLoadObject(id, { force: true })
+  for (const id of imageIds) {
+    if (!cache.getImageLoadObject(id)) continue
+    const pixels = cache.getImage(id)?.voxelManager?.getScalarData()
+    cache.removeImageLoadObject(id, { force: true })
+    if (pixels && !isShown(id)) freeMemory(pixels.buffer)
+  }
 }
 
 /** What was added is gone for good. */
@@ -82,9 +96,6 @@ export function removeFiles(imageIds: readonly string[]) {
     sources[Number(number)] = undefined
   }
 }
-
-/** At once, not when the browser next clears away: until then, a series would fill the memory with its files. */
-const letGo = (buffer: ArrayBuffer & { transfer?: (length: number) => unknown }) => buffer.transfer?.(0)
 
 /** The file's pixels stand in the image by now: only what is before them is kept. */
 function dropPixels(imageId: string, image: LoadedImage) {
@@ -98,7 +109,7 @@ function dropPixels(imageId: string, image: LoadedImage) {
     })
     image.data = head
     wadouri.dataSetCacheManager.update(getFileNumber(imageId), head)
-    letGo(data.byteArray.buffer as ArrayBuffer)
+    freeMemory(data.byteArray.buffer)
   } catch {
     // Of a packed file the head can't be read by itself.
   }
@@ -147,6 +158,7 @@ async function readImage(imageId: string, isUrgent: boolean) {
     useRGBA: getShouldUseCPURendering(), // the two ways of drawing want different colours
   } as Parameters<typeof imageLoader.loadImage>[1])
   dropPixels(imageId, image as unknown as LoadedImage)
+  usualSize = image.sizeInBytes
   await cache.putImageLoadObject(imageId, { promise: Promise.resolve(image), decache: forgetFile(imageId) })
 }
 
@@ -161,8 +173,9 @@ export function loadImage(imageId: string, isUrgent: boolean): Promise<void> {
 
 export const isLoaded = (imageId: string) => cache.isLoaded(imageId)
 
-/** Whether more images fit in. Only a film takes all that there is: it goes through its images again and again. */
-export const hasRoom = (isFilm: boolean) => cache.getCacheSize() < CACHE_SIZE * (isFilm ? 15 / 16 : 1 / 2)
+/** Whether one more image fits in. Only a film takes all that there is: it goes through its images again and again. */
+export const hasRoom = (isFilm: boolean) =>
+  cache.getCacheSize() + (running.size + 1) * usualSize <= CACHE_SIZE * (isFilm ? 15 / 16 : 1 / 2)
 
 /** Shows images of a stack in an element of the page, on black. `onDrawn` is told of everything that changes the view. */
 export function openViewport(viewportId: string, element: HTMLDivElement, onDrawn: () => void): StackViewport {

@@ -6,6 +6,8 @@ import { CsDicomRendererStore } from './cs-dicom-renderer-store'
 const reading = new Map<string, { promise: Promise<void>; succeed: () => void; fail: () => void }>()
 const loaded = new Set<string>()
 const drawn: number[] = []
+/** How many images fit into the memory. */
+let room = Infinity
 /** What the toolkit does when the page is drawn next. */
 let drawPage = () => {}
 
@@ -16,7 +18,7 @@ vi.mock('src/imaging/toolkit', () => {
     LOADING_AHEAD: 2,
     addFile: () => `${files++}`,
     getFrameId: (id: string, frame: number) => `${id}-${frame}`,
-    hasRoom: () => true,
+    hasRoom: () => loaded.size + reading.size < room,
     isLoaded: (id: string) => loaded.has(id),
     loadImage(id: string) {
       if (loaded.has(id)) return Promise.resolve()
@@ -57,6 +59,7 @@ vi.mock('src/imaging/tools', () => ({
 beforeEach(() => {
   for (const list of [reading, loaded]) list.clear()
   drawn.length = 0
+  room = Infinity
 })
 
 function openSeries(count: number) {
@@ -112,4 +115,34 @@ test('a damaged image is told by its place, tried again when somebody comes back
   await vi.waitFor(() => expect(broken.onNothing).toHaveBeenCalledOnce())
   store.destroy()
   expect(loaded.size).toBe(0)
+})
+
+test('with a full memory, only images nearer than those that are there load ahead, and each but once', async () => {
+  room = 40
+  const { store, viewport, list } = openSeries(300)
+  /** Lets everything be read that is asked for, until nothing more is. */
+  const readAll = async () => {
+    const read: number[] = []
+    do {
+      read.push(...list())
+      for (const { succeed } of [...reading.values()]) succeed()
+      await new Promise(resolve => setTimeout(resolve, 1)) // goes on after what the store has put off
+    } while (reading.size)
+    return read
+  }
+  const listLoaded = () => [...loaded].map(id => store.imageIds.indexOf(id)).sort((a, b) => a - b)
+
+  await readAll()
+  drawPage()
+  expect((await readAll()).length).toBeLessThan(45)
+  void viewport.updateStackIndex(100)
+  await readAll()
+  const there = listLoaded()
+  expect([there[0], there.at(-1)]).toEqual([expect.closeTo(80, -1), expect.closeTo(120, -1)])
+  const read: number[] = []
+  for (let index = 101; index <= 110; index++) {
+    void viewport.updateStackIndex(index)
+    read.push(...(await readAll()))
+  }
+  expect(read).toEqual(Array.from({ length: 9 }, (_, i) => there.at(-1)! + 1 + i))
 })

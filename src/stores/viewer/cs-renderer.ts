@@ -2,7 +2,7 @@ import { actionBound, observable, observableRef } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { TileName } from 'src/core/viewer/viewer-sources'
-import { findFarthestImage, findNextImage } from 'src/imaging/loading-order'
+import { findFarthestImage, findNextImage, findReach } from 'src/imaging/loading-order'
 import { RefusedError } from 'src/imaging/remote-image'
 import { freeImages, hasRoom, isLoaded, LOADING_AHEAD, loadImage } from 'src/imaging/toolkit'
 import { CsRendererViewportStore } from './cs-renderer-viewport-store'
@@ -104,9 +104,9 @@ export class CsRenderer extends BaseStore {
 
   private async read(index: number, isUrgent = false): Promise<boolean> {
     try {
+      if (!this.isThere(index)) this.makeRoom()
       await loadImage(this.imageIds[index], isUrgent)
       if (this.isResting || this.destroyed) freeImages([this.imageIds[index]])
-      else this.makeRoom()
       this.countLoaded()
       this.setFailed(index, false) // what couldn't be read for a moment is tried again when somebody comes back to it
       return true
@@ -138,11 +138,12 @@ export class CsRenderer extends BaseStore {
     return hasRoom([...this.oViewports.values()].some(({ _toolStore }) => _toolStore.oCinePlayOptions))
   }
 
+  private readonly isThere = (index: number) => isLoaded(this.imageIds[index])
+
   /** What lies far from where somebody looks goes first: the toolkit would let go of what was seen longest ago. */
   private makeRoom() {
     while (this.oViewports.size && !this.hasRoom()) {
-      const isThere = (index: number) => isLoaded(this.imageIds[index])
-      const index = findFarthestImage(this.imageIds.length, this.getWatched(), isThere)
+      const index = findFarthestImage(this.imageIds.length, this.getWatched(), this.isThere)
       if (index === null) return
       freeImages([this.imageIds[index]])
     }
@@ -151,9 +152,10 @@ export class CsRenderer extends BaseStore {
   private loadAhead() {
     if (!this.hasBegun || this.oFailed.size > MANY_FAILED) return
     while (this.ahead < LOADING_AHEAD && !this.awaited && !this.destroyed && !this.isResting) {
-      const isDone = (index: number) =>
-        this.tried.has(index) || this.oFailed.has(index) || isLoaded(this.imageIds[index])
-      const index = findNextImage(this.imageIds.length, this.getWatched(), isDone, this.hasRoom())
+      const [count, watched] = [this.imageIds.length, this.getWatched()]
+      const isDone = (index: number) => this.tried.has(index) || this.oFailed.has(index) || this.isThere(index)
+      const reach = this.hasRoom() ? count : findReach(count, watched, this.isThere)
+      const index = findNextImage(count, watched, isDone, reach)
       if (index === null) return
       this.tried.add(index)
       this.ahead++
