@@ -68,6 +68,7 @@ export const StreamTile = observer(function StreamTile(props: Props) {
   const follow = ({ pointerType }: PointerEvent) => pointerType !== 'touch' && show()
   return (
     <figure
+      ref={hasPicture ? setSlot : undefined}
       className={classNames(styles.tile, mini && styles.mini, selected && styles.selected, !hasPicture && styles.blank)}
       aria-label={name}
       tabIndex={mini || isOwn ? undefined : 0} // its controls come with the focus
@@ -77,7 +78,6 @@ export const StreamTile = observer(function StreamTile(props: Props) {
       onPointerMove={follow}
       onClick={show}
     >
-      {hasPicture && <div ref={setSlot} className={styles.slot} />}
       {hasPicture && props.isLoading && (
         <div className={styles.loading}>
           <Loader transparent />

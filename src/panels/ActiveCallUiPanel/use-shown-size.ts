@@ -1,8 +1,21 @@
 import { useEffect, useState } from 'react'
+import { debounce } from 'src/core/debounce'
 import type { CallSource } from 'src/stores/calls/call-participant-store'
 
 /** While a panel is drawn larger, nobody needs to hear of each step. */
 const SETTLED_MS = 100
+
+/** What each tile has to tell of its size. One observer and one timer serve them all: each step changes every tile. */
+const tellers = new Map<Element, () => void>()
+const changed = new Set<Element>()
+const tellSizes = debounce(() => {
+  for (const tile of changed) tellers.get(tile)?.()
+  changed.clear()
+}, SETTLED_MS)
+const sizes = new ResizeObserver(entries => {
+  for (const { target } of entries) changed.add(target)
+  tellSizes()
+})
 
 /** Tells the other side how large a picture is of use here, and when nobody sees it. Own ones need no telling. */
 export function useShownSize({ participant, callStreamType }: CallSource, isReported: boolean) {
@@ -13,22 +26,17 @@ export function useShownSize({ participant, callStreamType }: CallSource, isRepo
     const tell = (change: Partial<typeof controller.oRemote>) => {
       if (!controller.destroyed) controller.setRemote({ ...controller.oRemote, ...change })
     }
-    let timer: ReturnType<typeof setTimeout> | undefined
-    const tellSize = () => {
+    tellers.set(tile, () => {
       const { width, height } = tile.getBoundingClientRect()
       const [w, h] = [width, height].map(value => Math.round(value * devicePixelRatio))
       tell({ width: w, height: h })
-    }
-    const sizes = new ResizeObserver(() => {
-      clearTimeout(timer)
-      timer = setTimeout(tellSize, SETTLED_MS)
     })
     const sight = new IntersectionObserver(entries => tell({ visible: entries.at(-1)!.isIntersecting }))
     sizes.observe(tile)
     sight.observe(tile)
     return () => {
-      clearTimeout(timer)
-      sizes.disconnect()
+      sizes.unobserve(tile)
+      tellers.delete(tile)
       sight.disconnect()
       tell({ visible: false })
     }
