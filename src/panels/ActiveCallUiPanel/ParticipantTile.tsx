@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useSession } from 'src/components/contexts'
 import { AvatarPulsation } from 'src/components/UI/Avatar/Avatar'
-import { ParticipantStatus, StreamType } from 'src/core/call-enums'
+import { CallResponse, ParticipantStatus, StreamType } from 'src/core/call-enums'
 import type { CallParticipantStore } from 'src/stores/calls/call-participant-store'
 import { StreamTile, type TileLook } from './StreamTile'
 
@@ -27,7 +27,8 @@ export const ParticipantTile = observer(function ParticipantTile(
   const { userId, callStore: call, connection, streamsControllers } = participant
   const { type, oAudio, oVideo, toggleVideoMode } = callStream
   const isMain = type === Main
-  const isOwnCall = !call.oRemoteOwner
+  const hasJoined = participant.oCallResponse === CallResponse.Accepted // nobody leads a call that still rings
+  const isOwnCall = call.members.cIsLedHere
   const statistics = oShowCallStreamsStatistic &&
     !look.mini && {
       [Main]: streamsControllers[Main].cStreamStatus,
@@ -47,7 +48,7 @@ export const ParticipantTile = observer(function ParticipantTile(
       closeText={isMain ? 'content.labels.remove_from_call' : 'content.labels.stop_this_sharing'}
       onAudioToggle={isOwnCall && oAudio ? () => call.requestRemoveParticipantTrack(userId, type, 'audio') : undefined}
       onVideoModeToggle={isMain && oVideo ? toggleVideoMode : undefined}
-      onMakeOwner={isOwnCall && isMain ? () => call.requestSwitchOwner(userId) : undefined}
+      onMakeOwner={isOwnCall && isMain && hasJoined ? () => call.requestSwitchOwner(userId) : undefined}
       onSelect={() => call.setSelectedStream({ streamType: type, participantId: userId })}
       onClose={
         isOwnCall

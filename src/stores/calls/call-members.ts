@@ -1,4 +1,4 @@
-import { actionBound, observableRef } from 'mobx'
+import { actionBound, computed, observable, observableRef } from 'mobx'
 import { CallSocketMessage, RemoteParticipantStatus } from 'src/api/socket-messages'
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { ParticipantStatus, type StreamType } from 'src/core/call-enums'
@@ -31,14 +31,22 @@ export class CallMembers {
   /** Whom others want in the call; only its owner is told. */
   @observableRef accessor oProposeList: readonly ShortContact[] = []
 
+  /** Whom the user has made the owner; the back end has still to agree. */
+  @observable private accessor oSuccessor: string | null = null
+
   constructor(private readonly call: Pick<CallStore, Needs>) {}
+
+  /** Who has handed a call over decides nothing any more: the others would not hear of it. */
+  @computed get cIsLedHere(): boolean {
+    return !this.call.oRemoteOwner && !(this.oSuccessor && this.isParticipant(this.oSuccessor))
+  }
 
   private isParticipant(id: string) {
     return this.call.oParticipants.some(({ userId }) => userId === id)
   }
 
   @bind @log('participantId') kickParticipant(participantId: string) {
-    if (this.call.oRemoteOwner) return
+    if (!this.cIsLedHere) return
     this.call.send(CallSocketMessage.RemoveParticipantOut, { participantId })
     this.call.endParticipant(participantId)
   }
@@ -57,6 +65,7 @@ export class CallMembers {
 
   @bind @log('newOwner') requestSwitchOwner(newOwner: string) {
     this.call.send(CallSocketMessage.SwitchOwnerOut, { newOwner })
+    this.setSuccessor(newOwner)
     this.setProposeList([])
   }
 
@@ -130,6 +139,9 @@ export class CallMembers {
 
   @actionBound @log('value') setSearchStore(value: SearchManager | null) {
     this.oSearchStore = value
+  }
+  @actionBound @log('value') setSuccessor(value: string | null) {
+    this.oSuccessor = value
   }
   @actionBound @log('value') setProposeList(value: readonly ShortContact[]) {
     this.oProposeList = value

@@ -1,4 +1,4 @@
-import { actionBound, observable } from 'mobx'
+import { actionBound, computed, observable } from 'mobx'
 import { CallSocketMessage } from 'src/api/socket-messages'
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
@@ -8,18 +8,28 @@ import type { CallStore } from './call-store'
 export class CallMerge {
   readonly _id = makeTraceId('CallMerge')
 
-  @observable accessor oMergeRequested = false
+  @observable private accessor oTargetId: string | null = null
   @observable accessor oMergeDeclined = false
 
-  constructor(private readonly call: Pick<CallStore, 'send' | 'oParticipants'>) {}
+  constructor(private readonly call: Pick<CallStore, '_session' | 'send' | 'oParticipants'>) {}
+
+  /** The call that this one is to become a part of, as long as it goes on. */
+  @computed get cTarget(): CallStore | null {
+    return (this.oTargetId && this.call._session.callManagerStore.oCalls.get(this.oTargetId)) || null
+  }
+
+  @computed get oMergeRequested(): boolean {
+    return this.cTarget !== null
+  }
 
   @bind @log('targetCallId') requestMergeCall(targetCallId: string) {
     this.call.send(CallSocketMessage.RequestMergeOut, { targetCallId })
-    this.setState(true, false)
+    this.setState(targetCallId, false)
   }
 
+  /** Where the other call has ended meanwhile, nobody has declined to join the next one. */
   @bind handleMergeDeclined() {
-    this.setState(false, true)
+    this.setState(null, this.oMergeRequested)
   }
 
   /** What another member has asked for. */
@@ -30,8 +40,8 @@ export class CallMerge {
     }
   }
 
-  @actionBound private setState(isRequested: boolean, isDeclined: boolean) {
-    this.oMergeRequested = isRequested
+  @actionBound private setState(targetId: string | null, isDeclined: boolean) {
+    this.oTargetId = targetId
     this.oMergeDeclined = isDeclined
   }
 }

@@ -4,6 +4,7 @@ import type { SocketSubscription } from 'src/core/base-store'
 import { StreamType } from 'src/core/call-enums'
 import type { CallParticipantStore } from './call-participant-store'
 import type { CallStore } from './call-store'
+import { tellEndOfCall } from './end-notice'
 
 /** The manager of a session's calls hears these itself. */
 type ForManager = M.RequestIn | M.MergedIn
@@ -17,6 +18,13 @@ const about =
     const participant = call.findParticipant(news.participantId)
     return participant && tell(participant, news)
   }
+
+/** Where others go on without this user, it is no end like any other. */
+function leaveRemoved(call: CallStore) {
+  const goesOn = call.oLocalAcceptTime !== null && call.oParticipants.length > 1
+  call.endAllParticipants()
+  if (goesOn) tellEndOfCall('flash.warnings.removed_from_call')
+}
 
 /** What each message of the server does to a call. */
 const READERS: Readers = {
@@ -36,7 +44,7 @@ const READERS: Readers = {
     call.addParticipant({ quorlId: newParticipant, status: RemoteParticipantStatus.Requesting }),
   [M.ParticipantMergedIn]: (call, { participant }) => call.addParticipant(participant),
   [M.RemoveParticipantIn]: (call, { participantId }) =>
-    participantId === call._session.userId ? call.endAllParticipants() : call.endParticipant(participantId),
+    participantId === call._session.userId ? leaveRemoved(call) : call.endParticipant(participantId),
   [M.SwitchOwnerIn]: (call, { newOwner }) => call.handleNewOwner(newOwner),
   [M.DeclineMergeIn]: call => call.handleMergeDeclined(),
   [M.RequestRemoveStreamIn]: call => {

@@ -17,6 +17,7 @@ import { addHistorySegment, noteCall } from './call-history'
 import type { CallStore } from './call-store'
 import { CallStreamStore } from './call-stream-store'
 import { lowerLevels, raiseLevels } from './cpu-levels'
+import { tellEndOfCall } from './end-notice'
 import { getParticipantStatus } from './participant-status'
 import { StreamsController } from './streams-controller'
 
@@ -37,8 +38,6 @@ export type CallSource = {
 
 const JOINED_MESSAGE_MS = 3000
 const CPU_LIMITS_RESET_MS = 60_000
-const NOTICE_ID = 'end-of-call'
-const NOTICE_MS = 20_000
 
 const { Main, Sharing } = StreamType
 
@@ -321,10 +320,10 @@ export class CallParticipantStore extends BaseStore {
     const { isEndedHere, oLocalAcceptTime, merged, resolvedOnAnotherDevices } = this.callStore
     const reason = this.findReason()
     if (!reason || isEndedHere || oLocalAcceptTime === null || merged || resolvedOnAnotherDevices) return
-    const message = reason === 'call_lost' ? `flash.warnings.${reason}` : `flash.warnings.participant_${reason}`
+    const message =
+      reason === 'call_lost' ? 'flash.warnings.call_lost' : (`flash.warnings.participant_${reason}` as const)
     const options = { name: getContactFullName(this.cContact, false, this._session.userSettingsStore.oLastNameIsFirst) }
-    BaseStore.removeNotification(NOTICE_ID) // what was told of an earlier call must not keep this one waiting
-    BaseStore.emitWarning({ id: NOTICE_ID, message, options, flash: true, timeout: NOTICE_MS })
+    tellEndOfCall(message, options)
   }
 
   @actionBound @log('value') setParticipantData(value: ShortContact | null) {

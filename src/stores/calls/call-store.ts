@@ -74,7 +74,7 @@ export class CallStore extends ComposedStore<NewCall> {
   readonly autoSelectStream = this.fullView.autoSelectStream
   readonly toggleSelectedStream = this.fullView.toggleSelectedStream
 
-  private readonly members = new CallMembers(this)
+  readonly members = new CallMembers(this)
   readonly kickParticipant = this.members.kickParticipant
   readonly requestRemoveParticipantTrack = this.members.requestRemoveParticipantTrack
   readonly requestRemoveParticipantStream = this.members.requestRemoveParticipantStream
@@ -85,7 +85,7 @@ export class CallStore extends ComposedStore<NewCall> {
   readonly proposeNewParticipants = this.members.proposeNewParticipants
   readonly resolveParticipantsProposals = this.members.resolveParticipantsProposals
 
-  private readonly merging = new CallMerge(this)
+  readonly merging = new CallMerge(this)
   readonly requestMergeCall = this.merging.requestMergeCall
   readonly confirmMerge = this.merging.confirmMerge
   readonly handleMergeDeclined = this.merging.handleMergeDeclined
@@ -292,8 +292,8 @@ export class CallStore extends ComposedStore<NewCall> {
 
   /** Away for too long. The server may still wait for them where this device doesn't. */
   @bind @log('userId') giveUpParticipant(userId: string) {
-    if (this.oRemoteOwner) this.endParticipant(userId)
-    else this.kickParticipant(userId)
+    if (this.members.cIsLedHere) this.kickParticipant(userId)
+    else this.endParticipant(userId)
   }
 
   /** What was pressed without a connection is said again. */
@@ -311,6 +311,7 @@ export class CallStore extends ComposedStore<NewCall> {
       if (entry) participant.actualizeStatus(entry.status)
     }
     entries.forEach(this.addParticipant)
+    this.members.setSuccessor(null) // who leads the call is known again
     if (owner !== (this.oRemoteOwner ?? this._session.userId)) this.handleNewOwner(owner)
     for (const { userId } of this.oParticipants) {
       if (!entries.some(({ quorlId }) => quorlId === userId)) this.endParticipant(userId)
@@ -324,6 +325,7 @@ export class CallStore extends ComposedStore<NewCall> {
   }
 
   @actionBound @log('newOwner') handleNewOwner(newOwner: string) {
+    this.members.setSuccessor(null)
     if (newOwner === this._session.userId) {
       this.setRemoteOwner(null)
       this.showMessage('content.descriptions.new_call_owner')

@@ -185,8 +185,15 @@ export class CallsManager extends BaseStore {
     const { cIsActive, oLocalAcceptTime, oHoldStartTime } = merged
     const { withAudio, withVideo } = readOwnMedia(merged)
     const isSharing = merged.localStreams[StreamType.Sharing].cIsActive
+    const target = merged.merging.cTarget
     merged.merged = true
     merged.closeCall(true)
+    // Whoever has asked for it may have gone back to those who had to agree: the talk goes on with all of them.
+    if (!newCall && cIsActive && target?.cIsHolded) {
+      target.resumeCall(withVideo)
+      if (!withAudio) void target.toggleMainLocalTrack('audio', false)
+      if (isSharing) target.showMessage('content.descriptions.sharing_stopped')
+    }
     if (!newCall || this.oCalls.has(newCall.callId)) return
     const participants = newCall.users.filter(({ quorlId }) => quorlId !== this._session.userId)
     const { owner, requestId } = newCall

@@ -562,6 +562,33 @@ describe('a conference', () => {
     expect(ben.noted).toMatchObject([{ by: ANNA, to: BEN, id: expect.any(String) }])
   })
 
+  it('is decided about no more by whoever has handed it over, unless that came too late', async () => {
+    await exchange.call(anna, BEN, CLARA)
+    for (const phone of [ben, clara]) callOf(phone).acceptCall(false)
+    await exchange.wait(SOON)
+    callOf(ben).closeCall()
+    callOf(anna).requestSwitchOwner(BEN)
+    expect(callOf(anna).members.cIsLedHere).toBe(false)
+    await exchange.wait()
+    expect(callOf(anna).members.cIsLedHere).toBe(true)
+
+    callOf(anna).requestSwitchOwner(CLARA)
+    callOf(anna).kickParticipant(CLARA)
+    await exchange.wait()
+    expect(all()).toEqual(['Speaking', '', 'Speaking'])
+  })
+
+  it('tells whom its owner has removed why the others are gone', async () => {
+    await exchange.call(anna, BEN, CLARA)
+    for (const phone of [ben, clara]) callOf(phone).acceptCall(false)
+    await exchange.wait(SOON)
+    const warn = vi.spyOn(BaseStore, 'emitWarning')
+    callOf(anna).kickParticipant(BEN)
+    await exchange.wait()
+    expect(all()).toEqual(['Speaking', '', 'Speaking'])
+    expect(warn.mock.calls.map(([{ message }]) => message)).toEqual(['flash.warnings.removed_from_call'])
+  })
+
   it('is led by whom the others have been told, also by somebody who was away then', async () => {
     await exchange.call(anna, BEN, CLARA)
     callOf(ben).acceptCall(false)
@@ -625,12 +652,24 @@ describe('a conference', () => {
     waiting.requestMergeCall(callOf(anna).id)
     await exchange.wait()
     const { callId } = readRequest()!
+    expect(waiting.oMergeRequested).toBe(true)
     callOf(clara).closeCall()
     await exchange.wait()
+    expect(waiting.oMergeRequested).toBe(false)
     callOf(ben).confirmMerge(callId)
     await exchange.wait()
-    expect([readRequest(), waiting.oMergeRequested, waiting.oMergeDeclined]).toEqual([null, false, true])
+    expect([readRequest(), waiting.oMergeRequested, waiting.oMergeDeclined]).toEqual([null, false, false])
     expect(all()).toEqual(['LocalHolding', 'RemoteHolding', ''])
+  })
+
+  it('is made also while whoever has asked for it talks with those who have to agree', async () => {
+    const waiting = await prepareMerge(true)
+    waiting.resumeCall(false)
+    await exchange.wait(SOON)
+    expect(all()).toEqual(['LocalHolding; Speaking', 'Speaking', 'RemoteHolding'])
+    callOf(ben).confirmMerge(readRequest()!.callId)
+    await exchange.wait(SOON)
+    expect(all()).toEqual(TOGETHER)
   })
 })
 
