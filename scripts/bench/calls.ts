@@ -141,7 +141,60 @@ async function measureRounds() {
   }
 }
 
+/** Long enough that a picture has reached its best quality. */
+const SETTLED_MS = 8000
+const COUNTED_MS = 5000
+
+/** How many bytes of pictures come within some seconds. */
+async function countPictureBytes(page: Page): Promise<number> {
+  const read = () =>
+    page.evaluate(async () => {
+      const [call] = root!.sessionsStore.cActiveSession!.callManagerStore.cCallsList
+      const reports = await Promise.all(
+        call.oParticipants.map(({ connection }) => connection.peerConnection!.getStats()),
+      )
+      return reports
+        .flatMap(report => [...(report.values() as Iterable<Record<string, unknown>>)])
+        .filter(({ type, kind }) => type === 'inbound-rtp' && kind === 'video')
+        .reduce((sum, { bytesReceived }) => sum + Number(bytesReceived), 0)
+    })
+  const before = await read()
+  await page.waitForTimeout(COUNTED_MS)
+  return (await read()) - before
+}
+
+async function measureHiddenTile() {
+  await buildApp()
+  const app = await startTestApp()
+  try {
+    const pages = [await signIn(app, 0), await signIn(app, 1), await signIn(app, 2)]
+    const [page, ...others] = pages
+    await page.setViewportSize({ width: 300, height: 240 }) // room for nearly two of three tiles
+    await inside.openChat(page, app.server.demoAccounts[1].id)
+    await inside.callAtOnce([page])
+    await page.evaluate(
+      id => root!.sessionsStore.cActiveSession!.callManagerStore.cCallsList[0].inviteParticipants([id]),
+      app.server.demoAccounts[2].id,
+    )
+    for (const other of others) {
+      await inside.waitForRing(other)
+      await inside.takeCall(other, true)
+    }
+    const tiles = page.getByRole('group', { name: 'People in the call' })
+    await tiles.locator('video').nth(2).waitFor({ state: 'attached' })
+    await page.waitForTimeout(SETTLED_MS)
+    const both = await countPictureBytes(page)
+    await tiles.getByRole('figure').last().scrollIntoViewIfNeeded()
+    await page.waitForTimeout(SETTLED_MS)
+    return { value: ((await countPictureBytes(page)) / both) * 100, unit: '% of the bytes' }
+  } finally {
+    await app.close()
+  }
+}
+
 export default {
+  /** What still comes once one of two others has been scrolled away. */
+  'call-hidden-tile': measureHiddenTile,
   /** From "accept" to the first picture on both sides, against a bare peer connection with the same devices. */
   'call-connect': async () => ({
     value: median((await measureRounds()).map(({ app, bare }) => app / bare)),

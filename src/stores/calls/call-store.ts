@@ -371,6 +371,7 @@ export class CallStore extends ComposedStore<NewCall> {
   /** Whom a link let in only for this call has no more to do here. An account of their own stays signed in. */
   private leaveInvitation() {
     const invitation = this._root.oUrlParserManagerStore.oUrlComParserStore
+    if (this.merged) return // what it has become a part of goes on
     if (this.inviter && this._session.isGuest && invitation?.oValues && !invitation.cHasQmail)
       this._session.removeItself()
   }

@@ -182,7 +182,7 @@ export class CallsManager extends BaseStore {
   @bind @log('payload') handleMessageMergedIn({ callId, newCall }: CallNews[CallSocketMessage.MergedIn]) {
     const merged = this.oCalls.get(callId)
     if (!merged) return
-    const { cIsActive, oLocalAcceptTime, oHoldStartTime } = merged
+    const { cIsActive, oLocalAcceptTime, oHoldStartTime, inviter } = merged
     const { withAudio, withVideo } = readOwnMedia(merged)
     const isSharing = merged.localStreams[StreamType.Sharing].cIsActive
     const target = merged.merging.cTarget
@@ -197,7 +197,7 @@ export class CallsManager extends BaseStore {
     if (!newCall || this.oCalls.has(newCall.callId)) return
     const participants = newCall.users.filter(({ quorlId }) => quorlId !== this._session.userId)
     const { owner, requestId } = newCall
-    const call = this.createCall({ id: newCall.callId, remoteOwner: owner, participants, requestId })
+    const call = this.createCall({ id: newCall.callId, remoteOwner: owner, participants, requestId, inviter })
     if (!cIsActive) {
       call.setHoldStartTime(oHoldStartTime ?? Date.now())
       this.shared.setSelectedHeldCallId(call.id)

@@ -625,6 +625,25 @@ describe('a conference', () => {
     expect([anna, ben, clara].map(({ manager }) => manager.oCallsFeedbacks.length)).toEqual([0, 0, 0])
   })
 
+  it('takes in a guest who was invited for one call only, and who leaves the app with it', async () => {
+    const removeItself = vi.fn()
+    Object.assign(ben.session, { isGuest: true, removeItself })
+    Object.assign(ben.root.oUrlParserManagerStore, { oUrlComParserStore: { oValues: {}, cHasQmail: false } })
+    await exchange.connect(anna, clara)
+    Object.assign(ben.session.selectionStore, { cContacts: [{ id: ANNA }] })
+    await ben.manager.makeCall(false, ANNA)
+    await exchange.wait()
+    anna.manager.cCallsList[1].requestMergeCall(callOf(anna).id)
+    await exchange.wait()
+    callOf(ben).confirmMerge(readRequest()!.callId)
+    await exchange.wait(SOON)
+    expect([...all(), removeItself.mock.calls.length]).toEqual([...TOGETHER, 0])
+    callOf(anna).closeCall()
+    callOf(clara).closeCall()
+    await exchange.wait()
+    expect(removeItself).toHaveBeenCalledOnce()
+  })
+
   it('is joined also by whoever was without a connection when it was made', async () => {
     const dora = exchange.add('4'.repeat(16))
     await exchange.call(anna, BEN, CLARA)

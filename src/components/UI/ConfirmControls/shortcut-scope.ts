@@ -1,4 +1,5 @@
-const ACTS_ON_ENTER = 'button,a[href],summary,[role="button"],[role^="menuitem"],[role="tab"]'
+/** A text of several lines takes the key for itself, too. */
+const ACTS_ON_ENTER = 'button,a[href],summary,textarea,[role="button"],[role^="menuitem"],[role="tab"]'
 
 // Several dialogs may answer one press; a press that something else has dealt with is over.
 const answered = new WeakSet<Event>()

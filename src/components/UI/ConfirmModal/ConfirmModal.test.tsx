@@ -30,6 +30,12 @@ it.each<Case>([
     () => press('Enter', screen.getAllByRole('button')[0]),
     {},
   ],
+  [
+    'Enter in a text of several lines is only a new line',
+    { onCancel, onConfirm, children: <textarea /> },
+    () => press('Enter', document.querySelector('textarea')!),
+    {},
+  ],
   ['the overlay cancels', { onCancel, onConfirm }, clickOverlay, { cancelled: 1 }],
   ['the overlay confirms where nothing can be cancelled', { onConfirm }, clickOverlay, { confirmed: 1 }],
   ['the overlay may be dead', { onCancel, nonClickableOverlay: true }, clickOverlay, {}],

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type KeyboardEvent, useState } from 'react'
+import { useState } from 'react'
 import { useForm } from 'react-hook-form'
 import type { QuickInvite } from 'src/stores/invitations/invite-store'
 import { useSession } from '../../contexts'
@@ -17,11 +17,6 @@ const EMPTY: QuickInvite = { firstName: '', lastName: '', email: '', personalNot
 /** The message and the contact name the person. */
 const REQUIRED = { required: true }
 const FIELDS = { accountTypeFields: { firstName: REQUIRED, lastName: REQUIRED, email: REQUIRED } }
-
-/** Enter in the notes begins a new line; it must not reach the dialog. */
-const keepEnter = (event: KeyboardEvent) => {
-  if (event.key === 'Enter') event.stopPropagation()
-}
 
 /** Invites somebody who has no account. */
 export const QuickInviteModal = observer(function QuickInviteModal() {
@@ -45,7 +40,7 @@ export const QuickInviteModal = observer(function QuickInviteModal() {
       onConfirm={() => void send()}
     >
       <UserDataStoreContext value={FIELDS}>
-        <Form onKeyDown={keepEnter}>
+        <Form>
           <ConnectedController
             as={Input}
             control={control}
