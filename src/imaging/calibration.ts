@@ -1,6 +1,6 @@
 import { utilities } from '@cornerstonejs/core'
 import type { DataSet } from 'dicom-parser'
-import { readNumber, readText } from './dicom-dataset'
+import { readNumber, readPair, readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
 
 const TAGS = {
@@ -13,11 +13,6 @@ const TAGS = {
 }
 
 type Calibration = { rowPixelSpacing: number; columnPixelSpacing: number; type: string }
-
-export function readPair(dataset: DataSet, tag: string): [number, number] | undefined {
-  const [row, column] = [readNumber(dataset, tag, 0), readNumber(dataset, tag, 1)]
-  return row && column && row > 0 && column > 0 ? [row, column] : undefined
-}
 
 /**
  * On projections the patient stands between source and detector, and is drawn larger than he is. Answers how large a

@@ -47,6 +47,12 @@ export function readNumber(dataset: DataSet, tag: string, index = 0): number | u
   return Number.isFinite(number) ? number : undefined
 }
 
+/** Two sizes, down and across. */
+export function readPair(dataset: DataSet, tag: string): [number, number] | undefined {
+  const [row, column] = [readNumber(dataset, tag, 0), readNumber(dataset, tag, 1)]
+  return row && column && row > 0 && column > 0 ? [row, column] : undefined
+}
+
 /** The items of a sequence; those without elements are left out. */
 export function readItems(dataset: DataSet, tag: string): DataSet[] {
   const items = dataset.elements[tag]?.items?.flatMap(item => item.dataSet ?? []) ?? []

@@ -2,21 +2,20 @@ import { cache, type Types } from '@cornerstonejs/core'
 import { getLight, layOutPixels, type SlicePicture } from './draw-slice'
 import { addFile, freeImages, getFrameId, loadImage, removeFiles } from './toolkit'
 
-const first = (value: number | number[] | undefined) => (Array.isArray(value) ? value[0] : value)
-
 function draw(image: Types.IImage, box: number): SlicePicture {
-  const { columns, rows, numberOfComponents: colours, slope, intercept, invert: isInverted } = image
-  const { width, height, places, pixels } = layOutPixels(columns, rows, box)
+  const { columns, rows, numberOfComponents: colours, slope, intercept, invert } = image
+  const proportion = image.rowPixelSpacing / image.columnPixelSpacing
+  const { width, height, places, pixels } = layOutPixels(columns, rows, box, proportion)
   const stored = image.getPixelData()
   if (image.color) {
     for (const [i, place] of places.entries()) {
       for (let colour = 0; colour < 3; colour++) pixels[i * 4 + colour] = stored[place * colours + colour]
     }
   } else {
-    const values = places.map(place => stored[place])
-    const scale = image.preScale?.scaled ? {} : { slope, intercept }
-    const window = { center: first(image.windowCenter), width: first(image.windowWidth), isInverted, ...scale }
-    const toLight = getLight(window, values)
+    const isScaled = image.preScale?.scaled
+    const values = places.map(place => (isScaled ? stored[place] : stored[place] * slope + intercept))
+    const [center, imageWidth] = [image.windowCenter, image.windowWidth].map(Number)
+    const toLight = getLight({ center, width: imageWidth }, invert, values)
     for (const [i, value] of values.entries()) pixels.fill(toLight(value), i * 4, i * 4 + 3)
   }
   return { width, height, pixels }

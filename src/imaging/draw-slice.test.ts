@@ -26,7 +26,7 @@ const COLOURED: DicomElements = {
 }
 
 test.each<[string, DicomElements, string | undefined, number[] | undefined]>([
-  ['in its window', grey(16, words(0, 840, 1040, 1240), WINDOW), undefined, [0, 0, 127, 255]],
+  ['in its window', grey(16, words(0, 840, 1040, 1240), WINDOW), undefined, [0, 0, 128, 255]],
   [
     'without a window',
     grey(16, words(-100, 0, 100, 0), { [DICOM_TAGS.PIXEL_REPRESENTATION]: ['US', [1]] }),
@@ -52,6 +52,12 @@ test.each<[string, DicomElements, string | undefined, number[] | undefined]>([
     grey(8, Uint8Array.of(7, 8, 9, 10, 0, 0, 0, 0, 0, 0, 0, 0), { ...COLOURED, x00280006: ['US', [1]] }),
     undefined,
     [7, 8, 9, 10],
+  ],
+  [
+    'with pixels twice as tall as wide',
+    grey(8, Uint8Array.of(0, 5, 5, 0), { x00280030: ['DS', '1\\0.5'] }),
+    undefined,
+    [0, 255, 0, 255, 255, 0, 255, 0],
   ],
   ['that is too short', grey(16, words(1, 2)), undefined, undefined],
 ])('an image %s', async (_, elements, syntax, reds) => {

@@ -2,6 +2,9 @@ import type { DataSet } from 'dicom-parser'
 import { fitSize } from 'src/core/media/fit-size'
 import { readNumber, readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
+import { findValueReader } from './grey-values'
+import { readProportion } from './image-plane'
+import { readWindow, toRange, type Window } from './windows'
 
 export type SlicePicture = { width: number; height: number; pixels: Uint8ClampedArray<ArrayBuffer> }
 
@@ -11,41 +14,30 @@ const TAGS = {
   rows: 'x00280010',
   columns: 'x00280011',
   bits: 'x00280100',
-  center: 'x00281050',
-  width: 'x00281051',
-  intercept: 'x00281052',
-  slope: 'x00281053',
 }
 const BIG_ENDIAN = '1.2.840.10008.1.2.2'
 
-type Window = { center?: number; width?: number; slope?: number; intercept?: number; isInverted: boolean }
-
-/** Where a stored value lies between black and white, from 0 to 255: as the file wants it, or so that all can be seen. */
-export function getLight(window: Window, values: readonly number[]): (value: number) => number {
-  const { center, width, slope = 1, intercept = 0, isInverted } = window
-  const hasWindow = width !== undefined && center !== undefined && width > 0
+/** Where a value lies between black and white, from 0 to 255: as the file wants it, or so that all can be seen. */
+export function getLight(
+  window: Pick<Window, 'center' | 'width'> | undefined,
+  isInverted: boolean,
+  values: readonly number[],
+): (value: number) => number {
   const lowest = values.reduce((least, value) => Math.min(least, value), Number.POSITIVE_INFINITY)
   const highest = values.reduce((most, value) => Math.max(most, value), Number.NEGATIVE_INFINITY)
-  const black = hasWindow ? center - width / 2 : lowest * slope + intercept
-  const white = hasWindow ? center + width / 2 : highest * slope + intercept
-  const scale = 255 / (white - black || 1)
+  const { lower, upper } = window ? toRange(window.width, window.center) : { lower: lowest, upper: highest }
+  const scale = 255 / (upper - lower || 1)
   return value => {
-    const light = (value * slope + intercept - black) * scale
+    const light = (value - lower) * scale
     return isInverted ? 255 - light : light
   }
 }
 
-const readWindow = (dataset: DataSet): Window => ({
-  center: readNumber(dataset, TAGS.center),
-  width: readNumber(dataset, TAGS.width),
-  slope: readNumber(dataset, TAGS.slope),
-  intercept: readNumber(dataset, TAGS.intercept),
-  isInverted: readText(dataset, DICOM_TAGS.PHOTOMETRIC_INTERPRETATION) === 'MONOCHROME1',
-})
-
 /** A picture that fits into the box, and for each of its pixels the place of one of the image. */
-export function layOutPixels(columns: number, rows: number, box: number) {
-  const { width, height } = fitSize(columns, rows, Math.min(box, columns), Math.min(box, rows))
+export function layOutPixels(columns: number, rows: number, box: number, proportion: number) {
+  const tall = rows * proportion
+  const fitting = fitSize(columns, tall, Math.min(box, columns), Math.min(box, tall))
+  const [width, height] = [Math.max(fitting.width, 1), Math.max(fitting.height, 1)]
   const places = Array.from({ length: width * height }, (_, i) => {
     const row = Math.floor((Math.floor(i / width) * rows) / height)
     return row * columns + Math.floor(((i % width) * columns) / width)
@@ -80,7 +72,7 @@ export function drawSlice(dataset: DataSet, box: number): SlicePicture | null {
     return isSigned ? view.getInt16(index * 2, isLittle) : view.getUint16(index * 2, isLittle)
   }
 
-  const { width, height, places, pixels } = layOutPixels(columns, rows, box)
+  const { width, height, places, pixels } = layOutPixels(columns, rows, box, readProportion(dataset))
   if (isColoured) {
     const isPlanar = read(TAGS.planar) === 1
     for (const [i, place] of places.entries()) {
@@ -89,8 +81,8 @@ export function drawSlice(dataset: DataSet, box: number): SlicePicture | null {
       }
     }
   } else {
-    const values = places.map(readValue)
-    const toLight = getLight(readWindow(dataset), values)
+    const values = places.map(readValue).map(findValueReader(dataset))
+    const toLight = getLight(readWindow(dataset), photometric === 'MONOCHROME1', values)
     for (const [i, value] of values.entries()) pixels.fill(toLight(value), i * 4, i * 4 + 3)
   }
   return { width, height, pixels }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { parseDicomFile } from './dicom-file'
 import { DICOM_TAGS } from './dicom-tags'
-import { findPadding, findValueReader, isMisread } from './grey-values'
+import { findPadding, findValueReader, isInHounsfieldUnits, isMisread } from './grey-values'
 import { type DicomElements, writeDicom } from './test-dicom'
 
 const bits = (allocated: number, stored: number, highBit: number, isSigned = 0): DicomElements => ({
@@ -70,4 +70,14 @@ test('what only fills the place around an image is known by its value', async ()
   expect(await findPadded({})).toBeUndefined()
   expect(await findPadded({ x00280120: ['SS', [-2000]] })).toEqual([-3024])
   expect(await findPadded({ x00280120: ['SS', [-2000]], x00280121: ['SS', [-1000]] })).toEqual([-3024, -2024])
+})
+
+test.each<[string, DicomElements, boolean]>([
+  ['a CT', scale('1', '-1024'), true],
+  ['one that says so', { ...scale('1', '0'), x00281054: ['LO', 'HU'] }, true],
+  ['an image of iodine', { ...scale('1', '0'), x00281054: ['LO', 'MGML'] }, false],
+  ['an image of water in one frame', { x00289145: ['SQ', [{ ...scale('1', '0'), x00281054: ['LO', 'MGML'] }]] }, false],
+  ['a picture of a screen', bits(8, 8, 7), false],
+])('%s: whether its values are Hounsfield units', async (_, elements, isOne) => {
+  expect(isInHounsfieldUnits(await parseDicomFile(writeDicom(elements)))).toBe(isOne)
 })

@@ -9,6 +9,7 @@ const TAGS = {
   highBit: 'x00280102',
   intercept: 'x00281052',
   slope: 'x00281053',
+  type: 'x00281054',
   frame: 'x00289145',
   tables: 'x00283000',
   intensity: 'x00281040',
@@ -23,6 +24,13 @@ export function readScale(dataset: DataSet): Scale {
   const [source = dataset] = readItems(dataset, TAGS.frame)
   const slope = readNumber(source, TAGS.slope) ?? 1
   return slope ? { slope, intercept: readNumber(source, TAGS.intercept) ?? 0 } : { slope: 1, intercept: 0 }
+}
+
+/** Of a CT; some of them tell how much iodine or water there is, or are pictures of a screen. */
+export function isInHounsfieldUnits(dataset: DataSet): boolean {
+  const [source = dataset] = readItems(dataset, TAGS.frame)
+  const type = readText(source, TAGS.type)
+  return type ? type === 'HU' : TAGS.intercept in source.elements
 }
 
 /** Which bits of a pixel are its value. */

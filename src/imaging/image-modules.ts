@@ -3,12 +3,12 @@ import { wadouri } from '@cornerstonejs/dicom-image-loader'
 import type { DataSet } from 'dicom-parser'
 import { readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
-import { countNeededBits, readScale } from './grey-values'
+import { countNeededBits, isInHounsfieldUnits, readScale } from './grey-values'
 import { mendPlane } from './image-plane'
 import { readTable } from './value-tables'
 import { readWindow } from './windows'
 
-const { IMAGE_PIXEL, IMAGE_PLANE, MODALITY_LUT, VOI_LUT } = Enums.MetadataModules
+const { GENERAL_SERIES, IMAGE_PIXEL, IMAGE_PLANE, MODALITY_LUT, VOI_LUT } = Enums.MetadataModules
 
 /** Above the toolkit's own answers, below what has been calibrated. */
 const PRIORITY = 9000
@@ -62,12 +62,19 @@ function readScaleModule(dataset: DataSet) {
   return { rescaleSlope: slope, rescaleIntercept: intercept }
 }
 
+/** The toolkit gives the values of each CT one unit. */
+function readSeriesModule(dataset: DataSet, find: () => any) {
+  const found = find()
+  return found.modality === 'CT' && !isInHounsfieldUnits(dataset) ? { ...found, modality: 'OT' } : found
+}
+
 /** What the toolkit doesn't find in a file, or takes for something else. */
 const MODULES: Partial<Record<string, (dataset: DataSet, find: () => any) => object>> = {
   [IMAGE_PLANE]: (dataset, find) => mendPlane(find(), dataset),
   [IMAGE_PIXEL]: readPixelModule,
   [VOI_LUT]: readWindowModule,
   [MODALITY_LUT]: readScaleModule,
+  [GENERAL_SERIES]: readSeriesModule,
 }
 
 const getFrameId = (imageId: string) => (imageId.includes('&frame=') ? imageId : `${imageId}&frame=1`)

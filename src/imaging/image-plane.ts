@@ -1,8 +1,9 @@
 import type { DataSet } from 'dicom-parser'
-import { readPair } from './calibration'
+import { readPair } from './dicom-dataset'
 
 /** Sizes or proportions of pixels, down and across, where the file doesn't tell how large they are in the patient. */
 const PROPORTIONS = ['x00280034', 'x00181164', 'x00182010']
+const PIXEL_SIZE = 'x00280030'
 /** Devices write few digits. */
 const TOLERANCE = 0.1
 
@@ -17,12 +18,17 @@ export type ImagePlane = {
   imagePositionPatient?: Vector | null
 }
 
+/** How much taller than wide a pixel is. */
+export function readProportion(dataset: DataSet, tags: readonly string[] = [PIXEL_SIZE, ...PROPORTIONS]): number {
+  const [down, across] = tags.map(tag => readPair(dataset, tag)).find(Boolean) ?? [1, 1]
+  return down / across
+}
+
 /** Without a size of its pixels an image is measured in them, but must not be drawn wider or taller than it is. */
 function readPixelSize(plane: ImagePlane, dataset: DataSet): Partial<ImagePlane> {
   const { rowPixelSpacing: row, columnPixelSpacing: column, usingDefaultValues } = plane
   if (!usingDefaultValues && row > 0 && column > 0) return {}
-  const [down, across] = PROPORTIONS.map(tag => readPair(dataset, tag)).find(Boolean) ?? [1, 1]
-  return { rowPixelSpacing: down / across, columnPixelSpacing: 1, usingDefaultValues: true }
+  return { rowPixelSpacing: readProportion(dataset, PROPORTIONS), columnPixelSpacing: 1, usingDefaultValues: true }
 }
 
 /** What the toolkit assumes of images that don't tell how they lie. Left to it, it would set up its drawing anew for each. */

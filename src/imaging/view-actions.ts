@@ -1,5 +1,6 @@
 import type { StackViewport } from '@cornerstonejs/core'
 import { ViewerAction as Action } from 'src/core/viewer/viewer-tools'
+import { toRange } from './windows'
 
 type Change = (viewport: StackViewport) => void
 
@@ -12,12 +13,6 @@ const turn =
     const { rotation = 0 } = viewport.getViewPresentation()
     viewport.setViewPresentation({ rotation: (rotation + degrees) % 360 })
   }
-
-/** As devices write a window; it holds all values from the lower to the upper one. */
-export const toRange = (width: number, center: number) => ({
-  lower: center - 0.5 - (width - 1) / 2,
-  upper: center - 0.5 + (width - 1) / 2,
-})
 
 const window =
   (width: number, center: number): Change =>

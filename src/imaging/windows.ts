@@ -8,6 +8,12 @@ const TAGS = { center: 'x00281050', width: 'x00281051', kind: 'x00281056', frame
 /** Values from black to white, as devices write them; `isCurve`: light grows slowly at both ends. */
 export type Window = { center: number; width: number; isCurve?: boolean }
 
+/** All values from black to white. */
+export const toRange = (width: number, center: number) => ({
+  lower: center - 0.5 - (width - 1) / 2,
+  upper: center - 0.5 + (width - 1) / 2,
+})
+
 /** So many shades can be told apart: beside more values, one at the edge doesn't count. */
 const SHADES = 256
 
