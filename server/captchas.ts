@@ -7,8 +7,8 @@ const MINUTE = 60_000
 const STEP = 5
 const MAX_TRIES = 2
 const CAPTCHA_MS = 10 * MINUTE
-const RATE_TOKEN_MS = 60 * MINUTE
-const RATE_TOKEN_USES = 300
+export const RATE_TOKEN_MS = 60 * MINUTE
+export const RATE_TOKEN_USES = 300
 
 type Captcha = { id: string; answer: number; seed: number; tries: number; expiresAt: number }
 type CaptchaResult = 'right' | 'wrong' | 'gone'
@@ -69,6 +69,8 @@ export class Captchas {
     const entry = this.tokens.get(token)
     return !!entry && ++entry.uses <= RATE_TOKEN_USES
   }
+
+  isRateToken = (token: string) => this.tokens.has(token)
 
   expireRateTokens() {
     this.tokens.clear()

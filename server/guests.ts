@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Account } from './accounts'
+import { RATE_TOKEN_MS, RATE_TOKEN_USES } from './captchas'
 import { GUEST_SESSION_MS } from './tokens'
 
 const MINUTE = 60_000
@@ -13,6 +14,7 @@ type Reservation = { uuid: string; username: string; captchaId: string; expiresA
 export class Guests {
   private reservations = new Map<string, Reservation>()
   private seenAt = new Map<string, number>()
+  private mails = new Map<string, { count: number; since: number }>()
 
   constructor(private now: () => number) {}
 
@@ -39,6 +41,16 @@ export class Guests {
 
   release(uuid: string) {
     this.reservations.delete(uuid)
+  }
+
+  /** Guests have no account that could be closed: the picture that they solved is good for so many mails as requests. */
+  mayMail(id: string, count: number): boolean {
+    const now = this.now()
+    for (const [guest, { since }] of this.mails) if (now - since >= RATE_TOKEN_MS) this.mails.delete(guest)
+    const sent = this.mails.get(id) ?? { count: 0, since: now }
+    sent.count += count
+    this.mails.set(id, sent)
+    return sent.count <= RATE_TOKEN_USES
   }
 
   isPresent({ id, createdAt }: Account, isOnline: boolean): boolean {

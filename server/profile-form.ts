@@ -5,6 +5,8 @@ import type { Files } from './files'
 import { Refusal, refuseFields } from './refusal'
 import { readShippedSettings } from './versions'
 
+/** Everybody who finds the account loads it. The app's own pictures have a fraction of that. */
+const MAX_AVATAR_LENGTH = 1024 * 1024
 const MAX_CERTIFICATES_SIZE = 10 * 1024 * 1024
 const TOO_MANY = 'flash.messages.too_many_certificates'
 const TOO_LARGE = 'forms.errors.attachments_size'
@@ -73,7 +75,8 @@ export function applyProfileForm({ id, type, details }: Account, form: ProfileFo
 function applyAvatar(id: string, details: Details, entry: Entry | undefined, files: Files) {
   // An address is the picture that is already here.
   if (!entry || (typeof entry.value === 'string' && /^https?:/.test(entry.value))) return
-  const added = typeof entry.value === 'string' && entry.value ? files.add(id, 'avatar', entry.value) : null
+  const isPicture = typeof entry.value === 'string' && entry.value !== '' && entry.value.length <= MAX_AVATAR_LENGTH
+  const added = isPicture ? files.add(id, 'avatar', entry.value as string) : null
   if (entry.value && !added) refuseFields({ avatar: 'forms.errors.upload_file_error' })
   if (details.avatar) files.remove(id, details.avatar)
   details.avatar = added?.id

@@ -2,13 +2,13 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { AccountType } from 'src/core/account-types'
 import { seesAll } from './account-record'
 import { Control, isLocal } from './control'
-import { checkRequest, type Endpoint } from './endpoints/check-request'
+import { carriesFiles, checkRequest, type Endpoint } from './endpoints/check-request'
 import type { Call, Handler, SignedIn } from './endpoints/handler'
 import { HANDLERS } from './endpoints/handlers'
 import type { EndpointKey } from './endpoints/requests'
 import { getMailboxPage } from './mailbox-page'
 import { forbid, Refusal } from './refusal'
-import { BodyTooLarge, INERT, readBody, reply, replyJson, replyPage } from './reply'
+import { BodyTooLarge, INERT, MAX_BODY_BYTES, MAX_FILES_BYTES, readBody, reply, replyJson, replyPage } from './reply'
 import type { Services } from './services'
 import { createSite } from './site'
 import type { Versions } from './versions'
@@ -45,8 +45,14 @@ function authorize(services: Services, request: IncomingMessage, { access, key }
   return signedIn ?? { account: null, session: null }
 }
 
-async function readJson(request: IncomingMessage): Promise<unknown> {
-  const text = (await readBody(request)).toString()
+/** Large bodies take a while to read: nobody unknown may send one. */
+const mayBringFiles = ({ tokens, captchas }: Services, request: IncomingMessage, path: string) =>
+  carriesFiles(request.method!, path) &&
+  (captchas.isRateToken(getHeader(request, 'anon-rl-token')) ||
+    tokens.find(getHeader(request, 'authentication-token')) !== null)
+
+async function readJson(request: IncomingMessage, limit: number): Promise<unknown> {
+  const text = (await readBody(request, limit)).toString()
   if (!text) return undefined
   try {
     return JSON.parse(text)
@@ -65,7 +71,7 @@ export function createRest({ services, versions, development }: Options): Reques
       path: url.pathname,
       headers: request.headers,
       query: Object.fromEntries(url.searchParams),
-      body: await readJson(request),
+      body: await readJson(request, mayBringFiles(services, request, url.pathname) ? MAX_FILES_BYTES : MAX_BODY_BYTES),
     })
     const { endpoint, problems, params, query, body } = checked
     if (!endpoint) throw new Refusal(404, { message: problems[0] })

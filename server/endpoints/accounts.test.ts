@@ -88,6 +88,9 @@ describe('registration', () => {
     const invite = async () => (await server.call('POST invites/new_quick_invite', { token, body })).body.data.id
     const id = await invite()
     expect(await invite()).toBe(id)
+    const seen = (await server.call('GET registered_accounts/profile', { query: { quorl_id: id } })).body.data
+      .attributes
+    expect([seen.name.value, seen.email.value]).toEqual([name, null])
 
     const { link } = (await server.control('GET mails'))[0]
     const params = new URL(link).searchParams.get('params')

@@ -17,6 +17,7 @@ export type Endpoint = {
   access: Access
   query?: z.ZodObject
   body?: z.ZodType
+  hasFiles?: true
 }
 
 type CheckedRequest = {
@@ -42,6 +43,17 @@ const findEndpoint = (method: string, segments: string[]) => {
   return found.find(({ segments }) => !segments.some(part => part[0] === ':')) ?? found[0] ?? null
 }
 
+const splitPath = (path: string) =>
+  path
+    .replace(/^.*?\/api\//, '')
+    .replace(/^\//, '')
+    .split('/')
+    .map(decodeSegment)
+
+/** Whether a call brings files, before its body has been read. */
+export const carriesFiles = (method: string, path: string) =>
+  findEndpoint(method, splitPath(path).map(String))?.hasFiles === true
+
 const TOKEN_HEADERS: Record<Access, string[]> = {
   public: [],
   optionalSession: [],
@@ -64,11 +76,7 @@ const getIssues = (place: string, { error }: z.ZodSafeParseResult<unknown>) =>
 
 /** Checks a request against the table without running anything; tokens only for being there. */
 export function checkRequest({ method, path, headers, query, body }: WireRequest): CheckedRequest {
-  const segments = path
-    .replace(/^.*?\/api\//, '')
-    .replace(/^\//, '')
-    .split('/')
-    .map(decodeSegment)
+  const segments = splitPath(path)
   const endpoint = segments.includes(null) ? null : findEndpoint(method, segments as string[])
   const none = { params: {}, query: {}, body: undefined }
   if (!endpoint) return { endpoint, problems: [`${method} ${path}: no such call`], ...none }

@@ -1,6 +1,7 @@
 import { AccountType } from 'src/core/account-types'
 import { createInvitation } from '../invitations'
-import { refuse } from '../refusal'
+import { refuse, Refusal } from '../refusal'
+import { readShippedSettings } from '../versions'
 import { defineHandlers, SUCCESS } from './handler'
 import { checkEmail } from './registration'
 
@@ -48,11 +49,15 @@ export const messageHandlers = defineHandlers({
       known ??
       accounts.create(AccountType.Private, 'invited', {
         email: body.email,
-        details: { fields: { first_name: body.first_name, name: body.name }, inviterId: account.id },
+        details: {
+          fields: { first_name: body.first_name, name: body.name },
+          privateFields: ['email'],
+          inviterId: account.id,
+        },
       })
     const token = createInvitation(services, { ...body.invite_schemas.au, i: account.id })
     const { first_name = '', name = '' } = account.details.fields
-    mailbox.send({
+    mailbox.sendRarely(account.id, {
       to: body.email,
       subject: `${first_name} ${name} invites you to Quorl`.trim(),
       text: body.notes || 'Open the link to create your account.',
@@ -64,7 +69,7 @@ export const messageHandlers = defineHandlers({
   'POST registered_accounts/invite': ({ account, body, origin }, services) => {
     if (checkEmail(services, body.to) === 'forms.errors.invalid_email') refuse('forms.errors.invalid_email')
     const token = createInvitation(services, { t: 'au', a: 'register', i: account.id })
-    services.mailbox.send({
+    services.mailbox.sendRarely(account.id, {
       to: body.to,
       subject: 'An invitation to Quorl',
       text: 'Open the link to create your account.',
@@ -89,7 +94,13 @@ export const messageHandlers = defineHandlers({
     return SUCCESS
   },
 
-  'POST v2/qmails/bulk_send': ({ account, body }, { accounts, mailbox }) => {
+  'POST v2/qmails/bulk_send': ({ account, body }, { accounts, guests, mailbox }) => {
+    const addresses = new Set([body.to, body.cc, body.bcc].flatMap(({ emails }) => emails))
+    const max: number =
+      readShippedSettings('general_settings.json')!.data.attributes.general_settings.max_email_participants
+    if (addresses.size > max) throw new Refusal(422, [{ message: 'flash.errors.max_email_participants', max }])
+    if (account.type === AccountType.Guest && !guests.mayMail(account.id, addresses.size))
+      throw new Refusal(429, { message: 'flash.errors.server_error' })
     const getAddressees = ({ ids, emails }: { ids: string[]; emails: string[] }) =>
       [...ids.map(id => accounts.find(id)?.details.fields.name ?? id), ...emails].join(', ')
     const heads = [`To: ${getAddressees(body.to)}`, ...(body.cc.emails.length ? [`Cc: ${getAddressees(body.cc)}`] : [])]
@@ -97,7 +108,7 @@ export const messageHandlers = defineHandlers({
     const { first_name = '', name = '' } = account.details.fields
     const attachments = body.attachments.map(({ name, file }) => mailbox.keepFile(name, file))
     // One mail for each address: nobody learns who got a blind copy.
-    for (const to of new Set([body.to, body.cc, body.bcc].flatMap(({ emails }) => emails)))
+    for (const to of addresses)
       mailbox.send({
         to,
         subject: `A message from ${first_name} ${name}`.trim(),

@@ -8,7 +8,13 @@ import { z } from 'zod'
 export type Access =
   'public' | 'rateLimited' | 'session' | 'optionalSession' | 'rateLimitedOptionalSession' | 'rateLimitedSession'
 
-type Request = { access: Access; query?: z.ZodObject; body?: z.ZodType }
+type Request = {
+  access: Access
+  query?: z.ZodObject
+  body?: z.ZodType
+  /** The body carries files. All others are short. */
+  hasFiles?: true
+}
 
 /** Files and mails. */
 const content = z.string()
@@ -123,7 +129,7 @@ const loginHelp = z.discriminatedUnion('action', [
   z.strictObject({ action: z.literal('unlock'), username: filled, code }),
 ])
 
-const addressees = z.strictObject({ ids: z.array(accountId), emails: z.array(filled) })
+const addressees = z.strictObject({ ids: z.array(accountId), emails: z.array(value.min(1)) })
 const flag = z.enum(['0', '1'])
 const ownDevice = z.strictObject({ from_device_id: deviceId, device_id: deviceId })
 const codedDevice = z.strictObject({ from_device_id: deviceId, device_id: deviceId, code })
@@ -132,12 +138,21 @@ const localDevice = z.strictObject({ locale, device })
 /** Every call of the app, keyed by method and path below "/api/"; ":name" stands for one segment. */
 export const REQUESTS = {
   'POST private_users': {
+    hasFiles: true,
     access: 'rateLimited',
     body: registration('private_user', { device: registrationDevice }),
   },
-  'POST companies': { access: 'rateLimited', body: registration('company', { device: registrationDevice }) },
-  'POST business_users': { access: 'rateLimitedOptionalSession', body: registration('business_user', {}) },
-  'POST departments': { access: 'rateLimitedOptionalSession', body: registration('department', {}) },
+  'POST companies': {
+    access: 'rateLimited',
+    hasFiles: true,
+    body: registration('company', { device: registrationDevice }),
+  },
+  'POST business_users': {
+    access: 'rateLimitedOptionalSession',
+    hasFiles: true,
+    body: registration('business_user', {}),
+  },
+  'POST departments': { access: 'rateLimitedOptionalSession', hasFiles: true, body: registration('department', {}) },
   'POST registered_accounts/confirm': {
     access: 'public',
     body: z.union([
@@ -152,10 +167,14 @@ export const REQUESTS = {
   },
   'GET economy_sectors': { access: 'public' },
 
-  'PUT private_users/:uuid': { access: 'rateLimitedSession', body: registration('private_user', {}) },
-  'PUT business_users/:uuid': { access: 'rateLimitedSession', body: registration('business_user', verified) },
-  'PUT departments/:uuid': { access: 'rateLimitedSession', body: registration('department', verified) },
-  'PUT companies/:uuid': { access: 'rateLimitedSession', body: registration('company', {}) },
+  'PUT private_users/:uuid': { access: 'rateLimitedSession', hasFiles: true, body: registration('private_user', {}) },
+  'PUT business_users/:uuid': {
+    access: 'rateLimitedSession',
+    hasFiles: true,
+    body: registration('business_user', verified),
+  },
+  'PUT departments/:uuid': { access: 'rateLimitedSession', hasFiles: true, body: registration('department', verified) },
+  'PUT companies/:uuid': { access: 'rateLimitedSession', hasFiles: true, body: registration('company', {}) },
   'PUT business_users/:uuid/decline': { access: 'session', body: uuidBody },
   'PUT departments/:uuid/decline': { access: 'session', body: uuidBody },
 
@@ -217,7 +236,7 @@ export const REQUESTS = {
 
   'POST guest_accounts': {
     access: 'public',
-    body: z.strictObject({ guest: z.strictObject({ username: filled }), uuid: text.nullish() }),
+    body: z.strictObject({ guest: z.strictObject({ username: value.min(1) }), uuid: text.nullish() }),
   },
   'POST guest_accounts/confirm': {
     access: 'public',
@@ -348,6 +367,7 @@ export const REQUESTS = {
     }),
   },
   'POST v2/qmails/bulk_send': {
+    hasFiles: true,
     access: 'session',
     body: z.strictObject({
       email_text: content,

@@ -258,6 +258,10 @@ describe('what an account holds', () => {
     ['more than 10 MB', () => documents(createDocument('%PDF', 11 * 1024 * 1024))],
     ['a company as administrator', () => ({ admins: [{ value: server.idOf('radiology') }] })],
     ['nobody as administrator', () => ({ admins: [{ value: '1'.repeat(16) }] })],
+    [
+      'a picture as large as a book',
+      () => ({ avatar: text(`data:image/png;base64,iVBORw0KGgo${'A'.repeat(2 ** 20)}`) }),
+    ],
     ['a name without an end', () => ({ name: text('x'.repeat(3000)) })],
   ])('is never %s', async (_, createFields) => {
     const { status, token } = await save(createFields())

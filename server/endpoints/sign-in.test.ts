@@ -219,6 +219,18 @@ describe('forgotten password', () => {
   const reset = (email: string, code: string) =>
     help({ action: 'password_reset', email, code, password: 'A-new-password' })
 
+  it('nobody is flooded with what anybody can ask for', async () => {
+    const ask = () => help({ action: 'username_forgotten', email: 'anna@example.org' })
+    const countMails = async () =>
+      (await server.control('GET mails')).filter(({ subject }: any) => subject === 'Your Quorl user name').length
+    const before = await countMails()
+    for (let i = 0; i < 8; i++) expect((await ask()).body.success).toBe(true)
+    expect((await countMails()) - before).toBe(5)
+    server.wait(DAY)
+    await ask()
+    expect((await countMails()) - before).toBe(6)
+  })
+
   it('the same answer for an address that nobody has', async () => {
     const known = await help({ action: 'password_forgotten', email: 'clara@example.org' })
     const before = (await server.control('GET mails')).length
@@ -293,6 +305,18 @@ it('a guest gets the reserved name, a session for a day, and leaves nothing behi
     server.call('PUT registered_accounts/change_password', { token, body: { current_password: '', password: 'x' } }),
   ]
   for (const { status } of await Promise.all(forbidden)) expect(status).toBe(403)
+
+  const mail = async (count: number) => {
+    const [none, emails] = [{ ids: [], emails: [] }, Array.from({ length: count }, (_, i) => `${i}@x.example`)]
+    const body = { email_text: 'Hello', to: { ids: [], emails }, cc: none, bcc: none, attachments: [] }
+    return (await server.call('POST v2/qmails/bulk_send', { token, body })).status
+  }
+  expect(await mail(11)).toBe(422)
+  for (let i = 0; i < 30; i++) expect(await mail(10)).toBe(200)
+  expect(await mail(1)).toBe(429)
+  server.wait(60 * MINUTE)
+  expect(await mail(1)).toBe(200)
+
   expect((await server.call('GET guest_accounts/logout', { token, query: { quorl_id: id } })).status).toBe(200)
   expect((await server.call(`GET guest_accounts/${id}`)).status).toBe(410)
   expect((await register('Max')).status).toBe(200)

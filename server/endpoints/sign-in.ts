@@ -106,7 +106,7 @@ export const signInHandlers = defineHandlers({
     switch (attributes.action) {
       case 'username_forgotten':
         if (isActive)
-          mailbox.send({
+          mailbox.sendRarely('username', {
             to: account.email!,
             subject: 'Your Quorl user name',
             text: `Your user name is ${account.username}.`,
