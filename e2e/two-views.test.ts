@@ -66,6 +66,10 @@ test('two views that were taken together open side by side, and run as one film'
       .locator('[data-url]')
       .evaluateAll(files => files.map(file => file.dataset.name))
   await expect.poll(readNames).toEqual([expect.stringMatching(/zip$/), expect.stringMatching(/jpg$/), 'list.txt'])
+
+  await page.locator('input[type=file]').setInputFiles(['A3', 'B3'].map(takeView))
+  await expect.poll(() => page.getByRole('button', { name: /^[AB] XA/ }).count()).toBe(6)
+  await getTile(page, 2).locator('[data-shown]').waitFor()
 })
 
 test('a finger stops the film on a phone', async () => {

@@ -1,5 +1,6 @@
 import { wrapText } from 'src/core/html/wrap-text'
 import { GRID_SIZE_PX, GridSize } from 'src/core/media/file-types'
+import { getTextDirection } from 'src/core/reading-direction'
 import { decodeText } from 'src/core/text-preview'
 import { fetchRange } from './addresses'
 import { createDrawing } from './canvas'
@@ -13,8 +14,6 @@ const FONT_SIZE = 12
 const LINE_HEIGHT = 18
 const MAX_BYTES = 2048
 const MAX_SCALE = 2
-
-const STARTS_RIGHT_TO_LEFT = /^[^\p{L}]*[\p{Script=Arabic}\p{Script=Hebrew}]/u
 
 /** The beginning of a text on a sheet of paper, under its title if it has one. */
 export async function drawSheet(text: string, title = ''): Promise<Blob | null> {
@@ -31,9 +30,8 @@ export async function drawSheet(text: string, title = ''): Promise<Blob | null> 
   const write = (part: string, weight: string) => {
     context.font = `${weight} ${FONT_SIZE}px ${getComputedStyle(document.body).fontFamily}`
     for (const line of wrapText(part, width, maxLines, line => context.measureText(line).width)) {
-      const isRtl = STARTS_RIGHT_TO_LEFT.test(line)
-      context.direction = isRtl ? 'rtl' : 'ltr'
-      if (place < SIZE - PADDING) context.fillText(line, isRtl ? SIZE - PADDING : PADDING, place)
+      context.direction = getTextDirection(line)
+      if (place < SIZE - PADDING) context.fillText(line, context.direction === 'rtl' ? SIZE - PADDING : PADDING, place)
       place += LINE_HEIGHT
     }
   }

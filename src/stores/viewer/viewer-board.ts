@@ -318,12 +318,22 @@ export class ViewerBoard extends BaseStore {
     for (const tile of TILE_NAMES) if (this.oTiles.sources[tile] === source.id) this.load(tile)
   }
 
-  /** When nothing that is drawn on it can be lost. */
-  private async renew(old: ShownSource, source: ViewerSource) {
-    const tiles = TILE_NAMES.filter(tile => this.oTiles.sources[tile] === old.id)
+  /** When nothing that is drawn on it can be lost. `views`: all that were taken from the series, or itself. */
+  private async renew(views: readonly ShownSource[], source: ViewerSource) {
+    const [first] = views
+    const isView = (id: string | undefined) => views.some(view => view.id === id)
+    const tiles = TILE_NAMES.filter(tile => isView(this.oTiles.sources[tile]))
     const settled = this._viewerCsSaveStore.handleSaveActionsForTilesList(tiles)
     if (settled !== true) await settled
-    if (this.getSrcById(old.id) === old) this.replace(old, showSource(this._session, source))
+    if (this.getSrcById(first.id) !== first) return
+    const series = showSource(this._session, source)
+    if (first.id === source.id) return this.replace(first, series)
+    runInAction(() => {
+      this.setTiles(keepSources(this.oTiles, id => !isView(id)))
+      this.oSrcList = this.oSrcList.flatMap(other => (other === first ? series : isView(other.id) ? [] : other))
+      for (const { store } of views) store?.destroy()
+      if (tiles[0]) this.setTiles(putSource(this.oTiles, source.id, tiles[0]))
+    })
   }
 
   private async takeArrived(hash: string) {
@@ -367,8 +377,8 @@ export class ViewerBoard extends BaseStore {
     for (const source of gone) this.release(source)
     // A series that has got more images is another file.
     for (const source of sources) {
-      const shown = this.getSrcById(source.id)
-      if (shown && shown.draftFile !== source.draftFile) void this.renew(shown, source)
+      const shown = find(source.id)
+      if (shown[0] && shown[0].draftFile !== source.draftFile) void this.renew(shown, source)
     }
     for (const [tile, id] of successors) if (id) this.setTiles(putSource(this.oTiles, id, tile))
   }

@@ -1,4 +1,6 @@
 import { SVG_MIME } from 'src/core/media/file-types'
+import { wrapText } from 'src/core/html/wrap-text'
+import { getTextDirection } from 'src/core/reading-direction'
 import { createDrawing } from 'src/storage/media/canvas'
 import { MediaService } from 'src/storage/media-service'
 
@@ -6,6 +8,7 @@ import { MediaService } from 'src/storage/media-service'
 const MARKS_LAYER = 'svg-layer'
 /** A picture with marks keeps its details up to here. */
 const MAX_PIXELS = 16_000_000
+const MAX_LINES = 9
 
 type Area = { left: number; top: number; width: number; height: number }
 
@@ -83,10 +86,16 @@ function drawText(
   height: number,
 ) {
   if (!height) return
-  const { color, fontWeight, fontSize, fontFamily, textAlign } = getComputedStyle(text)
-  const align = textAlign === 'end' || textAlign === 'center' ? textAlign : 'start'
+  const { color, fontWeight, fontSize, fontFamily, textAlign, whiteSpace } = getComputedStyle(text)
   const font = `${fontWeight} ${fontSize} ${fontFamily}`
-  Object.assign(context, { fillStyle: color, font, textBaseline: 'middle', textAlign: align })
-  const start = { end: left + width, center: left + width / 2, start: left }[align]
-  context.fillText(text.textContent, start, top + height / 2)
+  const align = textAlign === 'center' ? 'center' : 'left'
+  const direction = getTextDirection(text.textContent)
+  Object.assign(context, { fillStyle: color, font, textBaseline: 'middle', textAlign: align, direction })
+  const measure = (line: string) => context.measureText(line).width
+  const lines = whiteSpace === 'nowrap' ? [text.textContent] : wrapText(text.textContent, width + 1, MAX_LINES, measure)
+  const start = align === 'center' ? left + width / 2 : left
+  // What the tile has cut off is there, only closer.
+  for (const [i, line] of lines.entries()) {
+    context.fillText(line, start, top + (height * (i + 0.5)) / lines.length, Math.max(width, 1))
+  }
 }
