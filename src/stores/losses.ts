@@ -7,12 +7,19 @@ export type Losses = {
   messages: number
   /** A message is just being written, or recorded. */
   hasDraft: boolean
+  /** Somebody is talked to, or kept waiting. */
+  hasCall: boolean
 }
 
-type Session = Pick<SessionStore, 'communicationStore' | 'editorStore' | 'isGuest' | 'jobsManagerStore'>
+type Session = Pick<
+  SessionStore,
+  'callManagerStore' | 'communicationStore' | 'editorStore' | 'isGuest' | 'jobsManagerStore'
+>
 
 const hasDraft = ({ editorStore }: Session) =>
   !editorStore.cIsEmpty || editorStore.cHasLoadingTasks || editorStore.oActiveMediaRecorderType !== null
+
+const hasCall = ({ callManagerStore }: Session) => callManagerStore.cCallsList.some(({ cIsIncoming }) => !cIsIncoming)
 
 /** In the browser a session's data end with it. Elsewhere a guest's do: nobody gets the same name again. */
 const endsWithData = ({ isGuest }: Session) => Environment.isWeb || isGuest
@@ -33,5 +40,6 @@ export function findLosses(sessions: Iterable<Session>): Losses {
   return {
     messages: ending.filter(endsWithData).reduce((sum, session) => sum + getUnsentIds(session).size, 0),
     hasDraft: ending.some(hasDraft),
+    hasCall: ending.some(hasCall),
   }
 }

@@ -139,7 +139,7 @@ export class RootStore extends BaseStore {
   @bind private askBeforeUnload(event: BeforeUnloadEvent) {
     if (Environment.isDesktopApp) {
       const losses = this.findLosses?.(this.sessionsStore.oSessions.values())
-      if (!losses?.messages && !losses?.hasDraft) return
+      if (!losses || !Object.values(losses).some(Boolean)) return
       this.setQuitPrompt(true)
     }
     event.preventDefault()

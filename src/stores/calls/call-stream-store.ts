@@ -2,6 +2,7 @@ import { actionBound, computed, observable, observableRef, reaction } from 'mobx
 import { BaseStore } from 'src/core/base-store'
 import { StreamType, VideoMode } from 'src/core/call-enums'
 import { bind } from 'src/core/decorators'
+import { DEFAULT_MEDIA_DEVICE_ID } from 'src/core/media/sound-config'
 import { setupPlayerAudioOutput } from '../media/sound-player'
 import type { SessionStore } from '../session/session-store'
 import type { CallParticipantStore } from './call-participant-store'
@@ -65,10 +66,8 @@ export class CallStreamStore extends BaseStore {
     if (!participantStore) return
     this.setupReactions(
       reaction(
-        () => userSettingsStore.oSelectedSpeaker,
-        speaker => {
-          if (speaker && this.oAudio) void setupPlayerAudioOutput(this.oAudio.node, speaker)
-        },
+        () => this.cSpeaker,
+        speaker => this.oAudio && void setupPlayerAudioOutput(this.oAudio.node, speaker),
       ),
     )
     if (type === StreamType.Sharing) {
@@ -83,6 +82,13 @@ export class CallStreamStore extends BaseStore {
     if (isShared) setSelectedStream({ participantId, streamType: StreamType.Sharing })
     else if (oSelectedStream?.participantId === participantId && oSelectedStream.streamType === StreamType.Sharing)
       autoSelectStream()
+  }
+
+  /** Where others are heard. A headset that is pulled out must not leave the user without a word. */
+  @computed private get cSpeaker(): string {
+    const { oSelectedSpeaker } = this._session.userSettingsStore
+    const isThere = oSelectedSpeaker && oSelectedSpeaker in this._session._root.soundsStore.oSpeakers
+    return isThere ? oSelectedSpeaker : DEFAULT_MEDIA_DEVICE_ID
   }
 
   private clearTraffic() {
@@ -121,8 +127,7 @@ export class CallStreamStore extends BaseStore {
       node.style.objectFit = this.oVideoMode
     } else {
       node.muted = isOwn
-      const { oSelectedSpeaker } = this._session.userSettingsStore
-      if (oSelectedSpeaker && !isOwn) void setupPlayerAudioOutput(node, oSelectedSpeaker)
+      if (!isOwn) void setupPlayerAudioOutput(node, this.cSpeaker)
     }
     play(node)
     return { track, stream, node, active: isOwn || active }

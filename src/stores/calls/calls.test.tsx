@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { BaseStore } from 'src/core/base-store'
 import { StreamType } from 'src/core/call-enums'
 import { RAM } from 'src/core/debug'
+import { runOn } from '../settings/test-settings'
 import { ANNA, BEN, CLARA, createExchange, type TestPhone } from './test-calls'
 import { TestPeerConnection } from './test-peers'
 
@@ -292,6 +293,31 @@ it('a device that nobody allows stays off, and the tile says why', async () => {
     'forms.errors.media_device_refused',
   ])
   expect(callOf(anna).localStreams[StreamType.Main].cIsActive).toBe(false)
+})
+
+it('whoever has left the chosen headset at home speaks and hears without it', async () => {
+  exchange.getUserMedia.mockRejectedValueOnce(Object.assign(new Error(), { name: 'OverconstrainedError' }))
+  vi.spyOn(console, 'info').mockReturnValue()
+  Object.assign(anna.settings, { cActiveAudioConstraints: { deviceId: { exact: 'headset' } } })
+  await exchange.call(anna, BEN)
+  expect(exchange.getUserMedia).toHaveBeenLastCalledWith({ audio: true })
+  expect(callOf(anna).localStreams[StreamType.Main].oAudio).not.toBeNull()
+})
+
+it('the others are heard on the chosen loudspeaker, and on the default one while it is not there', async () => {
+  await exchange.connect(anna, ben)
+  const { node } = callOf(ben).oParticipants[0].remoteStreams[StreamType.Main].oAudio!
+  const outputs = ['']
+  Object.defineProperty(node, 'sinkId', { get: () => outputs.at(-1) })
+  node.setSinkId = async id => void outputs.push(id)
+  runOn('browser')
+  const change = (target: object, values: object) => runInAction(() => Object.assign(target, values))
+  change(ben.root.soundsStore, { oSpeakers: { headset: {} } })
+  change(ben.settings, { oSelectedSpeaker: 'headset' })
+  change(ben.root.soundsStore, { oSpeakers: {} })
+  change(ben.root.soundsStore, { oSpeakers: { headset: {} } })
+  change(ben.settings, { oSelectedSpeaker: 'default' })
+  expect(outputs).toEqual(['', 'headset', '', 'headset', ''])
 })
 
 describe('a held call', () => {
@@ -722,6 +748,16 @@ describe('a shared screen', () => {
     ben.manager.handleMessageMergedIn({ callId: callOf(ben).id, newCall } as never)
     expect(exchange.screen.readyState).toBe('ended')
     expect(callOf(ben)).toMatchObject({ id: 'larger', oMessage: 'content.descriptions.sharing_stopped' })
+  })
+
+  it('that was chosen in the desktop app but can’t be recorded is missed in words', async () => {
+    await exchange.connect(anna, ben)
+    const tell = vi.spyOn(BaseStore, 'emitError')
+    vi.spyOn(navigator.mediaDevices, 'getDisplayMedia').mockRejectedValue(new Error('no permission'))
+    await callOf(anna).startScreensharing() // the browser has asked by itself
+    expect(tell).not.toHaveBeenCalled()
+    await callOf(anna).startScreensharing({ sourceId: 'screen', shareAudio: false })
+    expect(tell).toHaveBeenCalledWith({ message: 'flash.errors.screen_sharing_denied' })
   })
 
   it('that is allowed after the call was held goes off at once', async () => {

@@ -4,7 +4,7 @@ import { StreamType } from 'src/core/call-enums'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import type { TextKey } from 'src/core/i18n'
-import { DEVICE_ADVICE, DeviceProblem, openMediaStream } from 'src/storage/media/open-stream'
+import { DEVICE_ADVICE, DeviceProblem, openMediaStream, type StreamAnswer } from 'src/storage/media/open-stream'
 import { getOptimizedSharedStream, hasBackground, stopMediaStream } from 'src/storage/media/streams'
 import type { CallStore } from './call-store'
 
@@ -19,6 +19,13 @@ type DesktopSource = { sourceId: string; shareAudio: boolean }
 const CALL_MESSAGE_TIMEOUT_MS = 5000
 const MEDIA_SETTINGS_REAPPLY_DELAY_MS = 300
 const DENIED_ACCESS = ['denied', 'restricted']
+
+/** Whoever has left the chosen headset at home still wants to be heard. */
+async function openMicrophone(audio: MediaTrackConstraints | true, isWanted: () => boolean): Promise<StreamAnswer> {
+  const answer = await openMediaStream({ audio }, null)
+  const canTakeAnother = answer.problem === DeviceProblem.Missing && audio !== true && isWanted()
+  return canTakeAnother ? openMediaStream({ audio: true }, null) : answer
+}
 
 type Needs = '_root' | '_session' | 'localStreams' | 'cStreamsAreActual' | 'setShowDesktopSources'
 
@@ -140,10 +147,9 @@ export class OwnMedia {
     const { cActiveAudioConstraints, cActiveVideoConstraints, oVideoModificator } = this.call._session.userSettingsStore
     const constraints = type === 'audio' ? cActiveAudioConstraints : cActiveVideoConstraints
     if (!constraints) return null
-    const { stream, problem } = await openMediaStream(
-      { [type]: constraints },
-      type === 'video' ? oVideoModificator : null,
-    )
+    const { stream, problem } = await (type === 'audio'
+      ? openMicrophone(constraints, isWanted)
+      : openMediaStream({ video: constraints }, oVideoModificator))
     if (!stream) {
       if (isWanted()) this.showMessage(DEVICE_ADVICE[problem], MISSING[type])
       return null
@@ -192,7 +198,11 @@ export class OwnMedia {
     if (desktopSource) await this.call._root.desktopApi?.setSharingSource(desktopSource.sourceId)
     if (!isWanted()) return
     const stream = await getOptimizedSharedStream(oSharingQuality, oSharingFramerate, oShareAudioDesktop)
-    if (!stream) return
+    if (!stream) {
+      // A browser has asked and was refused. Here somebody has chosen a screen, and waits for it.
+      if (desktopSource && isWanted()) BaseStore.emitError({ message: 'flash.errors.screen_sharing_denied' })
+      return
+    }
     // The question of the browser can stand open longer than the call lasts.
     if (!isWanted()) return stopMediaStream(stream)
     const [video = null] = stream.getVideoTracks()

@@ -43,11 +43,16 @@ function createDevice(userId: string, send: (message: Message) => void) {
       unsubscribe: (gone: SocketSubscription[]) => gone.forEach(item => handlers.delete(item)),
     },
     settingsStore: { oGeneralSettings: { reconnectionTime: 60_000 } },
-    soundsStore: {
-      playSound: (sound: string, outputs: string) => sounds.set(sound, outputs),
-      stopSound: (sound: string) => sounds.delete(sound),
+    soundsStore: observable({
+      oSpeakers: {},
+      playSound: (sound: string, outputs: string) => void sounds.set(sound, outputs),
+      stopSound: (sound: string) => void sounds.delete(sound),
+    }),
+    desktopApi: {
+      toggleFlashFrame: vi.fn(async () => undefined),
+      showApp: vi.fn(async () => undefined),
+      setSharingSource: vi.fn(),
     },
-    desktopApi: { toggleFlashFrame: vi.fn(async () => undefined), showApp: vi.fn(async () => undefined) },
     inputDevicesStore: { oCameras: { camera: {} } },
     oUrlParserManagerStore: {},
     closeMainMenu: vi.fn(),

@@ -4,9 +4,10 @@ import { SOUNDS, type SoundName } from './sounds'
 
 /** Sends what an element plays to one of the device's outputs. */
 export async function setupPlayerAudioOutput(element: HTMLMediaElement, deviceId: string) {
-  if (!Environment.isAudioSinkSupported || deviceId === DEFAULT_MEDIA_DEVICE_ID) return
+  const output = deviceId === DEFAULT_MEDIA_DEVICE_ID ? '' : deviceId // elements have no name for the default one
+  if (!Environment.isAudioSinkSupported || element.sinkId === output) return
   try {
-    await element.setSinkId(deviceId)
+    await element.setSinkId(output)
     element.setAttribute('data-sinkId', deviceId)
   } catch (error) {
     console.error('failed to set sound output', error)
@@ -30,6 +31,10 @@ export class SoundPlayer {
 
   set volume(value: number) {
     this.element.volume = value
+  }
+
+  get isLooping(): boolean {
+    return this.isWanted && this.element.loop
   }
 
   /** From the start; a browser that nobody has touched yet refuses, and there is silence. */

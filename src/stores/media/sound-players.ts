@@ -30,13 +30,21 @@ export class SoundPlayers {
     for (const players of this.players.values()) players.get(sound)?.stop()
   }
 
-  /** Forgets the outputs that are gone. */
+  /** Forgets the outputs that are gone. What rang only there goes on at the default one. */
   keepOutputs(speakers: readonly string[]) {
     for (const [output, players] of this.players) {
       if (output === DEFAULT_MEDIA_DEVICE_ID || speakers.includes(output)) continue
-      for (const player of players.values()) player.stop()
       this.players.delete(output)
+      for (const [sound, player] of players) {
+        const { isLooping } = player
+        player.stop()
+        if (isLooping && !this.isLooping(sound)) void this.getPlayer(sound, DEFAULT_MEDIA_DEVICE_ID).play(true)
+      }
     }
+  }
+
+  private isLooping(sound: SoundName) {
+    return [...this.players.values()].some(players => players.get(sound)?.isLooping)
   }
 
   applyVolumes() {

@@ -8,13 +8,16 @@ import { SoundsStore } from './sounds-store'
 
 let played: string[] = []
 class TestAudio {
-  sink = 'default'
+  sinkId = ''
+  get sink() {
+    return this.sinkId || 'default'
+  }
   loop = false
   volume = 1
   constructor(readonly file: string) {}
   setAttribute() {}
   async setSinkId(id: string) {
-    this.sink = id
+    this.sinkId = id
   }
   async play() {
     played.push(`${this.sink}${this.loop ? ' loop' : ''} ${this.volume}`)
@@ -61,6 +64,18 @@ it('a tone that was stopped before its output was ready stays silent', async () 
   store.stopSound(SoundName.TestSound)
   await rest()
   expect(played).toEqual(['default stopped'])
+})
+
+it('a headset that is pulled out while it rings leaves the phone ringing', async () => {
+  const store = await createStore()
+  store.updateDevices(makeDevices('A', 'B'))
+  store.playSound(SoundName.Ring, { type: SoundOutputType.Device, deviceId: 'id of A' })
+  store.playSound(SoundName.HangUp, { type: SoundOutputType.Device, deviceId: 'id of A' })
+  await rest()
+  played = []
+  store.updateDevices(makeDevices('B'))
+  await rest()
+  expect(played).toEqual(['id of A stopped', 'id of A stopped', `default loop ${settings.oRingToneVolume}`])
 })
 
 it('an output that is pulled out leaves the others ringing, at the chosen volume', async () => {

@@ -28,18 +28,17 @@ export const AudioVideoSettings = observer(function AudioVideoSettings() {
   return (
     <div className={styles.settings}>
       <div className={styles.columns}>
-        <Fragment key={search}>
-          <CameraSettings
-            button={
-              <IconButton icon="refresh" box={28} tooltipText={t('buttons.find_devices')} onClick={searchAgain} />
-            }
-          />
-          <div className={styles.column}>
+        <CameraSettings
+          key={search}
+          button={<IconButton icon="refresh" box={28} tooltipText={t('buttons.find_devices')} onClick={searchAgain} />}
+        />
+        <div className={styles.column}>
+          <Fragment key={search}>
             <MicrophoneSettings />
             {settings && <SpeakerSettings />}
-            {settings && canChangeBackground && <BackgroundSettings />}
-          </div>
-        </Fragment>
+          </Fragment>
+          {settings && canChangeBackground && <BackgroundSettings />}
+        </div>
       </div>
     </div>
   )
