@@ -6,10 +6,19 @@ import { fixFFsdp } from './fix-sdp'
 import { isOverloaded, type VideoSamples } from './overload'
 import { getCallStatus, getParticipantStatus, type ParticipantFacts } from './participant-status'
 import { type CallStats, getTraffic, withoutVideo } from './traffic'
+import { findTransceivers } from './transceivers'
 import { getQualityFromScaleResolutionDown, getVideoLimit } from './video-limits'
 import { StreamType } from 'src/core/call-enums'
 
 const { Stop, Low, Medium, High } = StreamQuality
+
+it('of an offer only the four places of this system are taken', () => {
+  const offered = Array.from({ length: 6 }, (_, i) => ({ mid: String(i), direction: 'recvonly' }))
+  const found = findTransceivers({ getTransceivers: () => offered } as unknown as RTCPeerConnection)
+  expect(offered.map(({ direction }) => direction)).toEqual([...Array(4).fill('sendrecv'), 'inactive', 'inactive'])
+  expect(found?.[StreamType.Sharing].video).toBe(offered[3])
+  expect(findTransceivers({ getTransceivers: () => offered.slice(1) } as unknown as RTCPeerConnection)).toBeNull()
+})
 
 it('somebody is where the first fact that counts puts them', () => {
   const nothing: ParticipantFacts = {

@@ -16,12 +16,15 @@ export function addTransceivers(connection: RTCPeerConnection): Transceivers {
   }
 }
 
+const PLACES = Object.values(STREAM_IDS).flatMap(({ audio, video }) => [audio, video])
+
 /** Those that an offer has brought; null when it isn't one of this system. */
 export function findTransceivers(connection: RTCPeerConnection): Transceivers | null {
   const byId = new Map<string | null, RTCRtpTransceiver>()
   for (const transceiver of connection.getTransceivers()) {
     if (transceiver.mid === null) continue
-    transceiver.direction = 'sendrecv'
+    // Who offers more than that could keep this device busy with pictures that nobody sees.
+    transceiver.direction = PLACES.includes(transceiver.mid) ? 'sendrecv' : 'inactive'
     byId.set(transceiver.mid, transceiver)
   }
   const find = (type: StreamType) => {

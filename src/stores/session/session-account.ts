@@ -19,6 +19,7 @@ const DELETED_ACCOUNT_CODE = 410
 
 type Needs =
   | '_root'
+  | 'callManagerStore'
   | 'communicationStore'
   | 'contactsStore'
   | 'db'
