@@ -293,6 +293,12 @@ it('a device that nobody allows stays off, and the tile says why', async () => {
     'forms.errors.media_device_refused',
   ])
   expect(callOf(anna).localStreams[StreamType.Main].cIsActive).toBe(false)
+  void callOf(anna).toggleMainLocalTrack('video', true)
+  await exchange.wait()
+  expect(callOf(anna).oMessage).toBe('forms.errors.media_device_refused')
+  void callOf(anna).toggleMainLocalTrack('audio', true) // allowed by now
+  await exchange.wait()
+  expect(callOf(anna).oMessage).toBeNull()
 })
 
 it('whoever has left the chosen headset at home speaks and hears without it', async () => {

@@ -137,6 +137,7 @@ export class OwnMedia {
     if (this.opening[type] !== request) return
     this.setOpening(type, null)
     this.setTrack(type, track)
+    if (track && this.oMessageTitle === MISSING[type]) this.setMessage(null) // it is there now
   }
 
   @actionBound private setOpening(type: Kind, request: symbol | null) {
