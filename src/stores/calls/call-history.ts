@@ -3,9 +3,24 @@ import type { CallHistory } from 'src/storage/records'
 import type { CallStore } from './call-store'
 
 /** Notes when somebody begins or stops to talk; a second beginning in a row says nothing new. */
-export function addHistorySegment(history: CallHistory, userId: string, type: CallHistoryEventType) {
+export function addHistorySegment(history: CallHistory, userId: string, type: CallHistoryEventType, time = Date.now()) {
   const segments = (history[userId] ??= [])
-  if (segments.at(-1)?.type !== type) segments.push({ type, time: Date.now() })
+  if (segments.at(-1)?.type !== type) segments.push({ type, time })
+}
+
+const LOOK_MS = 5000
+/** Browsers look after a hidden window once a minute only. */
+const SLEEP_MS = 150_000
+
+/** A device that sleeps learns late that its call is over: nobody has talked since it fell asleep. */
+export function watchSleep(history: CallHistory): () => void {
+  let awakeAt = Date.now()
+  const timer = setInterval(() => {
+    const hasSlept = Date.now() - awakeAt > SLEEP_MS
+    if (hasSlept) for (const userId in history) addHistorySegment(history, userId, CallHistoryEventType.Stop, awakeAt)
+    awakeAt = Date.now()
+  }, LOOK_MS)
+  return () => clearInterval(timer)
 }
 
 /** Somebody else was in the call, too. */

@@ -11,7 +11,7 @@ import { PushNotifications } from 'src/core/plugins/push-notifications'
 import { CallHistoryEventType } from 'src/core/record-enums'
 import type { CallHistory } from 'src/storage/records'
 import { SoundName } from '../media/sounds'
-import { addHistorySegment, noteCall } from './call-history'
+import { addHistorySegment, noteCall, watchSleep } from './call-history'
 import { limitCall } from './call-limits'
 import { CallMembers } from './call-members'
 import { CallMerge } from './call-merge'
@@ -113,6 +113,7 @@ export class CallStore extends ComposedStore<NewCall> {
       ),
       this.media.followSettings(),
       ...limitCall(this),
+      watchSleep(this.historyData),
     )
     this.setupSocketMessages(this._root.socketApi, this._session.userId, ...readNewsOf(this))
   }

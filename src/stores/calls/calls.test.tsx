@@ -452,6 +452,21 @@ describe('after a lost connection', () => {
   })
 })
 
+it('a laptop that was closed during a call has not talked all night', async () => {
+  await exchange.connect(anna, ben)
+  const { historyData } = callOf(ben)
+  await exchange.wait(60_000)
+  vi.setSystemTime(Date.now() + 8 * 3_600_000)
+  await exchange.wait(10_000)
+  ben.disconnect()
+  ben.register([])
+  expect(ben.people).toEqual([])
+  for (const events of Object.values(historyData)) {
+    expect(events).toHaveLength(2)
+    expect(Math.round((events[1].time - events[0].time) / 10_000)).toBe(6)
+  }
+})
+
 describe('one hears', () => {
   const heard = ({ sounds }: TestPhone) => Object.fromEntries(sounds)
 
