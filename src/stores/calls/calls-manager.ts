@@ -53,8 +53,8 @@ export class CallsManager extends BaseStore {
   @observable accessor oShowCallerBoardModal = false
   @observableRef accessor oPreparingCall: PreparingCall | null = null
   @observable accessor oMakingCall = false
-  /** Declined without a connection, they would ring again. */
-  private readonly declinedCalls = new Set<string>()
+  /** Declined without a connection, they would ring again. Who is invited to the same call once more has another one. */
+  private readonly declinedRequests = new Set<string>()
 
   constructor(readonly _session: SessionStore) {
     super('CallsManager')
@@ -149,7 +149,7 @@ export class CallsManager extends BaseStore {
     const known = this.oCalls.get(callId)
     if (known) return known.actualizeParticipants(participants, owner)
     if (!participants.length) return
-    if (this.declinedCalls.has(callId)) return this.refuse(callId)
+    if (this.declinedRequests.has(requestId)) return this.refuse(callId)
     const crossing = participants.length === 1 && this.findCallTo(owner)
     if (crossing && isLargerId(this._session.userId, owner)) return this.refuse(callId) // the other side takes this one
     if (!crossing && this.isBusy()) return this.refuse(callId, true)
@@ -237,7 +237,7 @@ export class CallsManager extends BaseStore {
   @bind @log() removeCallFromCalls(callId: string) {
     const call = this.oCalls.get(callId)
     if (!call) return
-    if (call.localDeclined) this.declinedCalls.add(callId)
+    if (call.localDeclined) this.declinedRequests.add(call.requestId)
     const prepared = this.oPreparingCall
     if (prepared && !prepared.out && prepared.inCallId === callId) this.cancelPreparedCall() // nobody is there any more
     this.setCalls(new Map([...this.oCalls].filter(([id]) => id !== callId)))

@@ -557,6 +557,18 @@ describe('a conference', () => {
     expect(all()).toEqual(TOGETHER)
   })
 
+  it('rings anew for whoever has not taken it the first time', async () => {
+    await exchange.connect(anna, ben)
+    for (const answer of ['declineCall', 'acceptCall'] as const) {
+      await callOf(anna).inviteParticipants([CLARA])
+      await exchange.wait()
+      expect(clara.people).toEqual(['LocalAccepting,LocalAccepting'])
+      callOf(clara)[answer](false)
+      await exchange.wait(SOON)
+    }
+    expect(all()).toEqual(TOGETHER)
+  })
+
   it('says so when its owner cannot hear a proposal', async () => {
     await exchange.connect(anna, ben)
     const warn = vi.spyOn(BaseStore, 'emitWarning')
