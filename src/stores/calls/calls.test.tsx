@@ -301,6 +301,17 @@ it('a device that nobody allows stays off, and the tile says why', async () => {
   expect(callOf(anna).oMessage).toBeNull()
 })
 
+it('a camera that the browser does not name before it has asked is in the call, too', async () => {
+  Object.assign(anna.root.inputDevicesStore, { oCameras: {} })
+  const cActiveCameraSettings = { resolution: 'Medium', framerate: 'F15' }
+  Object.assign(anna.settings, { cActiveVideoConstraints: null, cActiveCameraSettings, oSelectedCamera: null })
+  await exchange.connect(anna, ben)
+  void callOf(anna).toggleMainLocalTrack('video', true)
+  await exchange.wait()
+  expect(exchange.getUserMedia).toHaveBeenLastCalledWith({ video: expect.objectContaining({ width: { ideal: 1280 } }) })
+  expect([callOf(anna).oMessage, Boolean(callOf(anna).localStreams[StreamType.Main].oVideo)]).toEqual([null, true])
+})
+
 it('whoever has left the chosen headset at home speaks and hears without it', async () => {
   exchange.getUserMedia.mockRejectedValueOnce(Object.assign(new Error(), { name: 'OverconstrainedError' }))
   vi.spyOn(console, 'info').mockReturnValue()

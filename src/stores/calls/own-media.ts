@@ -6,6 +6,7 @@ import { Environment } from 'src/core/environment'
 import type { TextKey } from 'src/core/i18n'
 import { DEVICE_ADVICE, DeviceProblem, openMediaStream, type StreamAnswer } from 'src/storage/media/open-stream'
 import { getOptimizedSharedStream, hasBackground, stopMediaStream } from 'src/storage/media/streams'
+import { getCameraConstraints } from '../media/devices-choice'
 import type { CallStore } from './call-store'
 
 type Kind = 'audio' | 'video'
@@ -127,7 +128,9 @@ export class OwnMedia {
 
   private isCameraThere() {
     const { oSelectedCamera } = this.call._session.userSettingsStore
-    return Boolean(oSelectedCamera && this.call._root.inputDevicesStore.oCameras[oSelectedCamera])
+    const { oCameras } = this.call._root.inputDevicesStore
+    // Some browsers name none before they have asked the user.
+    return !Object.keys(oCameras).length || Boolean(oSelectedCamera && oCameras[oSelectedCamera])
   }
 
   private async open(type: Kind): Promise<void> {
@@ -145,12 +148,10 @@ export class OwnMedia {
   }
 
   @bind private async getMainLocalTrack(type: Kind, isWanted: () => boolean): Promise<MediaStreamTrack | null> {
-    const { cActiveAudioConstraints, cActiveVideoConstraints, oVideoModificator } = this.call._session.userSettingsStore
-    const constraints = type === 'audio' ? cActiveAudioConstraints : cActiveVideoConstraints
-    if (!constraints) return null
+    const { userSettingsStore } = this.call._session
     const { stream, problem } = await (type === 'audio'
-      ? openMicrophone(constraints, isWanted)
-      : openMediaStream({ video: constraints }, oVideoModificator))
+      ? openMicrophone(userSettingsStore.cActiveAudioConstraints, isWanted)
+      : openMediaStream({ video: getCameraConstraints(userSettingsStore) }, userSettingsStore.oVideoModificator))
     if (!stream) {
       if (isWanted()) this.showMessage(DEVICE_ADVICE[problem], MISSING[type])
       return null

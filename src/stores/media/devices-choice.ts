@@ -85,6 +85,12 @@ export function getChosenVideoConstraints(choices: Choices, devices: Devices): M
   return camera ? getVideoConstraints(camera, undefined, settings) : null
 }
 
+type ChosenCamera = Pick<MediaDevicesChoice, 'cActiveVideoConstraints' | 'cActiveCameraSettings'>
+
+/** Before somebody has allowed it, no camera has a name: then any will do. */
+export const getCameraConstraints = ({ cActiveVideoConstraints, cActiveCameraSettings }: ChosenCamera) =>
+  cActiveVideoConstraints ?? getVideoConstraints(undefined, undefined, cActiveCameraSettings)
+
 /** The settings of all cameras once the chosen one has changed; null when nothing changes. */
 export function changeCameraSettings(choices: Choices, change: Partial<CameraSettings>): CamerasSettings | null {
   const id = nameDevice(choices.oSelectedCamera)

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { type ReactNode, useContext, useEffect, useState } from 'react'
 import { CAMERA_FRAMERATES, CAMERA_RESOLUTIONS, CameraFramerate, CameraResolution } from 'src/core/media/media-enums'
 import { getCameraTrack } from 'src/storage/media/streams'
-import { getVideoConstraints } from 'src/stores/media/devices-choice'
+import { getCameraConstraints } from 'src/stores/media/devices-choice'
 import { SessionContext, useDevicesChoice, useRoot } from '../../contexts'
 import { Title } from '../../settings/SettingsPages/Title'
 import { classNames } from '../../UI/class-names'
@@ -56,9 +56,8 @@ export const CameraSettings = observer(function CameraSettings({ button }: { but
     if (!oSelectedCamera && first) setSelectedCamera(first)
   }, [oSelectedCamera, setSelectedCamera, first])
 
-  // Before somebody has allowed it, no camera has a name: then any will do.
   const { stream, problem, isLoading, retry } = useMediaStream(
-    { video: cActiveVideoConstraints ?? getVideoConstraints(undefined, undefined, cActiveCameraSettings) },
+    { video: getCameraConstraints(choice) },
     oVideoModificator,
     CAMERA_PREVIEW_DELAY_MS,
   )

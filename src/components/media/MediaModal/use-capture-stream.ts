@@ -1,7 +1,7 @@
 import { useContext, useEffect, useState } from 'react'
 import { AttachmentType, type CapturedType } from 'src/core/media/file-types'
 import { CameraFacing } from 'src/core/media/media-enums'
-import { getVideoConstraints } from 'src/stores/media/devices-choice'
+import { getCameraConstraints } from 'src/stores/media/devices-choice'
 import type { LocalInputDevicesStore } from 'src/stores/media/local-input-devices-store'
 import { LocalInputDevicesContext } from '../../contexts'
 import { useMediaStream } from '../use-media-stream'
@@ -10,10 +10,7 @@ const CAPTURE_STREAM_DELAY_MS = 100
 
 const readConstraints = (type: CapturedType, devices: LocalInputDevicesStore): MediaStreamConstraints => ({
   ...(type !== AttachmentType.Image && { audio: devices.cActiveAudioConstraints }),
-  // Before somebody has allowed it, no camera has a name: then any will do.
-  ...(type !== AttachmentType.Audio && {
-    video: devices.cActiveVideoConstraints ?? getVideoConstraints(undefined, undefined, devices.cActiveCameraSettings),
-  }),
+  ...(type !== AttachmentType.Audio && { video: getCameraConstraints(devices) }),
 })
 
 /** What the chosen devices see and hear; released while somebody chooses others. */
