@@ -1,5 +1,5 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
-import { CallSocketMessage, RemoteParticipantStatus } from 'src/api/socket-messages'
+import { type CallParticipantEntry, CallSocketMessage, RemoteParticipantStatus } from 'src/api/socket-messages'
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { ParticipantStatus, type StreamType } from 'src/core/call-enums'
 import { bind, log } from 'src/core/decorators'
@@ -30,6 +30,8 @@ export class CallMembers {
   @observableRef accessor oSearchStore: SearchManager | null = null
   /** Whom others want in the call; only its owner is told. */
   @observableRef accessor oProposeList: readonly ShortContact[] = []
+  /** Removed without a connection, they would come back with it. */
+  readonly removed = new Set<string>()
 
   /** Whom the user has made the owner; the back end has still to agree. */
   @observable private accessor oSuccessor: string | null = null
@@ -47,8 +49,15 @@ export class CallMembers {
 
   @bind @log('participantId') kickParticipant(participantId: string) {
     if (!this.cIsLedHere) return
+    this.removed.add(participantId)
     this.call.send(CallSocketMessage.RemoveParticipantOut, { participantId })
     this.call.endParticipant(participantId)
+  }
+
+  /** Whom the server lists after a lost connection. */
+  @bind takeListed(entry: CallParticipantEntry) {
+    if (this.cIsLedHere && this.removed.has(entry.quorlId)) this.kickParticipant(entry.quorlId)
+    else this.call.addParticipant(entry)
   }
 
   @bind
@@ -90,6 +99,7 @@ export class CallMembers {
     const ids = newcomers.filter(id => !deleted.includes(id) && !this.isParticipant(id))
     if (!ids.length || !this.call.cStreamsAreActual) return
     if (this.call.oRemoteOwner) return this.propose(ids)
+    if (!this.call._session.oRegisteredToSocket) return BaseStore.emitError({ message: 'flash.errors.no_connection' })
     for (const newParticipant of ids) {
       this.call.send(CallSocketMessage.InviteParticipantOut, { newParticipant })
       this.call.addParticipant({ quorlId: newParticipant, status: RemoteParticipantStatus.Requesting })

@@ -280,6 +280,7 @@ export class CallStore extends ComposedStore<NewCall> {
 
   @bind @log('entry') addParticipant(entry: CallParticipantEntry) {
     if (this.findParticipant(entry.quorlId) || entry.quorlId === this._session.userId) return
+    this.members.removed.delete(entry.quorlId)
     this.setParticipants([...this.oParticipants, this.createParticipant(entry)])
   }
 
@@ -311,7 +312,7 @@ export class CallStore extends ComposedStore<NewCall> {
       const entry = entries.find(({ quorlId }) => quorlId === participant.userId)
       if (entry) participant.actualizeStatus(entry.status)
     }
-    entries.forEach(this.addParticipant)
+    entries.forEach(this.members.takeListed)
     this.members.setSuccessor(null) // who leads the call is known again
     if (owner !== (this.oRemoteOwner ?? this._session.userId)) this.handleNewOwner(owner)
     for (const { userId } of this.oParticipants) {

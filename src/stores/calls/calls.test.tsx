@@ -431,6 +431,24 @@ describe('after a lost connection', () => {
     expect(people()).toEqual(TALKING)
   })
 
+  it('whoever was removed meanwhile stays out, until they are invited again', async () => {
+    const clara = exchange.add(CLARA)
+    await exchange.call(anna, BEN, CLARA)
+    for (const phone of [ben, clara]) callOf(phone).acceptCall(false)
+    await exchange.wait(SOON)
+    anna.disconnect()
+    callOf(anna).kickParticipant(CLARA)
+    const tell = vi.spyOn(BaseStore, 'emitError')
+    await callOf(anna).inviteParticipants([CLARA])
+    expect(tell).toHaveBeenCalledWith({ message: 'flash.errors.no_connection' })
+    await register(anna)
+    expect([...people(), ...clara.people]).toEqual(TALKING)
+    await callOf(anna).inviteParticipants([CLARA])
+    await exchange.wait()
+    await register(anna)
+    expect(clara.people).toEqual(['LocalAccepting,LocalAccepting'])
+  })
+
   it('a call that was declined or ended meanwhile neither rings again nor goes on', async () => {
     for (const end of ['declineCall', 'closeCall'] as const) {
       await exchange.call(anna, BEN)
