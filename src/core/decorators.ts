@@ -15,7 +15,7 @@ function trace(argumentNames: string[], knownName?: string) {
   return <T extends Method>(method: T, context: ClassMethodDecoratorContext): T => {
     const name = knownName ?? String(context.name)
     if (context.kind !== 'method')
-      throw new Error(`Only methods can be decorated with @log. <${name}> is not a method!`)
+      throw new TypeError(`Only methods can be decorated with @log. <${name}> is not a method!`)
     return function (this: { _id?: string } | undefined, ...args: unknown[]) {
       if (!appDebug[DebugSection.DebugMessages]) return method.apply(this, args)
       const ctx = typeof this === 'function' ? undefined : this?._id
@@ -36,7 +36,7 @@ function nameArguments(args: unknown[], names: string[]) {
 export function bind<T extends Method>(method: T, context: ClassMethodDecoratorContext): void {
   const name = context.name
   if (context.kind !== 'method')
-    throw new Error(`Only methods can be decorated with @bind. <${String(name)}> is not a method!`)
+    throw new TypeError(`Only methods can be decorated with @bind. <${String(name)}> is not a method!`)
   context.addInitializer(function (this: unknown) {
     const self = this as Record<PropertyKey, T>
     Object.defineProperty(self, name, { value: self[name].bind(self), configurable: true, writable: true })
