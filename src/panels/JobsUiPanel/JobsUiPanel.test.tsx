@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { RestApi } from 'src/api/rest-api'
 import { RootContext, SessionContext } from 'src/components/contexts'
 import { JobFailReason } from 'src/core/job-enums'
 import { MessageType } from 'src/core/message-enums'
@@ -38,6 +39,8 @@ let jobs: JobsManagerStore
 
 /** The real jobs of a session whose receivers can't be reached. */
 beforeEach(async () => {
+  // Asked for a second later, which a busy machine may take for a test.
+  vi.spyOn(RestApi, 'sendPushes').mockResolvedValue({ success: false, data: null, errors: [] })
   const known = (value: unknown) => ({
     subscribe: (id: string, callback: (id: string, value: unknown) => void) => callback(id, value),
     unsubscribe: () => {},
