@@ -9,6 +9,7 @@ import {
   freshDecoders,
   handedOverImages,
   handedOverPixels,
+  plainEdges,
   sharedColours,
   twelveBitJpeg,
 } from './scripts/vite/imaging-toolkit.ts'
@@ -37,6 +38,7 @@ export default defineConfig({
     segmentationRuntime(),
     sharedColours(),
     handedOverPixels(),
+    plainEdges(),
     fallbacks(),
   ],
   resolve: { tsconfigPaths: true },

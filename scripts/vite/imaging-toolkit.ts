@@ -86,3 +86,12 @@ export const sharedColours = () =>
   mend('shared-colours', /dicom-image-loader\/dist\/esm\/imageLoader\/isColorConversionRequired\.js$/, {
     [OTHER_SIZE]: '2 * columns * rows',
   })
+
+/**
+ * Smooth edges cost a third of the time that an image takes to be drawn, and four times the memory. What is drawn is one
+ * rectangle; marks lie over it.
+ */
+export const plainEdges = () =>
+  mend('plain-edges', /@kitware\/vtk\.js\/Rendering\/OpenGL\/RenderWindow\.js$/, {
+    'preserveDrawingBuffer: false,': 'preserveDrawingBuffer: false, antialias: false,',
+  })

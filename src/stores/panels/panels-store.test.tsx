@@ -156,6 +156,21 @@ it('leaving full screen by the button of a visible panel keeps the panel', () =>
   expect(store.cVisiblePanelsArray).toEqual([Dialog])
 })
 
+it('a panel behind one that fills the window keeps its place as it was, with the line between panels', () => {
+  openWindow(1280)
+  for (const panel of [Dialog, Home]) store.showPanel(panel)
+  const { element } = store.panelsState.Dialog
+  const isDivided = () => [Home, Dialog].map(panel => store.panelsState[panel].element!.classList.contains('divided'))
+  expect(isDivided()).toEqual([false, true])
+  store.toggleFullscreenPanel(Home)
+  store.applyPanelsWidth()
+  expect(readCells()).toEqual({ Home: '100%' })
+  expect([element!.style.width, isDivided()]).toEqual(['960px', [false, true]])
+  store.toggleFullscreenPanel(Dialog)
+  store.applyPanelsWidth()
+  expect(isDivided()).toEqual([false, false])
+})
+
 it('features offer their panels', () => {
   openWindow(1600)
   expect(store.cAvailablePanels).toEqual([Home, Dialog, WebApps, PanelId.Placeholder])

@@ -16,6 +16,8 @@ const PANELS_SAVE_DEBOUNCE_MS = 500
 const RESIZING_BODY_CLASS = 'panelResizing'
 /** On a panel's cell while its right border can be dragged. */
 const HANDLE_VISIBLE_CLASS = 'handleVisible'
+/** On a cell with another one before it. */
+const DIVIDED_CLASS = 'divided'
 
 enum PanelEvent {
   WindowResized = 'WindowResized',
@@ -247,13 +249,17 @@ export class PanelsStore extends BaseStore {
   @bind applyPanelsWidth() {
     if (this._root.sessionsStore.cActiveSession !== this._session) return
     const fillsWindow = Boolean(this.cAlone) || this.cAvailableSlots < 2
+    let hasNeighbour = false
     for (const panel of this.cAvailablePanels) {
       const { element, width, resizable } = this.panelsState[panel]
       if (!element) continue
       const isShown = fillsWindow ? this.isInSight(panel) : width > 0
-      element.style.width = !isShown ? '0' : fillsWindow ? '100%' : `${width}px`
       element.toggleAttribute('inert', !isShown) // nobody should tab into what can't be seen
       element.classList.toggle(HANDLE_VISIBLE_CLASS, resizable && panel !== this.cAlone)
+      if (!isShown) continue // it keeps its layout
+      element.style.width = fillsWindow ? '100%' : `${width}px`
+      element.classList.toggle(DIVIDED_CLASS, hasNeighbour)
+      hasNeighbour = true
     }
   }
 
