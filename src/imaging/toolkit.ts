@@ -19,6 +19,7 @@ import { computeCalibration } from './calibration'
 import { readText } from './dicom-dataset'
 import { isDicomFile } from './dicom-file'
 import { DICOM_TAGS } from './dicom-tags'
+import { copyFaster, drawNow } from './drawing'
 import { getFrameDataset } from './image-modules'
 import { readPixels } from './mended-pixels'
 import { getScale, isInverted, setInverted } from './view-actions'
@@ -47,6 +48,7 @@ metaData.addProvider(utilities.calibratedPixelSpacingMetadataProvider.get, 9999)
 
 /** One for all tiles of all sessions: browsers allow a page only a few drawing contexts. */
 const engine = new RenderingEngine(crypto.randomUUID())
+copyFaster(engine)
 
 type IImage = Types.IImage
 type LoadRequest = Parameters<typeof wadouri.dataSetCacheManager.load>[1]
@@ -191,6 +193,8 @@ export function openViewport(viewportId: string, element: HTMLDivElement, onDraw
   for (const layer of element.querySelectorAll('svg')) layer.setAttribute('aria-hidden', 'true')
   return engine.getViewport(viewportId) as StackViewport
 }
+
+export const drawAtOnce = (viewport: StackViewport) => drawNow(engine, viewport)
 
 export const closeViewport = (viewportId: string) => engine.disableElement(viewportId)
 

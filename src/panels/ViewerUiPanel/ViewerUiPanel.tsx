@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { useSession } from 'src/components/contexts'
 import { getVisibleTiles } from 'src/stores/viewer/tiles'
 import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
@@ -16,28 +16,28 @@ export const ViewerUiPanel = observer(function ViewerUiPanel() {
 
 const Board = observer(function Board({ board }: { board: ViewerBoard }) {
   const { rows, cols, count } = board.cTileGrid
-  const [tiles, setTiles] = useState<HTMLElement | null>(null)
+  const tiles = useRef<HTMLDivElement>(null)
   useEffect(() => {
-    if (!tiles) return
+    const place = tiles.current!
     const watcher = new ResizeObserver(() =>
-      board.updatePanelSize({ width: tiles.clientWidth, height: tiles.clientHeight }),
+      board.updatePanelSize({ width: place.clientWidth, height: place.clientHeight }),
     )
-    watcher.observe(tiles)
+    watcher.observe(place)
     return () => watcher.disconnect()
-  }, [tiles, board])
+  }, [board])
   const { cViewerIsVisible } = useSession().panelsStore
   const { oWantsFocus, endFocusing } = board.panel
   useEffect(() => {
-    if (!tiles || !oWantsFocus || !cViewerIsVisible) return
-    tiles.querySelector<HTMLElement>(`[data-tile=${board.oTiles.active}]`)?.focus({ preventScroll: true })
+    if (!oWantsFocus || !cViewerIsVisible) return
+    tiles.current?.querySelector<HTMLElement>(`[data-tile=${board.oTiles.active}]`)?.focus({ preventScroll: true })
     endFocusing()
-  }, [tiles, oWantsFocus, cViewerIsVisible, board, endFocusing])
+  }, [oWantsFocus, cViewerIsVisible, board, endFocusing])
   return (
     <>
       <ViewerSubHeader board={board} />
       <ViewerThumbnails board={board} />
       <div
-        ref={setTiles}
+        ref={tiles}
         className={styles.tiles}
         style={{ gridTemplate: `repeat(${rows}, minmax(0, 1fr)) / repeat(${cols}, minmax(0, 1fr))` }}
       >

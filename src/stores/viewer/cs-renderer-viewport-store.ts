@@ -6,6 +6,7 @@ import { ViewerAction } from 'src/core/viewer/viewer-tools'
 import { type ImageFacts, readImageFacts } from 'src/imaging/image-facts'
 import {
   closeViewport,
+  drawAtOnce,
   goToImage,
   type Look,
   openViewport,
@@ -159,10 +160,12 @@ export class CsRendererViewportStore extends BaseStore {
     try {
       for (let drawn = -1; this.viewport && drawn !== this.next; ) {
         drawn = this.next
-        if (this.hasStack) await goToImage(this.viewport, drawn)
-        else await this.begin(this.viewport, drawn)
+        const isFirst = !this.hasStack
+        if (isFirst) await this.begin(this.viewport, drawn)
+        else await goToImage(this.viewport, drawn)
         this.setShownIndex(drawn)
-        this.viewport?.render()
+        if (isFirst && this.viewport) drawAtOnce(this.viewport)
+        else this.viewport?.render()
       }
     } finally {
       this.next = null

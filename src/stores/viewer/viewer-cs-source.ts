@@ -39,6 +39,8 @@ export abstract class ViewerCsSource extends ViewerSrc {
 
   @bind override async loadTile(tile: TileName): Promise<void> {
     this.tiles.add(tile)
+    // At once where it can be: the panel is drawn with the image's place then, not twice.
+    if (this.oRendererStore) return this.oRendererStore.addViewport(tile)
     const makeStores = await this.prepare()
     if (!this.destroyed && this.tiles.has(tile)) makeStores().addViewport(tile)
   }

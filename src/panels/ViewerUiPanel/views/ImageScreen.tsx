@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, type TouchEvent, useEffect, useState } from 'react'
+import { type ReactNode, type TouchEvent, useEffect, useRef, useState } from 'react'
 import { useSession } from 'src/components/contexts'
 import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
 import { ContextMenu } from 'src/components/UI/ContextMenu/ContextMenu'
@@ -30,27 +30,26 @@ type Props = {
 export const ImageScreen = observer(function ImageScreen({ source, store, tile, viewport, children }: Props) {
   const t = useTranslation()
   const board = useSession().viewerStore.board.part
-  const [frame, setFrame] = useState<HTMLElement | null>(null)
-  const [screen, setScreen] = useState<HTMLDivElement | null>(null)
+  const frame = useRef<HTMLDivElement>(null)
+  const screen = useRef<HTMLDivElement>(null)
   const { oStackIndex, oShownIndex, oCtxMenu, _toolStore: tools, cIsBroken } = viewport
 
-  useEffect(() => (screen ? viewport.updateContainer(screen) : undefined), [screen, viewport])
+  useEffect(() => viewport.updateContainer(screen.current!), [viewport])
 
   useEffect(() => {
-    if (!screen) return
     const observer = new ResizeObserver(viewport.makeResize)
-    observer.observe(screen)
+    observer.observe(screen.current!)
     return () => observer.disconnect()
-  }, [screen, viewport])
+  }, [viewport])
 
   useEffect(
     () =>
       store.registerControls(tile, {
         zoomIn: viewport.zoomIn,
         zoomOut: viewport.zoomOut,
-        takeScreenshot: async () => frame && drawView(frame),
+        takeScreenshot: async () => frame.current && drawView(frame.current),
       }),
-    [store, tile, viewport, frame],
+    [store, tile, viewport],
   )
 
   useEffect(() => {
@@ -59,7 +58,7 @@ export const ImageScreen = observer(function ImageScreen({ source, store, tile, 
   }, [tools])
 
   useEffect(() => {
-    if (!frame) return
+    const area = frame.current!
     const wheel = new WheelSteps()
     const turn = (event: WheelEvent) => {
       event.preventDefault()
@@ -67,9 +66,9 @@ export const ImageScreen = observer(function ImageScreen({ source, store, tile, 
       if (steps && viewport.renderer.imageIds.length > 1) void viewport.updateStackIndex(viewport.oStackIndex + steps)
       else if (steps) viewport[steps > 0 ? 'zoomOut' : 'zoomIn']()
     }
-    frame.addEventListener('wheel', turn, { passive: false })
-    return () => frame.removeEventListener('wheel', turn)
-  }, [frame, viewport])
+    area.addEventListener('wheel', turn, { passive: false })
+    return () => area.removeEventListener('wheel', turn)
+  }, [viewport])
 
   useImageKeys(board, viewport, frame)
   const pointer = tools.cPointedTool
@@ -80,7 +79,7 @@ export const ImageScreen = observer(function ImageScreen({ source, store, tile, 
   }
   return (
     <div
-      ref={setFrame}
+      ref={frame}
       className={styles.frame}
       role="group"
       aria-label={source.name}
@@ -92,7 +91,7 @@ export const ImageScreen = observer(function ImageScreen({ source, store, tile, 
       }}
     >
       <div
-        ref={setScreen}
+        ref={screen}
         className={styles.screen}
         style={getPointerStyle(pointer)}
         data-shown={oShownIndex ?? undefined}

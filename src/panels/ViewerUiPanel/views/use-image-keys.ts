@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react'
+import { type RefObject, useEffect, useEffectEvent } from 'react'
 import type { CsRendererViewportStore } from 'src/stores/viewer/cs-renderer-viewport-store'
 import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
 import { VIEWER_SHORTCUTS } from '../shortcuts'
@@ -8,12 +8,16 @@ const OTHERS = 'input, textarea, [contenteditable], [role=dialog], [role=menu], 
 const PRESSED = 'button, a'
 
 /** The keys of the panel act on the image in its active tile. */
-export function useImageKeys(board: ViewerBoard, viewport: CsRendererViewportStore, frame: HTMLElement | null) {
+export function useImageKeys(
+  board: ViewerBoard,
+  viewport: CsRendererViewportStore,
+  frame: RefObject<HTMLElement | null>,
+) {
   const press = useEffectEvent((event: KeyboardEvent) => {
     const { key, target, ctrlKey, metaKey, altKey, defaultPrevented } = event
     if (defaultPrevented || ctrlKey || metaKey || altKey || !(target instanceof Element)) return
     if (board.cActiveSrc?.store?.getViewportByTile?.(board.oTiles.active) !== viewport) return
-    if (!frame?.closest('[data-panel]')?.contains(target) || target.closest(OTHERS)) return
+    if (!frame.current?.closest('[data-panel]')?.contains(target) || target.closest(OTHERS)) return
     if (key === ' ' && target.closest(PRESSED)) return
     const shortcut = VIEWER_SHORTCUTS.find(row => row.key.toLowerCase() === key.toLowerCase())
     if (!shortcut) return
