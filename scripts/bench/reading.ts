@@ -16,33 +16,45 @@ const SERIES = 300
 const MANY = 2000
 const RUNS = 7
 const RENDERED = 'CORNERSTONE_IMAGE_RENDERED'
+/** The series in a message. */
+const SENT = '[id=series] > span > button:first-of-type'
+
+/** As long as a hand needs at least from the tile's edge to the press. */
+const AIM_MS = 150
 
 /** Milliseconds from the press on a series until its first image is drawn, which is closed then; and how large it was. */
-const openSeries = (page: Page, place: 'draft' | 'chat') =>
-  page.evaluate(
-    async ([place, event]) => {
-      const field = document.querySelector<HTMLIFrameElement>('iframe[title="Write a message"]')!
-      const tile =
-        place === 'draft'
-          ? field.contentDocument!.querySelector<HTMLElement>('[data-dicom]')
-          : document.querySelector<HTMLElement>('[id=series] > span > button')
+async function openSeries(page: Page, place: 'draft' | 'chat') {
+  const series = place === 'draft' ? page.frameLocator(FIELD).locator('[data-dicom]') : page.locator(SENT)
+  await page.mouse.move(0, 0)
+  await series.hover()
+  await page.waitForTimeout(AIM_MS)
+  const tile = await series.elementHandle()
+  return page.evaluate(
+    async ([tile, event]) => {
+      const { ownerDocument: field } = tile as HTMLElement
+      // A press has brought the focus there before it counts as a click.
+      if (field === document) (tile as HTMLElement).focus()
+      else field.body.focus()
       const start = performance.now()
-      tile!.click()
+      ;(tile as HTMLElement).click()
       const drawn = await new Promise<Event>(resolve =>
         document.addEventListener(event, resolve, { capture: true, once: true }),
       )
+      const time = performance.now() - start
       const screen = drawn.target as HTMLElement
       const canvas = screen.querySelector('canvas')!
       const pixels = canvas.getContext('2d')!.getImageData(0, canvas.height / 2, canvas.width, 1).data
       if (!pixels.some((value, i) => value && i % 4 < 3)) throw new Error('There is no image yet')
       const { clientWidth: width, clientHeight: height } = screen
-      const time = performance.now() - start
-      root!.sessionsStore.cActiveSession!.viewerStore.board.part.close()
+      const board = root!.sessionsStore.cActiveSession!.viewerStore.board.part
+      board.endNotDiagnosticMsg() // comes with the first series only
+      board.close()
       await new Promise(requestAnimationFrame)
       return { time, width, height }
     },
-    [place, RENDERED] as const,
+    [tile!, RENDERED] as const,
   )
+}
 
 /** The series of the draft comes as an archive in a message of somebody, whose chat opens. */
 const storeArchive = (page: Page) =>
@@ -102,7 +114,7 @@ const firstImage = () =>
       for (const place of ['draft', 'chat'] as const) {
         if (place === 'chat') {
           await storeArchive(page)
-          await page.locator('[id=series] > span > button').first().waitFor({ state: 'attached' })
+          await page.locator(SENT).waitFor({ state: 'attached' })
         }
         const times = { app: [] as number[], bare: [] as number[] }
         for (let run = 0; run <= RUNS; run++) {

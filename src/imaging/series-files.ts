@@ -44,9 +44,15 @@ const toSeries = (files: readonly ImageFile[]): OpenedSeries => ({
   arrange: async () => orderFiles(files, await imageWorker.run('readHeads', files)),
 })
 
+/** The same for an archive that can be read where it lies; null for any other. */
+export async function openPlainSeries(archive: Blob): Promise<OpenedSeries | null> {
+  const files = await readPlainArchive(archive)
+  return files && toSeries(files)
+}
+
 /** The images in the archive of a series, whatever their names. */
 export async function openSeries(archive: Blob): Promise<OpenedSeries> {
-  return toSeries((await readPlainArchive(archive)) ?? (await unpack(archive)))
+  return (await openPlainSeries(archive)) ?? toSeries(await unpack(archive))
 }
 
 async function unpack(archive: Blob): Promise<ImageFile[]> {

@@ -1,4 +1,5 @@
 import type { PrivateSQL } from 'src/storage/private-sql'
+import { findBlob } from 'src/storage/media/blob-addresses'
 import type { FileRecord } from 'src/storage/records'
 import { MessageFileViewModel } from '../chat/message-file-view-model'
 import type { ViewerSource } from './viewer-source'
@@ -26,6 +27,14 @@ export async function getChatSource(db: Db, file: FileRecord, createdAt: number)
     ...(dicomMetadata && { dicomMetadata }),
     ...(await findContent(db, file)),
   }
+}
+
+/** The file itself, where that doesn't take it into memory. */
+export async function findStored({ files }: Db, { dir, hash }: FileRecord): Promise<Blob | undefined> {
+  const url = dir ? await files.getFileUrl(dir, hash) : undefined
+  const file = url && findBlob(url)
+  if (url) releaseAddresses({ srcs: [url] })
+  return file || undefined
 }
 
 /** The content of a file that has arrived since. */

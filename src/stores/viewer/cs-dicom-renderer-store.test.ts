@@ -41,6 +41,7 @@ vi.mock('src/imaging/toolkit', () => {
       render: () => void (drawPage = onDrawn),
     }),
     goToImage: (_: unknown, index: number) => show(index),
+    drawAtOnce: (viewport: { render(): void }) => viewport.render(),
     closeViewport() {},
     readView: () => null,
     readLook: () => ({}),

@@ -6,9 +6,8 @@ import { CsRenderer } from './cs-renderer'
 
 type File = SeriesFile<ImageFile | RemoteImage>
 
-/** Names the images of files, each of them once. */
-function makeNaming() {
-  const ids = new Map<File['content'], string>()
+/** Names the images of files, each of them once. `ids`: of files that have a name already. */
+function makeNaming(ids: Map<File['content'], string>) {
   return (files: readonly File[]) =>
     files.flatMap(({ content, frames }) => {
       const id = ids.get(content) ?? addFile(content)
@@ -21,13 +20,14 @@ function makeNaming() {
 export class CsDicomRendererStore extends CsRenderer {
   private readonly nameImages: ReturnType<typeof makeNaming>
 
-  /** `findOrder`: answers the same files in their right order. */
+  /** `findOrder`: answers the same files in their right order. `firstId`: of the first file, if it was read before. */
   constructor(
     files: readonly File[],
     onNothing: () => void,
     private findOrder?: () => Promise<readonly File[]>,
+    firstId?: string,
   ) {
-    const nameImages = makeNaming()
+    const nameImages = makeNaming(new Map(firstId ? [[files[0].content, firstId]] : []))
     super(nameImages(files), onNothing)
     this.nameImages = nameImages
   }

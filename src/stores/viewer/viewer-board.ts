@@ -14,6 +14,7 @@ import type { SessionStore } from '../session/session-store'
 import { countSegments } from '../transfer/peer-messages'
 import { chooseLayout } from './active-layout'
 import { assignBinds } from './bind-rules'
+import { ApproachedSeries } from './approached-series'
 import { findArrived, releaseAddresses } from './chat-sources'
 import { readDraftSources } from './draft-sources'
 import { PanelOpener } from './panel-opener'
@@ -63,6 +64,7 @@ export class ViewerBoard extends BaseStore {
   readonly paging = new StripPaging(this)
   readonly panel: PanelOpener
   readonly pressed: PressedSource
+  readonly approached: ApproachedSeries
   /** Once for each session: screens are seldom made for a diagnosis. */
   @observable accessor oShowNotDiagnosticMsg: boolean
 
@@ -73,6 +75,7 @@ export class ViewerBoard extends BaseStore {
     super('ViewerBoard')
     this.panel = new PanelOpener(_session)
     this.pressed = new PressedSource(_session)
+    this.approached = new ApproachedSeries(_session)
     this.oShowNotDiagnosticMsg = _session.userSettingsStore.oViewerShowNotDiagnosticMsg
     const getDraft = () => (this.oPlace === Editor && this.oSrcList.length ? _session.editorStore.oContent : null)
     this.setupReactions(
@@ -387,6 +390,7 @@ export class ViewerBoard extends BaseStore {
     super.destroy()
     this._viewerCsSaveStore.destroy()
     this.pressed.drop()
+    this.approached.leave()
     this.clear()
   }
 }

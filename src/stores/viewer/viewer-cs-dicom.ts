@@ -3,6 +3,7 @@ import { Modality } from 'src/core/viewer/dicom-kinds'
 import { findBlob } from 'src/storage/media/blob-addresses'
 import { toRemoteImage } from './read-content'
 import type { PlaneFile } from './viewer-cs-dicom-biplane'
+import type { SeriesAhead } from './series-ahead'
 import { getImagingPart, ViewerCsSource } from './viewer-cs-source'
 
 /** A series of medical images, or a single one. */
@@ -10,6 +11,8 @@ export class ViewerCsDicom extends ViewerCsSource {
   override readonly modality = (this.src.dicomMetadata?.modality ?? Modality.OT) as Modality
   /** Held from the start: to fetch a large file by its address takes as much room once more, which browsers refuse. */
   private readonly original = findBlob(this.src.srcs[0] as string)
+
+  private ahead: SeriesAhead | undefined
 
   /** Two views of an examination become sources of their own first, and a server takes its time. */
   @bind readFirst(): Promise<unknown> | undefined {
@@ -36,18 +39,26 @@ export class ViewerCsDicom extends ViewerCsSource {
       this.splitPlanes(files)
       return () => new CsDicomRendererStore(files, this.viewError)
     }
-    const { files, arrange } = await openDicom(this._session, this.src, this.original)
+    const ahead = (this.ahead = this._session.viewerStore.board.oPart?.approached.take(this.src))
+    const { files, arrange } =
+      (await ahead?.opened.catch(() => null)) ?? (await openDicom(this._session, this.src, this.original))
     if (this.modality === Modality.XA) {
       const arranged = await arrange()
       this.splitPlanes(arranged)
       return () => new CsDicomRendererStore(arranged, this.viewError)
     }
     const single = files.map(content => ({ content, frames: 1 }))
-    return () => new CsDicomRendererStore(single, this.viewError, arrange)
+    return () => new CsDicomRendererStore(single, this.viewError, arrange, ahead?.takeFirst())
   }
+
   /** Each of two views that were taken together becomes a source of its own, in place of this one. */
   private splitPlanes(files: readonly PlaneFile[]) {
     const isNeeded = !this.destroyed && files.some(({ plane }) => plane)
     if (isNeeded) this._session.viewerStore.board.part.splitSeries(this.src.id, files)
+  }
+
+  @bind override destroy() {
+    super.destroy()
+    this.ahead?.drop()
   }
 }

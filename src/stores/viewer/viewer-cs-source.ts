@@ -15,6 +15,9 @@ let part: Part | undefined
 /** Browsers take their time over an import even when they have it already, while the page draws the panel. */
 export const getImagingPart = async (): Promise<Part> => (part ??= await import('./imaging-part'))
 
+/** Nothing before somebody has seen an image. */
+export const getLoadedImagingPart = () => part
+
 /** A file that goes through the imaging toolkit, with its tools: medical images and pictures. */
 export abstract class ViewerCsSource extends ViewerSrc {
   @observableRef accessor oRendererStore: CsRenderer | null = null

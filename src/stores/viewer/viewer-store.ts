@@ -4,6 +4,7 @@ import { bind, log } from 'src/core/decorators'
 import { FetchedPart } from 'src/core/fetched-part'
 import { AttachmentType } from 'src/core/media/file-types'
 import { ViewerSourceOrigin } from 'src/core/viewer/viewer-sources'
+import type { FileRecord } from 'src/storage/records'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { getActiveLayoutFromBindGroup } from './active-layout'
@@ -65,11 +66,12 @@ export class ViewerStore extends BaseStore {
     this.board.part.openExistingSrc(id)
   }
 
-  /** Somebody is about to press on a file of this kind. */
-  @bind async prepare(kind: AttachmentType): Promise<void> {
+  /** Somebody is about to press on a file of a message. */
+  @bind async prepare(file: FileRecord): Promise<void> {
     try {
-      await this.board.use()
-      if (kind === AttachmentType.PDF) (await import('src/storage/media/pdf-file')).preparePdf()
+      const board = await this.board.use()
+      board.approached.pointAtFile(file)
+      if (file.attachmentType === AttachmentType.PDF) (await import('src/storage/media/pdf-file')).preparePdf()
     } catch {
       // It is fetched anew when it is needed.
     }

@@ -91,6 +91,10 @@ export const Wysiwyg = observer(function Wysiwyg() {
     events: {
       onSend: attempt(() => sendMessage(session)),
       onClick: handleClick,
+      onPoint: target => {
+        const { url, dicom } = target.closest<HTMLElement>(TILES)?.dataset ?? {}
+        if (url && dicom !== undefined) session.viewerStore.board.oPart?.approached.pointAtDraft(url)
+      },
       onKeyDown: handleKeyDown,
       onData: insert,
       onCopy: data => {

@@ -69,7 +69,7 @@ export const FilePreview = observer(function FilePreview() {
             type="button"
             aria-label={data.name}
             className={styles.press}
-            onPointerEnter={() => void viewerStore.prepare(data.attachmentType)}
+            onPointerEnter={() => void viewerStore.prepare(data)}
             onClick={open}
           />
         )}

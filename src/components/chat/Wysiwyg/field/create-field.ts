@@ -30,6 +30,8 @@ export type FieldEvents = {
   onChange: () => void
   onSend: () => void
   onClick: (event: MouseEvent) => void
+  /** The pointer has come over an element. */
+  onPoint: (target: Element) => void
   onKeyDown: (event: KeyboardEvent) => void
   /** Something is pasted or dropped; `isPlain`: only its text is wanted. */
   onData: (data: DataTransfer, isPlain: boolean) => void
@@ -149,7 +151,7 @@ function keepSigns(editor: Editor) {
   })
 }
 
-function listen(editor: Editor, { onChange, onSend, onClick, onKeyDown, onData, onCopy }: FieldEvents) {
+function listen(editor: Editor, { onChange, onSend, onClick, onPoint, onKeyDown, onData, onCopy }: FieldEvents) {
   /** The id of a tile, or nothing for text. Null while nothing of the field's own is dragged. */
   let dragged: string | null = null
   const isPlain = () => editor.queryCommandState('mceTogglePlainTextPaste')
@@ -174,6 +176,7 @@ function listen(editor: Editor, { onChange, onSend, onClick, onKeyDown, onData, 
     const element = target as Element
     if (element.closest('[contenteditable=false]')) element.dispatchEvent(new MouseEvent('click', { bubbles: true }))
   })
+  editor.on('mouseover', ({ target }) => onPoint(target as Element))
   editor.on('keydown', onKeyDown, true)
   editor.on('mouseup touchend', () => {
     const whole = widenOverTiles(editor.selection.getRng(), editor.getBody().querySelectorAll(TILES))
