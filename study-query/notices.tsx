@@ -25,9 +25,16 @@ export function dismissNotices() {
   told = []
 }
 
-/** Stays until what it waits for is there. Gives the function that takes it away. */
+/** Sooner, it would only flicker. */
+const PATIENCE_MS = 300
+
+/** Comes when something takes a while, and stays until that is there. Gives the function that takes it away. */
 export function notifyWaiting(text: string): () => void {
   const icon = () => <Loader size={20} />
-  const id = toast(draw(text), { icon, autoClose: false, closeOnClick: true })
-  return () => toast.dismiss(id)
+  let id: Id | undefined
+  const timer = setTimeout(() => (id = toast(draw(text), { icon, autoClose: false, closeOnClick: true })), PATIENCE_MS)
+  return () => {
+    clearTimeout(timer)
+    if (id !== undefined) toast.dismiss(id)
+  }
 }

@@ -20,7 +20,7 @@ const RENDERED = 'CORNERSTONE_IMAGE_RENDERED'
 const SENT = '[id=series] > span > button:first-of-type'
 
 /** As long as a hand needs at least from the tile's edge to the press. */
-const AIM_MS = 150
+export const AIM_MS = 150
 
 /** Milliseconds from the press on a series until its first image is drawn, which is closed then; and how large it was. */
 async function openSeries(page: Page, place: 'draft' | 'chat') {

@@ -7,6 +7,7 @@ import { median } from '../median.ts'
 import { type SampleStudy, startSampleArchive } from '../sample-archive.ts'
 import { samplePeople } from '../sample-people.ts'
 import { withSignedInPage } from '../signed-in-page.ts'
+import { AIM_MS } from './reading.ts'
 
 const SLICES = 200
 const SIZE = 256
@@ -68,8 +69,12 @@ async function openSearch(page: Page): Promise<FrameLocator> {
 }
 
 /** Milliseconds from a press, on the page or in the search, to the frame that shows an image. */
-const measureImage = (page: Page, selector: string, isInSearch: boolean) =>
-  page.evaluate(
+async function measureImage(page: Page, selector: string, isInSearch: boolean) {
+  const place = isInSearch ? page.frameLocator('iframe[title=Tabrix]') : page
+  await page.mouse.move(0, 0)
+  await place.locator(selector).first().hover()
+  await page.waitForTimeout(AIM_MS)
+  return page.evaluate(
     async ([selector, isInSearch]) => {
       const search = document.querySelector<HTMLIFrameElement>('iframe[title=Tabrix]')!
       const button = (isInSearch ? search.contentDocument! : document).querySelector<HTMLElement>(selector)!
@@ -84,6 +89,7 @@ const measureImage = (page: Page, selector: string, isInSearch: boolean) =>
     },
     [selector, isInSearch] as const,
   )
+}
 
 export default {
   /** From the press on a study in an archive that answers at once to its image, compared with the same series in a chat. */

@@ -1,4 +1,5 @@
 import type { RenderingEngine, StackViewport } from '@cornerstonejs/core'
+import { Environment } from 'src/core/environment'
 
 /** What the toolkit does by itself when the browser asks for its next picture. */
 type Drawing = {
@@ -18,7 +19,7 @@ const PROGRAMS = /swiftshader|llvmpipe|softpipe|software|basic render/i
 
 /** Whether the device's processor does the work of a graphics processor, as in many rented and remote computers. */
 function isProgram(gl: WebGL2RenderingContext): boolean {
-  const info = gl.getExtension('WEBGL_debug_renderer_info')
+  const info = Environment.isFirefox ? null : gl.getExtension('WEBGL_debug_renderer_info') // Firefox says it without
   return PROGRAMS.test(String(gl.getParameter(info?.UNMASKED_RENDERER_WEBGL ?? gl.RENDERER)))
 }
 

@@ -14,9 +14,9 @@ export class ViewerCsDicom extends ViewerCsSource {
 
   private ahead: SeriesAhead | undefined
 
-  /** Two views of an examination become sources of their own first, and a server takes its time. */
+  /** Two views of an examination become sources of their own first. */
   @bind readFirst(): Promise<unknown> | undefined {
-    const isAtHand = this.modality !== Modality.XA && !this.src.dicomWadoMetadata && this.src.srcs[0] !== ''
+    const isAtHand = this.modality !== Modality.XA && this.src.srcs[0] !== ''
     return isAtHand ? this.loadFirst() : undefined
   }
 
