@@ -104,6 +104,11 @@ test('a link to a conference is written into the message once the draft may go, 
     await question.getByRole('button')[answer]().click()
     await question.waitFor({ state: 'detached' })
   }
+  await page.getByRole('button', { name: 'Conference invitation' }).click()
+  const kinds = page.getByRole('dialog', { name: 'Conference invitation' })
+  await kinds.waitFor()
+  await page.keyboard.press('Escape')
+  await kinds.waitFor({ state: 'detached' })
   await ask('first')
   expect(await field.innerText()).toContain('A draft')
   await ask('last')

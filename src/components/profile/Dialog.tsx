@@ -1,10 +1,9 @@
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useId, useRef } from 'react'
 import type { ErrorEntry } from 'src/core/error-queues'
-import { isForDialog, markAnswered } from '../UI/ConfirmControls/shortcut-scope'
+import { useEscape } from '../UI/ConfirmControls/use-escape'
 import { ErrorMessage } from '../UI/ErrorMessage/ErrorMessage'
 import { Modal } from '../UI/Modal/Modal'
-import { useKeyPress } from '../UI/use-key-press'
 import { useTranslation } from '../UI/use-translation'
 import styles from './Dialog.module.css'
 
@@ -20,11 +19,7 @@ type Props = {
 export function Dialog({ title, text, onClose, children }: Props) {
   const id = useId()
   const heading = useRef<HTMLHeadingElement>(null)
-  useKeyPress('Escape', event => {
-    if (!heading.current || !isForDialog(event, heading.current)) return
-    markAnswered(event)
-    onClose()
-  })
+  useEscape(heading, onClose)
   return (
     <Modal transparentOverlay labelledBy={id} boxClassName={styles.dialog} onClose={onClose}>
       <h2 ref={heading} id={id} className={styles.title}>

@@ -1,3 +1,5 @@
+import { useRef } from 'react'
+import { useEscape } from 'src/components/UI/ConfirmControls/use-escape'
 import { Modal } from 'src/components/UI/Modal/Modal'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { CallsList } from './CallsList'
@@ -7,9 +9,13 @@ import styles from './CallsList.module.css'
 // oxlint-disable-next-line mobx/missing-observer -- reads no store
 export function CallsListModal({ onClose }: { onClose: () => void }) {
   const t = useTranslation()
+  const list = useRef<HTMLDivElement>(null)
+  useEscape(list, onClose)
   return (
     <Modal label={t('buttons.caller_board')} className={styles.overlay} boxClassName={styles.dialog} onClose={onClose}>
-      <CallsList />
+      <div ref={list}>
+        <CallsList />
+      </div>
     </Modal>
   )
 }

@@ -1,7 +1,10 @@
 import { observer } from 'mobx-react-lite'
+import { useRef } from 'react'
 import { useSession } from '../../contexts'
 import { Button, ButtonTheme } from '../../UI/Button/Button'
+import { useEscape } from '../../UI/ConfirmControls/use-escape'
 import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
+import { Icon } from '../../UI/Icon/Icon'
 import { useTranslation } from '../../UI/use-translation'
 import styles from './InviteConferenceModal.module.css'
 
@@ -9,6 +12,8 @@ import styles from './InviteConferenceModal.module.css'
 export const InviteConferenceModal = observer(function InviteConferenceModal() {
   const t = useTranslation()
   const { isGuest, inviteStore, urlGeneratorStore } = useSession()
+  const kinds = useRef<HTMLDivElement>(null)
+  useEscape(kinds, inviteStore.closeInviteConference)
   const schedule = (createLink: () => Promise<void>) => {
     inviteStore.closeInviteConference()
     createLink().catch(error => console.error('There is no link for the conference', error))
@@ -19,22 +24,25 @@ export const InviteConferenceModal = observer(function InviteConferenceModal() {
       hideCancelButton
       hideSubmitButton
       onCancel={inviteStore.closeInviteConference}
-      contentClassName={styles.kinds}
     >
-      <Button
-        theme={ButtonTheme.Secondary}
-        disabled={isGuest}
-        onClick={() => schedule(urlGeneratorStore.createVideoConferenceLink)}
-      >
-        {t('buttons.schedule_video_conference')}
-      </Button>
-      <Button
-        theme={ButtonTheme.Secondary}
-        disabled={isGuest}
-        onClick={() => schedule(urlGeneratorStore.createAudioConferenceLink)}
-      >
-        {t('buttons.schedule_audio_conference')}
-      </Button>
+      <div ref={kinds} className={styles.kinds}>
+        <Button
+          theme={ButtonTheme.Secondary}
+          disabled={isGuest}
+          onClick={() => schedule(urlGeneratorStore.createVideoConferenceLink)}
+        >
+          <Icon name="videoCall" size={20} />
+          {t('buttons.schedule_video_conference')}
+        </Button>
+        <Button
+          theme={ButtonTheme.Secondary}
+          disabled={isGuest}
+          onClick={() => schedule(urlGeneratorStore.createAudioConferenceLink)}
+        >
+          <Icon name="audioCall" size={20} />
+          {t('buttons.schedule_audio_conference')}
+        </Button>
+      </div>
     </ConfirmModal>
   )
 })
