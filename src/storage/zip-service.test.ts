@@ -126,14 +126,18 @@ it('reports damaged contents', async () => {
 
 it.each([
   ['too large to be true', 300 * 1024 * 1024, 'would unpack to'],
+  ['too large together', 100 * 1024 * 1024, 'would unpack to'],
   ['larger than it says', 100_000, 'Invalid uncompressed size'],
-])('a file that is %s is not unpacked', async (_, declaredSize, reason) => {
-  const zip = Buffer.from(await (await pack([{ name: 'a.dcm', blob: DICOM }])).arrayBuffer())
+])('files that are %s are not unpacked', async (_, declaredSize, reason) => {
+  const files = ['a', 'b', 'c'].map(name => ({ name, blob: DICOM }))
+  const zip = Buffer.from(await (await pack(files)).arrayBuffer())
   const size = Buffer.from(Uint32Array.of(DICOM.size).buffer)
   for (let at = zip.indexOf(size); at >= 0; at = zip.indexOf(size, at + 4)) zip.writeUInt32LE(declaredSize, at)
-  const { entries, zipReader } = await ZipService.readFromBlob(new Blob([zip]))
-  await expect(ZipService.getBlobData(entries[0])).rejects.toThrow(reason)
-  await ZipService.close(zipReader)
+  const unpack = async () => {
+    const { entries, zipReader } = await ZipService.readFromBlob(new Blob([zip]))
+    await ZipService.getBlobData(entries[0]).finally(() => ZipService.close(zipReader))
+  }
+  await expect(unpack()).rejects.toThrow(reason)
 })
 
 it('bytes that stand for several files are unpacked once', async () => {

@@ -12,14 +12,19 @@ const SURE_SIZE = 256 * 1024 * 1024
 const MAX_RATIO = 100
 
 /** A tiny archive can hold gigabytes of nothing. Images that are mostly empty pack well too, but not at any size. */
-const isBomb = ({ uncompressedSize, compressedSize }: ZipEntry) =>
+const isBomb = ({ uncompressedSize, compressedSize }: Pick<ZipEntry, 'uncompressedSize' | 'compressedSize'>) =>
   uncompressedSize > Math.max(SURE_SIZE, compressedSize * MAX_RATIO)
+
+const sumSizes = (entries: readonly ZipEntry[]) => ({
+  uncompressedSize: entries.reduce((sum, entry) => sum + entry.uncompressedSize, 0),
+  compressedSize: entries.reduce((sum, entry) => sum + entry.compressedSize, 0),
+})
 
 const loadLibrary = () => import('./zip-library')
 
 /** Reads ZIP archives and makes new ones. */
 export class ZipService {
-  /** Fails with "Zip file is encrypted", and where a name leads out of the archive's own folder. */
+  /** Fails with "Zip file is encrypted", where a name leads out of the archive's own folder, and for a bomb. */
   static async readFromBlob(blob: Blob): Promise<OpenZip> {
     const { BlobReader } = await loadLibrary()
     return ZipService.open(new BlobReader(blob))
@@ -44,6 +49,7 @@ export class ZipService {
     try {
       const entries = await zipReader.getEntries()
       if (entries[0]?.encrypted) throw new Error('Zip file is encrypted')
+      if (isBomb(sumSizes(entries))) throw new Error('The archive would unpack to more than can be true')
       return { entries, zipReader }
     } catch (error) {
       // The caller gets no reader that it could close.

@@ -24,12 +24,17 @@ type ReceivedContent = {
   files: FileRecord[]
 }
 
+/** Of files, of cards and of addressees: more than anybody sends, and as much as a page can show. */
+const MAX_ITEMS = 10_000
+
+const countCards = ({ eHtml = '' }: MessageContentPayload['message']) => eHtml.split('data-link-preview-url=').length
+
 /**
  * Why content is not taken. Other users speak for themselves only: what they quote of somebody else is kept as a
  * quotation, and calls and requests are made here or come from an own device.
  */
 export function findRefusal(
-  { child, message, files }: MessageContentPayload,
+  { child, message, files, receivers }: MessageContentPayload,
   fromDevice: FromDevice,
   maxCharactersCount: number,
 ): string | null {
@@ -39,6 +44,7 @@ export function findRefusal(
   if (!child && message.senderId !== fromDevice.userId) return 'its author is somebody else'
   if (!child && message.id.startsWith(SELF_MESSAGE_PREFIX)) return 'it poses as a note of the user'
   if (isTextTooLong(message.eHtml ?? '', maxCharactersCount)) return 'its text is too long'
+  if (Math.max(files.length, receivers.length, countCards(message)) > MAX_ITEMS) return 'it has too many parts'
   const contents = new Map(files.map(file => [file.hash, file]))
   if (getSizeErrors(contents.values(), { qmail: MAX_ATTACHMENT_SIZE / MB }).length) return 'its files are too large'
   const isOfUse = message.type === MessageType.Editor || (child && message.type === MessageType.Call)

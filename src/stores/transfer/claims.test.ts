@@ -223,14 +223,16 @@ it('what came as a quotation stays when the message itself comes, with the previ
 
 it('nothing larger is taken than may be sent', async () => {
   const file = await makeFile(5, 1)
-  const [text, markup, large, fine] = [
+  const cards = '<span data-link-preview-url="https://a.example"></span>'.repeat(10_001)
+  const [text, markup, tiles, large, fine] = [
     makePayload({ senderId: CLARA, eHtml: 'a'.repeat(100_001) }),
     makePayload({ senderId: CLARA, eHtml: `<p>${'<b><i>'.repeat(500)}${'<p>a'.repeat(500)}` }),
+    makePayload({ senderId: CLARA, eHtml: cards }),
     makePayload({ senderId: CLARA }, [file]),
     makePayload({ senderId: CLARA, eHtml: 'a'.repeat(10_000) }),
   ]
   large.files[0].size = MAX_ATTACHMENT_SIZE
-  for (const payload of [text, markup, large, fine]) await bring(clara, payload)
+  for (const payload of [text, markup, tiles, large, fine]) await bring(clara, payload)
   expect((await readFrom(ben, CLARA)).map(({ id }) => id)).toEqual([fine.message.id])
 })
 
