@@ -25,14 +25,17 @@ type Request = { path: string; authorization?: string }
 /** A hospital's archive: it sends its images in answers of several parts, and only to who has a login. */
 async function startArchive({ isPlain = false, login = LOGIN } = {}) {
   const requests: Request[] = []
+  /** Comes before each answer, and may be the whole answer. */
+  const before = { answer: async () => 200 }
   const server = createServer((request, response) => {
     if (request.method === 'OPTIONS') return void response.writeHead(204, OPEN).end()
     const { authorization } = request.headers
     const path = request.url!.slice(1)
     requests.push({ path, authorization })
     if (login && authorization !== login) return void response.writeHead(401, OPEN).end()
-    void readFile(`e2e/images/${path}.dcm`).then(
-      image => {
+    void Promise.all([readFile(`e2e/images/${path}.dcm`), before.answer()]).then(
+      ([image, status]) => {
+        if (status !== 200) return response.writeHead(status, OPEN).end()
         if (isPlain) return response.writeHead(200, { ...OPEN, 'Content-Type': 'application/dicom' }).end(image)
         const type = 'multipart/related; type="application/dicom"; boundary=c0ffee'
         response.writeHead(200, { ...OPEN, 'Content-Type': type })
@@ -44,7 +47,7 @@ async function startArchive({ isPlain = false, login = LOGIN } = {}) {
     )
   })
   const origin = await listen(server)
-  return { origin, requests, list: (...names: string[]) => names.map(name => `${origin}/${name}`) }
+  return { origin, requests, before, list: (...names: string[]) => names.map(name => `${origin}/${name}`) }
 }
 
 const getViewer = (page: Page) => page.getByRole('region', { name: 'Viewer' })
@@ -85,6 +88,27 @@ test('a login never leaves for another server, and a refused one is tried once',
   await inside.viewArchived(page, archive.list(...many), { basic: 'Basic d3Jvbmc=' })
   await getViewer(page).getByText('No preview possible').waitFor()
   expect(archive.requests.length).toBeLessThan(12)
+})
+
+test('an archive is waited for visibly; one that fails says so, and is asked again', async () => {
+  app.expectError(/404|503|can’t be read/)
+  const archive = await startArchive()
+  let fail!: (status: number) => void
+  const failed = new Promise<number>(resolve => (fail = resolve))
+  archive.before.answer = () => failed
+  const page = await signIn()
+  await inside.viewArchived(page, archive.list('signed'), { basic: LOGIN })
+  const viewer = getViewer(page)
+  await viewer.getByRole('progressbar').waitFor()
+  const look = () => viewer.getByRole('group').first().screenshot()
+  const first = await look()
+  await expect.poll(async () => (await look()).equals(first)).toBe(false) // its dots move
+
+  fail(503)
+  await viewer.getByText('The archive has not sent these images').waitFor()
+  archive.before.answer = async () => 200
+  await viewer.getByRole('button', { name: 'Try again' }).click()
+  await viewer.locator('[data-shown="0"]').waitFor()
 })
 
 test.skipIf(!findOrthanc())('a real archive shows its images (skipped without Orthanc)', async () => {

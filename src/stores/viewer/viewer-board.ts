@@ -244,6 +244,12 @@ export class ViewerBoard extends BaseStore {
     if (shown.store?.oError) BaseStore.emitError({ message: 'flash.errors.file_not_shown_as_text' })
   }
 
+  /** An archive that could not be reached may be there again. */
+  @bind @log('id') tryAgain(id: string) {
+    const source = this.getSrcById(id)
+    if (source) this.replace(source, showSource(this._session, source))
+  }
+
   /** What is being written is still where it came from. */
   canSave = ({ srcs }: ViewerSource): boolean => this.oPlace === Chat && Boolean(srcs[0])
 

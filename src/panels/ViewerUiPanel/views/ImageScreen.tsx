@@ -3,6 +3,7 @@ import { type ReactNode, type TouchEvent, useEffect, useRef, useState } from 're
 import { useSession } from 'src/components/contexts'
 import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
 import { ContextMenu } from 'src/components/UI/ContextMenu/ContextMenu'
+import { classNames } from 'src/components/UI/class-names'
 import { Loader } from 'src/components/UI/Loader/Loader'
 import { useTranslation } from 'src/components/UI/use-translation'
 import type { TileName } from 'src/core/viewer/viewer-sources'
@@ -105,7 +106,7 @@ export const ImageScreen = observer(function ImageScreen({ source, store, tile, 
           {t('content.labels.image_unreadable', { number: oStackIndex + 1 })}
         </p>
       )}
-      {!cIsBroken && oShownIndex === null && <Loader transparent className={film.onFilm} />}
+      {!cIsBroken && oShownIndex === null && <Loader transparent className={classNames(film.onFilm, styles.waiting)} />}
       {pointer && finger && board.oTiles.active === tile && (
         <img {...placePointer(pointer, finger.x, finger.y)} className={styles.finger} />
       )}

@@ -20,12 +20,13 @@ export const NoView = observer(function NoView({ board, source }: Props) {
   const { name, born, facts } = useCaption(source)
   const progress = board.getProgress(source)
   const isHere = Boolean(source.srcs[0])
+  const isArchived = Boolean(source.dicomWadoMetadata)
   return (
     <div className={classNames(styles.area, film.onFilm)}>
       <Placeholder
         icon="viewerPanel"
         title={t('content.labels.no_preview_possible')}
-        description={t('content.labels.no_preview_possible_desc')}
+        description={t(isArchived ? 'content.labels.not_sent_by_archive' : 'content.labels.no_preview_possible_desc')}
         after={
           <>
             <span className={styles.name}>{[name, born].filter(Boolean).join(' - ')}</span>
@@ -38,6 +39,11 @@ export const NoView = observer(function NoView({ board, source }: Props) {
             )}
             {progress === null && isHere && (
               <div className={styles.actions}>
+                {isArchived && (
+                  <Button theme={ButtonTheme.Secondary} onClick={() => board.tryAgain(source.id)}>
+                    {t('buttons.try_again')}
+                  </Button>
+                )}
                 {board.canSave(source) && (
                   <Button theme={ButtonTheme.Secondary} onClick={() => void board.saveFile(source.id)}>
                     {t('buttons.save')}
