@@ -331,4 +331,9 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   @actionBound @log('value') setIsCreatingMessage(value: boolean) {
     this.oIsCreatingMessage = value
   }
+
+  @bind override destroy() {
+    super.destroy()
+    this._communicationEmailStore.destroy()
+  }
 }

@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
+import { RAM } from 'src/core/debug'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
 import type { RootStore } from '../root-store'
 import { runOn } from '../settings/test-settings'
@@ -92,6 +93,16 @@ describe('a session', () => {
     vi.advanceTimersByTime(35 * MINUTE)
     await vi.waitUntil(() => guest.destroyed && root.oAuthStore, 5000)
     expect(warning()).toBeUndefined()
+  })
+
+  it('leaves no store behind when its user signs out', async () => {
+    const signInAndOut = async () => {
+      const { userId } = await device.signIn(root, 'anna')
+      await root.sessionsStore.removeSession(userId)
+      await vi.waitUntil(() => root.oAuthStore, 5000)
+      return [...RAM.STORES.keys()].map(name => name.replace(/\(\d+\)/, '')).sort((a, b) => a.localeCompare(b))
+    }
+    expect(await signInAndOut()).toEqual(await signInAndOut())
   })
 
   it('shows news that its user has not seen, once', async () => {
