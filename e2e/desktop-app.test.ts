@@ -46,10 +46,11 @@ async function setUpBridge(page: Page, ...switches: string[]) {
 const countFiles = async (page: Page, partner: string) =>
   Object.keys((await inside.readMessages(page, app.idOf(partner)))[0]?.files ?? {}).length
 
-test('any web page opens in a tab, which goes back and forth', async () => {
+test('any web page opens in a tab, which goes back and forth, and never takes the place of the app', async () => {
   const site = createServer(({ url }, response) => {
     response.setHeader('Content-Type', 'text/html')
-    response.end(`<title>Page ${url}</title><a href="/two">Next</a>`)
+    response.end(`<title>Page ${url}</title><a href="/two">Next</a>
+      <button onclick="top.location = 'about:blank'">Leave</button>`)
   }).listen(0)
   onTestFinished(() => void site.close())
   const address = `http://localhost:${(site.address() as AddressInfo).port}`
@@ -63,7 +64,9 @@ test('any web page opens in a tab, which goes back and forth', async () => {
   await page.getByRole('textbox', { name: 'Web address' }).fill(`${address}/one`)
   await page.keyboard.press('Enter')
   await tab('Page /one').waitFor()
-  await page.frameLocator('[data-panel=WebApps] iframe >> visible=true').getByRole('link').click()
+  const shown = page.frameLocator('[data-panel=WebApps] iframe >> visible=true')
+  await shown.getByRole('button', { name: 'Leave' }).click()
+  await shown.getByRole('link').click()
   await tab('Page /two').waitFor()
   await tab('Back').click()
   await expect.poll(() => tab('Page /one').isVisible()).toBe(true)

@@ -5,6 +5,9 @@
   document.createElement = function (name, options) {
     const element = createElement.call(document, name === 'webview' ? 'iframe' : name, options)
     if (name !== 'webview') return element
+    // Everything but leading the whole window away.
+    element.sandbox =
+      'allow-scripts allow-same-origin allow-forms allow-popups allow-popups-to-escape-sandbox allow-modals allow-downloads'
     const history = []
     let place = -1
     /** A step within the history, not a new page. */

@@ -1,11 +1,12 @@
 import { access, mkdir, readdir, readFile, rmdir, stat } from 'node:fs/promises'
-import { join, relative, resolve } from 'node:path'
+import { join, resolve } from 'node:path'
 import { isBackgroundPicture } from 'src/core/media/background-files'
 import { errorText, orNothing } from 'src/core/failures'
 import { joinPath } from 'src/core/path-part'
 import { orderSegments } from 'src/core/bytes/segments'
 import { isGuestId } from 'src/core/user-id'
 import type { Handlers } from './channels'
+import { isInside } from './chosen-folders'
 import { type Disk, inTurn } from './disk'
 import type { FileAddresses } from './file-addresses'
 
@@ -116,7 +117,7 @@ export function createUserFiles({ root, disk, addresses }: { root: string; disk:
 
     GetDirContent: async ({ path }) => {
       const directory = resolve(root, path ?? '')
-      if (relative(root, directory).startsWith('..')) throw new Error('Not a directory of the app')
+      if (directory !== resolve(root) && !isInside(root, directory)) throw new Error('Not a directory of the app')
       const entries = await readdir(directory, { withFileTypes: true })
       return Promise.all(
         entries.map(async entry => {
