@@ -49,7 +49,13 @@ export class BaseSQL {
       return await this.trace(name, data, false, run)
     } catch (error) {
       this.tell(error)
-      console.error('DB error:', { name, [Array.isArray(data) ? 'statements' : 'statement']: data, error })
+      // Without the values: they are what people write to one another.
+      const texts = [data].flat().map(({ statement }) => statement)
+      console.error('DB error:', {
+        name,
+        ...(Array.isArray(data) ? { statements: texts } : { statement: texts[0] }),
+        error,
+      })
       throw error
     }
   }

@@ -38,7 +38,7 @@ function collectNotices() {
   return notices
 }
 
-it('that the disk is full is told once, though nothing can be written', async () => {
+it('that the disk is full is told once, though nothing can be written, and without what was to be', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const notices = collectNotices()
@@ -46,13 +46,15 @@ it('that the disk is full is told once, though nothing can be written', async ()
     ...createMemorySettings('full'),
     runSet: () => Promise.reject(new Error('database or disk is full')),
   })
-  const write = () => expect(sql.executeStatement('note', addNote('a'))).rejects.toThrow('full')
+  const write = () => expect(sql.executeStatement('note', addNote('The nodule grows'))).rejects.toThrow('full')
   await write()
   await write()
   expect(notices).toEqual(['flash.errors.disk_full'])
   vi.advanceTimersByTime(86_400_000)
   await write()
   expect(notices).toHaveLength(2)
+  const logged = JSON.stringify(vi.mocked(console.error).mock.calls)
+  expect([logged.includes('INSERT'), logged.includes('nodule')]).toEqual([true, false])
 })
 
 describe.each([...TEST_ENGINES, { name: 'without SQLite', start: null }])('the public database $name', ({ start }) => {
