@@ -8,6 +8,8 @@ export interface Signalling {
   registerSession(userId: string, deviceId: string, instanceId: string): boolean
   /** Ends the user's session on one device, or on all of them, telling those devices with "c:li". */
   logOut(userId: string, deviceId?: string): void
+  /** The account is gone: whom its user had blocked, accepted or kept waiting is nobody's business any more. */
+  forget(userId: string): void
   /** To every registered session of a user; `exceptDeviceId` leaves one device out. */
   sendToUser(userId: string, type: string, payload?: object, exceptDeviceId?: string): void
   /** To every connected app instance, without a channel. */

@@ -1,11 +1,15 @@
 import type Database from 'better-sqlite3-multiple-ciphers'
+import { hashSecret } from './secrets'
 
 /** The app warns after five failures that the account may be locked: whoever heeds it has one try left. */
 const MAX_FAILURES = 6
 
 /** Counted by name, whether or not there is such an account: a lock must not tell which names exist. */
 export class LoginFailures {
-  constructor(private db: Database.Database) {}
+  constructor(private db: Database.Database) {
+    // Earlier versions kept the names themselves.
+    db.exec(`DELETE FROM failures WHERE length(username) <> ${hashSecret('').length}`)
+  }
 
   isLocked(username: string): boolean {
     const find = this.db.prepare<[string], { count: number }>('SELECT count FROM failures WHERE username = ?')
@@ -26,5 +30,6 @@ export class LoginFailures {
     this.db.prepare('DELETE FROM failures WHERE username = ?').run(this.getKey(username))
   }
 
-  private getKey = (username: string) => username.trim().toLowerCase()
+  /** Some enter their password where the name belongs. */
+  private getKey = (username: string) => hashSecret(username.trim().toLowerCase())
 }

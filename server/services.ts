@@ -99,6 +99,7 @@ export class Services {
   deleteAccount(account: Account) {
     this.accounts.erase(account.id)
     this.signalling.logOut(account.id)
+    this.signalling.forget(account.id)
     this.tellAdministrators(account.companyId)
     if (account.type === AccountType.Company) this.tellAdministrators(account.id, account.details.admins)
   }

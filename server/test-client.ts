@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type ServerOptions, startServer } from './start'
@@ -86,6 +86,11 @@ export async function startTestServer(options: Partial<ServerOptions> = {}) {
     },
 
     sweep: () => server.sweep(),
+    /** All that the server has stored, as it lies on the disk. */
+    readDisk: () =>
+      readdirSync(dataDir)
+        .map(name => readFileSync(join(dataDir, name), 'latin1'))
+        .join(),
     async restart() {
       await server.close()
       server = await start()

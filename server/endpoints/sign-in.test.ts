@@ -97,6 +97,13 @@ describe('login', () => {
     expect((await server.logIn('ben')).status).toBe(200)
   })
 
+  it('keeps no name that somebody has typed: it may be their password', async () => {
+    const typed = 'Swordfish-1984'
+    await server.logIn(typed, { password: 'wrong' })
+    const stored = server.readDisk().toLowerCase()
+    expect(['anna@example.org', typed.toLowerCase()].map(text => stored.includes(text))).toEqual([true, false])
+  })
+
   it('who uses up the unlock codes of another keeps that account locked for minutes only', async () => {
     const unlock = async (code: string) => {
       const attributes = { action: 'unlock', username: 'locked', code }

@@ -281,6 +281,7 @@ export function createSignalling(httpServer: HttpServer, directory: Directory, o
 
   return {
     registerSession,
+    forget: relations.forget,
     sendToUser,
     requestCommunication,
     mayWrite,

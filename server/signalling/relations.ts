@@ -41,6 +41,10 @@ export function createRelations(data: Database.Database) {
       set(userId, 'accepted', otherId, true)
       set(userId, 'asked', otherId, false)
     }),
+    forget: data.transaction((userId: string) => {
+      data.prepare('DELETE FROM signalling_relations WHERE userId = ?').run(userId)
+      data.prepare('DELETE FROM signalling_blocks_versions WHERE userId = ?').run(userId)
+    }),
     block: data.transaction((userId: string, otherId: string, status: boolean) => {
       set(userId, 'blocked', otherId, status)
       if (status) set(userId, 'asked', otherId, false)

@@ -281,6 +281,19 @@ describe('between users', () => {
     expect(await bob.hear('c:rsi', BOB)).toMatchObject({ requests: [ALICE] })
   })
 
+  it('whoever is forgotten leaves no list of others, and who watches everybody sees so many only', async () => {
+    const { data, signalling, signIn } = await startServer()
+    const alice = await signIn(ALICE)
+    for (const userId of [BOB, CAROL]) alice.send(ALICE, 'c:ub', { userId, status: true })
+    alice.send(ALICE, 'c:rco', { userId: BOB, answer: true })
+    for (let i = 0; i < 50_100; i++) alice.send(ALICE, 'c:suso', { userId: String(2e15 + i) })
+    await alice.settle(ALICE)
+    expect(signalling.publicState()).toMatchObject({ watched: 50_000 })
+    signalling.forget(ALICE)
+    const count = (table: string) => data.prepare(`SELECT count(*) FROM signalling_${table}`).pluck().get()
+    expect([count('relations'), count('blocks_versions')]).toEqual([0, 0])
+  })
+
   it('a block cuts both directions, hides the blocker and outlives a restart', async () => {
     const { data, signalling, signIn } = await startServer()
     const [alice, bob, bobsPhone] = [await signIn(ALICE), await signIn(BOB), await signIn(BOB)]

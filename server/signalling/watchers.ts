@@ -2,6 +2,9 @@
 export type StatusKind = 'user' | 'com' | 'device'
 export type Status = boolean | string | null
 
+/** More people than anybody has on a screen or in all contact books. */
+const MAX_WATCHED = 50_000
+
 /** Keeps who watches whom, and tells each watcher its first value at once and then only changes. */
 export function createWatchers<W>(
   statusOf: (kind: StatusKind, watcher: W, targetId: string) => Status,
@@ -21,10 +24,12 @@ export function createWatchers<W>(
       return [...targetsOf.values()].reduce((sum, targets) => sum + targets.size, 0)
     },
     watch(watcher: W, kind: StatusKind, targetId: string) {
+      const targets = targetsOf.get(watcher) ?? new Set<string>()
+      if (targets.size >= MAX_WATCHED && !targets.has(targetId)) return
       const watchers = byTarget.get(targetId) ?? new Map<W, Map<StatusKind, Status>>()
       const known = watchers.get(watcher) ?? new Map<StatusKind, Status>()
       byTarget.set(targetId, watchers.set(watcher, known))
-      targetsOf.set(watcher, (targetsOf.get(watcher) ?? new Set()).add(targetId))
+      targetsOf.set(watcher, targets.add(targetId))
       const status = statusOf(kind, watcher, targetId)
       known.set(kind, status)
       tell(watcher, kind, targetId, status)
