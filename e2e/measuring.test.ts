@@ -111,7 +111,6 @@ test('marks and windows stay while another user of the device has the window, an
   await expect.poll(() => inside.countLoadedImages(page, app.idOf('anna'))).toBe(0)
   await inside.activate(page, app.idOf('anna'))
   await expect.poll(() => inside.countLoadedImages(page, app.idOf('anna'))).toBe(5)
-  await page.getByRole('button', { name: 'Viewer' }).click()
   await getViewer(page).locator('[data-shown="1"]').waitFor()
   await expect.poll(() => getTexts(page)).toEqual(texts)
   expect((await inside.readImage(page, [[10, 10]]))[0].drawn[0]).toBeGreaterThan(200)

@@ -16,7 +16,8 @@ export const PANEL_AVAILABILITY: Record<PanelId, (asked: Asked) => unknown> = {
   [PanelId.Auth]: ({ root }) => root.oAuthStore,
   [PanelId.MyProfile]: ({ own }) => own.oMyProfile,
   [PanelId.ViewProfile]: ({ own }) => own.oViewProfile,
-  [PanelId.Viewer]: ({ active }) => active?.viewerStore.oSrcList?.length,
+  // Also while somebody else has the window: the images are there when the user comes back.
+  [PanelId.Viewer]: ({ own }) => own.viewerStore.oSrcList?.length,
   [PanelId.AdminPanel]: ({ active }) => active?.oCompanyAdmin?.oShowUiPanel,
   [PanelId.BusinessAdmin]: ({ active }) => active?.oCompanyAdmin?.oActiveChildAccount,
   [PanelId.Jobs]: ({ own, jobsEnabled }) => jobsEnabled || own.jobsManagerStore.cFailedJobsCount.external,

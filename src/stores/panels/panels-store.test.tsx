@@ -26,12 +26,18 @@ const readCells = () =>
 const handles = () =>
   Object.values(PanelId).filter(panel => store.panelsState[panel].element?.classList.contains('handleVisible'))
 
-function openWindow(width: number) {
+let activateOther: () => void
+
+function openWindow(width: number, files: unknown[] = []) {
   Object.assign(window, { innerWidth: width })
   const { root, activate } = createTestRoot()
-  const session = createTestSession(root) as SessionStore
-  Object.assign(session, { viewerStore: {}, jobsManagerStore: { cFailedJobsCount: { external: 0 } } })
+  const [session, other] = [files, []].map(oSrcList => {
+    const session = createTestSession(root) as SessionStore
+    const jobsManagerStore = { cFailedJobsCount: { external: 0 } }
+    return Object.assign(session, { viewerStore: { oSrcList }, jobsManagerStore })
+  })
   activate(session)
+  activateOther = () => activate(other)
   store = new PanelsStore(session)
   for (const panel of Object.values(PanelId)) store.panelsState[panel].element = document.createElement('section')
   return session.userSettingsStore
@@ -55,6 +61,14 @@ it('starts with the chat and the list of chats beside it', () => {
   store.showPanel(Home)
   expect(readCells()).toEqual({ Home: '320px', Dialog: '960px' })
   expect(handles()).toEqual([Home])
+})
+
+it('open images stay open while another user of the device has the window', () => {
+  openWindow(1600, ['ct.zip'])
+  store.showPanel(Dialog)
+  store.showPanel(Viewer)
+  activateOther()
+  expect(store.cVisiblePanelsArray).toEqual([Dialog, Viewer])
 })
 
 it('panels shown in one go are all shown', () => {
