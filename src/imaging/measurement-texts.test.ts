@@ -19,6 +19,7 @@ test.each([
     { area: 318, areaUnit: 'mm²', ...pixels },
     ['Area: 318 mm²', 'Mean: 104 HU', 'Max: 1.00, 2.00 HU', 'Min: -838 HU'],
   ],
+  [writeRegion, { mean: [1, 2, 3, 255] }, ['Mean: 1.00, 2.00, 3.00 ']],
   [writeRegion, { area: 0, isEmptyArea: true }, ['Area: Oblique not supported']],
   [writeOutline, { area: 9, areaUnit: 'mm²', perimeter: 12, unit: 'mm' }, ['Area: 9.00 mm²', 'Perimeter: 12.0 mm']],
 ])('%o of %j', (write, found, lines) => {

@@ -21,8 +21,13 @@ function writeUnit(unit: string | null | undefined) {
   return UNCALIBRATED.includes(source) ? `${name} (${i18n.find('content.labels.not_calibrated')})` : name
 }
 
+/** Where the browser draws by itself, colours have a fourth value that says nothing. */
+const COLOURS = 3
+
 const line = (label: string, value: Value, unit: string) =>
-  isNumber(value) ? [`${label}${roundNumber(value as number)} ${unit}`] : []
+  isNumber(value)
+    ? [`${label}${roundNumber((typeof value === 'object' ? value.slice(0, COLOURS) : value) as number)} ${unit}`]
+    : []
 
 const listPixels = ({ mean, max, min, stdDev, modalityUnit }: Statistics) =>
   Object.entries({ Mean: mean, Max: max, Min: min, 'Std Dev': stdDev }).flatMap(([label, value]) =>
