@@ -1,6 +1,6 @@
 import { type Types, utilities } from '@cornerstonejs/core'
 import type { DataSet } from 'dicom-parser'
-import { findPadding, findValueReader, isMisread } from './grey-values'
+import { findPadding, findValueReader, isMisread, readScale } from './grey-values'
 import { readWindow } from './windows'
 
 type Pixels = Types.PixelDataTypedArray
@@ -39,7 +39,7 @@ function readGrey(image: Image, dataset: DataSet) {
   for (let i = 0; i < values.length; i++) values[i] = read(pixels[i])
   setPixels(image, values)
   const [minPixelValue, maxPixelValue] = measure(values)
-  const preScale = { enabled: true, scaled: true }
+  const preScale = { enabled: true, scaled: true, scalingParameters: {} } // read of some kinds of images
   Object.assign(image, { minPixelValue, maxPixelValue, preScale, slope: 1, intercept: 0 })
 }
 
@@ -83,9 +83,11 @@ export async function readPixels(
     mendColours(image)
     return image
   }
-  const isWrong = isMisread(dataset, image.maxPixelValue)
+  const { slope, intercept } = readScale(dataset)
+  const isScaled = image.preScale?.scaled || (slope === 1 && intercept === 0)
+  const isWrong = !isScaled || isMisread(dataset, image.maxPixelValue)
   if (isWrong) {
-    image = (await read(false)) as Image
+    if (image.preScale?.scaled) image = (await read(false)) as Image
     readGrey(image, dataset)
   }
   if ((isWrong || findPadding(dataset)) && !readWindow(dataset)) showAll(image, dataset)

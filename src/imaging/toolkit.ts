@@ -1,6 +1,8 @@
 import {
   cache,
+  canRenderFloatTextures,
   Enums,
+  getRenderingCapabilities,
   getShouldUseCPURendering,
   imageLoader,
   init,
@@ -179,6 +181,22 @@ export const isLoaded = (imageId: string) => cache.isLoaded(imageId)
 export const hasRoom = (isFilm: boolean) =>
   cache.getCacheSize() + (running.size + 1) * usualSize <= CACHE_SIZE * (isFilm ? 15 / 16 : 1 / 2)
 
+/** Up to here, half as many digits are enough for what can be seen. */
+const SMALL = 4096
+
+/** Most phones draw long numbers only as they are, without anything between two pixels; asked for more, they stay black. */
+function fitGraphics(viewport: StackViewport) {
+  if (canRenderFloatTextures() || getShouldUseCPURendering()) return
+  const { norm16, norm16Linear } = getRenderingCapabilities()
+  const image = viewport.getCornerstoneImage()
+  const size = image.getPixelData().BYTES_PER_ELEMENT
+  const isSmall = Math.max(-image.minPixelValue, image.maxPixelValue) <= SMALL
+  const isSmooth = size === 1 || isSmall || (size === 2 && norm16 && norm16Linear)
+  const mapper = viewport.getDefaultActor().actor.getMapper() as { setPreferSizeOverAccuracy?(value: boolean): void }
+  mapper.setPreferSizeOverAccuracy?.(isSmall)
+  viewport.setProperties({ interpolationType: Enums.InterpolationType[isSmooth ? 'LINEAR' : 'NEAREST'] })
+}
+
 /** Shows images of a stack in an element of the page, on black. `onDrawn` is told of everything that changes the view. */
 export function openViewport(viewportId: string, element: HTMLDivElement, onDrawn: () => void): StackViewport {
   element.addEventListener(Enums.Events.IMAGE_RENDERED, onDrawn)
@@ -191,7 +209,9 @@ export function openViewport(viewportId: string, element: HTMLDivElement, onDraw
   element.removeAttribute('tabindex') // with the focus on it, the toolkit would keep every key to itself
   // What is drawn on an image has no words of its own.
   for (const layer of element.querySelectorAll('svg')) layer.setAttribute('aria-hidden', 'true')
-  return engine.getViewport(viewportId) as StackViewport
+  const viewport = engine.getViewport(viewportId) as StackViewport
+  element.addEventListener(Enums.Events.STACK_NEW_IMAGE, () => fitGraphics(viewport))
+  return viewport
 }
 
 export const drawAtOnce = (viewport: StackViewport) => drawNow(engine, viewport)

@@ -1,0 +1,82 @@
+import { readFileSync } from 'node:fs'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium.ts'
+import type { Drawing } from './drawing-page.ts'
+import { servePageModule } from './page-module.ts'
+
+declare const drawing: Drawing
+
+let site: Awaited<ReturnType<typeof servePageModule>>
+const browsers: Browser[] = []
+
+/** Draws only whole numbers of one byte smoothly, as most phones do. */
+const weaken = () => {
+  const getExtension: (name: string) => unknown = WebGL2RenderingContext.prototype.getExtension
+  const withoutLongNumbers = function (this: WebGL2RenderingContext, name: string) {
+    return name === 'OES_texture_float_linear' ? null : getExtension.call(this, name)
+  }
+  Object.assign(WebGL2RenderingContext.prototype, { getExtension: withoutLongNumbers })
+}
+
+async function open(flags: string[], prepare: () => void): Promise<Page> {
+  const browser = await chromium.launch({ executablePath: provideChromium(), args: [...CHROMIUM_FLAGS, ...flags] })
+  browsers.push(browser)
+  const page = await browser.newPage()
+  await page.addInitScript(prepare)
+  await page.goto(site.url)
+  await page.waitForFunction('"drawing" in globalThis')
+  return page
+}
+
+/** Remote desktops of hospitals have no graphics processor at all. */
+const DEVICES = {
+  'a remote desktop': { flags: ['--disable-software-rasterizer'], prepare: () => {} },
+  'a phone': { flags: [], prepare: weaken },
+}
+const pages = new Map<string, Page>()
+
+beforeAll(async () => {
+  site = await servePageModule('e2e/drawing-page.ts', ({ url }, response) => {
+    if (!url?.startsWith('/images/')) return false
+    response.end(readFileSync(`e2e${url}`))
+    return true
+  })
+  for (const [name, { flags, prepare }] of Object.entries(DEVICES)) pages.set(name, await open(flags, prepare))
+})
+afterAll(async () => {
+  await Promise.all(browsers.map(browser => browser.close()))
+  site?.close()
+})
+
+const PLACES = [
+  [0, 0],
+  [31, 0],
+  [9, 20],
+] as const
+const colour = (x: number, y: number) => [8 * x, 8 * y, 255 - 8 * x]
+const grey = (find: (value: number) => number) => (x: number, y: number) =>
+  Array(3).fill(Math.min(Math.max(find(64 * x + 32 * y), 0), 1) * 255) as number[]
+
+const KINDS = [
+  ['rgb', colour, 0],
+  ['rgb-planes', colour, 0],
+  ['jpeg-baseline', colour, 6],
+  ['shared-colours', colour, 12],
+  ['explicit', grey(value => value / 2976), 2],
+  ['inverted', grey(value => 1 - value / 2976), 2],
+  ['falling', grey(value => 1 - value / 2976), 2],
+  ['stray-bits', grey(value => value / 2976), 2],
+  ['window', grey(value => (value - 500) / 1000), 2],
+] as const
+
+test.each(Object.keys(DEVICES).flatMap(device => KINDS.map(kind => [device, ...kind] as const)))(
+  'on %s, %s is drawn as it is',
+  async (device, name, find, tolerance) => {
+    const options = [`/images/${name}.dcm`, PLACES] as const
+    const colours = await pages.get(device)!.evaluate(([url, places]) => drawing.draw(url, places), options)
+    const expected = PLACES.map(([x, y]) => find(x, y))
+    const distances = colours.flat().map((value, i) => Math.abs(value - expected.flat()[i]))
+    expect(Math.max(...distances), JSON.stringify({ colours, expected })).toBeLessThanOrEqual(tolerance)
+  },
+)
