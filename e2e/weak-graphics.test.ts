@@ -75,8 +75,8 @@ test.each(Object.keys(DEVICES).flatMap(device => KINDS.map(kind => [device, ...k
   async (device, name, find, tolerance) => {
     const options = [`/images/${name}.dcm`, PLACES] as const
     const colours = await pages.get(device)!.evaluate(([url, places]) => drawing.draw(url, places), options)
-    const expected = PLACES.map(([x, y]) => find(x, y))
-    const distances = colours.flat().map((value, i) => Math.abs(value - expected.flat()[i]))
-    expect(Math.max(...distances), JSON.stringify({ colours, expected })).toBeLessThanOrEqual(tolerance)
+    const expected = PLACES.flatMap(([x, y]) => find(x, y))
+    const isNear = (value: number, i: number) => Math.abs(value - expected[i]) <= tolerance
+    expect(colours.flat().map((value, i) => (isNear(value, i) ? expected[i] : value))).toEqual(expected)
   },
 )
