@@ -151,4 +151,11 @@ test('on a phone two fingers enlarge by parting; one draws, and looks around aga
   await getViewer(page).locator('img[alt=ZoomUpDown]').waitFor()
   await draw()
   expect(await getTexts(page)).toHaveLength(1)
+
+  await touch('touchStart', 40)
+  const removal = page.getByRole('menuitem', { name: 'Remove annotation' })
+  await removal.waitFor()
+  await touch('touchEnd')
+  await removal.tap()
+  await expect.poll(() => getTexts(page)).toEqual([])
 })

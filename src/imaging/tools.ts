@@ -206,8 +206,8 @@ export const removeAnnotation = (id: string) => annotation.state.removeAnnotatio
 const NEAR_PX = 5
 
 /** What is drawn at a place of an element. */
-export const findAnnotation = (element: HTMLDivElement, x: number, y: number): string | null =>
-  utilities.getAnnotationNearPoint(element, [x, y], NEAR_PX)?.annotationUID ?? null
+export const findAnnotation = (element: HTMLDivElement, x: number, y: number, reach = NEAR_PX): string | null =>
+  utilities.getAnnotationNearPoint(element, [x, y], reach)?.annotationUID ?? null
 
 const [SHOWN, POINTED] = ['rgb(0, 255, 0)', 'rgb(255, 255, 0)']
 

@@ -179,11 +179,11 @@ export class CsRendererViewportStore extends BaseStore {
     if (this.look) restoreLook(viewport, this.look)
   }
 
-  /** What is drawn at the pointer can be removed. */
-  @actionBound openCtxMenu({ clientX: left, clientY: top }: Pick<MouseEvent, 'clientX' | 'clientY'>) {
+  /** What is drawn at the pointer, or so near to it, can be removed. */
+  @actionBound openCtxMenu({ clientX: left, clientY: top }: Pick<MouseEvent, 'clientX' | 'clientY'>, reach?: number) {
     if (!this.element || this.oShownIndex === null) return
     const box = this.element.getBoundingClientRect()
-    const antnId = findAnnotation(this.element, left - box.left, top - box.top)
+    const antnId = findAnnotation(this.element, left - box.left, top - box.top, reach)
     this.oCtxMenu = antnId ? { antnId, left, top } : null
   }
   @actionBound closeCtxMenu() {
@@ -191,6 +191,7 @@ export class CsRendererViewportStore extends BaseStore {
   }
   @bind removeAnnotationFromCtxMenu() {
     if (this.oCtxMenu) removeAnnotation(this.oCtxMenu.antnId)
+    this.viewport?.render()
     this.closeCtxMenu()
   }
 

@@ -7,6 +7,7 @@ import { classNames } from 'src/components/UI/class-names'
 import { Loader } from 'src/components/UI/Loader/Loader'
 import { useTranslation } from 'src/components/UI/use-translation'
 import type { TileName } from 'src/core/viewer/viewer-sources'
+import { ViewerToolGroup } from 'src/core/viewer/viewer-tools'
 import type { CsRendererViewportStore } from 'src/stores/viewer/cs-renderer-viewport-store'
 import type { ViewerCsSource } from 'src/stores/viewer/viewer-cs-source'
 import type { ShownSource } from 'src/stores/viewer/viewer-source'
@@ -14,9 +15,13 @@ import film from '../film.module.css'
 import { turnByKey } from '../turn'
 import styles from './ImageScreen.module.css'
 import { getPointerStyle, placePointer } from './pointers'
+import { useHeldFinger } from './use-held-finger'
 import { useImageKeys } from './use-image-keys'
 import { drawView } from './view-picture'
 import { WheelSteps } from './wheel-steps'
+
+/** How far from a mark a finger may come down. */
+const FINGER_PX = 22
 
 type Props = {
   source: ShownSource
@@ -78,9 +83,12 @@ export const ImageScreen = observer(function ImageScreen({ source, store, tile, 
     const { left, top } = currentTarget.getBoundingClientRect()
     setFinger({ x: touches[0].clientX - left, y: touches[0].clientY - top })
   }
+  const isDrawing = store.oBindsStore?.cActiveBindGroup === ViewerToolGroup.Annotation
+  const held = useHeldFinger(place => isDrawing || viewport.openCtxMenu(place, FINGER_PX))
   return (
     <div
       ref={frame}
+      {...held}
       className={styles.frame}
       role="group"
       aria-label={source.name}
