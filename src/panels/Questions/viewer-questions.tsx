@@ -5,6 +5,7 @@ import { TextInputModal } from 'src/components/UI/TextInputModal/TextInputModal'
 import { PanelId } from 'src/core/panel-id'
 import { ViewMode } from 'src/core/viewer/viewer-sources'
 import { NotDiagnosticNotice } from '../ViewerUiPanel/NotDiagnosticNotice'
+import tagStyles from '../ViewerUiPanel/TagList.module.css'
 import { ShortcutList } from '../ViewerUiPanel/ShortcutList'
 import type { QuestionRow } from './question'
 
@@ -54,7 +55,12 @@ export const VIEWER_QUESTIONS: readonly QuestionRow[] = [
           title: t('tooltips.viewer_bind_misc_view_tags'),
           children: (
             // Has the focus so that the arrow keys scroll.
-            <div role="group" aria-label={t('tooltips.viewer_bind_misc_view_tags')} tabIndex={0}>
+            <div
+              role="group"
+              aria-label={t('tooltips.viewer_bind_misc_view_tags')}
+              className={tagStyles.tags}
+              tabIndex={0}
+            >
               <Table columns={TAG_COLUMNS} rows={rows} />
             </div>
           ),
