@@ -23,7 +23,7 @@ export type TrackState = {
 
 /** One see-through pixel, so that no poster shows before the first picture. */
 const NO_POSTER =
-  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg=='
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAAC0lEQVR42mNgAAIAAAUAAen63NgAAAAASUVORK5CYII='
 
 /** A browser that nobody has touched yet may refuse to play; the next touch makes good for it. */
 function play(node: HTMLMediaElement) {

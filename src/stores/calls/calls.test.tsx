@@ -1,3 +1,4 @@
+import { inflateSync } from 'node:zlib'
 import { runInAction } from 'mobx'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { BaseStore } from 'src/core/base-store'
@@ -102,6 +103,16 @@ it.each([0, 1, 2, 3, 5])('ended %i ms after it was taken, a call leaves no devic
   expect([people(), TestPeerConnection.all.size]).toEqual([[], 0])
   expect([...RAM.STORES.keys()].filter(name => /^Call[A-Z-]/.test(name))).toEqual([])
   expect(exchange.tracks.map(({ readyState }) => readyState)).toEqual(['ended', 'ended', 'ended'])
+})
+
+it('until the first picture has come, its place shows what lies behind it', async () => {
+  await exchange.connect(anna, ben)
+  void callOf(anna).toggleMainLocalTrack('video')
+  await exchange.wait()
+  const { poster } = callOf(anna).localStreams[StreamType.Main].oVideo!.node as HTMLVideoElement
+  const image = Buffer.from(poster.split(',')[1], 'base64')
+  const pixels = inflateSync(image.subarray(image.indexOf('IDAT') + 4))
+  expect([...pixels]).toEqual([0, 0, 0, 0, 0]) // one, of which nothing is seen
 })
 
 it('a picture that nobody sees is not sent, until somebody looks', async () => {
