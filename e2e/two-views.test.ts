@@ -72,12 +72,18 @@ test('two views that were taken together open side by side, and run as one film'
   await getTile(page, 2).locator('[data-shown]').waitFor()
 })
 
-test('a finger stops the film on a phone', async () => {
+test('a finger starts and stops the film on a phone', async () => {
   const page = await app.open('/', { ...devices['Pixel 5'], viewport: { width: 360, height: 740 } })
   await app.signIn(page, 'anna')
   await inside.openChat(page, app.idOf('ben'))
   await page.locator('input[type=file]').setInputFiles(['A1', 'B1'].map(takeView))
   await getField(page).locator('[data-dicom]').tap()
+  await getTile(page, 2).getByRole('button', { name: 'Pause' }).waitFor()
+  // It waits while something else is in front.
+  for (const panel of ['Web apps', 'Viewer']) {
+    await page.getByRole('navigation').getByRole('button', { name: panel }).tap()
+  }
+  await getTile(page, 2).getByRole('button', { name: 'Play' }).tap()
   await getTile(page, 2).getByRole('button', { name: 'Pause' }).tap()
   await getTile(page, 1).getByRole('button', { name: 'Play' }).waitFor()
   const stopped = await readPlace(page, 1)

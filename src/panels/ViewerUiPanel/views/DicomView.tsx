@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
+import { useSession } from 'src/components/contexts'
 import { classNames } from 'src/components/UI/class-names'
 import { Loader } from 'src/components/UI/Loader/Loader'
 import { Environment } from 'src/core/environment'
@@ -24,6 +25,10 @@ export const DicomView = observer(function DicomView({ source, store, tile }: Vi
   useEffect(() => {
     if (isFilm) show()
   }, [isFilm, show])
+  const { cViewerIsVisible } = useSession().panelsStore
+  useEffect(() => {
+    if (!cViewerIsVisible) running?._toolStore.toggleCinePlayState(false)
+  }, [cViewerIsVisible, running])
   if (!viewport) return <Loader transparent className={film.onFilm} />
   const { oStackIndex, oShownIndex, oView, cFacts, cIsBroken, renderer, updateStackIndex } = viewport
   const count = renderer.imageIds.length
