@@ -13,6 +13,9 @@ export { getTransceiverId }
 /** As the signalling server names the device that speaks, from its registration. */
 type SignalFrom = { userId: string; deviceId: string }
 
+/** Browsers open a few hundred connections in all: nobody takes them up with ever more devices. */
+const MAX_DEVICES = 20
+
 /** The links of a session to other devices. */
 export class ConnectionsManager extends BaseStore {
   static readonly getTransceiverId = getTransceiverId
@@ -65,8 +68,14 @@ export class ConnectionsManager extends BaseStore {
     if (this.isBarred({ userId, deviceId })) return
     const existing = this.oTransceivers.get(getTransceiverId(deviceId, userId))
     if (existing?.connection.isForsaken(description)) existing.destroy()
-    const transceiver = description.type === 'offer' ? this.getOrCreateTransceiver(deviceId, userId, false) : existing
+    const isWelcome = description.type === 'offer' && this.hasRoom(deviceId, userId)
+    const transceiver = isWelcome ? this.getOrCreateTransceiver(deviceId, userId, false) : existing
     void transceiver?.connection.onRemoteDescription(description)
+  }
+
+  private hasRoom(deviceId: string, userId: string): boolean {
+    const linked = [...this.oTransceivers.values()].filter(transceiver => transceiver.userId === userId)
+    return linked.length < MAX_DEVICES || linked.some(transceiver => transceiver.deviceId === deviceId)
   }
 
   @bind @log('payload') handleMessageIceIn({

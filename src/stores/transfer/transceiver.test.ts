@@ -278,6 +278,16 @@ it('who is blocked has no link any more, and gets none', async () => {
   expect(anna.manager.oTransceivers.size).toBe(1)
 })
 
+it('nobody takes up the connections of a device with ever more devices of their own', () => {
+  const anna = startDevice(ANNA)
+  const offer = (userId: string, deviceId: string = randomUUID()) =>
+    anna.manager.handleMessageDescIn({ userId, deviceId, description: { type: 'offer', sdp: '' } })
+  for (let i = 0; i < 100; i++) offer(BEN)
+  expect(anna.manager.oTransceivers.size).toBe(20)
+  offer(GUEST)
+  expect(anna.manager.oTransceivers.size).toBe(21)
+})
+
 it.each([
   ['blocked', true],
   ['taken off the account', false],
