@@ -105,7 +105,7 @@ export class Services {
   }
 
   endDevice(accountId: string, deviceId: string) {
-    this.tokens.endAll(accountId, { deviceId })
+    this.tokens.endAll(accountId, deviceId)
     this.signalling.logOut(accountId, deviceId)
   }
 

@@ -82,10 +82,16 @@ export class Tokens {
     this.db.prepare('DELETE FROM tokens WHERE accountId = ? AND loginId = ?').run(accountId, loginId)
   }
 
-  endAll(accountId: string, { deviceId, exceptDeviceId }: { deviceId?: string; exceptDeviceId?: string } = {}) {
+  /** All of the account, or of one device of it. */
+  endAll(accountId: string, deviceId: string | null = null) {
     this.db
-      .prepare('DELETE FROM tokens WHERE accountId = ? AND (? IS NULL OR deviceId = ?) AND deviceId IS NOT ?')
-      .run(accountId, deviceId ?? null, deviceId ?? null, exceptDeviceId ?? null)
+      .prepare('DELETE FROM tokens WHERE accountId = ? AND (? IS NULL OR deviceId = ?)')
+      .run(accountId, deviceId, deviceId)
+  }
+
+  /** Goes by the sign-in: others learn the id of a device, and may have signed in with it. */
+  endOthers({ accountId, loginId }: Session) {
+    this.db.prepare('DELETE FROM tokens WHERE accountId = ? AND loginId <> ?').run(accountId, loginId)
   }
 
   has(accountId: string, deviceId: string): boolean {

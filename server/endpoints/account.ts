@@ -110,7 +110,7 @@ export const accountHandlers = defineHandlers({
     // Whoever knew the old password is out; this device stays.
     for (const { deviceId } of services.devices.list(account.id))
       if (deviceId !== session.deviceId) services.signalling.logOut(account.id, deviceId)
-    services.tokens.endAll(account.id, { exceptDeviceId: session.deviceId })
+    services.tokens.endOthers(session)
     return SUCCESS
   },
 

@@ -189,6 +189,21 @@ describe('session token', () => {
     expect((await server.call('GET registered_accounts/me', { token })).body.errors.details).toBeUndefined()
   })
 
+  it('ends when somebody else changes the password, though both have signed in as the same device', async () => {
+    const device = describeDevice()
+    const [own, foreign] = [await server.getToken('clara', device), await server.getToken('clara', device)]
+    const change = async (current_password: string, password: string) =>
+      (
+        await server.call('PUT registered_accounts/change_password', {
+          token: own,
+          body: { current_password, password },
+        })
+      ).status
+    expect([await change(PASSWORD, 'Another-horse-1'), await change('Another-horse-1', PASSWORD)]).toEqual([200, 200])
+    const read = async (token: string) => (await server.call('GET registered_accounts/me', { token })).status
+    expect([await read(own), await read(foreign)]).toEqual([200, 401])
+  })
+
   it('ends with the logout, though it was renewed a moment ago', async () => {
     const device = describeDevice()
     const token = await server.getToken('anna', device)
