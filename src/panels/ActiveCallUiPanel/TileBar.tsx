@@ -77,7 +77,7 @@ export const TileBar = observer(function TileBar(props: Props) {
         tooltipText={t(text)}
         active={active}
         onClick={run}
-        className={danger ? styles.ends : undefined}
+        className={classNames(styles.spare, danger && styles.ends)}
       />
     )
   const rows = [mode, music, owner, close].filter(({ run }) => run)
