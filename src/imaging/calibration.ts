@@ -1,6 +1,6 @@
 import { utilities } from '@cornerstonejs/core'
 import type { DataSet } from 'dicom-parser'
-import { readNumber, readPair, readText } from './dicom-dataset'
+import { isPixelSize, readNumber, readPair, readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
 
 const TAGS = {
@@ -28,7 +28,7 @@ export function computeCalibration(dataset: DataSet): Calibration | null {
     DistanceSourceToDetector: readNumber(dataset, TAGS.toDetector),
     DistanceSourceToPatient: readNumber(dataset, TAGS.toPatient),
   }) as { PixelSpacing?: [number, number]; type?: string }
-  if (!type || !PixelSpacing) return null
+  if (!type || !PixelSpacing || !isPixelSize(...PixelSpacing)) return null
   const [rowPixelSpacing, columnPixelSpacing] = PixelSpacing
   return { rowPixelSpacing, columnPixelSpacing, type }
 }

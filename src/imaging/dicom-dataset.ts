@@ -47,10 +47,20 @@ export function readNumber(dataset: DataSet, tag: string, index = 0): number | u
   return Number.isFinite(number) ? number : undefined
 }
 
-/** Two sizes, down and across. */
+/** In millimetres, from a cell to a patient; one that is out of them would leave nothing to see of the images after it. */
+const [SMALLEST_PIXEL, LARGEST_PIXEL] = [1e-6, 1e4]
+const LARGEST_PROPORTION = 100
+
+export function isPixelSize(down: number | undefined, across: number | undefined): boolean {
+  if (!down || !across) return false
+  const isPossible = [down, across].every(size => size >= SMALLEST_PIXEL && size <= LARGEST_PIXEL)
+  return isPossible && Math.max(down / across, across / down) <= LARGEST_PROPORTION
+}
+
+/** The sizes of a pixel, down and across. */
 export function readPair(dataset: DataSet, tag: string): [number, number] | undefined {
-  const [row, column] = [readNumber(dataset, tag, 0), readNumber(dataset, tag, 1)]
-  return row && column && row > 0 && column > 0 ? [row, column] : undefined
+  const [down, across] = [readNumber(dataset, tag, 0), readNumber(dataset, tag, 1)]
+  return isPixelSize(down, across) ? [down!, across!] : undefined
 }
 
 /** The items of a sequence; those without elements are left out. */

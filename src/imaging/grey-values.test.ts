@@ -41,6 +41,7 @@ test.each<[string, DicomElements, number, boolean, [pixel: number, value: number
   ],
   ['a falling scale', { ...bits(16, 16, 15), ...scale('-2', '100') }, 100, true, [[100, -100]]],
   ['a scale of nothing', { ...bits(16, 16, 15), ...scale('0', '0') }, 100, false, [[100, 100]]],
+  ['a scale without an end', { ...bits(16, 16, 15), ...scale('1e300', '0') }, 100, false, [[100, 100]]],
   ['a scale of the frame', { ...bits(16, 16, 15), x00289145: ['SQ', [scale('3', '1')]] }, 100, false, [[100, 301]]],
   [
     'a table',

@@ -19,11 +19,19 @@ const TAGS = {
 
 export type Scale = { slope: number; intercept: number }
 
+/** No device measures more. */
+const LARGEST_VALUE = 1e12
+export const isPossibleValue = (value: number | undefined): value is number =>
+  value !== undefined && Math.abs(value) <= LARGEST_VALUE
+
 /** What a device's numbers mean, of each frame by itself where the file tells. A slope of 0 would leave nothing. */
 export function readScale(dataset: DataSet): Scale {
   const [source = dataset] = readItems(dataset, TAGS.frame)
   const slope = readNumber(source, TAGS.slope) ?? 1
-  return slope ? { slope, intercept: readNumber(source, TAGS.intercept) ?? 0 } : { slope: 1, intercept: 0 }
+  const intercept = readNumber(source, TAGS.intercept) ?? 0
+  return slope && isPossibleValue(slope) && isPossibleValue(intercept)
+    ? { slope, intercept }
+    : { slope: 1, intercept: 0 }
 }
 
 /** Of a CT; some of them tell how much iodine or water there is, or are pictures of a screen. */

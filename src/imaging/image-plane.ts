@@ -1,9 +1,11 @@
 import type { DataSet } from 'dicom-parser'
-import { readPair } from './dicom-dataset'
+import { isPixelSize, readPair } from './dicom-dataset'
 
 /** Sizes or proportions of pixels, down and across, where the file doesn't tell how large they are in the patient. */
 const PROPORTIONS = ['x00280034', 'x00181164', 'x00182010']
 const PIXEL_SIZE = 'x00280030'
+/** A kilometre away from the device there is no patient. */
+const FARTHEST = 1e6
 /** Devices write few digits. */
 const TOLERANCE = 0.1
 
@@ -27,7 +29,7 @@ export function readProportion(dataset: DataSet, tags: readonly string[] = [PIXE
 /** Without a size of its pixels an image is measured in them, but must not be drawn wider or taller than it is. */
 function readPixelSize(plane: ImagePlane, dataset: DataSet): Partial<ImagePlane> {
   const { rowPixelSpacing: row, columnPixelSpacing: column, usingDefaultValues } = plane
-  if (!usingDefaultValues && row > 0 && column > 0) return {}
+  if (!usingDefaultValues && isPixelSize(row, column)) return {}
   return { rowPixelSpacing: readProportion(dataset, PROPORTIONS), columnPixelSpacing: 1, usingDefaultValues: true }
 }
 
@@ -48,10 +50,12 @@ function readDirections({ rowCosines: row, columnCosines: column }: ImagePlane):
   return isPlane ? {} : { ...FLAT, imageOrientationPatient: null }
 }
 
+const isNearby = (place: number) => Math.abs(place) < FARTHEST
+
 /** Where an image lies in the patient, as far as its file tells what can be. */
 export const mendPlane = (plane: ImagePlane, dataset: DataSet): ImagePlane => ({
   ...plane,
   ...readPixelSize(plane, dataset),
   ...readDirections(plane),
-  imagePositionPatient: plane.imagePositionPatient?.every(Number.isFinite) ? plane.imagePositionPatient : null,
+  imagePositionPatient: plane.imagePositionPatient?.every(isNearby) ? plane.imagePositionPatient : null,
 })

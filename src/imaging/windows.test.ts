@@ -26,6 +26,7 @@ test.each<[string, DicomElements, ReturnType<typeof readWindow>]>([
   ['one that holds its last value', window('50', '100', 'LINEAR_EXACT'), { center: 50.5, width: 101 }],
   ['one without a width before another', window('40\\600', '0\\2800'), { center: 600, width: 2800, isCurve: false }],
   ['none of a negative width', window('40', '-5'), undefined],
+  ['none without an end', window('40\\1e99', '1e400\\400'), undefined],
   ['none without a center', window('', '400'), undefined],
   ['that of a table', table(ramp), { center: 350, width: 480 }],
   [

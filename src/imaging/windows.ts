@@ -1,6 +1,7 @@
 import type { DataSet } from 'dicom-parser'
 import { readItems, readNumber, readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
+import { isPossibleValue } from './grey-values'
 import { readTable, type ValueTable } from './value-tables'
 
 const TAGS = { center: 'x00281050', width: 'x00281051', kind: 'x00281056', frame: 'x00289132' }
@@ -40,10 +41,14 @@ function findTableWindow(dataset: DataSet): Window | undefined {
 /** As the file wants its values to be seen; nothing where it doesn't tell, or where no light would be left. */
 export function readWindow(dataset: DataSet): Window | undefined {
   const [source = dataset] = readItems(dataset, TAGS.frame)
-  const widths = readText(source, TAGS.width).split('\\').map(Number)
-  const index = widths.findIndex((width, i) => width > 0 && readNumber(source, TAGS.center, i) !== undefined)
+  const read = (tag: string) =>
+    readText(source, tag)
+      .split('\\')
+      .map((_, i) => readNumber(source, tag, i))
+  const [centers, widths] = [read(TAGS.center), read(TAGS.width)]
+  const index = widths.findIndex((width = 0, i) => width > 0 && isPossibleValue(width) && isPossibleValue(centers[i]))
   if (index < 0) return findTableWindow(dataset)
-  const [center, width] = [readNumber(source, TAGS.center, index)!, widths[index]]
+  const [center, width] = [centers[index]!, widths[index]!]
   const kind = readText(source, TAGS.kind)
   // In whole numbers, a width of one would leave no shade between black and white.
   if (width <= 1 || kind === 'LINEAR_EXACT') return toWhole(center, width)
