@@ -97,12 +97,19 @@ const CONTROLS = {
   }),
 } satisfies Record<string, ReturnType<typeof control>>
 
-/** Only this computer, and only under its own name: no page of the internet can reach in through a visitor's browser. */
+/** Set by programs that pass on what others have sent. */
+const PASSED_ON = ['forwarded', 'via', 'x-forwarded-for', 'x-forwarded-host', 'x-forwarded-proto', 'x-real-ip']
+
+/**
+ * Only this computer, and only under its own name: no page of the internet can reach in through a visitor's browser, and
+ * nobody through a server in front of this one.
+ */
 export function isLocal({ headers, socket }: IncomingMessage): boolean {
   const { host = '', origin } = headers
   return (
     /^(::1|(::ffff:)?127\.[\d.]+)$/.test(socket.remoteAddress ?? '') &&
     LOCAL_HOSTS.includes(host.replace(/:\d+$/, '')) &&
+    !PASSED_ON.some(name => name in headers) &&
     (!origin || origin.replace(/^https?:\/\//, '') === host)
   )
 }

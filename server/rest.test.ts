@@ -28,6 +28,7 @@ describe('mailbox and controls', () => {
     expect(await getStatus(server.url + path, { Host: `evil.example:${port}` })).toBe(404)
     expect(await getStatus(server.url + path, { Host: '127.0.0.1.evil.example' })).toBe(404)
     expect(await getStatus(server.url + path, { Origin: 'https://evil.example' })).toBe(404)
+    expect(await getStatus(server.url + path, { 'X-Forwarded-For': '203.0.113.7' })).toBe(404)
   })
 
   it('are not there outside development', async () => {

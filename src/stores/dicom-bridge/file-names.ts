@@ -27,8 +27,8 @@ export function getExportName(name: string): string {
     .split(/[/\\]/)
     .at(-1)!
     .replace(/[\p{Cc}<>:"|?*]/gu, '_')
-    .replace(/[. ]+$/, '')
     .slice(-200)
+    .replace(/[. ]+$/, '')
   const isSafe: boolean = isPathPart(plain)
   return isSafe ? plain : `_${plain}`
 }
