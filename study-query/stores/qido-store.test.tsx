@@ -234,6 +234,16 @@ it('a series that cannot be listed is missed aloud, and a long list is read to i
   expect(vi.mocked(notices.notifyError).mock.calls[0][0]).toContain('“Lung” is missing')
 })
 
+it('a study without series says so: the viewer still shows the one before', async () => {
+  const { root, listOpened } = openTestPage(({ pathname }) =>
+    pathname.endsWith('/series') ? new Response(null, { status: 204 }) : json(studies(1)),
+  )
+  await root.qidoStore.submitForm(FORM, null)
+  await root.qidoStore.openStudyInQuorl('1.0')
+  expect(listOpened()).toEqual([{ data: { '1.0': {} } }])
+  expect(vi.mocked(notices.notifyError).mock.calls[0][0]).toContain('No series found')
+})
+
 it('of many series that fail for one reason one notice tells, and only a few are asked for at once', async () => {
   const waiting: (() => void)[] = []
   const series = Array.from({ length: 40 }, (_, i) => ({ '0020000E': { Value: [`s${i}`] } }))

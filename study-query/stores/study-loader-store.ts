@@ -132,9 +132,8 @@ export class StudyLoaderStore {
       const loaded = await Promise.all(named.map(series => this.fetchInstances(study, series, url)))
       const kept: SeriesMap = Object.fromEntries(loaded.filter(entry => entry !== null))
       this.groupedData.set(study.studyInstanceUid, kept)
-      if (items.length && !Object.keys(kept).length) {
-        this.failedStudies.add(t('archive.no_series'), describeStudy(study))
-      }
+      // The viewer goes on showing what it shows: perhaps the images of somebody else.
+      if (!Object.keys(kept).length) this.failedStudies.add(t('archive.no_series'), describeStudy(study))
     } catch (error) {
       this.failedStudies.add(error, describeStudy(study))
     }
