@@ -20,10 +20,12 @@ test.each(['', '--b--', '--b\r\nA: 1\r\n\r\nDICM'])('an answer without an image:
   expect(() => unwrap(body, 'multipart/related; boundary=b')).toThrow('no image')
 })
 
-test('of an image, an archive sends no more than is wanted', async () => {
+test('of an image, an archive sends no more than is wanted, and the browser keeps nothing', async () => {
   const [part, count] = [32 * 1024, 100]
   let sent = 0
-  const answer = () => {
+  const caches: unknown[] = []
+  const answer = (_: string, { cache }: RequestInit) => {
+    caches.push(cache)
     sent = 0
     const body = new ReadableStream<Uint8Array>({
       pull(controller) {
@@ -47,4 +49,5 @@ test('of an image, an archive sends no more than is wanted', async () => {
   expect(sent).toBeLessThan(5)
   const whole = await open((_, file) => file.arrayBuffer())
   expect(whole.byteLength).toBe(part * count - '--b\r\n\r\n'.length)
+  expect(caches).toEqual(['no-store', 'no-store'])
 })

@@ -38,6 +38,8 @@ export class RefusedError extends Error {}
 async function ask({ url, authorization }: RemoteImage, signal?: AbortSignal) {
   const response = await fetch(url, {
     headers: authorization ? { Authorization: authorization } : undefined,
+    // The browser would keep it on this computer's disk, for whoever comes next.
+    cache: 'no-store',
     // Some browsers would take the login along to wherever the server leads.
     redirect: authorization ? 'error' : 'follow',
     signal,
