@@ -2,7 +2,15 @@ import type { DicomJson } from './dicom-json-reader'
 
 /** Why an archive gave no answer that can be used. Each has a text for whoever looks after it. */
 export type ArchiveFault =
-  'insecure' | 'unreachable' | 'too_slow' | 'login_refused' | 'not_found' | 'redirected' | 'failed' | 'not_dicom'
+  | 'insecure'
+  | 'unreachable'
+  | 'too_slow'
+  | 'login_refused'
+  | 'login_lost'
+  | 'not_found'
+  | 'redirected'
+  | 'failed'
+  | 'not_dicom'
 
 export class ArchiveError extends Error {
   constructor(

@@ -155,6 +155,14 @@ it('a login goes to its own archive only, in any letters, and is asked for once'
   ])
 })
 
+it('a login that a browser has forgotten is asked for again, not called wrong', async () => {
+  const page = openTestPage(() => new Response('', { status: 401 }), [{ ...SERVER, username: 'u', password: 'p' }])
+  const { qidoStore, iframeComStore } = page.root
+  vi.spyOn(iframeComStore, 'decryptCredentials').mockRejectedValue(new Error('The host cannot read it'))
+  await qidoStore.submitForm(FORM, null)
+  expect(qidoStore.oOutcome?.error?.fault).toBe('login_lost')
+})
+
 const SERIES = [{ '0020000E': { Value: ['s'] } }]
 const answerImages = (url: URL) => {
   if (url.pathname.endsWith('/series')) return json(SERIES)

@@ -131,7 +131,14 @@ export class QidoStore extends QidoBaseStore {
 
   /** Asks an archive for something below its own address, with the login that it was set up with. */
   @bind async qidoFetch(server: PacsServer, url: string): Promise<ArchiveAnswer> {
-    return requestArchive(url, await this.getAuthorization(server))
+    const authorization = await this.getAuthorization(server)
+    try {
+      return await requestArchive(url, authorization)
+    } catch (error) {
+      // There is a login, but nobody can read it any more: a browser forgets how with each start.
+      const isLost = server.username && !authorization && error instanceof ArchiveError
+      throw isLost && error.fault === 'login_refused' ? new ArchiveError('login_lost') : error
+    }
   }
 
   /**
@@ -241,7 +248,7 @@ export class QidoStore extends QidoBaseStore {
       this.handleNothing({ server: server.title, error })
     } else {
       // What was found and chosen before stays when another page doesn't come.
-      notifyError(text, `${server.title}: ${describeFault(error)}`)
+      notifyError(text, `${server.title}: ${describeFault(error, server.title)}`)
       this.oBusy = false
     }
   }

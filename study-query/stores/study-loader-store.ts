@@ -74,8 +74,7 @@ export function getInstanceUrl(instance: DicomJson, seriesUrl: string): string {
 class Failures {
   private readonly names = new Map<string, string[]>()
 
-  add(error: unknown, name: string) {
-    const reason = error instanceof ArchiveError ? describeFault(error) : String(error)
+  add(reason: string, name: string) {
     this.names.set(reason, [...(this.names.get(reason) ?? []), name])
   }
 
@@ -135,7 +134,7 @@ export class StudyLoaderStore {
       // The viewer goes on showing what it shows: perhaps the images of somebody else.
       if (!Object.keys(kept).length) this.failedStudies.add(t('archive.no_series'), describeStudy(study))
     } catch (error) {
-      this.failedStudies.add(error, describeStudy(study))
+      this.failedStudies.add(this.explain(error), describeStudy(study))
     }
   }
 
@@ -153,7 +152,10 @@ export class StudyLoaderStore {
       )
       return [uid, { items, metadata: buildSeriesMetadata(series, instances, study) }] as const
     } catch (error) {
-      this.failedSeries.add(error, getString(series, '0008103E') || getString(series, SERIES_NUMBER) || uid)
+      this.failedSeries.add(
+        this.explain(error),
+        getString(series, '0008103E') || getString(series, SERIES_NUMBER) || uid,
+      )
       return null
     }
   }
@@ -180,6 +182,10 @@ export class StudyLoaderStore {
       if (!this.isWanted()) throw new Error('Another study was pressed')
       return this.rootStore.qidoStore.qidoFetch(this.server, url)
     })
+  }
+
+  private explain(error: unknown): string {
+    return error instanceof ArchiveError ? describeFault(error, this.server.title) : String(error)
   }
 
   private tellFailures(hasSeveral: boolean) {

@@ -55,7 +55,7 @@ export const GridNotice = observer(function GridNotice({ outcome, isBusy, hidden
       <QidoIcon name={error ? 'dataStorage' : 'preview'} size={80} />
       <b>{t(error ? 'flash.errors.something_went_wrong' : 'content.descriptions.no_result_found')}</b>
       <span>{server}</span>
-      {error && <p>{describeFault(error)}</p>}
+      {error && <p>{describeFault(error, server)}</p>}
     </div>
   )
 })
