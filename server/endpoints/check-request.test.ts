@@ -21,6 +21,11 @@ const cases: [what: string, request: Partial<WireRequest> & { path: string }, pr
   ],
   ['no locale', { path: '/api/economy_sectors', query: {} }, [/^query\.locale/]],
   ['no content type', { path: '/api/economy_sectors', headers: {} }, [/^header Content-Type/]],
+  [
+    'a book of a feedback',
+    { method: 'POST', path: '/api/feedbacks', headers: signedIn, body: { feedback: { remark: 'x'.repeat(20_000) } } },
+    [/^body\.feedback: is too long/],
+  ],
   ['an unknown path', { path: '/api/economy_sector' }, [/no such call/]],
   ['another method', { method: 'PUT', path: '/api/economy_sectors' }, [/no such call/]],
   ['a body where none belongs', { path: '/api/economy_sectors', body: {} }, [/^body/]],

@@ -23,6 +23,10 @@ const text = z.string().max(100_000)
 /** A value of a profile, which everybody who finds the account loads. */
 const value = z.string().max(2000)
 const filled = text.min(1)
+/** A few answers and a remark. All of them are kept. */
+const note = z
+  .record(z.string(), z.unknown())
+  .refine(answers => JSON.stringify(answers).length <= 10_000, 'is too long')
 const accountId = z.string().regex(/^(\d{16}|\d{20})$/, 'must have 16 or 20 digits')
 const code = z.string().regex(/^\d{6}$/, 'must have 6 digits')
 const deviceId = z.string().min(1).max(100)
@@ -388,7 +392,7 @@ export const REQUESTS = {
   },
   'POST feedbacks': {
     access: 'session',
-    body: z.strictObject({ feedback: z.record(z.string(), z.unknown()), device_id: deviceId.optional() }),
+    body: z.strictObject({ feedback: note, device_id: deviceId.optional() }),
   },
 
   'GET devices': { access: 'session' },

@@ -61,6 +61,9 @@ const deliveryOf = (status: number | null | false | undefined) => {
   return typeof status === 'number' ? { deliverTime: status } : {}
 }
 
+/** They turn the order of letters around: a program could pass for a document. */
+const TURNS = /[\u202a-\u202e\u2066-\u2069]/g
+
 /** The rows that received content becomes. */
 export function readReceivedContent(payload: MessageContentPayload, context: Context): ReceivedContent {
   const { ownId, now, deliverStatuses = {}, filesDirectories } = context
@@ -70,6 +73,7 @@ export function readReceivedContent(payload: MessageContentPayload, context: Con
   const messageId = content.id
   const files = payload.files.map(file => ({
     ...file,
+    name: file.name.replace(TURNS, ''),
     messageId,
     dir: filesDirectories.get(file.hash) ?? '',
     attachmentType: getAttachmentTypeByMimeType(file.type),

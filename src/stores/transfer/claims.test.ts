@@ -105,6 +105,14 @@ it('a message from the future is no newer than its arrival', async () => {
   expect((await readFrom(ben, CLARA))[0].createdAt).toBe(Date.now())
 })
 
+it('a file is shown under its name as it is written', async () => {
+  const payload = makePayload({ senderId: CLARA }, [await makeFile(5, 1)])
+  payload.files[0].name = 'report_\u202efdp.exe'
+  await bring(clara, payload)
+  const [{ id }] = await readFrom(ben, CLARA)
+  expect((await ben.db.File.read.byMessageId(id))[0].name).toBe('report_fdp.exe')
+})
+
 it('what one person quotes is not shown as the quotation of another', async () => {
   const id = randomUUID()
   const quote = (senderId: string, eHtml: string) => [
