@@ -28,6 +28,11 @@ it.each([
   ['/', '_'],
   ['NUL.dcm', '_NUL.dcm'],
   ['x.dcm. ', 'x.dcm'],
+  ['Weber.zip', 'Weber.zip'],
+  ['1.2.840.113', '1.2.840.113'],
+  ['IM0001', 'IM0001'],
+  ['viewer.exe', 'viewer.exe.dcm'],
+  ['desktop.ini', 'desktop.ini.dcm'],
 ])('%j is exported as %j', (name, exported) => {
   expect(getExportName(name)).toBe(exported)
 })

@@ -21,7 +21,13 @@ export const toFileUrl = (path: string) =>
     .map(part => encodeURIComponent(part).replaceAll('%3A', ':'))
     .join('/')}`
 
-/** The sender has chosen the name: it must stay in the folder, on every system. */
+/** Images have one of these endings, a number, or none. */
+const OTHER_ENDING = /\.(?!(dcm|dicom|ima|zip)$)[a-z]\w*$/i
+
+/**
+ * The sender has chosen the name: it must stay in the folder, on every system. That the file is an image, the sender
+ * says too: no program must lie there that a press could start.
+ */
 export function getExportName(name: string): string {
   const plain = name
     .split(/[/\\]/)
@@ -30,7 +36,7 @@ export function getExportName(name: string): string {
     .slice(-200)
     .replace(/[. ]+$/, '')
   const isSafe: boolean = isPathPart(plain)
-  return isSafe ? plain : `_${plain}`
+  return (isSafe ? plain : `_${plain}`) + (OTHER_ENDING.test(plain) ? '.dcm' : '')
 }
 
 /** Whether a path leads into a folder. */
