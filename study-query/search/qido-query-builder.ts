@@ -45,6 +45,9 @@ export class QidoQueryBuilder {
     return this.set('limit', String(QIDO_PAGE_SIZE)).set('offset', String((page - 1) * QIDO_PAGE_SIZE))
   }
 
+  /** The page, and everything before it. */
+  readToPage = (page: number) => this.set('limit', String(page * QIDO_PAGE_SIZE)).set('offset', '0')
+
   getCurrentPage = () => this.page
 
   build = () => this.url.href

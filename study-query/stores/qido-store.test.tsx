@@ -45,6 +45,17 @@ it('without a total a full page may have a next one, and an empty next page ends
   expect(notices.notifyInfo).not.toHaveBeenCalled()
 })
 
+it('an archive that has lost its place on the second page is asked from the beginning', async () => {
+  const { qidoStore } = openTestPage(({ searchParams }) =>
+    json(Number(searchParams.get('offset')) ? [] : studies(70).slice(0, Number(searchParams.get('limit')))),
+  ).root
+  await qidoStore.submitForm(FORM, null)
+  await qidoStore.goToPage(2)
+  const second = [qidoStore.oEntities[0].studyInstanceUid, qidoStore.oEntities.length, qidoStore.cHasNextPage]
+  await qidoStore.goToPage(3)
+  expect([...second, qidoStore.oEntities.length, qidoStore.oTotalCount]).toEqual(['1.30', 30, true, 10, 70])
+})
+
 it('an archive that says how many are left has that many pages', async () => {
   const Warning = '299 a "there are 45 Additional Results that can be requested"'
   const { qidoStore } = openTestPage(url => json(studies(30, getPage(url) * 100), { Warning })).root

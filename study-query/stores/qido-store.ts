@@ -200,7 +200,12 @@ export class QidoStore extends QidoBaseStore {
     })
     const isLate = () => generation !== this.oActionId
     try {
-      const answer = await this.qidoFetch(server, builder.goToPage(page).build())
+      let answer = await this.qidoFetch(server, builder.goToPage(page).build())
+      if (page > 1 && !answer.items.length) {
+        // Some archives find nothing after the first page when a modality is asked for, but do when they begin anew.
+        const all = await this.qidoFetch(server, builder.readToPage(page).build())
+        answer = { ...all, items: all.items.slice((page - 1) * QIDO_PAGE_SIZE, page * QIDO_PAGE_SIZE) }
+      }
       if (!isLate()) this.showAnswer(server, page, answer)
     } catch (error) {
       if (isLate()) return
