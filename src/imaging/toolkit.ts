@@ -22,6 +22,7 @@ import { readText } from './dicom-dataset'
 import { isDicomFile } from './dicom-file'
 import { DICOM_TAGS } from './dicom-tags'
 import { copyFaster, drawNow } from './drawing'
+import { forgetWrongPlaces } from './frame-places'
 import { getFrameDataset } from './image-modules'
 import { readPixels } from './mended-pixels'
 import { getScale, isInverted, setInverted } from './view-actions'
@@ -131,6 +132,7 @@ type LoaderOptions = Parameters<typeof loadImageFromDataSet>[4]
 async function readFile(imageId: string, options?: LoaderOptions): Promise<IImage> {
   const { url, pixelDataFrame = 0 } = wadouri.parseImageId(imageId) as { url: string; pixelDataFrame?: number }
   const data = await wadouri.dataSetCacheManager.load(url, fetchFile as unknown as LoadRequest, imageId)
+  forgetWrongPlaces(data)
   try {
     const decode = async (isScaled: boolean) => {
       const choice = { ...options, preScale: { enabled: isScaled } } as LoaderOptions
