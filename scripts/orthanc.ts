@@ -58,6 +58,7 @@ export async function startOrthanc() {
     AuthenticationEnabled: true,
     RegisteredUsers: { [LOGIN.username]: LOGIN.password },
     DicomWeb: { Enable: true, Root: '/dicom-web/' },
+    DefaultEncoding: 'Utf8', // else names keep only their Latin letters
   }
   await writeFile(join(folder, 'settings.json'), JSON.stringify(settings))
   const archive = spawn(program, [join(folder, 'settings.json')], { stdio: 'ignore' })
