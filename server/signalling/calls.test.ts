@@ -11,6 +11,7 @@ function createBench(unreachable: string[] = []) {
   const world = { time: 0, ids: 0 }
   const calls = createCalls({
     reaches: (_from, userId) => !unreachable.includes(userId),
+    isOnline: userId => !unreachable.includes(userId),
     newId: () => `id${world.ids++}`,
     now: () => world.time,
   })
@@ -227,6 +228,20 @@ describe('a lost connection', () => {
     play(second, 'cl:eo')
     later(RINGING_MS + 1)
     expect(readMissed(first)).toEqual([])
+  })
+
+  it('does not keep a call ringing for whoever has gone', () => {
+    const away: string[] = []
+    const { calls, play, converse, later } = createBench(away)
+    converse(H, A, B)
+    play(A, 'cl:ipo', H, { newParticipant: 'C' })
+    away.push('C')
+    expect(later(RECONNECTION_MS)).toEqual([])
+    away.pop()
+    expect(later(RECONNECTION_MS)).toEqual([])
+    away.push('C')
+    expect(later(RECONNECTION_MS + 1)).toEqual(['C* cl:ei h', 'A1 cl:nri h C', 'B1 cl:nri h C'])
+    expect(calls.listFor(A)[0].users).toHaveLength(2)
   })
 
   it('lets a call ring on a device that comes late, and not for ever', () => {

@@ -1,38 +1,17 @@
 import type { CallNews } from 'src/api/call-payloads'
-import {
-  type CallParticipantEntry,
-  CallSocketMessage as M,
-  RemoteParticipantStatus,
-  type ServerCall,
-} from 'src/api/socket-messages'
+import { CallSocketMessage as M, RemoteParticipantStatus, type ServerCall } from 'src/api/socket-messages'
 import { createAnswers } from './call-answers'
+import { type Call, entriesOf, entryOf, isInside, listedFor, type Member } from './call-record'
 import type { Incoming, IncomingType } from './incoming'
 import type { Device, Outgoing } from './outgoing'
 
 export type CallType = Extract<IncomingType, M>
 
-type World = { reaches(fromId: string, toId: string): boolean; newId(): string; now(): number }
-
-/** `deviceId` is the one device on which the member is in the call; null while all devices ring. */
-type Member = {
-  userId: string
-  status: RemoteParticipantStatus
-  deviceId: string | null
-  requestId: string
-  /** When the ringing or the reconnecting began. */
-  since: number
-  /** What to go back to after reconnecting. */
-  resumeTo?: RemoteParticipantStatus
-  /** The call that this device still believes to be in: it was away when that one became a part of another. */
-  mergedFrom?: string
-}
-
-/** Members in the order in which they joined. */
-type Call = {
-  callId: string
-  owner: string
-  members: Map<string, Member>
-  merge: { asker: Device; targetCallId: string } | null
+type World = {
+  reaches(fromId: string, toId: string): boolean
+  isOnline(userId: string): boolean
+  newId(): string
+  now(): number
 }
 
 type Step<T extends CallType> = { call: Call; member: Member; from: Device; payload: Incoming<T> }
@@ -67,17 +46,6 @@ const tellAll = <T extends NewsType>(call: Call, type: T, fields: Omit<CallNews[
     .filter(member => member.userId !== exceptId)
     .map(member => tell(member, type, { callId: call.callId, ...fields } as CallNews[T]))
 
-const entryOf = ({ userId, status }: Member): CallParticipantEntry => ({ quorlId: userId, status })
-const entriesOf = (call: Call) => [...call.members.values()].map(entryOf)
-const isInside = (member: Member) => member.deviceId !== null
-
-const listedFor = (call: Call, { requestId }: Member): ServerCall => ({
-  callId: call.callId,
-  owner: call.owner,
-  users: entriesOf(call),
-  requestId,
-})
-
 const ring = (call: Call, member: Member) =>
   tell(member, M.RequestIn, {
     callId: call.callId,
@@ -106,6 +74,7 @@ export function createCalls(world: World) {
     deviceId,
     requestId: world.newId(),
     since: world.now(),
+    seenAt: world.now(),
   })
 
   /** The app closes a call by itself once its last other participant has finished. */
@@ -386,8 +355,11 @@ export function createCalls(world: World) {
         [...call.members.values()].flatMap(member => {
           if (!calls.has(call.callId)) return []
           if (member.status === Reconnecting && now - member.since > RECONNECTION_MS) return leave(call, member.userId)
-          if (member.status === Requesting && now - member.since > RINGING_MS) return notReached(call, member)
-          return []
+          if (member.status !== Requesting) return []
+          if (world.isOnline(member.userId)) member.seenAt = now
+          // The others give up who is away, too.
+          const isGone = now - member.since > RINGING_MS || now - member.seenAt > RECONNECTION_MS
+          return isGone ? notReached(call, member) : []
         }),
       )
     },

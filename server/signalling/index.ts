@@ -95,6 +95,7 @@ export function createSignalling(httpServer: HttpServer, directory: Directory, o
 
   const calls = createCalls({
     reaches: (fromId, toId) => users.has(toId) && mayWrite(fromId, toId),
+    isOnline: userId => users.has(userId),
     newId: randomUUID,
     now: Date.now,
   })

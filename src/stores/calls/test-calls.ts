@@ -148,7 +148,12 @@ export function createExchange() {
   const phones = new Map<string, TestPhone>()
   const sent: string[] = []
   let ids = 0
-  const rules = createCalls({ reaches: (_from, to) => phones.has(to), newId: () => `id${ids++}`, now: Date.now })
+  const rules = createCalls({
+    reaches: (_from, to) => phones.has(to),
+    isOnline: id => phones.has(id),
+    newId: () => `id${ids++}`,
+    now: Date.now,
+  })
   const deliver = (messages: Outgoing[] | null) => {
     for (const { userId, exceptDeviceId, type, payload } of messages ?? []) {
       if (!exceptDeviceId) queueMicrotask(() => phones.get(userId)?.hear(type, payload))
