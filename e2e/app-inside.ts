@@ -8,6 +8,7 @@ import type { Modality } from 'src/core/viewer/dicom-kinds'
 import type { TileName } from 'src/core/viewer/viewer-sources'
 import type { SessionStore } from 'src/stores/session/session-store'
 import type { ViewerCsDicom } from 'src/stores/viewer/viewer-cs-dicom'
+import type { DicomMetadata } from 'src/storage/records'
 import type { SQLStatement } from 'src/storage/sql-connection'
 
 /**
@@ -276,7 +277,14 @@ export const storeMessages = async (page: Page, senderId: string, messages: Samp
     { senderId, messages },
   )
 
-export type SampleFile = { name: string; type: string; kind: `${AttachmentType}`; content: Uint8Array | string }
+export type SampleFile = {
+  name: string
+  type: string
+  kind: `${AttachmentType}`
+  content: Uint8Array | string
+  /** What the message says of a series. */
+  series?: Partial<DicomMetadata>
+}
 
 /** Stores one message of somebody with these files. Those without content have not arrived. */
 export const storeFiles = async (page: Page, senderId: string, files: SampleFile[]) =>
@@ -285,12 +293,13 @@ export const storeFiles = async (page: Page, senderId: string, files: SampleFile
       const id = crypto.randomUUID()
       const createdAt = Date.now()
       const records = []
-      for (const { name, type, kind, content } of files) {
+      for (const { name, type, kind, content, series } of files) {
         const blob = await (await fetch(`data:;base64,${content}`)).blob()
         const dir = content && 'day'
         if (content) await db.files.writeFile(dir, name, new Blob([blob], { type }))
         const file = { messageId: id, id: name, name, type, size: blob.size || 3e6, dir, hash: name, thumb: 0 }
-        records.push({ ...file, attachmentType: kind as AttachmentType })
+        const dicomMetadata = series as DicomMetadata | undefined
+        records.push({ ...file, attachmentType: kind as AttachmentType, ...(dicomMetadata && { dicomMetadata }) })
       }
       const eHtml = `<p>Files</p>${files.map(({ name }) => `<span data-file="${name}"></span>`).join('')}`
       const message = { id, type: 'Editor' as never, senderId, createdAt, savedAt: createdAt, draft: false, read: true }

@@ -196,14 +196,18 @@ test('over each image stands whose it is by its own file, and no time that nobod
     [DICOM_TAGS.PATIENT_NAME]: ['PN', 'Doe^John'],
     [DICOM_TAGS.SERIES_DATE]: ['DA', '20240102'],
   }
-  const page = await openChat([await packSeries([slice(1, 0), slice(2, 0, other)])])
+  const kind = { modality: 'CT', sopClassId: '1.2.840.10008.5.1.4.1.1.2', sopClassType: 'Default' as never }
+  const series = { ...kind, studyId: '1.2', seriesId: '1.2.3', seriesLength: 2, patientName: 'Poe, Ann' }
+  const page = await openChat([{ ...(await packSeries([slice(1, 0), slice(2, 0, other)])), series }])
   await press(page, 'series.zip')
   const viewer = getViewer(page)
-  await viewer.getByText('Roe, Jane', { exact: true }).waitFor()
+  const head = viewer.getByRole('heading')
+  await expect.poll(() => head.textContent()).toBe('Roe, Jane')
   await viewer.getByRole('group', { name: 'series.zip' }).focus()
   await page.keyboard.press('ArrowDown')
-  await viewer.getByText('Doe, John', { exact: true }).waitFor()
-  expect(await viewer.getByText('Roe, Jane').count()).toBe(0)
+  await expect.poll(() => head.textContent()).toBe('Doe, John')
+  expect(await viewer.getByText('Doe, John', { exact: true }).count()).toBe(2)
+  expect(await viewer.getByText(/Roe, Jane|Poe, Ann/).count()).toBe(0)
   await viewer.getByText(/02\.01\.2024$/).waitFor()
 })
 

@@ -73,7 +73,8 @@ const ToolMenus = observer(function ToolMenus({ board }: Props) {
 })
 
 const Caption = observer(function Caption({ board }: Props) {
-  const { name, born, facts } = useCaption(board.cActiveSrc)
+  const { cActiveSrc: source, oTiles } = board
+  const { name, born, facts } = useCaption(source, source?.store?.getViewportByTile?.(oTiles.active)?.cFacts)
   return (
     <h2 className={styles.caption}>
       <span className={classNames(styles.whose, born !== undefined && styles.patient)}>

@@ -3,6 +3,7 @@ import { useTranslation } from 'src/components/UI/use-translation'
 import { formatFileSize } from 'src/core/media/file-size'
 import { formatDateTime } from 'src/core/formatters'
 import { toLocalNoon, writeStoredTime } from 'src/core/time/stored-day'
+import type { ImageFacts } from 'src/imaging/image-facts'
 import type { ViewerSource } from 'src/stores/viewer/viewer-source'
 
 /** What a thumbnail says when somebody points at it: which series, or which file. */
@@ -25,14 +26,14 @@ export type Caption = {
   facts: string[]
 }
 
-/** Of a medical image whose it is, of a file its name, date and size. */
-export function useCaption(source: ViewerSource | null): Caption {
+/** Of a medical image whose it is, by its own file as soon as that is there; of any other file its name, date and size. */
+export function useCaption(source: ViewerSource | null, image?: ImageFacts | null): Caption {
   const t = useTranslation()
   if (!source) return { name: '', facts: [] }
   const { dicomMetadata, name, size, createdAt } = source
   const toDate = (timestamp: number) => formatDateTime({ timestamp, date: true, monthInNumber: true })
   if (dicomMetadata) {
-    const { patientName: name = '', patientSex, patientBirthDate } = dicomMetadata
+    const { patientName: name = '', patientSex, patientBirthDate } = image ?? dicomMetadata
     const birth = patientBirthDate === undefined ? '' : toDate(toLocalNoon(patientBirthDate))
     return { name, born: [patientSex, birth].filter(Boolean).join(' - '), facts: [] }
   }

@@ -112,7 +112,7 @@ export class CsRendererViewportStore extends BaseStore {
 
   /** Of the image that is drawn. */
   @computed get cFacts(): ImageFacts | null {
-    const dataset = this.getDataset()
+    const dataset = this.cIsBroken ? undefined : this.getDataset()
     return dataset ? readImageFacts(dataset) : null
   }
 

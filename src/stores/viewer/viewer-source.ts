@@ -4,6 +4,7 @@ import type { TileName, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { ViewerBind, ViewerToolGroup } from 'src/core/viewer/viewer-tools'
 import type { DicomMetadata } from 'src/storage/records'
 import type { DicomTagRow } from 'src/imaging/dicom-parser-service'
+import type { ImageFacts } from 'src/imaging/image-facts'
 import type { Plane } from 'src/imaging/planes'
 import type { ModalityBinds } from '../settings/user-settings'
 import type { CsToolStore } from './cs-tool-store'
@@ -43,6 +44,8 @@ export type MarkedImage = {
   readonly oMadeWindowLevelChange: boolean
   updateStackIndex(index: number): Promise<void>
   readonly oStackIndex: number
+  /** Whose it is by its own file; null before it is there. */
+  readonly cFacts?: ImageFacts | null
   /** A picture of the image at this place has been kept. */
   resetActionsLog(index: number): void
   readonly _toolStore?: Pick<CsToolStore, 'oRequestText' | 'confirmRequestTextCb' | 'cancelRequestTextCb'>

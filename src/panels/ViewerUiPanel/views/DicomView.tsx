@@ -43,7 +43,7 @@ export const DicomView = observer(function DicomView({ source, store, tile }: Vi
         {store.oBindsStore?.isOn(ViewerAction.MiscToggleLabel, tile) && (
           <DicomFacts
             source={source}
-            image={cIsBroken ? null : cFacts}
+            image={cFacts}
             index={cIsBroken ? oStackIndex : (oShownIndex ?? oStackIndex)}
             count={count}
             view={cIsBroken ? null : oView}
