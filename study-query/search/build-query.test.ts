@@ -20,7 +20,7 @@ it.each<[string, Partial<StudySearchValues>, string]>([
   ['only blanks', { PatientLastName: '  ', PatientId: ' ' }, ''],
   [
     'numbers',
-    { PatientId: 'A&B=1', StudyId: '7', AccessionNumber: '*9' },
+    { PatientId: ' A&B=1 ', StudyId: '7\n', AccessionNumber: '*9' },
     '&PatientID=A%26B%3D1&StudyID=7&AccessionNumber=*9',
   ],
   ['a modality', { Modality: { id: 'CT', text: 'CT' } }, '&ModalitiesInStudy=CT'],

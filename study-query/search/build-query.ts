@@ -22,7 +22,10 @@ export function buildQuery(baseUrl: string, values: StudySearchValues, customDat
     if (field === QidoSearchField.StudyDate) continue
     if (typeof value === 'object') {
       if (value.id !== ANY) builder.setModalitiesInStudy(value.id)
-    } else if (value.trim()) SETTERS[field as SearchTextField]?.(builder, value)
+    } else {
+      const text = value.trim() // what is pasted often brings a blank along, and no archive finds that
+      if (text) SETTERS[field as SearchTextField]?.(builder, text)
+    }
   }
   return builder
 }
