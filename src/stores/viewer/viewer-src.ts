@@ -1,6 +1,7 @@
 import { actionBound, observable } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { whenIdle } from 'src/core/loading/program-parts'
 import { KeyedQueue } from 'src/core/keyed-queue'
 import { SVG_MIME } from 'src/core/media/file-types'
 import { IMAGE_VIEW_MODES, type TileName, ViewMode } from 'src/core/viewer/viewer-sources'
@@ -54,7 +55,7 @@ export class ViewerSrc extends BaseStore implements SourceStore {
 
   private async loadThumb() {
     const { thumbSrc, srcs, dicomWadoMetadata, viewMode } = this.src
-    if (thumbSrc && dicomWadoMetadata) return this.loadRemoteThumb(thumbSrc as string)
+    if (thumbSrc && dicomWadoMetadata) return whenIdle(() => this.loadRemoteThumb(thumbSrc as string))
     if (thumbSrc) return this.setThumbUrl(this.toAddress(thumbSrc))
     if (IMAGE_VIEW_MODES.includes(viewMode)) this.setThumbUrl(await this.getUrl(srcs[0]))
   }
