@@ -35,7 +35,7 @@ let approached: ApproachedSeries
 beforeEach(() => {
   vi.useFakeTimers()
   read.length = 0
-  approached = new ApproachedSeries({} as SessionStore)
+  approached = new ApproachedSeries({} as SessionStore, id => id === 'shown')
 })
 afterEach(() => void vi.useRealTimers())
 
@@ -69,7 +69,7 @@ it('nothing is read for whoever only passes over, and nothing kept for whoever d
   expect(read[0].drop).toHaveBeenCalledOnce()
 })
 
-it('films and large files are not read before somebody wants them', async () => {
+it('films and large files are not read before somebody wants them, nor what is on show', async () => {
   for (const facts of [
     { dicomMetadata: { modality: Modality.XA } as FileRecord['dicomMetadata'] },
     { type: DICOM_MIME, size: 100_000_000 },
@@ -77,5 +77,7 @@ it('films and large files are not read before somebody wants them', async () => 
     approached.pointAtFile(makeFile('a', facts))
     await vi.advanceTimersByTimeAsync(100)
   }
+  approached.pointAtFile(makeFile('shown'))
+  await vi.advanceTimersByTimeAsync(100)
   expect(read).toHaveLength(0)
 })

@@ -35,7 +35,10 @@ export class ApproachedSeries {
   private ahead: SeriesAhead | undefined
   private timer: ReturnType<typeof setTimeout> | undefined
 
-  constructor(private readonly session: Pick<SessionStore, 'db' | 'editorStore'>) {}
+  constructor(
+    private readonly session: Pick<SessionStore, 'db' | 'editorStore'>,
+    private readonly isShown: (id: string) => boolean,
+  ) {}
 
   /** A file of a message. */
   pointAtFile(file: FileRecord) {
@@ -59,7 +62,7 @@ export class ApproachedSeries {
     // Elsewhere than in a browser a file comes into memory as a whole.
     if (key === this.key || !Environment.isWeb) return
     this.leave()
-    if (!isReadable(series)) return
+    if (!isReadable(series) || this.isShown(series.id)) return
     this.key = key
     this.timer = setTimeout(() => void this.read(key, series.type, find), DWELL_MS)
   }

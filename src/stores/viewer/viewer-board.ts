@@ -75,7 +75,7 @@ export class ViewerBoard extends BaseStore {
     super('ViewerBoard')
     this.panel = new PanelOpener(_session)
     this.pressed = new PressedSource(_session)
-    this.approached = new ApproachedSeries(_session)
+    this.approached = new ApproachedSeries(_session, id => this.oSrcList.some(isOf(id)))
     this.oShowNotDiagnosticMsg = _session.userSettingsStore.oViewerShowNotDiagnosticMsg
     const getDraft = () => (this.oPlace === Editor && this.oSrcList.length ? _session.editorStore.oContent : null)
     this.setupReactions(
