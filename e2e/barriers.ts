@@ -8,9 +8,11 @@ type Finding = { id: string; nodes: { html: string; failureSummary?: string }[] 
 
 /** What stands in the way of somebody who hears the page, sees little or uses keys only. */
 export async function findBarriers(page: Page | Frame, part: string): Promise<string[]> {
-  await page.waitForFunction(() =>
-    document.getAnimations().every(({ effect }) => effect?.getTiming().iterations === Infinity),
-  )
+  // What moves in a panel that nobody sees stands still until it is shown.
+  await page.waitForFunction(part => {
+    const moves = Array.from(document.querySelectorAll(part), element => element.getAnimations({ subtree: true }))
+    return moves.flat().every(({ effect }) => effect?.getTiming().iterations === Infinity)
+  }, part)
   if (!(await page.evaluate(() => 'axe' in globalThis))) await page.evaluate(AXE)
   const findings = await page.evaluate(async part => {
     const { axe } = globalThis as unknown as { axe: { run(context: object): Promise<{ violations: Finding[] }> } }
