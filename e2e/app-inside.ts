@@ -482,13 +482,10 @@ export async function openSampleConference(page: Page, tiles: number) {
     const camera = await navigator.mediaDevices.getUserMedia({ video: { width: 640, height: 360 } })
     const [track] = camera.getVideoTracks()
     call.localStreams.Main.updateTracks(undefined, track)
-    for (const { remoteStreams, connection, streamsControllers } of call.oParticipants) {
+    for (const { remoteStreams, connection } of call.oParticipants) {
       remoteStreams.Main.updateTracks(undefined, track, true)
       Object.defineProperty(connection, 'oDataChannelIsOpened', { value: true })
       connection.oConnectionState = 'connected'
-      // They answer at once what is asked of their pictures.
-      const answer = streamsControllers.Main.setRemoteLoader.bind(null, false)
-      Object.assign(connection, { sendRemoteStreamsSizes: answer })
     }
   }, tiles)
 }
