@@ -129,7 +129,9 @@ export class CallMembers {
   @bind @log('participantIds') async proposeNewParticipants(participantIds: readonly string[]): Promise<void> {
     if (this.call.oRemoteOwner) return
     const isNew = (id: string) => !this.isParticipant(id) && !this.oProposeList.some(contact => contact.id === id)
-    const ids = [...new Set(participantIds)].filter(id => isNew(id) && id !== this.call._session.userId)
+    const ids = [...new Set(participantIds)]
+      .filter(id => isNew(id) && id !== this.call._session.userId)
+      .slice(0, MAX_PROPOSALS - this.oProposeList.length) // nobody else needs to be looked up
     const contacts = await Promise.all(ids.map(id => this.call._session.contactsStore.getShortContact(id)))
     const added = contacts.filter(({ id }) => isNew(id))
     if (!added.length || this.call.oRemoteOwner || !this.call.cStreamsAreActual) return

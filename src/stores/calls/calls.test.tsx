@@ -609,6 +609,16 @@ describe('a conference', () => {
     expect(all()).toEqual(TOGETHER)
   })
 
+  it('asks its owner about a hundred people at most, and looks up nobody else', async () => {
+    await exchange.connect(anna, ben)
+    const lookUp = vi.spyOn(anna.session.contactsStore, 'getShortContact')
+    for (const digit of ['5', '6']) {
+      const strangers = Array.from({ length: 100 }, (_, i) => digit + String(i).padStart(15, '0'))
+      await callOf(anna).proposeNewParticipants(strangers)
+    }
+    expect([callOf(anna).oProposeList.length, lookUp.mock.calls.length]).toEqual([100, 100])
+  })
+
   it('says so when its owner cannot hear a proposal', async () => {
     await exchange.connect(anna, ben)
     const warn = vi.spyOn(BaseStore, 'emitWarning')
