@@ -16,8 +16,9 @@ export const [ANNA, BEN, CLARA] = ['1', '2', '3'].map(digit => digit.repeat(16))
 
 type TellPresence = (userId: string, isOnline: boolean) => void
 
-function createDevice(userId: string, send: (message: Message) => void) {
-  const watchers = new Set<TellPresence>()
+function createDevice(userId: string, send: (message: Message) => void, isOnline: (id: string) => boolean) {
+  /** With whom they watch. */
+  const watchers = new Map<TellPresence, string>()
   const handlers = new Set<SocketSubscription>()
   /** What plays now, and where. */
   const sounds = new Map<string, string>()
@@ -70,8 +71,8 @@ function createDevice(userId: string, send: (message: Message) => void) {
     actualizeTurnCredentials: vi.fn(),
     usersStatusesStore: {
       subscribe(id: string, tell: TellPresence) {
-        watchers.add(tell)
-        tell(id, true)
+        watchers.set(tell, id)
+        tell(id, isOnline(id))
       },
       unsubscribe: (_id: string, tell: TellPresence) => watchers.delete(tell),
     },
@@ -105,7 +106,9 @@ function createDevice(userId: string, send: (message: Message) => void) {
   return {
     ...{ session, manager, settings, sounds, noted, hear, root },
     /** Somebody else comes or goes. */
-    hearPresence: (id: string, isOnline: boolean) => [...watchers].forEach(tell => tell(id, isOnline)),
+    hearPresence(id: string, isOnline: boolean) {
+      for (const [tell, watched] of watchers) if (watched === id) tell(id, isOnline)
+    },
     disconnect: () => runInAction(() => Object.assign(state, { isConnected: false, isRegistered: false })),
     connect: () => runInAction(() => (state.isConnected = true)),
     /** With what the back end knows of this device's calls. */
@@ -146,11 +149,13 @@ export function createExchange() {
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia, getDisplayMedia } })
 
   const phones = new Map<string, TestPhone>()
+  const online = new Set<string>()
+  const isOnline = (id: string) => online.has(id)
   const sent: string[] = []
   let ids = 0
   const rules = createCalls({
-    reaches: (_from, to) => phones.has(to),
-    isOnline: id => phones.has(id),
+    reaches: (_from, to) => isOnline(to),
+    isOnline,
     newId: () => `id${ids++}`,
     now: Date.now,
   })
@@ -162,32 +167,52 @@ export function createExchange() {
   return {
     ...{ rules, sent, getUserMedia, tracks, screen },
     add(userId: string) {
-      const phone = createDevice(userId, ({ type, payload }) => {
-        sent.push(type)
-        deliver(rules.apply({ userId, deviceId: userId }, type as CallType, payload as never))
-      })
+      const phone = createDevice(
+        userId,
+        ({ type, payload }) => {
+          sent.push(type)
+          deliver(rules.apply({ userId, deviceId: userId }, type as CallType, payload as never))
+        },
+        isOnline,
+      )
       phones.set(userId, phone)
+      online.add(userId)
       return phone
     },
-    /** A device without any network, until it is back. */
-    async cutOff(phone: TestPhone, ms: number) {
+    /** The device has no network any more. */
+    leave(phone: TestPhone) {
+      const { userId } = phone.session
+      online.delete(userId)
+      phone.disconnect()
+      rules.suspend({ userId, deviceId: userId })
+      for (const other of phones.values()) other.hearPresence(userId, false)
+    },
+    async comeBack(phone: TestPhone) {
       const { userId } = phone.session
       const device = { userId, deviceId: userId }
-      const others = [...phones.values()].filter(other => other !== phone)
-      phone.disconnect()
-      rules.suspend(device)
-      for (const other of others) other.hearPresence(userId, false)
-      for (const link of TestPeerConnection.all.values()) link.setState('disconnected')
-      for (let past = 0; past < ms; past += 1000) {
-        await vi.advanceTimersByTimeAsync(1000)
-        deliver(rules.expire())
-      }
+      online.add(userId)
       phone.connect()
       deliver(rules.resume(device))
       await vi.advanceTimersByTimeAsync(0)
-      for (const other of others) other.hearPresence(userId, true)
       phone.register(rules.listFor(device))
-      await vi.advanceTimersByTimeAsync(2000)
+      for (const other of phones.values()) {
+        other.hearPresence(userId, true)
+        phone.hearPresence(other.session.userId, isOnline(other.session.userId))
+      }
+    },
+    async cutOff(phone: TestPhone, ms: number) {
+      this.leave(phone)
+      for (const link of TestPeerConnection.all.values()) link.setState('disconnected')
+      await this.pass(ms)
+      await this.comeBack(phone)
+      await this.wait(2000)
+    },
+    /** The back end looks now and then at what goes on for too long. */
+    async pass(ms: number) {
+      for (let past = 0; past < ms; past += 1000) {
+        await this.wait(Math.min(1000, ms - past))
+        deliver(rules.expire())
+      }
     },
     /** Lets everything happen that is due until then. */
     wait: (ms = 10) => vi.advanceTimersByTimeAsync(ms),
