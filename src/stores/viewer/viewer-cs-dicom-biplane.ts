@@ -98,6 +98,12 @@ function describeView({ content, frames }: PlaneFile): Partial<ShownSource> {
 export const splitSeries = (session: SessionStore, whole: ShownSource, files: readonly PlaneFile[]): ShownSource[] =>
   files.map(file => {
     const id = crypto.randomUUID()
-    const src = { ...whole, id, seriesId: whole.id, viewMode: ViewMode.DicomBiPlane, ...describeView(file) }
+    const src = {
+      ...whole,
+      id,
+      seriesId: whole.seriesId ?? whole.id,
+      viewMode: ViewMode.DicomBiPlane,
+      ...describeView(file),
+    }
     return { ...src, store: new ViewerCsDicomBiPlane(session, src, file) }
   })
