@@ -100,3 +100,32 @@ test('the desktop window asks before it closes over a draft, whose files are gon
     await rm(dataDir, { recursive: true, force: true })
   }
 })
+
+test('an account that was deleted while the desktop app was closed leaves nothing on the disk', async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'quorl-deleted-'))
+  let shell: Shell | undefined
+  const start = () => startShell({ url: app.url, dataDir, headless: true })
+  const id = app.idOf('clara')
+  /** Files that belong to the account by their folder or their name. */
+  const count = async () => {
+    const entries = await readdir(dataDir, { recursive: true, withFileTypes: true })
+    return entries.filter(entry => entry.isFile() && join(entry.parentPath, entry.name).includes(id)).length
+  }
+  try {
+    shell = await start()
+    await app.signIn(shell.page, 'clara')
+    await shell.page.keyboard.press('Escape') // the introduction
+    await write(shell.page, 'ben', 'Sent', 'sent.txt')
+    await send(shell.page)
+    await inside.signOut(shell.page, id)
+    await shell.close()
+    expect(await count()).toBeGreaterThan(2)
+
+    await app.control('POST delete-account', { account: 'clara' })
+    shell = await start()
+    await expect.poll(count, { timeout: 20_000 }).toBe(0)
+  } finally {
+    await shell?.close()
+    await rm(dataDir, { recursive: true, force: true })
+  }
+})
