@@ -45,6 +45,8 @@ export function openDatabase(folder: string): Database.Database {
   )
   const db = new Database(join(folder, FILE))
   db.pragma('journal_mode = WAL')
+  // Who was deleted can't be read in the file either.
+  db.pragma('secure_delete = ON')
   db.exec(SCHEMA)
   const columns = db.pragma('table_info(tokens)') as { name: string }[]
   if (!columns.some(({ name }) => name === 'loginId'))

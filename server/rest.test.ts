@@ -163,6 +163,9 @@ it('accounts, sessions, picture and the demo password outlive a restart', async 
   expect(withoutPort(await read())).toBe(withoutPort(before))
   expect((await server.logIn('clara')).status).toBe(200)
   expect((await server.logIn('ben')).status).toBe(422)
+  // Name and address stand side by side in an account's row.
+  const stored = server.readDisk()
+  expect(['clara', 'ben'].map(name => stored.includes(`${name}${name}@example.org`))).toEqual([true, false])
 })
 
 it('settings and news are served under their raised versions', async () => {

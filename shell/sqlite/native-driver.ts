@@ -24,6 +24,7 @@ export function createNativeDriver(directory: string): SQLiteDriver {
         // Too late once the journal mode is written; and on an old file it would write, which a full disk refuses.
         if (!db.pragma('page_count', { simple: true })) db.pragma('auto_vacuum = FULL')
         db.pragma('journal_mode = WAL')
+        db.pragma('secure_delete = ON') // a deleted message can't be read in the file either
         db.pragma('synchronous = FULL') // what was reported as stored outlives a power cut
       } catch (error) {
         db.close()

@@ -148,3 +148,13 @@ it('finishes every write before it ends, and says so afterwards', async () => {
 it.each(['../notes', 'a/b'])('refuses the name %j', async name => {
   await expect(start().open({ database: name, upgrade })).rejects.toThrow(/not allowed/)
 })
+
+it('what was deleted is gone from the file', async () => {
+  const engine = start()
+  await engine.open({ database, upgrade })
+  for (const text of ['a', 'The nodule grows', 'b']) await store(engine, text)
+  const statement = "DELETE FROM Note WHERE text LIKE 'The%'"
+  await engine.executeSet({ database, set: [{ statement }], transaction: true })
+  await engine.close({ database })
+  expect(readFileSync(join(directory, `${database}.db`), 'latin1').includes('nodule')).toBe(false)
+})
