@@ -1,5 +1,7 @@
 import { type Types, utilities } from '@cornerstonejs/core'
 import type { DataSet } from 'dicom-parser'
+import { readText } from './dicom-dataset'
+import { DICOM_TAGS } from './dicom-tags'
 import { findPadding, findValueReader, isMisread, readScale } from './grey-values'
 import { readWindow } from './windows'
 
@@ -60,7 +62,9 @@ function unpackShared(pixels: Pixels): Pixels {
 /** Screens show 256 shades of each colour. */
 const toBytes = (pixels: Pixels, bits: number) => Uint8Array.from(pixels as Uint16Array, value => value >> (bits - 8))
 
-function mendColours(image: Image) {
+const RUN_LENGTHS = '1.2.840.10008.1.2.5'
+
+function mendColours(image: Image, dataset: DataSet) {
   const { width, height, imageFrame } = image
   const { photometricInterpretation: kind, bitsStored } = imageFrame
   const pixels = image.getPixelData()
@@ -68,8 +72,9 @@ function mendColours(image: Image) {
   if (pixels.length === 4 * width * height) setPixels(Object.assign(image, { numberOfComponents: 4 }), pixels)
   if (kind === 'YBR_FULL_422' && pixels.length === 2 * width * height) setPixels(image, unpackShared(pixels))
   if (kind === 'PALETTE COLOR' || bitsStored <= 8) return
-  // The toolkit has cut off what it takes apart itself.
-  if (pixels.BYTES_PER_ELEMENT === 1) throw new Error('Its colours have too many shades')
+  // The toolkit has cut off what it takes apart itself, and mixes up what is packed in this way.
+  const isLost = pixels.BYTES_PER_ELEMENT === 1 || readText(dataset, DICOM_TAGS.TRANSFER_SYNTAX_ID) === RUN_LENGTHS
+  if (isLost) throw new Error('Its colours have too many shades')
   setPixels(image, toBytes(pixels, bitsStored))
 }
 
@@ -80,7 +85,7 @@ export async function readPixels(
 ): Promise<Types.IImage> {
   let image = (await read(true)) as Image
   if (image.color) {
-    mendColours(image)
+    mendColours(image, dataset)
     return image
   }
   const { slope, intercept } = readScale(dataset)
