@@ -22,7 +22,7 @@ import { readText } from './dicom-dataset'
 import { isDicomFile } from './dicom-file'
 import { DICOM_TAGS } from './dicom-tags'
 import { copyFaster, drawNow } from './drawing'
-import { forgetWrongPlaces } from './frame-places'
+import { mendFrames } from './mended-frames'
 import { getFrameDataset } from './image-modules'
 import { readPixels } from './mended-pixels'
 import { getScale, isInverted, setInverted } from './view-actions'
@@ -112,6 +112,7 @@ function dropPixels(imageId: string, image: LoadedImage) {
     const head = dicomParser.parseDicom(data.byteArray.slice(0, pixels.dataOffset), {
       untilTag: DICOM_TAGS.PIXEL_DATA_SEQUENCE,
     })
+    mendFrames(head)
     image.data = head
     wadouri.dataSetCacheManager.update(getFileNumber(imageId), head)
     freeMemory(data.byteArray.buffer)
@@ -132,7 +133,7 @@ type LoaderOptions = Parameters<typeof loadImageFromDataSet>[4]
 async function readFile(imageId: string, options?: LoaderOptions): Promise<IImage> {
   const { url, pixelDataFrame = 0 } = wadouri.parseImageId(imageId) as { url: string; pixelDataFrame?: number }
   const data = await wadouri.dataSetCacheManager.load(url, fetchFile as unknown as LoadRequest, imageId)
-  forgetWrongPlaces(data)
+  mendFrames(data)
   try {
     const decode = async (isScaled: boolean) => {
       const choice = { ...options, preScale: { enabled: isScaled } } as LoaderOptions

@@ -1,9 +1,10 @@
 import type { DataSet, Element } from 'dicom-parser'
 import { expect, test } from 'vitest'
+import { readText } from './dicom-dataset'
 import { parseDicomFile } from './dicom-file'
 import { DICOM_TAGS } from './dicom-tags'
-import { forgetWrongPlaces } from './frame-places'
-import { writeDicom } from './test-dicom'
+import { mendFrames } from './mended-frames'
+import { type DicomElements, writeDicom } from './test-dicom'
 
 async function pack(frames: number, fragments: number[], basicOffsetTable: number[]): Promise<[DataSet, Element]> {
   const dataset = await parseDicomFile(writeDicom({ [DICOM_TAGS.NUMBER_OF_FRAMES]: ['IS', `${frames}`] }))
@@ -21,6 +22,22 @@ test.each([
   ['of one frame of many', 2, [0, 10, 20], [0], []],
 ])('places %s', async (_, frames, fragments, places, kept) => {
   const [dataset, pixels] = await pack(frames, fragments, places)
-  forgetWrongPlaces(dataset)
+  mendFrames(dataset)
   expect(pixels.basicOffsetTable).toEqual(kept)
+})
+
+test.each([
+  ['nothing of them', [], undefined],
+  ['less than all', ['1'], ['1', '']],
+  ['of each', ['1', '2'], ['1', '2']],
+])('of two frames a file says %s', async (_, told, found) => {
+  const groups = told.map((text): DicomElements => ({ x00280010: ['LO', text] }))
+  const elements: DicomElements = { x52009229: ['SQ', []], x52009230: ['SQ', groups] }
+  const dataset = await parseDicomFile(writeDicom({ ...elements, [DICOM_TAGS.NUMBER_OF_FRAMES]: ['IS', '2'] }))
+  mendFrames(dataset)
+  const items = dataset.elements.x52009230?.items
+  expect(items?.map(({ dataSet }) => (dataSet!.elements.x00280010 ? readText(dataSet!, 'x00280010') : ''))).toEqual(
+    found,
+  )
+  expect(dataset.elements.x52009229).toBeUndefined()
 })
