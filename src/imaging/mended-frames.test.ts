@@ -4,7 +4,7 @@ import { readText } from './dicom-dataset'
 import { parseDicomFile } from './dicom-file'
 import { DICOM_TAGS } from './dicom-tags'
 import { mendFrames } from './mended-frames'
-import { type DicomElements, writeDicom } from './test-dicom'
+import { type DicomElements, SYNTAX, writeDicom } from './test-dicom'
 
 async function pack(frames: number, fragments: number[], basicOffsetTable: number[]): Promise<[DataSet, Element]> {
   const dataset = await parseDicomFile(writeDicom({ [DICOM_TAGS.NUMBER_OF_FRAMES]: ['IS', `${frames}`] }))
@@ -40,4 +40,20 @@ test.each([
     found,
   )
   expect(dataset.elements.x52009229).toBeUndefined()
+})
+
+test.each([
+  ['a photo forgets how its camera was held', '1.2.840.10008.1.2.4.50', 0],
+  ['other pixels stay as they are', SYNTAX.explicit, 0x45],
+])('%s', async (_, syntax, letter) => {
+  const start = [0xff, 0xd8, 0xff, 0xe0, 0, 4, 1, 2, 0xff, 0xe1, 0, 8]
+  const write = (letter: number) => [...start, letter, ...Buffer.from('xif'), 0, 0, 0xff, 0xdb, 0, 3, 9, 9]
+  const written = write(0x45)
+  const file = writeDicom({ [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OW', Uint8Array.from(written)] }, syntax)
+  const dataset = await parseDicomFile(file)
+  const pixels = dataset.elements[DICOM_TAGS.PIXEL_DATA_SEQUENCE]
+  const { dataOffset: position } = pixels
+  pixels.fragments = [{ offset: 0, position, length: written.length }]
+  mendFrames(dataset)
+  expect([...dataset.byteArray.subarray(position, position + written.length)]).toEqual(write(letter))
 })

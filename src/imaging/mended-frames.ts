@@ -1,4 +1,5 @@
 import type { DataSet, Element } from 'dicom-parser'
+import { readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
 import { countFrames } from './frame-count'
 
@@ -26,9 +27,33 @@ function fillGroups({ elements }: DataSet, frames: number) {
   while (items && items.length < frames) items.push(NOTHING)
 }
 
+const JPEG = '1.2.840.10008.1.2.4.50'
+const APPLICATION = 0xe0
+const CAMERA = 0xe1
+
+/**
+ * A photo may say how its camera was held. Browsers would turn it, while all that the file says of its sides is meant for
+ * the pixels as they are.
+ */
+function forgetCamera(dataset: DataSet) {
+  if (readText(dataset, DICOM_TAGS.TRANSFER_SYNTAX_ID) !== JPEG) return
+  const { byteArray: bytes, elements } = dataset
+  for (const { position } of elements[DICOM_TAGS.PIXEL_DATA_SEQUENCE]?.fragments ?? []) {
+    for (let at = position + 2; bytes[at] === 0xff && (bytes[at + 1] & 0xf0) === APPLICATION; ) {
+      if (bytes[at + 1] === CAMERA) bytes[at + 4] = 0
+      at += 2 + bytes[at + 2] * 256 + bytes[at + 3]
+    }
+  }
+}
+
+const mended = new WeakSet<DataSet>()
+
 /** Makes the frames of a file readable that tells of them wrongly, or not of all. */
 export function mendFrames(dataset: DataSet) {
+  if (mended.has(dataset)) return
+  mended.add(dataset)
   const frames = countFrames(dataset)
   forgetWrongPlaces(dataset, frames)
   fillGroups(dataset, frames)
+  forgetCamera(dataset)
 }
