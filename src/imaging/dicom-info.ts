@@ -54,7 +54,7 @@ export const isDicomDirectory = (dataset: DataSet): boolean =>
   DIRECTORY.records in dataset.elements || readText(dataset, FILE_KIND) === DIRECTORY.kind
 
 /** The date at its time; without one that can be read, the day alone. */
-function readDate(dataset: DataSet, dateTag: string, timeTag: string): number | undefined {
+export function readDate(dataset: DataSet, dateTag: string, timeTag: string): number | undefined {
   const date = readText(dataset, dateTag)
   const withTime = getDateAndTimeTimestampByValue(date, readText(dataset, timeTag))
   return withTime ?? getDateTimestampByValue(date) ?? undefined

@@ -1,8 +1,8 @@
 import type { DataSet } from 'dicom-parser'
 import { BiPlaneImageType } from 'src/core/viewer/viewer-sources'
 import { readItems, readText } from './dicom-dataset'
+import { readDate } from './dicom-info'
 import { DICOM_TAGS } from './dicom-tags'
-import { getDateAndTimeTimestampByValue } from './dicom-times'
 
 /** One of two views that were taken at the same time. */
 export type Plane = {
@@ -23,7 +23,6 @@ export function readPlane(dataset: DataSet): Plane | undefined {
   const sopInstanceId = readText(dataset, DICOM_TAGS.SOP_INSTANCE_ID)
   const referencedSopInstanceId = other && readText(other, DICOM_TAGS.REFERENCED_SOP_INSTANCE_ID)
   if (!imageType || !sopInstanceId || !referencedSopInstanceId) return undefined
-  const [date, time] = [DICOM_TAGS.INSTANCE_CREATION_DATE, DICOM_TAGS.INSTANCE_CREATION_TIME]
-  const createdAt = getDateAndTimeTimestampByValue(readText(dataset, date), readText(dataset, time)) ?? undefined
+  const createdAt = readDate(dataset, DICOM_TAGS.INSTANCE_CREATION_DATE, DICOM_TAGS.INSTANCE_CREATION_TIME)
   return { imageType, sopInstanceId, referencedSopInstanceId, createdAt }
 }

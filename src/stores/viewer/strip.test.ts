@@ -34,7 +34,7 @@ it.each([
 })
 
 it('the two views of an examination stand side by side, the newest pair first, and no image is left out', () => {
-  const plane = (id: string, partner: string, createdAt: number) => ({
+  const plane = (id: string, partner: string, createdAt?: number) => ({
     ...series('a1', 1),
     id,
     viewMode: ViewMode.DicomBiPlane,
@@ -46,7 +46,15 @@ it('the two views of an examination stand side by side, the newest pair first, a
     },
   })
   const single = { ...plane('A0', '', 9), store: { oPlane: null } }
-  const planes = [plane('B1', 'A1', 1), plane('A1', 'B1', 1), single, plane('A2', 'B2', 2), plane('B2', 'A2', 2)]
+  const undated = [plane('A3', 'B3'), plane('B3', 'A3')]
+  const planes = [
+    ...undated,
+    plane('B1', 'A1', 1),
+    plane('A1', 'B1', 1),
+    single,
+    plane('A2', 'B2', 2),
+    plane('B2', 'A2', 2),
+  ]
   const thumbs = sortThumbs(planes, Chat)
-  expect(thumbs.map(({ id, imageType = '' }) => id + imageType).join(' ')).toBe('a A2A B2B A1A B1B A0')
+  expect(thumbs.map(({ id, imageType = '' }) => id + imageType).join(' ')).toBe('a A2A B2B A1A B1B A3A B3B A0')
 })

@@ -27,11 +27,13 @@ function groupBy<T>(items: T[], keyOf: (item: T) => string): T[][] {
 }
 
 const isB = ({ imageType }: Plane) => Number(imageType === BiPlaneImageType.B)
+/** Before all that have a date. */
+const getAge = ({ createdAt = Number.NEGATIVE_INFINITY }: Plane) => createdAt
 
 /** Each view is followed by the one that was taken with it, the newest first; then come those that stand for themselves. */
 function pairPlanes(series: readonly Entry[]): SortedThumb[] {
   const planes = series.flatMap(({ id, plane }) => (plane ? { id, ...plane } : []))
-  planes.sort((a, b) => isB(a) - isB(b) || byDate(a.createdAt, b.createdAt))
+  planes.sort((a, b) => isB(a) - isB(b) || getAge(b) - getAge(a) || 0)
   const paired = planes.flatMap(plane => [
     plane,
     ...planes.filter(other => other.sopInstanceId === plane.referencedSopInstanceId),
