@@ -10,23 +10,34 @@ export enum QidoStorageKey {
   TitleConfiguredOnce = 'TitleConfiguredOnce',
 }
 
-function omit(storage: Storage, key: QidoStorageKey, names: readonly string[]): Record<string, unknown> {
+function read(storage: Storage, key: QidoStorageKey): Record<string, unknown> {
   const stored = JSON.parse(storage.getItem(key) ?? '{}') as { value?: Record<string, unknown> } | null
-  const value = stored?.value ?? {}
-  const kept = Object.fromEntries(Object.entries(value).filter(([name]) => !names.includes(name)))
-  if (Object.keys(kept).length < Object.keys(value).length) storage.setItem(key, JSON.stringify({ value: kept }))
-  return value
+  return stored?.value ?? {}
 }
 
-/** Of somebody who won't come back: their archives, and the patients whom they looked for there. */
-export function forgetSearches(userId: string) {
+function omit(storage: Storage, key: QidoStorageKey, names: readonly string[]) {
+  const value = read(storage, key)
+  const kept = Object.fromEntries(Object.entries(value).filter(([name]) => !names.includes(name)))
+  if (Object.keys(kept).length < Object.keys(value).length) storage.setItem(key, JSON.stringify({ value: kept }))
+}
+
+/** The patients whom somebody has looked for; their archives stay. */
+export function forgetPatients(userId: string) {
   for (const storage of [localStorage, sessionStorage]) {
-    const archives = omit(storage, QidoStorageKey.PacsServers, [userId])[userId] as { id: string }[] | undefined
-    omit(storage, QidoStorageKey.ActivePacsId, [userId])
+    const archives = read(storage, QidoStorageKey.PacsServers)[userId] as { id: string }[] | undefined
     omit(
       storage,
       QidoStorageKey.DicomFormFields,
       (archives ?? []).map(({ id }) => id),
     )
+  }
+}
+
+/** Of somebody who won't come back: their archives, and the patients whom they looked for there. */
+export function forgetSearches(userId: string) {
+  forgetPatients(userId)
+  for (const storage of [localStorage, sessionStorage]) {
+    omit(storage, QidoStorageKey.PacsServers, [userId])
+    omit(storage, QidoStorageKey.ActivePacsId, [userId])
   }
 }

@@ -178,3 +178,18 @@ it.each([
   expect(localStorage.getItem('PacsServers')?.includes(`"${session.userId}"`)).toBe(isKept)
   localStorage.clear()
 })
+
+it.each([
+  ['go with who signs out of a browser', 'browser', () => store.destroy(), false],
+  ['go with who reloads its page', 'browser', () => window.dispatchEvent(new Event('pagehide')), false],
+  ['stay with who signs out of the desktop app', 'shell', () => store.destroy(), true],
+] as const)('the patients last looked for %s, and the archives stay', (_, platform, leave, isKept) => {
+  runOn(platform)
+  restart()
+  sessionStorage.setItem('PacsServers', JSON.stringify({ value: { [session.userId]: [{ id: 'a' }] } }))
+  sessionStorage.setItem('DicomFormFields', '{"value":{"a":{"PatientLastName":"Weber"}}}')
+  leave()
+  expect(sessionStorage.getItem('DicomFormFields')!.includes('Weber')).toBe(isKept)
+  expect(sessionStorage.getItem('PacsServers')).toContain('"a"')
+  sessionStorage.clear()
+})
