@@ -60,6 +60,12 @@ async function openRecorder(page: Page, name: string) {
   return recorder
 }
 
+/** Tells how many seconds have passed since. */
+function startWatch() {
+  const start = performance.now()
+  return () => (performance.now() - start) / 1000
+}
+
 const readClock = async (recorder: Locator) => recorder.getByRole('timer').textContent()
 
 /** The files in the draft, as a browser reads them. */
@@ -92,6 +98,7 @@ test('a photo, a film with a pause and a voice message go into the message', asy
   await expect.poll(() => readDraft(page)).toEqual([{ attachment: 'Image', size: '1280 x 720', seconds: 0 }])
 
   const film = await openRecorder(page, 'Record a video')
+  const sincePress = startWatch()
   await film.getByRole('button', { name: 'Record', exact: true }).click()
   await expect.poll(() => readClock(film)).toBe('00:01')
   await film.getByRole('button', { name: 'Pause' }).click()
@@ -100,19 +107,28 @@ test('a photo, a film with a pause and a voice message go into the message', asy
   expect(await readClock(film)).toBe(shown)
   await film.getByRole('button', { name: 'Go on' }).click()
   await film.getByRole('button', { name: 'End and insert' }).click()
+  const filmed = sincePress() - 3 // the countdown and the pause
   await expect.poll(async () => (await readDraft(page)).length).toBe(2)
 
   // Held, it records until it is released.
   const voice = await openRecorder(page, 'Record a voice message')
   await voice.getByRole('button', { name: 'Record', exact: true }).hover()
+  const sinceHold = startWatch()
   await page.mouse.down()
   await expect.poll(() => readClock(voice)).toBe('00:01')
   await page.mouse.up()
+  const spoken = sinceHold()
   await expect.poll(async () => (await readDraft(page)).length).toBe(3)
   const [, second, third] = await readDraft(page)
   expect(second).toMatchObject({ attachment: 'Video', size: '1280 x 720' })
   expect(third).toMatchObject({ attachment: 'Audio', size: '0 x 0' })
-  for (const { seconds } of [second, third]) expect(Math.round(seconds)).toBe(1)
+  for (const [seconds, most] of [
+    [second.seconds, filmed],
+    [third.seconds, spoken],
+  ]) {
+    expect(seconds).toBeGreaterThan(0.9)
+    expect(seconds).toBeLessThan(most + 0.5)
+  }
   expect(await countOpen(page)).toBe(0)
 })
 
