@@ -68,6 +68,37 @@ test('a message runs nothing, loads nothing and stays in its place, whatever its
   expect(outside).toEqual([])
 })
 
+/** Each letter of a message with its place from the left, line by line. */
+const readLetters = (page: Page) =>
+  page.getByRole('article').evaluate(message => {
+    const content = message.querySelector('[dir=auto]')!
+    const texts = document.createTreeWalker(content, NodeFilter.SHOW_TEXT)
+    const letters: [string, number][] = []
+    while (texts.nextNode()) {
+      const text = texts.currentNode as Text
+      for (let i = 0; i < text.length; i++) {
+        const range = document.createRange()
+        range.setStart(text, i)
+        range.setEnd(text, i + 1)
+        const { left } = range.getBoundingClientRect()
+        letters.push([text.data[i], Math.round(left - content.getBoundingClientRect().left)])
+      }
+    }
+    return letters
+  })
+
+test('who reads in Arabic sees each dose where its author has put it', async () => {
+  const eHtml =
+    '<p>ميتوبرولول <strong>1-0-2</strong> يومياً</p><p><span style="font-size: 14pt">مهم: 5-10 ملغ</span></p>' +
+    '<p dir="rtl">Metoprolol 5-10 مغ</p><p>Take <em>خمسة 5-10</em> mg.</p><p>RR 120/80, <b>1-0-2</b></p>'
+  const page = await openChat([{ id: 'doses', eHtml }])
+  const letters = await readLetters(page)
+  expect(letters.map(([letter]) => letter).join('')).toContain('1-0-2')
+  await inside.setLook(page, { language: 'ar' })
+  await page.locator('html[dir=rtl]').waitFor({ state: 'attached' })
+  expect(await readLetters(page)).toEqual(letters)
+})
+
 test('a copied message has its lines, its files and its links, and a print shows all of it', async () => {
   const eHtml = `<p>First line</p><p>Second line <span data-file="finding.txt"></span></p>${'<p>More</p>'.repeat(20)}`
   const page = await openChat([{ id: 'message-1', eHtml, fileNames: ['finding.txt'] }], opened =>
