@@ -99,7 +99,7 @@ test('an e-mail address is added while the chosen people stay in sight and every
   await pick(home, 2)
   const tag = home.getByRole('button', { name: /^Delete: / }).first()
   const readPlaces = async () => [await readBox(tag), await readBox(home.getByRole('list'))]
-  await page.waitForFunction(() => !document.getAnimations().length) // they grow in
+  await expect.poll(() => home.evaluate(panel => panel.getAnimations({ subtree: true }).length)).toBe(0) // they grow in
   const before = await readPlaces()
   await home.getByRole('button', { name: 'Add an e-mail address' }).click()
   const field = home.getByRole('textbox', { name: 'E-mail address' })
