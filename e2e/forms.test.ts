@@ -88,6 +88,11 @@ test('a document opens with its pages in their order, and the arrows lead to the
   const seen = await pages.evaluateAll(read)
   expect(seen.map(([width, height]) => [width, height])).toEqual([1, 2, 3].map(() => [595, 842]))
   expect(new Set(seen.map(([, , src]) => src)).size).toBe(3)
+  const zoomIn = page.getByRole('dialog').getByRole('button', { name: 'Zoom in' })
+  for (let width = 0; width <= page.viewportSize()!.width; width = (await pages.first().boundingBox())!.width) {
+    await zoomIn.click()
+  }
+  expect((await pages.first().boundingBox())!.x).toBe(0) // else its first letters could not be scrolled to
   await page.getByRole('dialog').getByRole('button', { name: 'Next' }).click()
   await page.getByRole('dialog', { name: 'licence.png' }).waitFor()
 })

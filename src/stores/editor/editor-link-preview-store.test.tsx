@@ -79,6 +79,17 @@ test.each<[string, () => void]>([
   expect(getCard()).toBe(null)
 })
 
+test('a link that leads elsewhere becomes the card of its new page', async () => {
+  const ask = write(LINK, Promise.resolve({ url: URL }))
+  await settle()
+  const other = 'https://other.example/'
+  ask.mockResolvedValue({ ...RICH, url: other })
+  editor.oEditor.body.querySelector('a')!.setAttribute('href', other)
+  runInAction(() => (editor.oContent = 'changed'))
+  await settle()
+  expect(getCard()?.dataset.linkPreviewUrl).toBe(other)
+})
+
 test('in a browser, no page is asked', () => {
   Object.assign(Environment, { isWeb: true })
   expect(write(LINK, Promise.resolve(RICH))).not.toHaveBeenCalled()

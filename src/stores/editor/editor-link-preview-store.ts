@@ -17,7 +17,8 @@ const WEB_PAGE = /^https?:\/\//i
 export class EditorLinkPreviewStore extends BaseStore {
   /** By address, while the message is being written: each page is asked once. */
   private readonly previews = new Map<string, Promise<LinkPreviewData>>()
-  private readonly anchorsInProcess = new WeakSet<Element>()
+  /** The address for which each link was last looked at: somebody may have it lead elsewhere. */
+  private readonly seenAddresses = new WeakMap<Element, string>()
 
   constructor(
     private readonly _session: SessionStore,
@@ -46,8 +47,8 @@ export class EditorLinkPreviewStore extends BaseStore {
     if (!oContent) this.previews.clear()
     if (!field || !this.isOn) return
     for (const anchor of field.body.querySelectorAll<HTMLAnchorElement>(`a[href]:not([${CONVERTED}])`)) {
-      if (!WEB_PAGE.test(anchor.href) || this.anchorsInProcess.has(anchor)) continue
-      this.anchorsInProcess.add(anchor)
+      if (!WEB_PAGE.test(anchor.href) || this.seenAddresses.get(anchor) === anchor.href) continue
+      this.seenAddresses.set(anchor, anchor.href)
       void this.replaceAnchor(anchor, anchor.href)
     }
   }
