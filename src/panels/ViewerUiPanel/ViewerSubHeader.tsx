@@ -63,7 +63,7 @@ const ToolMenus = observer(function ToolMenus({ board }: Props) {
         icon={(icon ?? VIEWER_BINDS[current].icon) as IconName}
         binds={binds}
         isActive={cActiveBindsStore?.cActiveBindGroup === group}
-        isOn={bind => board.isBindOn(bind)}
+        isOn={board.isBindOn}
         reason={group === Group.Actions3d ? t('content.descriptions.no_3d_yet') : undefined}
         onChoose={choose}
         onPress={tool && cActiveBindsStore ? () => choose(current) : undefined}

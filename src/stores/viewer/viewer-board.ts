@@ -8,13 +8,12 @@ import {
   ViewerSourceOrigin,
   ViewMode,
 } from 'src/core/viewer/viewer-sources'
-import { VIEWER_MENU_GROUPS } from 'src/core/viewer/viewer-tables'
-import { ViewerAction, type ViewerBind, type ViewerToolGroup } from 'src/core/viewer/viewer-tools'
+import { ViewerAction } from 'src/core/viewer/viewer-tools'
 import type { SessionStore } from '../session/session-store'
 import { countSegments } from '../transfer/peer-messages'
 import { chooseLayout } from './active-layout'
-import { assignBinds } from './bind-rules'
 import { ApproachedSeries } from './approached-series'
+import { BoardBinds } from './board-binds'
 import { findArrived, releaseAddresses } from './chat-sources'
 import { readDraftSources } from './draft-sources'
 import { PanelOpener } from './panel-opener'
@@ -46,9 +45,6 @@ const { Chat, Editor } = ViewerSourceOrigin
 /** A composer that is being edited may lack a file for a moment. */
 const FOLLOW_DELAY_MS = 300
 const TILE_NAMES = Object.values(TileName)
-const MENU_GROUPS = Object.fromEntries(VIEWER_MENU_GROUPS.map(menu => [menu.group, menu]))
-
-const isLayout = (bind: ViewerBind): bind is ViewerLayout => bind in VIEWER_LAYOUTS
 
 /** The files that are on show, and the tiles in which some of them stand. */
 export class ViewerBoard extends BaseStore {
@@ -62,6 +58,9 @@ export class ViewerBoard extends BaseStore {
   readonly screenshots = new ViewerScreenshots(this)
   readonly _viewerCsSaveStore = new ViewerCsSave(this, this.screenshots)
   readonly paging = new StripPaging(this)
+  private readonly binds = new BoardBinds(this)
+  readonly applyBind = this.binds.applyBind
+  readonly isBindOn = this.binds.isBindOn
   readonly panel: PanelOpener
   readonly pressed: PressedSource
   readonly approached: ApproachedSeries
@@ -206,26 +205,6 @@ export class ViewerBoard extends BaseStore {
       apply?.()
     })
     return true
-  }
-
-  @bind @log('group', 'tool') async applyBind(group: ViewerToolGroup, tool: ViewerBind): Promise<void> {
-    if (isLayout(tool)) await this.updateSelectedLayout(tool)
-    else if (tool === ViewerAction.MiscSsFromActiveTile) await this.screenshots.takeScreenshotFromSubHeader()
-    else if (tool === ViewerAction.MiscSsFromAllTiles) await this.screenshots.takeScreenShotFromAllTiles()
-    else this.toggleTool(group, tool)
-  }
-
-  private toggleTool(group: ViewerToolGroup, tool: ViewerBind) {
-    const store = this.cActiveBindsStore
-    if (!store?.toggleTool(tool, this.oTiles.active)) return
-    const changed = assignBinds(group, tool, store.oBinds, MENU_GROUPS)
-    if (changed) store.setBinds(changed)
-  }
-
-  /** Whether a menu marks it as the present one, or as switched on. */
-  isBindOn(tool: ViewerBind): boolean {
-    if (isLayout(tool)) return tool === this.oSelectedLayout
-    return this.cActiveBindsStore?.isOn(tool, this.oTiles.active) ?? false
   }
 
   /** As the browser draws it by itself. */
