@@ -2,13 +2,11 @@ import { BaseStore } from 'src/core/base-store'
 import { bind } from 'src/core/decorators'
 import { MessageType } from 'src/core/message-enums'
 import { isDiskFull } from 'src/core/system-failures'
-import type { FileRecord } from 'src/storage/records'
 import { RECEIVER_IDLE_TIMEOUT_MS } from '../jobs/target-quality'
 import type { Quotation } from '../communication/received-messages'
 import type { SessionStore } from '../session/session-store'
-import { getFileHash, isThumb } from './outgoing-content'
+import { ItemReceiver } from './item-receiver'
 import {
-  FILE_SEGMENT_SIZE,
   type FromDevice,
   type MessageContentPayload,
   type PeerMessage,
@@ -20,18 +18,8 @@ import { getReceivingWatchers } from './receiving-watchers'
 import { SlicedContent } from './sliced-content'
 import type { Transceiver } from './transceiver'
 
-/** A thumbnail travels whole; a picture that a sound file brings along can be large. */
-const MAX_THUMB_SIZE = 16 * FILE_SEGMENT_SIZE
 const SILENCE_CHECK_MS = RECEIVER_IDLE_TIMEOUT_MS / 8
 
-type OpenSegment = {
-  fileHash: string
-  segment: number
-  size: number
-  slices: ArrayBuffer[]
-  /** Looked up while the bytes are coming. */
-  record: Promise<FileRecord | null>
-}
 type Request = PeerMessageOf<PeerMessageType.MessageRequest>
 
 /** What each link was asked to take, by exchange: a linked message follows the one that links to it. */
@@ -46,21 +34,14 @@ let count = 0
 export class MR extends BaseStore {
   readonly id = count++
   readonly startTimestamp = Date.now()
-  /** What is missing here; it shrinks as the items arrive. */
-  readonly absentHashes = new Set<string>()
-  /** Content hash → directory of a copy that is held already. */
-  readonly filesDirectories = new Map<string, string>()
-  receivingFileHash: string | null = null
-  private segment: OpenSegment | null = null
+  private readonly items = new ItemReceiver(this)
   private readonly slicedContent = new SlicedContent()
   private heardAt = Date.now()
   private framesInWork = 0
   private readonly silenceTimer = setInterval(() => this.checkSilence(), SILENCE_CHECK_MS)
   /** Where the message is stored here. */
-  private messageId: string
+  messageId: string
   private quotation: Quotation | null = null
-  /** What is here already stays, until the new message refers to it. */
-  private releaseContents = () => {}
 
   constructor(
     readonly request: Request,
@@ -76,10 +57,7 @@ export class MR extends BaseStore {
   private get db() {
     return this._session.db
   }
-  private get files() {
-    return this._session.communicationStore.incomingFiles
-  }
-  private get watchers() {
+  get watchers() {
     return getReceivingWatchers(this._session)
   }
   private get fromDevice(): FromDevice {
@@ -102,7 +80,7 @@ export class MR extends BaseStore {
   }
 
   /** Who answers for what the message says of its files. */
-  private get speakerId() {
+  get speakerId() {
     return this.quotation?.speakerId ?? this.authorId ?? this._session.userId
   }
 
@@ -111,7 +89,7 @@ export class MR extends BaseStore {
     if (!this.request.child) this.carriers.set(this.request.comSessionId, id)
   }
 
-  private logLine(text: string) {
+  logLine(text: string) {
     this._session.jobsManagerStore.updateReceiveLogs(`${this.id} - ${text}`)
   }
 
@@ -134,18 +112,18 @@ export class MR extends BaseStore {
     const isWanted = await this.isWanted()
     const content = !isWanted || (await this.isHeld())
     if (this.isDelegation && !(await this.canDeliver(isWanted, content))) return this.refuse(RefusalReason.Deleted)
-    const files = isWanted ? await this.findAbsentItems(filesHashes, content) : {}
-    const isComplete = content && !this.absentHashes.size
+    const files = isWanted ? await this.items.findAbsentItems(filesHashes, content) : {}
+    const isComplete = content && !this.items.absentHashes.size
     if (isWanted && content && !child) {
       await this.takeStatuses()
       // An earlier run may have ended before they were there, and after the answer nobody asks again.
       if (isComplete) await this.createFollowUpJobs()
     }
-    if (this.destroyed) return this.releaseContents()
+    if (this.destroyed) return this.items.releaseContents()
     this.logLine('Response')
     const response = { comSessionId, type: PeerMessageType.MessageResponse as const, content, files }
     this._transceiver.connection.sendMessage(response)
-    if (isWanted) this.watchers.viewer?.handleFilesReceivingStarted(this.absentHashes)
+    if (isWanted) this.watchers.viewer?.handleFilesReceivingStarted(this.items.absentHashes)
     if (isComplete) this.destroy()
   }
 
@@ -205,47 +183,15 @@ export class MR extends BaseStore {
     return message !== null && (this.request.child || !message.child)
   }
 
-  private async findAbsentItems(itemHashes: readonly string[], isStored: boolean): Promise<Record<string, number>> {
-    const { heldBy, ofMessage } = this.db.File.read
-    const { speakerId, messageId } = this
-    const senderId = speakerId === this._session.userId ? null : speakerId
-    const takesThumbs = !isStored || (await this.isSpeakersOwn())
-    if (!isStored) this.releaseContents = await this.db.Message.holdContents(itemHashes.map(getFileHash))
-    const items = await Promise.all(
-      itemHashes.map(async itemHash => {
-        const hash = getFileHash(itemHash)
-        const record = await (isStored ? ofMessage(messageId, hash) : heldBy(senderId, messageId, hash))
-        // Of a message that was deleted here, and is kept only because others link to it.
-        if (isStored && !record) return [itemHash, null] as const
-        if (record?.dir) this.filesDirectories.set(hash, record.dir)
-        if (!isThumb(itemHash)) return [itemHash, await this.files.getNextSegment(hash, record, speakerId)] as const
-        if (!takesThumbs) return [itemHash, null] as const
-        // What is held may show the picture of somebody else: who quoted the message, or sent the user the file.
-        const isOthers = !isStored && (record?.messageId === messageId || !senderId)
-        const isHere = !!record?.dir && !isOthers && (await this.db.files.isFileExist(record.dir, itemHash))
-        return [itemHash, isHere ? null : 0] as const
-      }),
-    )
-    const absent = items.filter((item): item is [string, number] => item[1] !== null)
-    for (const [itemHash] of absent) this.absentHashes.add(itemHash)
-    return Object.fromEntries(absent)
-  }
-
-  /** Nothing but the content itself tells whether a picture shows it: only who speaks of the file brings one. */
-  private async isSpeakersOwn(): Promise<boolean> {
-    const message = await this.db.Message.read.single(this.messageId)
-    return this._transceiver.internal || !!message?.child || message?.senderId === this.speakerId
-  }
-
-  private confirm() {
+  confirm() {
     if (this.destroyed) return
     this.logLine('Confirm')
     const { comSessionId } = this.request
     this._transceiver.connection.sendMessage({ comSessionId, type: PeerMessageType.Confirm })
   }
 
-  private endWhenComplete() {
-    if (!this.absentHashes.size) this.destroy()
+  endWhenComplete() {
+    if (!this.items.absentHashes.size) this.destroy()
   }
 
   @bind async onMessage(message: PeerMessage | ArrayBuffer): Promise<void> {
@@ -260,7 +206,7 @@ export class MR extends BaseStore {
   }
 
   private handle(message: PeerMessage | ArrayBuffer): Promise<void> | void {
-    if (message instanceof ArrayBuffer) return this.takeSlice(message)
+    if (message instanceof ArrayBuffer) return this.items.takeSlice(message)
     switch (message.type) {
       case PeerMessageType.MessageContentStart:
         this.logLine('Content start')
@@ -274,9 +220,9 @@ export class MR extends BaseStore {
       case PeerMessageType.MessageContent:
         return this.takeContent(message.payload)
       case PeerMessageType.FileSegmentStart:
-        return this.openSegment(message.payload)
+        return this.items.openSegment(message.payload)
       case PeerMessageType.FileSegmentEnd:
-        return this.closeSegment()
+        return this.items.closeSegment()
     }
   }
 
@@ -289,94 +235,28 @@ export class MR extends BaseStore {
       payload,
       own.readStatus,
       own.deliverStatuses,
-      this.filesDirectories,
+      this.items.filesDirectories,
       this.fromDevice,
       this.quotation,
     )
     this.setMessageId(id)
-    this.releaseContents()
+    this.items.releaseContents()
     const { communicationStore, userId } = this._session
     if (this.isDelegation && (await communicationStore.isDeleted(id, userId))) return this.refuse(RefusalReason.Deleted)
     if (child) await this.createFollowUpJobs()
     const { bridge } = this.watchers
     // An own device may have brought what somebody else wrote.
     bridge?.addReceiveNotificationToQueue?.({ senderId: this.speakerId, files: payload.files })
-    for (const hash of this.filesDirectories.keys()) bridge?.addOutboxFileToQueue?.(hash, id)
+    for (const hash of this.items.filesDirectories.keys()) bridge?.addOutboxFileToQueue?.(hash, id)
     this.confirm()
     this.endWhenComplete()
   }
 
   /** Brings what has come to the user's other devices, or, for one of them, to the addressees. */
-  private async createFollowUpJobs() {
+  async createFollowUpJobs() {
     const carrier = this.carrierId && (await this.db.Message.read.single(this.carrierId))
     if (!carrier || carrier.child || carrier.type === MessageType.Deleted) return
     await this._session.jobsManagerStore.createJobsForReceivedMessagePart(carrier.id, this.fromDevice)
-  }
-
-  private openSegment({ fileHash, segment }: { fileHash: string; segment: number }) {
-    this.segment = null
-    if (!this.absentHashes.has(fileHash)) throw new Error(`${fileHash} was not asked for`)
-    this.receivingFileHash = fileHash
-    const record = this.db.File.read.ofMessage(this.messageId, getFileHash(fileHash))
-    record.catch(() => undefined) // it is asked for when the segment is complete
-    this.segment = { fileHash, segment, size: 0, slices: [], record }
-  }
-
-  private takeSlice(slice: ArrayBuffer) {
-    if (!this.segment) return
-    this.segment.size += slice.byteLength
-    if (this.segment.size > (isThumb(this.segment.fileHash) ? MAX_THUMB_SIZE : FILE_SEGMENT_SIZE)) this.segment = null
-    else this.segment.slices.push(slice)
-  }
-
-  private async closeSegment() {
-    const open = this.segment
-    if (!open) return
-    this.segment = null
-    this.logLine('Segment')
-    const record = await open.record
-    if (!record) throw new Error(`The message has no file ${open.fileHash}`)
-    if (isThumb(open.fileHash)) await this.saveThumb(open, record)
-    else await this.saveSegment(open, record)
-  }
-
-  private async saveThumb({ fileHash: itemHash, slices }: OpenSegment, record: FileRecord) {
-    this.logLine('Save thumb')
-    const { hash } = record
-    const dir = await this.files.findDirectory(record, this.speakerId)
-    const error = await this.db.files.writeFile(dir, itemHash, new Blob(slices))
-    if (error) throw new Error(error)
-    await this.createFollowUpJobs()
-    this.handleItemReceived(itemHash)
-    this._session.chatStore.handleFileThumbReceived(hash)
-    this.confirm()
-    this.endWhenComplete()
-  }
-
-  private async saveSegment({ fileHash, segment, slices }: OpenSegment, record: FileRecord) {
-    const isComplete = await this.files.takeSegment(record, this.speakerId, segment, slices)
-    if (isComplete) {
-      this.logLine('Save file')
-      await this.createFollowUpJobs()
-      this.handleItemReceived(fileHash)
-      this._session.chatStore.handleFileReceivingStopped(fileHash)
-      void this.watchers.viewer?.handleFileReceived(fileHash)
-      if (await this.db.Message.read.singleSender(this.messageId)) {
-        this.watchers.bridge?.addOutboxFileToQueue?.(fileHash, this.messageId)
-      }
-      this.confirm()
-      this.endWhenComplete()
-    } else {
-      if (this.destroyed) return // whoever followed the progress was told of its end
-      this.confirm() // first: the next segment waits for it
-      this._session.chatStore.handleFileSegmentReceived(fileHash, segment)
-      this.watchers.viewer?.handleFileSegmentReceived(fileHash, segment)
-    }
-  }
-
-  private handleItemReceived(itemHash: string) {
-    this.absentHashes.delete(itemHash)
-    this.receivingFileHash = null
   }
 
   @bind override destroy() {
@@ -384,11 +264,7 @@ export class MR extends BaseStore {
     super.destroy()
     this.logLine('Destroy -----')
     clearInterval(this.silenceTimer)
-    this.releaseContents()
-    if (this.receivingFileHash) this._session.chatStore.handleFileReceivingStopped(this.receivingFileHash)
-    for (const hash of this.absentHashes)
-      if (!isThumb(hash)) this.files.release(hash, this.speakerId).catch(() => undefined)
-    this.watchers.viewer?.handleFilesReceivingStopped(this.absentHashes)
+    this.items.stop()
     this.bookDuration()
     if (this._transceiver.oReceiver === this) this._transceiver.setReceiver(null)
   }

@@ -1,0 +1,149 @@
+import type { FileRecord } from 'src/storage/records'
+import type { MR } from './message-receiver'
+import { getFileHash, isThumb } from './outgoing-content'
+import { FILE_SEGMENT_SIZE } from './peer-messages'
+
+/** A thumbnail travels whole; a picture that a sound file brings along can be large. */
+const MAX_THUMB_SIZE = 16 * FILE_SEGMENT_SIZE
+
+type OpenSegment = {
+  fileHash: string
+  segment: number
+  size: number
+  slices: ArrayBuffer[]
+  /** Looked up while the bytes are coming. */
+  record: Promise<FileRecord | null>
+}
+
+/** Takes the files and thumbnails of one message: finds out which of them are missing, and stores what comes. */
+export class ItemReceiver {
+  /** What is missing here; it shrinks as the items arrive. */
+  readonly absentHashes = new Set<string>()
+  /** Content hash → directory of a copy that is held already. */
+  readonly filesDirectories = new Map<string, string>()
+  private receivingFileHash: string | null = null
+  private segment: OpenSegment | null = null
+  /** What is here already stays, until the new message refers to it. */
+  releaseContents = () => {}
+
+  constructor(private readonly receiver: MR) {}
+
+  private get session() {
+    return this.receiver._session
+  }
+  private get files() {
+    return this.session.communicationStore.incomingFiles
+  }
+
+  async findAbsentItems(itemHashes: readonly string[], isStored: boolean): Promise<Record<string, number>> {
+    const { db, userId } = this.session
+    const { heldBy, ofMessage } = db.File.read
+    const { speakerId, messageId } = this.receiver
+    const senderId = speakerId === userId ? null : speakerId
+    const takesThumbs = !isStored || (await this.isSpeakersOwn())
+    if (!isStored) this.releaseContents = await db.Message.holdContents(itemHashes.map(getFileHash))
+    const items = await Promise.all(
+      itemHashes.map(async itemHash => {
+        const hash = getFileHash(itemHash)
+        const record = await (isStored ? ofMessage(messageId, hash) : heldBy(senderId, messageId, hash))
+        // Of a message that was deleted here, and is kept only because others link to it.
+        if (isStored && !record) return [itemHash, null] as const
+        if (record?.dir) this.filesDirectories.set(hash, record.dir)
+        if (!isThumb(itemHash)) return [itemHash, await this.files.getNextSegment(hash, record, speakerId)] as const
+        if (!takesThumbs) return [itemHash, null] as const
+        // What is held may show the picture of somebody else: who quoted the message, or sent the user the file.
+        const isOthers = !isStored && (record?.messageId === messageId || !senderId)
+        const isHere = !!record?.dir && !isOthers && (await db.files.isFileExist(record.dir, itemHash))
+        return [itemHash, isHere ? null : 0] as const
+      }),
+    )
+    const absent = items.filter((item): item is [string, number] => item[1] !== null)
+    for (const [itemHash] of absent) this.absentHashes.add(itemHash)
+    return Object.fromEntries(absent)
+  }
+
+  /** Nothing but the content itself tells whether a picture shows it: only who speaks of the file brings one. */
+  private async isSpeakersOwn(): Promise<boolean> {
+    const { messageId, speakerId, _transceiver } = this.receiver
+    const message = await this.session.db.Message.read.single(messageId)
+    return _transceiver.internal || !!message?.child || message?.senderId === speakerId
+  }
+
+  openSegment({ fileHash, segment }: { fileHash: string; segment: number }) {
+    this.segment = null
+    if (!this.absentHashes.has(fileHash)) throw new Error(`${fileHash} was not asked for`)
+    this.receivingFileHash = fileHash
+    const record = this.session.db.File.read.ofMessage(this.receiver.messageId, getFileHash(fileHash))
+    record.catch(() => undefined) // it is asked for when the segment is complete
+    this.segment = { fileHash, segment, size: 0, slices: [], record }
+  }
+
+  takeSlice(slice: ArrayBuffer) {
+    if (!this.segment) return
+    this.segment.size += slice.byteLength
+    if (this.segment.size > (isThumb(this.segment.fileHash) ? MAX_THUMB_SIZE : FILE_SEGMENT_SIZE)) this.segment = null
+    else this.segment.slices.push(slice)
+  }
+
+  async closeSegment() {
+    const open = this.segment
+    if (!open) return
+    this.segment = null
+    this.receiver.logLine('Segment')
+    const record = await open.record
+    if (!record) throw new Error(`The message has no file ${open.fileHash}`)
+    if (isThumb(open.fileHash)) await this.saveThumb(open, record)
+    else await this.saveSegment(open, record)
+  }
+
+  private async saveThumb({ fileHash: itemHash, slices }: OpenSegment, record: FileRecord) {
+    const { receiver, session } = this
+    receiver.logLine('Save thumb')
+    const { hash } = record
+    const dir = await this.files.findDirectory(record, receiver.speakerId)
+    const error = await session.db.files.writeFile(dir, itemHash, new Blob(slices))
+    if (error) throw new Error(error)
+    await receiver.createFollowUpJobs()
+    this.handleItemReceived(itemHash)
+    session.chatStore.handleFileThumbReceived(hash)
+    receiver.confirm()
+    receiver.endWhenComplete()
+  }
+
+  private async saveSegment({ fileHash, segment, slices }: OpenSegment, record: FileRecord) {
+    const { receiver, session } = this
+    const isComplete = await this.files.takeSegment(record, receiver.speakerId, segment, slices)
+    if (isComplete) {
+      receiver.logLine('Save file')
+      await receiver.createFollowUpJobs()
+      this.handleItemReceived(fileHash)
+      session.chatStore.handleFileReceivingStopped(fileHash)
+      void receiver.watchers.viewer?.handleFileReceived(fileHash)
+      if (await session.db.Message.read.singleSender(receiver.messageId)) {
+        receiver.watchers.bridge?.addOutboxFileToQueue?.(fileHash, receiver.messageId)
+      }
+      receiver.confirm()
+      receiver.endWhenComplete()
+    } else {
+      if (receiver.destroyed) return // whoever followed the progress was told of its end
+      receiver.confirm() // first: the next segment waits for it
+      session.chatStore.handleFileSegmentReceived(fileHash, segment)
+      receiver.watchers.viewer?.handleFileSegmentReceived(fileHash, segment)
+    }
+  }
+
+  private handleItemReceived(itemHash: string) {
+    this.absentHashes.delete(itemHash)
+    this.receivingFileHash = null
+  }
+
+  /** Nothing more comes from there. */
+  stop() {
+    const { receiver, session } = this
+    this.releaseContents()
+    if (this.receivingFileHash) session.chatStore.handleFileReceivingStopped(this.receivingFileHash)
+    for (const hash of this.absentHashes)
+      if (!isThumb(hash)) this.files.release(hash, receiver.speakerId).catch(() => undefined)
+    receiver.watchers.viewer?.handleFilesReceivingStopped(this.absentHashes)
+  }
+}
