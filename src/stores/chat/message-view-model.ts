@@ -7,7 +7,6 @@ import { formatDateTime } from 'src/core/formatters'
 import { JobType } from 'src/core/job-enums'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { getNow } from 'src/core/time/now'
-import { ListType } from 'src/core/record-enums'
 import { getLocalTimezone } from 'src/core/time/time-zones'
 import { ViewerSourceOrigin } from 'src/core/viewer/viewer-sources'
 import type { MessageReceiverRecord, MessageRecord, ReceiverStatus, ShortContact } from 'src/storage/records'
@@ -15,12 +14,14 @@ import { SELF_MESSAGE_PREFIX } from '../communication/qmail-rows'
 import { type Participant, ParticipantType } from '../selection/participants'
 import type { SessionStore } from '../session/session-store'
 import { getChatSource } from '../viewer/chat-sources'
-import { getAnswerLists, getEverybody } from './message-addressees'
 import { createContentElement } from './clean-content'
+import { DeletionQuestion } from './deletion-question'
+import { MessageAnswers } from './message-answers'
 import { findFilePlaces, findLinks, findPhrase, type LinkEntry } from './message-content'
 import { MessageFileViewModel } from './message-file-view-model'
 import { type CallParticipants, loadParticipants, loadReceivers, type ReceiversLists } from './message-people'
 import { getDayTitle, isCompleted, isDelegated, isFailed, mergeReceiverStatus } from './message-state'
+import { MessageThread } from './message-thread'
 
 export type MessageDetails = {
   contentEl: HTMLElement | null
@@ -48,30 +49,41 @@ export class MessageViewModel extends BaseStore {
   readonly receivedInTime: boolean
   readonly hashIndex = new Map<string, Set<MessageFileViewModel>>()
   private initializing: Promise<void> | null = null
-  loadingChildren = false
-  /** Tells a load of the thread that was overtaken by a newer one. */
-  private childrenLoad = 0
-  absentChildId: string | null = null
   /** The user has marked it so: looking at it doesn't make it read, until the chat is opened again. */
   isKeptUnread = false
 
   @observable accessor oRead: boolean
   @observable accessor oCaStage: ComAccessStage | null
   @observable accessor oIsContentOpened: boolean
-  @observable accessor oIsThreadOpened: boolean
   @observable accessor oIsInScreen = false
   @observableRef accessor oDetails: MessageDetails | null = null
   @observableRef accessor oFilesMap: ReadonlyMap<string, MessageFileViewModel> = new Map()
   @observableRef accessor oLinksMap: ReadonlyMap<string, LinkEntry> = new Map()
   @observable accessor oSending: boolean
-  @observable accessor oDeleting = false
   @observableRef accessor oDeliverStatuses: ReadonlyMap<string, ReceiverStatus> = new Map()
   @observable accessor oVisible = true
-  /** The first is the message that this one links to. */
-  @observableRef accessor oChildMessages: readonly MessageViewModel[] = []
   @observable accessor oIsContentCollapsable = false
   /** What is stored of it can't be read here; newer devices may know more types. */
   @observable accessor oIsDamaged: boolean
+
+  private readonly thread = new MessageThread(
+    this,
+    record => new MessageViewModel(null, record, this._session, this.registration, true, false, this),
+  )
+  readonly loadChildren = this.thread.load
+  readonly loadAbsentChildren = this.thread.loadAbsent
+  readonly toggleThreadOpened = this.thread.toggleOpened
+
+  private readonly answers = new MessageAnswers(this)
+  readonly selectParticipants = this.answers.selectParticipants
+  readonly reply = this.answers.reply
+  readonly replyAll = this.answers.replyAll
+  readonly forward = this.answers.forward
+
+  private readonly deletion = new DeletionQuestion(this)
+  readonly requestDeletion = this.deletion.request
+  readonly cancelDeletion = this.deletion.cancel
+  readonly confirmDeletion = this.deletion.confirm
 
   constructor(
     readonly chatId: string | null,
@@ -92,7 +104,7 @@ export class MessageViewModel extends BaseStore {
     this.oRead = read
     this.oCaStage = caStage ?? null
     this.oIsContentOpened = isChild || isSearched || userSettingsStore.oQmailVisibleLines < 0
-    this.oIsThreadOpened = !isChild && isSearched
+    this.thread.oIsOpened = !isChild && isSearched
     this.oSending = this.isBeingSent()
     this.oIsDamaged = !Object.values(MessageType).includes(data.type)
     // Of several records of one call only the newest is shown, and only that one needs its details.
@@ -256,72 +268,25 @@ export class MessageViewModel extends BaseStore {
     }
   }
 
-  // The thread: the message that this one answers, the one that that one answers, and so on
-
-  private async whileLoadingChildren(work: () => Promise<unknown>) {
-    const load = ++this.childrenLoad
-    this.loadingChildren = true
-    try {
-      await work()
-    } finally {
-      if (load === this.childrenLoad) this.loadingChildren = false
-    }
+  get oDeleting(): boolean {
+    return this.deletion.oIsAsked
   }
 
-  @bind async loadChildren(): Promise<void> {
-    const { linkedId } = this.data
-    if (this.isChild || this.isLinked || !linkedId) return
-    const before = this.oChildMessages
-    this.setChildMessages([])
-    for (const message of before) message.destroy()
-    await this.whileLoadingChildren(() => this.getChildMessage(linkedId, !!this._session.chatStore.oSearchPhrase))
+  // What it answers
+
+  get loadingChildren(): boolean {
+    return this.thread.loading
+  }
+  get oChildMessages(): readonly MessageViewModel[] {
+    return this.thread.oMessages
+  }
+  get oIsThreadOpened(): boolean {
+    return this.thread.oIsOpened
   }
 
   changeLink(linkedId: string) {
     this.data.linkedId = linkedId
     this.loadChildren().catch(error => console.error(`What message ${this.data.id} answers could not be read`, error))
-  }
-
-  @bind async getChildMessage(messageId: string, deep: boolean): Promise<void> {
-    // Peers may have linked messages in a circle.
-    const shown = new Set([this.data.id, ...this.oChildMessages.map(({ data }) => data.id)])
-    const load = this.childrenLoad
-    for (let id: string | undefined = messageId; id && !shown.has(id); ) {
-      shown.add(id)
-      const record: MessageRecord | null = await this.db.Message.read.single(id)
-      if (this.destroyed || load !== this.childrenLoad) return
-      if (!record) return this.awaitChild(id)
-      if (this.absentChildId === id) this.awaitChild(null)
-      const child = new MessageViewModel(null, record, this._session, this.registration, true, false, this)
-      this.registration?.message(true, child)
-      this.setChildMessages([...this.oChildMessages, child])
-      id = deep ? record.linkedId : undefined
-    }
-  }
-
-  private awaitChild(messageId: string | null) {
-    if (this.absentChildId) this.registration?.absentChild(false, this.absentChildId, this)
-    this.absentChildId = messageId
-    if (messageId) this.registration?.absentChild(true, messageId, this)
-  }
-
-  @bind async loadAbsentChildren(): Promise<void> {
-    const { absentChildId } = this
-    if (!absentChildId || this.loadingChildren) return
-    const deep = absentChildId !== this.data.linkedId || this.oIsThreadOpened
-    await this.whileLoadingChildren(() => this.getChildMessage(absentChildId, deep))
-  }
-
-  @bind async toggleThreadOpened(): Promise<void> {
-    if (this.loadingChildren) return
-    this.setIsThreadOpened(!this.oIsThreadOpened)
-    const [first, ...others] = this.oChildMessages
-    if (!this.oIsThreadOpened) {
-      if (first) this.setChildMessages([first])
-      for (const message of others) message.destroy()
-    } else if (first?.data.linkedId && !others.length) {
-      await this.whileLoadingChildren(() => this.getChildMessage(first.data.linkedId!, true))
-    }
   }
 
   // Content
@@ -362,31 +327,7 @@ export class MessageViewModel extends BaseStore {
     }
   }
 
-  // Deletion
-
-  @bind requestDeletion() {
-    this.setDeleting(true)
-  }
-  @bind cancelDeletion() {
-    this.setDeleting(false)
-  }
-
-  @bind async confirmDeletion(includeLinked: boolean): Promise<void> {
-    if (!this.cIsReady) return
-    this.setDeleting(false)
-    const { chatStore, communicationStore, jobsManagerStore } = this._session
-    const { id, cCallId } = this.data
-    const sameCall = cCallId && chatStore.cActiveChat === this.ownId ? chatStore.index.callMessages.get(cCallId) : null
-    const ids = sameCall ? new Set(Array.from(sameCall, ({ data }) => data.id)) : [id]
-    jobsManagerStore.updateBusy(true)
-    try {
-      await Promise.all(Array.from(ids, messageId => communicationStore.deleteMessage(messageId, includeLinked)))
-    } finally {
-      jobsManagerStore.updateBusy(false)
-    }
-  }
-
-  // Reading and answering
+  // Reading
 
   @bind async readMessage(): Promise<void> {
     if (!this.oRead) await this._session.communicationStore.updateMessageRead(this.data.id, true)
@@ -394,45 +335,6 @@ export class MessageViewModel extends BaseStore {
   @bind async unreadMessage(): Promise<void> {
     this.isKeptUnread = true
     if (this.oRead) await this._session.communicationStore.updateMessageRead(this.data.id, false)
-  }
-
-  private get record(): MessageRecord {
-    return { ...this.data, read: this.oRead, ...(this.oCaStage && { caStage: this.oCaStage }) }
-  }
-
-  @bind selectParticipants() {
-    if (!this.oDetails) return
-    this._session.selectionStore.setupLists(getEverybody(this.data.type, this.oDetails, this.ownId))
-  }
-
-  @bind async reply(): Promise<void> {
-    if (!this.oDetails) return
-    const { selectionStore, chatStore } = this._session
-    const { sender, receiversLists } = this.oDetails
-    if (this.cIsSelf) selectionStore.activateSelfMode()
-    else if (this.isOutgoing) selectionStore.setupLists(receiversLists)
-    else if (sender && chatStore.cActiveChat !== sender.id) await selectionStore.activateContactMode(sender)
-    await this.link()
-  }
-
-  @bind async replyAll(): Promise<void> {
-    if (!this.oDetails?.sender) return
-    const isBlindCopy = this.oDetails.receiversLists[ListType.Bcc]?.some(({ id }) => id === this.ownId)
-    // The others don't know that the user has got the message.
-    if (!this.isOutgoing && isBlindCopy) return this.reply()
-    this._session.selectionStore.setupLists(getAnswerLists(this.oDetails, this.ownId))
-    await this.link()
-  }
-
-  @bind async forward(): Promise<void> {
-    if (!this.oDetails) return
-    this._session.selectionStore.activateBlankMode()
-    await this.link()
-  }
-
-  private async link() {
-    this._session.chatStore.linkMessage(this.record)
-    await this.readMessage()
   }
 
   @bind async confirmComAccess(): Promise<void> {
@@ -446,9 +348,8 @@ export class MessageViewModel extends BaseStore {
     super.destroy()
     if (typeof Highlight !== 'undefined') CSS.highlights.delete(this.highlightName)
     this.registration?.message(false, this)
-    this.awaitChild(null)
+    this.thread.destroy()
     this.unregisterFiles(this.files)
-    for (const message of this.oChildMessages) message.destroy()
   }
 
   @actionBound private setDetails(details: MessageDetails, receivers: readonly MessageReceiverRecord[]) {
@@ -467,17 +368,8 @@ export class MessageViewModel extends BaseStore {
     this.oFilesMap = files
     this.oLinksMap = links
   }
-  @actionBound private setChildMessages(value: readonly MessageViewModel[]) {
-    this.oChildMessages = value
-  }
-  @actionBound private setIsThreadOpened(value: boolean) {
-    this.oIsThreadOpened = value
-  }
   @actionBound private setDamaged() {
     this.oIsDamaged = true
-  }
-  @actionBound private setDeleting(value: boolean) {
-    this.oDeleting = value
   }
   @actionBound setRead(value: boolean) {
     this.oRead = value

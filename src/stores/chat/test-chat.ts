@@ -40,7 +40,7 @@ export async function startChat(sqlite: SQLitePlugin) {
     selectionStore: Object.assign(selection, calls),
     jobsManagerStore: {
       connectionsManager: observable({ cSender: null }),
-      updateBusy: vi.fn(),
+      whileBusy: (work: () => unknown) => work(),
       observeJobs: () => undefined,
       messageReceiverIndex: new JobGroups(),
       pendingChannels: new Map(),

@@ -1,0 +1,58 @@
+import { bind } from 'src/core/decorators'
+import { ListType } from 'src/core/record-enums'
+import type { MessageRecord } from 'src/storage/records'
+import { getAnswerLists, getEverybody } from './message-addressees'
+import type { MessageViewModel } from './message-view-model'
+
+/** Begins messages to those whom a message came from or went to, most of them with a link to it. */
+export class MessageAnswers {
+  constructor(private readonly message: MessageViewModel) {}
+
+  private get session() {
+    return this.message._session
+  }
+
+  private get record(): MessageRecord {
+    const { data, oRead, oCaStage } = this.message
+    return { ...data, read: oRead, ...(oCaStage && { caStage: oCaStage }) }
+  }
+
+  @bind selectParticipants() {
+    const { oDetails, data } = this.message
+    if (!oDetails) return
+    this.session.selectionStore.setupLists(getEverybody(data.type, oDetails, this.session.userId))
+  }
+
+  @bind async reply(): Promise<void> {
+    const { oDetails, cIsSelf, isOutgoing } = this.message
+    if (!oDetails) return
+    const { selectionStore, chatStore } = this.session
+    const { sender, receiversLists } = oDetails
+    if (cIsSelf) selectionStore.activateSelfMode()
+    else if (isOutgoing) selectionStore.setupLists(receiversLists)
+    else if (sender && chatStore.cActiveChat !== sender.id) await selectionStore.activateContactMode(sender)
+    await this.link()
+  }
+
+  @bind async replyAll(): Promise<void> {
+    const { oDetails, isOutgoing } = this.message
+    if (!oDetails?.sender) return
+    const { selectionStore, userId } = this.session
+    const isBlindCopy = oDetails.receiversLists[ListType.Bcc]?.some(({ id }) => id === userId)
+    // The others don't know that the user has got the message.
+    if (!isOutgoing && isBlindCopy) return this.reply()
+    selectionStore.setupLists(getAnswerLists(oDetails, userId))
+    await this.link()
+  }
+
+  @bind async forward(): Promise<void> {
+    if (!this.message.oDetails) return
+    this.session.selectionStore.activateBlankMode()
+    await this.link()
+  }
+
+  private async link() {
+    this.session.chatStore.linkMessage(this.record)
+    await this.message.readMessage()
+  }
+}
