@@ -13,6 +13,7 @@ import { DatabaseService } from 'src/storage/database-service'
 import { AppFiles } from 'src/storage/files-api'
 import type { RootStore } from './root-store'
 import { SearchScope } from './search/search-mode'
+import { getServerTime } from './server-time'
 import { endUnusedLogin } from './session/end-login'
 import type { GuestData } from './session/session-store'
 import type { SessionStore } from './session/session-store'
@@ -241,7 +242,7 @@ export class SessionsStore extends BaseStore {
 
   @bind private removeExpiredGuests() {
     for (const { userId, guestData } of this.oSessions.values()) {
-      if (guestData && guestData.expiration < Date.now()) this.removeSession(userId).catch(() => undefined)
+      if (guestData && guestData.expiration < getServerTime(this)) this.removeSession(userId).catch(() => undefined)
     }
   }
 

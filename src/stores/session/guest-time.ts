@@ -1,6 +1,7 @@
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { TimerRegistry } from 'src/core/time/timer-registry'
+import { getServerTime } from '../server-time'
 import type { SessionStore } from './session-store'
 
 const GUEST_REMOVE_DELAY_MS = 120_000
@@ -12,7 +13,7 @@ export class GuestTime {
   readonly _id = makeTraceId('GuestTime')
   guestSessionTimer: ReturnType<typeof setInterval> | null = null
 
-  constructor(private readonly session: Pick<SessionStore, 'userId' | 'guestData' | 'removeItself'>) {}
+  constructor(private readonly session: Pick<SessionStore, '_root' | 'userId' | 'guestData' | 'removeItself'>) {}
 
   /** One for each guest: several may lose their registration together. */
   private get guestRemoveTimer() {
@@ -30,7 +31,7 @@ export class GuestTime {
   @bind @log() setupGuestSessionListener() {
     const check = () => {
       if (!this.session.guestData) return
-      const left = this.session.guestData.expiration - Date.now()
+      const left = this.session.guestData.expiration - getServerTime(this.session)
       if (left <= 0) this.session.removeItself()
       else if (left <= GUEST_SESSION_WARNING_MS) {
         const options = { guestName: this.session.guestData.name }

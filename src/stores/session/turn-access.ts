@@ -1,6 +1,7 @@
 import { CommonSocketMessage, type CommonSocketPayloads } from 'src/api/socket-messages'
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { getServerTime } from '../server-time'
 import type { SessionStore } from './session-store'
 
 const TURN_CREDENTIALS_WAIT_MS = 10_000
@@ -10,12 +11,14 @@ export class TurnAccess {
   readonly _id = makeTraceId('TurnAccess')
   waitingTurnCredentials: { status: boolean; timeout?: ReturnType<typeof setTimeout> } = { status: false }
 
-  constructor(private readonly session: Pick<SessionStore, 'userSettingsStore' | 'callManagerStore' | 'send'>) {}
+  constructor(
+    private readonly session: Pick<SessionStore, '_root' | 'userSettingsStore' | 'callManagerStore' | 'send'>,
+  ) {}
 
   @bind @log() actualizeTurnCredentials() {
     if (this.waitingTurnCredentials.status) return
     const credentials = this.session.userSettingsStore.oTurnCredentials
-    if (credentials && Date.now() < credentials.expireAt) return
+    if (credentials && getServerTime(this.session) < credentials.expireAt) return
     const timeout = setTimeout(() => (this.waitingTurnCredentials = { status: false }), TURN_CREDENTIALS_WAIT_MS)
     this.waitingTurnCredentials = { status: true, timeout }
     this.session.send(CommonSocketMessage.GetTurnCredentialsOut)

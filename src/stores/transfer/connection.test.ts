@@ -43,10 +43,11 @@ class FakePeerConnection {
   }
 }
 
-function start(oTurnCredentials: TurnCredentials | null) {
+function start(oTurnCredentials: TurnCredentials | null, serverTimeDelta = 0) {
   const userSettingsStore = observable({ oTurnCredentials }, undefined, { deep: false })
   const emitSocketMessage = vi.fn()
   const session: ConnectionSession = {
+    _root: { socketApi: { serverTimeDelta } },
     userId: ANNA,
     userSettingsStore,
     emitSocketMessage,
@@ -74,16 +75,20 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-it.each<[string, TurnCredentials | null, cameAfter: number | null, madeAfter: number, servers: number]>([
-  ['are held', credentials, null, 0, 1],
-  ['come late', null, 500, 500, 1],
-  ['have expired and come anew', { ...credentials, expireAt: 0 }, 500, 500, 1],
-  ['never come', null, null, 2000, 0],
-])(
+it.each<[string, TurnCredentials | null, cameAfter: number | null, madeAfter: number, servers: number, delta?: number]>(
+  [
+    ['are held', credentials, null, 0, 1],
+    ['come late', null, 500, 500, 1],
+    ['have expired and come anew', { ...credentials, expireAt: 0 }, 500, 500, 1],
+    ['have expired by the server’s clock and come anew', credentials, 500, 500, 1, 2_000_000],
+    ['never come', null, null, 2000, 0],
+  ],
+)(
   'the first offer goes out with the relay when its credentials %s',
-  async (_case, held, cameAfter, madeAfter, servers) => {
-    const { userSettingsStore, emitSocketMessage } = start(held)
-    if (cameAfter) setTimeout(() => runInAction(() => (userSettingsStore.oTurnCredentials = credentials)), cameAfter)
+  async (_case, held, cameAfter, madeAfter, servers, delta = 0) => {
+    const { userSettingsStore, emitSocketMessage } = start(held, delta)
+    const renewed = { ...credentials, expireAt: credentials.expireAt + delta }
+    if (cameAfter) setTimeout(() => runInAction(() => (userSettingsStore.oTurnCredentials = renewed)), cameAfter)
     if (madeAfter) await vi.advanceTimersByTimeAsync(madeAfter - 1)
     expect(FakePeerConnection.made).toHaveLength(0)
     await vi.advanceTimersByTimeAsync(1)

@@ -6,6 +6,7 @@ import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { buildQmailIceConfig } from 'src/core/ice-config'
 import type { ConnectionType } from 'src/core/record-enums'
+import { getServerTime } from '../server-time'
 import type { SessionStore } from '../session/session-store'
 import type { Bytes, Link, LinkOwner } from './link'
 import { judgeDescription, readFingerprint } from './negotiation'
@@ -24,6 +25,7 @@ const isLonger = (text: string, limit: number) =>
 
 /** What a connection needs of the session that it serves. */
 export type ConnectionSession = Pick<SessionStore, 'userId' | 'emitSocketMessage' | 'actualizeTurnCredentials'> & {
+  _root: Parameters<typeof getServerTime>[0]['_root']
   userSettingsStore: Pick<SessionStore['userSettingsStore'], 'oTurnCredentials'>
 }
 
@@ -100,7 +102,7 @@ export class Connection extends BaseStore implements Link {
   @bind private async open() {
     const { userSettingsStore } = this._session
     this._session.actualizeTurnCredentials()
-    const areHeld = () => (userSettingsStore.oTurnCredentials?.expireAt ?? 0) > Date.now()
+    const areHeld = () => (userSettingsStore.oTurnCredentials?.expireAt ?? 0) > getServerTime(this._session)
     if (!areHeld()) await when(areHeld, { timeout: CREDENTIALS_WAIT_MS }).catch(() => undefined)
     if (!this.destroyed) this.createPeerConnection()
   }
