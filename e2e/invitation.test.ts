@@ -21,8 +21,17 @@ test('a guest is led to the person who has sent the link', async () => {
   expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
-test('a guest who is asked for a name says it first', async () => {
+test('a guest who is asked for a name says it first, also where the browser’s storage is full', async () => {
   const page = await app.open(await app.createLink(invite({ re: '1' })))
+  await page.evaluate(() => {
+    for (let size = 2 ** 23; size >= 1; size /= 2) {
+      try {
+        localStorage.setItem(`full ${size}`, 'x'.repeat(size))
+      } catch {
+        // half of it may still fit
+      }
+    }
+  })
   await goOn(page).click()
   const step = page.getByRole('dialog', { name: 'Guest' })
   await step.getByLabel('Guest name').fill('Nora')

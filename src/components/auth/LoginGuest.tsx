@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { useController, useForm } from 'react-hook-form'
 import { Environment } from 'src/core/environment'
+import { rememberHere } from 'src/core/remember-here'
 import { useAuth, useRoot } from '../contexts'
 import { SIGN_IN_RULES } from '../forms/sign-in-rules'
 import { Button, ButtonTheme } from '../UI/Button/Button'
@@ -37,7 +38,7 @@ export const LoginGuest = observer(function LoginGuest() {
   }, [reservedName, setValue])
 
   const enter = handleSubmit(({ guestName }) => {
-    if (Environment.isWeb) localStorage.setItem(GUEST_NAME_KEY, guestName)
+    if (Environment.isWeb) rememberHere(GUEST_NAME_KEY, guestName)
     return loginStore.openGuestCaptcha(guestName)
   })
   const picture = captcha && (

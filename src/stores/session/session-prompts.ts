@@ -4,6 +4,7 @@ import { makeTraceId } from 'src/core/base-store'
 import { SITES } from 'src/core/build-config'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
+import { rememberHere } from 'src/core/remember-here'
 import type { SessionStore } from './session-store'
 
 const NEWS_CHECK_INTERVAL_MS = 21_600_000
@@ -82,7 +83,7 @@ export class SessionPrompts {
 
   @bind @log() async openIntroVideo() {
     await this.session.openExternalUrl(`${this.tutorialSite}/files/10-first-steps.mp4`, true)
-    if (Environment.isWeb) localStorage.setItem('SkipIntro', '1')
+    if (Environment.isWeb) rememberHere('SkipIntro', '1')
   }
 
   @bind @log() async openTutorials() {
