@@ -78,11 +78,11 @@ function fetchFile(number: string): Promise<ArrayBuffer> {
   return 'url' in file ? fetchImage(file, stop.signal) : readStoredEntry(file, isDicomFile)
 }
 
-/** Also while it is only about to be drawn. */
-const isShown = (imageId: string) =>
-  (engine.getViewports() as StackViewport[]).some(
-    viewport => viewport.getCurrentImageId() === imageId || viewport.getCornerstoneImage()?.imageId === imageId,
-  )
+/** The images that are drawn, or about to be. */
+const listShown = () =>
+  (engine.getViewports() as StackViewport[])
+    .flatMap(viewport => [viewport.getCurrentImageId(), viewport.getCornerstoneImage()?.imageId])
+    .filter(id => id !== undefined)
 
 /** Takes images out of the memory; they can be loaded again. */
 export function freeImages(imageIds: readonly string[]) {
@@ -90,7 +90,7 @@ export function freeImages(imageIds: readonly string[]) {
     if (!cache.getImageLoadObject(id)) continue
     const pixels = cache.getImage(id)?.voxelManager?.getScalarData()
     cache.removeImageLoadObject(id, { force: true })
-    if (pixels && !isShown(id)) freeMemory(pixels.buffer)
+    if (pixels && !listShown().includes(id)) freeMemory(pixels.buffer)
   }
 }
 
@@ -151,7 +151,14 @@ async function readFile(imageId: string, options?: LoaderOptions): Promise<IImag
   }
 }
 
-const forgetFile = (imageId: string) => () => wadouri.dataSetCacheManager.unload(getFileNumber(imageId))
+/** Of many frames, the whole file stands in memory as long as one of them does. */
+const forgetFile = (imageId: string) => () => {
+  const number = getFileNumber(imageId)
+  const data = wadouri.dataSetCacheManager.get(number) as DataSet | undefined
+  wadouri.dataSetCacheManager.unload(number)
+  const isUsed = wadouri.dataSetCacheManager.isLoaded(number) || listShown().some(id => getFileNumber(id) === number)
+  if (data && !isUsed) freeMemory(data.byteArray.buffer)
+}
 
 imageLoader.registerImageLoader('dicomfile', (imageId, options) => ({
   promise: readFile(imageId, options as LoaderOptions),

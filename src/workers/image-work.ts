@@ -1,6 +1,8 @@
+import type { DataSet } from 'dicom-parser'
 import { createCRC32 } from 'hash-wasm'
 import { messageOf } from 'src/core/failures'
 import { PDF_MIME } from 'src/core/media/file-types'
+import { freeMemory } from 'src/core/bytes/free-memory'
 import { sha256 } from 'src/core/bytes/sha256'
 import type { ImageFile } from 'src/imaging/series-files'
 import { openStoredEntry } from 'src/imaging/stored-entry'
@@ -73,6 +75,16 @@ async function readBytes(file: Blob): Promise<Uint8Array<ArrayBuffer>> {
   return start && !isDicomFile(start) && !findBareSyntax(start) ? start : readWhole(file)
 }
 
+/** Of the file itself, `read` keeps nothing. */
+async function withDataset<T>(file: Blob, read: (dataset: DataSet) => T): Promise<T> {
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  try {
+    return read(await parseDicomFile(bytes))
+  } finally {
+    freeMemory(bytes.buffer)
+  }
+}
+
 const isDocument = (bytes: Uint8Array) => String.fromCharCode(...bytes.subarray(0, PDF_START.length)) === PDF_START
 
 function keep(bytes: Uint8Array<ArrayBuffer>, series: string, batch: string, folder: string) {
@@ -125,6 +137,7 @@ export const imageWork = {
       return { kind: 'broken', reason: messageOf(error), series }
     } finally {
       if (bytes && bytes.length <= SMALL) memories.push(bytes.buffer)
+      else if (bytes) freeMemory(bytes.buffer)
     }
   },
 
@@ -143,16 +156,16 @@ export const imageWork = {
 
   /** Null for what only the viewer can show. */
   async drawImage({ file, box }: { file: Blob; box: number }): Promise<SlicePicture | null> {
-    return drawSlice(await parseDicomFile(new Uint8Array(await file.arrayBuffer())), box)
+    return withDataset(file, dataset => drawSlice(dataset, box))
   },
 
   /** The PDF inside an object of a study; null where there is none. */
   async findDocument(file: Blob): Promise<Blob | null> {
-    const { elements, byteArray } = await parseDicomFile(new Uint8Array(await file.arrayBuffer()))
-    const element = elements[DICOM_TAGS.ENCAPSULATED_DOCUMENT]
-    if (!element?.length) return null
-    return new Blob([byteArray.slice(element.dataOffset, element.dataOffset + element.length) as BlobPart], {
-      type: PDF_MIME,
+    return withDataset(file, ({ elements, byteArray }) => {
+      const element = elements[DICOM_TAGS.ENCAPSULATED_DOCUMENT]
+      if (!element?.length) return null
+      const content = byteArray.slice(element.dataOffset, element.dataOffset + element.length)
+      return new Blob([content as BlobPart], { type: PDF_MIME })
     })
   },
 
