@@ -92,3 +92,16 @@ test('an unsupported browser starts the app anyway, or says why it does not', as
   await page.getByLabel('Username').waitFor()
   expect(await start.count()).toBe(0)
 })
+
+test('a browser that may store nothing says so, not that another tab runs', async () => {
+  const page = await app.open('about:blank', { locale: 'de-DE' })
+  await page.addInitScript(() => {
+    const refuse = () => {
+      throw new DOMException('Access is denied for this document.', 'SecurityError')
+    }
+    Object.defineProperty(window, 'localStorage', { get: refuse })
+  })
+  await page.goto('/')
+  await page.getByRole('heading', { name: 'Der Speicher ist gesperrt' }).waitFor()
+  expect(await page.getByLabel('Benutzername').count()).toBe(0)
+})

@@ -35,8 +35,23 @@ function removeSplash() {
   document.getElementById('dashboard-styles')?.remove()
 }
 
-/** False when this tab may not run: another one does already. */
+/** Where somebody has forbidden sites to store anything, already the question fails. */
+function isStorageRefused(): boolean {
+  try {
+    return !localStorage
+  } catch {
+    return true
+  }
+}
+
+/** False when this tab may not run: it can store nothing, or another one runs already. */
 async function settleInBrowser(page: Root): Promise<boolean> {
+  if (isStorageRefused()) {
+    const { BrowserRefusesStorage } = await loadStartScreens()
+    removeSplash()
+    page.render(<BrowserRefusesStorage />)
+    return false
+  }
   if (await DuplicateInstanceProbe.isOnlyInstance()) return true
   const link = await getFollowableUrl(location.href, { type: 'Public', locale: 'en' })
   if (link) {

@@ -157,3 +157,46 @@ export const FORWARDED_TO_MAIN_TAB = {
     text: 'يرجى إغلاق علامة التبويب هذه، ثم النقر على العلامة الأخرى التي يعمل فيها QUORL.',
   },
 }
+
+export const STORAGE_REFUSED = {
+  en: {
+    title: 'Storage is blocked',
+    text: 'QUORL has to store messages while it runs, and this browser doesn’t allow it. Please allow cookies and site data for this page in the browser’s settings.',
+  },
+  de: {
+    title: 'Der Speicher ist gesperrt',
+    text: 'QUORL muss Nachrichten speichern, solange es läuft, und dieser Browser lässt das nicht zu. Bitte erlauben Sie in den Einstellungen des Browsers Cookies und Websitedaten für diese Seite.',
+  },
+  ru: {
+    title: 'Хранилище заблокировано',
+    text: 'Во время работы QUORL должен сохранять сообщения, а этот браузер не разрешает этого. Разрешите в настройках браузера файлы cookie и данные сайта для этой страницы.',
+  },
+  fr: {
+    title: 'Le stockage est bloqué',
+    text: 'QUORL doit enregistrer les messages pendant son utilisation, et ce navigateur ne le permet pas. Veuillez autoriser les cookies et les données de site pour cette page dans les paramètres du navigateur.',
+  },
+  es: {
+    title: 'El almacenamiento está bloqueado',
+    text: 'QUORL tiene que guardar los mensajes mientras se usa, y este navegador no lo permite. Permita las cookies y los datos del sitio para esta página en los ajustes del navegador.',
+  },
+  it: {
+    title: 'L’archiviazione è bloccata',
+    text: 'QUORL deve salvare i messaggi mentre è in uso, e questo browser non lo consente. Consenta i cookie e i dati dei siti per questa pagina nelle impostazioni del browser.',
+  },
+  ja: {
+    title: '保存がブロックされています',
+    text: 'QUORL は使用中にメッセージを保存する必要がありますが、このブラウザでは許可されていません。ブラウザの設定で、このページの Cookie とサイトデータを許可してください。',
+  },
+  pt: {
+    title: 'O armazenamento está bloqueado',
+    text: 'O QUORL precisa salvar mensagens enquanto é usado, e este navegador não permite isso. Permita cookies e dados do site para esta página nas configurações do navegador.',
+  },
+  tr: {
+    title: 'Depolama engellenmiş',
+    text: 'QUORL çalışırken mesajları kaydetmek zorundadır ve bu tarayıcı buna izin vermiyor. Lütfen tarayıcının ayarlarında bu sayfa için çerezlere ve site verilerine izin verin.',
+  },
+  ar: {
+    title: 'التخزين محظور',
+    text: 'يحتاج QUORL إلى حفظ الرسائل أثناء تشغيله، وهذا المتصفح لا يسمح بذلك. يرجى السماح بملفات تعريف الارتباط وبيانات الموقع لهذه الصفحة في إعدادات المتصفح.',
+  },
+}
