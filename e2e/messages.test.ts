@@ -90,13 +90,23 @@ const readLetters = (page: Page) =>
 test('who reads in Arabic sees each dose where its author has put it', async () => {
   const eHtml =
     '<p>ميتوبرولول <strong>1-0-2</strong> يومياً</p><p><span style="font-size: 14pt">مهم: 5-10 ملغ</span></p>' +
-    '<p dir="rtl">Metoprolol 5-10 مغ</p><p>Take <em>خمسة 5-10</em> mg.</p><p>RR 120/80, <b>1-0-2</b></p>'
+    '<p dir="rtl">Metoprolol 5-10 مغ</p><p>Take <em>خمسة 5-10</em> mg.</p><p>RR 120/80, <b>1-0-2</b></p>' +
+    '<ol><li>أسبرين</li><li>Metoprolol</li></ol>'
   const page = await openChat([{ id: 'doses', eHtml }])
   const letters = await readLetters(page)
   expect(letters.map(([letter]) => letter).join('')).toContain('1-0-2')
   await inside.setLook(page, { language: 'ar' })
   await page.locator('html[dir=rtl]').waitFor({ state: 'attached' })
   expect(await readLetters(page)).toEqual(letters)
+  const items = page.getByRole('article').getByRole('listitem')
+  const ends = await items.evaluateAll(items =>
+    items.map(item => {
+      const text = document.createRange()
+      text.selectNodeContents(item)
+      return Math.round(text.getBoundingClientRect().right)
+    }),
+  )
+  expect(ends).toEqual([ends[0], ends[0]]) // each beside its number
 })
 
 test('a copied message has its lines, its files and its links, and a print shows all of it', async () => {

@@ -15,6 +15,8 @@ const QUALITY = 0.9
 const STYLE = `<style>
   body, .page { display: flow-root; margin: 0; color: #000; font: 12pt / 1.25 sans-serif; overflow-wrap: break-word }
   :where(p, li, td, th, pre, h1, h2, h3, h4, h5, h6):not([dir]) { unicode-bidi: plaintext }
+  :where(li) { padding-inline-start: 3pt }
+  :where(li:not([dir])) { text-align: -webkit-match-parent; text-align: match-parent }
   p { margin: 0 0 5pt }
   img { max-width: 100% }
   table { border: solid #000; border-width: 1px 0 0 1px; border-collapse: separate !important; border-spacing: 0 }
