@@ -7,6 +7,7 @@ import { describeFault } from '../search/describe-fault'
 import { type DicomJson, extractSeriesDate, getNumber, getString } from '../search/dicom-json-reader'
 import { clip, type QidoEntity } from '../search/qido-entity'
 import { t } from '../texts'
+import { Failures } from './failures'
 import type { PacsServer } from './pacs-store'
 import type { QidoRootStore } from './qido-root-store'
 
@@ -21,8 +22,6 @@ const FRAMES = '00280008'
 
 /** Twice as many as browsers send to one server at once. */
 const MAX_REQUESTS = 12
-/** Of those that a notice is about. */
-const MAX_NAMES = 5
 
 const describeStudy = ({ patientLastFirstName, studyDescription, studyDateTime }: QidoEntity) =>
   [patientLastFirstName, studyDescription || studyDateTime].filter(Boolean).join(' · ')
@@ -68,22 +67,6 @@ export function getInstanceUrl(instance: DicomJson, seriesUrl: string): string {
   const url = URL.canParse(named, seriesUrl) ? new URL(named, seriesUrl) : null
   if (named && url?.origin === new URL(seriesUrl).origin) return url.href
   return `${seriesUrl}/instances/${encodeURIComponent(getString(instance, INSTANCE_UID))}`
-}
-
-/** What can't be shown, by the reason for it: the names of the studies, or of the series. */
-class Failures {
-  private readonly names = new Map<string, string[]>()
-
-  add(reason: string, name: string) {
-    this.names.set(reason, [...(this.names.get(reason) ?? []), name])
-  }
-
-  /** Each reason once: of a hundred series that an archive can't list, there is one thing to say. */
-  list = () =>
-    Array.from(this.names, ([reason, names]) => {
-      const shown = names.slice(0, MAX_NAMES).join(', ')
-      return { reason, names: names.length > MAX_NAMES ? `${shown}, … (${names.length})` : shown }
-    })
 }
 
 /** Collects what the viewer needs to know of some studies, and hands it over. Made anew for each opening. */
