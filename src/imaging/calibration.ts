@@ -4,7 +4,6 @@ import { isPixelSize, readNumber, readPair, readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
 
 const TAGS = {
-  pixelSpacing: 'x00280030',
   imagerPixelSpacing: 'x00181164',
   calibrationType: 'x00280a04',
   magnification: 'x00181114',
@@ -21,7 +20,7 @@ type Calibration = { rowPixelSpacing: number; columnPixelSpacing: number; type: 
 export function computeCalibration(dataset: DataSet): Calibration | null {
   const { PixelSpacing, type } = utilities.getPixelSpacingInformation({
     SOPClassUID: readText(dataset, DICOM_TAGS.SOP_CLASS_ID),
-    PixelSpacing: readPair(dataset, TAGS.pixelSpacing),
+    PixelSpacing: readPair(dataset, DICOM_TAGS.PIXEL_SPACING),
     ImagerPixelSpacing: readPair(dataset, TAGS.imagerPixelSpacing),
     PixelSpacingCalibrationType: readText(dataset, TAGS.calibrationType),
     EstimatedRadiographicMagnificationFactor: readNumber(dataset, TAGS.magnification),

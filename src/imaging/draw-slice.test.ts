@@ -59,6 +59,12 @@ test.each<[string, DicomElements, string | undefined, number[] | undefined]>([
     undefined,
     [0, 255, 0, 255, 255, 0, 255, 0],
   ],
+  [
+    'that claims frames without end',
+    grey(8, Uint8Array.of(0, 5, 5, 0), { [DICOM_TAGS.NUMBER_OF_FRAMES]: ['IS', '99999'] }),
+    undefined,
+    [0, 255, 255, 0],
+  ],
   ['that is too short', grey(16, words(1, 2)), undefined, undefined],
 ])('an image %s', async (_, elements, syntax, reds) => {
   const picture = drawSlice(await parseDicomFile(writeDicom(elements, syntax)), 300)

@@ -1,20 +1,14 @@
 import type { DataSet } from 'dicom-parser'
 import { fitSize } from 'src/core/media/fit-size'
-import { readNumber, readText } from './dicom-dataset'
+import { readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
-import { findValueReader } from './grey-values'
+import { countFrames } from './frame-count'
+import { findValueReader, isSigned } from './grey-values'
 import { readProportion } from './image-plane'
 import { readWindow, toRange, type Window } from './windows'
 
 export type SlicePicture = { width: number; height: number; pixels: Uint8ClampedArray<ArrayBuffer> }
 
-const TAGS = {
-  samples: 'x00280002',
-  planar: 'x00280006',
-  rows: 'x00280010',
-  columns: 'x00280011',
-  bits: 'x00280100',
-}
 const BIG_ENDIAN = '1.2.840.10008.1.2.2'
 
 /** Where a value lies between black and white, from 0 to 255: as the file wants it, or so that all can be seen. */
@@ -49,32 +43,32 @@ export function layOutPixels(columns: number, rows: number, box: number, proport
 export function drawSlice(dataset: DataSet, box: number): SlicePicture | null {
   const element = dataset.elements[DICOM_TAGS.PIXEL_DATA_SEQUENCE]
   const read = (tag: string) => dataset.uint16(tag) ?? 0
-  const [rows, columns, bits, samples] = [TAGS.rows, TAGS.columns, TAGS.bits, TAGS.samples].map(read)
+  const { ROWS, COLUMNS, BITS_ALLOCATED, SAMPLES_PER_PIXEL, PLANAR_CONFIGURATION } = DICOM_TAGS
+  const [rows, columns, bits, samples] = [ROWS, COLUMNS, BITS_ALLOCATED, SAMPLES_PER_PIXEL].map(read)
   const photometric = readText(dataset, DICOM_TAGS.PHOTOMETRIC_INTERPRETATION)
   const isGrey = samples === 1 && photometric.startsWith('MONOCHROME') && (bits === 8 || bits === 16)
   const isColoured = samples === 3 && photometric === 'RGB' && bits === 8
   if (!element || element.encapsulatedPixelData || !rows || !columns || !(isGrey || isColoured)) return null
 
   const bytes = bits / 8
-  const frames = readNumber(dataset, DICOM_TAGS.NUMBER_OF_FRAMES) || 1
   const frameSize = rows * columns * samples * bytes
-  const start = Math.floor(frames / 2) * frameSize
+  const start = Math.floor(countFrames(dataset) / 2) * frameSize
   if (start + frameSize > element.length) return null
   const view = new DataView(
     dataset.byteArray.buffer,
     dataset.byteArray.byteOffset + element.dataOffset + start,
     frameSize,
   )
-  const isSigned = read(DICOM_TAGS.PIXEL_REPRESENTATION) === 1
+  const hasSign = isSigned(dataset)
   const isLittle = readText(dataset, DICOM_TAGS.TRANSFER_SYNTAX_ID) !== BIG_ENDIAN
   const readValue = (index: number) => {
-    if (bytes === 1) return isSigned ? view.getInt8(index) : view.getUint8(index)
-    return isSigned ? view.getInt16(index * 2, isLittle) : view.getUint16(index * 2, isLittle)
+    if (bytes === 1) return hasSign ? view.getInt8(index) : view.getUint8(index)
+    return hasSign ? view.getInt16(index * 2, isLittle) : view.getUint16(index * 2, isLittle)
   }
 
   const { width, height, places, pixels } = layOutPixels(columns, rows, box, readProportion(dataset))
   if (isColoured) {
-    const isPlanar = read(TAGS.planar) === 1
+    const isPlanar = read(PLANAR_CONFIGURATION) === 1
     for (const [i, place] of places.entries()) {
       for (let colour = 0; colour < 3; colour++) {
         pixels[i * 4 + colour] = readValue(isPlanar ? colour * rows * columns + place : place * 3 + colour)

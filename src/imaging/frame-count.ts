@@ -3,14 +3,14 @@ import { MAX_FRAMES } from 'src/core/viewer/dicom-kinds'
 import { readNumber } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
 
-const TAGS = { rows: 'x00280010', columns: 'x00280011', bits: 'x00280100' }
 const UNKNOWN_LENGTH = 0xffff_ffff
 
 /** As the file tells, but no more than it says to have room for. */
 export function countFrames(dataset: DataSet): number {
   const told = Math.floor(readNumber(dataset, DICOM_TAGS.NUMBER_OF_FRAMES) ?? 1)
   const pixels = dataset.elements[DICOM_TAGS.PIXEL_DATA_SEQUENCE]
-  const [rows, columns, bits] = [TAGS.rows, TAGS.columns, TAGS.bits].map(tag => dataset.uint16(tag) ?? 0)
+  const { ROWS, COLUMNS, BITS_ALLOCATED } = DICOM_TAGS
+  const [rows, columns, bits] = [ROWS, COLUMNS, BITS_ALLOCATED].map(tag => dataset.uint16(tag) ?? 0)
   const isPacked = !pixels || pixels.encapsulatedPixelData || pixels.length === UNKNOWN_LENGTH
   // What is cut off at the end of a file has its place all the same.
   const room = isPacked ? (pixels?.fragments?.length ?? MAX_FRAMES) : (8 * pixels.length) / (rows * columns * bits || 8)

@@ -4,9 +4,7 @@ import { DICOM_TAGS } from './dicom-tags'
 import { lookUp, readTable, type ValueTable } from './value-tables'
 
 const TAGS = {
-  allocated: 'x00280100',
   stored: 'x00280101',
-  highBit: 'x00280102',
   intercept: 'x00281052',
   slope: 'x00281053',
   type: 'x00281054',
@@ -43,13 +41,14 @@ export function isInHounsfieldUnits(dataset: DataSet): boolean {
 
 /** Which bits of a pixel are its value. */
 function readBits(dataset: DataSet) {
-  const allocated = dataset.uint16(TAGS.allocated) || 16
+  const allocated = dataset.uint16(DICOM_TAGS.BITS_ALLOCATED) || 16
   const stored = Math.min(dataset.uint16(TAGS.stored) || allocated, allocated)
-  const highBit = Math.min(dataset.uint16(TAGS.highBit) ?? 0, allocated - 1)
+  const highBit = Math.min(dataset.uint16(DICOM_TAGS.HIGH_BIT) ?? 0, allocated - 1)
   return { allocated, stored, shift: Math.max(0, highBit + 1 - stored) }
 }
 
-const isSigned = (dataset: DataSet) => dataset.uint16(DICOM_TAGS.PIXEL_REPRESENTATION) === 1
+/** Whether its pixels may be below 0. */
+export const isSigned = (dataset: DataSet) => dataset.uint16(DICOM_TAGS.PIXEL_REPRESENTATION) === 1
 
 /** In place of a scale. Of X-ray films it tells how strong the rays were, which nobody wants to see. */
 function readValueTable(dataset: DataSet): ValueTable | undefined {

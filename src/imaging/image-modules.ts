@@ -3,7 +3,7 @@ import { wadouri } from '@cornerstonejs/dicom-image-loader'
 import type { DataSet } from 'dicom-parser'
 import { readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
-import { countNeededBits, isInHounsfieldUnits, readScale } from './grey-values'
+import { countNeededBits, isInHounsfieldUnits, isSigned, readScale } from './grey-values'
 import { mendPlane } from './image-plane'
 import { readTable } from './value-tables'
 import { readWindow } from './windows'
@@ -16,21 +16,24 @@ const PRIORITY = 9000
 const COLOURS = /^(RGB|PALETTE COLOR|YBR_)/
 
 const PIXEL_FACTS = {
-  samplesPerPixel: 'x00280002',
-  planarConfiguration: 'x00280006',
-  rows: 'x00280010',
-  columns: 'x00280011',
-  bitsAllocated: 'x00280100',
-  highBit: 'x00280102',
+  samplesPerPixel: DICOM_TAGS.SAMPLES_PER_PIXEL,
+  planarConfiguration: DICOM_TAGS.PLANAR_CONFIGURATION,
+  rows: DICOM_TAGS.ROWS,
+  columns: DICOM_TAGS.COLUMNS,
+  bitsAllocated: DICOM_TAGS.BITS_ALLOCATED,
+  highBit: DICOM_TAGS.HIGH_BIT,
   pixelRepresentation: DICOM_TAGS.PIXEL_REPRESENTATION,
 }
-const PALETTE = { red: ['x00281101', 'x00281201'], green: ['x00281102', 'x00281202'], blue: ['x00281103', 'x00281203'] }
+const PALETTE = {
+  red: [DICOM_TAGS.RED_LUT_DESCRIPTOR, DICOM_TAGS.RED_LUT_DATA],
+  green: [DICOM_TAGS.GREEN_LUT_DESCRIPTOR, DICOM_TAGS.GREEN_LUT_DATA],
+  blue: [DICOM_TAGS.BLUE_LUT_DESCRIPTOR, DICOM_TAGS.BLUE_LUT_DATA],
+}
 
 /** The toolkit takes values below 0 for large ones, and the end of a table for the start of the next. */
 function readPixelModule(dataset: DataSet) {
-  const isSigned = dataset.uint16(DICOM_TAGS.PIXEL_REPRESENTATION) === 1
   const tables = Object.entries(PALETTE).flatMap(([colour, [descriptor, data]]) => {
-    const table = readTable(dataset, descriptor, data, isSigned)
+    const table = readTable(dataset, descriptor, data, isSigned(dataset))
     const name = `${colour}PaletteColorLookupTable`
     return table
       ? [
@@ -77,16 +80,17 @@ const MODULES: Partial<Record<string, (dataset: DataSet, find: () => any) => obj
   [GENERAL_SERIES]: readSeriesModule,
 }
 
-const getFrameId = (imageId: string) => (imageId.includes('&frame=') ? imageId : `${imageId}&frame=1`)
+/** With the number of its frame, also for the first one. */
+const getFullId = (imageId: string) => (imageId.includes('&frame=') ? imageId : `${imageId}&frame=1`)
 
 /** What a file says of one image, also of its frame alone. */
 export const getFrameDataset = (imageId: string) =>
-  wadouri.dataSetCacheManager.get(getFrameId(imageId).replace(/^.*?:/, '')) as DataSet | undefined
+  wadouri.dataSetCacheManager.get(getFullId(imageId).replace(/^.*?:/, '')) as DataSet | undefined
 
 /** Files of many frames tell of each by itself, which the toolkit overlooks for an image without a frame in its name. */
 metaData.addProvider((type: string, imageId: unknown) => {
   if (typeof imageId !== 'string' || !imageId.startsWith('dicomfile:')) return undefined
-  const find = () => wadouri.metaData.metaDataProvider(type, getFrameId(imageId))
+  const find = () => wadouri.metaData.metaDataProvider(type, getFullId(imageId))
   const read = MODULES[type]
   const dataset = read && getFrameDataset(imageId)
   return dataset ? read(dataset, find) : find()

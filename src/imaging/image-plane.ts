@@ -1,9 +1,9 @@
 import type { DataSet } from 'dicom-parser'
 import { isPixelSize, readPair } from './dicom-dataset'
+import { DICOM_TAGS } from './dicom-tags'
 
 /** Sizes or proportions of pixels, down and across, where the file doesn't tell how large they are in the patient. */
 const PROPORTIONS = ['x00280034', 'x00181164', 'x00182010']
-const PIXEL_SIZE = 'x00280030'
 /** A kilometre away from the device there is no patient. */
 const FARTHEST = 1e6
 /** Devices write few digits. */
@@ -21,7 +21,10 @@ export type ImagePlane = {
 }
 
 /** How much taller than wide a pixel is. */
-export function readProportion(dataset: DataSet, tags: readonly string[] = [PIXEL_SIZE, ...PROPORTIONS]): number {
+export function readProportion(
+  dataset: DataSet,
+  tags: readonly string[] = [DICOM_TAGS.PIXEL_SPACING, ...PROPORTIONS],
+): number {
   const [down, across] = tags.map(tag => readPair(dataset, tag)).find(Boolean) ?? [1, 1]
   return down / across
 }

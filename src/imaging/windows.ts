@@ -1,7 +1,7 @@
 import type { DataSet } from 'dicom-parser'
 import { readItems, readNumber, readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
-import { isPossibleValue } from './grey-values'
+import { isPossibleValue, isSigned } from './grey-values'
 import { readTable, type ValueTable } from './value-tables'
 
 const TAGS = { center: 'x00281050', width: 'x00281051', kind: 'x00281056', frame: 'x00289132' }
@@ -33,8 +33,7 @@ function measureTable({ first, values }: ValueTable): Window | undefined {
 
 function findTableWindow(dataset: DataSet): Window | undefined {
   const [item] = readItems(dataset, DICOM_TAGS.VOI_LUT_SEQUENCE)
-  const isSigned = dataset.uint16(DICOM_TAGS.PIXEL_REPRESENTATION) === 1
-  const table = item && readTable(item, DICOM_TAGS.LUT_DESCRIPTOR, DICOM_TAGS.LUT_DATA, isSigned)
+  const table = item && readTable(item, DICOM_TAGS.LUT_DESCRIPTOR, DICOM_TAGS.LUT_DATA, isSigned(dataset))
   return table && measureTable(table)
 }
 
