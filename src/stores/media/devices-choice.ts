@@ -60,7 +60,7 @@ export function getAudioConstraints(deviceId?: string | null): MediaTrackConstra
   return nameDevice(deviceId ?? null) ? { deviceId: { exact: deviceId! } } : true
 }
 
-export function getVideoConstraints(
+function getVideoConstraints(
   deviceId: string | undefined,
   facingMode: CameraFacing | undefined,
   { resolution, framerate }: CameraSettings,

@@ -8,6 +8,11 @@ import { Icon } from '../../UI/Icon/Icon'
 import { useTranslation } from '../../UI/use-translation'
 import styles from './InviteConferenceModal.module.css'
 
+const KINDS = [
+  { icon: 'videoCall', text: 'buttons.schedule_video_conference', create: 'createVideoConferenceLink' },
+  { icon: 'audioCall', text: 'buttons.schedule_audio_conference', create: 'createAudioConferenceLink' },
+] as const
+
 /** Which kind of conference to send a link for. */
 export const InviteConferenceModal = observer(function InviteConferenceModal() {
   const t = useTranslation()
@@ -26,22 +31,17 @@ export const InviteConferenceModal = observer(function InviteConferenceModal() {
       onCancel={inviteStore.closeInviteConference}
     >
       <div ref={kinds} className={styles.kinds}>
-        <Button
-          theme={ButtonTheme.Secondary}
-          disabled={isGuest}
-          onClick={() => schedule(urlGeneratorStore.createVideoConferenceLink)}
-        >
-          <Icon name="videoCall" size={20} />
-          {t('buttons.schedule_video_conference')}
-        </Button>
-        <Button
-          theme={ButtonTheme.Secondary}
-          disabled={isGuest}
-          onClick={() => schedule(urlGeneratorStore.createAudioConferenceLink)}
-        >
-          <Icon name="audioCall" size={20} />
-          {t('buttons.schedule_audio_conference')}
-        </Button>
+        {KINDS.map(({ icon, text, create }) => (
+          <Button
+            key={text}
+            theme={ButtonTheme.Secondary}
+            disabled={isGuest}
+            onClick={() => schedule(urlGeneratorStore[create])}
+          >
+            <Icon name={icon} size={20} />
+            {t(text)}
+          </Button>
+        ))}
       </div>
     </ConfirmModal>
   )
