@@ -14,7 +14,7 @@ declare global {
 
 const SERIES = 300
 const MANY = 2000
-const RUNS = 7
+const RUNS = 15
 const RENDERED = 'CORNERSTONE_IMAGE_RENDERED'
 /** The series in a message. */
 const SENT = '[id=series] > span > button:first-of-type'

@@ -11,7 +11,7 @@ import { AIM_MS } from './reading.ts'
 
 const SLICES = 200
 const SIZE = 256
-const RUNS = 9
+const RUNS = 21
 const UID = '1.2.276.5'
 const SENDER = '3000000000000000'
 
