@@ -147,3 +147,12 @@ test('in a narrow window the logo makes room for the openers, and the settings p
   await page.keyboard.press('Escape')
   expect(await item.count()).toBe(0)
 })
+
+test('in Arabic a line begins at the right, even when it holds nothing but a link', async () => {
+  const page = await app.open('/', { locale: 'ar' })
+  await page.getByRole('button', { name: 'القائمة' }).click()
+  await page.getByRole('button', { name: 'المساعدة والملاحظات' }).click()
+  const terms = page.getByRole('listitem').filter({ hasText: 'شروط الاستخدام' })
+  const [line, link] = await Promise.all([terms.boundingBox(), terms.getByRole('link').boundingBox()])
+  expect(link!.x + link!.width).toBeCloseTo(line!.x + line!.width, 0)
+})
