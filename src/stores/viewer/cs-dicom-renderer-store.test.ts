@@ -13,7 +13,6 @@ let drawPage = () => {}
 
 vi.mock('src/imaging/toolkit', () => {
   let files = 0
-  const show = (index: number) => Promise.resolve(drawn.push(index))
   return {
     LOADING_AHEAD: 2,
     addFile: () => `${files++}`,
@@ -37,16 +36,19 @@ vi.mock('src/imaging/toolkit', () => {
     freeImages: (ids: string[]) => ids.forEach(id => loaded.delete(id)),
     removeFiles() {},
     openViewport: (_: string, __: unknown, onDrawn: () => void) => ({
-      setStack: (_: string[], index: number) => show(index),
+      setStack: async (_: string[], index: number) => void drawn.push(index),
       render: () => void (drawPage = onDrawn),
     }),
-    goToImage: (_: unknown, index: number) => show(index),
     drawAtOnce: (viewport: { render(): void }) => viewport.render(),
     closeViewport() {},
-    readView: () => null,
-    readLook: () => ({}),
   }
 })
+
+vi.mock('src/imaging/looks', () => ({
+  goToImage: async (_: unknown, index: number) => void drawn.push(index),
+  readView: () => null,
+  readLook: () => ({}),
+}))
 
 vi.mock('src/imaging/tools', () => ({
   ImageTools: class {

@@ -4,18 +4,8 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { ViewerAction } from 'src/core/viewer/viewer-tools'
 import { type ImageFacts, readImageFacts } from 'src/imaging/image-facts'
-import {
-  closeViewport,
-  drawAtOnce,
-  goToImage,
-  type Look,
-  openViewport,
-  readLook,
-  readView,
-  resizeViewports,
-  restoreLook,
-  type View,
-} from 'src/imaging/toolkit'
+import { goToImage, type Look, readLook, readView, restoreLook, type View } from 'src/imaging/looks'
+import { closeViewport, drawAtOnce, openViewport, resizeViewports } from 'src/imaging/toolkit'
 import { findAnnotation, removeAnnotation } from 'src/imaging/tools'
 import { VIEW_ACTIONS, zoomBy } from 'src/imaging/view-actions'
 import { CsAnnotations } from './cs-annotations'

@@ -4,7 +4,7 @@ import { useTranslation } from 'src/components/UI/use-translation'
 import { formatDateTime } from 'src/core/formatters'
 import { hasTimeOfDay, toLocalNoon } from 'src/core/time/stored-day'
 import type { ImageFacts } from 'src/imaging/image-facts'
-import type { View } from 'src/imaging/toolkit'
+import type { View } from 'src/imaging/looks'
 import type { ShownSource } from 'src/stores/viewer/viewer-source'
 import styles from './DicomFacts.module.css'
 
