@@ -35,17 +35,17 @@ function getDuration(events: CallHistory[string] = []): number {
   return start && stop ? stop.time - start.time : 0
 }
 
-export function makeCallMessage(call: EndedCall, ownId: string, now: number): MessageRecord {
+export function makeCallMessage(call: EndedCall, ownId: string, createdAt: number, endedAt: number): MessageRecord {
   const { callId, remoteSenderId, receiverId, historyData, declined, merged, messageId = crypto.randomUUID() } = call
-  const cHistory = closeHistory(historyData, now)
+  const cHistory = closeHistory(historyData, endedAt)
   // Of several people, each one's chat tells how long that one was there.
   const duration = getDuration(remoteSenderId ? (cHistory[ownId] ?? cHistory[LOCAL_PARTICIPANT]) : cHistory[receiverId])
   return {
     id: messageId,
     type: MessageType.Call,
     ...(remoteSenderId && { senderId: remoteSenderId }),
-    createdAt: now,
-    savedAt: now,
+    createdAt,
+    savedAt: createdAt,
     draft: false,
     read: !remoteSenderId || duration > 0 || declined || merged,
     cCallId: callId,

@@ -4,6 +4,7 @@ import { JobType } from 'src/core/job-enums'
 import { ListType } from 'src/core/record-enums'
 import { buildLastEvent } from 'src/storage/last-event'
 import type { CallHistory } from 'src/storage/records'
+import { getServerTime } from '../server-time'
 import type { SessionStore } from '../session/session-store'
 import { makeCallMessage } from './call-message'
 import type { MessageRecords } from './message-records'
@@ -13,7 +14,7 @@ export class CallMessages {
   readonly _id = makeTraceId('CallMessages')
 
   constructor(
-    private readonly session: Pick<SessionStore, 'userId' | 'jobsManagerStore'>,
+    private readonly session: Pick<SessionStore, '_root' | 'userId' | 'jobsManagerStore'>,
     private readonly records: MessageRecords,
   ) {}
 
@@ -29,9 +30,9 @@ export class CallMessages {
     merged: boolean,
     messageId?: string,
   ): Promise<void> {
-    const now = Date.now()
+    const now = getServerTime(this.session)
     const call = { callId, remoteSenderId, receiverId, historyData, declined, merged, messageId }
-    const message = makeCallMessage(call, this.session.userId, now)
+    const message = makeCallMessage(call, this.session.userId, now, Date.now())
     const chat = { contactId: remoteSenderId ?? receiverId, updatedAt: now, lastEvent: buildLastEvent(message) }
     const receiver = { messageId: message.id, contactId: receiverId, listType: ListType.To }
     await this.records.saveMessage(message, [chat], [receiver], [])

@@ -6,11 +6,12 @@ import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'
 import { buildLastEvent } from 'src/storage/last-event'
 import type { MessageRecord } from 'src/storage/records'
+import { getServerTime } from '../server-time'
 import type { SessionStore } from '../session/session-store'
 import type { MessageAnnouncer } from './message-announcer'
 import type { MessageRecords } from './message-records'
 
-type Needs = 'db' | 'userId' | 'chatStore' | 'contactsStore' | 'jobsManagerStore' | 'emitSocketMessage'
+type Needs = '_root' | 'db' | 'userId' | 'chatStore' | 'contactsStore' | 'jobsManagerStore' | 'emitSocketMessage'
 
 /** Who wants to write to the user and has to ask first; each request is a message in their chat. */
 export class ComRequests {
@@ -39,7 +40,7 @@ export class ComRequests {
 
   /** Each own device hears of the request itself and writes its own message: there is nothing to copy. */
   @bind @log('userId') async createComRequestMessage(userId: string): Promise<void> {
-    const now = Date.now()
+    const now = getServerTime(this.session)
     const message: MessageRecord = {
       id: crypto.randomUUID(),
       type: MessageType.ComAccess,

@@ -226,6 +226,19 @@ it.each([
   expect(await chats()).toEqual([ANNA])
 })
 
+it('calls and requests have the server’s time, as all messages: they keep their places when the clock here is wrong', async () => {
+  const DAY = 86_400_000
+  Object.assign(device.session._root.socketApi, { serverTimeDelta: -DAY })
+  const id = randomUUID()
+  const history = { [OWN]: [{ type: Start, time: Date.now() - 500 }] }
+  await store.createCallMessage(randomUUID(), ANNA, OWN, history, false, false, id)
+  await store.createComRequestMessage(BEN)
+  const [request] = await device.db.Message.read.page(BEN, OWN, 1, 0)
+  const call = (await device.read(id))!
+  expect(call.cDuration).toBeLessThan(DAY / 2)
+  for (const { createdAt } of [call, request]) expect(Math.abs(createdAt + DAY - Date.now())).toBeLessThan(DAY / 2)
+})
+
 it('an index of nothing needs no question; of messages it is made while nothing arrives', async () => {
   const { socketApi } = device.session._root
   const steps: (number | null)[] = []

@@ -11,6 +11,7 @@ import type { ShortContact } from 'src/storage/records'
 import { describeLists } from '../communication/selection-data'
 import { AUTH_LINK_TYPE, AuthLinkMode } from '../links/link-fields'
 import { reportFailure } from '../report-failure'
+import { getServerTime } from '../server-time'
 import type { SessionStore } from '../session/session-store'
 
 export type QuickInvite = { firstName: string; lastName: string; email: string; personalNotes: string }
@@ -142,7 +143,7 @@ export class InviteStore extends BaseStore {
     const contact: ShortContact = await this.getQuickInviteContact(id, firstName, lastName, email)
     if (!hasPreviousChat) {
       const lastEvent = { type: LastEventType.Text, data: { text: '' } } as const
-      await db.Chat.createUpdate({ contactId: id, updatedAt: Date.now(), lastEvent })
+      await db.Chat.createUpdate({ contactId: id, updatedAt: getServerTime(this._session), lastEvent })
     }
     contactBooksManagerStore.handleUpdatedContacts({ create: [id] }).catch(() => undefined)
     await selectionStore.addContactParticipants([contact], ListType.To, false, true)
