@@ -70,6 +70,22 @@ const KINDS = [
   ['window', grey(value => (value - 500) / 1000), 2],
 ] as const
 
+test('what a program draws in place of a graphics processor comes onto the page in the faster way', async () => {
+  const copied = await pages.get('a phone')!.evaluate(async () => {
+    let copies = 0
+    const { prototype } = CanvasRenderingContext2D
+    const { putImageData } = prototype
+    prototype.putImageData = function (...picture: unknown[]) {
+      copies++
+      Reflect.apply(putImageData, this, picture)
+    }
+    await drawing.draw('/images/rgb.dcm', [])
+    prototype.putImageData = putImageData
+    return copies
+  })
+  expect(copied).toBeGreaterThan(0)
+})
+
 test.each(Object.keys(DEVICES).flatMap(device => KINDS.map(kind => [device, ...kind] as const)))(
   'on %s, %s is drawn as it is',
   async (device, name, find, tolerance) => {

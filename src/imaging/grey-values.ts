@@ -62,11 +62,14 @@ export function countNeededBits(dataset: DataSet): number {
   return stored + shift
 }
 
-/** Whether the toolkit takes grey pixels for what they are not; `largest` is the largest number that it has found. */
-export function isMisread(dataset: DataSet, largest: number): boolean {
+/**
+ * Whether the toolkit takes grey pixels for what they are not. Of some files only the pixels tell: `largest` is the largest
+ * number that it has found.
+ */
+export function isMisread(dataset: DataSet, largest?: number): boolean {
   const { allocated, stored, shift } = readBits(dataset)
   const { slope, intercept } = readScale(dataset)
-  const isDirty = !isSigned(dataset) && (largest - intercept) / slope >= 2 ** stored
+  const isDirty = largest !== undefined && !isSigned(dataset) && (largest - intercept) / slope >= 2 ** stored
   return shift > 0 || slope < 0 || isDirty || (isSigned(dataset) && allocated === 8) || !!readValueTable(dataset)
 }
 

@@ -83,14 +83,15 @@ export async function readPixels(
   dataset: DataSet,
   read: (isScaled: boolean) => Promise<Types.IImage>,
 ): Promise<Types.IImage> {
-  let image = (await read(true)) as Image
+  const isOdd = isMisread(dataset)
+  let image = (await read(!isOdd)) as Image
   if (image.color) {
     mendColours(image, dataset)
     return image
   }
   const { slope, intercept } = readScale(dataset)
   const isScaled = image.preScale?.scaled || (slope === 1 && intercept === 0)
-  const isWrong = !isScaled || isMisread(dataset, image.maxPixelValue)
+  const isWrong = isOdd || !isScaled || isMisread(dataset, image.maxPixelValue)
   if (isWrong) {
     if (image.preScale?.scaled) image = (await read(false)) as Image
     readGrey(image, dataset)

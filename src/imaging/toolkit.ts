@@ -126,19 +126,24 @@ function checkSize({ width, height, numberOfComponents, voxelManager }: IImage) 
 
 type LoaderOptions = Parameters<typeof loadImageFromDataSet>[4]
 
+function checkWanted(number: string) {
+  if (!sources[Number(number)]) throw new Error('Nobody waits for it any more')
+}
+
 /** The toolkit's own loader never answers for files that lack pixels. */
 async function readFile(imageId: string, options?: LoaderOptions): Promise<IImage> {
   const { url, pixelDataFrame = 0 } = wadouri.parseImageId(imageId) as { url: string; pixelDataFrame?: number }
   const data = await wadouri.dataSetCacheManager.load(url, fetchFile as unknown as LoadRequest, imageId)
-  mendFrames(data)
   try {
+    checkWanted(url) // to unpack it would only hold up what somebody looks at
+    mendFrames(data)
     const decode = async (isScaled: boolean) => {
       const choice = { ...options, preScale: { enabled: isScaled } } as LoaderOptions
       return (await loadImageFromDataSet(data, imageId, pixelDataFrame, url, choice).promise) as unknown as IImage
     }
     const image = await readPixels(getFrameDataset(imageId) ?? data, decode)
     checkSize(image)
-    if (!sources[Number(url)]) throw new Error('Nobody waits for it any more')
+    checkWanted(url)
     const calibration = computeCalibration(data)
     if (calibration) utilities.calibratedPixelSpacingMetadataProvider.add(imageId, calibration as never)
     return image

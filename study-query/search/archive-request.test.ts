@@ -40,10 +40,10 @@ it('a login is not taken along to where a server leads', async () => {
   expect(asked).toEqual(['manual', 'follow'])
 })
 
-it.each(['', '; charset=utf-8', '; charset="ISO-8859-1"'])(
+it.each(['', '; charset=utf-8', '; charset=ISO_IR 192', '; charset="ISO-8859-1"'])(
   'an answer with the type "application/json%s" is read',
   async charset => {
-    const body = Buffer.from('[{"a":"Jörg"}]', charset.includes('ISO') ? 'latin1' : 'utf8')
+    const body = Buffer.from('[{"a":"Jörg"}]', charset.includes('8859') ? 'latin1' : 'utf8')
     const headers = { 'Content-Type': `application/dicom+json${charset}` }
     vi.stubGlobal('fetch', async () => new Response(new Uint8Array(body), { headers }))
     expect((await requestArchive('https://pacs.example/x', null)).items).toEqual([{ a: 'Jörg' }])

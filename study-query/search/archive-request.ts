@@ -42,11 +42,19 @@ function readMore(headers: Headers): number | null {
 }
 
 /** In the letters that the archive names: they should be UTF-8, but not every archive's are. */
+function makeDecoder(contentType: string): TextDecoder {
+  const [, charset] = /charset="?([\w-]+)/i.exec(contentType) ?? []
+  try {
+    return new TextDecoder(charset)
+  } catch {
+    return new TextDecoder() // no browser knows that name
+  }
+}
+
 async function readJson(response: Response): Promise<unknown> {
-  const [, charset] = /charset="?([\w-]+)/i.exec(response.headers.get('Content-Type') ?? '') ?? []
   const bytes = await response.arrayBuffer()
   try {
-    return JSON.parse(new TextDecoder(charset).decode(bytes))
+    return JSON.parse(makeDecoder(response.headers.get('Content-Type') ?? '').decode(bytes))
   } catch {
     throw new ArchiveError('not_dicom')
   }

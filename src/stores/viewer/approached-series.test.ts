@@ -69,6 +69,15 @@ it('nothing is read for whoever only passes over, and nothing kept for whoever d
   expect(read[0].drop).toHaveBeenCalledOnce()
 })
 
+it('whoever goes away and comes back before a series was found has it read only once', async () => {
+  approached.pointAtFile(makeFile('a'))
+  vi.advanceTimersByTime(30) // it is being looked for
+  approached.pointAtFile(makeFile('b'))
+  approached.pointAtFile(makeFile('a'))
+  await vi.advanceTimersByTimeAsync(100)
+  expect(read).toHaveLength(1)
+})
+
 it('films and large files are not read before somebody wants them, nor what is on show', async () => {
   for (const facts of [
     { dicomMetadata: { modality: Modality.XA } as FileRecord['dicomMetadata'] },

@@ -31,7 +31,7 @@ const isReadable = (series: Series) =>
 
 /** The series at which somebody points: when they press, its first image is there already. */
 export class ApproachedSeries {
-  private key: string | undefined
+  private pointed: { key: string } | undefined
   private ahead: SeriesAhead | undefined
   private timer: ReturnType<typeof setTimeout> | undefined
 
@@ -60,24 +60,25 @@ export class ApproachedSeries {
   private point(series: Series, find: () => Promise<Content>) {
     const key = getKey(series)
     // Elsewhere than in a browser a file comes into memory as a whole.
-    if (key === this.key || !Environment.isWeb) return
+    if (key === this.pointed?.key || !Environment.isWeb) return
     this.leave()
     if (!isReadable(series) || this.isShown(series.id)) return
-    this.key = key
-    this.timer = setTimeout(() => void this.read(key, series.type, find), DWELL_MS)
+    const pointed = { key }
+    this.pointed = pointed
+    this.timer = setTimeout(() => void this.read(pointed, series.type, find), DWELL_MS)
   }
 
-  private async read(key: string, type: string, find: () => Promise<Content>) {
+  private async read(pointed: { key: string }, type: string, find: () => Promise<Content>) {
     const part = getLoadedImagingPart()
     const content = part && (await find().catch(() => null))
-    if (key !== this.key) return
+    if (pointed !== this.pointed) return // nor if somebody has gone away and come back
     if (content) this.ahead = new part.SeriesAhead(content, type)
     this.timer = setTimeout(this.leave, HELD_MS)
   }
 
   /** Somebody has pressed. What was read belongs to the caller, who lets go of it. */
   take(series: Series): SeriesAhead | undefined {
-    const ahead = getKey(series) === this.key ? this.ahead : undefined
+    const ahead = getKey(series) === this.pointed?.key ? this.ahead : undefined
     if (ahead) this.ahead = undefined
     this.leave()
     return ahead
@@ -88,6 +89,6 @@ export class ApproachedSeries {
     clearTimeout(this.timer)
     this.ahead?.drop()
     this.ahead = undefined
-    this.key = undefined
+    this.pointed = undefined
   }
 }

@@ -1,3 +1,4 @@
+import { autorun } from 'mobx'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { TileName } from 'src/core/viewer/viewer-sources'
 import { CsDicomRendererStore } from './cs-dicom-renderer-store'
@@ -8,8 +9,23 @@ const loaded = new Set<string>()
 const drawn: number[] = []
 /** How many images fit into the memory. */
 let room = Infinity
+/** Somebody draws something on the image that the newest tile shows. */
+let addMark = (_id: string) => {}
+/** What the toolkit can't read again. */
+const lost = new Set<string>()
+/** Until it ends, the toolkit is busy with an image. */
+let drawing = Promise.resolve()
 /** What the toolkit does when the page is drawn next. */
 let drawPage = () => {}
+
+/** What the toolkit shows, and from which stack. */
+let shown = ''
+let stack: string[] = []
+async function show(index: number) {
+  if (!lost.has(stack[index])) shown = stack[index]
+  drawn.push(index)
+  await drawing
+}
 
 vi.mock('src/imaging/toolkit', () => {
   let files = 0
@@ -36,7 +52,11 @@ vi.mock('src/imaging/toolkit', () => {
     freeImages: (ids: string[]) => ids.forEach(id => loaded.delete(id)),
     removeFiles() {},
     openViewport: (_: string, __: unknown, onDrawn: () => void) => ({
-      setStack: async (_: string[], index: number) => void drawn.push(index),
+      setStack(ids: string[], index: number) {
+        stack = ids
+        return show(index)
+      },
+      getCornerstoneImage: () => ({ imageId: shown, data: shown }),
       render: () => void (drawPage = onDrawn),
     }),
     drawAtOnce: (viewport: { render(): void }) => viewport.render(),
@@ -45,24 +65,30 @@ vi.mock('src/imaging/toolkit', () => {
 })
 
 vi.mock('src/imaging/looks', () => ({
-  goToImage: async (_: unknown, index: number) => void drawn.push(index),
+  goToImage: (_: unknown, index: number) => show(index),
   readView: () => null,
   readLook: () => ({}),
+  restoreLook() {},
 }))
 
+vi.mock('src/imaging/image-facts', () => ({ readImageFacts: (patientName: string) => ({ patientName }) }))
 vi.mock('src/imaging/tools', () => ({
   ImageTools: class {
     hold() {}
     use = () => () => {}
     destroy() {}
   },
-  watchAnnotations: () => () => {},
+  watchAnnotations(_: string, { onAdd }: { onAdd: typeof addMark }) {
+    addMark = onAdd
+    return () => {}
+  },
 }))
 
 beforeEach(() => {
-  for (const list of [reading, loaded]) list.clear()
+  for (const list of [reading, loaded, lost]) list.clear()
   drawn.length = 0
   room = Infinity
+  drawing = Promise.resolve()
 })
 
 function openSeries(count: number) {
@@ -148,4 +174,72 @@ test('with a full memory, only images nearer than those that are there load ahea
     read.push(...(await readAll()))
   }
   expect(read).toEqual(Array.from({ length: 9 }, (_, i) => there.at(-1)! + 1 + i))
+})
+
+test('once the images are in order, the name beside the first one is its own', async () => {
+  const files = [new Blob(['b']), new Blob(['a'])].map(content => ({ content, frames: 1 }))
+  let putInOrder = () => {}
+  const order = new Promise<typeof files>(resolve => (putInOrder = () => resolve(files.toReversed())))
+  const store = new CsDicomRendererStore(files, vi.fn(), () => order)
+  store.addViewport(TileName.Tile1)
+  const viewport = store.oViewports.get(TileName.Tile1)!
+  viewport.updateContainer({} as HTMLDivElement)
+  const [b, a] = store.imageIds
+  const names: (string | undefined)[] = []
+  const stop = autorun(() => names.push(viewport.cFacts?.patientName))
+  reading.get(b)!.succeed()
+  await vi.waitFor(() => expect(names.at(-1)).toBe(b))
+
+  drawPage()
+  await vi.waitFor(() => reading.get(a)!.succeed())
+  putInOrder()
+  await vi.waitFor(() => expect(names.at(-1)).toBe(a))
+  stop()
+})
+
+test('a tile that leaves the page while its image is drawn, and comes back, has it again', async () => {
+  let end = () => {}
+  drawing = new Promise(resolve => (end = resolve))
+  const { viewport, get } = openSeries(2)
+  get(0)!.succeed()
+  await vi.waitFor(() => expect(drawn).toEqual([0]))
+  viewport.updateContainer({} as HTMLDivElement)()
+  viewport.updateContainer({} as HTMLDivElement)
+  await vi.waitFor(() => expect(drawn).toEqual([0, 0]))
+  end()
+  await vi.waitFor(() => expect(viewport.oShownIndex).toBe(0))
+})
+
+test('what is drawn while the next image is on its way belongs to the one that is seen', async () => {
+  const { viewport, get } = openSeries(3)
+  get(0)!.succeed()
+  await vi.waitFor(() => expect(viewport.oShownIndex).toBe(0))
+  void viewport.updateStackIndex(2)
+  addMark('arrow')
+  expect(viewport.oAnnotations.get('arrow')).toEqual({ stackIndex: 0, saved: false })
+})
+
+test('no image stands in the place of another one that is gone', async () => {
+  const { store, viewport, get } = openSeries(3)
+  get(0)!.succeed()
+  await vi.waitFor(() => expect(viewport.oShownIndex).toBe(0))
+  lost.add(store.imageIds[2])
+  const jump = viewport.updateStackIndex(2)
+  get(2)!.succeed()
+  await jump
+  expect([viewport.oShownIndex, viewport.cIsBroken]).toEqual([0, true])
+})
+
+test('an image that turns out to be damaged is told by the place that it has by then', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const { store, get } = openSeries(3)
+  const [first, ...others] = store.imageIds
+  get(0)!.succeed()
+  await vi.waitFor(() => expect(store.oLoadedCount).toBe(1))
+  drawPage()
+  await vi.waitFor(() => expect(reading.size).toBe(2))
+  const { fail } = get(1)!
+  store.arrange([first, ...others.toReversed()])
+  fail()
+  await vi.waitFor(() => expect([...store.oFailed]).toEqual([2]))
 })

@@ -13,9 +13,12 @@ import type { CsRenderer } from './cs-renderer'
 import { CsToolStore } from './cs-tool-store'
 
 type Viewport = ReturnType<typeof openViewport>
+type Image = ReturnType<Viewport['getCornerstoneImage']>
 /** Twice in and twice out is where it was. */
 const ZOOM_STEP = 1.1
 
+/** Two for the same place are not the same: another image may stand there by then. */
+type Request = { index: number }
 type CtxMenu = { antnId: string; left: number; top: number }
 
 /** What one tile shows of the images of a source. */
@@ -25,6 +28,8 @@ export class CsRendererViewportStore extends BaseStore {
   @observable accessor oStackIndex = 0
   /** The image that is drawn; null before the first. */
   @observable accessor oShownIndex: number | null = null
+  /** The same, as the toolkit has it: another one stands at its place once the images are in order. */
+  @observableRef private accessor oShownImage: Image | undefined
   /** How it is drawn. */
   @observableStruct accessor oView: View | null = null
   /** How it was drawn at first, or when it was last saved. */
@@ -34,7 +39,7 @@ export class CsRendererViewportStore extends BaseStore {
   readonly _toolStore = new CsToolStore(this)
   private readonly annotations = new CsAnnotations(
     this.id,
-    () => this.oStackIndex,
+    () => this.oShownIndex ?? this.oStackIndex, // somebody may draw on one image while the next is on its way
     () => this._toolStore.toggleCinePlayState(false),
   )
   private viewport: Viewport | undefined
@@ -42,10 +47,11 @@ export class CsRendererViewportStore extends BaseStore {
   private leaveTools: (() => void) | undefined
   /** From the last time that it was on the page. */
   private look: Look | undefined
-  private hasStack = false
+  /** The images among which the viewport finds its own, in their order. */
+  private stack: readonly string[] | undefined
   private requests = 0
   private answered = 0
-  private next: number | null = null
+  private next: Request | null = null
 
   constructor(readonly renderer: CsRenderer) {
     super('CsRendererViewport')
@@ -71,7 +77,6 @@ export class CsRendererViewportStore extends BaseStore {
     this.element = element
     this.viewport = openViewport(this.id, element, this.updateView)
     this.leaveTools = this._toolStore.tools.use(this.viewport)
-    this.hasStack = false
     void this.updateStackIndex(this.oStackIndex)
     return () => this.close()
   }
@@ -97,7 +102,7 @@ export class CsRendererViewportStore extends BaseStore {
 
   /** The image as the toolkit has it. */
   getImageData() {
-    return this.oShownIndex === null ? undefined : this.viewport?.getCornerstoneImage()
+    return this.oShownImage
   }
 
   /** Of the image that is drawn. */
@@ -137,36 +142,44 @@ export class CsRendererViewportStore extends BaseStore {
   /** The images have other places now. Who has not gone anywhere yet wants to see the first one. */
   @actionBound follow(findPlace: (index: number) => number) {
     this.annotations.follow(findPlace)
-    if (this.viewport && this.hasStack) this.look = readLook(this.viewport)
-    this.hasStack = false
+    if (this.viewport && this.stack) this.look = readLook(this.viewport)
     void this.updateStackIndex(this.oStackIndex && findPlace(this.oStackIndex))
   }
 
   /** One after the other, only the newest of those that wait. */
   private async draw(index: number) {
+    const { viewport } = this
+    if (!viewport) return
     const isDrawing = this.next !== null
-    this.next = index
+    this.next = { index }
     if (isDrawing) return
     try {
-      for (let drawn = -1; this.viewport && drawn !== this.next; ) {
+      for (let drawn: Request | null = null; drawn !== this.next; ) {
         drawn = this.next
-        const isFirst = !this.hasStack
-        if (isFirst) await this.begin(this.viewport, drawn)
-        else await goToImage(this.viewport, drawn)
-        this.setShownIndex(drawn)
-        if (isFirst && this.viewport) drawAtOnce(this.viewport)
-        else this.viewport?.render()
+        await this.drawNext(viewport, drawn.index)
       }
+    } catch (error) {
+      if (this.viewport === viewport) throw error
     } finally {
-      this.next = null
+      if (this.viewport === viewport) this.next = null
     }
   }
 
-  private async begin(viewport: Viewport, index: number) {
-    await viewport.setStack([...this.renderer.imageIds], index)
+  private async drawNext(viewport: Viewport, index: number) {
+    const { imageIds } = this.renderer
+    const isFirst = this.stack !== imageIds
+    if (isFirst) await viewport.setStack([...imageIds], index)
+    else await goToImage(viewport, index)
     if (this.viewport !== viewport) return
-    this.hasStack = true
-    if (this.look) restoreLook(viewport, this.look)
+    const image = viewport.getCornerstoneImage()
+    const isThere = image?.imageId === imageIds[index]
+    this.stack = isThere ? imageIds : undefined
+    // What has left the memory meanwhile and can't be read again: the toolkit goes on showing the image before it.
+    if (!isThere) return this.renderer.setFailed(imageIds[index], true)
+    if (isFirst && this.look) restoreLook(viewport, this.look)
+    this.setShown(index, image)
+    if (isFirst) drawAtOnce(viewport)
+    else viewport.render()
   }
 
   /** What is drawn at the pointer, or so near to it, can be removed. */
@@ -193,8 +206,9 @@ export class CsRendererViewportStore extends BaseStore {
   @actionBound private setStackIndex(value: number) {
     this.oStackIndex = value
   }
-  @actionBound private setShownIndex(value: number | null) {
-    this.oShownIndex = value
+  @actionBound private setShown(index: number | null, image?: Image) {
+    this.oShownIndex = index
+    this.oShownImage = image
   }
 
   private close() {
@@ -202,7 +216,9 @@ export class CsRendererViewportStore extends BaseStore {
     if (this.oShownIndex !== null) this.look = readLook(this.viewport)
     this.leaveTools?.()
     this.viewport = undefined
-    this.setShownIndex(null)
+    this.stack = undefined
+    this.next = null
+    this.setShown(null)
     closeViewport(this.id)
   }
 

@@ -103,23 +103,25 @@ export class CsRenderer extends BaseStore {
   }
 
   private async read(index: number, isUrgent = false): Promise<boolean> {
+    const id = this.imageIds[index]
     try {
       if (!this.isThere(index)) this.makeRoom()
-      await loadImage(this.imageIds[index], isUrgent)
-      if (this.isResting || this.destroyed) freeImages([this.imageIds[index]])
+      await loadImage(id, isUrgent)
+      if (this.isResting || this.destroyed) freeImages([id])
       this.countLoaded()
-      this.setFailed(index, false) // what couldn't be read for a moment is tried again when somebody comes back to it
+      this.setFailed(id, false) // what couldn't be read for a moment is tried again when somebody comes back to it
       return true
     } catch (error) {
       if (this.destroyed) return false
       if (error instanceof RefusedError) this.giveUp()
       console.warn(`Image ${index + 1} of a series can’t be read:`, error)
-      this.setFailed(index, true)
+      this.setFailed(id, true)
       return false
     }
   }
 
-  @actionBound private setFailed(index: number, isFailed: boolean) {
+  @actionBound setFailed(id: string, isFailed: boolean) {
+    const index = this.imageIds.indexOf(id) // it may have another place by now
     if (this.oFailed.has(index) === isFailed) return
     const others = [...this.oFailed].filter(other => other !== index)
     this.oFailed = new Set(isFailed ? [...others, index] : others)

@@ -1,7 +1,7 @@
 import { observable, runInAction } from 'mobx'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { AttachmentType } from 'src/core/media/file-types'
-import { TileName, ViewerSourceOrigin, ViewMode } from 'src/core/viewer/viewer-sources'
+import { BiPlaneImageType, TileName, ViewerSourceOrigin, ViewMode } from 'src/core/viewer/viewer-sources'
 import { ViewerAction } from 'src/core/viewer/viewer-tools'
 import type { SessionStore } from '../session/session-store'
 import { ReceivingFiles } from './receiving-files'
@@ -22,6 +22,7 @@ let stored: Map<string, string>
 let editor: { oContent: string; _editorFilesStore: { urlToFileInput: Map<string, object> } }
 const revoke = vi.spyOn(URL, 'revokeObjectURL')
 const showPanel = vi.fn()
+const saveFile = vi.fn()
 const emptyDraft = { oContent: '', _editorFilesStore: { urlToFileInput: new Map() } }
 
 beforeEach(() => {
@@ -35,6 +36,7 @@ beforeEach(() => {
       files: { getFileUrl: async (_: string, hash: string) => stored.get(hash) },
     },
     editorStore: editor,
+    chatStore: { _chatFileSaveStore: { saveFile } },
     _root: { sessionsStore: {} },
     panelsStore: { isInSight: () => false, showPanel, oVisiblePanels: new Set(), cAvailableSlots: 1 },
     userSettingsStore: { oViewerOpenFullscreen: false },
@@ -114,6 +116,20 @@ it('closing gives back the addresses of the chat’s files', () => {
   board.close()
   expect(revoke.mock.calls.flat().sort()).toEqual(['blob:a', 'blob:b'])
   expect(board.oSrcList).toEqual([])
+})
+
+it('of two views that came in one file, that file is saved, and nothing is left of its picture', async () => {
+  for (const kind of ['warn', 'error'] as const) vi.spyOn(console, kind).mockReturnValue() // nothing here can draw them
+  const whole = { ...makeSource('a'), thumbSrc: 'blob:thumbnail' }
+  void board.view([whole], ViewerSourceOrigin.Chat)
+  const files = Object.values(BiPlaneImageType).map(imageType => ({
+    ...{ content: new Blob(), frames: 1 },
+    plane: { imageType, sopInstanceId: imageType, referencedSopInstanceId: 'other' },
+  }))
+  board.splitSeries('a', files)
+  expect(revoke).toHaveBeenCalledWith('blob:thumbnail')
+  for (const { id } of board.oSrcList) await board.saveFile(id)
+  expect(saveFile.mock.calls.flat()).toEqual(files.map(() => expect.objectContaining({ id: 'a' })))
 })
 
 it('a message being written keeps its addresses, and the viewer closes when it is sent', () => {

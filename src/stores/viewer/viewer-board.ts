@@ -232,8 +232,9 @@ export class ViewerBoard extends BaseStore {
   /** What is being written is still where it came from. */
   canSave = ({ srcs }: ViewerSource): boolean => this.oPlace === Chat && Boolean(srcs[0])
 
+  /** Both views of a series are one file. */
   @bind @log('id') async saveFile(id: string) {
-    const file = await this._session.db.File.read.single(id)
+    const file = await this._session.db.File.read.single(this.getSrcById(id)?.seriesId ?? id)
     if (file) await this._session.chatStore._chatFileSaveStore.saveFile(file)
   }
 
@@ -296,6 +297,7 @@ export class ViewerBoard extends BaseStore {
     const views = splitSeries(this._session, whole, files)
     this.oSrcList = this.oSrcList.flatMap(source => (source === whole ? views : [source]))
     whole.store?.destroy()
+    if (this.oPlace === Chat) releaseAddresses({ srcs: [], thumbSrc: whole.thumbSrc }) // each has a picture of its own
     const newest = this.cSortedThumbs.find(({ id }) => views.some(view => view.id === id)) ?? views[0]
     for (const tile of tiles) void this.showInTile(newest.id, tile)
   }

@@ -42,7 +42,7 @@ function makeImage(): MarkedImage & { seen: number[] } {
   const oAnnotations = new Map([...marks, ['kept', { stackIndex: 1, saved: true }]])
   return {
     ...{ seen, oAnnotations, oMadeInvert: false, oMadeWindowLevelChange: false, resetActionsLog: vi.fn() },
-    get oStackIndex() {
+    get oShownIndex() {
       return seen.at(-1) ?? 0
     },
     updateStackIndex: async index => void seen.push(index),

@@ -27,7 +27,7 @@ export class ViewerScreenshots {
   async takeScreenshot(tile: TileName): Promise<Screenshot | null> {
     const source = this.board.getSrcByTile(tile)
     const image = source?.store?.getViewportByTile?.(tile) ?? undefined
-    const index = image?.oStackIndex ?? 0
+    const index = image?.oShownIndex ?? 0
     const blob = await source?.store?.takeScreenshot(tile)
     return blob ? { blob, source, image, index } : null
   }

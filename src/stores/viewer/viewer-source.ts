@@ -43,7 +43,7 @@ export type MarkedImage = {
   readonly oMadeInvert: boolean
   readonly oMadeWindowLevelChange: boolean
   updateStackIndex(index: number): Promise<void>
-  readonly oStackIndex: number
+  readonly oShownIndex: number | null
   /** Whose it is by its own file; null before it is there. */
   readonly cFacts?: ImageFacts | null
   /** A picture of the image at this place has been kept. */

@@ -1,0 +1,42 @@
+import type { Types } from '@cornerstonejs/core'
+import { expect, test, vi } from 'vitest'
+import { parseDicomFile } from './dicom-file'
+import { DICOM_TAGS } from './dicom-tags'
+import { readPixels } from './mended-pixels'
+import { type DicomElements, writeDicom } from './test-dicom'
+
+vi.mock('@cornerstonejs/core', () => ({
+  utilities: {
+    VoxelManager: { createImageVoxelManager: ({ scalarData }: { scalarData: unknown }) => ({ scalarData }) },
+    windowLevel: { toWindowLevel: () => ({}) },
+  },
+}))
+
+const GREY: DicomElements = {
+  x00280100: ['US', [16]],
+  x00280101: ['US', [12]],
+  x00280102: ['US', [11]],
+  [DICOM_TAGS.PIXEL_REPRESENTATION]: ['US', [0]],
+  x00281052: ['DS', '-1000'],
+  x00281053: ['DS', '1'],
+}
+
+/** As the toolkit decodes one pixel. */
+const decode = (pixel: number) => async (isScaled: boolean) => {
+  const pixels = Uint16Array.of(pixel)
+  const maxPixelValue = isScaled ? pixel - 1000 : pixel
+  const image = { maxPixelValue, preScale: { scaled: isScaled }, imageFrame: {}, getPixelData: () => pixels }
+  return image as unknown as Types.IImage
+}
+
+test.each<[string, DicomElements, number, boolean[], number]>([
+  ['as usual', GREY, 500, [true], -500],
+  ['in the higher bits', { ...GREY, x00280102: ['US', [15]] }, 500 << 4, [false], -500],
+  ['beside others that only the pixels tell of', GREY, 0x5000 + 500, [true, false], -500],
+])('an image whose values stand %s is decoded as few times as can be', async (_, elements, pixel, decoded, value) => {
+  const read = vi.fn(decode(pixel))
+  const image = await readPixels(await parseDicomFile(writeDicom(elements)), read)
+  expect(read.mock.calls.flat()).toEqual(decoded)
+  const { scalarData } = (image.voxelManager ?? {}) as { scalarData?: Float32Array }
+  expect(scalarData?.[0] ?? image.maxPixelValue).toBe(value)
+})
