@@ -43,10 +43,10 @@ export const UNSUPPORTED_BROWSER = {
       'このブラウザでは QUORL を起動できませんでした。インターネット接続を確認するか、最新バージョンの Chrome、Edge、Firefox、Safari のいずれかで QUORL を開いてください。',
   },
   pt: {
-    text: 'Este navegador ou a versão utilizada não é compatível com o QUORL. Use outro navegador ou inicie o aplicativo clicando no botão "Iniciar o QUORL mesmo assim".',
+    text: 'Este navegador ou a versão utilizada não é compatível com o QUORL. Use outro navegador ou inicie a aplicação com o botão "Iniciar o QUORL mesmo assim".',
     button: 'Iniciar o QUORL mesmo assim',
     failure:
-      'Não foi possível iniciar o QUORL neste navegador. Verifique sua conexão com a internet ou abra o QUORL na versão mais recente do Chrome, Edge, Firefox ou Safari.',
+      'Não foi possível iniciar o QUORL neste navegador. Verifique a ligação à Internet ou abra o QUORL na versão mais recente do Chrome, Edge, Firefox ou Safari.',
   },
   tr: {
     text: 'Bu tarayıcı veya kullanılan sürüm QUORL tarafından desteklenmiyor. Lütfen başka bir tarayıcı kullanın ya da "QUORL\'u yine de başlat" düğmesine tıklayarak uygulamayı başlatın.',
@@ -99,8 +99,8 @@ export const DUPLICATED_INSTANCE = {
     button: '再試行',
   },
   pt: {
-    title: 'O dispositivo já está em uso',
-    text: 'Este dispositivo já está sendo usado por outro aplicativo QUORL. Para continuar, feche o que já está aberto!',
+    title: 'O dispositivo já está a ser utilizado',
+    text: 'Este dispositivo já está a ser utilizado por outra aplicação QUORL. Para continuar, feche o que já está aberto!',
     button: 'Tentar de novo',
   },
   tr: {
@@ -145,8 +145,8 @@ export const FORWARDED_TO_MAIN_TAB = {
     text: 'このタブを閉じて、QUORL が実行中の別のタブをクリックしてください。',
   },
   pt: {
-    title: 'O QUORL já está aberto em outra guia.',
-    text: 'Feche esta guia e clique na outra, em que o QUORL já está aberto.',
+    title: 'O QUORL já está aberto noutro separador.',
+    text: 'Feche este separador e clique no outro, em que o QUORL já está aberto.',
   },
   tr: {
     title: 'QUORL zaten başka bir sekmede çalışıyor.',
@@ -189,7 +189,7 @@ export const STORAGE_REFUSED = {
   },
   pt: {
     title: 'O armazenamento está bloqueado',
-    text: 'O QUORL precisa salvar mensagens enquanto é usado, e este navegador não permite isso. Permita cookies e dados do site para esta página nas configurações do navegador.',
+    text: 'O QUORL tem de guardar mensagens enquanto é utilizado, e este navegador não o permite. Permita os cookies e os dados do site para esta página nas definições do navegador.',
   },
   tr: {
     title: 'Depolama engellenmiş',
