@@ -66,6 +66,16 @@ test.each([
   expect(editor.oEditor.body.querySelector('b')).toBe(null)
 })
 
+test.each([
+  ['becomes a card', RICH, 'K <b>3.5</b>', 'See K 3.5\u00A0Chest<b>Nodules</b>https://example.org/ there'],
+  ['stays a link', { url: URL, title: 'Nodules' }, 'K <b>3.5</b>', 'See K 3.5 there'],
+  ['shows its address', RICH, 'example.org', 'See \u00A0Chest<b>Nodules</b>https://example.org/ there'],
+])('what somebody wrote stays when their link %s', async (_, preview, words, expected) => {
+  write(`<p>See <a href="${URL}">${words}</a> there</p>`, Promise.resolve(preview))
+  await settle()
+  expect(editor.oEditor.body.textContent).toBe(expected)
+})
+
 test.each<[string, () => void]>([
   ['leads elsewhere', () => editor.oEditor.body.querySelector('a')!.setAttribute('href', 'https://other.example/')],
   ['has gone', () => editor.oEditor.setHtml('<p>New</p>')],

@@ -13,6 +13,13 @@ import { createLinkTile, type LinkPreviewData } from './tiles/link-tile'
 const CONVERTED = 'data-link-preview-converted'
 const WEB_PAGE = /^https?:\/\//i
 
+/** Whether somebody gave a link words of their own, which its page must not take away. */
+function hasOwnWords(link: HTMLAnchorElement, title: string): boolean {
+  const text = link.textContent.trim()
+  const address = `${link.protocol}//${text.replace(/^https?:\/\//i, '')}`
+  return text !== '' && text !== title && !(URL.canParse(address) && new URL(address).href === link.href)
+}
+
 /** Makes cards of links to web pages, and links of cards. Browsers may not read other sites: there, links stay. */
 export class EditorLinkPreviewStore extends BaseStore {
   /** By address, while the message is being written: each page is asked once. */
@@ -60,7 +67,8 @@ export class EditorLinkPreviewStore extends BaseStore {
     // Meanwhile the link may have gone, or lead elsewhere.
     if (!field?.body.contains(anchor) || anchor.href !== url || !this.isOn || !title) return
     const isRich = siteName || description || image
-    if (!isRich && (anchor.title || anchor.textContent === title)) return
+    const words = hasOwnWords(anchor, title) ? [...anchor.childNodes] : []
+    if (!isRich && (anchor.title || words.length || anchor.textContent === title)) return
     field.amend(() => {
       if (!isRich) anchor.textContent = title
       else {
@@ -68,7 +76,7 @@ export class EditorLinkPreviewStore extends BaseStore {
         const isInside = collapsed && anchor.contains(startContainer)
         const before = startContainer.childNodes[startOffset - 1]
         const card = this.createCard(preview, anchor)
-        anchor.replaceWith('\u00A0', card)
+        anchor.replaceWith(...words, '\u00A0', card)
         if (isInside) this.putCaret(card, false)
         // Between elements the field would lose the letter that was typed last.
         else if (collapsed && before?.nodeType === Node.TEXT_NODE) this.putCaretAtEnd(before as Text)
