@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { JobFailReason, JobType } from 'src/core/job-enums'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
@@ -98,7 +98,7 @@ it('of a deleted message that was answered only that is told', async () => {
   expect(screen.queryByText('Secret')).toBeNull()
 })
 
-it('a request can be granted until it is', async () => {
+it('a request can be granted until it is, and then says so', async () => {
   const acceptComRequest = vi.fn(async () => undefined)
   Object.assign(test.session.communicationStore, { acceptComRequest })
   await test.store({ id: '1', type: MessageType.ComAccess, senderId: ANNA, caStage: ComAccessStage.New, read: false })
@@ -106,7 +106,8 @@ it('a request can be granted until it is', async () => {
   fireEvent.click(screen.getByRole('button', { name: 'buttons.ok' }))
   expect(acceptComRequest).toHaveBeenCalledWith('1', ANNA)
   test.chat.handleAcceptComRequest('1')
-  await waitFor(() => expect(screen.queryByRole('button', { name: 'buttons.ok' })).toBeNull())
+  await screen.findByText('content.descriptions.connection_event_access_granted')
+  expect(screen.queryByRole('button', { name: 'buttons.ok' })).toBeNull()
 })
 
 it.each([

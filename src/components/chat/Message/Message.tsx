@@ -111,7 +111,9 @@ const MessageBox = observer(function MessageBox({ readonly, onClose, onContentFr
         )}
         <MessageContent onContentFrameClick={onContentFrameClick} />
         {!isChild && !isLinked && data.linkedId && <MessageThread />}
-        {oCaStage === ComAccessStage.New && <MessageAccessRequest onConfirm={acceptRequest} />}
+        {oCaStage && (
+          <MessageAccessRequest isGranted={oCaStage === ComAccessStage.Accepted} onConfirm={acceptRequest} />
+        )}
       </div>
       {message.oDeleting && <MessageDeletionModal />}
     </article>
