@@ -7,8 +7,21 @@ const MAX_FAILURES = 6
 /** Counted by name, whether or not there is such an account: a lock must not tell which names exist. */
 export class LoginFailures {
   constructor(private db: Database.Database) {
-    // Earlier versions kept the names themselves.
-    db.exec(`DELETE FROM failures WHERE length(username) <> ${hashSecret('').length}`)
+    this.hideNames()
+  }
+
+  /** Earlier versions kept the names themselves. Who was locked stays locked. */
+  private hideNames() {
+    const find = this.db.prepare<[number], { username: string; count: number }>(
+      'SELECT username, count FROM failures WHERE length(username) <> ?',
+    )
+    const remove = this.db.prepare('DELETE FROM failures WHERE username = ?')
+    this.db.transaction(() => {
+      for (const { username, count } of find.all(hashSecret('').length)) {
+        remove.run(username)
+        this.add(username, count)
+      }
+    })()
   }
 
   isLocked(username: string): boolean {

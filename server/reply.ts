@@ -6,14 +6,17 @@ export const MAX_BODY_BYTES = 1024 * 1024
 
 export class BodyTooLarge extends Error {}
 
+/** What is too large is received all the same, and dropped: a browser that still sends hears no answer. */
 export async function readBody(request: IncomingMessage, limit = MAX_BODY_BYTES): Promise<Buffer> {
   const chunks: Buffer[] = []
   let size = 0
   for await (const chunk of request as AsyncIterable<Buffer>) {
     size += chunk.length
-    if (size > limit) throw new BodyTooLarge()
-    chunks.push(chunk)
+    if (size > MAX_FILES_BYTES) throw new BodyTooLarge()
+    if (size > limit) chunks.length = 0
+    else chunks.push(chunk)
   }
+  if (size > limit) throw new BodyTooLarge()
   return Buffer.concat(chunks)
 }
 

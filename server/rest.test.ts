@@ -119,16 +119,17 @@ describe('malformed requests', () => {
       expect((await server.call('GET devices', { token })).status).toBe(401)
   })
 
-  it('a large body without files, or from nobody known, is not read', async () => {
+  it('a large body without files, or from nobody known, is not read; who needs a new captcha or sign-in hears that', async () => {
     const known = { rate: await server.solveCaptcha(), token: await server.getToken('anna') }
     const ask = async (call: string, sent: object) =>
       (await server.call(call, { ...sent, body: { text: 'x'.repeat(2 ** 21) } })).status
     expect([
       await ask('POST login', known),
       await ask('POST feedbacks', known),
-      await ask('POST companies', { rate: 'made up', token: 'made up' }),
+      await ask('POST companies', { rate: 'lapsed' }),
+      await ask('POST v2/qmails/bulk_send', { token: 'made up' }),
       await ask('POST companies', known),
-    ]).toEqual([413, 413, 413, 422])
+    ]).toEqual([413, 413, 404, 401, 422])
   })
 
   it('a message of 25 MB arrives', async () => {

@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { AccountType } from 'src/core/account-types'
 import { seesAll } from './account-record'
 import { Control, isLocal } from './control'
-import { carriesFiles, checkRequest, type Endpoint } from './endpoints/check-request'
+import { checkRequest, type Endpoint, findFileCall } from './endpoints/check-request'
 import type { Call, Handler, SignedIn } from './endpoints/handler'
 import { HANDLERS } from './endpoints/handlers'
 import type { EndpointKey } from './endpoints/requests'
@@ -45,14 +45,24 @@ function authorize(services: Services, request: IncomingMessage, { access, key }
   return signedIn ?? { account: null, session: null }
 }
 
-/** Large bodies take a while to read: nobody unknown may send one. */
-const mayBringFiles = ({ tokens, captchas }: Services, request: IncomingMessage, path: string) =>
-  carriesFiles(request.method!, path) &&
-  (captchas.isRateToken(getHeader(request, 'anon-rl-token')) ||
-    tokens.find(getHeader(request, 'authentication-token')) !== null)
+const isKnown = ({ tokens, captchas }: Services, request: IncomingMessage) =>
+  captchas.isRateToken(getHeader(request, 'anon-rl-token')) ||
+  tokens.find(getHeader(request, 'authentication-token')) !== null
 
-async function readJson(request: IncomingMessage, limit: number): Promise<unknown> {
-  const text = (await readBody(request, limit)).toString()
+/** Large bodies take a while to read: nobody unknown may send one. */
+async function readCall(services: Services, request: IncomingMessage, path: string): Promise<Buffer> {
+  const fileCall = findFileCall(request.method!, path)
+  try {
+    return await readBody(request, fileCall && isKnown(services, request) ? MAX_FILES_BYTES : MAX_BODY_BYTES)
+  } catch (error) {
+    // With a new captcha, or signed in anew, they may: nobody is to leave out documents for it.
+    if (error instanceof BodyTooLarge && fileCall) authorize(services, request, fileCall)
+    throw error
+  }
+}
+
+function parseJson(body: Buffer): unknown {
+  const text = body.toString()
   if (!text) return undefined
   try {
     return JSON.parse(text)
@@ -71,7 +81,7 @@ export function createRest({ services, versions, development }: Options): Reques
       path: url.pathname,
       headers: request.headers,
       query: Object.fromEntries(url.searchParams),
-      body: await readJson(request, mayBringFiles(services, request, url.pathname) ? MAX_FILES_BYTES : MAX_BODY_BYTES),
+      body: parseJson(await readCall(services, request, url.pathname)),
     })
     const { endpoint, problems, params, query, body } = checked
     if (!endpoint) throw new Refusal(404, { message: problems[0] })

@@ -50,9 +50,11 @@ const splitPath = (path: string) =>
     .split('/')
     .map(decodeSegment)
 
-/** Whether a call brings files, before its body has been read. */
-export const carriesFiles = (method: string, path: string) =>
-  findEndpoint(method, splitPath(path).map(String))?.hasFiles === true
+/** A call that brings files, before its body has been read. */
+export function findFileCall(method: string, path: string): Endpoint | null {
+  const endpoint = findEndpoint(method, splitPath(path).map(String))
+  return endpoint?.hasFiles ? endpoint : null
+}
 
 const TOKEN_HEADERS: Record<Access, string[]> = {
   public: [],

@@ -12,6 +12,21 @@ const signedIn = () => [...root.sessionsStore.oSessions.values()].map(session =>
 const isAccepted = async (token: string) =>
   (await device.server.call('GET registered_accounts/me', { token })).status === 200
 
+/** Opens their databases and tells whether anything of them was left. */
+const isAnythingLeft = async (userId: string) => {
+  await device.settle()
+  const db = await DatabaseService.openPrivateDb(userId)
+  const settings = await db.Setting.read.all()
+  await db.destroy(false)
+  return settings.has('UserDarkTheme')
+}
+const signInAndStore = async (username: string) => {
+  const session = await device.signIn(root, username)
+  await session.db.Setting.createUpdate('UserDarkTheme', true)
+  return session.userId
+}
+const deleteElsewhere = (account: string) => device.server.control('POST delete-account', { account })
+
 describe('signing out', () => {
   it('makes the next latest login active; after the last one the sign-in form opens', async () => {
     const now = Date.now()
@@ -83,21 +98,6 @@ describe('signing out', () => {
     })
     expect(await Promise.all(kept)).toEqual([true, false, false])
   })
-
-  /** Opens their databases and tells whether anything of them was left. */
-  const isAnythingLeft = async (userId: string) => {
-    await device.settle()
-    const db = await DatabaseService.openPrivateDb(userId)
-    const settings = await db.Setting.read.all()
-    await db.destroy(false)
-    return settings.has('UserDarkTheme')
-  }
-  const signInAndStore = async (username: string) => {
-    const session = await device.signIn(root, username)
-    await session.db.Setting.createUpdate('UserDarkTheme', true)
-    return session.userId
-  }
-  const deleteElsewhere = (account: string) => device.server.control('POST delete-account', { account })
 
   it('by the server deletes what was stored when the account was deleted on another device, and only then', async () => {
     const [dora, anna] = [await signInAndStore('dora.winter'), await signInAndStore('anna')]
@@ -275,18 +275,36 @@ describe('an account that', () => {
     expect(await device.readSavedToken(await restart(401))).toBeNull()
   })
 
-  it('was deleted meanwhile leaves no saved login', async () => {
-    expect(await device.readSavedToken(await restart(410))).toBeUndefined()
-  })
-
-  it.each([401, 410])('meets status %s later is signed out', async status => {
-    const session = await device.signIn(root, 'anna')
+  it.each([401, 410])('meets status %s later is signed out, and keeps what it has stored', async status => {
+    const userId = await signInAndStore('anna')
     await device.answer('registered_accounts/me', status)
-    expect(await session.updateUserData()).toBe(false)
+    expect(await root.sessionsStore.oSessions.get(userId)!.updateUserData()).toBe(false)
     await expect.poll(() => signedIn()).toEqual([])
     expect(root.oAuthStore).toBeTruthy()
-    // Of a deleted account nothing is left.
-    await expect.poll(() => device.readSavedToken(session.userId)).toBe(status === 410 ? undefined : null)
+    await expect.poll(() => device.readSavedToken(userId)).toBeNull()
+    expect(await isAnythingLeft(userId)).toBe(true)
+  })
+
+  it('something else than the server calls deleted is there again at the next start', async () => {
+    const userId = await signInAndStore('anna')
+    await root.sessionsStore.removeAllSessions(true)
+    await device.answer('registered_accounts/me', 410)
+    root = await device.start()
+    expect(signedIn()).toEqual([])
+    root = await device.start()
+    expect(signedIn()).toEqual([userId])
+    await root.sessionsStore.removeAllSessions()
+    expect(await isAnythingLeft(userId)).toBe(true)
+  })
+
+  it('was deleted leaves nothing, also where the server has not signed it out', async () => {
+    const userId = await signInAndStore('radiology')
+    const session = root.sessionsStore.cActiveSession!
+    root.socketApi.disconnect()
+    await deleteElsewhere('radiology')
+    expect(await session.updateUserData()).toBe(false)
+    await expect.poll(() => device.readSavedToken(userId)).toBeUndefined()
+    expect(await isAnythingLeft(userId)).toBe(false)
   })
 
   it('gets no new token for an expired one is signed out, and told so', async () => {

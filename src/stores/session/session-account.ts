@@ -106,7 +106,9 @@ export class SessionAccount {
   private async askWhetherDeleted() {
     const { userId, _root } = this.session
     const [deletedId] = await findDeletedAccounts([userId], _root.settingsStore.cPublicRestData)
-    if (deletedId) this.session.wasDeleted = true
+    if (!deletedId) return
+    this.session.wasDeleted = true
+    await HaystackService.delete(_root.publicDb, userId)
   }
 
   private describeEnd(): ErrorEntry {
@@ -122,9 +124,9 @@ export class SessionAccount {
     const result = await RestApi.getMyProfile(this.cPrivateRestData)
     if (this.session.destroyed) return false
     if (result.code === DELETED_ACCOUNT_CODE) {
-      this.session.wasDeleted = true
-      if (initial) HaystackService.delete(this.session._root.publicDb, this.session.userId).catch(() => undefined)
-      else this.session.removeItself()
+      // Whatever stands between here and the server may say so, too: what is stored stays until the server names the account.
+      this.session.deletionAnswer ??= this.askWhetherDeleted()
+      if (!initial) this.session.removeItself()
     }
     if (!result.success) {
       if (initial && !this.accessLost) this.reportOnce(describeFailure(result))
