@@ -15,5 +15,5 @@ export async function findPeakMemory(device: BrowserContext, work: () => Promise
   let peak = 0
   const timer = setInterval(() => (peak = Math.max(peak, readLargest())), STEP_MS)
   await work().finally(() => clearInterval(timer))
-  return peak
+  return Math.max(peak, readLargest()) // it may have taken less than a step
 }
