@@ -123,6 +123,7 @@ export class AccountDeletion {
     const noted = request.then(result => {
       // Sent again because the answer was lost, the wish meets an account that is gone.
       if (isOwn && (result.success || result.code === DELETED_ACCOUNT_CODE)) _session.wasDeleted = true
+      else if (isOwn) _session.deletionAnswer = null // a sign-out that comes later has another reason
       return result
     })
     if (isOwn) _session.deletionAnswer = noted

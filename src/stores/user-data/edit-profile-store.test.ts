@@ -250,6 +250,7 @@ describe('the end of an account', () => {
     await own.deletion.confirm('')
     await own.deletion.enterPassword('wrong password')
     expect([own.deletion.oStep, own.deletion.oRefusal?.message]).toEqual(['Password', 'forms.errors.wrong_password'])
+    expect(own._session.deletionAnswer).toBeNull() // else nobody is told of a later sign-out
     await own.deletion.enterPassword(PASSWORD)
     expect(removeSession.mock.calls[0][0]).toBe(own._session.userId)
   })
