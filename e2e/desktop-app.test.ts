@@ -43,13 +43,20 @@ async function setUpBridge(page: Page, ...switches: string[]) {
   await page.keyboard.press('Escape')
 }
 
+const REPORT = `%PDF-1.4
+1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]>>endobj
+trailer<</Root 1 0 R>>`
+
 const countFiles = async (page: Page, partner: string) =>
   Object.keys((await inside.readMessages(page, app.idOf(partner)))[0]?.files ?? {}).length
 
 test('any web page opens in a tab, which goes back and forth, and never takes the place of the app', async () => {
   const site = createServer(({ url }, response) => {
-    response.setHeader('Content-Type', 'text/html')
-    response.end(`<title>Page ${url}</title><a href="/two">Next</a>
+    response.setHeader('Content-Type', url === '/report' ? 'application/pdf' : 'text/html')
+    if (url === '/report') return void response.end(REPORT)
+    response.end(`<title>Page ${url}</title><a href="/two">Next</a><a href="/report">Report</a>
       <button onclick="top.location = 'about:blank'">Leave</button>`)
   }).listen(0)
   onTestFinished(() => void site.close())
@@ -66,10 +73,16 @@ test('any web page opens in a tab, which goes back and forth, and never takes th
   await tab('Page /one').waitFor()
   const shown = page.frameLocator('[data-panel=WebApps] iframe >> visible=true')
   await shown.getByRole('button', { name: 'Leave' }).click()
-  await shown.getByRole('link').click()
+  await shown.getByRole('link', { name: 'Next' }).click()
   await tab('Page /two').waitFor()
   await tab('Back').click()
   await expect.poll(() => tab('Page /one').isVisible()).toBe(true)
+  for (let i = 0; i < 2; i++) {
+    await shown.getByRole('link', { name: 'Report' }).click()
+    await expect.poll(() => page.frames().filter(frame => frame.url() === `${address}/report`).length).toBe(2) // with its viewer
+    await tab('Back').click()
+    await shown.getByRole('button', { name: 'Leave' }).click()
+  }
 })
 
 test('an image of a machine reaches a colleague, and theirs the folder of the clinic’s programs', async () => {

@@ -1,13 +1,16 @@
 // Runs in the page before the app's scripts: a frame that does what the app asks of the shell's own browser element. The
 // shell tells each where it has been led, which a page can't know of another site. It has no storage of its own.
 {
+  /** Everything but leading the whole window away. */
+  const ALLOWED =
+    'allow-scripts allow-same-origin allow-forms allow-popups allow-popups-to-escape-sandbox allow-modals allow-downloads'
   const { createElement } = document
   document.createElement = function (name, options) {
     const element = createElement.call(document, name === 'webview' ? 'iframe' : name, options)
     if (name !== 'webview') return element
-    // Everything but leading the whole window away.
-    element.sandbox =
-      'allow-scripts allow-same-origin allow-forms allow-popups allow-popups-to-escape-sandbox allow-modals allow-downloads'
+    element.sandbox = ALLOWED
+    /** The PDF that is being opened. */
+    let opening = ''
     const history = []
     let place = -1
     /** A step within the history, not a new page. */
@@ -28,7 +31,16 @@
       loadURL: async url => {
         element.src = url
       },
+      /** Chromium shows none in a frame that may not do everything; what follows on it may not again. */
+      openPdf: url => {
+        if (opening === url) return
+        opening = url
+        element.removeAttribute('sandbox')
+        element.src = url
+        element.addEventListener('load', () => (element.sandbox = ALLOWED), { once: true })
+      },
       handleNavigation: (url, title, favicons) => {
+        opening = ''
         if (!isStep && history[place]?.url !== url) history.splice(++place, Infinity, { url })
         isStep = false
         tell('did-navigate')

@@ -1,7 +1,9 @@
-import type { Frame, Page } from 'playwright-core'
+import type { Frame, Page, Response } from 'playwright-core'
 import { orNothing } from 'src/core/failures'
+import { PDF_MIME } from 'src/core/media/file-types'
 
 type WebView = HTMLElement & {
+  openPdf?(url: string): void
   handleNavigation?(url: string, title: string, favicons: readonly string[]): void
 }
 
@@ -29,8 +31,19 @@ export function followWebViews(page: Page) {
       icons,
     ] as [string, string, string[]])
   }
+  const isView = (frame: Frame) => frame.parentFrame() === page.mainFrame()
+  const openPdf = async (response: Response) => {
+    const element = await response.frame().frameElement()
+    await element.evaluate((view: WebView, url) => view.openPdf?.(url), response.url())
+  }
+  page.on('response', response => {
+    const { 'content-type': type = '', 'content-disposition': use = '' } = response.headers()
+    if (!type.startsWith(PDF_MIME) || use.startsWith('attachment')) return
+    if (response.request().isNavigationRequest() && isView(response.frame()))
+      void openPdf(response).catch(() => undefined) // it has moved on
+  })
   page.on('framenavigated', frame => {
-    const isShown = frame.parentFrame() === page.mainFrame() && /^https?:/.test(frame.url())
+    const isShown = isView(frame) && /^https?:/.test(frame.url())
     if (isShown) void follow(frame).catch(() => undefined) // it has moved on
   })
 }
