@@ -115,7 +115,7 @@ export function registerDevice(
 ) {
   const { devices } = services
   const known = devices.find(account.id, descriptor.device_id)
-  if (known?.isBlocked) refuse('This device is blocked.')
+  if (known?.isBlocked) refuse('flash.errors.device_blocked')
   if (!known && !devices.hasRoom(account.id, account.details.maxDevices)) refuse('Please remove another device first.')
   const device = devices.register(account.id, descriptor)
   if (!known) services.tellDevicesChanged(account.id)

@@ -9,8 +9,6 @@ import { registerDevice } from './devices'
 import { defineHandlers, SUCCESS } from './handler'
 import { refuseMoreCodes, spendCode } from './mailed-codes'
 
-const WRONG_CREDENTIALS = 'The user name or the password is not correct.'
-
 /** Checks name and password for a call without a session. The failure is counted before the slow part: parallel tries count too. */
 async function authenticate(services: Services, username: string, password: string): Promise<Account> {
   const { accounts, codes, failures } = services
@@ -20,7 +18,8 @@ async function authenticate(services: Services, username: string, password: stri
     refuse('forms.errors.account_might_locked', 'locked')
   }
   failures.add(username)
-  if (!(await verifyPassword(password, account?.password ?? null))) refuse(WRONG_CREDENTIALS, 'wrong_credentials')
+  if (!(await verifyPassword(password, account?.password ?? null)))
+    refuse('flash.errors.wrong_credentials', 'wrong_credentials')
   failures.clear(username)
   if (account!.status === 'pending') {
     if (!codes.isPending(account!.id, 'registration')) codes.send(account!.id, 'registration', account!.email!)
@@ -34,7 +33,7 @@ async function authenticate(services: Services, username: string, password: stri
 export function signIn(services: Services, account: Account, device: DeviceDescriptor) {
   const { accounts, devices, tokens } = services
   const known = devices.find(account.id, device.device_id)
-  if (known?.isBlocked) refuse('This device is blocked.')
+  if (known?.isBlocked) refuse('flash.errors.device_blocked')
   const others = devices.list(account.id).filter(({ deviceId }) => deviceId !== device.device_id)
   const mustRemove = !known && !devices.hasRoom(account.id, account.details.maxDevices)
   if (!mustRemove) registerDevice(services, account, device)

@@ -38,7 +38,8 @@ export const LoginUser = observer(function LoginUser() {
   const logInAgain = useEffectEvent(logIn)
   const submitAgain = useEffectEvent(async () => {
     // The person is at the code by now: another login would make the code in their hand worthless.
-    if (!oCodeRequired && (await trigger())) await logIn()
+    // And a form that has just opened, with a captcha solved earlier, holds nothing to send or to complain about.
+    if (!oCodeRequired && getValues('name') && (await trigger())) await logIn()
   })
   useEffect(() => {
     if (oRlToken) void submitAgain()

@@ -181,7 +181,7 @@ it('warns at the fifth wrong password, and at each further one', async () => {
     loginStore.setShowAccountMightLockedModal(false)
     return result
   }
-  const message = 'The user name or the password is not correct.'
+  const message = 'flash.errors.wrong_credentials'
   for (let count = 1; count < 5; count++) expect(await fail('ben')).toEqual([message, false])
   expect(await fail('ben')).toEqual([null, true])
   expect(await fail('BEN')).toEqual([null, true])
