@@ -77,6 +77,7 @@ test('somebody joins a clinic: the administrator sees it at once, corrects and a
 })
 
 test('of two administrators the last one to save counts, and the other sees it; a former one sees nothing', async () => {
+  app.expectError(/status of 410/) // the browser reports that an account is gone
   const [first, second] = [await openCompany('clinic'), await openCompany('dora')]
   for (const page of [first, second]) {
     await openMember(page, 'Brandt')
@@ -99,6 +100,18 @@ test('of two administrators the last one to save counts, and the other sees it; 
   await account(second).getByText('Somebody else has changed this account').waitFor()
   await account(second).getByRole('button', { name: 'OK' }).click()
   await members(first).getByText('Radiology').waitFor()
+
+  for (const page of [first, second]) {
+    await account(page).waitFor({ state: 'hidden' })
+    await openMember(page, 'Brandt')
+  }
+  await account(second).getByLabel('Last name').fill('Brand')
+  await account(first).getByRole('button', { name: 'Delete account' }).click()
+  await first.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+  for (const page of [second, first]) {
+    await page.getByRole('dialog', { name: 'The account is deleted' }).getByRole('button').click()
+    await account(page).waitFor({ state: 'hidden' })
+  }
 
   await first.getByRole('button', { name: 'Menu' }).click()
   await first.getByRole('dialog').getByRole('button', { name: 'My profile' }).click()

@@ -164,7 +164,8 @@ export const ProfileForm = observer(function ProfileForm(props: ProfileFormProps
             />
           </Form>
         </FieldPrefixContext>
-        {asksToLeave && (
+        {store.isGone && <ConfirmModal title={t('headers.dialogs.deletion_info')} onConfirm={onClose} />}
+        {asksToLeave && !store.isGone && (
           <ConfirmModal
             warning
             title={t('modal.leave_unsaved')}

@@ -78,7 +78,7 @@ export class CompanyAdminStore extends BaseStore {
     profile.setUserId(id)
     const editor = session.createEditor(async () => {
       await profile.updateProfileData()
-      return profile.profile
+      return profile.isGone ? false : profile.profile
     })
     this.setActiveChildAccount({ editor, userId: id, confirmed: !statuses?.companyCandidate })
     session.panelsStore.showPanel(PanelId.BusinessAdmin)

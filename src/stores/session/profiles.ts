@@ -2,9 +2,8 @@ import { actionBound, observableRef } from 'mobx'
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { PanelId } from 'src/core/panel-id'
-import type { RemoteUser } from 'src/core/remote-records'
 import { AnonRlStore } from '../auth/anon-rl-store'
-import { AccountEditor } from '../user-data/account-editor'
+import { AccountEditor, type FetchRecord } from '../user-data/account-editor'
 import { UserProfileStore } from '../user-data/user-profile-store'
 import type { SessionStore } from './session-store'
 
@@ -24,8 +23,7 @@ export class Profiles {
     this.anonRlStore.setRlToken(_root.oAuthStore?.loginStore._anonRlStore.oRlToken ?? null)
   }
 
-  createEditor = (fetchRecord: () => Promise<RemoteUser | null>) =>
-    new AccountEditor(this.session, this.anonRlStore, fetchRecord)
+  createEditor = (fetchRecord: FetchRecord) => new AccountEditor(this.session, this.anonRlStore, fetchRecord)
 
   @bind @log() openMyProfile() {
     const { session } = this

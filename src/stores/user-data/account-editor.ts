@@ -4,14 +4,16 @@ import type { AnonRlStore } from '../auth/anon-rl-store'
 import { AuthStore } from '../auth/auth-store'
 import type { SessionStore } from '../session/session-store'
 
+/** Brings what the server holds: false when the account is gone, null when that can't be known. */
+export type FetchRecord = () => Promise<RemoteUser | false | null>
+
 /** An account whose form is open. */
 export class AccountEditor {
   /** Has the search with which the form finds people. */
   readonly authStore: AuthStore
   readonly editProfileStore: FetchedPart<import('./edit-profile-store').EditProfileStore>
 
-  /** `fetchRecord` brings what the server holds, or null. */
-  constructor(session: SessionStore, anonRlStore: AnonRlStore, fetchRecord: () => Promise<RemoteUser | null>) {
+  constructor(session: SessionStore, anonRlStore: AnonRlStore, fetchRecord: FetchRecord) {
     this.authStore = new AuthStore(session._root)
     this.editProfileStore = new FetchedPart(async () => {
       const { EditProfileStore } = await import('./edit-profile-store')

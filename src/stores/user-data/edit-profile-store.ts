@@ -13,6 +13,7 @@ import type { AnonRlStore } from '../auth/anon-rl-store'
 import type { SessionStore } from '../session/session-store'
 import { AccountDeletion, DeletionStep } from './account-deletion'
 import { readCompanySlugs, readConnectionIds, readFormValues, readPrivateFields } from './account-values'
+import type { FetchRecord } from './account-editor'
 import { ChangeLock } from './change-lock'
 import { getDefaultFormValues, type UserFormValues } from './form-values'
 import { GuardedChanges } from './guarded-changes'
@@ -37,6 +38,8 @@ export class EditProfileStore extends UserDataStore {
   @observableRef accessor documents: ReadonlyMap<string, UploadedFile> = new Map()
   /** Somebody else has saved this account since. */
   @observable accessor isOutdated = false
+  /** Somebody else has deleted this account since, or declined it. */
+  @observable accessor isGone = false
   /** Something was typed and isn't saved. */
   @observable accessor isChanged = false
   /** How often the form was filled: each time it begins anew. */
@@ -48,7 +51,7 @@ export class EditProfileStore extends UserDataStore {
   constructor(
     readonly _session: SessionStore,
     anonRlStore: AnonRlStore,
-    private readonly fetchRecord: () => Promise<RemoteUser | null>,
+    private readonly fetchRecord: FetchRecord,
   ) {
     super(_session._root, 'EditProfile', _session, anonRlStore)
     this.setupReactions(
@@ -107,9 +110,12 @@ export class EditProfileStore extends UserDataStore {
   /** Somebody else may have saved the account while it is open here. */
   @bind @log() async checkForChanges() {
     const before = this.currentUserData
-    const isBeingDeleted = this.deletion.oBusy || this.deletion.oStep === DeletionStep.Done
-    const record = before && !this.processing && !isBeingDeleted && (await this.fetchRecord())
-    if (!record || this.destroyed || this.currentUserData !== before) return
+    // Who deletes or declines it here is told there.
+    const isBusy = () => this.processing || this.deletion.oBusy || this.deletion.oStep === DeletionStep.Done
+    if (!before || isBusy()) return
+    const record = await this.fetchRecord()
+    if (record === null || this.destroyed || this.currentUserData !== before) return
+    if (!record) return isBusy() ? undefined : this.setIsGone(true)
     if (!compareStructural(withoutPicture(record), withoutPicture(before))) this.setIsOutdated(true)
   }
 
@@ -246,6 +252,9 @@ export class EditProfileStore extends UserDataStore {
   }
   @actionBound @log('value') setHasFailed(value: boolean) {
     this.hasFailed = value
+  }
+  @actionBound @log('value') setIsGone(value: boolean) {
+    this.isGone = value
   }
   @actionBound @log('value') setIsChanged(value: boolean) {
     this.isChanged = value

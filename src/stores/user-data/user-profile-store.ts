@@ -15,7 +15,7 @@ type ShownContact = ProfileValues & {
   parentCompany?: ShortContact | null
   parentDepartment?: ShortContact | null
 }
-type ProfileData = { failed: true } | { failed: false; profile: RemoteUser; contact: ShownContact }
+type ProfileData = { failed: true; isGone?: boolean } | { failed: false; profile: RemoteUser; contact: ShownContact }
 
 /** The profile of one account at a time. Only who is signed in keeps what was read. */
 export class UserProfileStore extends BaseStore {
@@ -34,6 +34,10 @@ export class UserProfileStore extends BaseStore {
 
   get profile(): RemoteUser | null {
     return this.oData && !this.oData.failed ? this.oData.profile : null
+  }
+  /** The account doesn't exist any more. */
+  get isGone(): boolean {
+    return this.oData?.failed === true && this.oData.isGone === true
   }
   @computed get steps(): readonly ProfileStep[] {
     return this.oData && !this.oData.failed ? getProfileSteps(this.oData.contact) : []
@@ -71,7 +75,7 @@ export class UserProfileStore extends BaseStore {
   private async load(userId: string): Promise<ProfileData> {
     const found = await ContactsStore.fetchUser(userId, this.restData)
     if (found === false) void this._session?.contactsStore.getRemoteContact(userId).catch(() => undefined)
-    if (!found) return { failed: true }
+    if (!found) return { failed: true, isGone: found === false }
     const profile = await this.withPicture(found)
     const { company_id, department_id } = profile.attributes
     const [contact, parentCompany, parentDepartment] = await Promise.all([
