@@ -1,7 +1,8 @@
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useForm } from 'react-hook-form'
 import { AccountType } from 'src/core/account-types'
+import { AuthMode } from 'src/stores/auth/auth-mode'
 import type { RegisterStore } from 'src/stores/auth/register-store'
 import type { UserField, UserFormValues } from 'src/stores/user-data/form-values'
 import { UserDataStoreContext } from '../forms/field-access'
@@ -56,7 +57,11 @@ export const AccountForm = observer(function AccountForm({ store, onOpenChange }
     if (becomesPublic) setPublished(published ?? 'asking')
   }
 
-  const [asksToLeave, setAsksToLeave] = useState(false)
+  useEffect(() => {
+    store.setIsChanged(isDirty)
+    return () => store.setIsChanged(false)
+  }, [isDirty, store])
+  const [asksToStartAgain, setAsksToStartAgain] = useState(false)
   const startAgain = () => {
     store.reset()
     show(false)
@@ -97,7 +102,7 @@ export const AccountForm = observer(function AccountForm({ store, onOpenChange }
               <Button
                 theme={ButtonTheme.Secondary}
                 icon="times"
-                onClick={() => (isDirty ? setAsksToLeave(true) : startAgain())}
+                onClick={() => (isDirty ? setAsksToStartAgain(true) : startAgain())}
               >
                 {t('buttons.start_again')}
               </Button>
@@ -111,12 +116,15 @@ export const AccountForm = observer(function AccountForm({ store, onOpenChange }
         {published === 'asking' && (
           <ConfirmModal info description={t('modal.change_privacy_warning')} onConfirm={() => setPublished('known')} />
         )}
-        {asksToLeave && (
+        {(asksToStartAgain || store.asksToLeave) && (
           <ConfirmModal
             warning
             title={t('headers.content.clear_message')}
-            onCancel={() => setAsksToLeave(false)}
-            onConfirm={startAgain}
+            onCancel={() => {
+              setAsksToStartAgain(false)
+              store.setAsksToLeave(false)
+            }}
+            onConfirm={() => (store.asksToLeave ? store._authStore.setAuthMode(AuthMode.Login) : startAgain())}
           />
         )}
         {asksForAdmins && (

@@ -33,7 +33,7 @@ export const AuthUiPanel = observer(function AuthUiPanel() {
   const { oAuthStore, sessionsStore, closeAuth } = useRoot()
   const [wideView, setWideView] = useState<AuthMode | null>(null)
   if (!oAuthStore) return null
-  const { oAuthMode, setAuthMode } = oAuthStore
+  const { oAuthMode, setAuthMode, chooseMode } = oAuthStore
   const View = VIEWS[oAuthMode]
   const onClose = sessionsStore.cActiveSession ? closeAuth : undefined
   return (
@@ -51,7 +51,7 @@ export const AuthUiPanel = observer(function AuthUiPanel() {
           </SubHeader>
         ) : (
           <SubHeader className={classNames(styles.tabbed, onClose && styles.closable)} onClose={onClose}>
-            <Tabs className={styles.tabs} tabs={tabs} active={oAuthMode} onClick={setAuthMode} />
+            <Tabs className={styles.tabs} tabs={tabs} active={oAuthMode} onClick={chooseMode} />
           </SubHeader>
         )}
         {/* A new store is a new sign-in: nothing typed before stays. */}

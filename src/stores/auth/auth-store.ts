@@ -41,6 +41,13 @@ export class AuthStore extends BaseStore {
     if (left === AuthMode.Register && mode !== AuthMode.Confirm) this.registerStore.oPart?.reset()
   }
 
+  /** Nobody loses a form that is half filled by a touch beside it. */
+  @bind @log('mode') chooseMode(mode: AuthMode) {
+    const registration = this.registerStore.oPart
+    if (mode === AuthMode.Login && registration?.isChanged) registration.setAsksToLeave(true)
+    else this.setAuthMode(mode)
+  }
+
   @actionBound @log('mode') setAuthMode(mode: AuthMode) {
     this.oAuthMode = mode
   }

@@ -21,6 +21,11 @@ export class RegisterStore extends UserDataStore {
   /** The form was sent at least once. */
   @observable accessor submitted = false
 
+  /** Something was typed and isn't sent. */
+  @observable accessor isChanged = false
+  /** Whoever turns to the sign-in would lose it, and is asked first. */
+  @observable accessor asksToLeave = false
+
   constructor(
     root: RootStore,
     readonly _authStore: AuthStore,
@@ -134,6 +139,13 @@ export class RegisterStore extends UserDataStore {
 
   @actionBound @log('value') setActiveUsername(value: string) {
     this.activeUsername = value
+  }
+  @actionBound @log('value') setIsChanged(value: boolean) {
+    this.isChanged = value
+    this.asksToLeave = false
+  }
+  @actionBound @log('value') setAsksToLeave(value: boolean) {
+    this.asksToLeave = value
   }
   @actionBound @log('value') setSubmitted(value: boolean) {
     this.submitted = value
