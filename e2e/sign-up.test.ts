@@ -67,7 +67,11 @@ test('a private person registers, is told what is wrong where it is, and is in',
   await create(page).click()
   await page.getByText('This is not a valid date.').waitFor() // the fold has opened by itself
   expect(await page.getByLabel('Date of birth').inputValue()).toBe('30/02/1990')
-  await fill(page, { 'Date of birth': '28/02/1990' })
+  await fill(page, { 'Date of birth': '28/02/1990', Password: 'short' })
+  await create(page).click()
+  const password = page.getByLabel('Password').first()
+  await expect.poll(() => password.evaluate(field => field === document.activeElement)).toBe(true)
+  await fill(page, { Password: PASSWORD })
   await create(page).dblclick()
 
   await page.getByRole('heading', { name: 'Enter the confirmation code' }).waitFor()

@@ -24,8 +24,11 @@ export const labelText = (label?: string, required?: boolean) => (label && requi
 export const errorId = (id: string | undefined) => id && `${id}-error`
 
 /** What a screen reader says about the native element, beside its label. */
-export const fieldAria = (id: string | undefined, { error, required }: { error?: string; required?: boolean }) => ({
-  'aria-invalid': error ? true : undefined,
+export const fieldAria = (
+  id: string | undefined,
+  { error, invalid, required }: { error?: string; invalid?: boolean; required?: boolean },
+) => ({
+  'aria-invalid': error || invalid ? true : undefined,
   'aria-required': required || undefined,
   'aria-describedby': error ? errorId(id) : undefined,
 })
