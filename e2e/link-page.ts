@@ -23,6 +23,7 @@ export const links = {
       connectionsManager: undefined as ConnectionsManager | undefined,
     }
     manager = new ConnectionsManager({
+      _root: { socketApi: { serverTimeDelta: 0 } },
       userId,
       // Nobody waits for a relay here.
       userSettingsStore: { oTurnCredentials: { username: '', password: '', expireAt: Infinity } },
