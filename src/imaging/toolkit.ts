@@ -191,7 +191,7 @@ export const isLoaded = (imageId: string) => cache.isLoaded(imageId)
 
 /** Whether one more image fits in. Only a film takes all that there is: it goes through its images again and again. */
 export const hasRoom = (isFilm: boolean) =>
-  cache.getCacheSize() + (running.size + 1) * usualSize <= CACHE_SIZE * (isFilm ? 15 / 16 : 1 / 2)
+  cache.getCacheSize() + (running.size + 1) * usualSize <= CACHE_SIZE * (isFilm ? 15 / 16 : 3 / 8)
 
 /** Up to here, half as many digits are enough for what can be seen. */
 const SMALL = 4096
