@@ -17,3 +17,13 @@ it('who is gone for good leaves no archives and no patients behind, and others k
   })
   localStorage.clear()
 })
+
+it('an entry that can’t be read keeps nobody from signing out, and no other entry here', () => {
+  localStorage.setItem('PacsServers', '{"value":{"anna":[{"id":"a"}]}}')
+  localStorage.setItem('ActivePacsId', '{"value":{"anna":"a"}}')
+  localStorage.setItem('DicomFormFields', '{"value":')
+  forgetSearches('anna')
+  expect(localStorage.getItem('PacsServers')).toBe('{"value":{}}')
+  expect(localStorage.getItem('ActivePacsId')).toBe('{"value":{}}')
+  localStorage.clear()
+})

@@ -10,9 +10,14 @@ export enum QidoStorageKey {
   TitleConfiguredOnce = 'TitleConfiguredOnce',
 }
 
+/** Like the page itself, takes what can't be read for nothing: it must not keep anybody from signing out. */
 function read(storage: Storage, key: QidoStorageKey): Record<string, unknown> {
-  const stored = JSON.parse(storage.getItem(key) ?? '{}') as { value?: Record<string, unknown> } | null
-  return stored?.value ?? {}
+  try {
+    const stored = JSON.parse(storage.getItem(key) ?? '{}') as { value?: Record<string, unknown> } | null
+    return stored?.value ?? {}
+  } catch {
+    return {}
+  }
 }
 
 function omit(storage: Storage, key: QidoStorageKey, names: readonly string[]) {
