@@ -34,7 +34,10 @@ export class CallNegotiation {
   /** The certificate of the offer that the present peer connection has taken. */
   private takenOffer: string | null = null
   private offerTimer: ReturnType<typeof setInterval> | undefined
-  /** Descriptions and candidates are carried out one after the other, as they came. */
+  /**
+   * Descriptions and candidates of one link are carried out one after the other, as they came. The next link has a
+   * queue of its own: what is under way when a peer connection closes, no browser ever settles.
+   */
   private steps: Promise<void> = Promise.resolve()
 
   constructor(private readonly link: Pick<CallConnectionStore, Needs>) {}
@@ -49,6 +52,7 @@ export class CallNegotiation {
   /** The peer connection is closed. */
   end() {
     clearInterval(this.offerTimer)
+    this.steps = Promise.resolve()
     this.takenOffer = null
     this.localCandidates = []
     if (!this.earlyOffer) this.earlyCandidates = []

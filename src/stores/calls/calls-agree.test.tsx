@@ -84,6 +84,15 @@ it.each(Array.from({ length: 20 }, (_, seed) => seed))(
       await exchange.pass(dice.pick([0, 1, 10, 500, 3000, 9000])!)
     }
     for (const phone of phones) await exchange.comeBack(phone)
+    const { id } = phones.flatMap(({ manager }) => manager.cCallsList).at(0) ?? {}
+    const together = phones.flatMap(({ manager }) => manager.oCalls.get(id!) ?? [])
+    for (const call of together) call.acceptCall(false)
+    for (const call of [...together, ...together]) {
+      call.resumeCall(false)
+      await exchange.wait(dice.pick([1, 2, 3, 4, 5])) // a link is being agreed on
+      call.holdCall()
+      call.resumeCall(false)
+    }
     await exchange.pass(25_000) // an offer that nobody has heard is repeated
 
     for (const { manager, session } of phones) {

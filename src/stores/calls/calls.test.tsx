@@ -68,6 +68,23 @@ describe('a link', () => {
     expect(people()).toEqual(TALKING)
   })
 
+  it.each([1, 2, 3, 4, 5, 6, 7, 8])(
+    'stands after the last one was given up %i ms into the agreement on it',
+    async ms => {
+      await exchange.connect(anna, ben)
+      for (const phone of [anna, ben]) {
+        callOf(phone).holdCall()
+        callOf(phone).resumeCall(false)
+        await exchange.wait(ms)
+        callOf(phone).holdCall()
+        await exchange.wait(1)
+        callOf(phone).resumeCall(false)
+        await exchange.wait(SOON)
+        expect([ms, ...people()]).toEqual([ms, ...TALKING])
+      }
+    },
+  )
+
   it('that did not come about is tried again', async () => {
     await exchange.connect(anna, ben)
     linkOf(ben).setState('disconnected')
@@ -88,6 +105,14 @@ describe('a link', () => {
         .map(({ sender }) => sender.track?.readyState)
     expect(readTracks()).toEqual(['live', 'live', undefined, undefined])
     linkOf(ben).setState('disconnected') // offers, so that the next link stands within milliseconds
+    await exchange.wait(SOON)
+    expect(readTracks()).toEqual(['live', 'live', undefined, undefined])
+
+    void callOf(anna).toggleMainLocalTrack('video', false)
+    void callOf(anna).toggleMainLocalTrack('video', true)
+    await exchange.wait()
+    void callOf(anna).oParticipants[0].streamsControllers[StreamType.Main].updateLocalVideoTrackOnSender()
+    linkOf(anna).setState('disconnected') // while the other camera takes its place
     await exchange.wait(SOON)
     expect(readTracks()).toEqual(['live', 'live', undefined, undefined])
     expect(callOf(ben).oParticipants[0].remoteStreams[StreamType.Main].oVideo?.active).toBe(true)

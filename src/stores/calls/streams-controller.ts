@@ -47,7 +47,8 @@ export class StreamsController extends BaseStore {
   localCpuLimit: StreamQuality = High
   remoteCpuLimit: StreamQuality = High
   warmupInterval: ReturnType<typeof setInterval> | null = null
-  localUpdating = false
+  /** The link whose picture is being changed. One that closes meanwhile may never say that it is done. */
+  private updatingLink: string | null = null
   localUpdateRequested = false
 
   @observable accessor oLocalCpu: StreamQuality
@@ -150,12 +151,12 @@ export class StreamsController extends BaseStore {
   /** Never two at once: of what is wanted meanwhile, the last holds. */
   @bind @log() async updateLocalVideoTrackOnSender(): Promise<void> {
     if (!this.isSpeaking) return
+    const { pcId, updateVideoSenderLimit, replaceTrack, sendLocalStream } = this.participantStore.connection
     this.localUpdateRequested = true
-    if (this.localUpdating) return
-    this.localUpdating = true
-    const { updateVideoSenderLimit, replaceTrack, sendLocalStream } = this.participantStore.connection
+    if (this.updatingLink === pcId) return
+    this.updatingLink = pcId
     try {
-      while (this.localUpdateRequested) {
+      while (this.localUpdateRequested && this.updatingLink === pcId) {
         this.localUpdateRequested = false
         const limit = this.cLocalVideoTrackLimit
         await Promise.all([
@@ -167,7 +168,7 @@ export class StreamsController extends BaseStore {
     } catch (error) {
       console.warn('An own picture could not be changed:', error)
     } finally {
-      this.localUpdating = false
+      if (this.updatingLink === pcId) this.updatingLink = null
     }
     sendLocalStream(this.type)
   }

@@ -41,13 +41,16 @@ class TestChannel {
 
 const readId = (sdp = '') => /fingerprint:(\S+)/.exec(sdp)?.[1] ?? ''
 
-function createTransceiver(kind: string, mid: string) {
+/** What a browser answers, later than it was asked. */
+type Promised = <T>(create: () => T) => Promise<T>
+
+function createTransceiver(kind: string, mid: string, promise: Promised) {
   const parameters = { encodings: [{}] }
   const sender = {
     track: null as TestTrack | null,
     getParameters: () => structuredClone(parameters),
     setParameters: async (changed: typeof parameters) => void Object.assign(parameters, changed),
-    replaceTrack: async (track: TestTrack | null) => void (sender.track = track),
+    replaceTrack: (track: TestTrack | null) => promise(() => void (sender.track = track)),
   }
   return { mid, direction: 'recvonly', sender, receiver: { track: new TestTrack(kind) } }
 }
@@ -73,16 +76,23 @@ export class TestPeerConnection {
     connections.set(this.id, this)
   }
 
-  private describe = async (type: RTCSdpType) => ({ type, sdp: `a=fingerprint:${this.id}\n` })
+  /** What is under way when the connection closes, no browser ever settles. */
+  private readonly promise: Promised = async create => {
+    if (this.connectionState === 'closed') throw new Error('InvalidState')
+    await new Promise(resolve => setTimeout(resolve, 1))
+    return this.connectionState === 'closed' ? new Promise<never>(() => undefined) : create()
+  }
+
+  private describe = (type: RTCSdpType) => this.promise(() => ({ type, sdp: `a=fingerprint:${this.id}\n` }))
   createOffer = () => this.describe('offer')
   createAnswer = () => this.describe('answer')
 
   addTransceiver(kind: string) {
-    this.transceivers.push(createTransceiver(kind, String(this.transceivers.length)))
+    this.transceivers.push(createTransceiver(kind, String(this.transceivers.length), this.promise))
     return this.transceivers.at(-1)
   }
   getTransceivers = () => this.transceivers
-  getStats = async () => new Map()
+  getStats = () => this.promise(() => new Map())
   setConfiguration() {}
   restartIce() {}
 
@@ -90,29 +100,32 @@ export class TestPeerConnection {
     return (this.channel = new TestChannel())
   }
 
-  async setLocalDescription(description: RTCSessionDescriptionInit) {
-    this.localDescription = description
-    this.setSignaling(description.type === 'offer' ? 'have-local-offer' : 'stable')
-    setTimeout(() =>
-      this.onicecandidate?.({ candidate: { candidate: `of ${this.id}`, sdpMid: '0', sdpMLineIndex: 0 } }),
-    )
-    this.join()
-  }
+  setLocalDescription = (description: RTCSessionDescriptionInit) =>
+    this.promise(() => {
+      this.localDescription = description
+      this.setSignaling(description.type === 'offer' ? 'have-local-offer' : 'stable')
+      setTimeout(() =>
+        this.onicecandidate?.({ candidate: { candidate: `of ${this.id}`, sdpMid: '0', sdpMLineIndex: 0 } }),
+      )
+      this.join()
+    })
 
-  async setRemoteDescription(description: RTCSessionDescriptionInit) {
-    if (description.type === 'answer' && this.signalingState !== 'have-local-offer') throw new Error('InvalidState')
-    this.remoteDescription = description
-    if (description.type === 'offer' && !this.transceivers.length)
-      for (const kind of ['audio', 'video', 'audio', 'video']) this.addTransceiver(kind)
-    this.setSignaling(description.type === 'offer' ? 'have-remote-offer' : 'stable')
-    this.join()
-  }
+  setRemoteDescription = (description: RTCSessionDescriptionInit) =>
+    this.promise(() => {
+      if (description.type === 'answer' && this.signalingState !== 'have-local-offer') throw new Error('InvalidState')
+      this.remoteDescription = description
+      if (description.type === 'offer' && !this.transceivers.length)
+        for (const kind of ['audio', 'video', 'audio', 'video']) this.addTransceiver(kind)
+      this.setSignaling(description.type === 'offer' ? 'have-remote-offer' : 'stable')
+      this.join()
+    })
 
-  async addIceCandidate(candidate: RTCIceCandidateInit) {
-    if (!this.remoteDescription) throw new Error('InvalidState')
-    this.candidates.push(candidate)
-    this.join()
-  }
+  addIceCandidate = (candidate: RTCIceCandidateInit) =>
+    this.promise(() => {
+      if (!this.remoteDescription) throw new Error('InvalidState')
+      this.candidates.push(candidate)
+      this.join()
+    })
 
   private get peer() {
     return connections.get(readId(this.remoteDescription?.sdp))
