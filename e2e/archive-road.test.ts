@@ -68,6 +68,7 @@ async function walk(startArchive: typeof startSmallArchive) {
   await search.getByLabel('Last name').first().fill('Web')
   await search.getByLabel('First name').first().fill('H')
   await search.getByRole('button', { name: 'Search', exact: true }).click()
+  await search.getByText('Chest', { exact: true }).waitFor()
   await search.getByRole('button', { name: 'Open: Weber, Hanna' }).click()
 
   const viewer = anna.getByRole('region', { name: 'Viewer' })

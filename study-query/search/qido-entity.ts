@@ -31,6 +31,11 @@ const TEXTS = {
 
 export type PersonField = keyof typeof PERSONS
 
+/** What the results show, asked for by tag: some archives leave out part of it when they are asked for everything. */
+export const COLUMN_FIELDS = [...Object.values(PERSONS), ...Object.values(TEXTS)]
+  .map(tag => `&includefield=${tag}`)
+  .join('')
+
 /** One study as the results show it. */
 export type QidoEntity = Record<PersonField | keyof typeof TEXTS, string> & {
   dateOfBirth: string

@@ -56,6 +56,23 @@ it('an archive that has lost its place on the second page is asked from the begi
   expect([...second, qidoStore.oEntities.length, qidoStore.oTotalCount]).toEqual(['1.30', 30, true, 10, 70])
 })
 
+it('columns are asked for by their tags, and no more where an archive refuses that', async () => {
+  const asked: string[][] = []
+  const { qidoStore } = openTestPage(({ searchParams }) => {
+    const fields = searchParams.getAll('includefield')
+    asked.push(fields)
+    return fields.length > 1 ? new Response('', { status: 400 }) : json(studies(30))
+  }).root
+  await qidoStore.submitForm(FORM, null)
+  await qidoStore.goToPage(2)
+  expect(asked.map(fields => [fields[0], fields.includes('00081030')])).toEqual([
+    ['all', true],
+    ['all', false],
+    ['all', false],
+  ])
+  expect([qidoStore.oEntities.length, qidoStore.oCurrentPage]).toEqual([30, 2])
+})
+
 it('an archive that says how many are left has that many pages', async () => {
   const Warning = '299 a "there are 45 Additional Results that can be requested"'
   const { qidoStore } = openTestPage(url => json(studies(30, getPage(url) * 100), { Warning })).root

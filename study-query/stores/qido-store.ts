@@ -8,6 +8,7 @@ import { describeFault } from '../search/describe-fault'
 import { buildQuery } from '../search/build-query'
 import { getString } from '../search/dicom-json-reader'
 import {
+  COLUMN_FIELDS,
   extractSuffixes,
   mapToQidoEntity,
   type PersonField,
@@ -62,6 +63,8 @@ export class QidoStore extends QidoBaseStore {
   /** Each study that was shown since the search began: a selection may span pages. */
   private readonly shownStudies = new Map<string, QidoEntity>()
   private openings = 0
+  /** The addresses of archives that refuse to be asked for single tags. */
+  private readonly plainArchives = new Set<string>()
 
   constructor(readonly rootStore: QidoRootStore) {
     super()
@@ -192,6 +195,18 @@ export class QidoStore extends QidoBaseStore {
     return getBasicAuth(login?.username, login?.password)
   }
 
+  private async fetchStudies(server: PacsServer, url: string): Promise<ArchiveAnswer> {
+    if (this.plainArchives.has(server.url)) return this.qidoFetch(server, url)
+    try {
+      return await this.qidoFetch(server, url + COLUMN_FIELDS)
+    } catch (error) {
+      if (!(error instanceof ArchiveError) || error.status !== 400) throw error
+      const answer = await this.qidoFetch(server, url)
+      this.plainArchives.add(server.url)
+      return answer
+    }
+  }
+
   private async fetchData(server: PacsServer, page: number) {
     const builder = this.builder!
     const generation = runInAction(() => {
@@ -200,10 +215,10 @@ export class QidoStore extends QidoBaseStore {
     })
     const isLate = () => generation !== this.oActionId
     try {
-      let answer = await this.qidoFetch(server, builder.goToPage(page).build())
+      let answer = await this.fetchStudies(server, builder.goToPage(page).build())
       if (page > 1 && !answer.items.length) {
         // Some archives find nothing after the first page when a modality is asked for, but do when they begin anew.
-        const all = await this.qidoFetch(server, builder.readToPage(page).build())
+        const all = await this.fetchStudies(server, builder.readToPage(page).build())
         answer = { ...all, items: all.items.slice((page - 1) * QIDO_PAGE_SIZE, page * QIDO_PAGE_SIZE) }
       }
       if (!isLate()) this.showAnswer(server, page, answer)
