@@ -46,6 +46,15 @@ test('what is written by keys is sent at once, to the last letter', async () => 
     )
 })
 
+test('the shortcuts of the app work while the caret is in the text', async () => {
+  const page = await openChat()
+  await page.keyboard.press('Control+Alt+g')
+  await page.getByRole('region', { name: 'Debugger' }).waitFor()
+  await getField(page).click()
+  await page.keyboard.press('Control+r')
+  await expect.poll(() => page.getByRole('dialog', { name: 'Invitation by e-mail' }).isVisible()).toBe(true)
+})
+
 test('a sign of a font that other devices lack is sent as the sign itself', async () => {
   const page = await openChat()
   const choose = async (font: string) => {

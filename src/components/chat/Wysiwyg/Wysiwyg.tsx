@@ -32,6 +32,11 @@ const FieldStyler = observer(function FieldStyler() {
   return null
 })
 
+/** The text has a page of its own, where the app's shortcuts would go unheard. */
+function passOn(event: KeyboardEvent) {
+  if (!document.dispatchEvent(new KeyboardEvent('keydown', event))) event.preventDefault()
+}
+
 /** The field in which messages are written, with its tools. */
 export const Wysiwyg = observer(function Wysiwyg() {
   const session = useSession()
@@ -68,6 +73,7 @@ export const Wysiwyg = observer(function Wysiwyg() {
   const handleKeyDown = (event: KeyboardEvent) => {
     if (/^(Backspace|Delete)$/.test(event.key)) ui.closeTileActions()
     if (!event.isComposing && editorStore._editorLinkPreviewStore.takeBack(event.key)) return event.preventDefault()
+    if (event.ctrlKey && event.key.length === 1) return passOn(event)
     const tile = event.key === 'Enter' && !event.ctrlKey && !event.metaKey && ui.getChosenTile()
     if (!tile) return
     event.preventDefault()
