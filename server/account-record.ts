@@ -28,6 +28,10 @@ const NAMES = new Set<string>(['name', 'first_name'])
 const companyOf = ({ id, type, companyId, details }: Account) =>
   type === AccountType.Company ? id : details.isMember ? companyId : null
 
+/** Anybody in a company can name a department as his own: he belongs to it once the company has saved that. */
+const departmentOf = ({ id, type, departmentId, details }: Account) =>
+  type === AccountType.Department ? id : details.choseDepartment ? null : departmentId
+
 /** The account itself and its administrators see everything. */
 export const seesAll = (actor: Account | null, account: Account, find: RecordSource['find']) =>
   !!actor && (actor.id === account.id || administers(actor, account, find))
@@ -43,20 +47,21 @@ export function isOpenTo(actor: Account | null, account: Account): boolean {
     case 'company_members':
       return isColleague(actor, account)
     case 'department_members':
-      return isColleague(actor, account) && !!account.departmentId && actor!.departmentId === account.departmentId
+      return isColleague(actor, account) && !!departmentOf(account) && departmentOf(actor!) === departmentOf(account)
     default:
       return true
   }
 }
 
-/** Where an account says that it works. Outsiders learn of it once the company has agreed. */
+/** Where an account says that it works. Others learn of it once the company has agreed, if the account is open to them. */
 export function getShownCompany(account: Account, { actor, find }: Pick<RecordSource, 'actor' | 'find'>) {
   const { companyId, departmentId, details } = account
-  const isShown = details.isMember || seesAll(actor, account, find)
+  const isInsider = seesAll(actor, account, find)
+  const isShown = isInsider || (details.isMember && isOpenTo(actor, account))
   const company = isShown && companyId ? find(companyId) : null
   return {
     companyId: isShown ? companyId : null,
-    departmentId: isShown ? departmentId : null,
+    departmentId: isInsider ? departmentId : isShown ? departmentOf(account) : null,
     companyName: company?.details.fields.name ?? null,
   }
 }
@@ -155,13 +160,14 @@ export function getRecord(account: Account, source: RecordSource, isNested = fal
 }
 
 export function getSearchRow(account: Account, source: RecordSource) {
-  const { id, type, companyId, details } = account
+  const { id, type, details } = account
+  const { companyId, companyName } = getShownCompany(account, source)
   const fields = getVisibleFields(account, source)
   const isGuest = type === AccountType.Guest
   return {
     quorl_id: id,
     account_type: type,
-    company_name: getShownCompany(account, source).companyName,
+    company_name: companyName,
     country_code: fields.country ?? null,
     city: fields.city ?? null,
     avatar: details.avatar ? source.getFileUrl(details.avatar) : null,

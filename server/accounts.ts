@@ -4,8 +4,8 @@ import { AccountType } from 'src/core/account-types'
 import { appendCheckDigit, GUEST_ID_LENGTH, USER_ID_LENGTH } from 'src/core/user-id'
 
 /**
- * invited: an id reserved for somebody who was written to by e-mail. pending: the mailed code is missing.
- * requested: a company must agree first. deleted: only the id is left, so that others learn of it.
+ * invited: an id reserved for whoever proves to have the address in `details.invitedEmail`. pending: the mailed code is
+ * missing. requested: a company must agree first. deleted: only the id is left, so that others learn of it.
  */
 type AccountStatus = 'invited' | 'pending' | 'requested' | 'active' | 'deleted'
 
@@ -57,6 +57,8 @@ export type Details = {
   admins: string[]
   /** The company has accepted this account. */
   isMember: boolean
+  /** The department is the account's own choice; its company hasn't saved that yet. */
+  choseDepartment?: boolean
   usedCompanyData: string[]
   asksForConsent: boolean
   twoFactor: boolean
@@ -65,6 +67,7 @@ export type Details = {
   termId?: string
   policyId?: string
   inviterId?: string
+  invitedEmail?: string
   unconfirmedEmail?: string
   wrongPasswords: number
   /** E-mail and password can't be changed for a while after this moment. */
@@ -146,11 +149,33 @@ export class Accounts {
   findByUsername = (username: string) => this.findBy('username', username.trim())
   findByEmail = (email: string) => this.findBy('email', email.trim())
 
-  hasMobilePhone(phone: string, exceptUuid: string) {
-    const find = this.db.prepare(
-      `SELECT 1 FROM accounts WHERE json_extract(details, '$.fields.mobile_phone') = ? AND uuid <> ?`,
+  findInvited(email: string) {
+    const find = this.db.prepare<[string], Row>(
+      `SELECT * FROM accounts WHERE status = 'invited' AND json_extract(details, '$.invitedEmail') = ? COLLATE NOCASE`,
     )
-    return find.get(phone, exceptUuid) !== undefined
+    return read(find.get(email.trim()))
+  }
+
+  /** Whoever has proved the address gets the id that others have written to. */
+  acceptInvitation(account: Account): Account {
+    const invited = this.findInvited(account.email!)
+    if (!invited) return account
+    return this.db.transaction(() => {
+      this.drop(invited.id)
+      for (const [table, column] of [
+        ['accounts', 'id'],
+        ['files', 'accountId'],
+      ])
+        this.db.prepare(`UPDATE ${table} SET ${column} = ? WHERE ${column} = ?`).run(invited.id, account.id)
+      return this.update(invited.id, ({ details }) => (details.inviterId ??= invited.details.inviterId))
+    })()
+  }
+
+  listByMobilePhone(phone: string): Account[] {
+    const find = this.db.prepare<[string], Row>(
+      `SELECT * FROM accounts WHERE json_extract(details, '$.fields.mobile_phone') = ?`,
+    )
+    return find.all(phone).map(row => read(row)!)
   }
 
   list(where: AccountStatus | { companyId: string } | { type: AccountType }): Account[] {

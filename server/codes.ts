@@ -93,8 +93,11 @@ export class Codes {
     return isSpent && this.send(accountId, purpose, row.address) ? 'renewed' : 'wrong'
   }
 
-  forget(accountId: string, purpose: CodePurpose) {
-    this.db.prepare('UPDATE codes SET hash = NULL WHERE accountId = ? AND purpose = ?').run(accountId, purpose)
+  /** The codes of one purpose, or all that the account was sent. */
+  forget(accountId: string, purpose: CodePurpose | null = null) {
+    this.db
+      .prepare('UPDATE codes SET hash = NULL WHERE accountId = ? AND (? IS NULL OR purpose = ?)')
+      .run(accountId, purpose, purpose)
   }
 
   /** Clears away what neither opens nor limits anything any more. */

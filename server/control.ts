@@ -91,7 +91,7 @@ const CONTROLS = {
   'POST approve': accountControl(({ id, companyId }, services) => {
     services.accounts.update(id, account => {
       account.status = 'active'
-      account.details.isMember = true
+      Object.assign(account.details, { isMember: true, choseDepartment: false })
     })
     services.tellAdministrators(companyId)
   }),

@@ -51,5 +51,8 @@ export function openDatabase(folder: string): Database.Database {
   const columns = db.pragma('table_info(tokens)') as { name: string }[]
   if (!columns.some(({ name }) => name === 'loginId'))
     db.exec('ALTER TABLE tokens ADD COLUMN loginId TEXT; UPDATE tokens SET loginId = hash')
+  // A reserved id must not stand in the way of the registration that it waits for.
+  db.exec(`UPDATE accounts SET email = NULL, details = json_set(details, '$.invitedEmail', email)
+    WHERE status = 'invited' AND email IS NOT NULL`)
   return db
 }

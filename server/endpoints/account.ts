@@ -35,9 +35,11 @@ const demandFreeEmail = (services: Services, email: string) => {
 }
 
 /** The old address learns of it: the change may not be its owner's wish. */
-function changeEmail({ accounts, mailbox }: Services, { id, email: oldEmail }: Account, email: string) {
-  const invited = accounts.findByEmail(email)
-  if (invited?.status === 'invited') accounts.drop(invited.id)
+function changeEmail({ accounts, codes, mailbox }: Services, { id, email: oldEmail }: Account, email: string) {
+  const invited = accounts.findInvited(email)
+  if (invited) accounts.drop(invited.id)
+  // Whoever still reads the old mailbox must not get in with what lies there.
+  codes.forget(id)
   accounts.update(id, changed => {
     changed.email = email
     delete changed.details.unconfirmedEmail

@@ -50,8 +50,8 @@ describe('registration', () => {
     expect((await register(createForm('nora', { name: text('Neuer') }), uuid)).body.data.uuid).toBe(uuid)
     const check = (query: object) =>
       server.call('GET validations/check_username_uniqueness', { rate, query: query as any })
-    expect((await check({ username: 'NORA', uuid })).body.data.unique).toBe(true)
-    expect((await check({ username: 'NORA', uuid: '' })).body.data.unique).toBe(false)
+    expect((await check({ username: 'NORA', uuid: '' })).body.data.unique).toBe(true)
+    expect((await check({ username: 'ANNA', uuid: '' })).body.data.unique).toBe(false)
 
     const { data } = (await confirm('nora@clinic.example', await server.newestCode())).body
     expect(data.id).toMatch(/^\d{16}$/)
@@ -98,7 +98,23 @@ describe('registration', () => {
     expect(resolved.body.data.params).toEqual({ ...au, i: server.idOf('anna') })
 
     await register(createForm('ines'))
-    expect((await confirm(email, await server.newestCode())).body.data.id).toBe(id)
+    expect(await invite()).toBe(id)
+    server.wait(25 * 60 * 60_000)
+    rate = await server.solveCaptcha()
+    const { uuid } = (await register(createForm('ines'))).body.data
+    const avatar = text(PNG)
+    await register(createForm('ines', { email: text('someone.else@clinic.example') }), uuid)
+    const other = await confirm('someone.else@clinic.example', await server.newestCode())
+    expect(other.body.data.id).not.toBe(id)
+
+    await register(createForm('ines2', { email: text(email), avatar }))
+    const { data } = (await confirm(email, await server.newestCode())).body
+    expect(data.id).toBe(id)
+    const { attributes } = (await server.call('GET registered_accounts/me', { token: data.token })).body.data
+    expect([attributes.inviter_id.value, attributes.avatar.value]).toEqual([
+      server.idOf('anna'),
+      expect.stringContaining('/avatars/'),
+    ])
   })
 })
 

@@ -3,7 +3,7 @@ import { createInvitation } from '../invitations'
 import { refuse, Refusal } from '../refusal'
 import { readShippedSettings } from '../versions'
 import { defineHandlers, SUCCESS } from './handler'
-import { checkEmail } from './registration'
+import { isEmail } from './registration'
 
 const MAX_PUSHES = 500
 
@@ -43,13 +43,14 @@ export const messageHandlers = defineHandlers({
   'POST invites/new_quick_invite': ({ account, body, origin }, services) => {
     const { accounts, mailbox } = services
     const known = accounts.findByEmail(body.email)
-    if (known && known.status !== 'invited') return { data: { id: known.id } }
-    if (checkEmail(services, body.email)) refuse('forms.errors.invalid_email')
+    // A registration that waits for its code may belong to somebody else, or run out.
+    if (known && known.status !== 'pending') return { data: { id: known.id } }
+    if (!isEmail(body.email)) refuse('forms.errors.invalid_email')
     const invited =
-      known ??
+      accounts.findInvited(body.email) ??
       accounts.create(AccountType.Private, 'invited', {
-        email: body.email,
         details: {
+          invitedEmail: body.email.trim(),
           fields: { first_name: body.first_name, name: body.name },
           privateFields: ['email'],
           inviterId: account.id,
@@ -67,7 +68,7 @@ export const messageHandlers = defineHandlers({
   },
 
   'POST registered_accounts/invite': ({ account, body, origin }, services) => {
-    if (checkEmail(services, body.to) === 'forms.errors.invalid_email') refuse('forms.errors.invalid_email')
+    if (!isEmail(body.to)) refuse('forms.errors.invalid_email')
     const token = createInvitation(services, { t: 'au', a: 'register', i: account.id })
     services.mailbox.sendRarely(account.id, {
       to: body.to,

@@ -3,7 +3,7 @@ import { type Account, DEFAULT_DETAILS } from '../accounts'
 import { ECONOMY_SECTORS } from '../economy-sectors'
 import { applyProfileForm, getRawText, getText, type ProfileForm } from '../profile-form'
 import { forbid, refuse, refuseFields, Refusal } from '../refusal'
-import { checkPassword, hashPassword, isSameSecret } from '../secrets'
+import { checkPassword, hashPassword, isSameSecret, verifyPassword } from '../secrets'
 import type { Services } from '../services'
 import { defineHandlers, SUCCESS } from './handler'
 import { sendCode, spendCode } from './mailed-codes'
@@ -16,24 +16,30 @@ const MAX_ADMINS = 6
 
 type Consent = { communication_with_consent: boolean }
 
-/** An account that only waits for its owner, or for the one who registers now, keeps nobody out. */
-const isTaken = (found: Account | null, uuid?: string | null) =>
-  found !== null && found.status !== 'invited' && found.uuid !== uuid
+export const isEmail = (text: string) => EMAIL.test(text)
 
-export function checkEmail({ accounts }: Services, email: string, uuid?: string): string | null {
-  if (!EMAIL.test(email)) return 'forms.errors.invalid_email'
-  return isTaken(accounts.findByEmail(email), uuid) ? 'forms.errors.email_taken' : null
+/** `own`: the ids of whoever asks, whose names are theirs already. */
+const isTaken = (found: Account | null, own: readonly string[] = []) => found !== null && !own.includes(found.id)
+
+export function checkEmail({ accounts }: Services, email: string, own?: readonly string[]): string | null {
+  if (!isEmail(email)) return 'forms.errors.invalid_email'
+  return isTaken(accounts.findByEmail(email), own) ? 'forms.errors.email_taken' : null
 }
 
-function checkUsername({ accounts }: Services, username: string, uuid?: string): string | null {
+function checkUsername({ accounts }: Services, username: string, own?: readonly string[]): string | null {
   if (!username) return 'forms.errors.username_blank'
-  return isTaken(accounts.findByUsername(username), uuid) ? 'forms.errors.username_taken' : null
+  return isTaken(accounts.findByUsername(username), own) ? 'forms.errors.username_taken' : null
 }
 
-function checkMobilePhone({ accounts }: Services, form: ProfileForm, uuid = ''): string | null {
+function checkMobilePhone({ accounts }: Services, form: ProfileForm, own: readonly string[]): string | null {
   const phone = getText(form, 'mobile_phone')
-  return phone && accounts.hasMobilePhone(phone, uuid) ? 'forms.errors.mobile_phone_taken' : null
+  return phone && accounts.listByMobilePhone(phone).some(found => isTaken(found, own))
+    ? 'forms.errors.mobile_phone_taken'
+    : null
 }
+
+/** Who types a name isn't known yet: a registration without its code may be their own, which only its password tells. */
+const isFree = (found: Account | null, uuid: string) => !found || found.status === 'pending' || found.uuid === uuid
 
 const isOfCompany = (type: AccountType) => type === AccountType.BusinessUser || type === AccountType.Department
 
@@ -80,6 +86,29 @@ const refuseProblems = (problems: Record<string, string | null>) => {
   if (found.length) refuseFields(Object.fromEntries(found))
 }
 
+/**
+ * Registrations of these names that were left before their code, by whoever knows their password. With another one, the
+ * code would open an account to whoever had begun it. Counted as tries to sign in, since they are as good.
+ */
+async function findOwnLeft(
+  { accounts, failures }: Services,
+  { email, username, password, uuid }: Record<'email' | 'username' | 'password', string> & { uuid: string | null },
+) {
+  const left = new Map<string, Account>()
+  for (const found of [accounts.findByEmail(email), accounts.findByUsername(username)])
+    if (found?.status === 'pending' && found.uuid !== uuid) left.set(found.id, found)
+  const own: Account[] = []
+  for (const account of left.values()) {
+    const name = account.username!
+    if (failures.isLocked(name)) continue
+    failures.add(name)
+    if (!(await verifyPassword(password, account.password))) continue
+    failures.clear(name)
+    own.push(account)
+  }
+  return own
+}
+
 async function register(
   services: Services,
   type: AccountType,
@@ -89,47 +118,55 @@ async function register(
 ) {
   const { accounts, files } = services
   services.dropExpiredRegistrations()
-  const pending = uuid ? accounts.findByUuid(uuid) : null
-  const earlier = pending?.status === 'pending' ? pending : null
   const [email, username, companyId, departmentId] = ['email', 'username', 'company_id', 'department_id'].map(name =>
     getText(form, name),
   )
   // Not trimmed: blanks belong to a password.
   const password = getRawText(form, 'password')
-  refuseProblems({
-    email: checkEmail(services, email, earlier?.uuid),
-    username: checkUsername(services, username, earlier?.uuid),
-    password: checkPassword(password),
-    mobile_phone: checkMobilePhone(services, form, earlier?.uuid),
-    company_id: checkCompany(services, type, companyId),
-    department_id: checkDepartment(services, companyId, departmentId),
-    admins: checkAdmins(services, type, form),
-  })
+  const ownLeft = await findOwnLeft(services, { email, username, password, uuid })
+  const check = () => {
+    const known = uuid ? accounts.findByUuid(uuid) : null
+    const earlier = known?.status === 'pending' ? known : null
+    const left = ownLeft.filter(({ id, password: proved }) => {
+      const current = accounts.find(id)
+      return current?.status === 'pending' && current.password === proved
+    })
+    const own = [...left, ...(earlier ? [earlier] : [])].map(({ id }) => id)
+    refuseProblems({
+      email: checkEmail(services, email, own),
+      username: checkUsername(services, username, own),
+      password: checkPassword(password),
+      mobile_phone: checkMobilePhone(services, form, own),
+      company_id: checkCompany(services, type, companyId),
+      department_id: checkDepartment(services, companyId, departmentId),
+      admins: checkAdmins(services, type, form),
+    })
+    return { earlier, left }
+  }
 
+  check()
   const hash = await hashPassword(password)
   return services.db.transaction(() => {
-    // Somebody else may have taken the names while the password was being hashed.
-    refuseProblems({
-      email: checkEmail(services, email, earlier?.uuid),
-      username: checkUsername(services, username, earlier?.uuid),
-    })
-    const invited = accounts.findByEmail(email)
-    const { id } = earlier ?? invited ?? accounts.create(type, 'pending')
-    if (earlier && invited && invited.id !== earlier.id) accounts.drop(invited.id)
+    // While the password was being hashed, names may have been taken, and registrations confirmed.
+    const { earlier, left } = check()
+    // Whoever began one of these must not be able to change what the new code opens.
+    for (const { id } of left) accounts.drop(id)
+    const { id } = earlier ?? accounts.create(type, 'pending')
     // Whoever corrects the form sends all of it again.
     files.removeAll(id)
     const account = accounts.update(id, changed => {
-      changed.details = structuredClone({ ...DEFAULT_DETAILS, inviterId: changed.details.inviterId })
+      changed.details = structuredClone(DEFAULT_DETAILS)
       Object.assign(changed, { type, status: 'pending', email, username, password: hash, createdAt: services.now() })
       changed.companyId = isOfCompany(type) ? companyId : null
       changed.departmentId = (isOfCompany(type) && departmentId) || null
       applyProfileForm(changed, form, files)
       Object.assign(changed.details, {
         asksForConsent: consent.communication_with_consent,
+        choseDepartment: changed.departmentId !== null,
         termId: getText(form, 'term_id') || undefined,
         policyId: getText(form, 'privacy_policy_id') || undefined,
         // A link may name anybody, and text that is nobody.
-        inviterId: accounts.find(getText(form, 'inviter_id'))?.id ?? changed.details.inviterId,
+        inviterId: accounts.find(getText(form, 'inviter_id'))?.id,
       })
     })
     sendCode(services, account, 'registration')
@@ -159,7 +196,7 @@ function update(
   if (companyId !== target.companyId && actor.id !== target.id) forbid()
   const departmentId = form.department_id === undefined ? target.departmentId : getText(form, 'department_id') || null
   refuseProblems({
-    mobile_phone: checkMobilePhone(services, form, target.uuid),
+    mobile_phone: checkMobilePhone(services, form, [target.id]),
     company_id: companyId === target.companyId ? null : checkCompany(services, type, companyId!),
     department_id: checkDepartment(services, companyId ?? '', departmentId ?? ''),
     admins: checkAdmins(services, type, form, target.details.admins),
@@ -168,13 +205,18 @@ function update(
   const account = accounts.update(target.id, changed => {
     Object.assign(changed, { companyId, departmentId })
     applyProfileForm(changed, form, files)
-    changed.details.asksForConsent = consent.communication_with_consent
-    // Only the company decides who belongs to it; its administrator accepts by saving.
-    if (companyId !== target.companyId) changed.details.isMember = false
+    const { details } = changed
+    // An administrator decides on the account, not on who may write to its owner.
+    if (actor.id === target.id) details.asksForConsent = consent.communication_with_consent
+    // Only the company decides who belongs to it, and where; its administrator accepts by saving.
+    if (companyId !== target.companyId) details.isMember = false
+    if (companyId !== target.companyId || departmentId !== target.departmentId) details.choseDepartment = true
     const company = companyId && accounts.find(companyId)
     if (company && (company.id === actor.id || company.details.admins.includes(actor.id))) {
-      changed.details.isMember = true
+      details.isMember = true
       changed.status = 'active'
+      // A department that the form doesn't name hasn't been seen by whoever saves it.
+      if (form.department_id !== undefined) details.choseDepartment = false
     }
   })
   if (target.status === 'requested' && account.status === 'active')
@@ -228,7 +270,7 @@ export const registrationHandlers = defineHandlers({
     spendCode(services, pending, 'registration', body.code)
 
     const status = isOfCompany(pending.type) ? 'requested' : 'active'
-    const account = accounts.update(pending.id, changed => {
+    const account = accounts.update(accounts.acceptInvitation(pending).id, changed => {
       changed.status = status
       changed.details.newsVersion = services.newsVersion()
     })
@@ -264,13 +306,13 @@ export const registrationHandlers = defineHandlers({
     decline(services, AccountType.Department, account, params.uuid),
 
   'GET validations/check_email_uniqueness': ({ query }, { accounts }) => ({
-    data: { unique: !isTaken(accounts.findByEmail(query.email), query.uuid) },
+    data: { unique: isFree(accounts.findByEmail(query.email), query.uuid) },
   }),
   'GET validations/check_mobile_uniqueness': ({ query }, { accounts }) => ({
-    data: { unique: !accounts.hasMobilePhone(query.mobile_phone, query.uuid) },
+    data: { unique: accounts.listByMobilePhone(query.mobile_phone).every(found => isFree(found, query.uuid)) },
   }),
   'GET validations/check_username_uniqueness': ({ query }, { accounts }) => ({
-    data: { unique: !isTaken(accounts.findByUsername(query.username), query.uuid) },
+    data: { unique: isFree(accounts.findByUsername(query.username), query.uuid) },
   }),
   'GET validations/validate_email_domain': ({ query }) => ({ data: { exists: domainExists(query.email) } }),
   'GET validations/validate_homepage_domain': ({ query }) => ({ data: { exists: domainExists(query.homepage) } }),

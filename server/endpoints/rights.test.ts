@@ -26,9 +26,10 @@ const createForm = (name: string, fields: object = {}) => ({
 })
 const registration = { communication_with_consent: false, uuid: null }
 
-const registerPerson = async (name: string): Promise<string> =>
-  (await server.call('POST private_users', { rate, body: { private_user: createForm(name), device, ...registration } }))
-    .body.data?.uuid
+const registerPerson = async (name: string, fields: object = {}): Promise<string> => {
+  const body = { private_user: createForm(name, fields), device, ...registration }
+  return (await server.call('POST private_users', { rate, body })).body.data?.uuid
+}
 const registerStaff = async (name: string, companyId: string, token?: string): Promise<string> => {
   const body = { business_user: createForm(name, { company_id: text(companyId) }), ...registration }
   return (await server.call('POST business_users', { rate, token, body })).body.data.uuid
@@ -59,11 +60,40 @@ describe('a registration that waits for its code', () => {
     const code = await server.newestCode()
     const wrong = code === '000000' ? '000001' : '000000'
     for (const proof of [{}, { uuid: randomUUID() }, { code: wrong }]) expect(await drop(proof)).toBe(403)
-    expect(await registerPerson('nora')).toBeUndefined()
+    expect(await registerPerson('nora', { password: text('Another-password') })).toBeUndefined()
     expect([await drop({ uuid }), await drop({ uuid })]).toEqual([200, 403])
 
     await registerPerson('nora')
     expect(await drop({ code: await server.newestCode() })).toBe(200)
+  })
+
+  it.each([
+    ['with its address', { username: text('other') }],
+    ['with its name', { email: text('other@clinic.example') }],
+    ['with both', {}],
+  ])('is begun anew %s by whoever knows the password, and by nobody else', async (_, fields) => {
+    const phone = { mobile_phone: text('4915112345678') }
+    const uuid = await registerPerson('nora', phone)
+    const code = await server.newestCode()
+    const foreign = { ...fields, ...phone, password: text('Another-password') }
+    expect([await registerPerson('nora', foreign), await server.newestCode()]).toEqual([undefined, code])
+
+    const again = await registerPerson('nora', { ...fields, ...phone })
+    expect([again, uuid]).toEqual([expect.any(String), expect.not.stringContaining(again)])
+    // Whoever still has the old form changes nothing of the new one.
+    const body = { private_user: createForm('nora', foreign), device, ...registration, uuid }
+    expect((await server.call('POST private_users', { rate, body })).status).toBe(422)
+    const [{ to, code: next }] = await server.control('GET mails')
+    expect((await confirm(to, next)).status).toBe(200)
+    const username = 'username' in fields ? 'other' : 'nora'
+    expect((await server.logIn(username, { password: OWN_PASSWORD, rate })).status).toBe(200)
+    expect(await registerPerson('nora', { ...fields, ...phone })).toBeUndefined()
+  })
+
+  it('is no place to guess its password', async () => {
+    await registerPerson('nora')
+    for (let round = 0; round < 6; round++) await registerPerson('nora', { password: text(`Guessed-${round}`) })
+    expect(await registerPerson('nora')).toBeUndefined()
   })
 
   it('begun anew brings no new tries at the code of an address', async () => {
@@ -217,6 +247,63 @@ describe('a company', () => {
     expect((await server.logIn('dora.winter', { rate })).status).toBe(200)
   })
 
+  it('opens a department to whom it has put there, not to whoever names it', async () => {
+    const clinic = await server.getToken('clinic')
+    const join = async (name: string, fields: object) => {
+      const uuid = await registerStaff(name, server.idOf('clinic'))
+      await confirm(`${name}@clinic.example`, await server.newestCode())
+      expect((await saveStaff(clinic, uuid, fields)).status).toBe(200)
+      const { token, id } = (await server.logIn(name, { password: OWN_PASSWORD, rate })).body.data
+      return { uuid, token, id }
+    }
+    const radiology = { department_id: text(server.idOf('radiology')) }
+    const member = await join('member', { ...radiology, privacy: text('department_members'), city: text('Kiel') })
+    const spy = await join('spy', {})
+    const read = async (token: string, id: string) =>
+      (await server.call('GET registered_accounts/profile', { token, query: { quorl_id: id } })).body.data.attributes
+    const look = async () => [
+      (await read(spy.token, member.id)).city.value,
+      (await read(member.token, spy.id)).department_id.value,
+    ]
+    const closed = [null, null]
+    expect(await look()).toEqual(closed)
+    expect((await saveStaff(spy.token, spy.uuid, radiology)).status).toBe(200)
+    expect((await read(spy.token, spy.id)).department_id.value).toBe(server.idOf('radiology'))
+    expect(await look()).toEqual(closed)
+    // Saved by somebody whose form still has the old one.
+    await saveStaff(clinic, spy.uuid, { city: text('Kiel') })
+    expect(await look()).toEqual(closed)
+    await saveStaff(clinic, spy.uuid, radiology)
+    expect(await look()).toEqual(['Kiel', server.idOf('radiology')])
+  })
+
+  it('and its department are not named beside people who hide', async () => {
+    const [dora, anna] = [await server.getToken('dora.winter'), await server.getToken('anna')]
+    const { id, attributes } = await getAccount(dora)
+    const read = async () => {
+      const profile = await server.call('GET registered_accounts/profile', { token: anna, query: { quorl_id: id } })
+      const { company_id, company_name, department_id } = profile.body.data.attributes
+      const query = { limit: '30', offset: '0', place: 'dashboard_user', query: id }
+      const [row] = (await server.call('GET search', { token: anna, query })).body.data
+      return [company_id.value, company_name.value, department_id.value, row.company_name]
+    }
+    const company = 'Lindenhof Clinic'
+    expect(await read()).toEqual([server.idOf('clinic'), company, server.idOf('radiology'), company])
+    expect((await saveStaff(dora, attributes.uuid, { privacy: text('hidden') })).status).toBe(200)
+    expect(await read()).toEqual([null, null, null, null])
+  })
+
+  it('leaves to its people who may write to them', async () => {
+    const dora = await server.getToken('dora.winter')
+    const { attributes } = await getAccount(dora)
+    const body = { account: { communication_with_consent: true } }
+    expect((await server.call('PUT registered_accounts/update_field', { token: dora, body })).status).toBe(200)
+    expect((await saveStaff(await server.getToken('clinic'), attributes.uuid, {})).status).toBe(200)
+    expect((await getAccount(dora)).attributes.communication_with_consent.value).toBe(true)
+    expect((await saveStaff(dora, attributes.uuid, {})).status).toBe(200)
+    expect((await getAccount(dora)).attributes.communication_with_consent.value).toBe(false)
+  })
+
   it('shows what is for its people to nobody who only asks to join', async () => {
     const radiology = await server.getToken('radiology')
     const { id, attributes } = await getAccount(radiology)
@@ -235,6 +322,48 @@ describe('a company', () => {
       (await server.call('GET registered_accounts/profile', { token, query: { quorl_id: id } })).body.data.attributes
         .city.value
     expect([await readCity(await server.getToken('dora.winter')), await readCity(spy)]).toEqual(['Hamburg', null])
+  })
+})
+
+describe('an address that was changed', () => {
+  const help = (attributes: object) =>
+    server.call('POST registered_accounts/login_help', { body: { data: { attributes }, type: 'login-helps' } })
+  const email = 'new@clinic.example'
+
+  it.each([
+    [
+      'a new password',
+      () => help({ action: 'password_forgotten', email: 'radiology@example.org' }),
+      (code: string) => help({ action: 'password_reset', email, code, password: OWN_PASSWORD }),
+    ],
+    [
+      'a sign-in',
+      (token: string) =>
+        server
+          .call('PUT registered_accounts/update_2fa', { token, body: { type: 'email' } })
+          .then(() => server.logIn('radiology', { rate })),
+      (code: string) => {
+        const body = { username: 'radiology', password: PASSWORD, code, device: describeDevice() }
+        return server.call('POST verify_2fa', { rate, body })
+      },
+    ],
+    [
+      'one factor less',
+      (token: string) => server.call('PUT registered_accounts/update_2fa', { token, body: { type: null } }),
+      (code: string, token: string) =>
+        server.call('PUT registered_accounts/confirm_disable_2fa', { token, body: { code } }),
+    ],
+  ])('leaves no code for %s in the old mailbox', async (_, ask, use) => {
+    const token = await server.getToken('radiology')
+    await ask(token)
+    const [{ to, code }] = await server.control('GET mails')
+    expect([to, code]).toEqual(['radiology@example.org', expect.any(String)])
+    const change = { token: await server.getToken('clinic'), rate, body: { email, password: PASSWORD } }
+    expect((await server.call(`PUT registered_accounts/${server.idOf('radiology')}/change_email`, change)).status).toBe(
+      200,
+    )
+    const { status, body } = await use(code, token)
+    expect(status === 422 || body.success === false).toBe(true)
   })
 })
 

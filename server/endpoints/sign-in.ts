@@ -12,14 +12,16 @@ import { refuseMoreCodes, spendCode } from './mailed-codes'
 /** Checks name and password for a call without a session. The failure is counted before the slow part: parallel tries count too. */
 async function authenticate(services: Services, username: string, password: string): Promise<Account> {
   const { accounts, codes, failures } = services
-  const account = accounts.findByUsername(username)
+  const found = accounts.findByUsername(username)
   if (failures.isLocked(username)) {
-    if (account?.email && !codes.isPending(account.id, 'unlock')) codes.send(account.id, 'unlock', account.email)
+    if (found?.email && !codes.isPending(found.id, 'unlock')) codes.send(found.id, 'unlock', found.email)
     refuse('forms.errors.account_might_locked', 'locked')
   }
   failures.add(username)
-  if (!(await verifyPassword(password, account?.password ?? null)))
-    refuse('flash.errors.wrong_credentials', 'wrong_credentials')
+  const isRight = await verifyPassword(password, found?.password ?? null)
+  // Its password or the address for its codes may have been changed meanwhile.
+  const account = found && accounts.find(found.id)
+  if (!isRight || account?.password !== found!.password) refuse('flash.errors.wrong_credentials', 'wrong_credentials')
   failures.clear(username)
   if (account!.status === 'pending') {
     if (!codes.isPending(account!.id, 'registration')) codes.send(account!.id, 'registration', account!.email!)
