@@ -10,6 +10,20 @@ const phone = createPhone(app)
 
 const invite = (more: object = {}) => ({ t: 'co', v: '0', a: '0', c: '1', i: app.idOf('anna'), ...more })
 const goOn = (page: Page) => page.getByRole('button', { name: 'Continue in the browser' })
+/** Answers how often the page has opened a camera or a microphone since. */
+async function watchDevices(page: Page) {
+  const opened = await page.evaluateHandle(() => {
+    const opened: object[] = []
+    const { mediaDevices } = navigator
+    const open = mediaDevices.getUserMedia.bind(mediaDevices)
+    mediaDevices.getUserMedia = wishes => {
+      opened.push(wishes!)
+      return open(wishes)
+    }
+    return opened
+  })
+  return async () => (await opened.jsonValue()).length
+}
 const readAddressee = async (page: Page) => (await inside.readAddressees(page)).to
 
 test('a guest is led to the person who has sent the link', async () => {
@@ -62,6 +76,37 @@ test('who is signed in already gets there in the first tab, and the second says 
   await page.bringToFront()
   await goOn(page).click()
   await expect.poll(() => readAddressee(page)).toBe('Lindner')
+})
+
+test('who is signed in is asked before they ring, and sees the calls that they have', async () => {
+  const [anna, ben] = [await phone.signIn('anna'), await phone.signIn('ben')]
+  const opened = await watchDevices(ben)
+  const question = ben.getByRole('dialog', { name: 'Call Anna Lindner?' })
+  const other = await ben.context().newPage()
+  const follow = async (params: object) => {
+    await other.goto(await app.createLink(invite(params)))
+    await ben.bringToFront()
+  }
+  await follow({ v: '1' })
+  await goOn(ben).waitFor()
+  await phone.call(anna, 'ben', 'an audio')
+  await press(ben, 'Decline')
+  expect(await goOn(ben).count()).toBe(0)
+  expect(await opened()).toBe(0)
+
+  await follow({ v: '1', cc: '2' })
+  await question.waitFor()
+  expect([await inside.readCalls(anna), await opened()]).toEqual([[], 0])
+  await question.getByRole('button').last().click()
+  await press(anna, 'With video')
+  await expectTalk(ben, anna)
+  await follow({ a: '1', i: app.idOf('clara') })
+  await ben
+    .getByRole('dialog', { name: /^Call Clara/ })
+    .getByRole('button')
+    .first()
+    .click()
+  await expectTalk(ben, anna)
 })
 
 test('a guest calls whoever has sent the link, once, and is gone after the call', async () => {

@@ -30,12 +30,17 @@ const UrlParserErrorsModal = fetched(
 /** What fills the window. */
 export const App = observer(function App() {
   const { isWeb, isAndroidApp } = Environment
-  const { updatesStore, socketApi, oUrlParserManagerStore, stopAskingBeforeUnload, debugStore } = useRoot()
+  const { updatesStore, socketApi, oUrlParserManagerStore, stopAskingBeforeUnload, debugStore, sessionsStore } =
+    useRoot()
   const [continuedInBrowser, setContinuedInBrowser] = useState(false)
+  const invited = Boolean(oUrlParserManagerStore.oUrlComParserStore)
+  // Whoever talks here, or is called, has long gone on in the browser.
+  const hasCall = [...sessionsStore.oSessions.values()].some(({ callManagerStore }) => callManagerStore.oCalls.size)
+  if (invited && hasCall && !continuedInBrowser) setContinuedInBrowser(true)
   const screen = chooseScreen({
     isWeb,
     isAndroidApp,
-    invited: Boolean(oUrlParserManagerStore.oUrlComParserStore),
+    invited,
     continuedInBrowser,
     deviceBlocked: socketApi.oDeviceBlocked,
     update: updatesStore.oUpdate,

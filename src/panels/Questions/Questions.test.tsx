@@ -14,7 +14,7 @@ const root = { notificationsStore: { firstPanelErrors: new Map() } } as unknown 
 
 function show(inSight: PanelId[]) {
   const session = observable({
-    _root: {},
+    _root: { oUrlParserManagerStore: {} },
     panelsStore: { isInSight: (panel: PanelId) => inSight.includes(panel) },
     communicationStore: {
       oDeleteChatHistoryModal: null as string | null,

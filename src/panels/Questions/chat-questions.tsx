@@ -231,6 +231,20 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
     },
   },
   {
+    name: 'callInviter',
+    over: PanelId.Dialog,
+    ask(session, t) {
+      const invitation = session._root.oUrlParserManagerStore.oUrlComParserStore
+      const asked = invitation?.oAskedCall
+      if (asked?.session !== session) return null
+      return {
+        title: t('modal.call_inviter', { name: getContactFullName(asked.contact) }),
+        onConfirm: () => invitation!.answerCall(true),
+        onCancel: () => invitation!.answerCall(false),
+      }
+    },
+  },
+  {
     name: 'conferences',
     over: PanelId.Dialog,
     ask: ({ inviteStore }) => inviteStore.oShowInviteConferenceModal && <InviteConferenceModal />,

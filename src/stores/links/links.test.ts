@@ -5,7 +5,6 @@ import type { RootStore } from '../root-store'
 
 let server: TestServer
 let links: typeof import('./app-links') & typeof import('./url-com-parser-store')
-const opened = vi.fn<(contact: { id: string }, invitee: boolean) => Promise<void>>()
 const makeCall = vi.fn<(withVideo: boolean, inviter: string) => Promise<void>>()
 const restData = { type: 'Public', locale: 'en' } as const
 
@@ -22,7 +21,6 @@ afterAll(async () => {
   await server.stop()
 })
 beforeEach(() => {
-  opened.mockReset().mockResolvedValue()
   makeCall.mockReset().mockResolvedValue()
 })
 
@@ -54,39 +52,75 @@ it('recognises its own links, and asks the back end only about links of the app,
   expect(await find(await createLink({ t: 'xx' }))).toBe('')
 })
 
-async function follow(params: object) {
-  const session = observable({ oRegisteredToSocket: false })
-  const active = {
-    userId: server.idOf('ben'),
+type Person = { id: string }
+
+/** Somebody's session, with all that an invitation asks of it. */
+function createSession(userId: string) {
+  const state = observable(
+    { oRegisteredToSocket: false, cActiveContact: null as Person | null, cCallsList: [] as object[] },
+    undefined,
+    { deep: false },
+  )
+  const opened = vi.fn(async (contact: Person, _invitee: boolean) =>
+    runInAction(() => (state.cActiveContact = contact)),
+  )
+  const session = {
+    userId,
+    isGuest: userId.length === 20,
     get oRegisteredToSocket() {
-      return session.oRegisteredToSocket
+      return state.oRegisteredToSocket
     },
     contactsStore: { getShortContact: async (id: string) => ({ id }) },
-    selectionStore: { activateContactMode: opened },
-    callManagerStore: { makeCall },
+    selectionStore: {
+      activateContactMode: opened,
+      get cActiveContact() {
+        return state.cActiveContact
+      },
+    },
+    callManagerStore: {
+      makeCall,
+      oPreparingCall: null as { out: boolean } | null,
+      cancelPreparedCall: vi.fn(),
+      get cCallsList() {
+        return state.cCallsList
+      },
+    },
   }
+  const change = (changes: Partial<typeof state>) => runInAction(() => Object.assign(state, changes))
+  const register = (oRegisteredToSocket: boolean) => change({ oRegisteredToSocket })
+  return { session, opened, change, register }
+}
+
+const getBen = () => server.idOf('ben')
+const GUEST = '3'.repeat(20)
+
+/** `isNew`: who signs in once the link is open. */
+async function follow(params: object, userId = getBen(), isNew = false) {
+  const person = createSession(userId)
+  const sessions = observable({ cActiveSession: isNew ? null : person.session }, undefined, { deep: false })
   const root = {
     settingsStore: { cPublicRestData: restData },
-    sessionsStore: { cActiveSession: active },
+    sessionsStore: sessions,
     oUrlParserManagerStore: { forget: vi.fn() },
   }
   const parser = new links.UrlComParserStore(root as unknown as RootStore, { ...params })
   await expect.poll(() => parser.oValues ?? parser.oValidateErrors[0]).toBeTruthy()
-  const register = (value: boolean) => runInAction(() => (session.oRegisteredToSocket = value))
-  return { parser, register }
+  runInAction(() => (sessions.cActiveSession = person.session))
+  return { parser, ...person }
 }
 
 it('leads to the inviter each time that the connection is back, but calls once', async () => {
   const written = await follow(talk())
   for (const times of [1, 2]) {
     written.register(true)
-    await expect.poll(() => opened.mock.calls.length).toBe(times)
+    await expect.poll(() => written.opened.mock.calls.length).toBe(times)
     written.register(false)
   }
-  expect([opened.mock.calls[0], makeCall.mock.calls]).toEqual([[{ id: server.idOf('anna') }, true], []])
+  expect(written.opened.mock.calls[0]).toEqual([{ id: server.idOf('anna') }, true])
+  expect([written.parser.oAskedCall, makeCall.mock.calls]).toEqual([null, []])
   written.parser.destroy()
 
-  const called = await follow({ ...talk(), v: '1' })
+  const called = await follow({ ...talk(), v: '1' }, GUEST, true)
   for (const isThere of [true, false, true]) called.register(isThere)
   await expect.poll(() => makeCall.mock.calls).toEqual([[true, server.idOf('anna')]])
   called.register(false)
@@ -95,11 +129,68 @@ it('leads to the inviter each time that the connection is back, but calls once',
   called.parser.destroy()
 })
 
+async function beAsked(userId?: string, isNew?: boolean) {
+  const person = await follow({ ...talk(), a: '1' }, userId, isNew)
+  person.register(true)
+  await expect.poll(() => person.parser.oAskedCall?.contact.id).toBe(server.idOf('anna'))
+  expect(makeCall).not.toHaveBeenCalled()
+  return person
+}
+
+it.each<[string, () => string, isNew: boolean]>([
+  ['with an account', getBen, false],
+  ['who signs in with an account on the way', getBen, true],
+  ['who was a guest here before', () => GUEST, false],
+])('somebody %s is asked, and calls whom the question names', async (_, userId, isNew) => {
+  const { parser, change, session } = await beAsked(userId(), isNew)
+  change({ cActiveContact: { id: server.idOf('clara') } })
+  await Promise.all([parser.answerCall(true), parser.answerCall(true)])
+  expect(makeCall.mock.calls).toEqual([[false, server.idOf('anna')]])
+  expect(session.selectionStore.cActiveContact).toEqual({ id: server.idOf('anna') })
+  parser.destroy()
+})
+
+type Asked = Awaited<ReturnType<typeof beAsked>>
+
+it.each<[string, (asked: Asked) => unknown]>([
+  ['the user says no', ({ parser }) => parser.answerCall(false)],
+  ['the inviter calls', ({ change }) => change({ cCallsList: [{ oParticipants: [{ userId: server.idOf('anna') }] }] })],
+])('nobody is asked again once %s', async (_, settle) => {
+  const asked = await beAsked()
+  asked.change({ cCallsList: [{ oParticipants: [{ userId: server.idOf('clara') }] }] })
+  expect(asked.parser.oAskedCall).not.toBeNull()
+  await settle(asked)
+  asked.change({ cCallsList: [] })
+  asked.register(false)
+  asked.register(true)
+  await asked.parser.answerCall(true)
+  expect([asked.parser.oAskedCall, makeCall.mock.calls]).toEqual([null, []])
+  asked.parser.destroy()
+})
+
+it('a link that ends while its call is being placed rings nobody', async () => {
+  const { parser, change } = await beAsked()
+  change({ cActiveContact: null })
+  const answer = parser.answerCall(true)
+  parser.destroy() // another link has come, or the session has ended
+  await answer
+  expect(makeCall).not.toHaveBeenCalled()
+})
+
+it.each([true, false])('a call that waits for its devices goes to nobody else (an own call: %s)', async out => {
+  const { session, register, opened, parser } = await follow(talk())
+  session.callManagerStore.oPreparingCall = { out }
+  register(true)
+  await expect.poll(() => opened.mock.calls.length).toBe(1)
+  expect(session.callManagerStore.cancelPreparedCall).toHaveBeenCalledTimes(Number(out))
+  parser.destroy()
+})
+
 it.each([
-  ['of oneself', () => ({ i: server.idOf('ben') }), 'forms.errors.receiver_id_is_me'],
+  ['of oneself', () => ({ i: getBen() }), 'forms.errors.receiver_id_is_me'],
   ['from an address', () => ({ i: '../../login' }), 'forms.errors.field_user_id_value_not_correct_user'],
 ])('an invitation %s leads nowhere', async (_, change, message) => {
-  const { parser, register } = await follow({ ...talk(), ...change() })
+  const { parser, register, opened } = await follow({ ...talk(), ...change() })
   register(true)
   expect(parser.oValidateErrors.map(({ error }) => error.message)).toEqual([message])
   expect([opened.mock.calls, await countRequests(/api\/login/)]).toEqual([[], 0])

@@ -1,6 +1,8 @@
-import { compareStructural, computed, reaction } from 'mobx'
+import { actionBound, compareStructural, computed, observableRef, reaction } from 'mobx'
 import { bind, log } from 'src/core/decorators'
+import type { ShortContact } from 'src/storage/records'
 import type { RootStore } from '../root-store'
+import type { SessionStore } from '../session/session-store'
 import type { LinkParams } from './app-links'
 import { generateSuffix } from './guest-name'
 import { COM_LINK_FIELDS, type LinkValues, type UrlValidateError } from './link-fields'
@@ -8,9 +10,16 @@ import { UrlParserStore } from './url-parser-store'
 
 const wrong = (message: string): UrlValidateError => ({ error: { message: `forms.errors.${message}` } })
 
+/** The inviter is called once the user agrees. */
+export type AskedCall = { session: SessionStore; contact: ShortContact }
+
 /** An invitation to a talk: leads who follows it to the person who sent it. */
 export class UrlComParserStore extends UrlParserStore {
-  private hasCalled = false
+  @observableRef accessor oAskedCall: AskedCall | null = null
+  /** The inviter has been called, or is not to be. */
+  private isSettled = false
+  /** Any page can forward to a link: who was signed in before has not asked for it. */
+  private readonly signedInBefore = this._root.sessionsStore.cActiveSession
 
   constructor(root: RootStore, params: LinkParams) {
     super(root, params, 'UrlComParser')
@@ -20,6 +29,10 @@ export class UrlComParserStore extends UrlParserStore {
         canMeet => void this.meetInviter(canMeet),
       ),
       reaction(() => this.cEntry, this.enterAsGuest, { equals: compareStructural }),
+      reaction(
+        () => this.cIsCalledAnyway,
+        isCalled => isCalled && void this.answerCall(false),
+      ),
     )
     void this.parse()
   }
@@ -59,21 +72,43 @@ export class UrlComParserStore extends UrlParserStore {
     return Boolean(this.oValues && this._root.sessionsStore.cActiveSession?.oRegisteredToSocket)
   }
 
-  /** Again after each broken connection, but only one call is placed without being asked for. */
+  /** Again after each broken connection, but only one call is placed. */
   @bind private async meetInviter(canMeet: boolean) {
     const session = this._root.sessionsStore.cActiveSession
     const inviter = this.cInviter
-    if (!canMeet || !session || !inviter || inviter === session.userId || this.hasCalled) return
+    if (!canMeet || !session || !inviter || inviter === session.userId || this.isSettled) return
     try {
       const contact = await session.contactsStore.getShortContact(inviter)
       if (this.destroyed || session.destroyed) return
+      // It would ring whoever is chosen by then.
+      if (session.callManagerStore.oPreparingCall?.out) session.callManagerStore.cancelPreparedCall()
       await session.selectionStore.activateContactMode(contact, true)
-      if (!this.cHasCall || this.destroyed || this.hasCalled) return
-      this.hasCalled = true
-      await session.callManagerStore.makeCall(this.cHasVideo, inviter)
+      if (!this.cHasCall || this.destroyed || session.destroyed || this.isSettled) return
+      this.setAskedCall({ session, contact })
+      if (session.isGuest && session !== this.signedInBefore) await this.answerCall(true)
     } catch (error) {
       console.error('Invitation:', error)
     }
+  }
+
+  /** Calls the one who was asked about, whoever has been chosen since. */
+  @bind @log('isWanted') async answerCall(isWanted: boolean): Promise<void> {
+    if (!this.oAskedCall) return
+    const { session, contact } = this.oAskedCall
+    const isChosen = () => session.selectionStore.cActiveContact?.id === contact.id
+    this.isSettled = true
+    this.setAskedCall(null)
+    if (!isWanted) return
+    if (!isChosen()) await session.selectionStore.activateContactMode(contact, true)
+    if (isChosen() && !this.destroyed && !session.destroyed)
+      await session.callManagerStore.makeCall(this.cHasVideo, contact.id)
+  }
+
+  /** They have found one another without the link. */
+  @computed private get cIsCalledAnyway(): boolean {
+    const { session, contact } = this.oAskedCall ?? {}
+    const calls = session?.callManagerStore.cCallsList ?? []
+    return calls.some(({ oParticipants }) => oParticipants.some(({ userId }) => userId === contact?.id))
   }
 
   @computed private get cEntry() {
@@ -94,5 +129,9 @@ export class UrlComParserStore extends UrlParserStore {
   @bind @log() override destroy() {
     super.destroy()
     this._root.oUrlParserManagerStore.forget(this)
+  }
+
+  @actionBound private setAskedCall(value: AskedCall | null) {
+    this.oAskedCall = value
   }
 }
