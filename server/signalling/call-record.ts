@@ -6,6 +6,8 @@ export type Member = {
   userId: string
   status: RemoteParticipantStatus
   deviceId: string | null
+  /** Who has had them rung; the owner may be another one by now. */
+  calledBy: string
   requestId: string
   /** When the ringing or the reconnecting began. */
   since: number

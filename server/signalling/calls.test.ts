@@ -78,12 +78,51 @@ describe('answers', () => {
 
 it('nobody floods others with calls', () => {
   const { calls, play } = createBench()
-  const answers = Array.from({ length: 30 }, (_, i) => play(A, 'cl:ro', `call${i}`, { participants: ['B'] }))
+  const answers = Array.from({ length: 30 }, (_, i) => play(A, 'cl:ro', `call${i}`, { participants: [`B${i}`] }))
   expect(answers.filter(Boolean)).toHaveLength(20)
   expect(play(C, 'cl:ro', H, { participants: ['B'] })).toHaveLength(1)
   play(A, 'cl:eo', 'call0')
   expect(play(A, 'cl:ro', 'later', { participants: ['B'] })).toHaveLength(1)
   expect(calls.size).toBe(21)
+})
+
+it('the newer call of somebody takes the place of the one that rings, on all devices', () => {
+  const { calls, play, converse } = createBench()
+  converse(H, A, C)
+  play(A, 'cl:ipo', H, { newParticipant: 'B' })
+  play(A, 'cl:soo', H, { newOwner: 'C' })
+  play(D, 'cl:ro', 'other', { participants: ['B'] })
+  expect(play(A, 'cl:ro', T, { participants: ['B'] })?.map(told => told.slice(0, 12))).toEqual([
+    'B* cl:dewi h',
+    'A1 cl:nri h ',
+    'C1 cl:nri h ',
+    'B* cl:ri t A',
+  ])
+  expect(calls.listFor(B).map(({ callId }) => callId)).toEqual(['other', T])
+  expect(play(B, 'cl:ao')).toBeNull()
+  play(B, 'cl:ao', T)
+  // Who has taken a call is not rung out of it.
+  expect(play(A, 'cl:ro', 'third', { participants: ['B'] })).toHaveLength(1)
+})
+
+it('somebody who redials quickly always gets through, a program does not', () => {
+  const { play, later } = createBench()
+  const redial = (times: number, pause: number) => {
+    const calls = Array.from({ length: times }, (_, i) => {
+      const told = play(A, 'cl:ro', `${pause} ${i}`, { participants: ['B'] })
+      play(A, 'cl:eo', `${pause} ${i}`)
+      later(pause)
+      return told
+    })
+    return calls.filter(told => told?.some(text => text.includes('cl:ri'))).length
+  }
+  expect(redial(12, 3000)).toBe(12)
+  later(60_000)
+  expect(redial(900, 10)).toBe(11)
+  expect(play(A, 'cl:ro', H, { participants: ['B', 'C'] })).toEqual([
+    expect.stringMatching(/^C. cl:ri/),
+    'A1 cl:nri h B',
+  ])
 })
 
 it('only the right people on the right device may act', () => {

@@ -4,6 +4,7 @@ import { createAnswers } from './call-answers'
 import { type Call, entriesOf, entryOf, isInside, listedFor, type Member } from './call-record'
 import type { Incoming, IncomingType } from './incoming'
 import type { Device, Outgoing } from './outgoing'
+import { createRingPace } from './ring-pace'
 
 export type CallType = Extract<IncomingType, M>
 
@@ -66,10 +67,13 @@ function hasRole(role: Role, call: Call, member: Member, { deviceId }: Device) {
  */
 export function createCalls(world: World) {
   const calls = new Map<string, Call>()
-  const { tellOtherDevices, tellReturned, forgetOld } = createAnswers(world.now, RINGING_MS)
+  const answers = createAnswers(world.now, RINGING_MS)
+  const { tellOtherDevices, tellReturned } = answers
+  const pace = createRingPace(world.now)
 
-  const newMember = (userId: string, deviceId: string | null = null): Member => ({
+  const newMember = (userId: string, deviceId: string | null, calledBy: string): Member => ({
     userId,
+    calledBy,
     status: deviceId ? Speaking : Requesting,
     deviceId,
     requestId: world.newId(),
@@ -104,16 +108,38 @@ export function createCalls(world: World) {
     ]
   }
 
+  const canRing = (fromId: string, toId: string) => world.reaches(fromId, toId) && pace.mayRing(fromId, toId)
+
+  /** A newer call takes the place of one that still rings there. That one has not been missed: nothing is noted. */
+  const ringInPlace = (call: Call, member: Member): Outgoing[] => {
+    const { userId, calledBy } = member
+    const replaced = [...calls.values()].filter(other => {
+      const rung = other !== call && other.members.get(userId)
+      return rung && !isInside(rung) && rung.calledBy === calledBy
+    })
+    const ends = replaced.flatMap(other => {
+      other.members.delete(userId)
+      closeIfAlone(other)
+      return [
+        tell(member, M.DeclinedElsewhereIn, { callId: other.callId }),
+        ...tellAll(other, M.NotReachedIn, { participantId: userId }),
+      ]
+    })
+    return [...ends, ring(call, member)]
+  }
+
   const request = (from: Device, { callId, participants }: Incoming<M.RequestOut>) => {
     const others = [...new Set(participants)].filter(userId => userId !== from.userId)
     if (calls.has(callId) || !others.length || callsOn(from).length >= MAX_CALLS) return null
-    const owner = newMember(from.userId, from.deviceId)
-    const reached = others.filter(userId => world.reaches(from.userId, userId)).map(userId => newMember(userId))
+    const owner = newMember(from.userId, from.deviceId, from.userId)
+    const reached = others
+      .filter(userId => canRing(from.userId, userId))
+      .map(userId => newMember(userId, null, from.userId))
     const members = new Map([owner, ...reached].map(member => [member.userId, member]))
     const call: Call = { callId, owner: from.userId, members, merge: null }
     if (reached.length) calls.set(callId, call)
     return [
-      ...reached.map(member => ring(call, member)),
+      ...reached.flatMap(member => ringInPlace(call, member)),
       ...others
         .filter(userId => !members.has(userId))
         .map(participantId => tell(owner, M.NotReachedIn, { callId, participantId })),
@@ -223,12 +249,12 @@ export function createCalls(world: World) {
       by: 'owner',
       apply({ call, from, member, payload: { newParticipant } }) {
         if (call.members.has(newParticipant) || call.members.size >= MAX_MEMBERS) return null
-        if (!world.reaches(from.userId, newParticipant))
+        if (!canRing(from.userId, newParticipant))
           return [tell(member, M.NotReachedIn, { callId: call.callId, participantId: newParticipant })]
-        const invited = newMember(newParticipant)
+        const invited = newMember(newParticipant, null, from.userId)
         const told = tellAll(call, M.InviteParticipantIn, { newParticipant }, from.userId)
         call.members.set(newParticipant, invited)
-        return [...told, ring(call, invited)]
+        return [...told, ...ringInPlace(call, invited)]
       },
     },
     [M.RemoveParticipantOut]: {
@@ -350,7 +376,8 @@ export function createCalls(world: World) {
     /** Ends what went on for too long. */
     expire(): Outgoing[] {
       const now = world.now()
-      forgetOld()
+      answers.forgetOld()
+      pace.forgetOld()
       return [...calls.values()].flatMap(call =>
         [...call.members.values()].flatMap(member => {
           if (!calls.has(call.callId)) return []

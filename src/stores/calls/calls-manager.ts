@@ -153,6 +153,8 @@ export class CallsManager extends BaseStore {
     const crossing = participants.length === 1 && this.findCallTo(owner)
     if (crossing && isLargerId(this._session.userId, owner)) return this.refuse(callId) // the other side takes this one
     if (!crossing && this.isBusy()) return this.refuse(callId, true)
+    // Nobody rings twice at once: the newer call holds, also where the back end leaves both.
+    for (const older of this.cCallsList) if (older.cIsIncoming && older.caller === owner) older.resolveElsewhere()
     const call = this.createCall({ id: callId, remoteOwner: owner, participants, requestId })
     if (crossing) return this.takeInstead(crossing, call)
     const { desktopApi } = this._session._root

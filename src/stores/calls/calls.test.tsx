@@ -266,6 +266,17 @@ describe('a request', () => {
     expect(people()).toEqual(TALKING)
   })
 
+  it('rings and is missed once, however often somebody calls at the same time', async () => {
+    const clara = exchange.add(CLARA)
+    await exchange.call(clara, BEN)
+    const participants = [ANNA, BEN].map(quorlId => ({ quorlId, status: 'Requesting' }))
+    for (let i = 0; i < 1000; i++)
+      ben.hear('cl:ri', { callId: `call${i}`, owner: ANNA, requestId: `request${i}`, participants })
+    expect(ben.manager.cCallsList.map(({ caller }) => caller)).toEqual([CLARA, ANNA])
+    ben.hear('cl:ei', { callId: 'call999' })
+    expect(ben.noted.map(({ callId }) => callId)).toEqual(['call999'])
+  })
+
   it('without anybody else in it is no call', () => {
     ben.hear('cl:ri', {
       callId: 'x',
