@@ -258,9 +258,28 @@ it('an answer stays with those whom it was begun for; what is passed on goes to 
   chat.linkMessage(message)
   expect(isLinkedAfter([ANNA, BEN], [ANNA], [])).toBe(true)
   expect(isLinkedAfter([BEN])).toBe(false)
+  expect(isLinkedAfter([ANNA])).toBe(true)
   select()
   chat.linkMessage(message)
   expect(isLinkedAfter([BEN], [ANNA])).toBe(true)
+})
+
+it('each chat keeps the answer that was begun in it, and sending one leaves the others', async () => {
+  const { chat, store, select } = test
+  const linkedIn = (...ids: string[]) => {
+    select(...ids)
+    return chat.oLinkedMessage?.data.id
+  }
+  select(ANNA)
+  chat.linkMessage(await store({ id: 'to Anna', senderId: ANNA }))
+  select(BEN)
+  chat.linkMessage(await store({ id: 'to Ben', senderId: BEN }))
+  expect([linkedIn(ANNA), linkedIn(BEN)]).toEqual(['to Anna', 'to Ben'])
+  chat.unlinkMessage()
+  expect([linkedIn(BEN), linkedIn(ANNA)]).toEqual([undefined, 'to Anna'])
+  chat.linkMessage(await store({ id: 'another', senderId: ANNA }))
+  chat.unlinkMessage()
+  expect(linkedIn(ANNA)).toBeUndefined()
 })
 
 it('what is unread is counted by notes and others, wherever it stands', async () => {

@@ -13,6 +13,7 @@ import { ChatFileSave } from './chat-file-save'
 import { ChatNarrowing } from './chat-narrowing'
 import { ChatPages } from './chat-pages'
 import { prepareContent } from './clean-content'
+import { LinkedMessages } from './linked-messages'
 import { MessageViewModel } from './message-view-model'
 
 const QMAIL_LINE_HEIGHT = 24
@@ -42,14 +43,11 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
   readonly getNewerMessages = this.pages.getNewerMessages
   readonly setInSight = this.pages.setInSight
 
-  /** Whom the answer was begun for; nobody for a message that is passed on. */
-  private answered: ReadonlySet<string> = new Set()
+  private readonly linkedMessages = new LinkedMessages(this._session.selectionStore)
 
   @observable accessor oMessageIdInViewer: string | null = null
   @observableRef accessor oSelfUnreadMessages: readonly string[] = []
   @observableRef accessor oUnreadMessages: readonly string[] = []
-  /** Is being answered or forwarded. */
-  @observableRef accessor oLinkedMessage: MessageViewModel | null = null
   @observableRef accessor oChatElement: HTMLElement | null = null
   @observableRef accessor oCtxMenu: (PointerRect & { html: string; text: string }) | null = null
   @observableRef accessor oDeletedUsersModal: readonly ShortContact[] | null = null
@@ -63,7 +61,6 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
         () => this.pages.reload(),
         { equals: compareStructural },
       ),
-      reaction(() => this.cActiveChat, this.leaveAnswer),
       reaction(() => _session.userSettingsStore.oQmailVisibleLines, this.handleChangeQmailVisibleLines),
       reaction(() => _session.panelsStore?.oFullscreenPanel, this.handleFullScreenPanelChange),
       reaction(() => _session.viewerStore?.oSrcList, this.handleSrcListChange),
@@ -89,6 +86,10 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
   }
   get oPeriod() {
     return this.narrowing.oPeriod
+  }
+  /** Is being answered or forwarded. */
+  get oLinkedMessage() {
+    return this.linkedMessages.shown
   }
 
   /** A contact's id, the user's own for everything, or null while several people are addressed. */
@@ -144,7 +145,7 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
   @actionBound handleDeleteMessages(messagesIds: readonly string[]) {
     const ids = new Set(messagesIds)
     this.refreshUnread()
-    if (this.oLinkedMessage && ids.has(this.oLinkedMessage.data.id)) this.unlinkMessage() // nothing is left to answer
+    this.linkedMessages.remove(ids) // nothing is left to answer
     if (this.oMessageIdInViewer && ids.has(this.oMessageIdInViewer)) this._session.viewerStore.close()
     this.pages.tellAfterReading(() => this.pages.removeFromPage(ids))
     const parents = messagesIds.flatMap(id => this.index.getMessages(id).map(({ parentMessage }) => parentMessage))
@@ -248,23 +249,14 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
   }
 
   @bind @log('message') linkMessage(message: MessageRecord) {
-    this.unlinkMessage()
-    this.answered = new Set(this._session.selectionStore.cContacts.map(({ id }) => id))
     const linked = new MessageViewModel(null, { ...message, read: false }, this._session, undefined, false, true)
     linked.toggleContentOpened(false) // the chat below it stays in sight
-    this.setLinkedMessage(linked)
+    this.linkedMessages.add(linked)
     this.goToNewest()
     this._session.editorStore.oEditor?.focus()
   }
   @bind @log() unlinkMessage() {
-    this.oLinkedMessage?.destroy()
-    this.setLinkedMessage(null)
-  }
-
-  /** What one person wrote must not go along to the next one whose chat is opened. */
-  @bind private leaveAnswer(chatId: string | null) {
-    const isOfSomebodyElse = chatId && chatId !== this._session.userId && !this.answered.has(chatId)
-    if (this.oLinkedMessage && this.answered.size && isOfSomebodyElse) this.unlinkMessage()
+    this.linkedMessages.removeShown()
   }
 
   @bind @log('userIds') async openDeletedUsersModal(userIds: readonly string[]): Promise<void> {
@@ -290,13 +282,10 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
   @bind @log() override destroy() {
     super.destroy()
     this.pages.clearPage()
-    this.unlinkMessage()
+    this.linkedMessages.clear()
     this._chatFileSaveStore.destroy()
   }
 
-  @actionBound private setLinkedMessage(value: MessageViewModel | null) {
-    this.oLinkedMessage = value
-  }
   @actionBound private setDeletedUsersModal(value: readonly ShortContact[] | null) {
     this.oDeletedUsersModal = value
   }
