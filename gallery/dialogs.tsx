@@ -79,7 +79,12 @@ function Notices() {
         As a dialog
       </Button>
       {first && (
-        <Notification type={first.type} isFlash={first.flash} onClose={() => setShown(shown.slice(1))}>
+        <Notification
+          type={first.type}
+          isFlash={first.flash}
+          waiting={shown.length - 1}
+          onClose={() => setShown(shown.slice(1))}
+        >
           {['The file could not be saved.', 'The connection is slow.', 'The code is on its way to you.'][first.type]}
         </Notification>
       )}

@@ -6,6 +6,7 @@ import { Guard } from 'src/components/UI/Guard/Guard'
 import { Notification } from 'src/components/UI/Notification/Notification'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { Environment } from 'src/core/environment'
+import { ErrorQueue } from 'src/core/error-queues'
 import { PanelId } from 'src/core/panel-id'
 import { AuthUiPanel } from '../AuthUiPanel/AuthUiPanel'
 import { Header } from '../Header/Header'
@@ -88,10 +89,11 @@ const Frame = observer(function Frame() {
 
 const FirstNotification = observer(function FirstNotification() {
   const t = useTranslation()
-  const { firstError, firstErrorNotificationType, shiftError } = useRoot().notificationsStore
+  const { errors, firstError, firstErrorNotificationType, shiftError } = useRoot().notificationsStore
   if (!firstError) return null
+  const waiting = (errors.get(ErrorQueue.Flash)?.length ?? 1) - 1
   return (
-    <Notification type={firstErrorNotificationType} isFlash={firstError.flash} onClose={shiftError}>
+    <Notification type={firstErrorNotificationType} isFlash={firstError.flash} waiting={waiting} onClose={shiftError}>
       {t.text(firstError.message, firstError.options)}
     </Notification>
   )

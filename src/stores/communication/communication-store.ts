@@ -41,6 +41,7 @@ export type { OutgoingQmail } from './outbox'
 
 /** With more the user is asked whether they shall see each other. */
 const MAX_TO_RECEIVERS = 10
+const NOT_SENT = { id: 'not-sent-yet', message: 'flash.warnings.not_sent_yet', flash: true, timeout: 10_000 }
 
 /**
  * Takes what the user has composed and sees to it that it is stored and sent. From the press of the button on it lies in
@@ -193,7 +194,13 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   async queueOutgoingQmailCreation(invitation = false): Promise<boolean> {
     const { chatStore, draftAddressees, editorStore, selectionStore } = this._session
     editorStore.updateContent()
-    if (!chatStore.cCanSendMessage || editorStore.cIsEmpty || editorStore.cHasLoadingTasks) return false
+    if (!chatStore.cCanSendMessage) return false
+    if (editorStore.cHasLoadingTasks) {
+      BaseStore.removeNotification(NOT_SENT.id)
+      BaseStore.emitWarning(NOT_SENT)
+      return false
+    }
+    if (editorStore.cIsEmpty) return false
     if (draftAddressees?.askWhetherMeant()) return false
 
     const selectionData = this.getSelectionData([])

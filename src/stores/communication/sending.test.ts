@@ -112,6 +112,19 @@ it('two presses send one message, to whom it was written for, whatever is clicke
   expect((await session.db.jobs.Job.read.all()).map(job => 'messageId' in job && job.messageId)).toEqual([message.id])
 })
 
+it('whoever sends while a file is still being read is told once that the message has not gone', async () => {
+  await openChat('ben')
+  write('With a photo')
+  const { editorStore } = session
+  const isLoading = vi.spyOn(editorStore, 'cHasLoadingTasks', 'get').mockReturnValue(true)
+  expect([await send(), await send()]).toEqual([false, false])
+  expect(reported().filter(message => message === 'flash.warnings.not_sent_yet')).toHaveLength(1)
+  isLoading.mockRestore()
+  expect(await send()).toBe(true)
+  await settle()
+  expect(await readMessages()).toHaveLength(1)
+})
+
 it('a message keeps its file though an older one with the same file is deleted while it is stored', async () => {
   await openChat('ben')
   const { hash } = write('Older')

@@ -14,6 +14,8 @@ type Props = {
   isFlash?: boolean
   /** The message, translated. */
   children?: ReactNode
+  /** How many bars come after this one. */
+  waiting?: number
   onClose?: () => void
 }
 
@@ -23,7 +25,7 @@ const LOOK: Partial<Record<NotificationType, string>> = {
   [NotificationType.Info]: styles.info,
 }
 
-export function Notification({ type = NotificationType.Error, isFlash, children, onClose }: Props) {
+export function Notification({ type = NotificationType.Error, isFlash, children, waiting = 0, onClose }: Props) {
   const t = useTranslation()
   if (!isFlash)
     return (
@@ -49,6 +51,7 @@ export function Notification({ type = NotificationType.Error, isFlash, children,
           )}
         </span>
         <div className={styles.message}>{children}</div>
+        {waiting > 0 && <span className={styles.waiting}>{t('content.labels.more_notices', { count: waiting })}</span>}
         <Button icon="times" iconSize={20} label={t('buttons.close')} className={styles.close} />
       </div>
     </Portal>
