@@ -71,6 +71,8 @@ test('files of all kinds become tiles in their order; large photos are scaled, e
   ]
   await expect.poll(() => readNames(page)).toEqual(names)
   await page.getByText('Empty and not attached: empty.txt').waitFor()
+  await pick(page, [text('none.txt', '')])
+  await page.getByText('1 more').waitFor()
   const pictures = await tiles(page).evaluateAll(found => found.map(tile => 'hasThumbnail' in tile.dataset))
   expect(pictures).toEqual([true, true, false, false, true, true, true, true])
   await page.keyboard.press('Control+Enter')
