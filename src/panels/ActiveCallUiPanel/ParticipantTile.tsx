@@ -38,7 +38,7 @@ export const ParticipantTile = observer(function ParticipantTile(
     <StreamTile
       {...rest}
       callStream={callStream}
-      contact={participant.oParticipantData}
+      contact={participant.cContact}
       message={participant.cMessage}
       isOwner={isMain && call.oRemoteOwner === userId}
       pulsation={isAway(participant) ? AvatarPulsation.Danger : RINGS[participant.cStatus]}
