@@ -17,6 +17,7 @@ const calm = {
 }
 const devicesStore = { oDeviceAction: null }
 const newTerms = { cShouldAcceptNewTerms: true, cShouldAcceptNewPrivacyPolicy: false }
+const rated = { cHeldCalls: [], cCallFeedback: { feedback: {} } }
 
 it.each<[string, object, string[]]>([
   ['nothing to ask', calm, []],
@@ -59,6 +60,12 @@ it.each<[string, object, string[]]>([
     'the search is ready, and so is the connection',
     { communicationStore: { oReindexingStep: 3 }, wasRegisteredOnSocket: true, oRegisteredToSocket: true },
     ['reindexingSuccess'],
+  ],
+  ['a call is over', { _root: { ...calm._root, sessionsCallsStore: rated } }, ['callFeedback']],
+  [
+    'a call is over while another one waits',
+    { _root: { ...calm._root, sessionsCallsStore: { ...rated, cHeldCalls: [{}] } } },
+    [],
   ],
   ['the desktop window is closed over a draft', { _root: { ...calm._root, oQuitPrompt: true } }, ['quit']],
   ['a large message', { communicationStore: { oSendingMessage: { showLoader: true, showInfo: false } } }, []],

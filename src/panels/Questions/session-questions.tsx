@@ -74,11 +74,12 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
   {
     name: 'callFeedback',
     ask({ _root }) {
-      const { cActiveCall, cHasIncomingCall, cCallFeedback: finished } = _root.sessionsCallsStore ?? {}
-      // It waits while somebody talks, or has to answer.
+      const { cActiveCall, cHasIncomingCall, cHeldCalls, cCallFeedback: finished } = _root.sessionsCallsStore ?? {}
+      // It waits while somebody talks, has to answer, or is waited for.
       return (
         !cActiveCall &&
         !cHasIncomingCall &&
+        !cHeldCalls?.length &&
         finished && <CallFeedbackModal key={finished.feedback.endTime} manager={finished.dispatcherStore} />
       )
     },

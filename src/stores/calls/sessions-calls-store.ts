@@ -107,7 +107,9 @@ export class SessionsCallsStore extends BaseStore {
     for (const { panelsStore } of this.sessions) panelsStore.showPanel(panel)
   }
 
-  @bind private showActiveCall(call: CallStore | null) {
+  @bind private showActiveCall(call: CallStore | null, before?: CallStore | null) {
+    // Whoever still waits when a call is over must not be forgotten.
+    if (!call && !before?.cIsHolded && this.cHeldCalls.length) this.showPanel(PanelId.CallerBoard)
     if (!call) return
     this.showPanel(PanelId.ActiveCall)
     for (const { panelsStore, userSettingsStore } of this.sessions) {
