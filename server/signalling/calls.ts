@@ -61,6 +61,12 @@ function hasRole(role: Role, call: Call, member: Member, { deviceId }: Device) {
   return member.deviceId === deviceId && (role === 'inside' || call.owner === member.userId)
 }
 
+const isAsked = ({ merge }: Call, { userId }: Device, targetCallId: string) =>
+  merge?.targetCallId === targetCallId && !merge.isDeclined && merge.asker.userId !== userId
+
+const isDeclinedTo = ({ merge }: Call, { userId, deviceId }: Device) =>
+  merge?.isDeclined && merge.asker.userId === userId && merge.asker.deviceId === deviceId
+
 /**
  * The rules of all running calls: each message changes their state and answers with what others are to be told, or
  * with null when the sender may not do that. Nothing here sends or waits.
@@ -171,12 +177,29 @@ export function createCalls(world: World) {
     return tellAll(call, type, { participantId: member.userId }, member.userId)
   }
 
+  /** Another member has to agree. */
+  const askForMerge = ({ callId, merge }: Call, member: Member): Outgoing[] => {
+    const target = merge && !merge.isDeclined && merge.asker.userId !== member.userId && calls.get(merge.targetCallId)
+    if (!target) return []
+    const { userId: participantId } = merge.asker
+    const targetCallParticipants = [...target.members.keys()].filter(userId => userId !== participantId)
+    const request = { callId, participantId, targetCallId: target.callId, targetCallParticipants }
+    return [tell(member, M.RequestMergeIn, request)]
+  }
+
+  const declineMerge = ({ callId, merge }: Call): Outgoing[] => {
+    if (!merge) return []
+    merge.isDeclined = true // who has asked may be away now
+    return [tell(merge.asker, M.DeclineMergeIn, { callId })]
+  }
+
   const comeBack = (call: Call, member: Member): Outgoing[] => {
     const { mergedFrom, resumeTo = Speaking } = member
     Object.assign(member, { status: resumeTo, mergedFrom: undefined })
     return [
       ...(mergedFrom ? [tell(member, M.MergedIn, { callId: mergedFrom, newCall: listedFor(call, member) })] : []),
       ...(resumeTo === Holding ? changeStatus(call, member, Holding, M.HoldIn) : []),
+      ...askForMerge(call, member),
     ]
   }
 
@@ -300,33 +323,25 @@ export function createCalls(world: World) {
         const target = calls.get(targetCallId)
         const own = target?.members.get(from.userId)
         if (!target || target === call || !own || !hasRole('owner', target, own, from)) return null
-        call.merge = { asker: from, targetCallId }
-        const targetCallParticipants = [...target.members.keys()].filter(userId => userId !== from.userId)
-        const fields = { callId: call.callId, participantId: from.userId, targetCallId, targetCallParticipants }
-        return [...call.members.values()]
-          .filter(member => isInside(member) && member.userId !== from.userId)
-          .map(member => tell(member, M.RequestMergeIn, fields))
+        call.merge = { asker: from, targetCallId, isDeclined: false }
+        return [...call.members.values()].filter(isInside).flatMap(member => askForMerge(call, member))
       },
     },
     [M.DeclineMergeOut]: {
       by: 'inside',
       apply({ call, from, payload: { targetCallId } }) {
-        if (call.merge?.targetCallId !== targetCallId || call.merge.asker.userId === from.userId) return null
-        const { asker } = call.merge
-        call.merge = null
-        return [tell(asker, M.DeclineMergeIn, { callId: call.callId })]
+        return isAsked(call, from, targetCallId) ? declineMerge(call) : null
       },
     },
     [M.ConfirmMergeOut]: {
       by: 'inside',
       apply({ call, from, payload: { targetCallId } }) {
-        if (call.merge?.targetCallId !== targetCallId || call.merge.asker.userId === from.userId) return null
-        const { asker } = call.merge
-        call.merge = null
+        if (!isAsked(call, from, targetCallId)) return null
+        const { asker } = call.merge!
         const target = calls.get(targetCallId)
         const own = target?.members.get(asker.userId)
         const isPossible = target && own && hasRole('owner', target, own, asker) && call.members.has(asker.userId)
-        return isPossible ? merge(call, target, asker) : [tell(asker, M.DeclineMergeIn, { callId: call.callId })]
+        return isPossible ? merge(call, target, asker) : declineMerge(call)
       },
     },
   }
@@ -371,6 +386,7 @@ export function createCalls(world: World) {
         return place !== null && place !== device.deviceId
       }),
       ...callsOn(device).flatMap(({ call, member }) => (member.status === Reconnecting ? comeBack(call, member) : [])),
+      ...[...calls.values()].flatMap(call => (isDeclinedTo(call, device) ? declineMerge(call) : [])),
     ],
     leaveAll: (device: Device): Outgoing[] => callsOn(device).flatMap(({ call }) => leave(call, device.userId)),
     /** Ends what went on for too long. */

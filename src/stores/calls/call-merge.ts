@@ -1,6 +1,6 @@
 import { actionBound, computed, observable } from 'mobx'
 import { CallSocketMessage } from 'src/api/socket-messages'
-import { makeTraceId } from 'src/core/base-store'
+import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { CallStore } from './call-store'
 
@@ -23,13 +23,16 @@ export class CallMerge {
   }
 
   @bind @log('targetCallId') requestMergeCall(targetCallId: string) {
+    if (!this.call._session.oRegisteredToSocket) return BaseStore.emitError({ message: 'flash.errors.no_connection' })
     this.call.send(CallSocketMessage.RequestMergeOut, { targetCallId })
     this.setState(targetCallId, false)
   }
 
   /** Where the other call has ended meanwhile, nobody has declined to join the next one. */
   @bind handleMergeDeclined() {
-    this.setState(null, this.oMergeRequested)
+    if (!this.oMergeRequested) return
+    this.setState(null, true)
+    BaseStore.emitWarning({ message: 'flash.warnings.merge_declined', flash: true })
   }
 
   /** What another member has asked for. */

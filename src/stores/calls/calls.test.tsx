@@ -411,6 +411,21 @@ describe('a held call', () => {
     expect(ben.session.selectionStore.setupContacts).toHaveBeenCalledWith([{ id: ANNA }])
   })
 
+  it('comes into sight when the other one is over', async () => {
+    const clara = exchange.add(CLARA)
+    await exchange.connect(anna, ben)
+    await exchange.call(clara, BEN)
+    ben.manager.cCallsList[1].acceptCall(false)
+    await exchange.wait(SOON)
+    const showPanel = vi.spyOn(ben.session.panelsStore, 'showPanel').mockClear()
+    callOf(clara).closeCall()
+    await exchange.wait()
+    expect(showPanel.mock.calls).toEqual([['CallerBoard']])
+    callOf(anna).closeCall()
+    await exchange.wait()
+    expect([ben.people, showPanel.mock.calls.length]).toEqual([[], 1])
+  })
+
   it('makes room for another one, of any session', async () => {
     const clara = exchange.add(CLARA)
     await exchange.connect(anna, ben)
@@ -805,6 +820,40 @@ describe('a conference', () => {
     await merging
     const everybody = Array(4).fill('Speaking,Speaking,Speaking')
     expect([...all(), dora.people.join()]).toEqual(everybody)
+  })
+
+  it('is asked for when whoever has to agree is back, and an answer is heard by who was away then', async () => {
+    await exchange.connect(anna, clara)
+    await exchange.call(ben, ANNA)
+    const waiting = anna.manager.cCallsList[1]
+    waiting.acceptCall(false, true)
+    await exchange.wait()
+    exchange.leave(ben)
+    waiting.requestMergeCall(callOf(anna).id)
+    await exchange.pass(3000)
+    await exchange.comeBack(ben)
+    expect(readRequest()?.participants.map(({ id }) => id)).toEqual([ANNA, CLARA])
+
+    exchange.leave(anna)
+    callOf(ben).oParticipants[0].declineMerge()
+    await exchange.wait()
+    expect(waiting.oMergeRequested).toBe(true)
+    const warn = vi.spyOn(BaseStore, 'emitWarning')
+    for (let times = 0; times < 2; times++) {
+      await exchange.comeBack(anna)
+      expect([waiting.oMergeRequested, waiting.oMergeDeclined]).toEqual([false, true])
+    }
+    expect(warn.mock.calls.map(([{ message }]) => message)).toEqual(['flash.warnings.merge_declined'])
+  })
+
+  it('is not asked for without a connection, which is said', async () => {
+    await exchange.connect(anna, clara)
+    await exchange.call(ben, ANNA)
+    const tell = vi.spyOn(BaseStore, 'emitError')
+    anna.disconnect()
+    const waiting = anna.manager.cCallsList[1]
+    waiting.requestMergeCall(callOf(anna).id)
+    expect([waiting.oMergeRequested, tell.mock.calls]).toEqual([false, [[{ message: 'flash.errors.no_connection' }]]])
   })
 
   it('is not made when the other side declines, or when the call that it was to join has ended', async () => {
