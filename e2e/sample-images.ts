@@ -35,6 +35,17 @@ export const slice = (number: number, value: number, others: DicomElements = {},
     syntax,
   )
 
+/** Black, with something light around the place where four of its pixels meet. */
+export function lightSlice({ columns, rows, x, y }: { columns: number; rows: number; x: number; y: number }) {
+  const pixels = new Int16Array(columns * rows).fill(24)
+  for (let row = y - 4; row < y + 4; row++) pixels.fill(1024, row * columns + x - 4, row * columns + x + 4)
+  return slice(1, 0, {
+    x00280010: ['US', [rows]],
+    x00280011: ['US', [columns]],
+    [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OW', new Uint8Array(pixels.buffer)],
+  })
+}
+
 /** As series are sent. */
 export async function packSeries(images: readonly Uint8Array<ArrayBuffer>[], name = 'series.zip'): Promise<SampleFile> {
   const entries = images.map((image, i) => ({ name: `A/${i}.DCM`, content: new Blob([image]) }))

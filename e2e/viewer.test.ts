@@ -5,6 +5,7 @@ import { samplePdf } from '../scripts/sample-pdf.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { lightSlice } from './sample-images.ts'
 
 const app = setUpApp()
 
@@ -70,9 +71,10 @@ async function openChat(files: inside.SampleFile[], prepare: () => void = () => 
   return page
 }
 
-const choose = async (page: Page, layout: string) => {
-  await getViewer(page).getByRole('button', { name: 'Layout' }).click()
-  await page.getByRole('menuitemradio', { name: layout }).click()
+async function choose(page: Page, menu: string, tool: string) {
+  await getViewer(page).getByRole('button', { name: menu, exact: true }).hover()
+  const name = { name: tool, exact: true }
+  await page.getByRole('menuitem', name).or(page.getByRole('menuitemradio', name)).click()
 }
 
 const takeScreenshot = async (page: Page, of: string) => {
@@ -96,7 +98,7 @@ test('a pressed attachment opens beside the chat, six stand side by side, and no
   await expect.poll(() => isDrawn(getTile(page, 1).getByRole('img', { name: 'photo.png' }))).toBe(true)
   expect(await page.getByRole('article').first().isVisible()).toBe(true)
 
-  await choose(page, 'Six tiles')
+  await choose(page, 'Layout', 'Six tiles')
   await getTile(page, 2).getByText('Page 1', { exact: true }).waitFor()
   await expect.poll(() => isDrawn(getTile(page, 3).getByRole('img', { name: 'drawing.svg' }))).toBe(true)
   await getTile(page, 4).getByRole('button', { name: 'Play' }).click()
@@ -139,15 +141,23 @@ test.each<inside.SampleFile>([
 ])('$name can’t be shown, but saved; the tile beside it is not touched', async file => {
   const page = await openChat([FILES[0], file])
   await press(page, 'photo.png')
-  await choose(page, 'Two tiles')
+  await choose(page, 'Layout', 'Two tiles')
   await getTile(page, 2).getByText('No preview possible').waitFor()
   expect(await getTile(page, 2).getByText(file.name).first().isVisible()).toBe(true)
   expect(await getTile(page, 2).getByRole('button', { name: 'Save' }).isVisible()).toBe(true)
   expect(await isDrawn(getTile(page, 1).getByRole('img'))).toBe(true)
 })
 
-test('without a graphics processor the browser shows photos by itself', async () => {
-  const page = await openChat(FILES.slice(0, 1), () => {
+const LIGHT = { columns: 96, rows: 64, x: 76, y: 12 }
+
+test('without a graphics processor photos can be seen, and every part of an image is where it belongs', async () => {
+  const head = {
+    name: 'head.dcm',
+    type: 'application/dicom',
+    kind: 'MedicalImage' as const,
+    content: lightSlice(LIGHT),
+  }
+  const page = await openChat([FILES[0], head], () => {
     for (const { prototype } of [HTMLCanvasElement, OffscreenCanvas] as { prototype: any }[]) {
       const { getContext } = prototype
       prototype.getContext = function (type: string, ...options: unknown[]) {
@@ -158,12 +168,54 @@ test('without a graphics processor the browser shows photos by itself', async ()
   await press(page, 'photo.png')
   await getViewer(page).getByRole('button', { name: 'Zoom in' }).click()
   expect(await isDrawn(getTile(page, 1).getByRole('img', { name: 'photo.png' }))).toBe(true)
+
+  await press(page, 'head.dcm')
+  const image = getTile(page, 1).locator('[data-shown]')
+  await image.waitFor()
+  /** `move`: from where it lies, in pixels from the middle, while the whole image fits into the tile. */
+  const expectLight = async (state: string, move: (x: number, y: number) => [x: number, y: number]) => {
+    const { columns, rows, x, y } = LIGHT
+    const findMistake = async () => {
+      const { width, height } = (await image.boundingBox())!
+      const scale = Math.min(width / columns, height / rows)
+      const [left, top] = move((x - columns / 2) * scale, (y - rows / 2) * scale)
+      const light = await inside.findLight(page)
+      return Math.hypot(light.x - left, light.y - top)
+    }
+    await expect.poll(findMistake, { message: state }).toBeLessThan(3)
+  }
+  await expectLight('opened', (x, y) => [x, y])
+  const { width } = (await image.boundingBox())!
+  await page.setViewportSize({ width: 1000, height: 560 })
+  await expect.poll(async () => (await image.boundingBox())!.width).toBeLessThan(width)
+  await expectLight('in a smaller window', (x, y) => [x, y])
+
+  await choose(page, 'Move', 'Move the image')
+  const small = (await image.boundingBox())!
+  await page.mouse.move(small.x + 80, small.y + 80)
+  await page.mouse.down()
+  await page.mouse.move(small.x + 60, small.y + 110, { steps: 3 })
+  await page.mouse.up()
+  await expectLight('moved', (x, y) => [x - 20, y + 30])
+  await page.keyboard.press('-')
+  await expectLight('made smaller', (x, y) => [(x - 20) / 1.1, (y + 30) / 1.1])
+  await page.keyboard.press('=')
+  await page.setViewportSize({ width: 1280, height: 720 })
+  await expectLight('fitting', (x, y) => [x, y])
+  await page.keyboard.press('r')
+  await expectLight('turned', (x, y) => [-y, x])
+  await page.keyboard.press('h')
+  await expectLight('mirrored as it lies', (x, y) => [y, x])
+  await choose(page, 'Zoom', 'Fit to the tile')
+  const { width: wide, height: high } = (await image.boundingBox())!
+  const ratio = Math.min(wide / LIGHT.rows, high / LIGHT.columns) / Math.min(wide / LIGHT.columns, high / LIGHT.rows)
+  await expectLight('fitting as it lies', (x, y) => [y * ratio, x * ratio])
 })
 
 test('a source is dragged from the strip to a tile, and from tile to tile', async () => {
   const page = await openChat(FILES.slice(0, 5))
   await press(page, 'photo.png')
-  await choose(page, 'Two tiles')
+  await choose(page, 'Layout', 'Two tiles')
   const names = () =>
     Promise.all([1, 2].map(number => getTile(page, number).locator('[aria-label]').first().getAttribute('aria-label')))
   await expect.poll(names).toEqual(['photo.png', 'report.pdf'])

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium.ts'
 import type { Drawing } from './drawing-page.ts'
 import { servePageModule } from './page-module.ts'
+import { lightSlice } from './sample-images.ts'
 
 declare const drawing: Drawing
 
@@ -19,10 +20,10 @@ const weaken = () => {
   Object.assign(WebGL2RenderingContext.prototype, { getExtension: withoutLongNumbers })
 }
 
-async function open(flags: string[], prepare: () => void): Promise<Page> {
+async function open(flags: string[], prepare: () => void, deviceScaleFactor = 1): Promise<Page> {
   const browser = await chromium.launch({ executablePath: provideChromium(), args: [...CHROMIUM_FLAGS, ...flags] })
   browsers.push(browser)
-  const page = await browser.newPage()
+  const page = await browser.newPage({ deviceScaleFactor })
   await page.addInitScript(prepare)
   await page.goto(site.url)
   await page.waitForFunction('"drawing" in globalThis')
@@ -96,3 +97,19 @@ test.each(Object.keys(DEVICES).flatMap(device => KINDS.map(kind => [device, ...k
     expect(colours.flat().map((value, i) => (isNear(value, i) ? expected[i] : value))).toEqual(expected)
   },
 )
+
+test.each(Object.entries(DEVICES))('on %s, every part of an image stays where it belongs', async (_, device) => {
+  const page = await open(device.flags, device.prepare, 1.5) // remote desktops often enlarge everything
+  const wide = lightSlice({ columns: 80, rows: 60, x: 60, y: 20 })
+  const tall = lightSlice({ columns: 60, rows: 120, x: 40, y: 20 })
+  const places = await page.evaluate(files => drawing.follow(files), [[...wide], [...tall]])
+  expect(places).toEqual({
+    opened: [100, -50],
+    moved: [130, -30],
+    // Both turn the image around its own middle.
+    mirrored: [-20, 120],
+    restored: [-20, 120],
+    enlarged: [-40, 240],
+    next: [50, -200],
+  })
+})

@@ -3,6 +3,7 @@ import type { DataSet } from 'dicom-parser'
 import { readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
 import { findSides, readImageSides, type Sides } from './orientation'
+import { type Place, readPlace, restorePlace } from './places'
 import { getScale, isInverted, setInverted } from './view-actions'
 
 /** The letters at the edges, as the image lies on the screen now; null where the file doesn't tell. */
@@ -64,16 +65,16 @@ export async function goToImage(viewport: StackViewport, index: number) {
 }
 
 /** Where an image lies in its tile, how large it is, and how somebody has changed its grey values. */
-export type Look = { place: Types.ViewPresentation; isInverted: boolean; range?: Types.VOIRange }
+export type Look = { place: Place; isInverted: boolean; range?: Types.VOIRange }
 
 export function readLook(viewport: StackViewport): Look {
   const { voiRange, isComputedVOI } = viewport.getProperties()
   // Until somebody chooses a window, each image has its own.
   const range = isComputedVOI ? undefined : voiRange
-  return { place: viewport.getViewPresentation(), isInverted: isInverted(viewport), range }
+  return { place: readPlace(viewport), isInverted: isInverted(viewport), range }
 }
 export function restoreLook(viewport: StackViewport, { place, isInverted, range }: Look) {
   if (range) viewport.setProperties({ voiRange: range })
   setInverted(viewport, isInverted)
-  viewport.setViewPresentation(place)
+  restorePlace(viewport, place)
 }

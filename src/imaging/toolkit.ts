@@ -24,6 +24,8 @@ import { copyFaster, drawNow } from './drawing'
 import { mendFrames } from './mended-frames'
 import { getFrameDataset } from './image-modules'
 import { readPixels } from './mended-pixels'
+import { placeAsElsewhere } from './processor-view'
+import { type Place, readPlace, restorePlace } from './places'
 import { fetchImage, type RemoteImage } from './remote-image'
 import type { ImageFile } from './series-files'
 import { readStoredEntry } from './stored-entry'
@@ -222,6 +224,7 @@ export function openViewport(viewportId: string, element: HTMLDivElement, onDraw
   // What is drawn on an image has no words of its own.
   for (const layer of element.querySelectorAll('svg')) layer.setAttribute('aria-hidden', 'true')
   const viewport = engine.getViewport(viewportId) as StackViewport
+  if (getShouldUseCPURendering()) placeAsElsewhere(viewport)
   element.addEventListener(Enums.Events.STACK_NEW_IMAGE, () => fitGraphics(viewport))
   return viewport
 }
@@ -232,7 +235,7 @@ export const closeViewport = (viewportId: string) => engine.disableElement(viewp
 
 const RESIZE_DELAY_MS = 300
 let resizing: ReturnType<typeof setTimeout> | undefined
-const places = new WeakMap<StackViewport, Types.ViewPresentation>()
+const places = new WeakMap<StackViewport, Place>()
 
 /** An element has another size: soon, its image lies in it as it did before, or fits again. */
 export function resizeViewports() {
@@ -240,12 +243,12 @@ export function resizeViewports() {
   resizing = setTimeout(() => {
     const shown = (engine.getViewports() as StackViewport[]).filter(viewport => viewport.getImageData())
     for (const viewport of shown) {
-      if (!places.has(viewport)) places.set(viewport, viewport.getViewPresentation())
+      if (!places.has(viewport)) places.set(viewport, readPlace(viewport))
     }
     engine.resize(true, false)
     for (const viewport of shown) {
       if (!viewport.element.clientWidth) continue // it is hidden for a while
-      viewport.setViewPresentation(places.get(viewport)!)
+      restorePlace(viewport, places.get(viewport)!)
       places.delete(viewport)
       viewport.render()
     }

@@ -1,5 +1,6 @@
 import type { StackViewport } from '@cornerstonejs/core'
 import { ViewerAction as Action } from 'src/core/viewer/viewer-tools'
+import { getFit } from './places'
 import { toRange } from './windows'
 
 type Change = (viewport: StackViewport) => void
@@ -26,12 +27,8 @@ export const zoomBy =
 
 /** All of the image in the middle, turned and mirrored as it is. */
 const fit: Change = viewport => {
-  const { dimensions, spacing } = viewport.getImageData()
-  const { width, height } = viewport.canvas
-  const [columns, rows] = [dimensions[0] * spacing[0], dimensions[1] * spacing[1]]
   const lies = (viewport.getViewPresentation().rotation ?? 0) % 180 !== 0
-  const upright = Math.min(width / columns, height / rows)
-  viewport.setZoom(lies ? Math.min(width / rows, height / columns) / upright : 1)
+  viewport.setZoom(lies ? getFit(viewport, true) / getFit(viewport) : 1)
   viewport.setPan([0, 0])
 }
 
