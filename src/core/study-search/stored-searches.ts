@@ -38,6 +38,17 @@ export function forgetPatients(userId: string) {
   }
 }
 
+/** The logins to a hospital's archives; who comes back finds the archives themselves. */
+export function forgetLogins(userId: string) {
+  for (const storage of [localStorage, sessionStorage]) {
+    const ofUsers = read(storage, QidoStorageKey.PacsServers)
+    const archives = ofUsers[userId]
+    if (!Array.isArray(archives)) continue
+    const value = { ...ofUsers, [userId]: archives.map(archive => ({ ...archive, username: '', password: '' })) }
+    storage.setItem(QidoStorageKey.PacsServers, JSON.stringify({ value }))
+  }
+}
+
 /** Of somebody who won't come back: their archives, and the patients whom they looked for there. */
 export function forgetSearches(userId: string) {
   forgetPatients(userId)

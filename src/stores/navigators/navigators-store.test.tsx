@@ -183,13 +183,18 @@ it.each([
   ['go with who signs out of a browser', 'browser', () => store.destroy(), false],
   ['go with who reloads its page', 'browser', () => window.dispatchEvent(new Event('pagehide')), false],
   ['stay with who signs out of the desktop app', 'shell', () => store.destroy(), true],
-] as const)('the patients last looked for %s, and the archives stay', (_, platform, leave, isKept) => {
+] as const)('the patients last looked for and the logins %s, and the archives stay', (_, platform, leave, isKept) => {
   runOn(platform)
   restart()
-  sessionStorage.setItem('PacsServers', JSON.stringify({ value: { [session.userId]: [{ id: 'a' }] } }))
+  const archive = { id: 'a', title: 'Nordhafen', username: 'cipher', password: 'cipher' }
+  const archives = { [session.userId]: [archive], ben: [archive] }
+  sessionStorage.setItem('PacsServers', JSON.stringify({ value: archives }))
   sessionStorage.setItem('DicomFormFields', '{"value":{"a":{"PatientLastName":"Weber"}}}')
   leave()
   expect(sessionStorage.getItem('DicomFormFields')!.includes('Weber')).toBe(isKept)
-  expect(sessionStorage.getItem('PacsServers')).toContain('"a"')
+  expect(JSON.parse(sessionStorage.getItem('PacsServers')!).value).toEqual({
+    ...archives,
+    ...(!isKept && { [session.userId]: [{ ...archive, username: '', password: '' }] }),
+  })
   sessionStorage.clear()
 })

@@ -5,7 +5,7 @@ import { describeException } from 'src/core/describe-exception'
 import { Environment } from 'src/core/environment'
 import { PanelId } from 'src/core/panel-id'
 import { SEARCH_ENGINES } from 'src/core/search-engines'
-import { forgetPatients } from 'src/core/study-search/stored-searches'
+import { forgetLogins, forgetPatients } from 'src/core/study-search/stored-searches'
 import { completeWebAddress } from 'src/core/web-address'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
@@ -39,12 +39,13 @@ export class NavigatorsStore extends BaseStore {
     super('Navigators')
     _root.iframeQidoComStore ??= new IframeQidoComStore(_root)
     this.setupReactions(reaction(() => this.cRestorableTabs, this.settings.setNavigatorTabs))
-    if (Environment.isWeb) window.addEventListener('pagehide', this.forgetPatients)
+    if (Environment.isWeb) window.addEventListener('pagehide', this.forgetSecrets)
   }
 
   /** A browser's session ends with its page, but what its storage holds would outlive a reload. */
-  @bind private forgetPatients() {
+  @bind private forgetSecrets() {
     forgetPatients(this._session.userId)
+    forgetLogins(this._session.userId)
   }
 
   private get settings() {
@@ -164,8 +165,8 @@ export class NavigatorsStore extends BaseStore {
   @bind override destroy() {
     super.destroy()
     for (const tab of this.oTabs) tab.destroy()
-    window.removeEventListener('pagehide', this.forgetPatients)
-    if (Environment.isWeb) this.forgetPatients()
+    window.removeEventListener('pagehide', this.forgetSecrets)
+    if (Environment.isWeb) this.forgetSecrets()
     if (this._session.isGuest || this._session.wasDeleted) forgetWebData(this._session.userId)
   }
 
