@@ -1,10 +1,12 @@
 import { type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
+import { AccountType } from 'src/core/account-types'
 import type { RemoteDocument, RemoteUser } from 'src/core/remote-records'
 import { Adapters } from 'src/storage/adapters'
 import type { ShortContact } from 'src/storage/records'
 import type { ProfilePrivacy } from './account-options'
 import { USER_FIELD_NAME_MAPS } from './field-names'
 import { getDefaultFormValues, type UserField, type UserFormValues } from './form-values'
+import type { AccountState } from './merge-changes'
 import { UseCompanyInfoSlug } from './payload'
 
 type Attribute = { value?: unknown; private?: boolean } | undefined
@@ -40,15 +42,22 @@ const describeDocument = ({ id, original_filename }: RemoteDocument): UploadedFi
 
 type Parents = { company?: ShortContact | null; department?: ShortContact | null }
 
+/** Enough for what is sent. */
+const nameParent = (accountType: AccountType, id?: string | null) => (id ? { id, updatedAt: 0, accountType } : null)
+
 /** An account's record as its form holds it. */
-export function readFormValues(record: RemoteUser, { company, department }: Parents = {}): UserFormValues {
+function readFormValues(record: RemoteUser, parents: Parents): UserFormValues {
   const attributes = getAttributes(record)
   const names = USER_FIELD_NAME_MAPS[record.type] ?? {}
   const empty = getDefaultFormValues()
   const texts = Object.entries(empty)
     .filter(([field, value]) => value === '' && field !== 'password')
     .map(([field]) => [field, readText(attributes[names[field] ?? field])])
-  const { admins, attachments, communication_with_consent } = record.attributes
+  const { admins, attachments, communication_with_consent, company_id, department_id } = record.attributes
+  const {
+    company = nameParent(AccountType.Company, company_id?.value),
+    department = nameParent(AccountType.Department, department_id?.value),
+  } = parents
   return {
     ...empty,
     ...Object.fromEntries(texts),
@@ -72,11 +81,11 @@ export function readPrivateFields(record: RemoteUser): UserField[] {
 }
 
 /** What the account takes over from its company. */
-export const readCompanySlugs = (record: RemoteUser) =>
+const readCompanySlugs = (record: RemoteUser) =>
   new Set(Object.values(UseCompanyInfoSlug).filter(slug => getAttributes(record)[slug]?.value === true))
 
 /** The server's ids of the chosen industries. */
-export function readConnectionIds({ attributes }: RemoteUser): Partial<Record<UserField, string>> {
+function readConnectionIds({ attributes }: RemoteUser): Partial<Record<UserField, string>> {
   const { economy_sector_1, economy_sector_2, economy_sector_3 } = attributes
   const entries = [economy_sector_1, economy_sector_2, economy_sector_3].map((sector, index) => [
     `economySector${index + 1}`,
@@ -84,3 +93,12 @@ export function readConnectionIds({ attributes }: RemoteUser): Partial<Record<Us
   ])
   return Object.fromEntries(entries.filter(([, id]) => id)) as Partial<Record<UserField, string>>
 }
+
+/** What the server holds, as the form starts with it. */
+export const readState = (record: RemoteUser, parents: Parents = {}): AccountState => ({
+  formValues: readFormValues(record, parents),
+  privateFields: readPrivateFields(record),
+  connectionIds: readConnectionIds(record),
+  useCompanyInfoFields: new Set(),
+  useCompanyInfoSlugs: readCompanySlugs(record),
+})

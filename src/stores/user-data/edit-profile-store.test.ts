@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { AccountType } from 'src/core/account-types'
 import type { RemoteUser } from 'src/core/remote-records'
 import { getGeneralSettings, type GeneralSettingsDocument } from 'src/storage/adapters/general-settings'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
@@ -136,6 +137,39 @@ describe('the form of an account', () => {
     store.submitFormValues({ characteristics: 'Never stored' })
     expect([await store.sendForm(), store.processing]).toEqual([false, false])
     await expect.poll(() => store.firstError ?? anonRlStore.oRlCaptcha).not.toBeNull()
+    expect((await readRecord()).attributes.characteristics?.value).toBeNull()
+  })
+
+  it('saves what was changed in two places, and approves no department that came up meanwhile', async () => {
+    await server.control('POST approve', { account: 'emil.brandt' })
+    const [first, second] = [await open('emil.brandt'), await open('emil.brandt')]
+    const admin = await open('clinic', 'emil.brandt')
+    const department = { id: server.idOf('radiology'), updatedAt: 0, accountType: AccountType.Department }
+    first.store.submitFormValues({ phone: '494011111', cwc: true, department: [department] })
+    first.store.setFieldPrivacy('phone', true)
+    second.store.submitFormValues({ position: 'Head of surgery' })
+    admin.store.submitFormValues({ title: 'Dr.' })
+    for (const { store } of [first, second, admin]) expect(await store.sendForm()).toBe(true)
+
+    const { phone, position, title, communication_with_consent } = (await first.readRecord()).attributes
+    expect(phone).toEqual({ value: '494011111', private: true })
+    expect([position?.value, title?.value, communication_with_consent?.value]).toEqual(['Head of surgery', 'Dr.', true])
+
+    const stranger = await server.getToken('ben')
+    const readShown = async () => (await read(server.idOf('emil.brandt'), stranger)).attributes.department_id?.value
+    expect(await readShown()).toBeNull()
+    await admin.store.load()
+    expect([await admin.store.sendForm(), await readShown()]).toEqual([true, department.id])
+  })
+
+  it('a save that can’t learn what others have saved changes nothing, and says so', async () => {
+    const { store, readRecord } = await open('anna')
+    const fetched = vi.spyOn(store as unknown as { fetchRecord: () => Promise<false | null> }, 'fetchRecord')
+    store.submitFormValues({ characteristics: 'Never stored' })
+    fetched.mockResolvedValue(null)
+    expect([await store.sendForm(), store.firstError, store.isGone]).toEqual([false, expect.anything(), false])
+    fetched.mockResolvedValue(false)
+    expect([await store.sendForm(), store.isGone]).toEqual([false, true])
     expect((await readRecord()).attributes.characteristics?.value).toBeNull()
   })
 

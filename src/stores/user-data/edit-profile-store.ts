@@ -12,11 +12,11 @@ import type { RemoteUser } from 'src/core/remote-records'
 import type { AnonRlStore } from '../auth/anon-rl-store'
 import type { SessionStore } from '../session/session-store'
 import { AccountDeletion, DeletionStep } from './account-deletion'
-import { readCompanySlugs, readConnectionIds, readFormValues, readPrivateFields } from './account-values'
+import { readPrivateFields, readState } from './account-values'
 import type { FetchRecord } from './account-editor'
 import { ChangeLock } from './change-lock'
-import { getDefaultFormValues, type UserFormValues } from './form-values'
 import { GuardedChanges } from './guarded-changes'
+import { type AccountState, mergeChanges } from './merge-changes'
 import { UserDataStore } from './user-data-store'
 
 /** Documents are larger than pictures. */
@@ -30,8 +30,8 @@ export class EditProfileStore extends UserDataStore {
   readonly lock = new ChangeLock(() => this._root.settingsStore.oGeneralSettings.lockPassEmailChanges)
   readonly changes = new GuardedChanges(this)
   readonly deletion = new AccountDeletion(this)
-  /** What the server held when the form was filled. */
-  private initialFormValues: UserFormValues = getDefaultFormValues()
+  /** The form as it was filled, or last saved. */
+  private initial: AccountState | null = null
 
   @observableRef accessor currentUserData: RemoteUser | null = null
   /** The account's documents, as soon as they can be looked at. */
@@ -126,21 +126,17 @@ export class EditProfileStore extends UserDataStore {
       [company_id, department_id].map(parent => this.companyProfile.getParentContact(parent?.value)),
     )
     if (this.destroyed) return
-    this.fill(record, readFormValues(record, { company, department }))
+    this.fill(record, readState(record, { company, department }))
     void this.loadDocuments(record)
   }
 
-  @actionBound private fill(record: RemoteUser, values: UserFormValues) {
+  @actionBound private fill(record: RemoteUser, state: AccountState) {
     const { uuid, unconfirmed_email, locked_for_pass_email_change_at } = record.attributes
     this.currentUserData = record
     this.accountType = record.type
     this.uuid = uuid ?? null
-    this.useCompanyInfoFields = new Set()
-    this.useCompanyInfoSlugs = readCompanySlugs(record)
-    this.connectionIds = readConnectionIds(record)
-    this.privateFields = readPrivateFields(record)
-    this.initialFormValues = values
-    this.formValues = values
+    Object.assign(this, state)
+    this.initial = state
     this.isOutdated = false
     this.edition++
     this.changes.setUnconfirmedEmail(unconfirmed_email?.value || null)
@@ -157,11 +153,19 @@ export class EditProfileStore extends UserDataStore {
     }
   }
 
-  protected override async getMappedPayload(): Promise<Fields> {
-    const { attributes } = this.currentUserData!
-    const { admins, certificationDocuments, avatar, department } = this.formValues
+  private get state(): AccountState {
+    const { formValues, privateFields, connectionIds, useCompanyInfoFields, useCompanyInfoSlugs } = this
+    return { formValues, privateFields, connectionIds, useCompanyInfoFields, useCompanyInfoSlugs }
+  }
+
+  private get hasNewAvatar(): boolean {
+    return this.formValues.avatar !== this.initial?.formValues.avatar
+  }
+
+  private async createPayload({ attributes }: RemoteUser, state: AccountState): Promise<Fields> {
+    const { admins, certificationDocuments, department } = state.formValues
     // Who signs in and how is changed elsewhere. Who has invited somebody stays.
-    const payload = await super.getMappedPayload()
+    const payload = await this.getMappedPayload(state)
     for (const name of ['password', 'inviter_id']) delete payload[name]
     const known = attributes.attachments?.value ?? []
     const knownAdmins = attributes.admins?.value ?? []
@@ -173,11 +177,11 @@ export class EditProfileStore extends UserDataStore {
       privacy_policy_id: { value: attributes.privacy_policy_id?.value ?? undefined },
     })
     // Drawn again with each save, a picture would lose a little each time; one that could not be loaded, everything.
-    if (avatar === this.initialFormValues.avatar) delete payload.avatar
+    if (!this.hasNewAvatar) delete payload.avatar
     if (this.accountType === AccountType.Private) return payload
     Object.assign(payload, {
       attachments: {
-        private: this.getPrivacyValue('certificationDocuments'),
+        private: String(state.privateFields.includes('certificationDocuments')),
         value: [
           // The server has the content of those that it has named.
           ...certificationDocuments.map(({ id, name, size, base64 }) =>
@@ -187,8 +191,13 @@ export class EditProfileStore extends UserDataStore {
         ],
       },
     })
-    if (this.accountType === AccountType.BusinessUser)
-      payload.department_id = { value: department[0]?.id ?? '', private: 'false' }
+    if (this.accountType === AccountType.BusinessUser) {
+      const id = department[0]?.id ?? ''
+      const shown = [this.formValues.department[0]?.id, this.currentUserData?.attributes.department_id?.value]
+      // Administrators approve what they save: not a department that somebody has chosen since.
+      if (this.isOwn || !id || shown.includes(id)) payload.department_id = { value: id, private: 'false' }
+      else delete payload.department_id
+    }
     if (this.accountType === AccountType.Company)
       payload.admins = [
         ...admins.map(({ id }) => ({
@@ -203,7 +212,7 @@ export class EditProfileStore extends UserDataStore {
   }
 
   protected override drawAvatar(avatar: string): Promise<string> {
-    return avatar === this.initialFormValues.avatar ? Promise.resolve('') : super.drawAvatar(avatar)
+    return this.hasNewAvatar ? super.drawAvatar(avatar) : Promise.resolve('')
   }
 
   /** True once the server holds what the form shows. */
@@ -214,9 +223,20 @@ export class EditProfileStore extends UserDataStore {
     this.setErrors(new Map())
     this.setProcessing(true)
     try {
-      const result = await this.update(uuid, await this.getMappedPayload(), access)
+      const record = await this.fetchRecord()
+      if (this.destroyed) return false
+      if (!record) {
+        if (record === false) this.setIsGone(true)
+        else this.addError({ message: 'flash.errors.something_went_wrong' })
+        return false
+      }
+      // Another device, or another administrator, may have saved the account since.
+      const sent = this.state
+      const state = mergeChanges(this.initial!, sent, readState(record))
+      const result = await this.update(uuid, await this.createPayload(record, state), state.formValues.cwc, access)
       if (this.destroyed || !this._userDataValidatorStore._anonRlStore.validateRlResponse(result)) return false
       this.addErrors(describeFailure(result))
+      if (result.success) this.initial = sent
       return result.success
     } catch (error) {
       this.addError(describeException(error))
@@ -226,14 +246,14 @@ export class EditProfileStore extends UserDataStore {
     }
   }
 
-  private update(uuid: string, payload: Fields, access: RestData): Promise<ApiResult> {
+  private update(uuid: string, payload: Fields, cwc: boolean, access: RestData): Promise<ApiResult> {
     const send = {
       [AccountType.Private]: RestApi.updatePrivateUser,
       [AccountType.Company]: RestApi.updateCompany,
       [AccountType.BusinessUser]: RestApi.updateBusinessUser,
       [AccountType.Department]: RestApi.updateDepartment,
     }[this.accountType as AccountType.Private]
-    return send(payload, uuid, this.formValues.cwc, access)
+    return send(payload, uuid, cwc, access)
   }
 
   /** The address that counts from now on. */

@@ -13,6 +13,7 @@ import { getDefaultFormValues, type UserField, type UserFormValues } from './for
 import type { AnonRlStore } from '../auth/anon-rl-store'
 import type { SessionStore } from '../session/session-store'
 import { EconomicSectorsStore } from './economic-sectors-store'
+import type { AccountState } from './merge-changes'
 import { createPayload, UseCompanyInfoSlug } from './payload'
 import { UserDataValidatorStore } from './user-data-validator-store'
 import { UserProfileStore } from './user-profile-store'
@@ -116,17 +117,18 @@ export abstract class UserDataStore extends BaseStore {
 
   abstract sendForm(): Promise<unknown>
 
-  @bind protected async getMappedPayload(): Promise<Fields> {
-    const { accountType, formValues: values, privateFields, connectionIds } = this
+  @bind protected async getMappedPayload(state: AccountState = this): Promise<Fields> {
+    const { accountType } = this
+    const { formValues: values, privateFields, connectionIds, useCompanyInfoFields, useCompanyInfoSlugs } = state
     const { settingsStore, oUrlParserManagerStore } = this._root
     const payload = createPayload({
       accountType: accountType!,
       values: { ...values, avatar: await this.drawAvatar(values.avatar) },
       privateFields,
       connectionIds,
-      companyFields: this.useCompanyInfoFields,
-      hiddenCompanyFields: new Set([...this.useCompanyInfoFields].filter(this.isHiddenByCompany)),
-      companySlugs: this.useCompanyInfoSlugs,
+      companyFields: useCompanyInfoFields,
+      hiddenCompanyFields: new Set([...useCompanyInfoFields].filter(this.isHiddenByCompany)),
+      companySlugs: useCompanyInfoSlugs,
       given: {
         locale: settingsStore.cInterfaceLanguage,
         termId: settingsStore.cTermsAndConditionsDocument?.id,
