@@ -1,10 +1,10 @@
 import type { CallNews } from 'src/api/call-payloads'
 import { CallSocketMessage as M, RemoteParticipantStatus, type ServerCall } from 'src/api/socket-messages'
+import { Pace } from 'src/core/pace'
 import { createAnswers } from './call-answers'
 import { type Call, entriesOf, entryOf, isInside, listedFor, type Member } from './call-record'
 import type { Incoming, IncomingType } from './incoming'
 import type { Device, Outgoing } from './outgoing'
-import { createRingPace } from './ring-pace'
 
 export type CallType = Extract<IncomingType, M>
 
@@ -28,6 +28,9 @@ export const RECONNECTION_MS = 60_000
 /** More than anybody talks to or keeps waiting; who floods others with calls is stopped here. */
 const MAX_CALLS = 20
 const MAX_MEMBERS = 101
+/** Ten calls at once, then one each five seconds: no hand rings the same person faster, however often it redials. */
+const RINGS_AT_ONCE = 10
+const RINGS_PAUSE_MS = 5000
 /** Longer than any device rings by itself. */
 export const RINGING_MS = 11 * 60_000
 
@@ -73,9 +76,8 @@ const isDeclinedTo = ({ merge }: Call, { userId, deviceId }: Device) =>
  */
 export function createCalls(world: World) {
   const calls = new Map<string, Call>()
-  const answers = createAnswers(world.now, RINGING_MS)
-  const { tellOtherDevices, tellReturned } = answers
-  const pace = createRingPace(world.now)
+  const { tellOtherDevices, tellReturned, forgetOld } = createAnswers(world.now, RINGING_MS)
+  const rings = new Pace(RINGS_AT_ONCE, RINGS_PAUSE_MS, world.now)
 
   const newMember = (userId: string, deviceId: string | null, calledBy: string): Member => ({
     userId,
@@ -114,7 +116,7 @@ export function createCalls(world: World) {
     ]
   }
 
-  const canRing = (fromId: string, toId: string) => world.reaches(fromId, toId) && pace.mayRing(fromId, toId)
+  const canRing = (fromId: string, toId: string) => world.reaches(fromId, toId) && rings.take(`${fromId} ${toId}`) === 0
 
   /** A newer call takes the place of one that still rings there. That one has not been missed: nothing is noted. */
   const ringInPlace = (call: Call, member: Member): Outgoing[] => {
@@ -392,8 +394,7 @@ export function createCalls(world: World) {
     /** Ends what went on for too long. */
     expire(): Outgoing[] {
       const now = world.now()
-      answers.forgetOld()
-      pace.forgetOld()
+      forgetOld()
       return [...calls.values()].flatMap(call =>
         [...call.members.values()].flatMap(member => {
           if (!calls.has(call.callId)) return []

@@ -1,7 +1,9 @@
 import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { TurnCredentials } from 'src/api/socket-messages'
+import type { SessionStore } from '../session/session-store'
 import { Connection, type ConnectionSession } from './connection'
+import { ConnectionsManager } from './connections-manager'
 import { PeerMessageType } from './peer-messages'
 import { getTransceiverId } from './transceiver-id'
 
@@ -125,4 +127,32 @@ it('a message that no channel can carry is refused, and holds up nothing', async
   expect(() => send('ü'.repeat(131_072))).toThrow('MessageContentSlice is too large')
   send('u'.repeat(131_072))
   expect(peer.channel.sent).toHaveLength(1)
+})
+
+it('a thousand broken offers take up few connections, and hold up no good one', async () => {
+  const { connection, userSettingsStore } = start(credentials)
+  const jobsManagerStore = {} as { connectionsManager: ConnectionsManager }
+  const session = { ...connection._session, userSettingsStore, jobsManagerStore }
+  const manager = new ConnectionsManager(session as unknown as SessionStore)
+  jobsManagerStore.connectionsManager = manager
+  const offer = (userId: string, certificate: string) => {
+    const description = { type: 'offer' as const, sdp: `a=fingerprint:${certificate}` }
+    manager.handleMessageDescIn({ userId, deviceId: 'device', description })
+  }
+  await vi.advanceTimersByTimeAsync(0)
+  FakePeerConnection.made = []
+  for (let i = 0; i < 1000; i++) {
+    offer(BEN, `broken ${i}`)
+    await vi.advanceTimersByTimeAsync(10)
+  }
+  const count = () => FakePeerConnection.made.length
+  const before = count()
+  expect(before).toBeLessThan(20)
+  offer('3'.repeat(16), 'good')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(count()).toBe(before + 1)
+  offer(BEN, 'good')
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(count()).toBe(before + 2)
+  manager.destroy()
 })

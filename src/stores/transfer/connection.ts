@@ -5,6 +5,7 @@ import { getConnectionType } from 'src/core/connection-type'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { buildQmailIceConfig } from 'src/core/ice-config'
+import { Pace } from 'src/core/pace'
 import type { ConnectionType } from 'src/core/record-enums'
 import { getServerTime } from '../server-time'
 import type { SessionStore } from '../session/session-store'
@@ -18,6 +19,12 @@ const DATA_CHANNEL_MAX_BUFFERED = 262_144 - DATA_CHANNEL_SLICE_SIZE
 const DATA_CHANNEL_LOW_THRESHOLD = DATA_CHANNEL_MAX_BUFFERED / 2
 /** How long a link waits for the relay's credentials when none are held; without them only direct ways are found. */
 const CREDENTIALS_WAIT_MS = 2000
+
+/**
+ * Connections that others ask for. Browsers open a few hundred, count closed ones for minutes, and then nobody gets one:
+ * whoever asks for ever more waits, and has one for the last time that they asked.
+ */
+const OFFERED = new Pace(10, 2000)
 
 /** In bytes of UTF-8, of which a character takes three at most. */
 const isLonger = (text: string, limit: number) =>
@@ -74,6 +81,7 @@ export class Connection extends BaseStore implements Link {
     this.participantIsPolite = getTransceiverId(Environment.deviceId, _session.userId) > _owner.id
     this.awaitsAnswer = start
     this.setupReactions(reaction(() => this.cConnected, this.noteConnectionType))
+    if (!start) void this.proceed(this.awaitTurn)
     void this.proceed(this.open)
     if (start) void this.proceed(this.start)
   }
@@ -97,6 +105,13 @@ export class Connection extends BaseStore implements Link {
   private proceed(step: () => void | Promise<void>): Promise<void> {
     this.steps = this.steps.then(() => (this.destroyed ? undefined : step())).catch(() => undefined)
     return this.steps
+  }
+
+  @bind private async awaitTurn(): Promise<void> {
+    const wait = OFFERED.take(this._owner.userId)
+    if (!wait) return
+    await new Promise(resolve => setTimeout(resolve, wait))
+    if (!this.destroyed) await this.awaitTurn()
   }
 
   @bind private async open() {
