@@ -1,4 +1,4 @@
-import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { observable, runInAction } from 'mobx'
 import { afterEach, expect, it } from 'vitest'
 import { RootContext, SessionContext } from 'src/components/contexts'
@@ -14,7 +14,7 @@ const root = { notificationsStore: { firstPanelErrors: new Map() } } as unknown 
 
 function show(inSight: PanelId[]) {
   const session = observable({
-    _root: { oUrlParserManagerStore: {} },
+    _root: { oUrlParserManagerStore: { oUrlComParserStore: null as object | null } },
     panelsStore: { isInSight: (panel: PanelId) => inSight.includes(panel) },
     communicationStore: {
       oDeleteChatHistoryModal: null as string | null,
@@ -83,4 +83,21 @@ it('of two questions only the later one can be answered, and the panel is free a
   ask('chat', 'b')
   ask(null, null)
   await waitFor(() => expect(isCovered(PanelId.Home)).toBe(false))
+})
+
+it('whoever writes when an invitation comes rings nobody by that', () => {
+  const session = show([PanelId.Dialog])
+  const answers: boolean[] = []
+  const contact = { id: '1', firstName: 'Clara', name: 'Moreau' }
+  const invitation = {
+    oAskedCall: { session, contact },
+    answerCall: (isWanted: boolean) => void answers.push(isWanted),
+  }
+  act(() =>
+    runInAction(() => void Object.assign(session._root.oUrlParserManagerStore, { oUrlComParserStore: invitation })),
+  )
+  const dialog = screen.getByRole('dialog', { name: 'modal.call_inviter' })
+  for (const key of ['Enter', 'Escape']) fireEvent.keyDown(document.activeElement!, { key })
+  fireEvent.click(within(dialog).getByRole('button', { name: 'buttons.ok' }))
+  expect(answers).toEqual([false, true])
 })

@@ -239,6 +239,7 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
       if (asked?.session !== session) return null
       return {
         title: t('modal.call_inviter', { name: getContactFullName(asked.contact) }),
+        submitKeys: 'Escape', // it may come while somebody writes
         onConfirm: () => invitation!.answerCall(true),
         onCancel: () => invitation!.answerCall(false),
       }

@@ -23,8 +23,8 @@ export type ConfirmModalProps = Pick<ModalProps, PassedOn> & {
   hideCancelButton?: boolean
   hideSubmitButton?: boolean
   disabled?: boolean
-  /** Escape and Enter act on the dialog. */
-  submitKeys?: boolean
+  /** Escape and Enter act on the dialog; Enter may be meant for what somebody was writing when it came. */
+  submitKeys?: boolean | 'Escape'
   cancelIcon?: IconName
   submitIcon?: IconName
   /** In place of the glyph. */
