@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import type { JSHandle, Locator, Page } from 'playwright-core'
 import type { TextSize } from 'src/core/appearance'
 import type { Language } from 'src/core/languages'
-import type { AttachmentType } from 'src/core/media/file-types'
+import type { AttachmentType, ThumbKind } from 'src/core/media/file-types'
 import type { PanelId } from 'src/core/panel-id'
 import type { Modality } from 'src/core/viewer/dicom-kinds'
 import type { TileName } from 'src/core/viewer/viewer-sources'
@@ -282,6 +282,7 @@ export type SampleFile = {
   type: string
   kind: `${AttachmentType}`
   content: Uint8Array | string
+  thumb?: `${ThumbKind}`
   /** What the message says of a series. */
   series?: Partial<DicomMetadata>
 }
@@ -293,11 +294,20 @@ export const storeFiles = async (page: Page, senderId: string, files: SampleFile
       const id = crypto.randomUUID()
       const createdAt = Date.now()
       const records = []
-      for (const { name, type, kind, content, series } of files) {
+      for (const { name, type, kind, content, thumb = 0, series } of files) {
         const blob = await (await fetch(`data:;base64,${content}`)).blob()
         const dir = content && 'day'
         if (content) await db.files.writeFile(dir, name, new Blob([blob], { type }))
-        const file = { messageId: id, id: name, name, type, size: blob.size || 3e6, dir, hash: name, thumb: 0 }
+        const file = {
+          messageId: id,
+          id: name,
+          name,
+          type,
+          size: blob.size || 3e6,
+          dir,
+          hash: name,
+          thumb: Number(thumb),
+        }
         const dicomMetadata = series as DicomMetadata | undefined
         records.push({ ...file, attachmentType: kind as AttachmentType, ...(dicomMetadata && { dicomMetadata }) })
       }

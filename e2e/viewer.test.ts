@@ -25,6 +25,14 @@ function sampleSound(): Buffer {
 const SVG = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 20 10" onload="parent.hacked=1"><script>parent.hacked=1</script>
   <image href="https://evil.example/a.png"/><circle cx="10" cy="5" r="4"/></svg>`
 
+/** A million circles, sent as their own preview. */
+const ENDLESS: inside.SampleFile = {
+  ...{ name: 'endless.svg', type: 'image/svg+xml', kind: 'Svg', thumb: '2' },
+  content: `<svg xmlns="http://www.w3.org/2000/svg"><circle id="p0" r="1"/>${[1, 2, 3, 4, 5, 6]
+    .map(i => `<g id="p${i}">${`<use href="#p${i - 1}"/>`.repeat(10)}</g>`)
+    .join('')}</svg>`,
+}
+
 const pdf = (name: string, content: Buffer | string): inside.SampleFile => ({
   ...{ name, content, type: 'application/pdf', kind: 'PDF' },
 })
@@ -132,21 +140,26 @@ test('before somebody signs in, nothing of the viewer is fetched', async () => {
   await expect.poll(() => ofViewer().length).toBeGreaterThan(0)
 })
 
-test.each<inside.SampleFile>([
+test.each<inside.SampleFile & { reason?: string }>([
+  { ...ENDLESS, reason: 'This drawing repeats its parts so often' },
   pdf('locked.pdf', samplePdf({ pages: 1, locked: true })),
   { name: 'sound-only.mp4', type: 'video/mp4', kind: 'Video', content: sampleSound() },
   { name: 'broken.png', type: 'image/png', kind: 'Image', content: 'no picture' },
   { name: 'broken.mp3', type: 'audio/mpeg', kind: 'Audio', content: 'no sound' },
   { name: 'model.stl', type: 'model/stl', kind: 'Unknown', content: 'a text all the same' },
-])('$name can’t be shown, but saved; the tile beside it is not touched', async file => {
-  const page = await openChat([FILES[0], file])
-  await press(page, 'photo.png')
-  await choose(page, 'Layout', 'Two tiles')
-  await getTile(page, 2).getByText('No preview possible').waitFor()
-  expect(await getTile(page, 2).getByText(file.name).first().isVisible()).toBe(true)
-  expect(await getTile(page, 2).getByRole('button', { name: 'Save' }).isVisible()).toBe(true)
-  expect(await isDrawn(getTile(page, 1).getByRole('img'))).toBe(true)
-})
+])(
+  '$name can’t be shown, but saved; the tile beside it is not touched',
+  async ({ reason = 'its kind can’t be shown', ...file }) => {
+    const page = await openChat([FILES[0], file])
+    await press(page, 'photo.png')
+    await choose(page, 'Layout', 'Two tiles')
+    await getTile(page, 2).getByText('No preview possible').waitFor()
+    await getTile(page, 2).getByText(reason).waitFor()
+    expect(await getTile(page, 2).getByText(file.name).first().isVisible()).toBe(true)
+    expect(await getTile(page, 2).getByRole('button', { name: 'Save' }).isVisible()).toBe(true)
+    expect(await isDrawn(getTile(page, 1).getByRole('img'))).toBe(true)
+  },
+)
 
 const LIGHT = { columns: 96, rows: 64, x: 76, y: 12 }
 

@@ -1,5 +1,6 @@
 import { AccountType } from 'src/core/account-types'
 import { within } from 'src/core/plugins/http'
+import { isDrawing, openDrawing } from 'src/core/media/drawings'
 import { readAsDataUrl } from 'src/core/media/uploaded-file-reader'
 import { isOwnOrigin } from './own-origin'
 
@@ -26,5 +27,6 @@ export async function fetchRemoteFile(url: string, id: string, token?: string, t
 /** A picture of the back end as a data address, or null. */
 export async function fetchRemotePicture(url: string, id: string, token?: string): Promise<string | null> {
   const blob = await fetchRemoteFile(url, id, token)
-  return blob?.type.startsWith('image/') ? readAsDataUrl(blob).catch(() => null) : null
+  const picture = blob && isDrawing(blob.type) ? await openDrawing(blob) : blob
+  return picture?.type.startsWith('image/') ? readAsDataUrl(picture).catch(() => null) : null
 }

@@ -1,6 +1,7 @@
 import { AttachmentType, MIME_ATTACHMENT_TYPES } from './file-types'
 
 const PREFIXES: [string, AttachmentType][] = [
+  ['image/svg', AttachmentType.Svg],
   ['image', AttachmentType.Image],
   ['audio', AttachmentType.Audio],
   ['video', AttachmentType.Video],

@@ -1,4 +1,5 @@
 import { Environment } from 'src/core/environment'
+import { isDrawing } from 'src/core/media/drawings'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
 
 /** The path segment by which the native bridge marks converted addresses; the file's path follows. */
@@ -53,6 +54,13 @@ export function fetchRange(url: string, offset: number, length: number): Promise
 
 export function getBlobFromUrl(url: string, headers?: HeadersInit, signal?: AbortSignal): Promise<Blob | null> {
   return orNull(async () => (await request(url, { headers, signal })).blob())
+}
+
+/** The desktop shell serves stored files by what they hold, whatever their sender has said of them. */
+export async function isServedAsDrawing(url: string): Promise<boolean> {
+  if (!Environment.isDesktopApp || url.startsWith('blob:')) return false
+  const response = await orNull(() => request(url, { method: 'HEAD' }))
+  return isDrawing(response?.headers.get('Content-Type') ?? '')
 }
 
 export function getReadableStreamFromUrl(url: string): Promise<ReadableStream<Uint8Array<ArrayBuffer>> | null> {

@@ -1,3 +1,5 @@
+import { orNothing } from 'src/core/failures'
+import { isDrawing, openDrawing } from 'src/core/media/drawings'
 import { JPEG_MIME } from 'src/core/media/file-types'
 import { scaleToMegapixels } from 'src/core/media/fit-size'
 import { createDrawing, toBlob } from './canvas'
@@ -6,8 +8,19 @@ import { type Crop, ICON_SIZE, layOutBadge, placeCrop, placeFrame } from './pict
 export const COMPRESS_TO_MEGAPIXEL_SCALE = 1
 export const THUMBNAIL_QUALITY = 0.6
 
-/** The loaded picture; fails when it can't be loaded. */
-export function createImageElement(url: string): Promise<HTMLImageElement> {
+/** The content is read only where it is a drawing. */
+async function wouldHoldUp(url: string): Promise<boolean> {
+  const response = await orNothing(() => fetch(url))
+  if (response && isDrawing(response.headers.get('Content-Type') ?? '')) {
+    return !(await openDrawing(await response.blob()))
+  }
+  await response?.body?.cancel()
+  return false
+}
+
+/** The loaded picture; fails when it can't be loaded, or is a drawing that would hold up the page. */
+export async function createImageElement(url: string): Promise<HTMLImageElement> {
+  if (await wouldHoldUp(url)) throw new Error('The drawing is too complex')
   return new Promise((resolve, reject) => {
     const image = new Image()
     image.crossOrigin = 'anonymous'

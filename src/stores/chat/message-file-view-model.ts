@@ -2,7 +2,8 @@ import { actionBound, computed, observable } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind } from 'src/core/decorators'
 import { SOP_CLASS_ICONS, type SopClassType } from 'src/core/viewer/dicom-kinds'
-import { ATTACHMENT_TYPE_ICONS, AttachmentType, SVG_MIME, THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
+import { ATTACHMENT_TYPE_ICONS, AttachmentType, THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
+import { openDrawing } from 'src/core/media/drawings'
 import { MediaService } from 'src/storage/media-service'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import type { FileRecord } from 'src/storage/records'
@@ -120,11 +121,14 @@ export class MessageFileViewModel extends BaseStore {
     if (thumb === ThumbKind.None) return null
     const name = thumb === ThumbKind.Thumb ? `${hash}${THUMB_SUFFIX}` : hash
     const url = (await db.files.getFileUrl(dir, name)) ?? null
-    if (!url || thumb !== ThumbKind.Original || attachmentType !== AttachmentType.Svg) return url
+    if (!url) return null
+    const isDrawing = thumb === ThumbKind.Original && attachmentType === AttachmentType.Svg
+    if (!isDrawing && !(await MediaService.isServedAsDrawing(url))) return url
     const blob = await MediaService.getBlobFromUrl(url)
     if (!blob) return url
     release(url)
-    return URL.createObjectURL(new Blob([blob], { type: SVG_MIME })) // without its type it is not drawn
+    const drawing = await openDrawing(blob)
+    return drawing && URL.createObjectURL(drawing)
   }
 
   static getFileIcon(attachmentType: AttachmentType, sopClassType?: SopClassType): string {

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
+import { openDrawing } from 'src/core/media/drawings'
 import { PanelId } from 'src/core/panel-id'
+import { getBlobFromUrl } from 'src/storage/media/addresses'
 import type { SessionStore } from '../session/session-store'
 import { createTestRoot, createTestSession, runOn } from '../settings/test-settings'
 import { isWebview, type NavigatorTab, NavigatorsStore } from './navigators-store'
@@ -147,6 +149,23 @@ it('the address field follows the page, and loads what is typed into it', () => 
   }
   tab.navigateToHome()
   expect(loadURL.mock.calls).toEqual([['https://httpbin.org'], [ROSTER.url]])
+})
+
+it('a tab shows the icon of its page, unless drawing it would hold up the app', async () => {
+  runOn('shell', { isDesktopApp: true })
+  store.createTab(ROSTER)
+  const tab = store.cActiveTab as WebviewNavigatorStore
+  /** What is begun later ends later. */
+  const name = async (drawing: string) => {
+    const icon = `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg">${drawing}</svg>`)}`
+    tab.element.dispatchEvent(Object.assign(new Event('page-favicon-updated'), { favicons: [icon] }))
+    await openDrawing((await getBlobFromUrl(icon))!)
+    return icon
+  }
+  await name('<g id="a"><use href="#a"/></g>')
+  expect(tab.cFavicon).toBeNull()
+  const icon = await name('<text>A</text>')
+  expect(tab.cFavicon).toBe(icon)
 })
 
 it('a changed bookmark keeps its place', () => {

@@ -1,7 +1,9 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { openDrawing } from 'src/core/media/drawings'
 import { completeWebAddress } from 'src/core/web-address'
+import { getBlobFromUrl } from 'src/storage/media/addresses'
 import type { SessionStore } from '../session/session-store'
 import type { Bookmark } from '../settings/user-settings'
 
@@ -39,6 +41,8 @@ export class WebviewNavigatorStore extends BaseStore {
     title: '',
     favicons: [],
   }
+  /** The newest ones that the page has named. */
+  private favicons: readonly string[] = []
   @observable accessor oHomeUrl = ''
   /** In the address field. */
   @observable accessor oInputUrl = ''
@@ -121,6 +125,7 @@ export class WebviewNavigatorStore extends BaseStore {
   }
 
   @bind @log('url') navigateTo(url: string) {
+    this.favicons = []
     this.setState({ ...this.oState, favicons: [], title: '' })
     this.element.loadURL(url).catch(() => undefined) // the page itself says why it doesn't load
   }
@@ -135,7 +140,16 @@ export class WebviewNavigatorStore extends BaseStore {
     this.setState({ ...this.oState, title })
   }
   @bind handlePageFaviconUpdated({ favicons }: Event & { favicons: string[] }) {
-    this.setState({ ...this.oState, favicons })
+    this.favicons = favicons
+    const [icon = ''] = favicons
+    if (/^\s*data:image\/svg/i.test(icon)) void this.showDrawnFavicon(icon, favicons)
+    else this.setState({ ...this.oState, favicons })
+  }
+
+  private async showDrawnFavicon(icon: string, favicons: readonly string[]) {
+    const blob = await getBlobFromUrl(icon)
+    const isShown = blob && (await openDrawing(blob))
+    if (isShown && this.favicons === favicons) this.setState({ ...this.oState, favicons })
   }
 
   @bind override destroy() {

@@ -1,3 +1,4 @@
+import type { TextKey } from 'src/core/i18n'
 import type { AttachmentType } from 'src/core/media/file-types'
 import type { Modality } from 'src/core/viewer/dicom-kinds'
 import type { TileName, ViewMode } from 'src/core/viewer/viewer-sources'
@@ -73,6 +74,8 @@ export type SourceBinds = {
 export type SourceStore = {
   /** It can't be shown. */
   readonly oError: boolean
+  /** Why, where that is known. */
+  readonly oReason?: TextKey | null
   readonly oThumbUrl: string | null
   /** Before a tile shows it: ends when the first image is in memory, or can't be read. */
   readFirst?(): Promise<unknown> | undefined

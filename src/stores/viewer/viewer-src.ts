@@ -3,9 +3,11 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { whenIdle } from 'src/core/loading/program-parts'
 import { KeyedQueue } from 'src/core/keyed-queue'
-import { SVG_MIME } from 'src/core/media/file-types'
+import type { TextKey } from 'src/core/i18n'
 import { IMAGE_VIEW_MODES, type TileName, ViewMode } from 'src/core/viewer/viewer-sources'
 import { fetchImage } from 'src/imaging/remote-image'
+import { openDrawing } from 'src/core/media/drawings'
+import { isServedAsDrawing } from 'src/storage/media/addresses'
 import { MediaService } from 'src/storage/media-service'
 import type { SessionStore } from '../session/session-store'
 import { toRemoteImage } from './read-content'
@@ -27,6 +29,7 @@ export class ViewerSrc extends BaseStore implements SourceStore {
   @observable accessor oUrl: string | null = null
   @observable accessor oThumbUrl: string | null = null
   @observable accessor oError = false
+  @observable accessor oReason: TextKey | null = null
   readonly canZoom: boolean = true
   private loading: Promise<void> | undefined
   private readonly controls = new Map<TileName, ViewControls>()
@@ -74,10 +77,14 @@ export class ViewerSrc extends BaseStore implements SourceStore {
   }
 
   private async getUrl(source: Blob | string | undefined): Promise<string | null> {
-    if (!source || this.src.viewMode !== ViewMode.Svg) return source ? this.toAddress(source) : null
-    // Drawings are shown only under their own type, whatever they were stored as.
+    if (!source) return null
+    const mayBeDrawing = typeof source === 'string' && IMAGE_VIEW_MODES.includes(this.src.viewMode)
+    const isDrawing = this.src.viewMode === ViewMode.Svg || (mayBeDrawing && (await isServedAsDrawing(source)))
+    if (!isDrawing) return this.toAddress(source)
     const blob = typeof source === 'string' ? await MediaService.getBlobFromUrl(source) : source
-    return blob && !this.destroyed ? this.toAddress(new Blob([blob], { type: SVG_MIME })) : null
+    const drawing = blob && (await openDrawing(blob))
+    if (blob && !drawing) this.setReason('content.labels.drawing_too_complex')
+    return drawing && !this.destroyed ? this.toAddress(drawing) : null
   }
 
   protected readonly toAddress = (source: Blob | string): string => {
@@ -109,6 +116,9 @@ export class ViewerSrc extends BaseStore implements SourceStore {
   }
   @actionBound @log() thumbViewError() {
     this.oThumbUrl = null
+  }
+  @actionBound private setReason(value: TextKey) {
+    this.oReason = value
   }
   @actionBound private setUrl(value: string) {
     this.oUrl = value

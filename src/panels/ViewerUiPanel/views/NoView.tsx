@@ -21,12 +21,13 @@ export const NoView = observer(function NoView({ board, source }: Props) {
   const progress = board.getProgress(source)
   const isHere = Boolean(source.srcs[0])
   const isArchived = Boolean(source.dicomWadoMetadata)
+  const usual = isArchived ? 'content.labels.not_sent_by_archive' : 'content.labels.no_preview_possible_desc'
   return (
     <div className={classNames(styles.area, film.onFilm)}>
       <Placeholder
         icon="viewerPanel"
         title={t('content.labels.no_preview_possible')}
-        description={t(isArchived ? 'content.labels.not_sent_by_archive' : 'content.labels.no_preview_possible_desc')}
+        description={t(source.store?.oReason ?? usual)}
         after={
           <>
             <span className={styles.name}>{[name, born].filter(Boolean).join(' - ')}</span>

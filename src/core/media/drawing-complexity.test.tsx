@@ -1,0 +1,84 @@
+import { expect, it } from 'vitest'
+import { isDrawingTooComplex } from './drawing-complexity'
+
+const times = (count: number, make: (i: number) => string) => Array.from({ length: count }, (_, i) => make(i)).join('')
+const draw = (content: string, before = '') =>
+  `${before}<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">${content}</svg>`
+const check = (drawing: string | Uint8Array<ArrayBuffer>) => isDrawingTooComplex(new Blob([drawing]))
+
+const DOT = '<rect width="9" height="9"/>'
+/** Each part names the one before it ten times. */
+const nest = (levels: number, make: (id: string, content: string) => string, name: (id: string) => string) =>
+  make('p0', DOT) + times(levels, i => make(`p${i + 1}`, name(`p${i}`).repeat(10)))
+const group = (id: string, content: string) => `<g id="${id}">${content}</g>`
+const repeat = (id: string) => `<use href="#${id}"/>`
+const bomb = nest(6, group, repeat)
+const mask = (id: string, content: string) => `<mask id="${id}">${content}</mask>`
+const embed = (drawing: string) => `<image href="data:image/svg+xml,${encodeURIComponent(drawing)}"/>`
+const utf16 = (text: string) => new Uint8Array(Uint16Array.from(`\ufeff${text}`, letter => letter.charCodeAt(0)).buffer)
+
+it.each([
+  ['a map of 100000 lines', times(100_000, i => `<path d="M${i} 0L9 9" style="fill:#ff0"/>`)],
+  ['a strip of 400000 points', `<polyline points="${'1.25,150.5 '.repeat(400_000)}"/>`],
+  [
+    'a page of letters that are drawn once',
+    `<defs>${times(100, i => `<symbol id="g${i}"><path d="M0 0L9 9"/></symbol>`)}</defs>` +
+      times(10_000, i => `<use xlink:href="#g${i % 100}" x="${i}"/>`),
+  ],
+  [
+    'a plan with its patterns, cuts, dashes and arrows',
+    `<style>.a, .b { fill: url(#p) } .c{stroke-dasharray:4 2}</style><defs>${mask('m', DOT)}
+      <pattern id="p">${DOT}</pattern><marker id="e"><path d="M0 0L9 9"/></marker></defs>` +
+      times(2000, () => `<g mask="url(#m)"><path class="a" d="M0 0L900 9"/><path class="c" marker-end="url(#e)"/></g>`),
+  ],
+  [
+    'an interface with 300 shadows',
+    `<filter id="f"><feOffset/><feGaussianBlur in="SourceAlpha"/><feBlend in2="SourceGraphic"/></filter>` +
+      times(300, () => `<g filter="url(#f)">${DOT.repeat(20)}</g>`),
+  ],
+  [
+    'a link and a movement inside what they name',
+    `<g id="a"><a href="#a">${DOT}</a><animate href="#a" to="#fff"/></g>`,
+  ],
+])('%s is drawn', async (_, content) => {
+  expect(await check(draw(content))).toBe(false)
+})
+
+it.each([
+  ['parts that repeat parts', bomb + repeat('p6')],
+  ['the same by other names', nest(6, group, id => `<use xlink:href="&#35;${id}"/>`)],
+  ['masks', nest(6, mask, id => `<rect mask="url(#${id})"/>`)],
+  ['patterns in style attributes', nest(6, group, id => `<rect style="fill:url('#${id}')"/>`)],
+  [
+    'a style for many',
+    `<style>/*}*/ g rect{m\\61sk:url(#m)}</style>${mask('m', DOT.repeat(999))}<g>${DOT.repeat(999)}</g>`,
+  ],
+  [
+    'a style inside a movement',
+    `<style>@keyframes a{to{mask:url(#m)}}</style>${mask('m', DOT.repeat(999))}${DOT.repeat(999)}`,
+  ],
+  ['what a group hands on', `<pattern id="p">${DOT.repeat(999)}</pattern><g fill="url(#p)">${DOT.repeat(999)}</g>`],
+  [
+    'arrows at each point',
+    `<marker id="m">${DOT.repeat(99)}</marker><path marker-mid="url(#m)" d="${'L9 9'.repeat(9999)}"/>`,
+  ],
+  ['a part that is exchanged', `${nest(5, group, repeat)}<use href="#p0"><set attributeName="href" to="#p5"/></use>`],
+  ['drawings in drawings', embed(draw(embed(draw(bomb))))],
+  [
+    'results of filters',
+    `<filter id="f">${times(30, i => `<feBlend in="r${i}" in2="r${i}" result="r${i + 1}"/>`)}</filter><g filter="url(#f)"/>`,
+  ],
+  ['blurs', `<filter id="f"><feGaussianBlur/></filter>${'<g filter="url(#f)"/>'.repeat(1000)}`],
+  ['dashes', '<path d="M0 0L300 300" stroke-dasharray=".001"/>'.repeat(100)],
+  ['a part that repeats itself', group('a', repeat('a'))],
+  ['a chain without end', times(5000, i => group(`a${i}`, repeat(`a${i + 1}`)))],
+  ['elements', DOT.repeat(400_000)],
+])('%s without number are not', async (_, content) => {
+  expect(await check(draw(content))).toBe(true)
+})
+
+it('reads a drawing in the encoding that the browser finds', async () => {
+  expect(await check(utf16(draw(bomb)))).toBe(true)
+  expect(await check(utf16(draw(DOT)))).toBe(false)
+  expect(await check(draw(DOT, '<?xml version="1.0" encoding="ISO-8859-1"?>'))).toBe(false)
+})

@@ -1,0 +1,280 @@
+import { fromBase64 } from '../bytes/base64'
+
+/** Elements in one drawing. Each takes a browser 10 µs, and twice as long where it is repeated. */
+const MAX_ELEMENTS = 300_000
+/** What is drawn again because another element names it, in elements. */
+const MAX_REPEATS = 150_000
+const MAX_LINKS = 400
+/** Of drawings inside drawings. */
+const MAX_DEPTH = 5
+
+/** These name what they move, or where they lead. */
+const POINTERS = /^(a|animate\w*|discard|set)$/
+const CHANGES = /^(animate\w*|set)$/
+/** What is inside looks like it too. */
+const INHERITED = /^(--.*|fill|marker.*|stroke|stroke-dasharray)$/
+const NOT_INHERITED = /^(all|clip-path|filter|mask)$/
+const AT_EACH_POINT = /^marker(-mid)?$/
+const EXTENTS = /^(d|height|points|r|rx|ry|width|x2|y2)$/
+/** Each works on all pixels. */
+const FILTER_STEP = 10
+const SLOW_FILTER_STEP = 200
+const SLOW_FILTER = /^fe(ConvolveMatrix|DiffuseLighting|GaussianBlur|Morphology|SpecularLighting|Turbulence)$/
+const DASHES_PER_ELEMENT = 250
+const MAX_DASHES = 1e6
+const MAX_SELECTIONS = 5e6
+
+const NAMED = /#([^\s"')]+)/g
+const EMBEDDED = /^\s*data:image\/svg/i
+
+type Property = readonly [name: string, value: string]
+/** `work` counts with all repeats; `points` are those of its lines. */
+type Cost = { elements: number; points: number; work: number }
+
+class TooMuch extends Error {}
+
+/** Whether it may name something, or repeats something by itself. */
+const isOfInterest = ([name, value]: Property) =>
+  name !== 'd' && (name === 'stroke-dasharray' || /#|data:|inherit|var\(/i.test(value))
+
+const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
+
+const readDeclarations = (text: string): Property[] =>
+  text.split(';').flatMap(declaration => {
+    const colon = declaration.indexOf(':')
+    return colon < 0 ? [] : [[declaration.slice(0, colon).trim().toLowerCase(), declaration.slice(colon + 1)] as const]
+  })
+
+function readCss(text: string): string {
+  if (!/\/\*|\\|data:/i.test(text)) return text
+  const css = text
+    .split('/*')
+    .map((part, i) => (i ? part.slice(part.indexOf('*/') + 2) : part))
+    .join(' ')
+    .replace(/\\(?:([\da-f]{1,6})\s?|(.))/gi, (_, code, letter) =>
+      code ? String.fromCodePoint(Math.min(Number.parseInt(code, 16), 0x10ffff)) : letter,
+    )
+  // Nobody draws like that, and where its address ends is hard to tell.
+  if (/data:image\/svg/i.test(css)) throw new TooMuch()
+  return css
+}
+
+function decode(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
+/** Empty for what no browser can read. */
+function readAddress(address: string): string {
+  const comma = address.indexOf(',')
+  const text = decode(address.slice(comma + 1))
+  if (!/;\s*base64\s*$/i.test(address.slice(0, comma))) return text
+  try {
+    return new TextDecoder().decode(fromBase64(text))
+  } catch {
+    return ''
+  }
+}
+
+/** Of its lines and letters. */
+function measureContent(element: Element): { length: number; own: number } {
+  const { length } = element.getAttribute('d') ?? element.getAttribute('points') ?? ''
+  let letters = 0
+  for (const { nodeType, nodeValue } of element.childNodes) if (nodeType !== 1) letters += nodeValue?.length ?? 0
+  return { length, own: 1 + (length + letters) / 100 }
+}
+
+/** Each step works on the results that it names, or on the one before it: their number can double with every step. */
+function countFilter(filter: Element): number {
+  const results = new Map<string, number>()
+  let last = 0
+  for (const step of filter.children) {
+    const inputs = [step, ...step.children].flatMap(({ attributes }) =>
+      Array.from(attributes).flatMap(({ name, value }) => (/^in2?$/.test(name) ? [results.get(value) ?? 0] : [])),
+    )
+    const own = SLOW_FILTER.test(step.localName) ? SLOW_FILTER_STEP : FILTER_STEP
+    last = own + (inputs.length ? sum(inputs) : last)
+    results.set(step.getAttribute('result') ?? '', last)
+  }
+  return last
+}
+
+/** What a browser draws of an element, with everything that it names. */
+class Counter {
+  /** Null while it is being measured. */
+  private readonly costs = new Map<Element, Cost | null>()
+  private readonly styles = new Map<Element, Property[]>()
+  private readonly embedded = new Map<string, number>()
+  private readonly ids = new Map<string, Element>()
+  private readonly elements: readonly Element[]
+  private selections = 0
+  /** How far lines may reach. */
+  private extent = 0
+  /** Of each element once. */
+  private readonly plain: number
+
+  constructor(
+    private readonly root: Element,
+    private readonly depth: number,
+  ) {
+    this.elements = [root, ...root.querySelectorAll('*')]
+    this.plain = sum(this.elements.map(element => measureContent(element).own))
+    for (const element of this.elements) if (element.id && !this.ids.has(element.id)) this.ids.set(element.id, element)
+    for (const element of this.elements) if (element.localName === 'style') this.readSheet(element.textContent ?? '')
+  }
+
+  count(): Work {
+    const { work } = this.measure(this.root, 0)
+    return { work, repeats: work - this.plain }
+  }
+
+  private findNamed(value: string): Element[] {
+    const found = Array.from(value.matchAll(NAMED), ([, id]) => this.ids.get(id) ?? this.ids.get(decode(id)))
+    return found.filter(target => target !== undefined && !/Gradient$/.test(target.localName)) as Element[]
+  }
+
+  private readSheet(sheet: string) {
+    for (const rule of readCss(sheet).split('}')) {
+      const parts = rule.split('{')
+      const properties = readDeclarations(parts.at(-1)!).filter(isOfInterest)
+      if (!properties.some(([, value]) => !value.includes('#') || this.findNamed(value).length)) continue
+      for (const element of this.select(parts.at(-2)?.split(';').at(-1)?.trim())) {
+        this.styles.set(element, [...(this.styles.get(element) ?? []), ...properties])
+      }
+    }
+  }
+
+  private select(selector: string | undefined): readonly Element[] {
+    this.selections += this.elements.length
+    if (this.selections > MAX_SELECTIONS) throw new TooMuch()
+    // Steps of an animation, and what stands in another rule, can be anybody's.
+    if (!selector || /^(from|to)\b/.test(selector)) return this.elements
+    try {
+      return this.elements.filter(element => element.matches(selector))
+    } catch {
+      return this.elements
+    }
+  }
+
+  private measure(element: Element, depth: number): Cost {
+    const known = this.costs.get(element)
+    if (known) return known
+    if (known === null || depth > MAX_LINKS) throw new TooMuch() // it draws itself
+    this.costs.set(element, null)
+    const children = Array.from(element.children, child => this.measure(child, depth + 1))
+    const { length, own } = measureContent(element)
+    const cost = {
+      elements: 1 + sum(children.map(child => child.elements)),
+      points: 1 + length / 6 + sum(children.map(child => child.points)),
+      work: own + sum(children.map(child => child.work)),
+    }
+    for (const property of this.listProperties(element)) this.addProperty(cost, property, depth)
+    this.costs.set(element, cost)
+    if (cost.work - this.plain > MAX_REPEATS) throw new TooMuch()
+    return cost
+  }
+
+  private listProperties(element: Element): Property[] {
+    const properties = [...(this.styles.get(element) ?? [])]
+    // Three times as fast as the attributes themselves.
+    for (const attribute of element.getAttributeNames()) {
+      const name = attribute.slice(attribute.indexOf(':') + 1)
+      const value = element.getAttribute(attribute)!
+      if (name === 'style') properties.push(...readDeclarations(readCss(value)))
+      else if (name !== 'href' || !POINTERS.test(element.localName)) properties.push([name, value])
+    }
+    for (const { localName, attributes } of element.children) {
+      if (!CHANGES.test(localName)) continue
+      const changed = attributes.getNamedItem('attributeName')?.value.replace(/^.*:/, '') ?? ''
+      for (const { name, value } of attributes)
+        if (/^(by|from|to|values)$/.test(name)) properties.push([changed, value])
+    }
+    return properties.filter(isOfInterest)
+  }
+
+  private addProperty(cost: Cost, [name, value]: Property, depth: number) {
+    if (name === 'stroke-dasharray') cost.work += cost.elements * this.countDashes(value)
+    if (NOT_INHERITED.test(name) && /inherit|var\(/i.test(value)) throw new TooMuch()
+    if (EMBEDDED.test(value)) cost.work += this.measureEmbedded(value)
+    if (!value.includes('#')) return
+    const { elements, points } = cost
+    for (const target of this.findNamed(value)) {
+      const named = this.measure(target, depth + 1)
+      const work = named.work + (target.localName === 'filter' ? countFilter(target) : 0)
+      const times = AT_EACH_POINT.test(name) ? points : elements
+      cost.work += work * (INHERITED.test(name) ? times : 1)
+      if (name !== 'href') continue
+      cost.elements += named.elements
+      cost.points += named.points
+    }
+  }
+
+  private measureEmbedded(address: string): number {
+    const known = this.embedded.get(address)
+    if (known !== undefined) return known
+    const { work } = countWork(readAddress(address), this.depth + 1)
+    this.embedded.set(address, work)
+    return work
+  }
+
+  private countDashes(value: string): number {
+    const pattern = sum(value.split(/[\s,]+/).map(length => Math.max(0, Number.parseFloat(length) || 0)))
+    if (!pattern) return 0
+    this.extent ||= this.measureExtent()
+    return Math.min(MAX_DASHES, (4 * this.extent) / pattern) / DASHES_PER_ELEMENT
+  }
+
+  private measureExtent(): number {
+    let extent = 100
+    for (const { attributes } of this.elements) {
+      for (const { name, value } of attributes) {
+        if (!EXTENTS.test(name)) continue
+        for (const [number] of value.matchAll(/\d+(\.\d+)?(e\d+)?/gi)) extent = Math.max(extent, Number(number))
+      }
+    }
+    return extent
+  }
+}
+
+type Work = { work: number; repeats: number }
+
+function countElements(text: string): number {
+  let count = 0
+  for (let at = text.indexOf('<'); at >= 0 && count <= MAX_ELEMENTS; at = text.indexOf('<', at + 1)) {
+    if (!'/!?'.includes(text.charAt(at + 1))) count++
+  }
+  return count
+}
+
+function countWork(text: string, depth: number): Work {
+  const count = countElements(text)
+  if (depth > MAX_DEPTH || count > MAX_ELEMENTS) throw new TooMuch()
+  // Nothing in it names anything.
+  if (!/[&\\]|dash|href|src|url/i.test(text)) return { work: count, repeats: 0 }
+  // As unknown elements they are read in half the time.
+  const plain = text.replaceAll('http://www.w3.org/2000/svg', 'urn:drawing')
+  const { documentElement } = new DOMParser().parseFromString(plain, 'application/xml')
+  return new Counter(documentElement, depth).count()
+}
+
+/** As a browser finds it out. */
+function findEncoding(bytes: Uint8Array): string {
+  const start = String.fromCharCode(...bytes.subarray(0, 200))
+  if (start.startsWith('\xff\xfe') || start.startsWith('<\0')) return 'utf-16le'
+  if (start.startsWith('\xfe\xff') || start.startsWith('\0<')) return 'utf-16be'
+  return /^<\?xml[^>]*encoding\s*=\s*["']([\w-]+)/.exec(start)?.[1] ?? 'utf-8'
+}
+
+/** Whether drawing this would hold up the page: in few letters, parts can name one another a billion times. */
+export async function isDrawingTooComplex(drawing: Blob): Promise<boolean> {
+  const bytes = new Uint8Array(await drawing.arrayBuffer())
+  try {
+    return countWork(new TextDecoder(findEncoding(bytes)).decode(bytes), 0).repeats > MAX_REPEATS
+  } catch (error) {
+    if (error instanceof TooMuch || error instanceof RangeError) return true // of an encoding that nobody knows
+    throw error
+  }
+}
