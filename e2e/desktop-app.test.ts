@@ -1,17 +1,24 @@
-import { copyFile, mkdir, mkdtemp, readdir, rm } from 'node:fs/promises'
+import { copyFile, mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { crc32 } from 'hash-wasm'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { type Shell, startShell } from '../shell/start.ts'
 import * as inside from './app-inside.ts'
+import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
+import { composePlainArchive } from '../src/imaging/plain-archive.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { slice } from './sample-images.ts'
 
 const app = setUpApp()
 const IMAGE = 'e2e/images/explicit.dcm'
+
+/** A new file has to rest first: its machine may not have written all of it. */
+const LATER = { timeout: 40_000 }
 
 let dataDir: string
 let folder: string
@@ -85,6 +92,17 @@ test('any web page opens in a tab, which goes back and forth, and never takes th
   }
 })
 
+/** As a machine exports them. */
+async function writeArchive(name: string, files: Record<string, Uint8Array<ArrayBuffer>>) {
+  const entries = Object.entries(files).map(async ([name, bytes]) => ({
+    name,
+    content: new Blob([bytes]),
+    crc: Number.parseInt(await crc32(bytes), 16),
+  }))
+  const archive = composePlainArchive(await Promise.all(entries), 'application/zip')
+  await writeFile(join(folder, 'InboxAuto', name), new Uint8Array(await archive.arrayBuffer()))
+}
+
 test('an image of a machine reaches a colleague, and theirs the folder of the clinic’s programs', async () => {
   const ben = await app.open()
   await app.signIn(ben, 'ben')
@@ -95,9 +113,19 @@ test('an image of a machine reaches a colleague, and theirs the folder of the cl
   await inside.openChat(anna, app.idOf('clara'))
   await getField(anna).click()
   await anna.keyboard.type('Dear Clara')
-  await copyFile(IMAGE, join(folder, 'InboxAuto', `100%_CT_QLID#${app.idOf('ben')}.zip`))
-  await expect.poll(() => countFiles(ben, 'anna')).toBe(1)
+  const toBen = `QLID#${app.idOf('ben')}.zip`
+  await copyFile(IMAGE, join(folder, 'InboxAuto', `100%_CT_${toBen}`))
+  await expect.poll(() => countFiles(ben, 'anna'), LATER).toBe(1)
   await expect.poll(() => readdir(join(folder, 'InboxAuto'))).toEqual([])
+
+  // What is not in the message stays in the folder.
+  const lacking = `lacking_${toBen}`
+  const second = slice(2, 0, { [DICOM_TAGS.SERIES_ID]: ['UI', '1.2.4'] })
+  await writeArchive(lacking, { 'A/0': slice(1, 0), 'B/0': second, 'B/1': second.slice(0, 600) })
+  await writeArchive(`letter_${toBen}`, { 'A/0': slice(3, 0), 'letter.txt': new TextEncoder().encode('Dear Ben') })
+  await expect.poll(() => countFiles(ben, 'anna'), LATER).toBe(2)
+  await expect.poll(() => readdir(join(folder, 'InboxAuto'))).toEqual([lacking])
+  expect(await inside.readMessages(ben, app.idOf('anna'))).toHaveLength(2)
   expect(await getField(anna).innerText()).toContain('Dear Clara')
 
   await inside.openChat(ben, app.idOf('anna'))

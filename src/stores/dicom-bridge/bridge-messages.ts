@@ -1,3 +1,4 @@
+import { AccountType } from 'src/core/account-types'
 import { ListType } from 'src/core/record-enums'
 import { validateUserId } from 'src/core/user-id'
 import type { OutgoingQmail } from '../communication/outbox'
@@ -5,6 +6,7 @@ import { describeLists, type SelectionData } from '../communication/selection-da
 import { composeAlone } from '../editor/compose-alone'
 import type { SessionStore } from '../session/session-store'
 import { DICOM_BRIDGE_ERRORS as ERRORS } from './bridge-errors'
+import { isCutOff } from './cut-off-archive'
 
 const address = (ids: readonly string[]): SelectionData => describeLists(new Map([[ListType.To, ids]]), new Map())
 
@@ -25,7 +27,7 @@ export class BridgeMessages {
   /** Fails with the code of what went wrong. A message that has been stored under this id is not made again. */
   async sendFile(id: string, userIds: readonly string[], file: { name: string; blob: Blob }): Promise<void> {
     // The composer would say so on the screen, at each attempt.
-    if (!file.blob.size) throw new Error(ERRORS.FILE_INSERTION_FAILED)
+    if (!file.blob.size || (await isCutOff(file.blob))) throw new Error(ERRORS.FILE_INSERTION_FAILED)
     const receivers = await this.findReceivers(userIds, file.name)
     const selectionData = address(receivers)
     const isAttached = await composeAlone(this.session, file, (content, urlToFileInput) =>
@@ -36,18 +38,28 @@ export class BridgeMessages {
 
   /** Nobody: a note to oneself. */
   private async findReceivers(userIds: readonly string[], fileName: string): Promise<string[]> {
-    const { userId, contactsStore } = this.session
+    const { userId } = this.session
     if (userIds[0] === userId) return []
     const found = userIds.map(async id => {
       if (id === userId) return [] // the message is kept anyway
       if (!validateUserId(id)) this.tell(ERRORS.INVALID_USER_ID, fileName)
-      else if ((await contactsStore.getShortContact(id)).deleted) this.tell(ERRORS.USER_NOT_FOUND, fileName)
-      else return [id]
+      else if (await this.isSomebody(id)) return [id]
+      else this.tell(ERRORS.USER_NOT_FOUND, fileName)
       return []
     })
     const receivers = (await Promise.all(found)).flat()
     if (!receivers.length) throw new Error(ERRORS.NO_PARTICIPANTS)
     return receivers
+  }
+
+  /** Fails where the back end can't tell: the file waits until it can. */
+  private async isSomebody(id: string): Promise<boolean> {
+    const { contactsStore } = this.session
+    const { accountType, deleted } = await contactsStore.getShortContact(id)
+    if (deleted || accountType !== AccountType.Unknown) return !deleted
+    const exists = await contactsStore.isRemoteContactExist(id)
+    if (exists === null) throw new Error('NO_CONNECTION')
+    return exists
   }
 
   async sendHtmlMessage(receiverId: string, content: string): Promise<void> {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { BaseStore } from 'src/core/base-store'
 import { translateText } from 'src/core/i18n'
+import { appendCheckDigit } from 'src/core/user-id'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
 import { FilesApiCommon } from 'src/storage/files-api-common'
 import type { FilesApi } from 'src/storage/files-api'
@@ -77,7 +78,7 @@ beforeEach(async () => {
   settings.setDicomBridgeInboxManualSelfImport(false)
   settings.setDicomBridgeInboxManualForwardEnabled(false)
   settings.setNotificationsReceiverUserId(session.userId)
-  bridge = new BridgeWork(session)
+  bridge = new BridgeWork(session, 0)
 })
 afterEach(() => bridge.destroy())
 
@@ -88,6 +89,11 @@ function drop(fileName: string, text = fileName, type: 'InboxAuto' | 'InboxManua
   const path = `/exchange/${type}/${fileName}`
   exchange.set(path, new Blob([text]))
   bridge.addToMessageQueue(fileName, { type, fileName, path })
+}
+/** Looks for what failed before, so many minutes later. */
+function passMinutes(minutes: number) {
+  vi.setSystemTime(Date.now() + minutes * QUEUE_RETRY_INTERVAL_MS)
+  bridge._messageQueueStore.retryFailedQueueItems()
 }
 
 const settle = () =>
@@ -147,6 +153,38 @@ it('an empty file stays too, and interrupts nobody', async () => {
   expect(errors).not.toHaveBeenCalled()
 })
 
+it.each([
+  ['beside somebody else', ['ben'], ['005']],
+  ['alone', [], ['005', '006']],
+])('an id that nobody has, %s, is told of', async (_, others, codes) => {
+  const ids = [appendCheckDigit('100000000000099'), ...others.map(idOf)]
+  const name = `scan_${ids.map(id => `QLID#${id}`).join('')}.zip`
+  drop(name)
+  await settle()
+  const sent = await readSent()
+  expect(sent.flatMap(([, text]) => /DICOM_BRIDGE_(\d+)/.exec(text)?.[1] ?? []).sort()).toEqual(codes)
+  expect(sent.filter(([receiver]) => receiver)).toEqual(others.map(user => [idOf(user), name]))
+  expect(exchange.size).toBe(others.length ? 0 : 1)
+})
+
+it('what is still being written, or lacks its end, waits until it is whole', async () => {
+  const name = `scan_QLID#${idOf('ben')}.zip`
+  const sizes = [5, 9, 9, 9]
+  vi.spyOn(MediaService, 'getFileSizeFromUrl').mockImplementation(async () => sizes.shift() ?? 9)
+  drop(name)
+  await settle()
+  expect(await readSent()).toEqual([])
+  exchange.set(`/exchange/InboxAuto/${name}`, new Blob(['PK\x03\x04 half an archive']))
+  passMinutes(1)
+  await settle()
+  expect((await readSent()).filter(([receiver]) => receiver)).toEqual([])
+  exchange.set(`/exchange/InboxAuto/${name}`, new Blob(['whole']))
+  passMinutes(2)
+  vi.useRealTimers()
+  await settle()
+  expect([(await readSent()).filter(([receiver]) => receiver), exchange.size]).toEqual([[[idOf('ben'), name]], 0])
+})
+
 it('a file whose message can’t be stored is kept; the next attempt sends it once', async () => {
   vi.spyOn(session.db.Message, 'holdContents').mockRejectedValueOnce(new Error('The disk is full'))
   const name = `scan_QLID#${idOf('ben')}.zip`
@@ -154,8 +192,7 @@ it('a file whose message can’t be stored is kept; the next attempt sends it on
   await settle()
   expect([...exchange.keys()]).toHaveLength(1)
   expect((await readSent()).filter(([receiver]) => receiver)).toEqual([])
-  vi.setSystemTime(Date.now() + QUEUE_RETRY_INTERVAL_MS)
-  bridge._messageQueueStore.retryFailedQueueItems()
+  passMinutes(1)
   vi.useRealTimers()
   await settle()
   expect((await readSent()).filter(([receiver]) => receiver)).toEqual([[idOf('ben'), name]])
@@ -170,7 +207,7 @@ it('ended before the file was deleted, the app does not send it again; a new one
   await vi.waitUntil(() => remove.mock.calls.length)
   bridge.destroy()
   remove.mockRestore()
-  bridge = new BridgeWork(session)
+  bridge = new BridgeWork(session, 0)
   await vi.waitUntil(() => !exchange.size)
   await settle()
   expect(await readSent()).toEqual([[idOf('ben'), name]])
@@ -190,8 +227,7 @@ it('an image that takes the name of one being sent is sent as well', async () =>
   drop(name)
   await settle()
   expect([await readSent(), exchange.size]).toEqual([[[idOf('ben'), name]], 1])
-  vi.setSystemTime(Date.now() + QUEUE_RETRY_INTERVAL_MS)
-  bridge._messageQueueStore.retryFailedQueueItems()
+  passMinutes(1)
   vi.useRealTimers()
   await settle()
   expect([await readSent(), exchange.size]).toEqual([Array(2).fill([idOf('ben'), name]), 0])
@@ -208,8 +244,7 @@ it('what is kept and forwarded is kept once, however often forwarding fails', as
   await settle()
   for (let minute = 1; minute < 4; minute++) {
     if (minute === 3) find.mockImplementation(getShortContact)
-    vi.setSystemTime(Date.now() + 5 * QUEUE_RETRY_INTERVAL_MS)
-    bridge._messageQueueStore.retryFailedQueueItems()
+    passMinutes(5)
     await settle()
   }
   vi.useRealTimers()

@@ -6,7 +6,7 @@ import type { SessionStore } from '../session/session-store'
 import { BridgeMessages } from './bridge-messages'
 import { BridgeNotices, type ReceiveNotice } from './bridge-notices'
 import { isBelow } from './file-names'
-import { type InboxFile, InboxImport } from './inbox-import'
+import { type InboxFile, InboxImport, WRITING_PAUSE_MS } from './inbox-import'
 import { listInbox, watchInbox } from './inbox-watchers'
 import { OutboxExport, type ReceivedFile } from './outbox-export'
 import { QueueStore } from './queue-store'
@@ -35,11 +35,14 @@ export class BridgeWork extends BaseStore {
   private readonly told = new Map<string, Set<string>>()
   private inboxCheckTimer: ReturnType<typeof setInterval> | undefined
 
-  constructor(private readonly _session: SessionStore) {
+  constructor(
+    private readonly _session: SessionStore,
+    writingPauseMs = WRITING_PAUSE_MS,
+  ) {
     super('DicomBridgeWork')
     this.shell = _session._root.desktopApi!
     const messages = new BridgeMessages(_session, this.addFileErrorToQueue)
-    this.inbox = new InboxImport(_session, this.shell, messages, this.addFileErrorToQueue)
+    this.inbox = new InboxImport(_session, this.shell, messages, this.addFileErrorToQueue, writingPauseMs)
     this.outbox = new OutboxExport(_session, this.shell, this.addFileErrorToQueue)
     this.notices = new BridgeNotices(_session, messages)
     this._messageQueueStore = new QueueStore(this.sendMessage, this.cCanSendMessage)
@@ -123,7 +126,9 @@ export class BridgeWork extends BaseStore {
     const folder = this.cInboxFolders[message.type]
     const { metadata, addToQueue } = this._messageQueueStore
     // Both inboxes may have a file of the same name.
-    if (folder && isBelow(folder, message.path) && !metadata.has(message.path)) addToQueue(message.path, message)
+    if (!folder || !isBelow(folder, message.path) || metadata.has(message.path)) return
+    this.inbox.lookAt(message.path)
+    addToQueue(message.path, message)
   }
 
   @bind @log('notice') addReceiveNotificationToQueue({ senderId, files }: ReceiveNotice) {

@@ -14,13 +14,22 @@ type Sending = { type: InboxFile['type']; hash: string; messages: Record<string,
 /** For each message that a file is to become, its receivers. */
 type Targets = Record<string, readonly string[]>
 
+/** Other software may pause for so long while it writes a file. */
+export const WRITING_PAUSE_MS = 10_000
+
+const readSize = (path: string) => MediaService.getFileSizeFromUrl(toFileUrl(path))
+
 /** Makes messages of the files that other software has put into the inboxes. */
 export class InboxImport {
+  /** How large each new file was when it was seen first. */
+  private readonly looks = new Map<string, { size: Promise<number | null>; time: number }>()
+
   constructor(
     private readonly session: SessionStore,
     private readonly shell: DesktopApi,
     private readonly messages: BridgeMessages,
     private readonly tell: (error: string, fileName: string) => void,
+    private readonly writingPauseMs: number,
   ) {}
 
   private get sendings() {
@@ -47,8 +56,24 @@ export class InboxImport {
     return !Object.keys(targets).length || this.sendFile(file, targets)
   }
 
+  /** A new file has come. */
+  lookAt(path: string) {
+    this.looks.set(path, { size: readSize(path), time: Date.now() })
+  }
+
+  private async isWritten(path: string): Promise<boolean> {
+    const look = this.looks.get(path)
+    if (!look) return true
+    await new Promise(resolve => setTimeout(resolve, look.time + this.writingPauseMs - Date.now()))
+    this.looks.delete(path)
+    if ((await look.size) === (await readSize(path))) return true
+    this.lookAt(path)
+    return false
+  }
+
   private async sendFile(file: InboxFile, targets: Targets): Promise<boolean> {
     try {
+      if (!(await this.isWritten(file.path))) return false
       const blob = await MediaService.getBlobFromUrl(toFileUrl(file.path))
       if (!blob) throw new Error(ERRORS.BLOB_NOT_FOUND)
       const sending = await this.getSending(file, blob, Object.keys(targets))

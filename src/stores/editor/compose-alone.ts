@@ -6,7 +6,7 @@ import type { UrlToFileInput } from './file-input'
 
 /**
  * Makes a message of a file as the composer would, in a composer of its own: what somebody is writing meanwhile stays as
- * it is. `work` gets the message; afterwards its files are let go. False when the file can't be attached.
+ * it is. `work` gets the message; afterwards its files are let go. False when the file can't be attached whole.
  */
 export async function composeAlone(
   session: SessionStore,
@@ -15,6 +15,7 @@ export async function composeAlone(
 ): Promise<boolean> {
   const editor = new EditorStore(session._root, session)
   const { _editorFilesStore: files, _editorDicomStore: images } = editor
+  images.isUnattended = true
   // Nobody is there to answer.
   const silence = [
     reaction(
@@ -27,7 +28,7 @@ export async function composeAlone(
     ),
   ]
   try {
-    const isAttached = (await files.addFiles([file])) && !editor.cIsEmpty
+    const isAttached = (await files.addFiles([file])) && !editor.cIsEmpty && !images.hasLeftOut
     return isAttached && (await work(editor.oContent, files.urlToFileInput))
   } finally {
     for (const dispose of silence) dispose()

@@ -11,6 +11,7 @@ import { getPatientKey, getSeriesKey } from 'src/imaging/series-key'
 import { drawSeries } from 'src/imaging/series-picture'
 import { mergeSha256Hashes } from 'src/storage/media/digests'
 import { receivedFiles } from 'src/storage/received-files'
+import { ZipService } from 'src/storage/zip-service'
 import type { SessionStore } from '../session/session-store'
 import type { EditorDicomStore } from './editor-dicom-store'
 import type { AddedFile, SavedFile } from './editor-files-store'
@@ -87,8 +88,13 @@ export class DicomImport {
       if (isOver()) return []
       setProgress(null)
       reportFiles(found)
-      const isTaken = await this.attach(found, onProgress, isOver)
-      return isOver() ? [] : [...plain, ...(await listOthers(found, isTaken))]
+      const taken = await this.attach(found, onProgress, isOver)
+      if (isOver()) return []
+      const { images, broken, missing } = found
+      if (broken.length || missing.length || images.some(({ info }) => !taken.has(getSeriesKey(info))))
+        this.store.hasLeftOut = true
+      const rest = this.store.isUnattended ? await packRest(found) : []
+      return [...plain, ...(await listOthers(found, taken.size > 0)), ...rest]
     } catch (error) {
       if (isOver()) return []
       throw error
@@ -99,11 +105,11 @@ export class DicomImport {
     }
   }
 
-  /** False when no image belongs into the message. */
-  private async attach({ images, incomplete }: Found, onProgress: OnProgress, isOver: IsOver): Promise<boolean> {
+  /** Answers which series are in the message. */
+  private async attach({ images, incomplete }: Found, onProgress: OnProgress, isOver: IsOver): Promise<Set<string>> {
     const whole = images.filter(({ info }) => !incomplete.has(getSeriesKey(info)))
     const patientId = await this.findPatient(whole)
-    if (patientId === null || isOver()) return false
+    if (patientId === null || isOver()) return new Set()
     const { attachSeries, endSaving } = this.editor._editorFilesStore
     const saved: SavedFile[] = []
     try {
@@ -111,12 +117,12 @@ export class DicomImport {
       for (const [key, added] of groups) {
         onProgress(READING_SHARE + ((1 - READING_SHARE) * saved.length) / groups.size)
         const file = await this.save(key, added, images)
-        if (isOver()) return false
+        if (isOver()) return new Set()
         if (file) saved.push({ url: key, file })
       }
       const isNew = attachSeries(saved)
       if (saved.length && !isNew) BaseStore.emitInfo({ flash: true, message: 'flash.errors.images_already_attached' })
-      return saved.length > 0
+      return new Set(saved.map(({ url }) => url))
     } finally {
       endSaving(saved)
     }
@@ -186,6 +192,19 @@ export class DicomImport {
       await archive.close()
     }
   }
+}
+
+/** What else lies in an archive, such as a letter or a viewer: one file as it is, several in an archive of their own. */
+async function packRest({ others }: Found): Promise<AddedFile[]> {
+  const inside = others.filter(({ file }) => !file)
+  if (!inside.length) return []
+  const [{ path, open }] = inside
+  const [archive] = path.split('/')
+  if (inside.length === 1) return [{ name: path.split('/').at(-1)!, blob: await open() }]
+  const writer = await ZipService.createWriter()
+  for (const { path, open } of inside)
+    await ZipService.addToWriter(writer, { name: path.slice(archive.length + 1), blob: await open() })
+  return [{ name: `${archive.replace(/\.zip$/i, '')}_files.zip`, blob: await ZipService.closeWriter(writer) }]
 }
 
 /** Files that somebody has chosen by themselves, and the reports that came in a folder or an archive with the images. */

@@ -19,6 +19,10 @@ export class EditorDicomStore extends BaseStore {
   /** A message is about one patient: somebody has to say which. */
   @observableRef accessor oPatientQuestion: PatientQuestion | null = null
 
+  /** Nobody sees what is left out: other files of an archive come along, and `hasLeftOut` tells of lacking images. */
+  isUnattended = false
+  hasLeftOut = false
+
   readonly import = new FetchedPart(async () => {
     const { DicomImport } = await import('./dicom-import')
     return new DicomImport(this._session, this._editorStore, this)

@@ -7,6 +7,7 @@ import { Input } from '../../UI/Input/Input'
 import { Label, Separator } from '../../UI/Label/Label'
 import { Select } from '../../UI/Select/Select'
 import { Toggle } from '../../UI/Switcher/Toggle'
+import text from '../../UI/theme/text.module.css'
 import { useTranslation } from '../../UI/use-translation'
 import styles from './DicomBridgeSettings.module.css'
 import { Title } from './Title'
@@ -47,6 +48,7 @@ export const DicomBridgeSettings = observer(function DicomBridgeSettings() {
       </div>
 
       <Title>{t('content.labels.inbox')}</Title>
+      <p className={text.note}>{t('content.descriptions.dicom_bridge_inboxes')}</p>
       <Title secondary>{t('content.labels.dicom_files_with_quorl_ids')}</Title>
       <Toggle
         name="importAndForward"
