@@ -9,6 +9,9 @@ let root: RootStore
 startBeforeEach('shell', (...started) => ([device, root] = started))
 
 const signedIn = () => [...root.sessionsStore.oSessions.values()].map(session => session.userId)
+const told = () => [...root.notificationsStore.errors.values()].flat().map(({ message }) => message)
+/** Why somebody was signed out. */
+const reasons = () => told().filter(message => /account_deleted|session_ended/.test(message))
 const isAccepted = async (token: string) =>
   (await device.server.call('GET registered_accounts/me', { token })).status === 200
 
@@ -106,6 +109,7 @@ describe('signing out', () => {
     await expect.poll(signedIn).toEqual([])
     expect([await isAnythingLeft(dora), await isAnythingLeft(anna)]).toEqual([false, true])
     expect(await device.readSavedToken(dora)).toBeUndefined()
+    expect(reasons()).toEqual(['flash.errors.account_deleted', 'flash.errors.session_ended'])
   })
 
   it('leaves nothing for ever: an account deleted while the app was closed is forgotten at the next start', async () => {
@@ -121,6 +125,7 @@ describe('signing out', () => {
     root = await device.start()
     await expect.poll(() => device.readSavedToken(signedOut)).toBeUndefined()
     expect(await Promise.all([signedOut, signedInStill, anna].map(isAnythingLeft))).toEqual([false, false, true])
+    expect(reasons()).toEqual(['flash.errors.account_deleted'])
   })
 
   it('waits for the answer to the wish to delete the account, which the sign-out may overtake', async () => {
@@ -143,8 +148,7 @@ describe('signing out', () => {
     const ben = await device.signIn(root, 'ben')
     await device.server.control('POST emit', { type: 'c:li', payload: { userId: anna.userId } })
     await expect.poll(() => signedIn()).toEqual([ben.userId])
-    const told = [...root.notificationsStore.errors.values()].flat()
-    expect(told).toContainEqual({ message: 'flash.errors.session_ended' })
+    await expect.poll(reasons).toEqual(['flash.errors.session_ended'])
   })
 })
 
@@ -236,8 +240,7 @@ describe('a restart', () => {
     await device.answer('registered_accounts/me', 503, 2)
     root = await device.start()
     expect(root.oAuthStore).toBeTruthy()
-    const messages = [...root.notificationsStore.errors.values()].flat().map(error => error.message)
-    expect(messages.filter(message => message === 'flash.errors.server_error')).toHaveLength(1)
+    expect(told().filter(message => message === 'flash.errors.server_error')).toHaveLength(1)
 
     root = await device.start()
     await expect.poll(() => signedIn().sort()).toEqual([anna.userId, ben.userId].sort())
@@ -305,6 +308,7 @@ describe('an account that', () => {
     expect(await session.updateUserData()).toBe(false)
     await expect.poll(() => device.readSavedToken(userId)).toBeUndefined()
     expect(await isAnythingLeft(userId)).toBe(false)
+    expect(reasons()).toEqual(['flash.errors.account_deleted'])
   })
 
   it('gets no new token for an expired one is signed out, and told so', async () => {
@@ -313,7 +317,7 @@ describe('an account that', () => {
     await device.answer('en/sessions/refresh_token', 401)
     expect(await session.updateUserData()).toBe(false)
     await expect.poll(() => signedIn()).toEqual([])
-    expect(root.notificationsStore.firstError).toEqual({ message: 'flash.errors.session_ended' })
+    await expect.poll(() => root.notificationsStore.firstError).toEqual({ message: 'flash.errors.session_ended' })
     await expect.poll(() => device.readSavedToken(session.userId)).toBeNull()
   })
 
@@ -325,7 +329,7 @@ describe('an account that', () => {
     await session.updateUserData()
     await expect.poll(() => signedIn()).toEqual([])
     const message = 'flash.errors.session_ended_lost'
-    expect(root.notificationsStore.firstError).toEqual({ message, options: { count: 1 } })
+    await expect.poll(() => root.notificationsStore.firstError).toEqual({ message, options: { count: 1 } })
   })
 
   it('can not be loaded at sign-in says why; its new login ends, the saved one stays', async () => {

@@ -91,16 +91,19 @@ export class SessionAccount {
     this.session.removeItself()
   }
 
-  /** Who is signed out by the server finds the sign-in form, and has to know why. */
-  private reportEnd() {
-    const { destroyed, deletionAnswer } = this.session
-    if (!destroyed && !deletionAnswer) this.reportOnce([this.describeEnd()])
+  /** Who is signed out by the server finds the sign-in form, and has to know why: perhaps the account was deleted elsewhere. */
+  private reportEnd(reasons = [this.describeEnd()]) {
+    const { session } = this
+    // Who deletes it here is told there.
+    if (session.destroyed || session.deletionAnswer) return
+    if (session.isGuest) return this.reportOnce(reasons)
+    session.deletionAnswer = this.askWhetherDeleted()
+      .catch(error => console.error('Deleted account:', error))
+      .then(() => this.reportOnce(session.wasDeleted ? [{ message: 'flash.errors.account_deleted' }] : reasons))
   }
 
-  /** The server has signed the user out: perhaps on another device the account was deleted. */
   @bind @log() handleLogoutIn() {
     this.reportEnd()
-    if (!this.session.isGuest) this.session.deletionAnswer ??= this.askWhetherDeleted()
   }
 
   private async askWhetherDeleted() {
@@ -125,13 +128,10 @@ export class SessionAccount {
     if (this.session.destroyed) return false
     if (result.code === DELETED_ACCOUNT_CODE) {
       // Whatever stands between here and the server may say so, too: what is stored stays until the server names the account.
-      this.session.deletionAnswer ??= this.askWhetherDeleted()
+      this.reportEnd(initial ? describeFailure(result) : undefined)
       if (!initial) this.session.removeItself()
-    }
-    if (!result.success) {
-      if (initial && !this.accessLost) this.reportOnce(describeFailure(result))
-      return false
-    }
+    } else if (initial && !this.accessLost) this.reportOnce(describeFailure(result))
+    if (!result.success) return false
     const profile = result.data
     const { avatar, companies, admins } = profile.attributes
     await Promise.all([
