@@ -122,13 +122,8 @@ export const accountHandlers = defineHandlers({
     if (!target || target.status === 'deleted' || !(isOwn || mayDelete(services, account, target))) return forbid()
     if (isOwn || target.type === AccountType.Company) await demandPassword(services, account, deletion.password)
     if (target.type === AccountType.Department) releaseMembers(services, account, target, deletion)
-    if (!isOwn)
-      services.mailbox.send({
-        to: target.email!,
-        subject: 'Your Quorl account was deleted',
-        text: deletion.deletion_reason || 'An administrator of your company deleted it.',
-      })
-    services.deleteAccount(target)
+    if (isOwn) services.deleteAccount(target)
+    else deleteForOwner(services, target, deletion.deletion_reason || 'An administrator of your company deleted it.')
     if (target.type === AccountType.Company) releaseCompany(services, target)
     return SUCCESS
   },
@@ -163,6 +158,12 @@ export const accountHandlers = defineHandlers({
   },
 })
 
+/** Whoever has lost an account without having asked for that learns why. */
+function deleteForOwner(services: Services, account: Account, reason: string) {
+  services.mailbox.send({ to: account.email!, subject: 'Your Quorl account was deleted', text: reason })
+  services.deleteAccount(account)
+}
+
 /** People who ask to join with an account that they already had keep it, whatever the company thinks of them. */
 const mayDelete = ({ administers }: Services, actor: Account, target: Account) =>
   administers(actor, target) &&
@@ -178,15 +179,33 @@ function releaseMembers(services: Services, actor: Account, { id, companyId }: A
   if (action_on_delete === 'reassign' && (!heir || heir === id || checkDepartment(services, companyId!, heir)))
     refuse('forms.errors.department_id_blank')
   for (const member of members) {
-    if (action_on_delete === 'delete' && mayDelete(services, actor, member)) services.deleteAccount(member)
+    if (action_on_delete === 'delete' && mayDelete(services, actor, member))
+      deleteForOwner(services, member, 'It was deleted together with your department.')
     else services.accounts.update(member.id, changed => (changed.departmentId = heir))
   }
 }
 
-/** Departments and open requests end with their company. People keep their accounts. */
-function releaseCompany(services: Services, { id }: Account) {
-  for (const member of services.listMembers(id)) {
-    if (member.type === AccountType.Department || member.status === 'requested') services.deleteAccount(member)
-    else services.accounts.update(member.id, changed => (changed.companyId = changed.departmentId = null))
+/** Departments end with their company. People keep their accounts, also those whom it hasn't accepted yet. */
+function releaseCompany(services: Services, { id, details }: Account) {
+  const { accounts, mailbox } = services
+  const company = details.fields.name ?? 'Your company'
+  for (const member of accounts.list({ companyId: id })) {
+    const isPending = member.status === 'pending'
+    if (member.type === AccountType.Department) {
+      if (isPending) accounts.drop(member.id)
+      else deleteForOwner(services, member, `${company} has left Quorl, with all its departments.`)
+      continue
+    }
+    accounts.update(member.id, changed => {
+      changed.companyId = changed.departmentId = null
+      if (!isPending) changed.status = 'active'
+    })
+    // A registration that waits for its code may name an address that is somebody else's.
+    if (isPending) continue
+    mailbox.send({
+      to: member.email!,
+      subject: `${company} has left Quorl`,
+      text: `You keep your account, which no longer belongs to a company. You can sign in as ${member.username}.`,
+    })
   }
 }

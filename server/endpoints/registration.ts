@@ -269,7 +269,8 @@ export const registrationHandlers = defineHandlers({
     if (pending?.status !== 'pending') throw new Refusal(410, { message: 'flash.errors.registration_expired' })
     spendCode(services, pending, 'registration', body.code)
 
-    const status = isOfCompany(pending.type) ? 'requested' : 'active'
+    // Its company may have left meanwhile.
+    const status = pending.companyId ? 'requested' : 'active'
     const account = accounts.update(accounts.acceptInvitation(pending).id, changed => {
       changed.status = status
       changed.details.newsVersion = services.newsVersion()

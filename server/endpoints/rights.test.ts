@@ -234,6 +234,25 @@ describe('a company', () => {
     expect((await nullify(token, clinic, { password: PASSWORD })).status).toBe(200)
   })
 
+  it('that ends leaves their accounts to its people, accepted or not, and writes to everybody', async () => {
+    const token = await server.getToken('clinic')
+    await registerStaff('late', server.idOf('clinic'))
+    const [registered, ...before] = await server.control('GET mails')
+    expect((await nullify(token, server.idOf('clinic'), { password: PASSWORD })).status).toBe(200)
+    const mails = ((await server.control('GET mails')) as { to: string; subject: string }[]).slice(
+      0,
+      -1 - before.length,
+    )
+    expect(mails.map(({ to, subject }) => `${to}: ${subject}`).sort()).toEqual([
+      'dora@example.org: Lindenhof Clinic has left Quorl',
+      'emil@example.org: Lindenhof Clinic has left Quorl',
+      'radiology@example.org: Your Quorl account was deleted',
+    ])
+    const logIn = async (username: string) => (await server.logIn(username, { rate })).status
+    expect([await logIn('dora.winter'), await logIn('emil.brandt'), await logIn('radiology')]).toEqual([200, 200, 422])
+    expect((await confirm('late@clinic.example', registered.code)).body.data.token).toEqual(expect.any(String))
+  })
+
   it('has no power over the account of somebody who only asks to join', async () => {
     const company = await foundCompany('other')
     const token = await server.getToken('dora.winter')
