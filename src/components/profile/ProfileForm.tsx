@@ -100,6 +100,7 @@ export const ProfileForm = observer(function ProfileForm(props: ProfileFormProps
     setIsFinishing(false)
   }
 
+  const [asksToDecline, setAsksToDecline] = useState(false)
   const [asksToLeave, setAsksToLeave] = useState(false)
   const isChanged = isDirty || store.hasNewPrivacy
   const leave = () => (isChanged ? setAsksToLeave(true) : onClose())
@@ -160,11 +161,23 @@ export const ProfileForm = observer(function ProfileForm(props: ProfileFormProps
               disabled={isBusy}
               cancelText={onDecline && t('buttons.decline')}
               submitText={onDecline && t('buttons.approve')}
-              onCancel={onDecline ?? leave}
+              onCancel={onDecline ? () => setAsksToDecline(true) : leave}
             />
           </Form>
         </FieldPrefixContext>
         {store.isGone && <ConfirmModal title={t('headers.dialogs.deletion_info')} onConfirm={onClose} />}
+        {asksToDecline && onDecline && !store.isGone && (
+          <ConfirmModal
+            warning
+            title={t('modal.decline_request_title')}
+            description={t('modal.decline_request_desc')}
+            onCancel={() => setAsksToDecline(false)}
+            onConfirm={() => {
+              setAsksToDecline(false)
+              onDecline()
+            }}
+          />
+        )}
         {asksToLeave && !store.isGone && (
           <ConfirmModal
             warning
