@@ -109,6 +109,32 @@ it('a form sent twice is one account, and its code signs in', async () => {
   ])
 })
 
+it('whoever left the page before the code begins anew with the same names; a stranger reads that they are taken', async () => {
+  await begin(AccountType.Private)
+  store.submitFormValues(person('left'))
+  await store.sendForm()
+  const { password, ...names } = person('left')
+  for (const [typed, mode] of [
+    ['Another-Harbour-1', AuthMode.Login],
+    [password, AuthMode.Confirm],
+  ]) {
+    auth = new modules.AuthStore(auth._root)
+    store = await auth.registerStore.use()
+    await begin(AccountType.Private)
+    const { validateEmailUniqueAndExists, validateUniqueUsername } = store._userDataValidatorStore
+    const checks = [
+      await validateEmailUniqueAndExists().validate(names.privateEmail),
+      await validateUniqueUsername().validate(names.userName),
+    ]
+    store.submitFormValues({ ...names, password: typed })
+    await store.sendForm()
+    expect([checks, auth.oAuthMode]).toEqual([[true, true], mode])
+    expect(store.firstError?.message).toBe(mode === AuthMode.Login ? 'forms.errors.email_taken' : undefined)
+  }
+  expect(await store.sendVerificationCode(await server.newestCode())).toBe(true)
+  expect(createSession).toHaveBeenCalledOnce()
+})
+
 it('an account that can’t be opened here is there all the same', async () => {
   await begin(AccountType.Private)
   store.submitFormValues(person('nodisk'))
