@@ -36,3 +36,14 @@ export enum JobFailReason {
   Expired = 'Expired',
   Error = 'Error',
 }
+
+/** Why a device doesn't take what it is offered; the values are the wire's. */
+export enum RefusalReason {
+  NoRoom = 'NoRoom',
+  /** It shall deliver a message for another own device, and the message was deleted there. */
+  Deleted = 'Deleted',
+  /** Also what is said to a reason of later versions. */
+  NotStored = 'NotStored',
+  /** It is of a kind that only later versions know. */
+  TooNew = 'TooNew',
+}

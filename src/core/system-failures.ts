@@ -5,7 +5,7 @@ type Failure = { pattern: RegExp; text: TextKey }
 
 /** In the words of file systems, databases and browsers; a browser also takes back what it had written. */
 const DISK_FULL: Failure = {
-  pattern: /ENOSPC|no space left|out of space|(disk is|disk) full|quota|File was not stored/i,
+  pattern: /ENOSPC|no space (left|available)|out of space|(disk is|disk) full|quota|File was not stored/i,
   text: 'flash.errors.disk_full',
 }
 const FAILURES: readonly Failure[] = [

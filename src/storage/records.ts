@@ -1,7 +1,7 @@
 import type { AccountType } from 'src/core/account-types'
 import type { BrowserName, DeviceKind, DeviceType, NotificationStatus, OsName } from 'src/core/device/device-facts'
 import type { AttachmentType, ThumbKind } from 'src/core/media/file-types'
-import type { JobFailReason, JobType } from 'src/core/job-enums'
+import type { JobFailReason, JobType, RefusalReason } from 'src/core/job-enums'
 import type { ComAccessStage, DeliverStatus, LastEvent, MessageType } from 'src/core/message-enums'
 import type { CallHistoryEventType, ConnectionType, Gender, ListType } from 'src/core/record-enums'
 import type { SopClassType } from 'src/core/viewer/dicom-kinds'
@@ -201,8 +201,8 @@ type JobBase = {
   sentPush?: boolean
   /** Held in memory only, like the next one. */
   failed?: JobFailReason
-  /** The target had no room for it so often; while `until` stands it isn't offered again. */
-  noRoom?: { times: number; until: number | null }
+  /** The target has refused it so often; while `until` stands it isn't offered again. */
+  refused?: { reason: RefusalReason; times: number; until: number | null }
 }
 
 export type Job = JobBase &

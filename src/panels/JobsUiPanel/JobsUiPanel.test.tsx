@@ -3,7 +3,7 @@ import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { RestApi } from 'src/api/rest-api'
 import { RootContext, SessionContext } from 'src/components/contexts'
-import { JobFailReason } from 'src/core/job-enums'
+import { JobFailReason, RefusalReason } from 'src/core/job-enums'
 import { MessageType } from 'src/core/message-enums'
 import { PanelId } from 'src/core/panel-id'
 import type { ExternalJobsChannel } from 'src/stores/jobs/jobs-channel'
@@ -145,7 +145,7 @@ it('says why a job waits, and why it failed', async () => {
   })
   expect(row()).toContain(`${D}.job_no_answer`)
   press(`${D}.unblock_channel`)
-  act(() => jobs.handleRefusal(job, false))
+  act(() => jobs.handleRefusal(job, false, RefusalReason.NoRoom))
   fireEvent.click(screen.getByText('Ben'))
   expect(row()!.split(`${D}.job_no_room`)).toHaveLength(3) // below the name, and at the job
   press(`${D}.unblock_channel`)

@@ -1,5 +1,5 @@
 import { OsName } from 'src/core/device/device-facts'
-import { JobType } from 'src/core/job-enums'
+import { JobType, RefusalReason } from 'src/core/job-enums'
 import type { Device, Job } from 'src/storage/records'
 import { compareJobs, isDelivery } from './job-rules'
 
@@ -14,6 +14,16 @@ export enum Hindrance {
   Silent = 'Silent',
   /** The target's disk is full. */
   NoRoom = 'NoRoom',
+  NotStored = 'NotStored',
+  /** The target needs a newer version of the app. */
+  TooNew = 'TooNew',
+}
+
+export const REFUSAL_HINDRANCES: Record<RefusalReason, Hindrance> = {
+  [RefusalReason.NoRoom]: Hindrance.NoRoom,
+  [RefusalReason.Deleted]: Hindrance.NotStored,
+  [RefusalReason.NotStored]: Hindrance.NotStored,
+  [RefusalReason.TooNew]: Hindrance.TooNew,
 }
 
 /** Undefined: not yet known. False: known by nobody while the connection to the server is lost. */
@@ -79,6 +89,6 @@ export const isDirect = (job: Job) => isDelivery(job) && Boolean(job.isDirect)
 
 /** Of those that don't rest, one for each way that jobs of one channel go. */
 export function findBestJobs(jobs: readonly Job[]): Job[] {
-  const awake = jobs.filter(job => !job.noRoom?.until)
+  const awake = jobs.filter(job => !job.refused?.until)
   return [awake.filter(isDirect), awake.filter(job => !isDirect(job))].flatMap(group => findBestJob(group) ?? [])
 }

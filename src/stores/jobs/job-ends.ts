@@ -1,6 +1,6 @@
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log, logAs } from 'src/core/decorators'
-import { JobFailReason } from 'src/core/job-enums'
+import { JobFailReason, type RefusalReason } from 'src/core/job-enums'
 import { DeliverStatus } from 'src/core/message-enums'
 import type { Job } from 'src/storage/records'
 import { getServerTime } from '../server-time'
@@ -84,16 +84,20 @@ export class JobEnds {
   }
 
   /** Others go ahead. What an own device doesn't deliver for this one, this one delivers by itself. */
-  @bind @log('job', 'internalConnection') handleRefusal(job: Job, internalConnection: boolean) {
+  @bind @log('job', 'internalConnection', 'reason') handleRefusal(
+    job: Job,
+    internalConnection: boolean,
+    reason: RefusalReason,
+  ) {
     this.registry.change(() => {
       const current = this.registry.pendingChannels.get(getChannelId(job))?.jobs.get(job.id)
       if (!current) return
       if (isDelivery(current) && internalConnection)
         return this.registry.registerPendingJob({ ...current, isDirect: true })
-      const times = current.noRoom?.times ?? 0
+      const times = current.refused?.times ?? 0
       this.registry.registerPendingJob({
         ...current,
-        noRoom: { times: times + 1, until: getRestEnd(times, Date.now()) },
+        refused: { reason, times: times + 1, until: getRestEnd(times, Date.now()) },
       })
     })
   }
@@ -132,7 +136,7 @@ export class JobEnds {
   @bind @logAs('recreateJob', 'job') recreateFailedJob(job: Job): JobPostActions {
     return this.registry.change(() => {
       if (!this.registry.unregisterFailedJob(job)) return joinPostActions([])
-      const { sentPush: _sentPush, failed: _failed, noRoom: _noRoom, ...kept } = job
+      const { sentPush: _sentPush, failed: _failed, refused: _refused, ...kept } = job
       const next = { ...kept, id: crypto.randomUUID(), createdAt: Date.now() } as Job
       const actions = this.changeStatus(job, null)
       this.registry.registerPendingJob(next)

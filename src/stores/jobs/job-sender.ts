@@ -1,9 +1,10 @@
 import { actionBound, computed, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, logAs } from 'src/core/decorators'
+import type { RefusalReason } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
-import { type PeerMessage, PeerMessageType, type RefusalReason } from '../transfer/peer-messages'
+import { type PeerMessage, PeerMessageType } from '../transfer/peer-messages'
 import type { Transceiver } from '../transfer/transceiver'
 import {
   getMeanQuality,
@@ -166,7 +167,7 @@ export abstract class JobSender extends BaseStore {
   private refuse(reason: RefusalReason) {
     if (this.destroyed || !this.requestStatus) return
     this.logLine(`Refused ${reason}`)
-    void this._transceiver.refuseSender()
+    void this._transceiver.refuseSender(reason)
   }
 
   /** The job stays pending and the target counts as worse. A transceiver that ends sees to that itself. */

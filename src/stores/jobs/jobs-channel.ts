@@ -14,6 +14,7 @@ import {
   isDirect,
   isPushDue,
   readActiveDevice,
+  REFUSAL_HINDRANCES,
   supportsPushes,
   type Target,
   wantsPush,
@@ -87,7 +88,8 @@ export abstract class JobsChannel extends BaseStore {
     this.manager.observeJobs()
     const jobs = [...this.jobs.values()]
     const job = jobs.find(job => !isDirect(job)) ?? jobs[0]
-    return (job && this.getHindrance(job)) ?? (jobs.every(job => job.noRoom) ? Hindrance.NoRoom : null)
+    const refused = jobs.every(job => job.refused) ? job?.refused : undefined
+    return (job && this.getHindrance(job)) ?? (refused ? REFUSAL_HINDRANCES[refused.reason] : null)
   }
   getHindrance(job: Job): Hindrance | null {
     const quality = this.getQuality(job)
@@ -97,7 +99,7 @@ export abstract class JobsChannel extends BaseStore {
 
   /** The target or a job waits for another try, which the user can bring forward. */
   get isResting(): boolean {
-    return Boolean(this.cTargetQuality?.unblockAt) || [...this.jobs.values()].some(job => job.noRoom?.until)
+    return Boolean(this.cTargetQuality?.unblockAt) || [...this.jobs.values()].some(job => job.refused?.until)
   }
 
   protected get isRefused() {

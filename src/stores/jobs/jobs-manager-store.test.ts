@@ -1,7 +1,7 @@
 import { observable, runInAction } from 'mobx'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { RestApi } from 'src/api/rest-api'
-import { JobFailReason, JobType } from 'src/core/job-enums'
+import { JobFailReason, JobType, RefusalReason } from 'src/core/job-enums'
 import { MessageType } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
@@ -455,7 +455,7 @@ it('who is away is told of what the device that delivers for the others has refu
   await deliver('refused', ANNA)
   expect(running()).toMatchObject({ messageId: 'left to it' })
   const [, refused] = pending()
-  manager.handleRefusal(refused, true)
+  manager.handleRefusal(refused, true, RefusalReason.NoRoom)
   await finish(true)
   await vi.advanceTimersByTimeAsync(1000)
   expect(send.mock.calls.map(([receivers]) => receivers)).toEqual([

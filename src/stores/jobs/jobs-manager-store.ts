@@ -238,7 +238,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   private handleUnblockInterval() {
     this.handleChannelsUnblockInterval()
     const now = Date.now()
-    this.wakeJobs(this.registry.pendingJobs.filter(({ noRoom }) => noRoom?.until && noRoom.until <= now))
+    this.wakeJobs(this.registry.pendingJobs.filter(({ refused }) => refused?.until && refused.until <= now))
   }
 
   /** A list without any device is not known yet: this one always stands in it. */

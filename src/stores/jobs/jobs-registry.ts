@@ -107,10 +107,10 @@ export class JobsRegistry {
   }
   /** Those that rest may start at once. */
   @bind wakeJobs(jobs: readonly Job[]) {
-    const resting = jobs.filter(({ noRoom }) => noRoom?.until)
+    const resting = jobs.filter(({ refused }) => refused?.until)
     if (!resting.length) return
     this.change(() => {
-      for (const job of resting) this.registerPendingJob({ ...job, noRoom: { ...job.noRoom!, until: null } })
+      for (const job of resting) this.registerPendingJob({ ...job, refused: { ...job.refused!, until: null } })
     })
   }
   /** False when it has left already. */

@@ -143,7 +143,7 @@ it.each([
   const payload = makePayload(message)
   await ask(payload.message.id)
   await say(PeerMessageType.MessageContent, { payload })
-  expect(sentTypes()).toEqual(['MessageRequest', 'MessageResponse', 'MessageContent'])
+  expect(sentTypes()).toEqual(['MessageRequest', 'MessageResponse', 'MessageContent', 'Refusal'])
   expect(await ben.db.Message.read.hasAnyRow()).toBe(false)
 })
 

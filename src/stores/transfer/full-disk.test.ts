@@ -55,6 +55,42 @@ it('one receiver without room holds up nobody else, both people know, and the fi
   expect((await anna.db.MessageReceiver.read.byMessageId(large))[0]).toMatchObject({ deliverTime: expect.any(Number) })
 })
 
+it.each([
+  ['No space available for this operation', Hindrance.NoRoom, 1],
+  ['The database is locked', Hindrance.NotStored, 0],
+])('“%s” is answered, holds up nobody else, and the file comes later', async (fault, hindrance, told) => {
+  for (const device of [anna, ben, clara]) await device.start()
+  const tell = vi.spyOn(BaseStore, 'emitError').mockReturnValue()
+  ben.onDiskStep = ({ name }) => (name === 'writeSegment' ? fault : undefined)
+  const file = await makeFile(20, 1)
+  const start = Date.now()
+  await anna.write([BEN], [file])
+  await anna.write([CLARA])
+  const channels = anna.session.jobsManagerStore.pendingChannels
+  await world.until(() => clara.announced.length > 0 && channels.get(BEN)?.cHindrance === hindrance)
+  expect([Date.now() - start < 1000, tell.mock.calls.length]).toEqual([true, told])
+  ben.onDiskStep = () => undefined
+  await world.settle()
+  expect(ben.holds(file)).toBe(true)
+})
+
+it('what only a later version knows is answered, rests, and comes once the device can read it', async () => {
+  for (const device of [anna, ben, clara]) await device.start()
+  let isOld = true
+  world.network.carry = (frame, pass) => {
+    const { data } = frame
+    pass(isOld && typeof data === 'string' ? data.replace('"type":"Editor"', '"type":"Ballot"') : data)
+  }
+  const id = await anna.write([BEN])
+  const channels = anna.session.jobsManagerStore.pendingChannels
+  await world.until(() => channels.get(BEN)?.cHindrance === Hindrance.TooNew)
+  const requests = () => world.network.frames.filter(({ data }) => String(data).includes('MessageRequest')).length
+  expect([requests(), await ben.read(id)]).toEqual([1, null])
+  isOld = false
+  await world.settle()
+  expect(await ben.read(id)).toMatchObject({ id })
+})
+
 it('a device without room to deliver for another one leaves it to that one', async () => {
   const desk = await world.addDevice(ANNA)
   anna.roles = desk.roles = { transmitter: desk.deviceId }

@@ -6,6 +6,7 @@ import type { FileRecord } from 'src/storage/records'
 import { ZipService } from 'src/storage/zip-service'
 import { getTodayFilesDirName } from '../communication/qmail-contents'
 import { RECEIVER_IDLE_TIMEOUT_MS } from '../jobs/target-quality'
+import { Misfit } from './misfit'
 import { countSegments, FILE_SEGMENT_SIZE } from './peer-messages'
 
 type Database = Pick<PrivateSQL, 'File' | 'files'>
@@ -80,11 +81,11 @@ export class IncomingFiles {
   takeSegment(record: FileRecord, speakerId: string, segment: number, parts: ArrayBuffer[]): Promise<boolean> {
     const { hash } = record
     return this.writing.run(hash, async () => {
-      if (!isSegmentOf(record, segment, parts)) throw new Error(`Segment ${segment} has a wrong size`)
+      if (!isSegmentOf(record, segment, parts)) throw new Misfit(`Segment ${segment} has a wrong size`)
       const arrival = this.arriving.get(hash)
       if (!arrival && (await this.isHere(record))) return true // another device was faster
       if (arrival && arrival.speakerId !== speakerId) throw new Error(`Somebody else is bringing ${hash}`)
-      if (!arrival || segment > arrival.count) throw new Error(`Segment ${segment} comes out of order`)
+      if (!arrival || segment > arrival.count) throw new Misfit(`Segment ${segment} comes out of order`)
       arrival.heardAt = Date.now()
       if (segment === arrival.count) {
         const error = await this.db.files.writeSegment(hash, segment, ...parts)

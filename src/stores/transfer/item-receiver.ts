@@ -1,5 +1,6 @@
 import type { FileRecord } from 'src/storage/records'
 import type { MR } from './message-receiver'
+import { Misfit } from './misfit'
 import { getFileHash, isThumb } from './outgoing-content'
 import { FILE_SEGMENT_SIZE } from './peer-messages'
 
@@ -71,7 +72,7 @@ export class ItemReceiver {
 
   openSegment({ fileHash, segment }: { fileHash: string; segment: number }) {
     this.segment = null
-    if (!this.absentHashes.has(fileHash)) throw new Error(`${fileHash} was not asked for`)
+    if (!this.absentHashes.has(fileHash)) throw new Misfit(`${fileHash} was not asked for`)
     this.receivingFileHash = fileHash
     const record = this.session.db.File.read.ofMessage(this.receiver.messageId, getFileHash(fileHash))
     record.catch(() => undefined) // it is asked for when the segment is complete

@@ -1,21 +1,22 @@
 import { BaseStore } from 'src/core/base-store'
 import { bind } from 'src/core/decorators'
+import { RefusalReason } from 'src/core/job-enums'
 import { MessageType } from 'src/core/message-enums'
 import { isDiskFull } from 'src/core/system-failures'
 import { RECEIVER_IDLE_TIMEOUT_MS } from '../jobs/target-quality'
 import type { Quotation } from '../communication/received-messages'
 import type { SessionStore } from '../session/session-store'
 import { ItemReceiver } from './item-receiver'
+import { Misfit } from './misfit'
 import {
   type FromDevice,
   type MessageContentPayload,
   type PeerMessage,
   type PeerMessageOf,
   PeerMessageType,
-  RefusalReason,
 } from './peer-messages'
 import { getReceivingWatchers } from './receiving-watchers'
-import { SlicedContent } from './sliced-content'
+import { SlicedContent, UnreadableContent } from './sliced-content'
 import type { Transceiver } from './transceiver'
 
 const SILENCE_CHECK_MS = RECEIVER_IDLE_TIMEOUT_MS / 8
@@ -93,10 +94,12 @@ export class MR extends BaseStore {
     this._session.jobsManagerStore.updateReceiveLogs(`${this.id} - ${text}`)
   }
 
-  /** Without a confirmation the other side tries again later; that there is no room it hears at once. */
+  /** The other side tries again later, and doesn't hold up its other messages meanwhile. */
   @bind private reportFailure(error: unknown) {
     console.error(`Message ${this.request.messageId} could not be taken`, error)
-    if (!isDiskFull(error)) return
+    if (error instanceof Misfit) return
+    if (error instanceof UnreadableContent) return this.refuse(RefusalReason.TooNew)
+    if (!isDiskFull(error)) return this.refuse(RefusalReason.NotStored)
     this.refuse(RefusalReason.NoRoom)
     const { communicationStore, userId } = this._session
     communicationStore.tellOfWaitingMessage(this.authorId ?? userId).catch(() => undefined)
@@ -168,7 +171,7 @@ export class MR extends BaseStore {
       this.setMessageId(authorId ? await messageIds.findMessage(messageId, authorId) : messageId)
       return !(await communicationStore.isDeleted(this.messageId, authorId))
     }
-    if (!this.carrierId) throw new Error('The message that links to it has to come first')
+    if (!this.carrierId) throw new Misfit('The message that links to it has to come first')
     const carrier = await this.db.Message.read.single(this.carrierId)
     const id = carrier && (await messageIds.findQuotation(messageId, authorId, carrier))
     if (!id) return false
@@ -229,7 +232,7 @@ export class MR extends BaseStore {
   private async takeContent(payload: MessageContentPayload) {
     this.logLine('Content')
     const { messageId, child, readStatus, deliverStatuses } = this.request
-    if (payload.message.id !== messageId || payload.child !== child) throw new Error('Other content was asked for')
+    if (payload.message.id !== messageId || payload.child !== child) throw new Misfit('Other content was asked for')
     const own = this._transceiver.internal ? { readStatus, deliverStatuses } : {}
     const id = await this._session.communicationStore.saveMessageContentReceivedFromDevice(
       payload,

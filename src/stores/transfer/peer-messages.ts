@@ -1,3 +1,4 @@
+import type { RefusalReason } from 'src/core/job-enums'
 import type { CallHistory, FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
 import type { SyncedContactBook } from '../contact-books/contact-books-manager'
 
@@ -25,13 +26,6 @@ export enum PeerMessageType {
   Confirm = 'Confirm',
   /** In place of an answer. Earlier versions don't know it, and wait until their time is up. */
   Refusal = 'Refusal',
-}
-
-/** Why a device doesn't take what it is offered. */
-export enum RefusalReason {
-  NoRoom = 'NoRoom',
-  /** It shall deliver a message for another own device, and the message was deleted there. */
-  Deleted = 'Deleted',
 }
 
 /** Contact id or mail address → delivery time, null while pending, false when delivery failed. */

@@ -2,10 +2,11 @@ import { randomUUID } from 'node:crypto'
 import { expect, it } from 'vitest'
 import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import { ThumbKind } from 'src/core/media/file-types'
+import { RefusalReason } from 'src/core/job-enums'
 import { MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType, ListType } from 'src/core/record-enums'
 import { type MessageContentPayload, type PeerMessage, PeerMessageType } from './peer-messages'
-import { readMessageContent, readPeerMessage } from './read-peer-message'
+import { findUnreadExchange, readMessageContent, readPeerMessage } from './read-peer-message'
 
 const comSessionId = randomUUID()
 const id = randomUUID()
@@ -110,6 +111,35 @@ it.each([
   JSON.stringify({ ...MESSAGES[2], payload: { ...payload, message: { ...payload.message, createdAt: 1e300 } } }),
 ])('%.80s is no message', frame => {
   expect(readPeerMessage(frame)).toBeNull()
+})
+
+it('a kind of series, picture or refusal that later versions have added counts as the plainest one', () => {
+  const study = {
+    studyId: '1',
+    seriesId: '2',
+    seriesLength: 1,
+    modality: 'CT',
+    sopClassId: '3',
+    sopClassType: 'Hologram',
+  }
+  const files = [{ ...payload.files[0], thumb: 77, dicomMetadata: study }]
+  expect(readMessageContent(JSON.stringify({ ...payload, files }))?.files[0]).toMatchObject({
+    thumb: ThumbKind.None,
+    dicomMetadata: { sopClassType: SopClassType.Default },
+  })
+  const refusal = { comSessionId, type: PeerMessageType.Refusal, reason: 'Tired' }
+  expect(readPeerMessage(JSON.stringify(refusal))).toEqual({ ...refusal, reason: RefusalReason.NotStored })
+})
+
+it.each<[object, string | null]>([
+  [{ type: 'Ballot' }, comSessionId],
+  [{ type: 'MessageRequest', filesHashes: 'all' }, comSessionId],
+  [{ type: 'Confirm' }, null],
+  [{ type: 'Refusal', reason: {} }, null],
+  [{ type: 7 }, null],
+  [{ type: 'Ballot', comSessionId: '?' }, null],
+])('%j asks for an answer: %s', (message, exchange) => {
+  expect(findUnreadExchange(JSON.stringify({ comSessionId, ...message }))).toBe(exchange)
 })
 
 it('a date that no calendar has is left out of what a file tells of itself', () => {

@@ -1,21 +1,24 @@
 import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import { ThumbKind } from 'src/core/media/file-types'
+import { RefusalReason } from 'src/core/job-enums'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType, ListType } from 'src/core/record-enums'
 import { isPossibleTime } from 'src/core/time/possible-time'
-import {
-  DATA_CHANNEL_SLICE_SIZE,
-  type MessageContentPayload,
-  type PeerMessage,
-  PeerMessageType,
-  RefusalReason,
-} from './peer-messages'
+import { DATA_CHANNEL_SLICE_SIZE, type MessageContentPayload, type PeerMessage, PeerMessageType } from './peer-messages'
 
 /** Answers the value as a message of this system may hold it, without unknown fields; anything else it throws out. */
 type Read<T> = (value: unknown) => T
 
 function demand(holds: boolean): asserts holds {
   if (!holds) throw new TypeError('No message of this system')
+}
+
+const orNull = <T>(read: () => T): T | null => {
+  try {
+    return read()
+  } catch {
+    return null
+  }
 }
 
 const ofType =
@@ -68,6 +71,14 @@ const oneOf =
     // An enum of numbers also holds its names, each under its number.
     demand(Object.entries(values).some(([name, item]) => item === value && Number.isNaN(Number(name))))
     return value as T
+  }
+
+/** What a later version has added counts as the plainest of all. */
+const oneOfOr =
+  <T extends string | number>(values: Record<string, T | string>, plainest: T): Read<T> =>
+  value => {
+    demand(typeof value === typeof plainest)
+    return orNull(() => oneOf<T>(values)(value)) ?? plainest
   }
 
 const optional =
@@ -126,7 +137,7 @@ const dicomMetadata = record({
   seriesDate: fileDate,
   modality: text,
   sopClassId: text,
-  sopClassType: oneOf<SopClassType>(SopClassType),
+  sopClassType: oneOfOr<SopClassType>(SopClassType, SopClassType.Default),
   institutionName: optional(text),
   accessionNumber: optional(text),
 })
@@ -157,7 +168,7 @@ const readContent: Read<MessageContentPayload> = record({
       name: text,
       size: count,
       hash: fileHash,
-      thumb: oneOf<ThumbKind>(ThumbKind),
+      thumb: oneOfOr<ThumbKind>(ThumbKind, ThumbKind.None),
       info: optional(record({ isAudioRecordedInQuorl: optional(flag), audioHasThumb: optional(flag) })),
       dicomMetadata: optional(dicomMetadata),
     }),
@@ -193,7 +204,7 @@ const FIELDS: { [T in PeerMessageType]: Read<Fields<T>> } = {
   }),
   [PeerMessageType.FileSegmentEnd]: record({}),
   [PeerMessageType.Confirm]: record({}),
-  [PeerMessageType.Refusal]: record({ reason: oneOf<RefusalReason>(RefusalReason) }),
+  [PeerMessageType.Refusal]: record({ reason: oneOfOr<RefusalReason>(RefusalReason, RefusalReason.NotStored) }),
   [PeerMessageType.MessageStatus]: record({
     messageId: itemId,
     senderId: optional(userId),
@@ -206,20 +217,23 @@ const FIELDS: { [T in PeerMessageType]: Read<Fields<T>> } = {
 
 const readHead = record({ comSessionId: uuid, type: oneOf<PeerMessageType>(PeerMessageType) })
 
-const orNull = <T>(read: () => T): T | null => {
-  try {
-    return read()
-  } catch {
-    return null
-  }
-}
-
 /** Null for a text that is no message of this system: whoever is at the other end may send anything. */
 export const readPeerMessage = (frame: string): PeerMessage | null =>
   orNull(() => {
     const value: unknown = JSON.parse(frame)
     const head = readHead(value)
     return { ...FIELDS[head.type](value), ...head } as PeerMessage
+  })
+
+/** Nobody answers an answer. */
+const ANSWERS: readonly string[] = [PeerMessageType.MessageResponse, PeerMessageType.Confirm, PeerMessageType.Refusal]
+const readUnknownHead = record({ comSessionId: uuid, type: text })
+
+/** The exchange of a message that can't be read, but asks for an answer. */
+export const findUnreadExchange = (frame: string): string | null =>
+  orNull(() => {
+    const { comSessionId, type } = readUnknownHead(JSON.parse(frame))
+    return ANSWERS.includes(type) ? null : comSessionId
   })
 
 /** Content that came in slices, once they are joined. */

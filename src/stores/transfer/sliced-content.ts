@@ -4,6 +4,9 @@ import { readMessageContent } from './read-peer-message'
 /** Of the joined slices, in characters. */
 const MAX_LENGTH = 16 * 1_048_576
 
+/** Damaged, or of a kind that only later versions know. */
+export class UnreadableContent extends Error {}
+
 /** Content that is too long for one frame, while it arrives. */
 export class SlicedContent {
   private slices: string[] = []
@@ -22,7 +25,7 @@ export class SlicedContent {
   take(): MessageContentPayload {
     const payload = readMessageContent(this.slices.join(''))
     this.clear()
-    if (!payload) throw new Error('The content is damaged')
+    if (!payload) throw new UnreadableContent()
     return payload
   }
 }

@@ -1,7 +1,7 @@
 import { actionBound, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { JobFailReason } from 'src/core/job-enums'
+import { JobFailReason, RefusalReason } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
 import type { JobSender } from '../jobs/job-sender'
 import type { SessionStore } from '../session/session-store'
@@ -10,7 +10,7 @@ import { createReceiver, type Receiver, SENDERS } from './exchanges'
 import type { Link } from './link'
 import { type OwnDeviceNews, storeOwnDeviceNews } from './own-device-news'
 import { type PeerMessage, PeerMessageType } from './peer-messages'
-import { readPeerMessage } from './read-peer-message'
+import { findUnreadExchange, readPeerMessage } from './read-peer-message'
 import { getTransceiverId } from './transceiver-id'
 
 const TRANSCEIVER_CONNECT_TIMEOUT_MS = 20_000
@@ -124,8 +124,8 @@ export class Transceiver extends BaseStore {
     })
   }
 
-  @bind @log() refuseSender(): Promise<void> {
-    return this.endSender(async ({ job }) => this.jobs.handleRefusal(job, this.internal))
+  @bind @log('reason') refuseSender(reason: RefusalReason): Promise<void> {
+    return this.endSender(async ({ job }) => this.jobs.handleRefusal(job, this.internal, reason))
   }
 
   /** Whoever is at the other end may send anything at any moment: what doesn't fit has no effect. */
@@ -133,8 +133,17 @@ export class Transceiver extends BaseStore {
     if (this.destroyed) return
     this.startIdleTimer()
     const message = typeof data === 'string' ? readPeerMessage(data) : data
+    if (!message) return this.refuseUnreadable(data as string)
     // The other side notices by its time-outs that something failed here.
-    if (message) this.route(message).catch(error => console.error(`${this._id}: a frame had no effect`, error))
+    this.route(message).catch(error => console.error(`${this._id}: a frame had no effect`, error))
+  }
+
+  /** Else a later version would offer again and again what only later versions know. */
+  private refuseUnreadable(frame: string) {
+    const comSessionId = findUnreadExchange(frame)
+    if (!comSessionId) return
+    if (this.oReceiver?.request.comSessionId === comSessionId) this.oReceiver.destroy()
+    this.connection.sendMessage({ comSessionId, type: PeerMessageType.Refusal, reason: RefusalReason.TooNew })
   }
 
   private async route(message: PeerMessage | ArrayBuffer): Promise<void> {

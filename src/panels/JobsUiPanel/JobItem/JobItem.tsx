@@ -11,7 +11,9 @@ import { formatDateTime, formatDuration } from 'src/core/formatters'
 import type { TextKey } from 'src/core/i18n'
 import { DEFAULT_PRIORITY, JobFailReason, JobType } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
+import { REFUSAL_HINDRANCES } from 'src/stores/jobs/channel-rules'
 import { getChannelId } from 'src/stores/jobs/job-rules'
+import { HINDRANCE_TEXTS } from '../hindrance-texts'
 import { JobAbout } from '../JobAbout/JobAbout'
 import styles from './JobItem.module.css'
 import { JobMessage } from './JobMessage'
@@ -70,7 +72,7 @@ export const JobItem = observer(function JobItem(props: Props) {
             {job.type === JobType.SyncQmailStatusesToInternalDevice && <Icon name="statusUpdate" size={16} />}
             {Boolean(speed && progress) && <span>{formatDuration((progress!.total - progress!.cur) * speed!)}</span>}
             {job.failed && <span className={styles.failure}>{t(FAILURE_TEXTS[job.failed])}</span>}
-            {!job.failed && job.noRoom && <span>{t('content.descriptions.job_no_room')}</span>}
+            {!job.failed && job.refused && <span>{t(HINDRANCE_TEXTS[REFUSAL_HINDRANCES[job.refused.reason]])}</span>}
           </div>
         </div>
         {failed && (

@@ -9,10 +9,10 @@ import { IconButton } from 'src/components/UI/IconButton/IconButton'
 import { formatBadgeCount } from 'src/components/UI/Indicator/format-badge-count'
 import { Indicator } from 'src/components/UI/Indicator/Indicator'
 import { useTranslation } from 'src/components/UI/use-translation'
-import type { TextKey } from 'src/core/i18n'
 import type { ShortContact } from 'src/storage/records'
-import { Hindrance } from 'src/stores/jobs/channel-rules'
+import type { Hindrance } from 'src/stores/jobs/channel-rules'
 import { isInternalChannel, type JobsById } from 'src/stores/jobs/job-rules'
+import { HINDRANCE_TEXTS } from '../hindrance-texts'
 import { JobAbout } from '../JobAbout/JobAbout'
 import { FAILURE_TEXTS, JobItem } from '../JobItem/JobItem'
 import styles from './JobsChannelItem.module.css'
@@ -30,13 +30,6 @@ type Props = {
   hindrance?: Hindrance | null
   /** Where the target rests after time-outs. */
   onUnblock?: () => void
-}
-
-const HINDRANCE_TEXTS: Record<Hindrance, TextKey> = {
-  [Hindrance.Offline]: 'content.descriptions.offline',
-  [Hindrance.Refused]: 'content.descriptions.job_not_allowed',
-  [Hindrance.Silent]: 'content.descriptions.job_no_answer',
-  [Hindrance.NoRoom]: 'content.descriptions.job_no_room',
 }
 
 /** A receiver or an own device, with the jobs for it. */

@@ -1,4 +1,4 @@
-import { JobFailReason } from 'src/core/job-enums'
+import { JobFailReason, RefusalReason } from 'src/core/job-enums'
 import { DeliverStatus } from 'src/core/message-enums'
 import { Hindrance } from 'src/stores/jobs/channel-rules'
 import { expect, it } from 'vitest'
@@ -18,7 +18,8 @@ it.each<[string | null, Partial<ReceiverFacts>]>([
   ['sending', { isBeingSent: true, hindrance: Hindrance.NoRoom }],
   ['blocked', { isBlocked: true, hindrance: Hindrance.Refused }],
   ['refused', { hindrance: Hindrance.Refused }],
-  ['noRoom', { job: { noRoom: { times: 1, until: null } } }],
+  ['noRoom', { job: { refused: { reason: RefusalReason.NoRoom, times: 1, until: null } } }],
+  ['tooNew', { job: { refused: { reason: RefusalReason.TooNew, times: 1, until: null } } }],
   ['interrupted', { hindrance: Hindrance.Silent }],
   ['queued', {}],
 ])('%s: %j', (state, facts) => {

@@ -2,13 +2,13 @@ import type { TextKey } from 'src/core/i18n'
 import { JobFailReason } from 'src/core/job-enums'
 import { DeliverStatus } from 'src/core/message-enums'
 import type { Job, ReceiverStatus } from 'src/storage/records'
-import { Hindrance } from 'src/stores/jobs/channel-rules'
+import { Hindrance, REFUSAL_HINDRANCES } from 'src/stores/jobs/channel-rules'
 
 /** What keeps a message from one of its receivers. */
 export type ReceiverFacts = {
   name: string
   status: ReceiverStatus
-  job: Pick<Job, 'failed' | 'noRoom'> | undefined
+  job: Pick<Job, 'failed' | 'refused'> | undefined
   isBeingSent: boolean
   isBlocked: boolean
   hindrance: Hindrance | null
@@ -22,6 +22,8 @@ const STATES = {
   sending: 'content.progress.sending',
   blocked: 'content.progress.blocked',
   noRoom: 'content.progress.no_room',
+  notStored: 'content.progress.not_stored',
+  tooNew: 'content.progress.too_new',
   refused: 'content.progress.refused',
   interrupted: 'content.progress.interrupted',
   waiting: 'content.progress.waiting',
@@ -37,6 +39,8 @@ const HINDRANCES: Record<Hindrance, State> = {
   [Hindrance.Refused]: 'refused',
   [Hindrance.Silent]: 'interrupted',
   [Hindrance.NoRoom]: 'noRoom',
+  [Hindrance.NotStored]: 'notStored',
+  [Hindrance.TooNew]: 'tooNew',
 }
 
 export function getState({ status, job, isBeingSent, isBlocked, hindrance }: ReceiverFacts): State | null {
@@ -48,7 +52,7 @@ export function getState({ status, job, isBeingSent, isBlocked, hindrance }: Rec
   if (isBlocked) return 'blocked'
   // It was written on another own device, which tells only when it has arrived.
   if (!job) return 'delegated'
-  if (job.noRoom) return 'noRoom'
+  if (job.refused) return HINDRANCES[REFUSAL_HINDRANCES[job.refused.reason]]
   return hindrance ? HINDRANCES[hindrance] : 'queued'
 }
 
