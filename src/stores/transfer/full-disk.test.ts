@@ -84,8 +84,10 @@ it('what only a later version knows is answered, rests, and comes once the devic
   const id = await anna.write([BEN])
   const channels = anna.session.jobsManagerStore.pendingChannels
   await world.until(() => channels.get(BEN)?.cHindrance === Hindrance.TooNew)
-  const requests = () => world.network.frames.filter(({ data }) => String(data).includes('MessageRequest')).length
-  expect([requests(), await ben.read(id)]).toEqual([1, null])
+  const requests = world.network.frames.filter(
+    ({ data }) => typeof data === 'string' && data.includes('MessageRequest'),
+  )
+  expect([requests.length, await ben.read(id)]).toEqual([1, null])
   isOld = false
   await world.settle()
   expect(await ben.read(id)).toMatchObject({ id })

@@ -7,6 +7,8 @@ import { useTranslation } from 'src/components/UI/use-translation'
 import { MessageType } from 'src/core/message-enums'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
 import { ParticipantType } from 'src/stores/selection/participants'
+import { ARRIVAL_TEXTS } from '../MessageStatus/message-status'
+import { useArrival } from '../use-arrival'
 import { describeProgress } from './message-progress'
 import styles from './MessageProgress.module.css'
 
@@ -19,8 +21,8 @@ export const MessageProgress = observer(function MessageProgress() {
 
 const Receiving = observer(function Receiving() {
   const t = useTranslation()
-  const { cReceiving } = useMessage()
-  return <Words>{t(cReceiving ? 'tooltips.receiving_in_qmail' : 'tooltips.pending_in_qmail')}</Words>
+  const arrival = useArrival()
+  return arrival && <Words isFailed={arrival === 'lost'}>{t(ARRIVAL_TEXTS[arrival])}</Words>
 })
 
 const Sending = observer(function Sending() {

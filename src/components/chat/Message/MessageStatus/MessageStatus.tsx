@@ -4,6 +4,7 @@ import { classNames } from 'src/components/UI/class-names'
 import { Icon } from 'src/components/UI/Icon/Icon'
 import { Tooltip } from 'src/components/UI/Tooltip/Tooltip'
 import { useTranslation } from 'src/components/UI/use-translation'
+import { useArrival } from '../use-arrival'
 import styles from './MessageStatus.module.css'
 import { getMessageStatus } from './message-status'
 
@@ -12,7 +13,8 @@ export const MessageStatus = observer(function MessageStatus() {
   const t = useTranslation()
   const message = useMessage()
   const { data, isOutgoing, oRead, readMessage } = message
-  const { cCompleted, cDelegated, cDeliveringFailed, oSending, cReceiving } = message
+  const { cCompleted, cDelegated, cDeliveringFailed, oSending } = message
+  const arrival = useArrival()
   const { icon, lowerIcon, tooltip } = getMessageStatus({
     type: data.type,
     isOutgoing,
@@ -23,7 +25,8 @@ export const MessageStatus = observer(function MessageStatus() {
     delegated: cDelegated,
     sending: oSending,
     failed: cDeliveringFailed,
-    receiving: cReceiving,
+    receiving: arrival === 'arriving',
+    lost: arrival === 'lost',
     stage: message.oCaStage,
   })
   if (!icon) return null
@@ -34,8 +37,8 @@ export const MessageStatus = observer(function MessageStatus() {
   const look = classNames(
     styles.status,
     message.cIsReady && !cCompleted && styles.waiting,
-    (oSending || cReceiving) && styles.processing,
-    cDeliveringFailed && styles.failed,
+    (oSending || arrival === 'arriving') && styles.processing,
+    (cDeliveringFailed || arrival === 'lost') && styles.failed,
     !oRead && styles.unread,
   )
   if (lowerIcon) {

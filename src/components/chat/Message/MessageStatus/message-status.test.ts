@@ -20,11 +20,12 @@ it.each<[MessageType, 'out' | 'in', Flag[], string | undefined, string | undefin
   [Editor, 'out', [], 'pending_out_qmail', 'paperPlane'],
   [Editor, 'in', ['completed', 'receiving'], 'completed_in_qmail', 'paperPlaneReceiver'],
   [Editor, 'in', ['receiving', 'isLinking'], 'receiving_in_qmail', 'paperPlaneReceiverHistory'],
+  [Editor, 'in', ['lost'], 'lost_in_qmail', 'paperPlaneReceiver'],
   [Editor, 'in', [], 'pending_in_qmail', 'paperPlaneReceiver'],
   [ComAccess, 'in', [], undefined, 'hand'],
   [Deleted, 'in', [], undefined, undefined],
 ])('%s, %s, %j: %s', (type, direction, flags, tooltip, icon) => {
-  const names: Flag[] = ['isLinking', 'completed', 'declined', 'delegated', 'sending', 'failed', 'receiving']
+  const names: Flag[] = ['isLinking', 'completed', 'declined', 'delegated', 'sending', 'failed', 'receiving', 'lost']
   const states = Object.fromEntries(names.map(name => [name, flags.includes(name)])) as Record<Flag, boolean>
   const facts: MessageFacts = { ...states, type, isOutgoing: direction === 'out', isRead: true, stage: null }
   expect(getMessageStatus(facts)).toMatchObject({ tooltip: tooltip && `tooltips.${tooltip}`, ...(icon && { icon }) })

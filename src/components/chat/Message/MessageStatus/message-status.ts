@@ -1,6 +1,7 @@
 import type { IconName } from 'src/components/UI/Icon/Icon'
 import type { TextKey } from 'src/core/i18n'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
+import type { Arrival } from '../use-arrival'
 
 export type MessageFacts = {
   type: MessageType
@@ -14,13 +15,21 @@ export type MessageFacts = {
   sending: boolean
   failed: boolean
   receiving: boolean
+  /** The missing files will not come any more. */
+  lost: boolean
   stage: ComAccessStage | null
 }
 
 /** `lowerIcon`: the sign has two halves. */
 type MessageStatusLook = { tooltip?: TextKey; icon?: IconName; lowerIcon?: IconName }
 
-type State = 'completed' | 'declined' | 'delegated' | 'sending' | 'failed' | 'receiving'
+type State = 'completed' | 'declined' | 'delegated' | 'sending' | 'failed' | 'receiving' | 'lost'
+
+export const ARRIVAL_TEXTS = {
+  arriving: 'tooltips.receiving_in_qmail',
+  missing: 'tooltips.pending_in_qmail',
+  lost: 'tooltips.lost_in_qmail',
+} as const satisfies Record<Arrival, TextKey>
 
 /** The first state that applies counts; the last text stands for all others. */
 const TOOLTIPS: Partial<Record<MessageType, Record<'out' | 'in', readonly [State | null, TextKey][]>>> = {
@@ -46,8 +55,9 @@ const TOOLTIPS: Partial<Record<MessageType, Record<'out' | 'in', readonly [State
     ],
     in: [
       ['completed', 'tooltips.completed_in_qmail'],
-      ['receiving', 'tooltips.receiving_in_qmail'],
-      [null, 'tooltips.pending_in_qmail'],
+      ['receiving', ARRIVAL_TEXTS.arriving],
+      ['lost', ARRIVAL_TEXTS.lost],
+      [null, ARRIVAL_TEXTS.missing],
     ],
   },
 }
