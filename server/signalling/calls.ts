@@ -28,7 +28,10 @@ export const RECONNECTION_MS = 60_000
 /** More than anybody talks to or keeps waiting; who floods others with calls is stopped here. */
 const MAX_CALLS = 20
 const MAX_MEMBERS = 101
-/** Ten calls at once, then one each five seconds: no hand rings the same person faster, however often it redials. */
+/**
+ * Ten calls at once, then one each five seconds: no hand rings the same person faster, however often it redials, also
+ * where a line that was stuck brings some of them together.
+ */
 const RINGS_AT_ONCE = 10
 const RINGS_PAUSE_MS = 5000
 /** Longer than any device rings by itself. */
