@@ -6,11 +6,16 @@ import { importHelper } from './scripts/import-helper.ts'
 import { BUILD_TARGET } from './scripts/vite/browser-features.ts'
 import { fallbacks } from './scripts/vite/fallbacks.ts'
 import {
+  answeredImages,
   freshDecoders,
   handedOverImages,
   handedOverPixels,
+  packedColours,
   plainEdges,
   sharedColours,
+  signedBytes,
+  singleBits,
+  turnedBits,
   twelveBitJpeg,
 } from './scripts/vite/imaging-toolkit.ts'
 import { pageScripts } from './scripts/vite/page-scripts.ts'
@@ -37,6 +42,8 @@ export default defineConfig({
     pageScripts(),
     segmentationRuntime(),
     sharedColours(),
+    answeredImages(),
+    singleBits(),
     handedOverPixels(),
     plainEdges(),
     fallbacks(),
@@ -46,7 +53,15 @@ export default defineConfig({
   // Each in one file: some browsers never ask again for a part that failed.
   worker: {
     format: 'es',
-    plugins: () => [twelveBitJpeg(), handedOverImages(), freshDecoders(), sharedColours()],
+    plugins: () => [
+      twelveBitJpeg(),
+      handedOverImages(),
+      freshDecoders(),
+      signedBytes(),
+      packedColours(),
+      turnedBits(),
+      sharedColours(),
+    ],
     rolldownOptions: { ...quiet, output: { codeSplitting: false } },
   },
   build: {

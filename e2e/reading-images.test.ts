@@ -24,6 +24,8 @@ async function openChat(files: inside.SampleFile[]): Promise<Page> {
 const press = (page: Page, file: string) => page.locator(`[id="${file}"] > span > button`).first().click()
 
 const grey = (x: number, y: number) => [64 * x + 32 * y]
+const byte = (x: number, y: number) => [4 * x + 2 * y]
+const signedByte = (x: number, y: number) => [4 * x + 2 * y - 100]
 const scaled = (x: number, y: number) => [2 * grey(x, y)[0] - 1000]
 const colour = (x: number, y: number) => [8 * x, 8 * y, 255 - 8 * x]
 const palette = (x: number) => [8 * x, 255 - 8 * x, 4 * x]
@@ -50,6 +52,12 @@ const KINDS: Record<string, Kind> = {
   'jpeg-2000-lossy': [scaled, 40],
   'high-throughput': [scaled], // JPEG 2000
   signed: [(x, y) => [grey(x, y)[0] - 1024]],
+  'jpeg-2000-sign-lost': [(x, y) => [grey(x, y)[0] - 1024]],
+  'jpeg-2000-sign-added': [grey],
+  'signed-bytes': [signedByte],
+  'jpeg-2000-signed-bytes': [signedByte],
+  'jpeg-lossless-signed-bytes': [signedByte],
+  'big-endian-bytes': [byte],
   'high-bits': [grey],
   'stray-bits': [grey],
   falling: [(x, y) => [100 - 2 * grey(x, y)[0]]],
@@ -62,8 +70,13 @@ const KINDS: Record<string, Kind> = {
   'shared-colours': [colour, 12],
   'jpeg-baseline': [colour, 6],
   'jpeg-baseline-422': [colour, 12],
+  'jpeg-unmarked': [colour, 6],
+  'jpeg-extended-422': [colour, 12],
+  'jpeg-ls-planes': [colour],
+  'jpeg-2000-colours': [colour],
   'palette-8': [palette],
   'palette-16': [palette],
+  'palette-parts': [x => [0, 255 - 8 * x, 4 * x]],
 }
 const isNear = (found: number[][], expected: number[][], tolerance: number) =>
   found.flat().every((value, i) => Math.abs(value - expected.flat()[i]) <= tolerance)
@@ -104,6 +117,40 @@ test('every way of packing pixels gives the values that were stored, and they ar
         const [found, drawn] = [images.map(({ value }) => value), images.map(({ drawn }) => drawn)]
         return isNear(found, values, tolerance) && isNear(drawn, lights, tolerance + 2)
       })
+  }
+})
+
+test('where no two pixels differ, each is as light as it is; images of single bits begin where the one before ends', async () => {
+  const size = 30 // no whole number of bytes
+  const bits = Uint8Array.from({ length: (2 * size * size) / 8 }, (_, i) => (i * 8 < size * size - 8 ? 0 : 255))
+  bits[Math.floor((size * size) / 8)] = 0xf0
+  const content = slice(1, 0, {
+    x00280010: ['US', [size]],
+    x00280011: ['US', [size]],
+    x00280100: ['US', [1]],
+    x00280101: ['US', [1]],
+    x00280102: ['US', [0]],
+    x00280103: ['US', [0]],
+    x00281050: ['DS', ''],
+    x00281051: ['DS', ''],
+    x00281052: ['DS', '0'],
+    [DICOM_TAGS.NUMBER_OF_FRAMES]: ['IS', '2'],
+    [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OB', bits],
+  })
+  const page = await openChat([{ name: 'bits.dcm', type: 'application/dicom', kind: 'MedicalImage', content }])
+  await press(page, 'bits.dcm')
+  const readCorners = () =>
+    inside.readImage(page, [
+      [0, 0],
+      [29, 29],
+    ]) // prettier-ignore
+  for (const [index, value] of [0, 1].entries()) {
+    await getViewer(page).locator(`[data-shown="${index}"]`).waitFor()
+    const light = 255 * value
+    const pixel = { value: [value], drawn: [light, light, light] }
+    await expect.poll(readCorners).toEqual([pixel, pixel])
+    await getViewer(page).getByRole('group', { name: 'bits.dcm' }).focus()
+    await page.keyboard.press('ArrowDown')
   }
 })
 
@@ -164,13 +211,27 @@ test('a received series comes in its order; what is damaged is named where it is
   const cut = slice(3, 300).slice(0, -5000)
   const noRows = slice(6, 600, { x00280010: ['US', [0]] })
   const packed = slice(8, 800, {}, '1.2.840.10008.1.2.4.90')
+  const noColours = slice(10, 1000, { [DICOM_TAGS.PHOTOMETRIC_INTERPRETATION]: ['CS', 'PALETTE COLOR'] })
   const [first, ...others] = whole
-  const page = await openChat([await packSeries([...others, Buffer.from('no image'), cut, noRows, packed, first])])
+  const damaged = [Buffer.from('no image'), cut, noRows, noColours, packed]
+  const page = await openChat([await packSeries([...others, ...damaged, first])])
   await press(page, 'series.zip')
   await getImage(page).waitFor()
   await getViewer(page).getByRole('group', { name: 'series.zip' }).focus()
   await expect.poll(() => readShade(page)).toBe('1') // the archive has it last
-  expect(await readStack(page)).toEqual(['1', '2', 'damaged', '4', '5', 'damaged', '7', 'damaged', '9', 'damaged'])
+  expect(await readStack(page)).toEqual([
+    '1',
+    '2',
+    'damaged',
+    '4',
+    '5',
+    'damaged',
+    '7',
+    'damaged',
+    '9',
+    'damaged',
+    'damaged',
+  ])
 })
 
 test('each image of a series is as light as its own file wants it, whatever stands before it', async () => {

@@ -1,8 +1,8 @@
 #!/usr/bin/python3
 """Writes e2e/images anew: small DICOM images in each way of packing pixels, for the tests of the viewer.
 
-Needs Debian's python3-pydicom, python3-numpy, dcmtk, libgdcm-tools and openjph-tools. Pixel (x, y) is stored as 64 x + 32 y in grey
-images and as (8 x, 8 y, 255 - 8 x) in coloured ones.
+Needs Debian's python3-pydicom, python3-numpy, dcmtk, libgdcm-tools, libopenjp2-tools and openjph-tools. Pixel (x, y) is stored as
+64 x + 32 y in grey images and as (8 x, 8 y, 255 - 8 x) in coloured ones.
 """
 import os
 import subprocess
@@ -10,9 +10,10 @@ import sys
 import tempfile
 
 import numpy as np
+from pydicom import dcmread
 from pydicom.dataset import Dataset, FileDataset, FileMetaDataset
-from pydicom.encaps import encapsulate
-from pydicom.uid import ExplicitVRLittleEndian, MPEG2MPML
+from pydicom.encaps import encapsulate, generate_pixel_data_frame
+from pydicom.uid import ExplicitVRLittleEndian, JPEG2000Lossless, MPEG2MPML
 
 OUT = os.path.join(os.path.dirname(__file__), '../e2e/images')
 SIZE = 32
@@ -89,6 +90,35 @@ with open(save(image, 'high-throughput'), 'r+b') as file:
     file.write(content)
 
 save(make((GREY.astype('<i2') - 1024), 'MONOCHROME2', 16), 'signed')
+signed_bytes = save(make(((GREY >> 4).astype('i1') - 100), 'MONOCHROME2', 8), 'signed-bytes')
+convert(signed_bytes, 'jpeg-2000-signed-bytes', 'gdcmconv', '--j2k')
+convert(signed_bytes, 'jpeg-lossless-signed-bytes', 'dcmcjpeg', '+e1')
+
+
+def pack_as(kind: str, pixels: np.ndarray, name: str) -> None:
+    """The same 12 bits, packed with a sign ('s') or without ('u'), whatever the file says."""
+    bits = pixels.astype('i4') & 0xFFF
+    stored = np.where((kind == 's') & (bits > 0x7FF), bits - 0x1000, bits)
+    with tempfile.TemporaryDirectory() as folder:
+        source, packed = f'{folder}/image.raw', f'{folder}/image.j2k'
+        stored.astype('>i2').tofile(source)
+        command = ['opj_compress', '-i', source, '-o', packed, '-F', f'{SIZE},{SIZE},1,12,{kind}']
+        subprocess.run(command, check=True, stdout=subprocess.DEVNULL)
+        image = make(pixels, 'MONOCHROME2', 12)
+        with open(packed, 'rb') as file:
+            image.PixelData = encapsulate([file.read()])
+    image['PixelData'].VR = 'OB'
+    image.file_meta.TransferSyntaxUID = JPEG2000Lossless
+    save(image, name)
+
+
+pack_as('u', GREY.astype('<i2') - 1024, 'jpeg-2000-sign-lost')
+pack_as('s', GREY, 'jpeg-2000-sign-added')
+image = make((GREY >> 4).astype('u1'), 'MONOCHROME2', 8)
+image['PixelData'].VR = 'OW'
+with tempfile.TemporaryDirectory() as folder:
+    image.save_as(f'{folder}/bytes.dcm', write_like_original=False)
+    convert(f'{folder}/bytes.dcm', 'big-endian-bytes', 'dcmconv', '+tb')
 save(make(GREY << 4, 'MONOCHROME2', 12, HighBit=15), 'high-bits')
 save(make(GREY | 0x5000, 'MONOCHROME2', 12), 'stray-bits')
 save(make(GREY, 'MONOCHROME2', 12, RescaleSlope=-2, RescaleIntercept=100), 'falling')
@@ -122,6 +152,23 @@ pairs = shared.round().clip(0, 255).astype('u1')
 save(make(pairs, 'YBR_FULL_422', 8, SamplesPerPixel=3, PlanarConfiguration=0), 'shared-colours')
 convert(rgb, 'jpeg-baseline', 'dcmcjpeg', '+eb', '+q', '100', '+s4')
 convert(rgb, 'jpeg-baseline-422', 'dcmcjpeg', '+eb', '+q', '100', '+s2')
+convert(rgb, 'jpeg-extended-422', 'dcmcjpeg', '+ee', '+q', '100', '+s2')
+convert(rgb, 'jpeg-ls-planes', 'dcmcjpls', '+el', '+in')
+convert(rgb, 'jpeg-2000-colours', 'gdcmconv', '--j2k')
+image = dcmread(f'{OUT}/jpeg-2000-colours.dcm')
+image.PlanarConfiguration = 1  # as before it was packed
+save(image, 'jpeg-2000-colours')
+
+convert(rgb, 'jpeg-unmarked', 'dcmcjpeg', '+eb', '+q', '100', '+cr')
+image = dcmread(f'{OUT}/jpeg-unmarked.dcm')
+photo = next(generate_pixel_data_frame(image.PixelData))
+mark = photo.index(b'\xff\xee')
+photo = photo[:mark] + photo[mark + 16:]
+for named, numbered in ((b'R\x11\0G\x11\0B\x11\0', b'\1\x11\0\2\x11\0\3\x11\0'), (b'R\0G\0B\0', b'\1\0\2\0\3\0')):
+    photo = photo.replace(named, numbered)
+image.PixelData = encapsulate([photo])
+save(image, 'jpeg-unmarked')
+
 for bits in (8, 16):
     steps = np.arange(256)
     tables = {}
@@ -130,3 +177,9 @@ for bits in (8, 16):
         table = values.astype('u1') if bits == 8 else (values * 257).astype('<u2')
         tables[f'{colour}PaletteColorLookupTableData'] = table.tobytes()
     save(make((8 * x).astype('u1'), 'PALETTE COLOR', 8, **tables), f'palette-{bits}')
+
+parts = {}
+for colour, values in (('Red', [0, 1, 0, 1, 255, 0]), ('Green', [0, 1, 65535, 1, 255, 0]), ('Blue', [0, 256, *(steps // 2 * 257)])):
+    parts[f'{colour}PaletteColorLookupTableDescriptor'] = [256, 0, 16]
+    parts[f'Segmented{colour}PaletteColorLookupTableData'] = np.array(values, '<u2').tobytes()
+save(make((8 * x).astype('u1'), 'PALETTE COLOR', 8, **parts), 'palette-parts')

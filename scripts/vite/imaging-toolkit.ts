@@ -2,6 +2,8 @@ import { fileURLToPath } from 'node:url'
 import type { Plugin } from 'vite'
 
 const FREE_MEMORY = fileURLToPath(new URL('../../src/core/bytes/free-memory.ts', import.meta.url))
+const JPEG_COLOURS = fileURLToPath(new URL('../../src/imaging/jpeg-colours.ts', import.meta.url))
+const SIGNED_BYTES = fileURLToPath(new URL('../../src/imaging/signed-bytes.ts', import.meta.url))
 
 /** Replaces passages of one file of the imaging toolkit. */
 const mend = (name: string, id: RegExp, passages: Readonly<Record<string, string>>): Plugin => ({
@@ -75,6 +77,56 @@ export const freshDecoders = () =>
       const Decoder = local.decoder.constructor;
       local.decoder.delete();
       const decoder = (local.decoder = new Decoder());`,
+  })
+
+/** Of signed images of 8 bits, that decoder would lose all values below 0. */
+export const signedBytes = () =>
+  mend('signed-bytes', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decodeJPEG2000\.js$/, {
+    "import getPixelData from './getPixelData.js';": `
+      import getPixelData from './getPixelData.js';
+      import { forgetSign } from ${JSON.stringify(SIGNED_BYTES)};`,
+    'decoder.decode();': `
+      const middle = forgetSign(encodedBufferInWASM);
+      decoder.decode();`,
+    'const pixelData = getPixelData(frameInfo, decodedBufferInWASM);': `
+      const found = getPixelData(frameInfo, decodedBufferInWASM);
+      const pixelData = middle ? Int8Array.from(found, value => value - middle) : found;`,
+  })
+
+/** Colours that are packed one after the other come out so, whatever the file says of them. */
+export const packedColours = () =>
+  mend('packed-colours', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decodeJPEGLS\.js$/, {
+    'const encodeOptions = {': `const encodeOptions = {
+      planarConfiguration: interleaveMode ? 0 : 1,`,
+  })
+
+/** What goes wrong once an image is unpacked would reach nobody: who waits for it would wait for ever. */
+export const answeredImages = () => [
+  mend('answered-images', /dicom-image-loader\/dist\/esm\/imageLoader\/createImage\.js$/, {
+    'resolve(image);\n        }, reject);': 'resolve(image);\n        }).catch(reject);',
+  }),
+  mend('answered-photos', /dicom-image-loader\/dist\/esm\/imageLoader\/decodeJPEGBaseline8BitColor\.js$/, {
+    "import getMinMax from '../shared/getMinMax.js';": `
+      import getMinMax from '../shared/getMinMax.js';
+      import { markColours } from ${JSON.stringify(JPEG_COLOURS)};`,
+    'new Blob([pixelData]': 'new Blob(markColours(pixelData, imageFrame.photometricInterpretation)',
+    'img.onload = function () {': 'img.onload = function () { try {',
+    'resolve(imageFrame);': 'resolve(imageFrame); } catch (error) { reject(error); }',
+  }),
+]
+
+/** Images of one bit for each pixel lie one after the other; the next one may begin in the middle of a byte. */
+export const singleBits = () =>
+  mend('single-bits', /dicom-image-loader\/dist\/esm\/imageLoader\/wadouri\/unpackBinaryFrame\.js$/, {
+    'const bytePos = Math.floor(i / 8);': 'const bit = frameOffset * 8 + i;',
+    'byteArray[bytePos + frameOffset]': 'byteArray[Math.floor(bit / 8)]',
+    'const bitPos = i % 8;': 'const bitPos = bit % 8;',
+  })
+
+/** Bits have their own bytes by then: the order of bytes in a word is nothing to them. */
+export const turnedBits = () =>
+  mend('turned-bits', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decodeBigEndian\.js$/, {
+    'imageFrame.bitsAllocated === 8': 'imageFrame.bitsAllocated <= 8',
   })
 
 const OTHER_SIZE = `(3 * Math.ceil(columns / 2) + Math.floor(columns / 2)) *

@@ -65,6 +65,9 @@ test.each<[string, DicomElements, string | undefined, number[] | undefined]>([
     undefined,
     [0, 255, 255, 0],
   ],
+  ['all white', grey(8, Uint8Array.of(255, 255, 255, 255)), undefined, [255, 255, 255, 255]],
+  ['all black', grey(8, Uint8Array.of(0, 0, 0, 0)), undefined, [0, 0, 0, 0]],
+  ['that has its bytes in other places', grey(8, Uint8Array.of(0, 5, 5, 0)), SYNTAX.bigEndian, undefined],
   ['that is too short', grey(16, words(1, 2)), undefined, undefined],
 ])('an image %s', async (_, elements, syntax, reds) => {
   const picture = drawSlice(await parseDicomFile(writeDicom(elements, syntax)), 300)

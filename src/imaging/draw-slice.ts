@@ -3,8 +3,9 @@ import { fitSize } from 'src/core/media/fit-size'
 import { readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
 import { countFrames } from './frame-count'
-import { findValueReader, isSigned } from './grey-values'
+import { findValueReader, findWholeRange, isSigned } from './grey-values'
 import { readProportion } from './image-plane'
+import { hasTurnedBytes } from './mended-frames'
 import { readWindow, toRange, type Window } from './windows'
 
 export type SlicePicture = { width: number; height: number; pixels: Uint8ClampedArray<ArrayBuffer> }
@@ -39,7 +40,7 @@ export function layOutPixels(columns: number, rows: number, box: number, proport
   return { width, height, places, pixels: new Uint8ClampedArray(width * height * 4).fill(255) }
 }
 
-/** A small picture of the middle image; null for what is packed or has colours of its own. */
+/** A small picture of the middle image; null for what only the toolkit can read. */
 export function drawSlice(dataset: DataSet, box: number): SlicePicture | null {
   const element = dataset.elements[DICOM_TAGS.PIXEL_DATA_SEQUENCE]
   const read = (tag: string) => dataset.uint16(tag) ?? 0
@@ -49,6 +50,7 @@ export function drawSlice(dataset: DataSet, box: number): SlicePicture | null {
   const isGrey = samples === 1 && photometric.startsWith('MONOCHROME') && (bits === 8 || bits === 16)
   const isColoured = samples === 3 && photometric === 'RGB' && bits === 8
   if (!element || element.encapsulatedPixelData || !rows || !columns || !(isGrey || isColoured)) return null
+  if (hasTurnedBytes(dataset)) return null
 
   const bytes = bits / 8
   const frameSize = rows * columns * samples * bytes
@@ -76,7 +78,8 @@ export function drawSlice(dataset: DataSet, box: number): SlicePicture | null {
     }
   } else {
     const values = places.map(readValue).map(findValueReader(dataset))
-    const toLight = getLight(readWindow(dataset), photometric === 'MONOCHROME1', values)
+    const range = values.every(value => value === values[0]) ? findWholeRange(dataset) : values
+    const toLight = getLight(readWindow(dataset), photometric === 'MONOCHROME1', range)
     for (const [i, value] of values.entries()) pixels.fill(toLight(value), i * 4, i * 4 + 3)
   }
   return { width, height, pixels }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { parseDicomFile } from './dicom-file'
 import { DICOM_TAGS } from './dicom-tags'
-import { findPadding, findValueReader, isInHounsfieldUnits, isMisread } from './grey-values'
+import { findPadding, findValueReader, findWholeRange, isInHounsfieldUnits, isMisread } from './grey-values'
 import { type DicomElements, writeDicom } from './test-dicom'
 
 const bits = (allocated: number, stored: number, highBit: number, isSigned = 0): DicomElements => ({
@@ -21,10 +21,20 @@ const TABLE: DicomElements = {
   ],
 }
 
-/** Largest number that the toolkit has found, whether it is wrong, and what pixels mean. */
+/** The number farthest from 0 that the toolkit has found, whether it is wrong, and what pixels mean. */
 test.each<[string, DicomElements, number, boolean, [pixel: number, value: number][]]>([
   ['usual ones', { ...bits(16, 12, 11), ...scale('2', '-1000') }, 7190, false, [[10, -980]]],
   ['signed ones', bits(16, 12, 11, 1), 2047, false, [[0xfff, -1]]],
+  ['signed ones packed without their sign', bits(16, 12, 11, 1), 0xfff, true, [[0xfff, -1]]],
+  ['signed ones that are all taken for large ones', bits(16, 16, 15, 1), 0xffff, true, [[0xffff, -1]]],
+  ['others packed with a sign', bits(16, 12, 11), -1, true, [[-1, 0xfff]]],
+  [
+    'the smallest ones of an odd scale',
+    { ...bits(16, 12, 11, 1), ...scale('0.3', '0.7') },
+    -2048 * 0.3 + 0.7,
+    false,
+    [],
+  ],
   ['others in the unused bits', bits(16, 12, 11), 0x5001, true, [[0x5001, 1]]],
   ['others there, and a scale', { ...bits(16, 12, 11), ...scale('2', '-1000') }, 40_000, true, [[0x5001, -998]]],
   ['the higher bits', bits(16, 12, 15), 0xffff, true, [[0x0010, 1]]],
@@ -55,11 +65,26 @@ test.each<[string, DicomElements, number, boolean, [pixel: number, value: number
     ],
   ],
   ['a table of rays', { ...bits(16, 16, 15), ...TABLE, x00281040: ['CS', 'LOG'] }, 12, false, [[11, 11]]],
-])('%s', async (_, elements, largest, isWrong, values) => {
+])('%s', async (_, elements, farthest, isWrong, values) => {
   const dataset = await parseDicomFile(writeDicom(elements))
-  expect(isMisread(dataset, largest)).toBe(isWrong)
+  expect(isMisread(dataset, [farthest])).toBe(isWrong)
   const read = findValueReader(dataset)
   expect(values.map(([pixel]) => [pixel, read(pixel)])).toEqual(values)
+})
+
+test('what is packed in too few bits to stand in the higher ones doesn’t', async () => {
+  const dataset = await parseDicomFile(writeDicom(bits(16, 12, 15)))
+  expect([16, 12].map(packed => findValueReader(dataset, packed)(0x120))).toEqual([0x12, 0x120])
+})
+
+test.each<[string, DicomElements, number[]]>([
+  ['one bit', bits(1, 1, 0), [0, 1]],
+  ['a scale', { ...bits(16, 12, 11), ...scale('1', '-1024') }, [-1024, 3071]],
+  ['a falling scale', { ...bits(8, 8, 7), ...scale('-1', '0') }, [-255, 0]],
+  ['a sign', bits(16, 16, 15, 1), [0, 32_767]],
+  ['the higher bits', bits(16, 12, 15), [0, 4095]],
+])('from nothing to the most that there can be, with %s', async (_, elements, range) => {
+  expect(findWholeRange(await parseDicomFile(writeDicom(elements))).map(value => value + 0)).toEqual(range)
 })
 
 test('what only fills the place around an image is known by its value', async () => {

@@ -62,20 +62,39 @@ export function countNeededBits(dataset: DataSet): number {
   return stored + shift
 }
 
-/**
- * Whether the toolkit takes grey pixels for what they are not. Of some files only the pixels tell: `largest` is the largest
- * number that it has found.
- */
-export function isMisread(dataset: DataSet, largest?: number): boolean {
-  const { allocated, stored, shift } = readBits(dataset)
-  const { slope, intercept } = readScale(dataset)
-  const isDirty = largest !== undefined && !isSigned(dataset) && (largest - intercept) / slope >= 2 ** stored
-  return shift > 0 || slope < 0 || isDirty || (isSigned(dataset) && allocated === 8) || !!readValueTable(dataset)
+/** The smallest and the largest number that a pixel can be. */
+function findLimits(dataset: DataSet): [lowest: number, highest: number] {
+  const { stored } = readBits(dataset)
+  return isSigned(dataset) ? [-(2 ** (stored - 1)), 2 ** (stored - 1) - 1] : [0, 2 ** stored - 1]
 }
 
-/** From a pixel, as it was stored, to what the device has measured. */
-export function findValueReader(dataset: DataSet): (pixel: number) => number {
-  const { stored, shift } = readBits(dataset)
+/**
+ * Whether the toolkit takes grey pixels for what they are not. Of some files only the pixels tell, which may be packed with a
+ * sign that the file doesn't know of, or without the one that it has: `found` are the lowest and the highest value.
+ */
+export function isMisread(dataset: DataSet, found: readonly number[] = []): boolean {
+  const { allocated, shift } = readBits(dataset)
+  const { slope, intercept } = readScale(dataset)
+  const [lowest, highest] = findLimits(dataset)
+  const pixels = found.map(value => Math.round((value - intercept) / slope))
+  const isImpossible = pixels.some(pixel => pixel < lowest || pixel > highest)
+  return shift > 0 || slope < 0 || isImpossible || (isSigned(dataset) && allocated === 8) || !!readValueTable(dataset)
+}
+
+/** From nothing to the most that a pixel can hold, as the device has measured it. */
+export function findWholeRange(dataset: DataSet): [lowest: number, highest: number] {
+  const { shift } = readBits(dataset)
+  const [first, last] = [0, findLimits(dataset)[1] * 2 ** shift].map(findValueReader(dataset))
+  return first < last ? [first, last] : [last, first]
+}
+
+/**
+ * From a pixel, as it was stored, to what the device has measured. `packed`: with so many bits, it can't hold a value that
+ * stands in the higher ones.
+ */
+export function findValueReader(dataset: DataSet, packed = Number.POSITIVE_INFINITY): (pixel: number) => number {
+  const { stored, shift: place } = readBits(dataset)
+  const shift = packed > stored ? place : 0
   const { slope, intercept } = readScale(dataset)
   const table = readValueTable(dataset)
   const unused = 32 - stored

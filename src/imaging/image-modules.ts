@@ -5,7 +5,7 @@ import { readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
 import { countNeededBits, isInHounsfieldUnits, isSigned, readScale } from './grey-values'
 import { mendPlane } from './image-plane'
-import { readTable } from './value-tables'
+import { readTable, readTableOfParts } from './value-tables'
 import { readWindow } from './windows'
 
 const { GENERAL_SERIES, IMAGE_PIXEL, IMAGE_PLANE, MODALITY_LUT, VOI_LUT } = Enums.MetadataModules
@@ -25,28 +25,48 @@ const PIXEL_FACTS = {
   pixelRepresentation: DICOM_TAGS.PIXEL_REPRESENTATION,
 }
 const PALETTE = {
-  red: [DICOM_TAGS.RED_LUT_DESCRIPTOR, DICOM_TAGS.RED_LUT_DATA],
-  green: [DICOM_TAGS.GREEN_LUT_DESCRIPTOR, DICOM_TAGS.GREEN_LUT_DATA],
-  blue: [DICOM_TAGS.BLUE_LUT_DESCRIPTOR, DICOM_TAGS.BLUE_LUT_DATA],
+  red: [DICOM_TAGS.RED_LUT_DESCRIPTOR, DICOM_TAGS.RED_LUT_DATA, DICOM_TAGS.RED_LUT_PARTS],
+  green: [DICOM_TAGS.GREEN_LUT_DESCRIPTOR, DICOM_TAGS.GREEN_LUT_DATA, DICOM_TAGS.GREEN_LUT_PARTS],
+  blue: [DICOM_TAGS.BLUE_LUT_DESCRIPTOR, DICOM_TAGS.BLUE_LUT_DATA, DICOM_TAGS.BLUE_LUT_PARTS],
 }
 
-/** The toolkit takes values below 0 for large ones, and the end of a table for the start of the next. */
-function readPixelModule(dataset: DataSet) {
-  const tables = Object.entries(PALETTE).flatMap(([colour, [descriptor, data]]) => {
-    const table = readTable(dataset, descriptor, data, isSigned(dataset))
-    const name = `${colour}PaletteColorLookupTable`
-    return table
-      ? [
-          [`${name}Descriptor`, [table.values.length, table.first, 16]],
-          [`${name}Data`, table.values],
-        ]
-      : []
+/** By these, pixels are unpacked one by one, however the file's own lay before; JPEG-LS has its own word in that. */
+const PACKED = /^1\.2\.840\.10008\.1\.2\.4\./
+/** They give back light and two colours for each pixel; others have shared colours, or make red, green and blue of them. */
+const KEEPS_COLOURS = /\.4\.(51|57|70|80|81)$/
+
+function readColours(dataset: DataSet) {
+  const syntax = readText(dataset, DICOM_TAGS.TRANSFER_SYNTAX_ID)
+  const kind = readText(dataset, DICOM_TAGS.PHOTOMETRIC_INTERPRETATION)
+  return {
+    photometricInterpretation: kind === 'YBR_FULL_422' && KEEPS_COLOURS.test(syntax) ? 'YBR_FULL' : kind,
+    ...(PACKED.test(syntax) && { planarConfiguration: 0 }),
+  }
+}
+
+/** The toolkit takes values below 0 for large ones, the end of a table for the start of the next, and all shades for red's. */
+function readPalette(dataset: DataSet) {
+  const tables = Object.entries(PALETTE).flatMap(([colour, [descriptor, data, parts]]) => {
+    const table =
+      readTable(dataset, descriptor, data, isSigned(dataset)) ??
+      readTableOfParts(dataset, descriptor, parts, isSigned(dataset))
+    return table ? [{ name: `${colour}PaletteColorLookupTable`, ...table }] : []
   })
+  const unused = tables.some(({ values }) => values.some(value => value > 255)) ? 8 : 0
+  return tables.flatMap(({ name, first, values }) => [
+    [`${name}Descriptor`, [values.length, first, 8]],
+    [`${name}Data`, values.map(value => value >> unused)],
+  ])
+}
+
+function readPixelModule(dataset: DataSet) {
   const facts = Object.entries(PIXEL_FACTS).map(([name, tag]) => [name, dataset.uint16(tag)])
   return {
-    ...Object.fromEntries([...facts, ...tables]),
+    ...Object.fromEntries([...facts, ...readPalette(dataset)]),
+    // Of signed bytes the toolkit would make half as many words.
+    ...(dataset.uint16(DICOM_TAGS.BITS_ALLOCATED) === 8 && { pixelRepresentation: 0 }),
     bitsStored: countNeededBits(dataset),
-    photometricInterpretation: readText(dataset, DICOM_TAGS.PHOTOMETRIC_INTERPRETATION),
+    ...readColours(dataset),
   }
 }
 

@@ -57,3 +57,16 @@ test.each([
   mendFrames(dataset)
   expect([...dataset.byteArray.subarray(position, position + written.length)]).toEqual(write(letter))
 })
+
+test.each<[string, string, number, string, number[]]>([
+  ['bytes that are written as words', 'OW', 8, SYNTAX.bigEndian, [2, 1, 4, 3]],
+  ['bytes', 'OB', 8, SYNTAX.bigEndian, [1, 2, 3, 4]],
+  ['words', 'OW', 16, SYNTAX.bigEndian, [1, 2, 3, 4]],
+  ['bytes that are written as words in the usual order', 'OW', 8, SYNTAX.explicit, [1, 2, 3, 4]],
+])('of %s, each pixel stands in its place', async (_, vr, bits, syntax, found) => {
+  const pixels = Uint8Array.of(1, 2, 3, 4)
+  const file = writeDicom({ x00280100: ['US', [bits]], [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: [vr, pixels] }, syntax)
+  const dataset = await parseDicomFile(file)
+  mendFrames(dataset)
+  expect([...dataset.byteArray.slice(-4)]).toEqual(found)
+})

@@ -46,9 +46,25 @@ function forgetCamera(dataset: DataSet) {
   }
 }
 
+const BIG_ENDIAN = '1.2.840.10008.1.2.2'
+
+/** Pixels of one byte that are written as words lie there in pairs, the second one first. */
+export function hasTurnedBytes(dataset: DataSet): boolean {
+  const isWritten = dataset.elements[DICOM_TAGS.PIXEL_DATA_SEQUENCE]?.vr === 'OW'
+  const isByte = (dataset.uint16(DICOM_TAGS.BITS_ALLOCATED) ?? 16) <= 8
+  return isWritten && isByte && readText(dataset, DICOM_TAGS.TRANSFER_SYNTAX_ID) === BIG_ENDIAN
+}
+
+function turnBytes(dataset: DataSet) {
+  if (!hasTurnedBytes(dataset)) return
+  const { dataOffset, length } = dataset.elements[DICOM_TAGS.PIXEL_DATA_SEQUENCE]
+  const bytes = dataset.byteArray.subarray(dataOffset, dataOffset + length)
+  for (let i = 1; i < bytes.length; i += 2) [bytes[i - 1], bytes[i]] = [bytes[i], bytes[i - 1]]
+}
+
 const mended = new WeakSet<DataSet>()
 
-/** Makes the frames of a file readable that tells of them wrongly, or not of all. */
+/** Makes the frames of a file readable that tells of them wrongly, or not of all, or writes them in another order. */
 export function mendFrames(dataset: DataSet) {
   if (mended.has(dataset)) return
   mended.add(dataset)
@@ -56,4 +72,5 @@ export function mendFrames(dataset: DataSet) {
   forgetWrongPlaces(dataset, frames)
   fillGroups(dataset, frames)
   forgetCamera(dataset)
+  turnBytes(dataset)
 }

@@ -8,7 +8,7 @@ import { type DicomElements, writeDicom } from './test-dicom'
 vi.mock('@cornerstonejs/core', () => ({
   utilities: {
     VoxelManager: { createImageVoxelManager: ({ scalarData }: { scalarData: unknown }) => ({ scalarData }) },
-    windowLevel: { toWindowLevel: () => ({}) },
+    windowLevel: { toWindowLevel: (lower: number, upper: number) => ({ lower, upper }) },
   },
 }))
 
@@ -21,11 +21,11 @@ const GREY: DicomElements = {
   x00281053: ['DS', '1'],
 }
 
-/** As the toolkit decodes one pixel. */
-const decode = (pixel: number) => async (isScaled: boolean) => {
-  const pixels = Uint16Array.of(pixel)
-  const maxPixelValue = isScaled ? pixel - 1000 : pixel
-  const image = { maxPixelValue, preScale: { scaled: isScaled }, imageFrame: {}, getPixelData: () => pixels }
+/** As the toolkit decodes pixels. */
+const decode = (stored: number[]) => async (isScaled: boolean) => {
+  const pixels = Int32Array.from(stored, pixel => (isScaled ? pixel - 1000 : pixel))
+  const ends = { minPixelValue: Math.min(...pixels), maxPixelValue: Math.max(...pixels) }
+  const image = { ...ends, preScale: { scaled: isScaled }, imageFrame: {}, getPixelData: () => pixels }
   return image as unknown as Types.IImage
 }
 
@@ -34,9 +34,19 @@ test.each<[string, DicomElements, number, boolean[], number]>([
   ['in the higher bits', { ...GREY, x00280102: ['US', [15]] }, 500 << 4, [false], -500],
   ['beside others that only the pixels tell of', GREY, 0x5000 + 500, [true, false], -500],
 ])('an image whose values stand %s is decoded as few times as can be', async (_, elements, pixel, decoded, value) => {
-  const read = vi.fn(decode(pixel))
+  const read = vi.fn(decode([pixel]))
   const image = await readPixels(await parseDicomFile(writeDicom(elements)), read)
   expect(read.mock.calls.flat()).toEqual(decoded)
   const { scalarData } = (image.voxelManager ?? {}) as { scalarData?: Float32Array }
   expect(scalarData?.[0] ?? image.maxPixelValue).toBe(value)
+})
+
+test.each([
+  ['of different values shows them all', [500, 700], [-500, -300]],
+  ['that is even shows how light it is among all that there could be', [0, 0], [-1000, 3095]],
+  ['of nothing but padding is not drawn with an endless range', [9, 9], [-1000, 3095]],
+])('without a window, an image %s', async (_, pixels, range) => {
+  const elements: DicomElements = { ...GREY, x00280120: ['US', [9]] }
+  const image = await readPixels(await parseDicomFile(writeDicom(elements)), decode(pixels))
+  expect(image).toMatchObject({ lower: range[0], upper: range[1] })
 })

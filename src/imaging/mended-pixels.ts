@@ -2,11 +2,18 @@ import { type Types, utilities } from '@cornerstonejs/core'
 import type { DataSet } from 'dicom-parser'
 import { readText } from './dicom-dataset'
 import { DICOM_TAGS } from './dicom-tags'
-import { findPadding, findValueReader, isMisread, readScale } from './grey-values'
+import { findPadding, findValueReader, findWholeRange, isMisread, readScale } from './grey-values'
 import { readWindow } from './windows'
 
 type Pixels = Types.PixelDataTypedArray
-type Image = Types.IImage & { imageFrame: { pixelData: Pixels; bitsStored: number; photometricInterpretation: string } }
+type Frame = {
+  pixelData: Pixels
+  bitsStored: number
+  photometricInterpretation: string
+  /** As some ways of packing tell. */
+  bitsPerPixel?: number
+}
+type Image = Types.IImage & { imageFrame: Frame }
 
 function setPixels(image: Image, scalarData: Pixels) {
   const { width, height, numberOfComponents } = image
@@ -28,14 +35,18 @@ function measure(pixels: Pixels, isLeftOut?: (value: number) => boolean): [lowes
   return [lowest, highest]
 }
 
-/** Where the file wants no window: all values, but those that only fill the place around the image. */
+/**
+ * Where the file wants no window: all values, but those that only fill the place around the image. If they are all the same,
+ * one is as light as it is among those that there could be.
+ */
 function showAll(image: Image, dataset: DataSet) {
-  const range = measure(image.getPixelData(), findPadding(dataset))
+  const [lowest, highest] = measure(image.getPixelData(), findPadding(dataset))
+  const range = lowest < highest ? ([lowest, highest] as const) : findWholeRange(dataset)
   Object.assign(image, utilities.windowLevel.toWindowLevel(...range))
 }
 
 function readGrey(image: Image, dataset: DataSet) {
-  const read = findValueReader(dataset)
+  const read = findValueReader(dataset, image.imageFrame.bitsPerPixel)
   const pixels = image.getPixelData()
   const values = new Float32Array(pixels.length)
   for (let i = 0; i < values.length; i++) values[i] = read(pixels[i])
@@ -91,11 +102,12 @@ export async function readPixels(
   }
   const { slope, intercept } = readScale(dataset)
   const isScaled = image.preScale?.scaled || (slope === 1 && intercept === 0)
-  const isWrong = isOdd || !isScaled || isMisread(dataset, image.maxPixelValue)
+  const isWrong = isOdd || !isScaled || isMisread(dataset, [image.minPixelValue, image.maxPixelValue])
   if (isWrong) {
     if (image.preScale?.scaled) image = (await read(false)) as Image
     readGrey(image, dataset)
   }
-  if ((isWrong || findPadding(dataset)) && !readWindow(dataset)) showAll(image, dataset)
+  const isEven = image.minPixelValue === image.maxPixelValue
+  if ((isWrong || isEven || findPadding(dataset)) && !readWindow(dataset)) showAll(image, dataset)
   return image
 }
