@@ -330,6 +330,28 @@ it('pressed twice, the button makes one call, and takes up one that is held', as
   expect(people()).toEqual(TALKING)
 })
 
+it('whoever changes the microphone twice is heard by the second one, also when the first one opens last', async () => {
+  await exchange.connect(anna, ben)
+  const { oAudio } = callOf(anna).localStreams[StreamType.Main]
+  const open = exchange.getUserMedia.getMockImplementation()!
+  let openFirst = () => {}
+  const first = new Promise<void>(resolve => (openFirst = resolve))
+  exchange.getUserMedia.mockImplementationOnce(async wanted => {
+    await first
+    return open(wanted)
+  })
+  for (const deviceId of ['first', 'second']) {
+    runInAction(() => Object.assign(anna.settings, { cActiveAudioConstraints: { deviceId } }))
+    await exchange.wait(SOON)
+  }
+  const second = callOf(anna).localStreams[StreamType.Main].oAudio
+  openFirst()
+  await exchange.wait(SOON)
+  expect(callOf(anna).localStreams[StreamType.Main].oAudio).toBe(second)
+  expect([second, second?.track.readyState]).not.toContain(oAudio)
+  expect(second?.track.readyState).toBe('live')
+})
+
 it('a device that nobody allows stays off, and the tile says why', async () => {
   exchange.getUserMedia.mockRejectedValueOnce(Object.assign(new Error(), { name: 'NotAllowedError' }))
   vi.spyOn(console, 'info').mockReturnValue()

@@ -169,6 +169,35 @@ it('a file that can not be stored stops the message; the composer has it back wh
   expect(await readMessages()).toMatchObject([{ text: 'For Ben', files: [{ hash }] }])
 })
 
+it('what the composer has back for one person does not land in the chat that is opened meanwhile', async () => {
+  vi.spyOn(FilesApiCommon.prototype, 'copyEditorFileToUserFiles').mockResolvedValue('') // nothing arrives
+  const { contactsStore, selectionStore, editorStore } = session
+  const [ben, clara] = await Promise.all(
+    ['ben', 'clara'].map(user => contactsStore.getShortContact(device.server.idOf(user))),
+  )
+  await selectionStore.activateContactMode(ben)
+  write('For Ben')
+  await Promise.all([send(), selectionStore.activateContactMode(clara)])
+  await settle()
+
+  const { getShortContact } = contactsStore
+  let answer = () => {}
+  const gate = new Promise<void>(resolve => (answer = resolve))
+  const look = vi.spyOn(contactsStore, 'getShortContact').mockImplementation(async id => {
+    await gate
+    return getShortContact(id)
+  })
+  await selectionStore.activateContactMode(ben)
+  expect(look).toHaveBeenCalled()
+  await selectionStore.activateContactMode(clara)
+  answer()
+  await Promise.all(look.mock.results.map(({ value }) => value))
+  await new Promise(resolve => setTimeout(resolve))
+  expect(editorStore.cIsEmpty).toBe(true)
+  await selectionStore.activateContactMode(ben)
+  await vi.waitUntil(() => !editorStore.cIsEmpty)
+})
+
 it.each([
   { status: 200, delivery: { deliverTime: expect.any(Number) } },
   { status: 200, isFull: true, delivery: { deliverTime: expect.any(Number) } },
