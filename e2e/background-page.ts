@@ -2,6 +2,7 @@ import type { VideoModificator } from 'src/core/media/video-modificator'
 import { LocalEvents, LocalEventType } from 'src/core/local-events'
 import { openMediaStream } from 'src/storage/media/open-stream'
 import { getCameraTrack, stopMediaStream } from 'src/storage/media/streams'
+import { countStripes, readWall } from './blurred-room'
 
 const WIDTH = 640
 const HEIGHT = 360
@@ -60,7 +61,7 @@ const createGreen = async () => {
 }
 
 const background = {
-  seen,
+  ...{ seen, readWall, countStripes },
   camera: null as MediaStreamTrack | null,
   stream: null as MediaStream | null,
   async open(type: VideoModificator['type']) {

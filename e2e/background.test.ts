@@ -85,6 +85,11 @@ test('a blurred room shows nothing of what is in it', async () => {
   expect((await readSeen()).frames.filter(frame => /blue|black/.test(frame))).toEqual([])
 })
 
+test('what a blur hides can’t be computed back from many pictures', async () => {
+  expect(await page.evaluate(() => background.readWall())).toBeLessThan(0.3)
+  expect(await page.evaluate(() => background.countStripes())).toBe(0)
+})
+
 test('without a model the background covers the person too, and says so', async () => {
   model = null
   await open()

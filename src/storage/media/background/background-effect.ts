@@ -1,13 +1,12 @@
 import type { VideoModificator } from 'src/core/media/video-modificator'
 import { SEGMENTATION_HEIGHT, SEGMENTATION_WIDTH } from 'src/workers/segmentation/messages'
-import { resolveBlurParams } from './blur-kernel'
-import { BILATERAL_FILTER, COPY, createBlur, EMA_MASK, MIX, NORMALIZE_MASK } from './effect-programs'
+import { BLUR_DOWNSCALE, resolveBlurParams } from './blur-kernel'
+import { BILATERAL_FILTER, COPY, createAverage, createBlur, EMA_MASK, MIX, NORMALIZE_MASK } from './effect-programs'
 import { GlBoard, type Sheet } from './gl-board'
 
 /** Side of the sheets on which the mask is smoothed. */
 const MASK_WORK_SIZE = 256
 const EMA_TIME_CONSTANT_MS = 180
-const BLUR_DOWNSCALE = 3
 
 export type Size = { width: number; height: number }
 
@@ -63,13 +62,20 @@ export class BackgroundEffect {
 
   private createBlur() {
     const { width, height } = this.size
-    const reduce = (side: number) => Math.max(1, Math.round(side / BLUR_DOWNSCALE))
-    const createStep = () => this.board.createSheet(reduce(width), reduce(height))
-    const [first, second] = [createStep(), createStep()]
-    const draw = this.board.createEffect('Blur', createBlur(resolveBlurParams(height)))
-    const u_resolution = [first.width, first.height] as const
+    const params = resolveBlurParams(height)
+    const reduce = (side: number, scale: number) => Math.max(1, Math.round(side / scale))
+    const [u_resolution, sampled] = [BLUR_DOWNSCALE, BLUR_DOWNSCALE * params.blurSize].map(
+      scale => [reduce(width, scale), reduce(height, scale)] as const,
+    )
+    // The blur takes single points, and what they are could be computed back: each has to be the mean of all around it.
+    const average = this.board.createSheet(...sampled)
+    const first = this.board.createSheet(u_resolution[0], sampled[1])
+    const second = this.board.createSheet(...u_resolution)
+    const drawAverage = this.board.createEffect('Average', createAverage(params))
+    const draw = this.board.createEffect('Blur', createBlur(params))
     return (picture: WebGLTexture) => {
-      draw({ u_texture: picture, u_resolution, u_direction: [1, 0] }, { on: first })
+      drawAverage({ u_texture: picture, u_resolution: sampled }, { on: average })
+      draw({ u_texture: average.texture, u_resolution, u_direction: [1, 0] }, { on: first })
       draw({ u_texture: first.texture, u_resolution, u_direction: [0, 1] }, { on: second })
       return second.texture
     }

@@ -1,3 +1,5 @@
+/** The blur is drawn at a third of the picture's width and height. */
+export const BLUR_DOWNSCALE = 3
 const REFERENCE_HEIGHT = 500
 const BASE_RADIUS = 4
 const BASE_SPREAD = 4

@@ -1,4 +1,4 @@
-import { type BlurParams, createGaussianKernel } from './blur-kernel'
+import { BLUR_DOWNSCALE, type BlurParams, createGaussianKernel } from './blur-kernel'
 
 /** A shader that reads pictures at `place` and gives the pixel's `colour`. */
 export type EffectProgram = { uniforms: string; code: string }
@@ -53,6 +53,23 @@ export const EMA_MASK: EffectProgram = {
 export const COPY: EffectProgram = {
   uniforms: 'uniform sampler2D u_texture;',
   code: 'colour = texture(u_texture, place);',
+}
+
+/** Shrinks a picture so that a pixel is the mean of all that lies between two samples of the blur. */
+export const createAverage = ({ blurSize }: BlurParams): EffectProgram => {
+  const reads = Math.ceil((blurSize * BLUR_DOWNSCALE) / 2) // each takes two pixels
+  return {
+    uniforms: 'uniform sampler2D u_texture; uniform vec2 u_resolution;',
+    code: `
+      vec3 sum = vec3(0.0);
+      for (int x = 0; x < ${reads}; x++) {
+        for (int y = 0; y < ${reads}; y++) {
+          vec2 offset = (vec2(x, y) + 0.5) / ${reads}.0 - 0.5;
+          sum += texture(u_texture, place + offset / u_resolution).rgb;
+        }
+      }
+      colour = vec4(sum / ${reads ** 2}.0, 1.0);`,
+  }
 }
 
 /** One direction of the blur. */
