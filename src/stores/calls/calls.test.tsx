@@ -174,10 +174,17 @@ it('whoever chooses a background is not seen without it for another moment', asy
   await exchange.wait()
   const own = callOf(anna).localStreams[StreamType.Main]
   const { track } = own.oVideo!
+  const { getUserMedia } = exchange
+  const open = getUserMedia.getMockImplementation()!
+  getUserMedia.mockClear().mockImplementation(async wanted => {
+    await new Promise(resolve => setTimeout(resolve, 1000)) // as long as real cameras take
+    return open(wanted)
+  })
   runInAction(() => Object.assign(anna.settings, { oVideoModificator: { type: 'BackgroundBlur' } }))
   expect([track.readyState, own.oVideo]).toEqual(['ended', null])
   await exchange.wait(10_000) // nothing can be drawn here: the camera stays off
   expect(own.oVideo).toBeNull()
+  expect(getUserMedia.mock.calls.filter(([wanted]) => 'video' in wanted)).toHaveLength(1)
 })
 
 it('a background that is chosen while the camera opens holds for its first picture', async () => {

@@ -82,8 +82,8 @@ export class OwnMedia {
     const track = this.call.localStreams[StreamType.Main].oVideo?.track
     const isSeen = track && !hasBackground(track)
     if (isSeen) this.setTrack('video', null)
-    // A camera that is just being opened was asked for without it.
-    if (isSeen || this.opening.video) void this.open('video')
+    // A camera that is just being opened was asked for without it. The next one opens with the new settings.
+    if (isSeen || this.opening.video) this.setOpening('video', Symbol('video'))
   }
 
   /** For as long as the camera is tried out elsewhere; then it goes on again, unless somebody has decided otherwise. */
