@@ -39,10 +39,11 @@ export class ViewerCsBinds extends BaseStore {
     private readonly session: Pick<SessionStore, 'userSettingsStore'>,
     private readonly renderer: CsRenderer,
     readonly modality: Modality,
-    binds: ModalityBinds,
+    private readonly getSavedBinds: () => ModalityBinds,
     private readonly getFilm: (tile: TileName) => CsRendererViewportStore | undefined,
   ) {
     super('ViewerCsBinds')
+    const binds = getSavedBinds()
     this.oBinds = binds
     this.oActiveBind = binds[binds.selectedGroup]
     const { userSettingsStore: settings } = session
@@ -136,12 +137,13 @@ export class ViewerCsBinds extends BaseStore {
     return !this.isOn(action, tile) && !(isFallback && this.modality === Modality.XA)
   }
 
-  /** What the user has chosen for this kind of image is done to the first one in a tile. */
+  /** What the user's settings say for this kind of image is done to the first one in a tile; not what a menu did elsewhere. */
   private begin(tile: TileName, viewport: CsRendererViewportStore) {
     if (this.begun.has(viewport)) return
     this.begun.add(viewport)
+    const binds = this.getSavedBinds()
     for (const group of FIRST_ACTIONS) {
-      for (const [action, isOn] of Object.entries(this.oBinds[group])) {
+      for (const [action, isOn] of Object.entries(binds[group])) {
         if (isOn && this.canBegin(action as Action, tile)) this.toggleTool(action as Action, tile)
       }
     }

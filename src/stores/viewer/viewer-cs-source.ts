@@ -58,10 +58,10 @@ export abstract class ViewerCsSource extends ViewerSrc {
     return () => {
       if (this.oRendererStore) return this.oRendererStore
       const renderer = makeRenderer()
-      const binds = getUserSettingsModalityBinds(this.modality)
+      const getBinds = () => getUserSettingsModalityBinds(this.modality)
       this.setStores(
         renderer,
-        new ViewerCsBinds(this._session, renderer, this.modality, binds, tile => this.getFilm(tile)),
+        new ViewerCsBinds(this._session, renderer, this.modality, getBinds, tile => this.getFilm(tile)),
       )
       return renderer
     }
