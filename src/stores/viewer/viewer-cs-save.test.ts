@@ -15,6 +15,8 @@ const { Tile1, Tile2 } = TileName
 const addNewScreenshot = vi.fn()
 const replaceImageFile = vi.fn()
 vi.spyOn(URL, 'createObjectURL').mockReturnValue('blob:x')
+const combineScreenshots = vi.hoisted(() => vi.fn())
+vi.mock('./combined-screenshot', () => ({ combineScreenshots }))
 vi.mock('src/core/download-url', () => ({ downloadUrl: () => undefined }))
 
 let board: ViewerBoard
@@ -28,7 +30,7 @@ beforeEach(() => {
       { deep: false },
     ),
     db: { files: {} },
-    _root: { sessionsStore: {} },
+    _root: { sessionsStore: {}, themeStore: { cPalettes: {} } },
     panelsStore: { isInSight: () => true },
     userSettingsStore: {},
   }
@@ -131,6 +133,17 @@ it('a picture of an image belongs to that image, whatever the tile shows by the 
   })
   await board.screenshots.takeScreenshotFromSubHeader()
   expect(image.resetActionsLog).toHaveBeenCalledExactlyOnceWith(5)
+})
+
+it('a picture of all tiles keeps the marks of the active one', async () => {
+  combineScreenshots.mockResolvedValueOnce(new Blob(['pictures']))
+  const [image, other] = [makeImage(), makeImage()]
+  show(ViewerSourceOrigin.Wado, { a: image, b: other })
+  await board.updateSelectedLayout(ViewerAction.LayoutTwoTiles)
+  await image.updateStackIndex(5)
+  await board.screenshots.takeScreenShotFromAllTiles()
+  expect(image.resetActionsLog).toHaveBeenCalledExactlyOnceWith(5)
+  expect(other.resetActionsLog).not.toHaveBeenCalled()
 })
 
 it('a picture never takes the place of another one that was opened while somebody was asked', async () => {

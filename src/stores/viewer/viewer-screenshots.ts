@@ -12,7 +12,7 @@ import type { MarkedImage, ShownSource } from './viewer-source'
 
 const { Chat, Editor } = ViewerSourceOrigin
 
-/** What a tile showed, and of which source and image; `source` is null where it shows several. */
+/** What a tile showed, and of which source and image; of several tiles, `source` is null and the image that of the active one. */
 export type Screenshot = { blob: Blob; source: ShownSource | null; image?: MarkedImage; index: number }
 
 /** Pictures of what the tiles show, and where they go. */
@@ -38,15 +38,17 @@ export class ViewerScreenshots {
 
   /** Side by side, as the tiles stand. */
   @bind @log() async takeScreenShotFromAllTiles(): Promise<void> {
-    const { cTileGrid, oPanelSize, _session } = this.board
+    const { cTileGrid, oPanelSize, oTiles, _session } = this.board
     const { count, rows, cols } = cTileGrid
-    const shots = await Promise.all(getVisibleTiles(count).map(tile => this.takeScreenshot(tile)))
+    const tiles = getVisibleTiles(count)
+    const shots = await Promise.all(tiles.map(tile => this.takeScreenshot(tile)))
+    const active = shots[tiles.indexOf(oTiles.active)]
     const cell = { width: Math.floor(oPanelSize.width / cols), height: Math.floor(oPanelSize.height / rows) }
     const { cPalettes } = _session._root.themeStore
     const colors = { ground: `hsl(${cPalettes['static-main1']})`, gaps: `hsl(${cPalettes['static-main15']})` }
     const taken = shots.flatMap(shot => shot?.blob ?? [])
     const blob = await combineScreenshots(taken, cols, cell, colors)
-    await this.resolveScreenshot(blob && { blob, source: null, index: 0 })
+    await this.resolveScreenshot(blob && { blob, source: null, image: active?.image, index: active?.index ?? 0 })
   }
 
   /** Who looks at files while writing gets the picture into the message. */
