@@ -594,6 +594,9 @@ export const readImage = async (page: Page, places: readonly (readonly [x: numbe
     })
   }, places)
 
+export const showNextSeries = async (page: Page) =>
+  (await getSession(page)).evaluate(({ viewerStore }) => viewerStore.board.part.paging.moveNextSeries())
+
 /** So many images of a user's open series are in memory. */
 export const countLoadedImages = (page: Page, userId: string) =>
   page.evaluate(userId => {

@@ -1,9 +1,10 @@
-import { devices, type Page } from 'playwright-core'
+import { devices, type Locator, type Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
 import type { DicomElements } from '../src/imaging/test-dicom.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
 import { packSeries, slice } from './sample-images.ts'
 
 const app = setUpApp()
@@ -43,18 +44,17 @@ async function choose(page: Page, menu: string, tool: string) {
 }
 
 /** Draws from the middle of the image, where a pixel of it is one of the screen. */
-async function draw(page: Page, x: number, y: number) {
-  const { left, top } = await getViewer(page)
-    .locator('[data-shown]')
-    .evaluate(element => {
-      const box = element.getBoundingClientRect()
-      return { left: Math.round(box.left + box.width / 2), top: Math.round(box.top + box.height / 2) }
-    })
-  await page.mouse.move(left, top)
-  await page.mouse.down()
-  await page.mouse.move(left + x / 2, top + y / 2)
-  await page.mouse.move(left + x, top + y)
-  await page.mouse.up()
+async function draw(place: Locator, x: number, y: number) {
+  const { mouse } = place.page()
+  const { left, top } = await place.locator('[data-shown]').evaluate(element => {
+    const box = element.getBoundingClientRect()
+    return { left: Math.round(box.left + box.width / 2), top: Math.round(box.top + box.height / 2) }
+  })
+  await mouse.move(left, top)
+  await mouse.down()
+  await mouse.move(left + x / 2, top + y / 2)
+  await mouse.move(left + x, top + y)
+  await mouse.up()
 }
 
 test('lengths are those in the patient, and say so where nobody knows them', async () => {
@@ -82,7 +82,7 @@ test('lengths are those in the patient, and say so where nobody knows them', asy
     await getViewer(page).getByRole('group', { name, exact: true }).locator('[data-shown]').waitFor()
     await choose(page, 'Zoom', 'Original size')
     await choose(page, 'Annotation', 'Measure a length')
-    await draw(page, 100, 0)
+    await draw(getViewer(page), 100, 0)
     await expect.poll(() => getTexts(page), { message: name }).toEqual([text])
     await page.keyboard.press('Space')
     await expect.poll(() => getTexts(page)).toEqual([])
@@ -100,7 +100,7 @@ test('marks and windows stay while another user of the device has the window, an
   await image.waitFor()
   await page.keyboard.press('ArrowDown')
   await choose(page, 'Annotation', 'Measure a length')
-  await draw(page, 100, 0)
+  await draw(getViewer(page), 100, 0)
   await expect.poll(() => getTexts(page)).toHaveLength(1)
   const texts = await getTexts(page)
   await page.keyboard.press('i')
@@ -114,6 +114,66 @@ test('marks and windows stay while another user of the device has the window, an
   await getViewer(page).locator('[data-shown="1"]').waitFor()
   await expect.poll(() => getTexts(page)).toEqual(texts)
   expect((await inside.readImage(page, [[10, 10]]))[0].drawn[0]).toBeGreaterThan(200)
+})
+
+test('tools and keys go on working while series take turns and change tiles', async () => {
+  const page = await app.open()
+  await app.signIn(page, 'anna')
+  await inside.openViewerBesideChat(page)
+  const makeSeries = async (number: number) => {
+    const images = [1, 2, 3].map(image => slice(10 * number + image, 100, WIDE))
+    const series = { patientName: 'Doe, John', studyId: '1.2', seriesId: `1.2.${number}`, seriesNumber: `${number}` }
+    const facts = { ...series, modality: 'CT', seriesLength: 3, sopClassId: '' }
+    return { ...(await packSeries(images, `${number}.zip`)), series: facts }
+  }
+  await inside.storeFiles(page, app.idOf('ben'), [await makeSeries(1), await makeSeries(2)])
+  await inside.openChat(page, app.idOf('ben'))
+  await page.locator('[id="1.zip"] > span > button').first().click()
+  const getTile = (tile: number) => getViewer(page).locator(`[data-tile=Tile${tile}]`)
+  const getImage = (name: string, tile = 1) => getTile(tile).getByRole('group', { name }).locator('[data-shown]')
+  const isAt = (name: string, place: number) =>
+    expect.poll(() => getImage(name).getAttribute('data-shown')).toBe(`${place}`)
+  await getImage('1.zip').waitFor()
+
+  await choose(page, 'Layout', 'One tile')
+  await choose(page, 'Annotation', 'Measure a length')
+  await getImage('1.zip').click()
+  await expect.poll(() => getTexts(page)).toHaveLength(1) // its other end is still missing
+  await page.keyboard.press('PageDown')
+  await getViewer(page).getByRole('button', { name: 'Don’t save' }).click()
+  await isAt('2.zip', 0)
+  await page.keyboard.press('ArrowDown')
+  await isAt('2.zip', 1)
+  await choose(page, 'Annotation', 'Measure a length')
+  await draw(getTile(1), 100, 0)
+  await expect.poll(() => getTexts(page)).toHaveLength(1)
+  await page.keyboard.press('Space')
+  await page.keyboard.press('PageUp')
+  await isAt('1.zip', 0)
+  await page.keyboard.press('ArrowDown')
+  await isAt('1.zip', 1)
+
+  await choose(page, 'Layout', 'Two tiles')
+  await getImage('2.zip', 2).waitFor()
+  await choose(page, 'Annotation', 'Measure a length')
+  await getTile(1).hover()
+  await getTile(1).locator('[draggable]').dragTo(getTile(2))
+  await getImage('1.zip', 2).waitFor()
+  await getTile(2).hover()
+  expect(await getTile(2).locator('[draggable]').innerText()).toBe('Roe, Jane')
+  await draw(getTile(2), 50, 0)
+  await expect.poll(() => getTexts(page)).toHaveLength(1)
+
+  await choose(page, 'Layout', 'One tile') // what is looked at stays, in another tile
+  await Promise.all([page.waitForEvent('download'), page.getByRole('radio', { name: 'Save image' }).click()])
+  await isAt('1.zip', 0)
+  await page.keyboard.press('ArrowDown')
+  await isAt('1.zip', 1)
+  await getField(page).click()
+  await inside.showNextSeries(page)
+  await isAt('2.zip', 0)
+  await page.keyboard.type('Thanks')
+  await expect.poll(() => getField(page).innerText()).toContain('Thanks')
 })
 
 test('on a phone two fingers enlarge by parting; one draws, and looks around again after it', async () => {

@@ -5,7 +5,6 @@ import {
   annotation,
   ArrowAnnotateTool,
   BaseTool,
-  cancelActiveManipulations,
   CircleROITool,
   EllipticalROITool,
   Enums,
@@ -122,6 +121,7 @@ const BUTTONS = {
 /** The tools under the pointer of one viewport. */
 export class ImageTools {
   private readonly group = ToolGroupManager.createToolGroup(crypto.randomUUID())!
+  private viewport: StackViewport | undefined
   private held: HeldTools = { primary: null, secondary: null, auxiliary: null }
 
   constructor(uses: ToolUses) {
@@ -149,11 +149,24 @@ export class ImageTools {
     if (bindings.length) this.group.setToolActive(toolName, { bindings })
   }
 
+  /** Ends what somebody is drawing: as long as the toolkit waits for the rest of it, no tool of any viewport answers. */
+  stop() {
+    const { viewport } = this
+    if (!viewport) return
+    // The toolkit's own way to do it looks for a mark on the shown image, where there may be none any more.
+    for (const [{ toolName }] of Object.values(TOOLS)) {
+      const tool = this.group.getToolInstance(toolName) as { cancel?(element: HTMLDivElement): void }
+      tool.cancel?.(viewport.element)
+    }
+  }
+
   /** Answers what takes them off again, before the viewport is closed. */
   use(viewport: StackViewport) {
+    this.viewport = viewport
     this.group.addViewport(viewport.id, viewport.renderingEngineId)
     return () => {
-      cancelActiveManipulations(viewport.element) // no tool of any viewport would answer after it
+      this.stop()
+      this.viewport = undefined
       this.group.removeViewports(viewport.renderingEngineId, viewport.id)
     }
   }

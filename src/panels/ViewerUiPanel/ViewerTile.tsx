@@ -87,7 +87,10 @@ export const ViewerTile = observer(function ViewerTile({ board, tile }: Props) {
           <Turn board={board} />
           {!isAlone && (
             <div className={styles.name} draggable onDragStart={event => startDrag(event, source.id, tile)}>
-              {source.dicomMetadata?.patientName || source.name}
+              {/* What lies in an archive has no name as a file. */}
+              {source.store?.getViewportByTile?.(tile)?.cFacts?.patientName ||
+                source.name ||
+                source.dicomMetadata?.patientName}
             </div>
           )}
         </div>

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect, useRef } from 'react'
+import { useCallback, useEffect, useRef } from 'react'
 import { useSession } from 'src/components/contexts'
+import { catchFocus } from 'src/components/UI/use-borrowed-focus'
 import { getVisibleTiles } from 'src/stores/viewer/tiles'
 import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
 import { ViewerSubHeader } from './ViewerSubHeader'
@@ -25,13 +26,23 @@ const Board = observer(function Board({ board }: { board: ViewerBoard }) {
     watcher.observe(place)
     return () => watcher.disconnect()
   }, [board])
+  const findActive = useCallback(
+    () => tiles.current?.querySelector<HTMLElement>(`[data-tile=${board.oTiles.active}]`) ?? null,
+    [board],
+  )
+  const { oTiles, oSrcList, _viewerCsSaveStore: saves } = board
+  const { cSaving } = saves
+  useEffect(() => {
+    // The keys went to an image or a question that is gone. Whoever was asked while writing goes back there first.
+    if (!cSaving) queueMicrotask(() => catchFocus(findActive()))
+  }, [oTiles, oSrcList, cSaving, findActive])
   const { cViewerIsVisible } = useSession().panelsStore
   const { oWantsFocus, endFocusing } = board.panel
   useEffect(() => {
     if (!oWantsFocus || !cViewerIsVisible) return
-    tiles.current?.querySelector<HTMLElement>(`[data-tile=${board.oTiles.active}]`)?.focus({ preventScroll: true })
+    findActive()?.focus({ preventScroll: true })
     endFocusing()
-  }, [oWantsFocus, cViewerIsVisible, board, endFocusing])
+  }, [oWantsFocus, cViewerIsVisible, findActive, endFocusing])
   return (
     <>
       <ViewerSubHeader board={board} />

@@ -96,6 +96,7 @@ export class CsRendererViewportStore extends BaseStore {
     const change = VIEW_ACTIONS[action]
     if (change) this.change(change)
     if (action !== ViewerAction.MiscReset) return
+    this._toolStore.tools.stop()
     this.annotations.removeAll()
     void this.updateStackIndex(0)
   }
@@ -224,8 +225,8 @@ export class CsRendererViewportStore extends BaseStore {
 
   @bind override destroy() {
     super.destroy()
-    this.annotations.destroy()
     this.close()
+    this.annotations.destroy()
     this._toolStore.destroy()
   }
 }

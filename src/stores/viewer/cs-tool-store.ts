@@ -40,7 +40,8 @@ export class CsToolStore extends BaseStore {
   constructor(private readonly viewport: CsRendererViewportStore) {
     super('CsTool')
     this.setupReactions(
-      reaction(() => this.cHeldTools, this.tools.hold),
+      // Somebody may have taken a tool by the time that this begins to listen.
+      reaction(() => this.cHeldTools, this.tools.hold, { fireImmediately: true }),
       reaction(
         () => (this.oCinePlayOptions?.play ? this.oCinePlayOptions.fps : 0),
         fps => {
