@@ -116,8 +116,8 @@ test('a guest calls whoever has sent the link, once, and is gone after the call'
   await app.solveCaptcha(page)
   await page.getByRole('dialog', { name: 'Prepare the call' }).getByRole('button', { name: 'OK' }).click()
   await press(anna, 'With video')
-  await expectTalk(anna, page)
-  await anna.getByText('You are now the owner of this call.').waitFor()
+  // Her tile says it for five seconds only.
+  await Promise.all([anna.getByText('You are now the owner of this call.').waitFor(), expectTalk(anna, page)])
   expect(await inside.readCalls(anna)).toHaveLength(1)
   await press(anna, 'End the call')
   await page.getByLabel('Username').waitFor()

@@ -9,6 +9,7 @@ import { arrangeTiles, getAvatarSize } from './arrange-tiles'
 import styles from './CallTiles.module.css'
 import { OwnTile } from './OwnTile'
 import { ParticipantTile } from './ParticipantTile'
+import { Strip } from './Strip'
 import { useArrangement } from './use-arrangement'
 import { useShownSize } from './use-shown-size'
 import { VideoLayer } from './VideoLayer'
@@ -69,7 +70,7 @@ const FullView = observer(function FullView({ source }: { source: CallSource }) 
       <div className={styles.full}>
         <Place key={source.id} source={source} avatarSize={avatarSize ?? 0} />
       </div>
-      <div className={styles.strip}>
+      <Strip count={cAllMiniaturesSources.length}>
         {cAllMiniaturesSources.map(other => (
           <Place
             key={other.id}
@@ -79,7 +80,7 @@ const FullView = observer(function FullView({ source }: { source: CallSource }) 
             selected={other.id === source.id}
           />
         ))}
-      </div>
+      </Strip>
     </div>
   )
 })
