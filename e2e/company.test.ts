@@ -76,7 +76,7 @@ test('somebody joins a clinic: the administrator sees it at once, corrects and a
   expect(await inside.readProfile(page)).toMatchObject({ name: 'Berger', company_name: 'Lindenhof Clinic' })
 })
 
-test('of two administrators the last one to save counts, and the other sees it; a former one sees nothing', async () => {
+test('two administrators change an account together, and each sees it; a former one sees nothing', async () => {
   app.expectError(/status of 410/) // the browser reports that an account is gone
   const [first, second] = [await openCompany('clinic'), await openCompany('dora')]
   for (const page of [first, second]) {
@@ -96,10 +96,15 @@ test('of two administrators the last one to save counts, and the other sees it; 
   await account(second).getByLabel('Department name').fill('Radiology')
   await openMember(first, 'Imaging')
   await account(first).getByLabel('Department name').fill('X-ray')
+  await account(first).getByRole('button', { name: 'Optional details' }).click()
+  await account(first).getByLabel('Postcode').fill('20099')
   await account(first).getByRole('button', { name: 'OK' }).click()
   await account(second).getByText('Somebody else has changed this account').waitFor()
   await account(second).getByRole('button', { name: 'OK' }).click()
-  await members(first).getByText('Radiology').waitFor()
+  await openMember(first, 'Radiology')
+  await account(first).getByRole('button', { name: 'Optional details' }).click()
+  expect(await account(first).getByLabel('Postcode').inputValue()).toBe('20099')
+  await account(first).getByRole('button', { name: 'Close' }).click()
 
   for (const page of [first, second]) {
     await account(page).waitFor({ state: 'hidden' })
