@@ -35,9 +35,11 @@ const demandFreeEmail = (services: Services, email: string) => {
 }
 
 /** The old address learns of it: the change may not be its owner's wish. */
-function changeEmail({ accounts, codes, mailbox }: Services, { id, email: oldEmail }: Account, email: string) {
+function changeEmail(services: Services, { id, email: oldEmail }: Account, email: string) {
+  const { accounts, codes, mailbox } = services
   const invited = accounts.findInvited(email)
-  if (invited) accounts.drop(invited.id)
+  // Whoever has written to the reserved id learns that nobody will ever have it.
+  if (invited) services.deleteAccount(invited)
   // Whoever still reads the old mailbox must not get in with what lies there.
   codes.forget(id)
   accounts.update(id, changed => {

@@ -287,6 +287,17 @@ describe('guarded changes', () => {
   it('a new address counts once its code is entered', async () => {
     const token = await server.getToken('ben')
     const email = 'ben@new.example'
+    const invitation = {
+      email,
+      first_name: '',
+      name: '',
+      notes: '',
+      invite_schemas: { au: { t: 'au', a: 'register', fn: 'Ben', ln: 'Adler', em: email } },
+    }
+    const anna = await server.getToken('anna')
+    const invite = async () =>
+      (await server.call('POST invites/new_quick_invite', { token: anna, body: invitation })).body.data.id
+    const invited = await invite()
     expect((await changeEmail(token, 'anna@example.org', PASSWORD)).body.errors).toHaveProperty('email')
     expect((await changeEmail(token, email, PASSWORD)).status).toBe(200)
     const code = await server.newestCode()
@@ -298,6 +309,10 @@ describe('guarded changes', () => {
     expect((await confirmChange(email, code)).status).toBe(200)
     expect(await read()).toMatchObject({ email: { value: email }, unconfirmed_email: { value: null } })
     expect((await confirmChange(email, code)).status).toBe(422)
+
+    const body = { quorl_ids: [invited] }
+    const { data } = (await server.call('POST registered_accounts/check_deleted_accounts', { body })).body
+    expect([data, await invite()]).toEqual([[invited], server.idOf('ben')])
   })
 
   it('wrong passwords lock them for five minutes, without ending the session', async () => {
