@@ -27,6 +27,18 @@ test('the pages of the last ten stored documents are drawn once', async () => {
   expect(open).toHaveBeenCalledTimes(12)
 })
 
+test.each([
+  ['a large plan', [2384, 3370], [2384, 3370]],
+  ['a long strip', [14_400, 600], [14_400, 600]],
+  ['a page larger than any sheet', [16_000, 16_000], [4096, 4096]],
+  ['a page of a million points', [1_000_000, 842], [16_384, 13]],
+  ['a line', [1_000_000, 1], [16_384, 1]],
+])('%s is drawn no larger than a browser can', async (_, [width, height], drawn) => {
+  const getViewport = ({ scale }: { scale: number }) => ({ width: width * scale, height: height * scale })
+  open.mockResolvedValue({ document: { numPages: 1, getPage: async () => ({ ...page, getViewport }) } } as never)
+  expect(await getPdfPages(new Blob(['%PDF']))).toEqual([{ src: 'data:page', width: drawn[0], height: drawn[1] }])
+})
+
 test('a document that never opens has no pages after half a minute', async () => {
   vi.useFakeTimers()
   open.mockReturnValue(new Promise(() => undefined))

@@ -1,6 +1,7 @@
 import { JPEG_MIME } from 'src/core/media/file-types'
 import { createBlobAddress } from './blob-addresses'
 import { createDrawing } from './canvas'
+import { getLargestScale } from './page-scale'
 import { openPdf } from './pdf-file'
 
 export type PageImage = { src: string; width: number; height: number }
@@ -20,8 +21,8 @@ async function drawPages(blob: Blob, signal: AbortSignal, fail: () => void): Pro
     const pages: PageImage[] = []
     for (let number = 1; file && number <= file.document.numPages; number++) {
       const page = await file.document.getPage(number)
-      const viewport = page.getViewport({ scale: 1 })
-      const drawing = createDrawing(Math.floor(viewport.width), Math.floor(viewport.height))
+      const viewport = page.getViewport({ scale: Math.min(1, getLargestScale(page.getViewport({ scale: 1 }))) })
+      const drawing = createDrawing(Math.max(Math.floor(viewport.width), 1), Math.max(Math.floor(viewport.height), 1))
       if (!drawing) break
       const { canvas } = drawing
       // Prints are drawn in the background too.

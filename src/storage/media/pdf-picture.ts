@@ -4,6 +4,7 @@ import { openPdf } from './pdf-file'
 import { getBlobFromCanvas } from './pictures'
 
 const WIDTH = GRID_SIZE_PX[GridSize.Large]
+const MAX_HEIGHT = 10 * WIDTH
 /** A document that is never drawn must not hold up what waits for its picture. */
 const TIMEOUT_MS = 30_000
 
@@ -16,7 +17,9 @@ export async function getPdfThumbnail(url: string): Promise<Blob | null> {
     const page = await file?.document.getPage(1)
     if (!page) return null
     const viewport = page.getViewport({ scale: WIDTH / page.getViewport({ scale: 1 }).width })
-    const drawing = createDrawing(Math.floor(viewport.width), Math.floor(viewport.height))
+    // Of a long strip, its start.
+    const height = Math.min(Math.max(Math.floor(viewport.height), 1), MAX_HEIGHT)
+    const drawing = createDrawing(Math.floor(viewport.width), height)
     if (!drawing) return null
     // Prints are drawn in the background too.
     await page.render({ canvas: drawing.canvas, viewport, intent: 'print' }).promise

@@ -1,12 +1,7 @@
 import type { PDFPageProxy, RenderTask } from 'pdfjs-dist'
+import { getLargestScale } from 'src/storage/media/page-scale'
 import type { PdfFile } from 'src/storage/media/pdf-file'
 import styles from './PdfView.module.css'
-
-/** Browsers draw nothing on larger ones. */
-const MAX_CANVAS_PIXELS = 4096 * 4096
-
-const getLargestScale = ({ width, height }: { width: number; height: number }) =>
-  Math.sqrt(MAX_CANVAS_PIXELS / (width * height))
 
 /** False when something else is drawn by now. */
 async function isDrawn({ promise }: RenderTask): Promise<boolean> {
@@ -65,8 +60,8 @@ export class PdfPage {
     const largest = getLargestScale(unscaled)
     const viewport = this.page.getViewport({ scale: Math.min(sharp, largest) })
     const canvas = document.createElement('canvas')
-    canvas.width = Math.floor(viewport.width)
-    canvas.height = Math.floor(viewport.height)
+    canvas.width = Math.max(Math.floor(viewport.width), 1)
+    canvas.height = Math.max(Math.floor(viewport.height), 1)
     this.drawing?.cancel()
     if (this.drawnWidth !== width) return // somebody went on zooming, or away
     this.drawing = this.page.render({ canvas, viewport, annotationMode: this.file.library.AnnotationMode.ENABLE })
