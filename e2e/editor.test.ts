@@ -98,7 +98,9 @@ test('a link on a word is one, and what follows stands behind it; written and pa
   const addresses = await links.evaluateAll(all => all.map(link => link.getAttribute('href')))
   expect(addresses).toEqual(['https://example.org/a', 'https://www.example.org', 'https://example.org/b'])
   expect(await getField(page).innerText()).toMatch(/^Read! ?this/)
-  await page.keyboard.type(' file://x/y javascript://%0aalert(1) www.example.org/c')
+  await page.keyboard.type(' file://x/y javascript://%0aalert(1) www.example.org/c (www.example.org/d')
+  await page.keyboard.insertText(')') // its key depends on the keyboard
+  await page.keyboard.type(' .')
   await send(page)
   await page.getByRole('article').getByText('Read! this').waitFor()
   expect(await page.getByRole('article').getByRole('link').allInnerTexts()).toEqual([
@@ -106,6 +108,7 @@ test('a link on a word is one, and what follows stands behind it; written and pa
     'www.example.org',
     'https://example.org/b',
     'www.example.org/c',
+    'www.example.org/d',
   ])
 })
 

@@ -6,8 +6,13 @@ const link = (url: string, text = url) => `<a href="${url}">${text}</a>`
 test.each([
   ['see https://example.org/a?b=1.', `see ${link('https://example.org/a?b=1')}.`],
   ['(www.example.org)', `(${link('https://www.example.org', 'www.example.org')})`],
+  [
+    'https://a.org/Aorta_(heart). (https://a.org/b_(c)), [https://a.org/d]',
+    `${link('https://a.org/Aorta_(heart)')}. (${link('https://a.org/b_(c)')}), [${link('https://a.org/d')}]`,
+  ],
   ['https://a.org and https://b.org', `${link('https://a.org')} and ${link('https://b.org')}`],
   ['<span class="fileGridContainer">www.a.pdf</span>', '<span class="fileGridContainer">www.a.pdf</span>'],
+  ['www... https://.) www.)', 'www... https://.) www.)'],
   ['javascript:alert(1) 2*3*4', 'javascript:alert(1) 2*3*4'],
   [link('https://a.org', 'https://b.org'), link('https://a.org', 'https://b.org')],
   [

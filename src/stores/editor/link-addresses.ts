@@ -2,8 +2,28 @@ import { isOpenableUrl } from 'src/core/external-url'
 import { parseHtml } from './draft-html'
 import { TILES } from './tiles/tile-classes'
 
-/** Up to a blank or quote; a mark that ends the sentence doesn't belong to it. */
-const ADDRESS = /\b(?:https?:\/\/|www\.)[^\s<>"'“”«»]+[^\s<>"'“”«».,;:!?)\]]/gi
+/** Up to a blank or quote. */
+const ADDRESS = /\b(?:https?:\/\/|www\.)[^\s<>"'“”«»]+/gi
+
+const SITE = /^(?:https?:\/\/|www\.)../i
+
+const count = (text: string, sign: string) => text.split(sign).length
+
+/** A mark that ends the sentence doesn't belong to it, nor does a bracket that was opened before. */
+function cutEnd(address: string): string {
+  const surplus = {
+    ')': count(address, ')') - count(address, '('),
+    ']': count(address, ']') - count(address, '['),
+  }
+  let end = address.length
+  for (; end > 0; end--) {
+    const last = address[end - 1]
+    if (last === ')' || last === ']') {
+      if (surplus[last]-- <= 0) break
+    } else if (!/[.,;:!?]/.test(last)) break
+  }
+  return address.slice(0, end)
+}
 
 /** Web addresses that stand in a text as such become links. */
 export function linkAddresses(html: string): string {
@@ -15,14 +35,15 @@ export function linkAddresses(html: string): string {
   while (nodes.nextNode()) texts.push(nodes.currentNode as Text)
   for (const text of texts) {
     if (text.parentElement?.closest(`a, pre, code, ${TILES}`)) continue
-    for (const { 0: address, index } of [...text.data.matchAll(ADDRESS)].reverse()) {
+    for (const { 0: found, index } of [...text.data.matchAll(ADDRESS)].reverse()) {
+      const address = cutEnd(found)
       const url = /^www/i.test(address) ? `https://${address}` : address
-      if (!isOpenableUrl(url)) continue
+      if (!SITE.test(address) || !isOpenableUrl(url)) continue
       const link = page.createElement('a')
       link.setAttribute('href', url)
-      const found = text.splitText(index)
-      found.splitText(address.length)
-      found.replaceWith(link)
+      const place = text.splitText(index)
+      place.splitText(address.length)
+      place.replaceWith(link)
       link.textContent = address
     }
   }

@@ -61,7 +61,8 @@ export const FIELD_OPTIONS: RawEditorOptions = {
   autoresize_bottom_margin: 32,
   link_default_target: '_blank',
   // What becomes a link by itself while it is written: web pages and mail addresses, nothing that starts a program.
-  autolink_pattern: /^(?:https?:\/\/\S+|www\.\S+|[-+.\w]+@[a-z\d-]+(?:\.[a-z\d-]+)+)$/i,
+  // A bracket at its end was opened before it.
+  autolink_pattern: /^(?:https?:\/\/\S*[^\s)\]]|www\.\S*[^\s)\]]|[-+.\w]+@[a-z\d-]+(?:\.[a-z\d-]+)+)$/i,
   extended_valid_elements: ELEMENTS.join(),
   noneditable_class: 'not-editable',
   resize: false,
