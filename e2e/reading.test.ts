@@ -166,6 +166,15 @@ const WRITTEN: [name: string, html: string, pasted: string][] = [
     '<table><tbody><tr><td><s>Warfarin</s></td><td>10<sup>5</sup></td></tr></tbody></table><p>50 mg</p><p>2 mg</p>',
   ],
   [
+    'what is struck out or raised and looks otherwise by itself',
+    `<h2 style="text-decoration: line-through">A</h2><p><b style="text-decoration: line-through; font-weight: 700">B</b>
+      <a href="https://a.org" style="text-decoration: underline line-through">C</a> <i style="vertical-align: super">D</i>
+      <u style="text-decoration: line-through">E</u> 10<strong style="vertical-align: super">5</strong></p>
+      <table><tr><th style="text-decoration: line-through; font-weight: bold">F</th></tr></table>`,
+    '<h2><s>A</s></h2><p><b><s>B</s></b><a href="https://a.org"><s>C</s></a><i><sup>D</sup></i><u><s>E</s></u> 10' +
+      '<strong><sup>5</sup></strong></p><table><tbody><tr><th><s>F</s></th></tr></tbody></table>',
+  ],
+  [
     'raised and lowered by a length',
     '10<span style="vertical-align: 4px">5</span> H<span style="vertical-align: -25%">2</span>O 10<span style="position:relative;top:-3.0pt">6</span>',
     '10<sup>5</sup> H<sub>2</sub>O 10<sup>6</sup>',

@@ -9,6 +9,7 @@ import { parseHtml } from './draft-html'
 import type { SavedFile } from './editor-files-store'
 import type { EditorStore } from './editor-store'
 import { linkAddresses } from './link-addresses'
+import { joinLine } from './one-line'
 import { cleanPastedHtml, type PastedPicture, placePictures, TABLE_LIMITS } from './pasted-html'
 import { createLinkTile } from './tiles/link-tile'
 
@@ -62,9 +63,6 @@ async function readPicture({ src, alt }: PastedPicture) {
   return blob && { blob, name: alt || makeDefaultFileName(blob.type) }
 }
 
-/** Programs hand out a single word as a paragraph: it would tear the sentence into which it is pasted. */
-const ONE_LINE = /^\s*<p>((?:(?!<p\b).)*)<\/p>\s*$/s
-
 /** A text of another program, with the pictures that came with it. */
 export const insertForeignHtml = (editor: EditorStore, html: string): Promise<void> =>
   whileLoading(editor, async saved => {
@@ -78,6 +76,6 @@ export const insertForeignHtml = (editor: EditorStore, html: string): Promise<vo
     saved.push(...files.filter(file => file !== null))
     return () => {
       const tiles = files.map(file => file && editor._editorFilesStore.attach(file))
-      editor.insertContent(linkAddresses(placePictures(pasted, tiles)).replace(ONE_LINE, '$1'))
+      editor.insertContent(joinLine(linkAddresses(placePictures(pasted, tiles))))
     }
   })

@@ -29,17 +29,15 @@ function getHeight({ position, top, verticalAlign }: CSSStyleDeclaration): numbe
   return verticalAlign === 'sub' ? -1 : parseFloat(verticalAlign)
 }
 
-/** Looks that say something, and the elements that say it too. */
-const LOOKS: [tag: string, matches: (style: CSSStyleDeclaration) => boolean][] = [
-  ['s', style => hasLine(style, 'line-through')],
-  ['u', style => hasLine(style, 'underline')],
-  ['sup', style => getHeight(style) > 0],
-  ['sub', style => getHeight(style) < 0],
-  ['b', style => /^(bold|[6-9]00)/.test(style.fontWeight)],
-  ['i', style => style.fontStyle === 'italic'],
+/** Looks that say something, the elements that say it too, and those that look so by themselves. */
+const LOOKS: [tag: string, own: string, matches: (style: CSSStyleDeclaration) => boolean][] = [
+  ['s', 's, del, strike', style => hasLine(style, 'line-through')],
+  ['u', 'u, ins, a', style => hasLine(style, 'underline')],
+  ['sup', 'sup', style => getHeight(style) > 0],
+  ['sub', 'sub', style => getHeight(style) < 0],
+  ['b', 'b, strong, h1, h2, h3, h4, h5, h6, th', style => /^(bold|[6-9]00)/.test(style.fontWeight)],
+  ['i', 'i, em', style => style.fontStyle === 'italic'],
 ]
-/** They look so by themselves. */
-const SPEAKS_FOR_ITSELF = 'a, b, strong, h1, h2, h3, h4, h5, h6, th, i, em, u, s, del, ins, strike, sub, sup'
 
 const findTexts = (element: Element): Text[] => {
   const nodes = element.ownerDocument.createTreeWalker(element, NodeFilter.SHOW_TEXT)
@@ -54,9 +52,7 @@ const isBetweenLines = ({ nodeValue, previousSibling, nextSibling }: Text) =>
 function writeOutLooks(root: Element) {
   for (const element of root.querySelectorAll<HTMLElement>('[style]')) {
     const { style } = element
-    const tags = element.matches(SPEAKS_FOR_ITSELF)
-      ? []
-      : LOOKS.flatMap(([tag, matches]) => (matches(style) ? tag : []))
+    const tags = LOOKS.flatMap(([tag, own, matches]) => (!element.matches(own) && matches(style) ? tag : []))
     const keepsBlanks = /^(pre|break-spaces)/.test(style.whiteSpace) && element.nodeName !== 'PRE'
     for (const text of tags.length || keepsBlanks ? findTexts(element) : []) {
       if (isBetweenLines(text)) continue
