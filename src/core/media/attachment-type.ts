@@ -7,10 +7,12 @@ const PREFIXES: [string, AttachmentType][] = [
   ['video', AttachmentType.Video],
 ]
 
+/** Of a type as a browser reads it, which heeds neither capitals nor blanks around it. */
 export function getAttachmentTypeByMimeType(mimeType: string): AttachmentType {
+  const type = mimeType.trim().toLowerCase()
   return (
-    MIME_ATTACHMENT_TYPES.get(mimeType) ??
-    PREFIXES.find(([prefix]) => mimeType.startsWith(prefix))?.[1] ??
+    MIME_ATTACHMENT_TYPES.get(type) ??
+    PREFIXES.find(([prefix]) => type.startsWith(prefix))?.[1] ??
     AttachmentType.Unknown
   )
 }
