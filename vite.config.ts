@@ -20,6 +20,7 @@ import {
 } from './scripts/vite/imaging-toolkit.ts'
 import { pageScripts } from './scripts/vite/page-scripts.ts'
 import { segmentationRuntime } from './scripts/vite/segmentation-runtime.ts'
+import { listPackages, notePackages } from './scripts/vite/shipped-packages.ts'
 import { startTexts } from './scripts/vite/start-texts.ts'
 import { translationsFile } from './scripts/translations-file.ts'
 
@@ -47,6 +48,7 @@ export default defineConfig({
     handedOverPixels(),
     plainEdges(),
     fallbacks(),
+    listPackages(),
   ],
   resolve: { tsconfigPaths: true },
   assetsInclude: ['**/*.wasm'],
@@ -61,6 +63,7 @@ export default defineConfig({
       packedColours(),
       turnedBits(),
       sharedColours(),
+      notePackages(),
     ],
     rolldownOptions: { ...quiet, output: { codeSplitting: false } },
   },

@@ -1,11 +1,13 @@
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
-import { rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { loadEnv } from 'vite'
 import { Advice } from './advice.ts'
 import { provideCipherSecret } from './cipher-secret.ts'
+import { composeLicences } from './licences.ts'
+import { PACKAGES_FILE, readPackages } from './vite/shipped-packages.ts'
 
 export const DIST = 'dist'
 const SOURCES = [
@@ -17,6 +19,7 @@ const SOURCES = [
   'tsconfig.json',
   'vite.config.ts',
   'scripts/import-helper.ts',
+  'scripts/licences.ts',
   'scripts/translations-file.ts',
   'scripts/vite',
 ]
@@ -58,6 +61,14 @@ async function runVite(config: string, folder: string) {
   if (code !== 0) throw new Advice('The app could not be built.')
 }
 
+/** What the pages are made of, in one file. */
+async function writeLicences(...builds: string[]) {
+  const packages = new Set(builds.flatMap(readPackages))
+  await mkdir(join(builds[0], 'licenses'), { recursive: true })
+  await writeFile(join(builds[0], 'licenses', 'packages.txt'), composeLicences([...packages].sort()))
+  await Promise.all(builds.map(build => rm(join(build, PACKAGES_FILE))))
+}
+
 /** Builds the app unless the last build is of the same sources. */
 export async function buildApp() {
   const sources = fingerprint()
@@ -70,6 +81,7 @@ export async function buildApp() {
   const search = join(folder, 'search')
   try {
     await Promise.all([runVite('vite.config.ts', fresh), runVite('study-query/vite.config.ts', search)])
+    await writeLicences(fresh, search)
     await rename(search, join(fresh, 'tabrix'))
     await writeFile(join(fresh, '.sources'), sources)
     await rename(DIST, join(folder, 'stale')).catch(() => undefined)

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { build, type Plugin, type Rolldown } from 'vite'
 import { BROWSER_IDS, BUILD_TARGET, type Feature, findNewerFeatures } from './browser-features.ts'
+import { notePackages } from './shipped-packages.ts'
 
 const OWN = join(import.meta.dirname, '../../src/fallbacks')
 const LIBRARY = join(import.meta.dirname, '../../node_modules/core-js/actual')
@@ -60,6 +61,7 @@ async function bundle(files: string[]): Promise<string> {
     configFile: false,
     logLevel: 'warn',
     plugins: [
+      notePackages(),
       {
         name: 'fallbacks-entry',
         resolveId: id => (id === entry ? entry : null),
