@@ -85,12 +85,26 @@ async function walk(startArchive: typeof startSmallArchive) {
   await anna.getByRole('article').waitFor()
   const sent = await readPicture(anna, ben)
   expect(sent).toMatch(/^[\da-f]{64}$/)
-  return { sent, readReceived: () => readPicture(other, app.idOf('anna')) }
+  return { anna, sent, readReceived: () => readPicture(other, app.idOf('anna')) }
 }
 
+/** Of the archives that were set up: which have a login. */
+const readLogins = (page: Page) =>
+  page.evaluate(() => {
+    const { value } = JSON.parse(sessionStorage.getItem('PacsServers')!) as {
+      value: Record<string, { title: string; username: string; password: string }[]>
+    }
+    return Object.values(value).flatMap(archives =>
+      archives.flatMap(({ title, username, password }) => (username || password ? title : [])),
+    )
+  })
+
 test('a study is found in an archive, seen, and a picture of it sent to who referred it', async () => {
-  const { sent, readReceived } = await walk(startSmallArchive)
+  const { anna, sent, readReceived } = await walk(startSmallArchive)
   await expect.poll(readReceived).toBe(sent)
+  expect(await readLogins(anna)).toEqual(['Nordhafen'])
+  await inside.signOut(anna, app.idOf('anna'))
+  expect(await readLogins(anna)).toEqual([])
 })
 
 test.skipIf(!findOrthanc())('the same with a real archive (skipped without Orthanc)', async () => {
