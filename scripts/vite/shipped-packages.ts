@@ -25,8 +25,12 @@ export const notePackages = (): Plugin => ({
 export const listPackages = (): Plugin => ({
   ...notePackages(),
   name: 'list-packages',
-  generateBundle() {
-    this.emitFile({ type: 'asset', fileName: PACKAGES_FILE, source: JSON.stringify([...folders].sort()) })
+  enforce: 'post',
+  generateBundle: {
+    order: 'post', // others may build something of their own here
+    handler() {
+      this.emitFile({ type: 'asset', fileName: PACKAGES_FILE, source: JSON.stringify([...folders].sort()) })
+    },
   },
 })
 
