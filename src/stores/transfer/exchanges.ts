@@ -4,7 +4,7 @@ import type { JobSender } from '../jobs/job-sender'
 import type { SessionStore } from '../session/session-store'
 import { ComStatusSenderStore } from './com-status-sender'
 import { ContactBooksSender } from './contact-books-sender'
-import { MR } from './message-receiver'
+import { MessageReceiver } from './message-receiver'
 import { MessageSender } from './message-sender'
 import { MessageStatusSender } from './message-status-sender'
 import type { PeerMessage, PeerMessageOf, PeerMessageType } from './peer-messages'
@@ -34,4 +34,4 @@ export const SENDERS: { [T in JobType]: SenderClass<T> } = {
 
 /** What answers a request for a delivery. */
 export const createReceiver = (request: Receiver['request'], transceiver: Transceiver): Receiver =>
-  new MR(request, transceiver, transceiver._session)
+  new MessageReceiver(request, transceiver, transceiver._session)

@@ -1,5 +1,5 @@
 import type { FileRecord } from 'src/storage/records'
-import type { MR } from './message-receiver'
+import type { MessageReceiver } from './message-receiver'
 import { Misfit } from './misfit'
 import { getFileHash, isThumb } from './outgoing-content'
 import { FILE_SEGMENT_SIZE } from './peer-messages'
@@ -27,7 +27,7 @@ export class ItemReceiver {
   /** What is here already stays, until the new message refers to it. */
   releaseContents = () => {}
 
-  constructor(private readonly receiver: MR) {}
+  constructor(private readonly receiver: MessageReceiver) {}
 
   private get session() {
     return this.receiver._session

@@ -32,7 +32,7 @@ let count = 0
  * Takes one message with its files from another device. A confirmation says that the part is stored for good, with
  * everything that follows from it. Only what this request lacks is taken.
  */
-export class MR extends BaseStore {
+export class MessageReceiver extends BaseStore {
   readonly id = count++
   readonly startTimestamp = Date.now()
   private readonly items = new ItemReceiver(this)

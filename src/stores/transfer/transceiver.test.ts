@@ -21,7 +21,7 @@ const bookId = randomUUID()
 /** What each delivery heard. */
 const deliveries: string[][] = []
 vi.mock('./message-receiver', () => ({
-  MR: class {
+  MessageReceiver: class {
     readonly heard: string[] = []
     constructor(readonly request: PeerMessage) {
       deliveries.push(this.heard)
