@@ -17,6 +17,8 @@ import {
   singleBits,
   turnedBits,
   twelveBitJpeg,
+  unpackedFiles,
+  unpackedFrames,
 } from './scripts/vite/imaging-toolkit.ts'
 import { pageScripts } from './scripts/vite/page-scripts.ts'
 import { segmentationRuntime } from './scripts/vite/segmentation-runtime.ts'
@@ -45,6 +47,7 @@ export default defineConfig({
     sharedColours(),
     answeredImages(),
     singleBits(),
+    unpackedFiles(),
     handedOverPixels(),
     plainEdges(),
     fallbacks(),
@@ -62,6 +65,7 @@ export default defineConfig({
       signedBytes(),
       packedColours(),
       turnedBits(),
+      unpackedFrames(),
       sharedColours(),
       notePackages(),
     ],

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
-import type { DicomElements } from '../src/imaging/test-dicom.ts'
+import { type DicomElements, SYNTAX } from '../src/imaging/test-dicom.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
@@ -152,6 +152,22 @@ test('where no two pixels differ, each is as light as it is; images of single bi
     await getViewer(page).getByRole('group', { name: 'bits.dcm' }).focus()
     await page.keyboard.press('ArrowDown')
   }
+})
+
+test('a small file that would unpack to more than an image can be is refused, and holds up no other one', async () => {
+  app.expectError(/can’t be read/)
+  const pixels = new Uint8Array(520 * 1024 * 1024)
+  const file = { type: 'application/dicom', kind: 'MedicalImage' } as const
+  const large = slice(1, 0, { [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OW', pixels] }, SYNTAX.deflated)
+  const page = await openChat([
+    { name: 'large.dcm', content: large, ...file },
+    { name: 'usual.dcm', content: slice(2, 1000), ...file },
+  ])
+  await press(page, 'large.dcm')
+  await getViewer(page).getByText('No preview possible').waitFor()
+  expect(await getImage(page).count()).toBe(0)
+  await press(page, 'usual.dcm')
+  await getImage(page).waitFor()
 })
 
 test('a file without any image that can be read can still be saved', async () => {

@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import type { Plugin } from 'vite'
 
 const FREE_MEMORY = fileURLToPath(new URL('../../src/core/bytes/free-memory.ts', import.meta.url))
+const INFLATE = fileURLToPath(new URL('../../src/core/bytes/inflate.ts', import.meta.url))
 const JPEG_COLOURS = fileURLToPath(new URL('../../src/imaging/jpeg-colours.ts', import.meta.url))
 const SIGNED_BYTES = fileURLToPath(new URL('../../src/imaging/signed-bytes.ts', import.meta.url))
 
@@ -114,6 +115,24 @@ export const answeredImages = () => [
     'resolve(imageFrame);': 'resolve(imageFrame); } catch (error) { reject(error); }',
   }),
 ]
+
+/** A packed file is unpacked before the toolkit gets it: here it would hold up the page, for as long as it likes. */
+export const unpackedFiles = () =>
+  mend('unpacked-files', /dicom-image-loader\/dist\/esm\/imageLoader\/wadouri\/parseDicomWithInflater\.js$/, {
+    "import pako from 'pako';": '',
+    'const deflated = byteArray.slice(position);': 'return byteArray;',
+    'const inflated = pako.inflateRaw(deflated);': 'const inflated = byteArray;',
+  })
+
+/** So does a packed image, in the worker: it gets as much room as its pixels take. */
+export const unpackedFrames = () =>
+  mend('unpacked-frames', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decodeDeflatedFrame\.js$/, {
+    "import pako from 'pako';": `
+      import { inflate } from ${JSON.stringify(INFLATE)};
+      import { nativeFrameLength } from './nativeFrameBytes.js';`,
+    'pako.inflateRaw(new Uint8Array(pixelData.buffer, pixelData.byteOffset, pixelData.length))':
+      'inflate(pixelData, nativeFrameLength(imageFrame) + 1)', // its end may be filled up
+  })
 
 /** Images of one bit for each pixel lie one after the other; the next one may begin in the middle of a byte. */
 export const singleBits = () =>

@@ -6,13 +6,11 @@ const PREAMBLE_SIZE = 128
 /** Begins an element of bytes that has no meaning; its length follows. */
 const FILLER = { tag: 'x00010001', start: Uint8Array.of(1, 0, 1, 0, 0x4f, 0x42, 0, 0) }
 const PREFIX = 'DICM'
-/** Unpacked data stands in memory as a whole. */
-const MAX_UNPACKED_SIZE = 1024 * 1024 * 1024
-
-type Inflater = (bytes: Uint8Array, start: number) => Uint8Array
+/** Unpacked data stands in memory as a whole, as images do: there is no room for larger ones. */
+const MAX_UNPACKED_SIZE = 512 * 1024 * 1024
 
 /** The parser begins anew at the start of unpacked data, whose head it has read already: it gets one thing to skip. */
-function fillHead(head: Uint8Array): Uint8Array {
+function fillHead(head: Uint8Array): Uint8Array<ArrayBuffer> {
   const filled = head.slice()
   filled.set(FILLER.start)
   const offset = FILLER.start.length
@@ -20,27 +18,9 @@ function fillHead(head: Uint8Array): Uint8Array {
   return filled
 }
 
-async function getInflater(): Promise<Inflater> {
-  const { Inflate } = await import('pako')
-  return (bytes, start) => {
-    const inflate = new Inflate({ raw: true, chunkSize: 1024 * 1024 })
-    const chunks = [fillHead(bytes.subarray(0, start))]
-    let size = start
-    inflate.onData = chunk => {
-      size += chunk.length
-      if (size > MAX_UNPACKED_SIZE) throw new Error(`It would unpack to more than ${MAX_UNPACKED_SIZE} bytes`)
-      chunks.push(chunk)
-    }
-    inflate.push(bytes.subarray(start), true)
-    if (inflate.err || !inflate.ended) throw new Error(inflate.msg || 'The packed data ends too early')
-    const whole = new Uint8Array(size)
-    for (let offset = 0; chunks.length; ) {
-      const chunk = chunks.shift()!
-      whole.set(chunk, offset)
-      offset += chunk.length
-    }
-    return whole
-  }
+async function unpack(bytes: Uint8Array, start: number): Promise<Uint8Array<ArrayBuffer>> {
+  const { inflate } = await import('src/core/bytes/inflate')
+  return inflate(bytes.subarray(start), MAX_UNPACKED_SIZE, fillHead(bytes.subarray(0, start)))
 }
 
 /** What could not be read to its end; `dataset` holds the elements before. */
@@ -68,20 +48,45 @@ const CUT_OFF = /missing sequence delimiter|of undefined length$/
 export const isDicomFile = (bytes: Uint8Array): boolean =>
   String.fromCharCode(...bytes.subarray(PREAMBLE_SIZE, PREAMBLE_SIZE + PREFIX.length)) === PREFIX
 
+type Header = DataSet & { position: number }
+const readHeader = (bytes: Uint8Array) => dicomParser.readPart10Header(bytes) as Header
+
+const isPacked = (header: DataSet, bytes: Uint8Array) =>
+  header.string(DICOM_TAGS.TRANSFER_SYNTAX_ID) === DEFLATED && FILLER.start.some((byte, i) => bytes[i] !== byte)
+
+/** Whether a file is packed as a whole. Such a one can grow a thousandfold: only a worker unpacks it. */
+export function isPackedFile(bytes: Uint8Array): boolean {
+  try {
+    return isPacked(readHeader(bytes), bytes)
+  } catch {
+    return false
+  }
+}
+
+/** The same file, with all of its elements as they are read. Fails for more than an image can be. */
+export async function unpackFile(bytes: Uint8Array): Promise<Uint8Array<ArrayBuffer>> {
+  return unpack(bytes, readHeader(bytes).position)
+}
+
+/** Takes away what stands there for the parser alone. */
+export function forgetFiller({ elements }: DataSet) {
+  delete elements[FILLER.tag]
+}
+
 /** Reads the elements of a DICOM file. Fails, with the reason, for what is none or not complete. */
 export async function parseDicomFile(bytes: Uint8Array): Promise<DataSet> {
   if (!isDicomFile(bytes)) throw new Error('It is no DICOM file')
-  let header: DataSet | undefined
+  let header: Header | undefined
   let dataset: DataSet
   try {
-    header = dicomParser.readPart10Header(bytes)
-    const isDeflated = header.string(DICOM_TAGS.TRANSFER_SYNTAX_ID) === DEFLATED
-    dataset = dicomParser.parseDicom(bytes, isDeflated ? { inflater: await getInflater() } : undefined)
+    header = readHeader(bytes)
+    const whole = isPacked(header, bytes) ? await unpack(bytes, header.position) : bytes
+    dataset = dicomParser.parseDicom(whole, { inflater: unpacked => unpacked })
   } catch (thrown) {
     throw toError(thrown, header)
   }
   if (dataset.warnings.some(warning => CUT_OFF.test(warning))) throw new DamagedFileError('Its end is missing', dataset)
-  delete dataset.elements[FILLER.tag]
+  forgetFiller(dataset)
   return dataset
 }
 

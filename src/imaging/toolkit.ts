@@ -18,7 +18,7 @@ import dicomParser, { type DataSet } from 'dicom-parser'
 import { freeMemory } from 'src/core/bytes/free-memory'
 import { Environment } from 'src/core/environment'
 import { computeCalibration } from './calibration'
-import { isDicomFile } from './dicom-file'
+import { forgetFiller, isDicomFile } from './dicom-file'
 import { DICOM_TAGS } from './dicom-tags'
 import { copyFaster, drawNow } from './drawing'
 import { mendFrames } from './mended-frames'
@@ -29,6 +29,7 @@ import { type Place, readPlace, restorePlace } from './places'
 import { fetchImage, type RemoteImage } from './remote-image'
 import type { ImageFile } from './series-files'
 import { readStoredEntry } from './stored-entry'
+import { unpackBeside } from './unpacked-file'
 
 const MIB = 1024 * 1024
 const CACHE_SIZE = (Environment.isMobileOs ? 192 : 512) * MIB
@@ -69,12 +70,15 @@ export const getFrameId = (fileId: string, frame: number) => (frame > 1 ? `${fil
 
 const getFileNumber = (imageId: string) => imageId.replace(/^.*:|&.*$/g, '')
 
-function fetchFile(number: string): Promise<ArrayBuffer> {
-  const source = sources[Number(number)]
-  if (!source) return Promise.reject(new Error('Nobody waits for it any more'))
-  const { file, stop } = source
+function fetchContent({ file, stop }: Source): Promise<ArrayBuffer> {
   if (file instanceof Blob) return file.arrayBuffer()
   return 'url' in file ? fetchImage(file, stop.signal) : readStoredEntry(file, isDicomFile)
+}
+
+async function fetchFile(number: string): Promise<ArrayBuffer> {
+  const source = sources[Number(number)]
+  if (!source) throw new Error('Nobody waits for it any more')
+  return unpackBeside(await fetchContent(source))
 }
 
 /** The images that are drawn, or about to be. */
@@ -126,6 +130,16 @@ function checkSize({ width, height, numberOfComponents, voxelManager }: IImage) 
   if (!size || voxelManager?.getScalarDataLength() !== size) throw new Error('Pixels are missing')
 }
 
+/** Of an image that says itself that it is larger than all that there is room for, nothing needs to be unpacked. */
+function checkRoom(data: DataSet) {
+  const { ROWS, COLUMNS, SAMPLES_PER_PIXEL, BITS_ALLOCATED } = DICOM_TAGS
+  const bits = [ROWS, COLUMNS, SAMPLES_PER_PIXEL, BITS_ALLOCATED].reduce(
+    (size, tag) => size * (data.uint16(tag) ?? 1),
+    1,
+  )
+  if (bits / 8 > CACHE_SIZE) throw new Error('It is too large')
+}
+
 type LoaderOptions = Parameters<typeof loadImageFromDataSet>[4]
 
 function checkWanted(number: string) {
@@ -138,6 +152,8 @@ async function readFile(imageId: string, options?: LoaderOptions): Promise<IImag
   const data = await wadouri.dataSetCacheManager.load(url, fetchFile as unknown as LoadRequest, imageId)
   try {
     checkWanted(url) // to unpack it would only hold up what somebody looks at
+    forgetFiller(data)
+    checkRoom(data)
     mendFrames(data)
     const decode = async (isScaled: boolean) => {
       const choice = { ...options, preScale: { enabled: isScaled } } as LoaderOptions

@@ -6,7 +6,7 @@ import { freeMemory } from 'src/core/bytes/free-memory'
 import { sha256 } from 'src/core/bytes/sha256'
 import type { ImageFile } from 'src/imaging/series-files'
 import { openStoredEntry } from 'src/imaging/stored-entry'
-import { DamagedFileError, HEAD_SIZE, isDicomFile, parseDicomFile } from 'src/imaging/dicom-file'
+import { DamagedFileError, HEAD_SIZE, isDicomFile, parseDicomFile, unpackFile } from 'src/imaging/dicom-file'
 import { findBareSyntax } from 'src/core/viewer/bare-dicom'
 import { addHead, makeMissingHead } from 'src/imaging/bare-image'
 import { type DicomInfo, isDicomDirectory, readDicomInfo } from 'src/imaging/dicom-info'
@@ -152,6 +152,10 @@ export const imageWork = {
     }
     await Promise.all(Array.from({ length: HEADS_AT_ONCE }, takeOn))
     return heads
+  },
+
+  async unpackFile(content: ArrayBuffer): Promise<ArrayBuffer> {
+    return (await unpackFile(new Uint8Array(content))).buffer
   },
 
   /** Null for what only the viewer can show. */

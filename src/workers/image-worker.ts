@@ -5,6 +5,6 @@ type Call = { name: keyof ImageWork; argument: any }
 
 const answer = answerCalls(
   ({ name, argument }: Call): Promise<unknown> => imageWork[name](argument),
-  message => postMessage(message),
+  message => postMessage(message, { transfer: message[1] instanceof ArrayBuffer ? [message[1]] : [] }),
 )
 onmessage = event => void answer(event.data)
