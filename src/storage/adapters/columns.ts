@@ -23,7 +23,7 @@ const KINDS = {
 
 type ColumnKind = keyof typeof KINDS
 
-/** The columns of a table, in the table's order. A column named apart from its member gives both: [kind, member]. */
+/** The columns of a table. A column named apart from its member gives both: [kind, member]. */
 type Columns = Record<string, ColumnKind | [ColumnKind, string]>
 
 const entries = (columns: Columns) =>
@@ -66,7 +66,7 @@ type InsertOptions = {
   unless?: { query: string; value: SQLValue }
 }
 
-/** Inserts a row by position: its members stand in the order of the table's columns. */
+/** Inserts a row whose members are named like the table's columns. */
 export function insertRow(
   table: string,
   row: SQLRow,
@@ -77,7 +77,7 @@ export function insertRow(
   const update = onConflict?.update.map(column => `${column} = excluded.${column}`).join(', ')
   return {
     statement: [
-      `INSERT ${orIgnore ? 'OR IGNORE ' : ''}INTO ${table}`,
+      `INSERT ${orIgnore ? 'OR IGNORE ' : ''}INTO ${table} (${Object.keys(row).join(', ')})`,
       unless ? `SELECT ${places} WHERE NOT EXISTS (${unless.query})` : `VALUES (${places})`,
       onConflict && `ON CONFLICT (${onConflict.key}) DO UPDATE SET ${update}`,
     ]
