@@ -1,6 +1,7 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import type Database from 'better-sqlite3-multiple-ciphers'
 import { AccountType } from 'src/core/account-types'
+import type { TextAttribute } from 'src/core/remote-records'
 import { appendCheckDigit, GUEST_ID_LENGTH, USER_ID_LENGTH } from 'src/core/user-id'
 
 /**
@@ -9,38 +10,42 @@ import { appendCheckDigit, GUEST_ID_LENGTH, USER_ID_LENGTH } from 'src/core/user
  */
 type AccountStatus = 'invited' | 'pending' | 'requested' | 'active' | 'deleted'
 
-/** The texts of a profile. What stands elsewhere (e-mail, user name, company …) is not among them. */
-export const PROFILE_FIELDS = [
-  'name',
-  'first_name',
-  'date_of_birth',
-  'title',
-  'salutation',
-  'position',
-  'phone',
-  'mobile_phone',
-  'gender',
-  'homepage',
-  'characteristics',
-  'spoken_languages',
-  'keywords',
-  'street',
-  'additional_address',
-  'postal_code',
-  'city',
-  'country',
-  'region',
-  'additional_info',
-  'public_email',
-  'imprint',
-  'court',
-  'registration_number',
-  'privacy',
-  'economy_sector_1',
-  'economy_sector_2',
-  'economy_sector_3',
-] as const
-export type ProfileField = (typeof PROFILE_FIELDS)[number]
+/** What a record tells beside the texts of the profile. */
+type Beside = 'avatar' | 'company_id' | 'company_name' | 'department_id' | 'email' | 'inviter_id'
+
+/** The texts of a profile, whole: what stands elsewhere (e-mail, user name, company …) is not among them. */
+const PROFILE = {
+  name: true,
+  first_name: true,
+  date_of_birth: true,
+  title: true,
+  salutation: true,
+  position: true,
+  phone: true,
+  mobile_phone: true,
+  gender: true,
+  homepage: true,
+  characteristics: true,
+  spoken_languages: true,
+  keywords: true,
+  street: true,
+  additional_address: true,
+  postal_code: true,
+  city: true,
+  country: true,
+  region: true,
+  additional_info: true,
+  public_email: true,
+  imprint: true,
+  court: true,
+  registration_number: true,
+  privacy: true,
+  economy_sector_1: true,
+  economy_sector_2: true,
+  economy_sector_3: true,
+} satisfies { [name in Exclude<TextAttribute, Beside>]: true } & { [name: string]: true }
+export type ProfileField = keyof typeof PROFILE
+export const PROFILE_FIELDS = Object.keys(PROFILE) as ProfileField[]
 
 export const COMPANY_DATA_FLAGS = [
   'used_company_address',

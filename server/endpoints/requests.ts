@@ -1,5 +1,6 @@
 import { Language } from 'src/core/languages'
 import { z } from 'zod'
+import { PROFILE_FIELDS } from '../accounts'
 
 /**
  * What a call must bring: nothing, the token of a solved captcha ("Anon-Rl-Token"), the session's token
@@ -69,14 +70,10 @@ const sectorEntry = entry(z.union([text, z.looseObject({ id: z.union([text, z.nu
 /** Forms send more than an account keeps: unknown fields are accepted and ignored. */
 const profile = z.looseObject({
   ...Object.fromEntries(
-    [
-      'username email password name first_name date_of_birth title salutation position phone mobile_phone gender',
-      'homepage characteristics spoken_languages keywords street additional_address postal_code city country region',
-      'additional_info public_email imprint court registration_number privacy company_id department_id inviter_id',
-    ]
-      .join(' ')
-      .split(' ')
-      .map(name => [name, textEntry]),
+    [...PROFILE_FIELDS, 'username', 'email', 'password', 'company_id', 'department_id', 'inviter_id'].map(name => [
+      name,
+      textEntry,
+    ]),
   ),
   avatar: entry(content),
   economy_sector_1: sectorEntry,

@@ -9,7 +9,7 @@ type Sector = RemoteAttribute<{ id: number; name: string; connection_id?: string
 export type RemoteDocument = { id: string; file: string; original_filename: string }
 export type RemoteAdmin = { connection_id?: string; data: RemoteUser }
 
-type TextAttribute =
+export type TextAttribute =
   | 'additional_address'
   | 'additional_info'
   | 'avatar'

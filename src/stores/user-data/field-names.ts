@@ -1,6 +1,28 @@
 import { AccountType } from 'src/core/account-types'
+import type { RemoteUser } from 'src/core/remote-records'
+import type { UserField } from './form-values'
 
 type NameMap = Readonly<Record<string, string>>
+
+type ServerName = keyof RemoteUser['attributes'] | 'password' | 'privacy'
+/** Sent by themselves, or never. */
+type Apart = 'admins' | 'company' | 'department' | 'cwc' | 'termsAccepted' | 'organizationConfirmation'
+type OfOrganizations =
+  | 'additionalCorporateInfo'
+  | 'commercialRegisterCourt'
+  | 'companyRegistrationNumber'
+  | 'corporateEmail'
+  | 'corporateName'
+  | 'corporateUserName'
+  | 'economySector1'
+  | 'economySector2'
+  | 'economySector3'
+  | 'imprintInfo'
+  | 'publicEmail'
+type OfWork = 'certificationDocuments' | 'keywords' | 'phone' | 'position'
+
+/** A person's field without a name here would be typed, and never sent. */
+type NamesBut<Others extends UserField> = Record<Exclude<UserField, Others | Apart>, ServerName>
 
 /** Belong to every account, though no form asks for them. */
 const GIVEN = {
@@ -19,7 +41,7 @@ const ADDRESS = {
   city: 'city',
   country: 'country',
   region: 'region',
-}
+} as const
 
 const PERSON = {
   ...GIVEN,
@@ -39,7 +61,7 @@ const PERSON = {
   title: 'title',
   userName: 'username',
   spokenLanguages: 'spoken_languages',
-}
+} satisfies NamesBut<OfOrganizations | OfWork>
 
 const ORGANIZATION = {
   accountType: 'account_type',
@@ -73,7 +95,7 @@ export const USER_FIELD_NAME_MAPS: Readonly<Partial<Record<AccountType, NameMap>
     keywords: 'keywords',
     used_company_address: 'used_company_address',
     used_company_additional_information: 'used_company_additional_information',
-  },
+  } satisfies NameMap & NamesBut<OfOrganizations>,
   [AccountType.Company]: {
     ...ORGANIZATION,
     commercialRegisterCourt: 'court',
