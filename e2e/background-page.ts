@@ -3,6 +3,7 @@ import { LocalEvents, LocalEventType } from 'src/core/local-events'
 import { openMediaStream } from 'src/storage/media/open-stream'
 import { getCameraTrack, stopMediaStream } from 'src/storage/media/streams'
 import { countStripes, readWall } from './blurred-room'
+import { measureRim } from './drawn-person'
 
 const WIDTH = 640
 const HEIGHT = 360
@@ -61,7 +62,7 @@ const createGreen = async () => {
 }
 
 const background = {
-  ...{ seen, readWall, countStripes },
+  ...{ seen, readWall, countStripes, measureRim },
   camera: null as MediaStreamTrack | null,
   stream: null as MediaStream | null,
   async open(type: VideoModificator['type']) {

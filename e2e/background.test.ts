@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import puppeteer, { type Browser, type Page } from 'puppeteer-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium.ts'
@@ -88,6 +89,13 @@ test('a blurred room shows nothing of what is in it', async () => {
 test('what a blur hides can’t be computed back from many pictures', async () => {
   expect(await page.evaluate(() => background.readWall())).toBeLessThan(0.3)
   expect(await page.evaluate(() => background.countStripes())).toBe(0)
+})
+
+test('no edge of the real room stands around a person, and little of them is lost', async () => {
+  model = await readFile('public/models/pp_humanseg_v2_lite.onnx')
+  const { rim, lost } = await page.evaluate(() => background.measureRim())
+  expect(rim).toBeLessThan(0.1)
+  expect(lost).toBeLessThan(1)
 })
 
 test('without a model the background covers the person too, and says so', async () => {

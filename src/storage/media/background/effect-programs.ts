@@ -5,11 +5,22 @@ export type EffectProgram = { uniforms: string; code: string }
 
 // Masks stand in the red channel: 1 is the room, 0 the person.
 
-/** Turns the model's answer, which is 1 for the person, and sharpens it a little. */
+/**
+ * Turns the model's answer, which is 1 for the person, and sharpens it a little. Beside somebody the model takes a pixel or
+ * two of the room for them: without that edge the real room would stand sharply around them.
+ */
 export const NORMALIZE_MASK: EffectProgram = {
   uniforms: 'uniform sampler2D u_mask;',
   code: `
-    float room = 1.0 - texture(u_mask, place).r;
+    float person = 1.0;
+    vec2 edge = 1.5 / vec2(textureSize(u_mask, 0));
+    for (int i = -1; i <= 1; i++) {
+      for (int j = -1; j <= 1; j++) {
+        vec2 offset = vec2(i, j) * (i * j == 0 ? 1.0 : 0.7) * edge;
+        person = min(person, texture(u_mask, place + offset).r);
+      }
+    }
+    float room = 1.0 - person;
     colour = vec4(clamp((room - 0.5) * 1.08 + 0.5, 0.0, 1.0), 0.0, 0.0, 1.0);`,
 }
 
