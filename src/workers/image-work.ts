@@ -16,6 +16,7 @@ import { drawSlice, type SlicePicture } from 'src/imaging/draw-slice'
 import { type FileHead, readFileHead } from 'src/imaging/file-head'
 import { findSeriesKey } from 'src/imaging/series'
 import { getSeriesKey } from 'src/imaging/series-key'
+import { parseSRDocumentMetadata, parseSRNode, type SrDocument } from 'src/imaging/sr-document'
 import { blobWork } from './blob-work'
 import { closePrivateFile, writePrivateFile } from './private-file'
 
@@ -171,6 +172,13 @@ export const imageWork = {
       const content = byteArray.slice(element.dataOffset, element.dataOffset + element.length)
       return new Blob([content as BlobPart], { type: PDF_MIME })
     })
+  },
+
+  async readReport(file: Blob): Promise<SrDocument> {
+    return withDataset(file, dataset => ({
+      metadata: parseSRDocumentMetadata(dataset),
+      tree: parseSRNode(dataset, 'ROOT'),
+    }))
   },
 
   /** From now on the page can read the copies. */

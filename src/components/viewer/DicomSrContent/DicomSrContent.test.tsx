@@ -1,4 +1,4 @@
-import { cleanup, render, screen } from '@testing-library/react'
+import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
 import { DicomParserService } from 'src/imaging/dicom-parser-service'
 import { DicomSrFlattener } from 'src/imaging/dicom-sr-flattener'
@@ -68,4 +68,13 @@ test('headings lie ever deeper, and nobody hides an unknown kind of report', asy
 test('the clock is the one that the user has chosen', async () => {
   const { lines } = await show(REPORT, false)
   expect(lines).toEqual(expect.arrayContaining(['7:05:00 AM', '02.01.2024, 11:59:59 PM']))
+})
+
+test('a long report comes in parts, with all of its lines', async () => {
+  const findings = Array.from({ length: 6000 }, (_, i) => content('CONTAINER', `Finding ${i}`))
+  const { article, lines } = await show({ ...REPORT, ...content('CONTAINER', 'CT thorax', {}, findings) })
+  expect(lines.length).toBeLessThan(100)
+  const read = () => Array.from(article.querySelectorAll('[dir=auto]'), line => line.textContent)
+  expect(read().length).toBeLessThan(3000)
+  await waitFor(() => expect(read()).toEqual(['CT thorax', ...findings.map((_, i) => `Finding ${i}`)]))
 })

@@ -1,9 +1,10 @@
 import { observer } from 'mobx-react-lite'
-import { type CSSProperties, createElement, type ReactNode } from 'react'
+import { type CSSProperties, createElement, memo, type ReactNode, useEffect, useMemo, useState } from 'react'
 import type { SrContentRow, SrHeaderRow } from 'src/imaging/dicom-sr-flattener'
 import { writeHeader, writeRow } from 'src/imaging/report-lines'
 import { useSession } from '../../contexts'
 import styles from './DicomSrContent.module.css'
+import { LONG_TEXT_PART } from './long-text-part'
 
 type Props = { documentType: string; header: SrHeaderRow[]; content: SrContentRow[]; fontScale?: number }
 
@@ -23,6 +24,49 @@ const SHAPES: Partial<Record<SrContentRow['type'], (text: string, row: SrContent
   observation: text => text && <span className={styles.observation}>{text}</span>,
 }
 
+/** Lines of a long report: a browser draws the parts in sight. */
+const PART_SIZE = 200
+/** A shorter one stays whole. */
+const LONG = 5000
+/** Parts that are added at a time; then the page gets its turn. */
+const STEP = 10
+
+type LinesProps = { rows: readonly SrContentRow[]; use24Hours: boolean }
+
+// oxlint-disable-next-line mobx/missing-observer -- reads no store
+const Lines = memo(function Lines({ rows, use24Hours }: LinesProps) {
+  return rows.map((row, i) => {
+    const text = writeRow(row, use24Hours)
+    return (
+      <div key={i} dir="auto" style={{ marginInlineStart: Math.max(0, row.depth - 1) * INDENT_PX }}>
+        {SHAPES[row.type]?.(text, row) ?? text}
+      </div>
+    )
+  })
+})
+
+// oxlint-disable-next-line mobx/missing-observer -- reads no store
+function LongContent({ rows, use24Hours }: LinesProps) {
+  const parts = useMemo(
+    () =>
+      Array.from({ length: Math.ceil(rows.length / PART_SIZE) }, (_, i) =>
+        rows.slice(i * PART_SIZE, (i + 1) * PART_SIZE),
+      ),
+    [rows],
+  )
+  const [count, setCount] = useState(STEP)
+  useEffect(() => {
+    if (count >= parts.length) return
+    const timer = setTimeout(() => setCount(count + STEP))
+    return () => clearTimeout(timer)
+  }, [count, parts])
+  return parts.slice(0, count).map((part, i) => (
+    <div key={i} className={styles.part} {...{ [LONG_TEXT_PART]: '' }}>
+      <Lines rows={part} use24Hours={use24Hours} />
+    </div>
+  ))
+}
+
 /** A structured report as a readable document. */
 export const DicomSrContent = observer(function DicomSrContent({
   documentType,
@@ -31,6 +75,7 @@ export const DicomSrContent = observer(function DicomSrContent({
   fontScale = 1,
 }: Props) {
   const use24Hours = useSession().userSettingsStore.oUse24HourTime
+  const Content = content.length > LONG ? LongContent : Lines
   return (
     <article className={styles.report} style={{ '--sr-font-scale': fontScale } as CSSProperties}>
       {documentType && createElement(`h${TITLE_LEVEL}`, null, documentType)}
@@ -44,14 +89,7 @@ export const DicomSrContent = observer(function DicomSrContent({
           ))}
         </dl>
       )}
-      {content.map((row, i) => {
-        const text = writeRow(row, use24Hours)
-        return (
-          <div key={i} dir="auto" style={{ marginInlineStart: Math.max(0, row.depth - 1) * INDENT_PX }}>
-            {SHAPES[row.type]?.(text, row) ?? text}
-          </div>
-        )
-      })}
+      <Content rows={content} use24Hours={use24Hours} />
     </article>
   )
 })

@@ -1,8 +1,9 @@
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { DicomSrContent } from 'src/components/viewer/DicomSrContent/DicomSrContent'
-import { useTranslation } from 'src/components/UI/use-translation'
+import { type Translate, useTranslation } from 'src/components/UI/use-translation'
 import { DicomSrFlattener } from 'src/imaging/dicom-sr-flattener'
+import type { SrDocument } from 'src/imaging/sr-document'
 import type { ViewerDicomSrStore } from 'src/stores/viewer/viewer-dicom-sr-store'
 import { Paper } from './Paper'
 import type { ViewProps } from './view-props'
@@ -17,16 +18,18 @@ export function getFontScale(width: number): number {
   return 1 + part * (LARGEST_SCALE - 1)
 }
 
+/** The names of their parts are in the language of the interface. */
+const writeReports = (reports: readonly SrDocument[], _language: Translate) => reports.map(DicomSrFlattener.flatten)
+
 /** Structured reports as documents, one below the other. */
 export const ReportView = observer(function ReportView(props: ViewProps<ViewerDicomSrStore>) {
-  useTranslation() // the names of their parts follow the interface
+  const t = useTranslation()
   const [width, setWidth] = useState(NARROW_PX)
+  const { oReports } = props.store
+  const reports = useMemo(() => writeReports(oReports, t), [oReports, t])
   return (
     <Paper {...props} onResize={setWidth}>
-      {props.store.oReports.map((report, i) => {
-        const lines = DicomSrFlattener.flatten(report)
-        return lines && <DicomSrContent key={i} {...lines} fontScale={getFontScale(width)} />
-      })}
+      {reports.map((lines, i) => lines && <DicomSrContent key={i} {...lines} fontScale={getFontScale(width)} />)}
     </Paper>
   )
 })

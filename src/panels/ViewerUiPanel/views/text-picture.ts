@@ -1,11 +1,17 @@
+import { LONG_TEXT_PART } from 'src/components/viewer/DicomSrContent/long-text-part'
 import { createDrawing } from 'src/storage/media/canvas'
 import { MediaService } from 'src/storage/media-service'
 
 type Mark = { text: string; box: DOMRect; style: CSSStyleDeclaration }
 
-/** Every word of an element, with its place on the screen. */
-function* listWords(element: Element): Generator<Mark> {
-  const nodes = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+/** Every word of an element, with its place on the screen. Parts of a long text that nobody sees stay undrawn. */
+function* listWords(element: Element, isInSight: (box: DOMRect) => boolean): Generator<Mark> {
+  const isLeftOut = (node: Node) =>
+    node instanceof Element && node.hasAttribute(LONG_TEXT_PART) && !isInSight(node.getBoundingClientRect())
+  const nodes = document.createTreeWalker(element, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT, node => {
+    if (isLeftOut(node)) return NodeFilter.FILTER_REJECT
+    return node.nodeType === Node.TEXT_NODE ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP
+  })
   const range = document.createRange()
   for (let node = nodes.nextNode(); node; node = nodes.nextNode()) {
     const style = getComputedStyle(node.parentElement!)
@@ -39,8 +45,9 @@ export async function drawText(paper: HTMLElement): Promise<Blob | null> {
   context.scale(devicePixelRatio, devicePixelRatio)
   context.fillStyle = getComputedStyle(paper).backgroundColor
   context.fillRect(0, 0, width, height)
-  for (const { text, box, style } of listWords(paper)) {
-    if (box.bottom < top || box.top > bottom) continue
+  const isInSight = (box: DOMRect) => box.bottom >= top && box.top <= bottom
+  for (const { text, box, style } of listWords(paper, isInSight)) {
+    if (!isInSight(box)) continue
     context.fillStyle = style.color
     context.font = `${style.fontStyle} ${style.fontWeight} ${style.fontSize} ${style.fontFamily}`
     const { fontBoundingBoxAscent: above, fontBoundingBoxDescent: below } = context.measureText(text)
