@@ -94,7 +94,7 @@ export class BackgroundEffect {
   setPicture(picture: TexImageSource) {
     this.board.upload(this.picture, picture)
     this.drawnBackground = this.drawBackground()
-    this.board.gl.flush()
+    this.board.begin()
   }
 
   /** Without a mask the person can't be told from the room: all of it is covered. */

@@ -127,6 +127,14 @@ export class GlBoard {
     }
   }
 
+  /** Has everything drawn that was asked for. Without the fence, a flush may wait until something else is drawn on. */
+  begin() {
+    const { gl } = this
+    const fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0)
+    gl.flush()
+    gl.deleteSync(fence)
+  }
+
   /** Gives everything back: browsers allow few of these at a time. */
   dispose() {
     this.gl.getExtension('WEBGL_lose_context')?.loseContext()
