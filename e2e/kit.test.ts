@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { startTestGallery } from '../scripts/test-gallery.ts'
 import { findBarriers } from './barriers.ts'
@@ -205,5 +205,60 @@ test.each([12, 20])('nothing is wider than a phone at a text size of %d', async 
 
 test.each(['', 'dark', 'lang=ar'])('nothing in the gallery stands in the way of anybody: %s', async look => {
   await open(look)
+  expect(await findBarriers(page, 'body')).toEqual([])
+})
+
+/** Runs in the page. Edges of letters that are drawn a little differently don't count. */
+async function countChangedPixels(pictures: string[]) {
+  const [one, other] = await Promise.all(
+    pictures.map(async picture => {
+      const bytes = Uint8Array.from(atob(picture), letter => letter.charCodeAt(0))
+      const image = await createImageBitmap(new Blob([bytes]))
+      const canvas = new OffscreenCanvas(image.width, image.height).getContext('2d')!
+      canvas.drawImage(image, 0, 0)
+      return canvas.getImageData(0, 0, image.width, image.height).data
+    }),
+  )
+  const isFar = (_: number, i: number) =>
+    [0, 1, 2].some(channel => Math.abs(one[i * 4 + channel] - other[i * 4 + channel]) > 40)
+  return Array.from({ length: one.length / 4 }, isFar).filter(Boolean).length
+}
+
+test('where the system chooses the colours, each state still has its own look', async () => {
+  await page.emulateMedia({ forcedColors: 'active', reducedMotion: 'reduce' })
+  await open('')
+  // Heavier words alone would be easy to miss.
+  await page.evaluate(() => {
+    const style = new CSSStyleSheet()
+    style.replaceSync('* { font-weight: 400 !important }')
+    document.adoptedStyleSheets = [style]
+  })
+  const picture = async (part: Locator) => {
+    await page.mouse.move(0, 0)
+    await page.evaluate(() => (document.activeElement as HTMLElement | null)?.blur())
+    return (await part.screenshot()).toString('base64')
+  }
+  const alike: string[] = []
+  const compare = async (name: string, ...pictures: string[]) =>
+    (await page.evaluate(countChangedPixels, pictures)) < 16 && alike.push(name)
+
+  const pressed = {
+    'a switch': page.getByText('Play sounds').locator('..'),
+    'a check box': page.getByText('Off', { exact: true }).locator('..'),
+    'one of several faces': page.getByText('Good', { exact: true }).locator('..'),
+    'a tab': page.getByRole('tab', { name: 'Folders' }),
+    'a row of a choice': page.getByText('Window level').locator('..'),
+    'a bordered button': opener('Dark mode'),
+  }
+  for (const [name, part] of Object.entries(pressed)) {
+    const before = await picture(part)
+    await part.click()
+    await compare(name, before, await picture(part))
+  }
+
+  const [online, later] = await page.locator('[class*=corner][class*=dot]').all()
+  await compare('presence', await picture(online), await picture(later))
+  await compare('an open panel', await picture(opener('Start a video call')), await picture(opener('Current').last()))
+  expect(alike).toEqual([])
   expect(await findBarriers(page, 'body')).toEqual([])
 })
