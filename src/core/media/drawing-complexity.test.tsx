@@ -36,6 +36,7 @@ it.each([
     `<filter id="f"><feOffset/><feGaussianBlur in="SourceAlpha"/><feBlend in2="SourceGraphic"/></filter>` +
       times(300, () => `<g filter="url(#f)">${DOT.repeat(20)}</g>`),
   ],
+  ['signs in attributes', '<g data-a=">"/>'.repeat(1000)],
   [
     'a link and a movement inside what they name',
     `<g id="a"><a href="#a">${DOT}</a><animate href="#a" to="#fff"/></g>`,
@@ -69,10 +70,12 @@ it.each([
     `<filter id="f">${times(30, i => `<feBlend in="r${i}" in2="r${i}" result="r${i + 1}"/>`)}</filter><g filter="url(#f)"/>`,
   ],
   ['blurs', `<filter id="f"><feGaussianBlur/></filter>${'<g filter="url(#f)"/>'.repeat(1000)}`],
+  ['blurs without a name', `<style>g{filter:blur(50px)}</style>${'<g/>'.repeat(1000)}`],
   ['dashes', '<path d="M0 0L300 300" stroke-dasharray=".001"/>'.repeat(100)],
   ['a part that repeats itself', group('a', repeat('a'))],
   ['a chain without end', times(5000, i => group(`a${i}`, repeat(`a${i + 1}`)))],
   ['elements', DOT.repeat(400_000)],
+  ['levels', `${'<g>'.repeat(1000)}${'</g>'.repeat(1000)}`],
 ])('%s without number are not', async (_, content) => {
   expect(await check(draw(content))).toBe(true)
 })

@@ -4,7 +4,8 @@ import { fromBase64 } from '../bytes/base64'
 const MAX_ELEMENTS = 300_000
 /** What is drawn again because another element names it, in elements. */
 const MAX_REPEATS = 150_000
-const MAX_LINKS = 400
+/** Of elements in one another, and of those that name one another: browsers crash at some thousand. */
+const MAX_LEVELS = 400
 /** Of drawings inside drawings. */
 const MAX_DEPTH = 5
 
@@ -20,6 +21,8 @@ const EXTENTS = /^(d|height|points|r|rx|ry|width|x2|y2)$/
 const FILTER_STEP = 10
 const SLOW_FILTER_STEP = 200
 const SLOW_FILTER = /^fe(ConvolveMatrix|DiffuseLighting|GaussianBlur|Morphology|SpecularLighting|Turbulence)$/
+/** They need no filter that they could name. */
+const BLURRED = /^(backdrop-filter|box-shadow|filter|text-shadow)$/
 const DASHES_PER_ELEMENT = 250
 const MAX_DASHES = 1e6
 const MAX_SELECTIONS = 5e6
@@ -35,7 +38,7 @@ class TooMuch extends Error {}
 
 /** Whether it may name something, or repeats something by itself. */
 const isOfInterest = ([name, value]: Property) =>
-  name !== 'd' && (name === 'stroke-dasharray' || /#|data:|inherit|var\(/i.test(value))
+  name !== 'd' && (name === 'stroke-dasharray' || BLURRED.test(name) || /#|data:|inherit|var\(/i.test(value))
 
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
 
@@ -162,7 +165,7 @@ class Counter {
   private measure(element: Element, depth: number): Cost {
     const known = this.costs.get(element)
     if (known) return known
-    if (known === null || depth > MAX_LINKS) throw new TooMuch() // it draws itself
+    if (known === null || depth > MAX_LEVELS) throw new TooMuch() // it draws itself
     this.costs.set(element, null)
     const children = Array.from(element.children, child => this.measure(child, depth + 1))
     const { length, own } = measureContent(element)
@@ -197,6 +200,7 @@ class Counter {
 
   private addProperty(cost: Cost, [name, value]: Property, depth: number) {
     if (name === 'stroke-dasharray') cost.work += cost.elements * this.countDashes(value)
+    if (BLURRED.test(name) && /\d/.test(value) && !value.includes('#')) cost.work += SLOW_FILTER_STEP
     if (NOT_INHERITED.test(name) && /inherit|var\(/i.test(value)) throw new TooMuch()
     if (EMBEDDED.test(value)) cost.work += this.measureEmbedded(value)
     if (!value.includes('#')) return
@@ -241,19 +245,25 @@ class Counter {
 
 type Work = { work: number; repeats: number }
 
-function countElements(text: string): number {
-  let count = 0
-  for (let at = text.indexOf('<'); at >= 0 && count <= MAX_ELEMENTS; at = text.indexOf('<', at + 1)) {
-    if (!'/!?'.includes(text.charAt(at + 1))) count++
+/** At a glance: signs inside comments and attributes can make both greater than they are. */
+function measureText(text: string): { elements: number; levels: number } {
+  let [elements, level, levels] = [0, 0, 0]
+  for (const [tag] of text.matchAll(/<[^!?<>][^<>]*>/g)) {
+    if (tag[1] === '/') {
+      level--
+      continue
+    }
+    if (++elements > MAX_ELEMENTS) break
+    if (!tag.endsWith('/>')) levels = Math.max(levels, ++level)
   }
-  return count
+  return { elements, levels }
 }
 
 function countWork(text: string, depth: number): Work {
-  const count = countElements(text)
-  if (depth > MAX_DEPTH || count > MAX_ELEMENTS) throw new TooMuch()
-  // Nothing in it names anything.
-  if (!/[&\\]|dash|href|src|url/i.test(text)) return { work: count, repeats: 0 }
+  const { elements, levels } = measureText(text)
+  if (depth > MAX_DEPTH || elements > MAX_ELEMENTS) throw new TooMuch()
+  const isPlain = levels < MAX_LEVELS && !/[&\\]|dash|filter|href|shadow|src|url/i.test(text)
+  if (isPlain) return { work: elements, repeats: 0 }
   // As unknown elements they are read in half the time.
   const plain = text.replaceAll('http://www.w3.org/2000/svg', 'urn:drawing')
   const { documentElement } = new DOMParser().parseFromString(plain, 'application/xml')
