@@ -5,7 +5,7 @@ import type { SessionStore } from './session/session-store'
 const createSession = (draft: object, calls: object[] = []) =>
   ({
     editorStore: { cIsEmpty: true, cHasLoadingTasks: false, oActiveMediaRecorderType: null, ...draft },
-    jobsManagerStore: { observeJobs: () => undefined, pendingChannels: new Map() },
+    jobsManagerStore: { registry: { observeJobs: () => undefined }, pendingChannels: new Map() },
     callManagerStore: { cCallsList: calls },
     communicationStore: { cUnsentQmails: [] },
   }) as unknown as SessionStore

@@ -26,7 +26,7 @@ const endsWithData = ({ isGuest }: Session) => Environment.isWeb || isGuest
 
 /** What another own device has left to this one is not lost: that device still has it. */
 function getUnsentIds({ jobsManagerStore, communicationStore }: Session): Set<string> {
-  jobsManagerStore.observeJobs()
+  jobsManagerStore.registry.observeJobs()
   const jobs = [...jobsManagerStore.pendingChannels.values()].flatMap(channel => [...channel.jobs.values()])
   return new Set([
     ...communicationStore.cUnsentQmails.map(({ id }) => id),

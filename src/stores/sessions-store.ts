@@ -85,7 +85,7 @@ export class SessionsStore extends BaseStore {
     this.setupSocketMessages(socketApi, undefined, {
       type: CommonSocketMessage.LogoutIn,
       callback: ({ userId }: { userId: string }) => {
-        this.oSessions.get(userId)?.handleLogoutIn()
+        this.oSessions.get(userId)?.account.handleLogoutIn()
         void this.removeSession(userId)
       },
     })
@@ -161,7 +161,7 @@ export class SessionsStore extends BaseStore {
     })
     if (!ready || !isWanted()) {
       // An older saved login of somebody who has just typed a password is still good, the new login is of no use.
-      await session.destroy(restoration && session.accessLost, !restoration)
+      await session.destroy(restoration && session.account.accessLost, !restoration)
       return false
     }
     if (username && password) session.userSettingsStore.assignDefaultTheme()

@@ -84,7 +84,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
     if (scrollHeight - (scrollTop + offsetHeight) <= LOAD_MORE_DISTANCE_PX) readOlder()
     if (oResults?.isCut && scrollTop <= offset) chatStore.goToNewest()
     else if (scrollTop - offset <= LOAD_NEWER_DISTANCE_PX) {
-      chatStore.getNewerMessages().catch(error => console.error('Newer messages could not be read', error))
+      chatStore.pages.getNewerMessages().catch(error => console.error('Newer messages could not be read', error))
     }
     editorStore._editorUiStore.closeTileActions()
     editorStore.oEditor?.follow()
@@ -124,7 +124,7 @@ export const ChatUiPanel = observer(function ChatUiPanel() {
               offset={offset}
               getScrollEl={() => chatStore.oChatElement}
               onOpenUrl={url => void session.openExternalUrl(url)}
-              onSee={chatStore.setInSight}
+              onSee={chatStore.pages.setInSight}
               onChatCtxMenu={Environment.isDesktopApp ? chatStore.openCtxMenu : undefined}
             />
           )}

@@ -145,7 +145,7 @@ it('says why a job waits, and why it failed', async () => {
   })
   expect(row()).toContain(`${D}.job_no_answer`)
   press(`${D}.unblock_channel`)
-  act(() => jobs.handleRefusal(job, false, RefusalReason.NoRoom))
+  act(() => jobs.ends.handleRefusal(job, false, RefusalReason.NoRoom))
   fireEvent.click(screen.getByText('Ben'))
   expect(row()!.split(`${D}.job_no_room`)).toHaveLength(3) // below the name, and at the job
   press(`${D}.unblock_channel`)

@@ -22,7 +22,7 @@ export const JobsUiPanel = observer(function JobsUiPanel() {
 const Lists = observer(function Lists() {
   const t = useTranslation()
   const { jobsManagerStore, panelsStore, oRegisteredToSocket } = useSession()
-  const { cBusy, cStateKey, cPendingJobsCount, cFailedJobsCount, pendingChannels, failedChannels } = jobsManagerStore
+  const { cBusy, registry, cPendingJobsCount, cFailedJobsCount, pendingChannels, failedChannels } = jobsManagerStore
   const [list, setList] = useState(failedChannels.size ? JobListKind.Failed : JobListKind.Pending)
   const counts: Partial<Record<JobListKind, number>> = {
     [JobListKind.Pending]: cPendingJobsCount,
@@ -48,8 +48,12 @@ const Lists = observer(function Lists() {
       {list === JobListKind.Pending && <Sender />}
       <div className={styles.area}>
         <PanelContent>
-          {list === JobListKind.Pending && <JobsTree key={list} stateKey={cStateKey} channels={pendingChannels} />}
-          {list === JobListKind.Failed && <JobsTree key={list} stateKey={cStateKey} channels={failedChannels} failed />}
+          {list === JobListKind.Pending && (
+            <JobsTree key={list} stateKey={registry.cStateKey} channels={pendingChannels} />
+          )}
+          {list === JobListKind.Failed && (
+            <JobsTree key={list} stateKey={registry.cStateKey} channels={failedChannels} failed />
+          )}
           {list === JobListKind.Notifications && (
             <Placeholder
               fullHeight

@@ -32,7 +32,7 @@ it('who reads through a long chat has what is near, down to its end and back to 
   const { chat, store } = test
   for (let i = 1; i <= COUNT; i++) await store({ id: `${i}`, createdAt: i })
   await chat.getMessages(true)
-  const look = (at: 0 | -1) => chat.setInSight([chat.oResults!.messages.at(at)!])
+  const look = (at: 0 | -1) => chat.pages.setInSight([chat.oResults!.messages.at(at)!])
   const walk = async (at: 0 | -1, isThere: () => boolean, go: () => Promise<void>) => {
     while (!isThere()) {
       look(at)
@@ -52,7 +52,7 @@ it('who reads through a long chat has what is near, down to its end and back to 
   await walk(
     0,
     () => !chat.oResults!.isCut,
-    () => chat.getNewerMessages(),
+    () => chat.pages.getNewerMessages(),
   )
   expect(readRange()[0]).toBe(COUNT + 1)
   await arrive(COUNT + 2)

@@ -37,11 +37,9 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
   readonly setSearchInputText = this.narrowing.setSearchInputText
   readonly setSearchPhrase = this.narrowing.setSearchPhrase
 
-  private readonly pages = new ChatPages(this._session, this.narrowing, () => this.cActiveChat)
+  readonly pages = new ChatPages(this._session, this.narrowing, () => this.cActiveChat)
   readonly index = this.pages.index
   readonly getMessages = this.pages.getMessages
-  readonly getNewerMessages = this.pages.getNewerMessages
-  readonly setInSight = this.pages.setInSight
 
   private readonly linkedMessages = new LinkedMessages(this._session.selectionStore)
 

@@ -19,7 +19,7 @@ export class DeletionQuestion {
     if (!this.message.cIsReady) return
     this.setIsAsked(false)
     const { communicationStore, jobsManagerStore } = this.message._session
-    await jobsManagerStore.whileBusy(() =>
+    await jobsManagerStore.registry.whileBusy(() =>
       Promise.all(this.findIds().map(id => communicationStore.deleteMessage(id, includeLinked))),
     )
   }

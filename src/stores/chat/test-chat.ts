@@ -40,8 +40,7 @@ export async function startChat(sqlite: SQLitePlugin) {
     selectionStore: Object.assign(selection, calls),
     jobsManagerStore: {
       connectionsManager: observable({ cSender: null }),
-      whileBusy: (work: () => unknown) => work(),
-      observeJobs: () => undefined,
+      registry: { whileBusy: (work: () => unknown) => work(), observeJobs: () => undefined },
       messageReceiverIndex: new JobGroups(),
       pendingChannels: new Map(),
       executeWithChunks: vi.fn(),

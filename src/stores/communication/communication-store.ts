@@ -71,13 +71,10 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   readonly messageIds = new MessageIds(this._session, this.deletedMessages)
   readonly incomingFiles = new IncomingFiles(this._session.db)
 
-  private readonly records = new MessageRecords(this._session, this.deletedMessages)
+  readonly records = new MessageRecords(this._session, this.deletedMessages)
   readonly saveMessage = this.records.saveMessage
-  readonly isDeleted = this.records.isDeleted
-  readonly hasDeletedOwn = this.records.hasDeletedOwn
 
-  private readonly deliveries = new MessageDeliveries(this._session)
-  readonly canDeliver = this.deliveries.canDeliver
+  readonly deliveries = new MessageDeliveries(this._session)
   readonly updateMessageReceiversStatuses = this.deliveries.updateMessageReceiversStatuses
   readonly updateMessageReceiversDelegated = this.deliveries.updateMessageReceiversDelegated
   readonly updateMessageReceiverDeliverTime = this.deliveries.updateMessageReceiverDeliverTime
@@ -87,15 +84,13 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   readonly updateMessageRead = this.readMarks.updateMessageRead
   readonly readAllMessages = this.readMarks.readAllMessages
 
-  private readonly deletion = new MessageDeletion(this._session, this.records, this.deletedMessages)
+  readonly deletion = new MessageDeletion(this._session, this.records, this.deletedMessages)
   readonly deleteMessage = this.deletion.deleteMessage
-  readonly finishDeletions = this.deletion.finishDeletions
   readonly setDeleteChatHistoryModal = this.deletion.setDeleteChatHistoryModal
   readonly confirmDeleteChatHistory = this.deletion.confirmDeleteChatHistory
   readonly cancelDeleteChatHistory = this.deletion.cancelDeleteChatHistory
 
-  private readonly announcer = new MessageAnnouncer(this._session)
-  readonly tellOfWaitingMessage = this.announcer.tellOfWaitingMessage
+  readonly announcer = new MessageAnnouncer(this._session)
 
   private readonly received = new ReceivedMessages(this._session, {
     ids: this.messageIds,

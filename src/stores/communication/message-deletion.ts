@@ -28,7 +28,7 @@ export class MessageDeletion {
     messageId: string,
     includeLinked: boolean,
   ): Promise<void> {
-    await this.session.jobsManagerStore.whileBusy(async () => {
+    await this.session.jobsManagerStore.registry.whileBusy(async () => {
       const ids = includeLinked ? await this.readThread(messageId) : [messageId]
       await this.deletedMessages.add(ids)
       await this.removeMessages(ids, await this.session.db.Message.read.chatsIds(ids))
@@ -63,7 +63,7 @@ export class MessageDeletion {
   @bind @log() async finishDeletions(): Promise<void> {
     const ids = await this.deletedMessages.readUnfinished()
     if (!ids.length) return
-    await this.session.jobsManagerStore.whileBusy(async () =>
+    await this.session.jobsManagerStore.registry.whileBusy(async () =>
       this.removeMessages(ids, await this.session.db.Message.read.chatsIds(ids)),
     )
   }
@@ -94,7 +94,7 @@ export class MessageDeletion {
     const chatId = this.oDeleteChatHistoryModal
     if (!chatId) return
     this.setDeleteChatHistoryModal(null)
-    await this.session.jobsManagerStore.whileBusy(async () => {
+    await this.session.jobsManagerStore.registry.whileBusy(async () => {
       const messages = await this.session.db.Message.read.idsByChat(chatId)
       const idsOf = (shared: boolean) => messages.filter(({ isShared }) => isShared === shared).map(({ id }) => id)
       const [ids, sharedIds] = [idsOf(false), idsOf(true)]

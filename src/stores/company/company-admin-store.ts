@@ -76,7 +76,7 @@ export class CompanyAdminStore extends BaseStore {
     this.closeChildAccount()
     const profile = new UserProfileStore(session._root, session)
     profile.setUserId(id)
-    const editor = session.createEditor(async () => {
+    const editor = session.profiles.createEditor(async () => {
       await profile.updateProfileData()
       return profile.isGone ? false : profile.profile
     })

@@ -85,7 +85,7 @@ export abstract class JobsChannel extends BaseStore {
 
   /** Why none of its jobs can start; null when they only wait for their turn. */
   @computed get cHindrance(): Hindrance | null {
-    this.manager.observeJobs()
+    this.manager.registry.observeJobs()
     const jobs = [...this.jobs.values()]
     const job = jobs.find(job => !isDirect(job)) ?? jobs[0]
     const refused = jobs.every(job => job.refused) ? job?.refused : undefined
@@ -107,8 +107,8 @@ export abstract class JobsChannel extends BaseStore {
   }
 
   @computed get cBestJob(): Job | null {
-    const { cStateKey, connectionsManager } = this.manager
-    if (cStateKey === null || connectionsManager.cSender) return null
+    const { registry, connectionsManager } = this.manager
+    if (registry.cStateKey === null || connectionsManager.cSender) return null
     if (this.cache?.stateId !== this.stateId) {
       this.cache = { stateId: this.stateId, bestJobs: findBestJobs([...this.jobs.values()]) }
     }
@@ -176,7 +176,7 @@ export abstract class JobsChannel extends BaseStore {
 
   @bind @log() unblockChannel() {
     if (this.cTarget) this.manager.unblockChannel(getTransceiverId(this.cTarget.deviceId, this.cTarget.userId))
-    this.manager.wakeJobs([...this.jobs.values()])
+    this.manager.registry.wakeJobs([...this.jobs.values()])
   }
 }
 
@@ -265,7 +265,7 @@ export class ExternalJobsChannel extends JobsChannel {
   }
 
   @computed get cPushCondition(): boolean {
-    this.manager.observeJobs()
+    this.manager.registry.observeJobs()
     if (!this.oComStatus || this.manager.cBusy) return false
     if ([...this.jobs.values()].every(job => this.isLeftToOther(job))) return false
     return isPushDue(this.oActiveDeviceId === null, Boolean(this.oActiveDeviceId), this.activity, this.id)

@@ -54,7 +54,7 @@ const devices = observable(
 
 const contacts = observable({ oBlocks: new Set<string>() }, {}, { deep: false })
 const communication = {
-  finishDeletions: vi.fn(async () => undefined),
+  deletion: { finishDeletions: vi.fn(async () => undefined) },
   updateMessageReceiversDelegated: vi.fn(),
   updateMessageReceiversStatuses: vi.fn(),
   updateMessageReceiverDeliverTime: vi.fn(),
@@ -455,7 +455,7 @@ it('who is away is told of what the device that delivers for the others has refu
   await deliver('refused', ANNA)
   expect(running()).toMatchObject({ messageId: 'left to it' })
   const [, refused] = pending()
-  manager.handleRefusal(refused, true, RefusalReason.NoRoom)
+  manager.ends.handleRefusal(refused, true, RefusalReason.NoRoom)
   await finish(true)
   await vi.advanceTimersByTimeAsync(1000)
   expect(send.mock.calls.map(([receivers]) => receivers)).toEqual([

@@ -53,7 +53,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   @observableRef accessor oRequestDeleteJob: JobRequest | null = null
 
   private readonly getSender = () => this.connectionsManager.cSender
-  private readonly registry = new JobsRegistry(
+  readonly registry = new JobsRegistry(
     this._session,
     job => new (isJobInternal(job) ? InternalJobsChannel : ExternalJobsChannel)(getChannelId(job), this._session),
   )
@@ -63,14 +63,11 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   readonly messageReceiverIndex = this.registry.messageReceiverIndex
   readonly messageDeviceIndex = this.registry.messageDeviceIndex
   readonly countersCache = this.registry.countersCache
-  readonly observeJobs = this.registry.observeJobs
   readonly updateBusy = this.registry.updateBusy
-  readonly whileBusy = this.registry.whileBusy
   readonly registerPendingJob = this.registry.registerPendingJob
   readonly unregisterPendingJob = this.registry.unregisterPendingJob
   readonly registerFailedJob = this.registry.registerFailedJob
   readonly unregisterFailedJob = this.registry.unregisterFailedJob
-  readonly wakeJobs = this.registry.wakeJobs
   readonly getOrCreatePendingChannel = this.registry.getOrCreatePendingChannel
   readonly destroyPendingChannel = this.registry.destroyPendingChannel
   readonly registerIndex = this.registry.registerIndex
@@ -94,9 +91,8 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   readonly createJobsForDelegatedMessage = this.maker.createJobsForDelegatedMessage
   readonly createJobsForReceivedMessagePart = this.maker.createJobsForReceivedMessagePart
 
-  private readonly ends = new JobEnds(this._session, this.registry, this.maker, this.getSender)
+  readonly ends = new JobEnds(this._session, this.registry, this.maker, this.getSender)
   readonly finishJob = this.ends.finishJob
-  readonly handleRefusal = this.ends.handleRefusal
   readonly failJob = this.ends.failJob
   readonly recreateFailedJob = this.ends.recreateFailedJob
   readonly deleteJob = this.ends.deleteJob
@@ -145,9 +141,6 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   get cBusy() {
     return this.registry.cBusy
   }
-  get cStateKey() {
-    return this.registry.cStateKey
-  }
   get cPendingJobsCount() {
     return this.registry.cPendingJobsCount
   }
@@ -157,7 +150,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
 
   /** The job that may start now. */
   @computed get cBestJob(): Job | null {
-    if (this.cStateKey === null || this.connectionsManager.cSender) return null
+    if (this.registry.cStateKey === null || this.connectionsManager.cSender) return null
     let best: { job: Job; quality: TargetQuality | null } | null = null
     for (const channel of this.pendingChannels.values()) {
       const job = channel.cBestJob
@@ -180,13 +173,15 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
 
   @bind @log() async initializeFromDb(): Promise<void> {
     const { db, communicationStore } = this._session
-    await this.whileBusy(async () => {
+    await this.registry.whileBusy(async () => {
       const now = Date.now()
       const rows = await db.jobs.Job.read.all()
       const jobs = rows.filter(job => !this.pendingChannels.get(getChannelId(job))?.jobs.has(job.id))
       jobs.forEach(this.registerPendingJob) // at once: a message that is deleted meanwhile takes its jobs along
       await this.dropOrphans(jobs)
-      await communicationStore.finishDeletions().catch(error => console.error('Deleted messages remain', error))
+      await communicationStore.deletion
+        .finishDeletions()
+        .catch(error => console.error('Deleted messages remain', error))
       const actions = jobs.flatMap(job => {
         const method = this.getTimeAction(job, now)
         return method ? { method, job } : []
@@ -238,7 +233,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   private handleUnblockInterval() {
     this.handleChannelsUnblockInterval()
     const now = Date.now()
-    this.wakeJobs(this.registry.pendingJobs.filter(({ refused }) => refused?.until && refused.until <= now))
+    this.registry.wakeJobs(this.registry.pendingJobs.filter(({ refused }) => refused?.until && refused.until <= now))
   }
 
   /** A list without any device is not known yet: this one always stands in it. */

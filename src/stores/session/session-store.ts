@@ -72,10 +72,9 @@ export class SessionStore extends SessionBase {
   /** Until then nobody knows whether it was. Who deletes the account is also signed out, which may arrive first. */
   deletionAnswer: Promise<unknown> | null = null
 
-  private readonly account = new SessionAccount(this, this.given.token)
+  readonly account = new SessionAccount(this, this.given.token)
   readonly refreshToken = this.account.refreshToken
   readonly handleNoAccess = this.account.handleNoAccess
-  readonly handleLogoutIn = this.account.handleLogoutIn
   readonly updateUserData = this.account.updateUserData
   readonly setToken = this.account.setToken
   readonly setUserRemoteData = this.account.setUserRemoteData
@@ -85,8 +84,7 @@ export class SessionStore extends SessionBase {
   readonly handleMessageAdministratorUpdatedIn = this.companies.handleMessageAdministratorUpdatedIn
   readonly setCompanyAdmin = this.companies.setCompanyAdmin
 
-  private readonly profiles = new Profiles(this)
-  readonly createEditor = this.profiles.createEditor
+  readonly profiles = new Profiles(this)
   readonly openMyProfile = this.profiles.openMyProfile
   readonly closeMyProfile = this.profiles.closeMyProfile
   readonly openViewProfile = this.profiles.openViewProfile
@@ -145,9 +143,6 @@ export class SessionStore extends SessionBase {
   }
   get oUserRemoteData() {
     return this.account.oUserRemoteData
-  }
-  get accessLost() {
-    return this.account.accessLost
   }
   get cPrivateRestData() {
     return this.account.cPrivateRestData
@@ -283,7 +278,7 @@ export class SessionStore extends SessionBase {
     }
     await Promise.all([this.userSettingsStore.initSettingsFromStorage(), this.devicesStore?.initialize()])
     this.step('initSettings|initDevices')
-    if (this.accessLost) return false
+    if (this.account.accessLost) return false
 
     this.startInBackground(
       this.isGuest ? undefined : this.contactBooksManagerStore.initialize(),
@@ -315,7 +310,7 @@ export class SessionStore extends SessionBase {
     if (Environment.isMobileApp) {
       this.startInBackground(PushNotifications.updateLanguage({ language: this.userSettingsStore.oInterfaceLanguage }))
     }
-    return !this.accessLost
+    return !this.account.accessLost
   }
 
   /** Messages that the last run has left make new jobs: the old ones have to be known by then. */

@@ -102,7 +102,7 @@ export class MessageReceiver extends BaseStore {
     if (!isDiskFull(error)) return this.refuse(RefusalReason.NotStored)
     this.refuse(RefusalReason.NoRoom)
     const { communicationStore, userId } = this._session
-    communicationStore.tellOfWaitingMessage(this.authorId ?? userId).catch(() => undefined)
+    communicationStore.announcer.tellOfWaitingMessage(this.authorId ?? userId).catch(() => undefined)
   }
 
   /** Slow storage is no silence. */
@@ -150,7 +150,9 @@ export class MessageReceiver extends BaseStore {
 
   private async canDeliver(isWanted: boolean, isHeld: boolean): Promise<boolean> {
     const { communicationStore } = this._session
-    return isWanted && (!isHeld || communicationStore.canDeliver(this.messageId, this.request.deliverStatuses))
+    return (
+      isWanted && (!isHeld || communicationStore.deliveries.canDeliver(this.messageId, this.request.deliverStatuses))
+    )
   }
 
   private refuse(reason: RefusalReason) {
@@ -169,7 +171,7 @@ export class MessageReceiver extends BaseStore {
     const { messageIds } = communicationStore
     if (!child) {
       this.setMessageId(authorId ? await messageIds.findMessage(messageId, authorId) : messageId)
-      return !(await communicationStore.isDeleted(this.messageId, authorId))
+      return !(await communicationStore.records.isDeleted(this.messageId, authorId))
     }
     if (!this.carrierId) throw new Misfit('The message that links to it has to come first')
     const carrier = await this.db.Message.read.single(this.carrierId)
@@ -245,7 +247,8 @@ export class MessageReceiver extends BaseStore {
     this.setMessageId(id)
     this.items.releaseContents()
     const { communicationStore, userId } = this._session
-    if (this.isDelegation && (await communicationStore.isDeleted(id, userId))) return this.refuse(RefusalReason.Deleted)
+    if (this.isDelegation && (await communicationStore.records.isDeleted(id, userId)))
+      return this.refuse(RefusalReason.Deleted)
     if (child) await this.createFollowUpJobs()
     const { bridge } = this.watchers
     // An own device may have brought what somebody else wrote.

@@ -31,7 +31,7 @@ export class MessageStatusSender extends NoticeSender {
       Message.read.single(messageId),
       MessageReceiver.read.byMessageId(messageId),
     ])
-    if (!message && (await this._session.communicationStore.hasDeletedOwn(messageId))) {
+    if (!message && (await this._session.communicationStore.records.hasDeletedOwn(messageId))) {
       return { ...notice, readStatus: true, deliverStatuses: {} }
     }
     if (!message) {

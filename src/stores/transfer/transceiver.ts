@@ -125,7 +125,7 @@ export class Transceiver extends BaseStore {
   }
 
   @bind @log('reason') refuseSender(reason: RefusalReason): Promise<void> {
-    return this.endSender(async ({ job }) => this.jobs.handleRefusal(job, this.internal, reason))
+    return this.endSender(async ({ job }) => this.jobs.ends.handleRefusal(job, this.internal, reason))
   }
 
   /** Whoever is at the other end may send anything at any moment: what doesn't fit has no effect. */

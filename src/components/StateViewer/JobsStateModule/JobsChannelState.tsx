@@ -18,7 +18,7 @@ type Props = { channel: JobsChannel; manager: JobsManagerStore }
 
 /** The jobs for one target. */
 export const JobsChannelState = observer(function JobsChannelState({ channel, manager }: Props) {
-  manager.observeJobs() // the jobs themselves are not observed
+  manager.registry.observeJobs() // the jobs themselves are not observed
   const { cBestJob, cTargetQuality: target, id, jobs } = channel
   const running = manager.connectionsManager.cSender?.job.id
   return (

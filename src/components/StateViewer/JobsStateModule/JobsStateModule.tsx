@@ -10,7 +10,7 @@ import { TransceiverState } from './TransceiverState'
 export const JobsStateModule = observer(function JobsStateModule() {
   const manager = useRoot().sessionsStore.cActiveSession?.jobsManagerStore
   if (!manager) return null
-  manager.observeJobs()
+  manager.registry.observeJobs()
   return (
     <div className={viewer.pad}>
       {manager.pendingChannels.size > 0 && (

@@ -29,7 +29,7 @@ const Sending = observer(function Sending() {
   const t = useTranslation()
   const { contactsStore, jobsManagerStore: jobs, oRegisteredToSocket, userId, userSettingsStore } = useSession()
   const { data, chatId, oDetails, oDeliverStatuses, oSending } = useMessage()
-  jobs.observeJobs()
+  jobs.registry.observeJobs()
   const people = Object.values(oDetails!.receiversLists)
     .flat()
     .flatMap(participant => (participant.type === ParticipantType.Contact ? participant.contact : []))
