@@ -4,6 +4,7 @@ import type { Plugin } from 'vite'
 const FREE_MEMORY = fileURLToPath(new URL('../../src/core/bytes/free-memory.ts', import.meta.url))
 const INFLATE = fileURLToPath(new URL('../../src/core/bytes/inflate.ts', import.meta.url))
 const JPEG_COLOURS = fileURLToPath(new URL('../../src/imaging/jpeg-colours.ts', import.meta.url))
+const JPEG_SEGMENTS = fileURLToPath(new URL('../../src/imaging/jpeg-segments.ts', import.meta.url))
 const SIGNED_BYTES = fileURLToPath(new URL('../../src/imaging/signed-bytes.ts', import.meta.url))
 
 /** Replaces passages of one file of the imaging toolkit. */
@@ -132,6 +133,15 @@ export const unpackedFrames = () =>
       import { nativeFrameLength } from './nativeFrameBytes.js';`,
     'pako.inflateRaw(new Uint8Array(pixelData.buffer, pixelData.byteOffset, pixelData.length))':
       'inflate(pixelData, nativeFrameLength(imageFrame) + 1)', // its end may be filled up
+  })
+
+/** One of its decoders goes on for hours where a small JPEG claims to be large, and keeps others waiting. */
+export const sizedJpegs = () =>
+  mend('sized-jpegs', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decodeJPEGLossless\.js$/, {
+    'const local = {': `import { checkJpegSize } from ${JSON.stringify(JPEG_SEGMENTS)};
+      const local = {`,
+    'const decoder = new local.DecoderClass();': `checkJpegSize(pixelData, imageFrame);
+      const decoder = new local.DecoderClass();`,
   })
 
 /** Images of one bit for each pixel lie one after the other; the next one may begin in the middle of a byte. */
