@@ -10,8 +10,8 @@ import { getField, getTile } from './message-field.ts'
 const app = setUpApp()
 
 /** Signs somebody in who writes to themselves. */
-async function openNotes(user: string, options?: Parameters<typeof app.open>[1]): Promise<Page> {
-  const page = await app.open('/', options)
+async function openNotes(user: string, options?: Parameters<typeof app.open>[1], device?: Page): Promise<Page> {
+  const page = device ?? (await app.open('/', options))
   await app.signIn(page, user)
   await page.getByRole('banner').getByRole('button', { name: user }).click()
   await getField(page).click()
@@ -141,10 +141,8 @@ test('an attached file is sent as it was, whatever becomes of the original', asy
 })
 
 test('a file that finds no room is named, and the text stays', async () => {
-  const page = await openNotes('anna')
+  const page = await openNotes('anna', {}, (await app.openSmall(1_000_000)).page)
   await page.keyboard.type('Findings')
-  const devtools = await page.context().newCDPSession(page)
-  await devtools.send('Storage.overrideQuotaForOrigin', { origin: new URL(page.url()).origin, quotaSize: 1_000_000 })
   app.expectError(/could not be attached/)
   const file = { name: 'scan.txt', mimeType: 'text/plain', buffer: Buffer.alloc(20_000_000, 'a') }
   await page.locator('input[type=file]').setInputFiles(file)

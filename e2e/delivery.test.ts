@@ -7,8 +7,8 @@ import { getField, getTile } from './message-field.ts'
 
 const app = setUpApp()
 
-async function signIn(user: string): Promise<Page> {
-  const page = await app.open()
+async function signIn(user: string, device?: Page): Promise<Page> {
+  const page = device ?? (await app.open())
   await app.signIn(page, user)
   await inside.waitUntilOnline(page)
   return page
@@ -70,10 +70,9 @@ test('a double press sends once, and to the one whose chat was open', async () =
 })
 
 test('a file for which there is no room waits, both people read why, and it comes once there is', async () => {
-  const [anna, ben] = [await signIn('anna'), await signIn('ben')]
-  const devtools = await ben.context().newCDPSession(ben)
-  const { origin } = new URL(ben.url())
-  await devtools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 2_000_000 })
+  const anna = await signIn('anna')
+  const { page, setRoom } = await app.openSmall(2_000_000)
+  const ben = await signIn('ben', page)
   app.expectError(/could not be taken/)
   await openChat(anna, 'Adler')
   const scan = randomBytes(5_000_000)
@@ -87,7 +86,7 @@ test('a file for which there is no room waits, both people read why, and it come
   await panel.getByText('Device full').waitFor()
   await panel.getByText('Adler, Ben').click()
 
-  await devtools.send('Storage.overrideQuotaForOrigin', { origin })
+  await setRoom()
   await panel.getByRole('button', { name: 'Try now' }).click()
   const message = { text: 'The scan', isRead: false, files: { 'scan.txt': inside.digest(scan) } }
   await expect.poll(() => readMessages(ben, 'anna'), { timeout: 30_000 }).toEqual([message])

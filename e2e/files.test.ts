@@ -6,6 +6,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import type { FilesApiCommon } from 'src/storage/files-api-common'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium.ts'
+import { openDevice } from '../scripts/session-on-disk.ts'
 import { startShell } from '../shell/start.ts'
 import type { Storage } from './files-page.ts'
 import { servePageModule } from './page-module.ts'
@@ -38,6 +39,15 @@ async function openBrowser(prepare?: (page: Page) => Promise<unknown>): Promise<
   await prepare?.(page)
   await page.goto(site.url)
   return { page, close: () => page.close() }
+}
+
+/** As most people open one: unlike the others here, it has a place on the disk. */
+async function openNormalWindow(): Promise<Device> {
+  const folder = await mkdtemp(join(tmpdir(), 'quorl-profile-'))
+  const device = await openDevice(folder)
+  const page = await device.newPage()
+  await page.goto(site.url)
+  return { page, close: () => device.close().then(() => rm(folder, { recursive: true })) }
 }
 
 async function openShell(): Promise<Device> {
@@ -283,16 +293,17 @@ describe('in the browser', () => {
   })
   afterAll(() => device?.close())
 
+  const withoutPlace = (page: Page) =>
+    page.addInitScript(() => void (navigator.storage.getDirectory = () => Promise.reject(new Error('None here'))))
+
   test.each([
-    ['the private file system', async () => {}],
-    [
-      'the database, where there is no such system',
-      (page: Page) =>
-        page.addInitScript(() => void (navigator.storage.getDirectory = () => Promise.reject(new Error('None here')))),
-    ],
-  ])('a copy of a large file outlives the file that it was made of, in %s', async (_, prepare) => {
-    const { page, close } = await openBrowser(prepare)
-    const copied = await page.evaluate(
+    ['a normal window', openNormalWindow, 2],
+    ['a private window', () => openBrowser(), 0],
+    ['a browser without a private file system', () => openBrowser(withoutPlace), null],
+  ])('in %s, large files stay, whoever deletes what they were made of', async (_, open, inPlace) => {
+    const { page, close } = await open()
+    await page.waitForFunction(() => 'storage' in globalThis)
+    const seen = await page.evaluate(
       async ([user, day]) => {
         await storage.AppFiles.createUserDir(user)
         const files = storage.createFilesApi(user)
@@ -300,11 +311,24 @@ describe('in the browser', () => {
         await files.writeEditorFileChunk('draft', new Blob(pieces), true)
         await files.copyEditorFileToUserFiles('draft', day, 'copy')
         await files.deleteEditorFile('draft')
-        return (await (await fetch((await files.getFileUrl(day, 'copy'))!)).text()) === pieces.join('')
+        for (const [i, piece] of pieces.entries()) {
+          await files.writeSegment('arrived', i, new TextEncoder().encode(piece).buffer)
+        }
+        await files.composeSegments('arrived', day, 'text/plain')
+
+        const root = await navigator.storage.getDirectory().catch(() => null)
+        const folder = await root?.getDirectoryHandle('received', { create: true })
+        const names: string[] = []
+        if (folder) for await (const name of (folder as any).keys()) names.push(name)
+        // Chromium does this to private windows after ten idle minutes.
+        if (!names.length) await root?.removeEntry('received', { recursive: true })
+        const read = async (name: string) => (await fetch((await files.getFileUrl(day, name))!)).text()
+        const whole = pieces.join('')
+        return [(await read('copy')) === whole, (await read('arrived')) === whole, folder ? names.length : null]
       },
       [USER, DAY] as const,
     )
-    expect(copied).toBe(true)
+    expect(seen).toEqual([true, true, inPlace])
     await close()
   })
 

@@ -74,6 +74,17 @@ export function setUpApp() {
       return page
     },
 
+    /** A device with so many bytes of room, before it stores anything: browsers remember for a while how much there was. */
+    async openSmall(bytes: number) {
+      const page = await this.open('about:blank')
+      const devtools = await page.context().newCDPSession(page)
+      const setRoom = (quotaSize?: number) =>
+        devtools.send('Storage.overrideQuotaForOrigin', { origin: new URL(app.server.url).origin, quotaSize })
+      await setRoom(bytes)
+      await page.goto('/')
+      return { page, setRoom }
+    },
+
     restartServer: (meanwhile?: () => Promise<unknown>) => app.restartServer(meanwhile),
 
     /** Looks something up or brings it about in the back end: `control('GET captcha')`, `control('POST lock', { account })`. */

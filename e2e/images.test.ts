@@ -215,7 +215,9 @@ test('archives with images are opened, all others are attached as they are', asy
   await expect.poll(readNames).toEqual(['empty.zip', 'secret.zip', 'letters.zip', 'Report.pdf'])
 })
 
-/** Stands before the worker's own program: there is room for one image, and later for all. */
+/** Stands before the worker's own program: private files answer as quickly as in a normal window, where images are copied. */
+const NORMAL_WINDOW = 'if (!globalThis.document) FileSystemSyncAccessHandle.prototype.getSize = () => 0\n'
+/** There is room for one image, and later for all. */
 const FULL_DISK = `if (!globalThis.document) {
   let writes = 0
   const { write } = FileSystemSyncAccessHandle.prototype
@@ -230,10 +232,12 @@ test('a disk that fills up leaves the draft as it was, and the next try works', 
   const page = await openChat('anna', 'ben')
   app.expectError(/was not read/)
   await page.keyboard.type('Please look')
-  await page.route('**/image-worker-*.js', async route => {
-    const response = await route.fetch()
-    await route.fulfill({ response, body: FULL_DISK + (await response.text()) })
-  })
+  for (const [worker, start] of Object.entries({ image: FULL_DISK, media: NORMAL_WINDOW })) {
+    await page.route(`**/${worker}-worker-*.js`, async route => {
+      const response = await route.fetch()
+      await route.fulfill({ response, body: start + (await response.text()) })
+    })
+  }
   const images = await writeFolder('large', { '1': slice('Roe^Jane', 1, 1), '2': slice('Roe^Jane', 1, 2) })
   await drop(page, images)
   await acknowledge(page, 'there was no room')

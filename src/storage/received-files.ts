@@ -60,12 +60,11 @@ const openStored = async (name: string) => (await (await openFolder()).getFileHa
  * system. As everything in a browser it ends with the page; what belongs where is kept in memory.
  */
 export const receivedFiles = {
-  /** Some browsers have no such place, or none in private windows. */
+  /** Some browsers have no such place, or none in private windows that would last as long as the window. */
   isSupported: (): Promise<boolean> =>
-    (supported ??= openFolder().then(
-      () => true,
-      () => false,
-    )),
+    (supported ??= openFolder()
+      .then(() => writer.run('areFilesOnDisk', FOLDER))
+      .catch(() => false)),
 
   async write(path: string, segment: number, parts: ArrayBuffer[]): Promise<void> {
     const file: Arriving = arriving.get(path) ?? { name: crypto.randomUUID(), size: 0, segments: new Map() }

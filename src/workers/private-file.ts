@@ -1,14 +1,19 @@
 /** What a worker can do with a file of the browser's private file system; a page can't. */
 type SyncFile = {
   write(data: Uint8Array, options: { at: number }): number
+  getSize(): number
   close(): void
 }
 
 const open = new Map<string, Promise<SyncFile>>()
 
-async function openFile(folderName: string, name: string): Promise<SyncFile> {
+async function openFolder(name: string): Promise<FileSystemDirectoryHandle> {
   const root = await navigator.storage.getDirectory()
-  const folder = await root.getDirectoryHandle(folderName, { create: true })
+  return root.getDirectoryHandle(name, { create: true })
+}
+
+async function openFile(folderName: string, name: string): Promise<SyncFile> {
+  const folder = await openFolder(folderName)
   const handle = await folder.getFileHandle(name, { create: true })
   return (handle as unknown as { createSyncAccessHandle(): Promise<SyncFile> }).createSyncAccessHandle()
 }
@@ -30,4 +35,32 @@ export async function closePrivateFile(name: string): Promise<void> {
   const file = await open.get(name)
   open.delete(name)
   file?.close()
+}
+
+const QUESTIONS = 100
+/** A disk needs a tenth of it, another process thirty times as much. */
+const QUICK_MS = 1
+/** Any of them can be interrupted. */
+const TRIES = 5
+
+function answersQuickly(file: SyncFile): boolean {
+  const start = performance.now()
+  for (let i = 0; i < QUESTIONS; i++) file.getSize()
+  return performance.now() - start < QUICK_MS
+}
+
+/**
+ * Whether private files lie on the disk. In private windows, Chromium has them in the memory of another process, and forgets
+ * all of them once nobody has touched any for ten minutes. It tells nobody which window is private; only the time shows it.
+ */
+export async function areFilesOnDisk(folderName: string): Promise<boolean> {
+  if (!('userAgentData' in navigator)) return true // other browsers have none in private windows
+  const name = crypto.randomUUID()
+  const file = await openFile(folderName, name)
+  try {
+    return Array.from({ length: TRIES }).some(() => answersQuickly(file))
+  } finally {
+    file.close()
+    await (await openFolder(folderName)).removeEntry(name)
+  }
 }

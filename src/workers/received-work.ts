@@ -1,6 +1,6 @@
 import { KeyedQueue } from 'src/core/keyed-queue'
 import { blobWork } from './blob-work'
-import { closePrivateFile, type PrivatePiece, writePrivateFile } from './private-file'
+import { areFilesOnDisk, closePrivateFile, type PrivatePiece, writePrivateFile } from './private-file'
 import { segmentDigests } from './segment-digests'
 
 /** What is in memory of a file while it is copied. */
@@ -15,6 +15,8 @@ const queue = new KeyedQueue()
 const free: ArrayBuffer[] = []
 
 export const receivedWork = {
+  areFilesOnDisk,
+
   /** All of it goes through the same memory. Answers the name of the content, which would otherwise be read again. */
   async copyBlob({ folder, name, blob, teller }: Copy): Promise<string | null> {
     let memory = new ArrayBuffer(PIECE_SIZE)
