@@ -26,6 +26,20 @@ const sort = (tree: Tree): Tree =>
 /** What every translation has to take over: placeholders and markup. */
 const getFixedParts = (text: string) => (text.match(/%\{\w+\}|\{\d\}|<[^>]+>/g) ?? []).sort()
 
+/** Names of things that have another one in that language: whoever reads two looks for two things. */
+const SECOND_NAMES: Record<Language, RegExp> = {
+  [Language.En]: /\bsign(ed|s|ing)?[ -](in|out)\b|receivers\b/i,
+  [Language.De]: /Exchange-Server|Firm(a|en)\b|Anrufliste|Besitzer|\bNutzer|Rechner/,
+  [Language.Ru]: /учётн\S+ запис|компани|им(я|ени) пользователя/i,
+  [Language.Fr]: /entreprise|microphone|réglages|identifiants? Quorl|Quorl ID/i,
+  [Language.Es]: /empresa|agenda|Quorl ID/i,
+  [Language.It]: /aziend|videocamer|Quorl ID/i,
+  [Language.Ja]: /会社|デバイス|連絡帳|アドレス帳|ブラウザ(?!ー)|フォルダ(?!ー)/,
+  [Language.Pt]: /empresa|agendas|alto-falante|taxa de quadros|Quorl ID/i,
+  [Language.Tr]: /(?<!\p{L})ileti(ler\p{L}*|ye|de|si)?(?!\p{L})|şirket|aygıt|parola|misafir|rehber|Quorl ID/iu,
+  [Language.Ar]: /شركة|شركت|مرشح|Quorl ID/,
+}
+
 const readEnglish = (folder: string) => new Map(flatten(readTexts(folder)[0][1]))
 
 const texts = ['src', 'study-query'].flatMap(folder =>
@@ -46,6 +60,10 @@ describe.each(texts)('$folder: $language', ({ folder, language, tree, english })
 
   test('has no empty text', () => {
     expect(entries.filter(([, text]) => !text.trim() || text !== text.trim())).toEqual([])
+  })
+
+  test('calls each thing by one name', () => {
+    expect(entries.filter(([, text]) => SECOND_NAMES[language].test(text))).toEqual([])
   })
 
   test('has the placeholders and the markup of the English texts', () => {
