@@ -14,14 +14,14 @@ type Purpose = { subject: string; validFor: number; period: number }
 /** What a code is good for, and for how long. Those that open nothing by themselves may soon be asked for again. */
 const PURPOSES = {
   registration: { subject: 'Confirm your Quorl account', validFor: DAY, period: DAY },
-  signIn: { subject: 'Your sign-in code', validFor: 10 * MINUTE, period: HOUR },
+  signIn: { subject: 'Your login code', validFor: 10 * MINUTE, period: HOUR },
   unlock: { subject: 'Unlock your Quorl account', validFor: HOUR, period: 10 * MINUTE },
   password: { subject: 'Set a new password', validFor: HOUR, period: DAY },
   email: { subject: 'Confirm your new e-mail address', validFor: HOUR, period: DAY },
-  disableTwoFactor: { subject: 'Switch off two-factor authentication', validFor: 10 * MINUTE, period: DAY },
+  disableTwoFactor: { subject: 'Turn off two-factor authentication', validFor: 10 * MINUTE, period: DAY },
   sync: { subject: 'Synchronise a device', validFor: 10 * MINUTE, period: DAY },
   block: { subject: 'Block a device', validFor: 10 * MINUTE, period: DAY },
-  favorite: { subject: 'Choose your main device', validFor: 10 * MINUTE, period: DAY },
+  favorite: { subject: 'Choose your favourite device', validFor: 10 * MINUTE, period: DAY },
 } satisfies Record<string, Purpose>
 export type CodePurpose = keyof typeof PURPOSES
 type CodeResult = 'right' | 'wrong' | 'renewed'

@@ -207,7 +207,7 @@ function releaseCompany(services: Services, { id, details }: Account) {
     mailbox.send({
       to: member.email!,
       subject: `${company} has left Quorl`,
-      text: `You keep your account, which no longer belongs to a company. You can sign in as ${member.username}.`,
+      text: `You keep your account, which no longer belongs to a company. You can log in as ${member.username}.`,
     })
   }
 }

@@ -92,7 +92,7 @@ export const deviceHandlers = defineHandlers({
 
   'PUT devices/confirm_favorite': ({ account, body }, services) => {
     const { deviceId, browserName, isBlocked } = findDevice(services, account, body.device_id)
-    if (browserName !== null || isBlocked) refuse('This device cannot be the main device.')
+    if (browserName !== null || isBlocked) refuse('This device cannot be the favourite device.')
     spendCode(services, account, 'favorite', body.code)
     services.devices.choose(account.id, deviceId)
     services.tellDevicesChanged(account.id)

@@ -19,7 +19,7 @@ export const UNSUPPORTED_BROWSER = {
       'Не удалось запустить QUORL в этом браузере. Проверьте подключение к интернету или откройте QUORL в последней версии Chrome, Edge, Firefox или Safari.',
   },
   fr: {
-    text: 'Ce navigateur ou la version utilisée n’est pas pris en charge par QUORL. Veuillez utiliser un autre navigateur ou démarrer l’application en cliquant sur le bouton « Démarrer QUORL quand même ».',
+    text: 'Ce navigateur ou la version utilisée n’est pas pris en charge par QUORL. Veuillez utiliser un autre navigateur ou démarrer l’application en cliquant sur le bouton « Démarrer QUORL quand même ».',
     button: 'Démarrer QUORL quand même',
     failure:
       'QUORL n’a pas pu démarrer dans ce navigateur. Vérifiez votre connexion Internet ou ouvrez QUORL dans la dernière version de Chrome, Edge, Firefox ou Safari.',
@@ -37,25 +37,25 @@ export const UNSUPPORTED_BROWSER = {
       'Non è stato possibile avviare QUORL in questo browser. Controlli la connessione a Internet oppure apra QUORL nell’ultima versione di Chrome, Edge, Firefox o Safari.',
   },
   ja: {
-    text: 'このブラウザ、またはお使いのバージョンは QUORL に対応していません。別のブラウザを使用するか、「それでも QUORL を起動」ボタンをクリックしてアプリを起動してください。',
+    text: 'このブラウザー、またはお使いのバージョンは QUORL に対応していません。別のブラウザーを使用するか、「それでも QUORL を起動」ボタンをクリックしてアプリを起動してください。',
     button: 'それでも QUORL を起動',
     failure:
-      'このブラウザでは QUORL を起動できませんでした。インターネット接続を確認するか、最新バージョンの Chrome、Edge、Firefox、Safari のいずれかで QUORL を開いてください。',
+      'このブラウザーでは QUORL を起動できませんでした。インターネット接続を確認するか、最新バージョンの Chrome、Edge、Firefox、Safari のいずれかで QUORL を開いてください。',
   },
   pt: {
-    text: 'Este navegador ou a versão utilizada não é compatível com o QUORL. Use outro navegador ou inicie a aplicação com o botão "Iniciar o QUORL mesmo assim".',
+    text: 'Este navegador ou a versão utilizada não é compatível com o QUORL. Use outro navegador ou inicie a aplicação com o botão «Iniciar o QUORL mesmo assim».',
     button: 'Iniciar o QUORL mesmo assim',
     failure:
       'Não foi possível iniciar o QUORL neste navegador. Verifique a ligação à Internet ou abra o QUORL na versão mais recente do Chrome, Edge, Firefox ou Safari.',
   },
   tr: {
-    text: 'Bu tarayıcı veya kullanılan sürüm QUORL tarafından desteklenmiyor. Lütfen başka bir tarayıcı kullanın ya da "QUORL\'u yine de başlat" düğmesine tıklayarak uygulamayı başlatın.',
-    button: "QUORL'u yine de başlat",
+    text: 'Bu tarayıcı veya kullanılan sürüm QUORL tarafından desteklenmiyor. Lütfen başka bir tarayıcı kullanın ya da “QUORL’u yine de başlat” düğmesine tıklayarak uygulamayı başlatın.',
+    button: 'QUORL’u yine de başlat',
     failure:
-      "QUORL bu tarayıcıda başlatılamadı. Lütfen internet bağlantınızı kontrol edin ya da QUORL'u Chrome, Edge, Firefox veya Safari'nin en son sürümünde açın.",
+      'QUORL bu tarayıcıda başlatılamadı. Lütfen internet bağlantınızı kontrol edin ya da QUORL’u Chrome, Edge, Firefox veya Safari’nin en son sürümünde açın.',
   },
   ar: {
-    text: 'هذا المتصفح أو الإصدار المستخدم غير مدعوم من QUORL. يرجى استخدام متصفح آخر أو تشغيل التطبيق بالنقر على زر "تشغيل QUORL على أي حال".',
+    text: 'هذا المتصفح أو الإصدار المستخدم غير مدعوم من QUORL. يرجى استخدام متصفح آخر أو تشغيل التطبيق بالنقر على زر «تشغيل QUORL على أي حال».',
     button: 'تشغيل QUORL على أي حال',
     failure:
       'تعذّر تشغيل QUORL في هذا المتصفح. يرجى التحقق من اتصالك بالإنترنت أو فتح QUORL في أحدث إصدار من Chrome أو Edge أو Firefox أو Safari.',
@@ -80,7 +80,7 @@ export const DUPLICATED_INSTANCE = {
   },
   fr: {
     title: 'L’appareil est déjà utilisé',
-    text: 'Cet appareil est déjà utilisé par une autre application QUORL. Pour continuer, veuillez fermer celle qui est ouverte !',
+    text: 'Cet appareil est déjà utilisé par une autre application QUORL. Pour continuer, veuillez fermer celle qui est ouverte !',
     button: 'Réessayer',
   },
   es: {
@@ -94,19 +94,19 @@ export const DUPLICATED_INSTANCE = {
     button: 'Riprova',
   },
   ja: {
-    title: 'このデバイスはすでに使用中です',
-    text: 'このデバイスは別の QUORL アプリですでに使用されています。続けるには、使用中のアプリを閉じてください。',
+    title: 'この端末はすでに使用中です',
+    text: 'この端末は別の QUORL アプリですでに使用されています。続けるには、使用中のアプリを閉じてください。',
     button: '再試行',
   },
   pt: {
     title: 'O dispositivo já está a ser utilizado',
-    text: 'Este dispositivo já está a ser utilizado por outra aplicação QUORL. Para continuar, feche o que já está aberto!',
+    text: 'Este dispositivo já está a ser utilizado por outra aplicação QUORL. Para continuar, feche a que já está aberta!',
     button: 'Tentar de novo',
   },
   tr: {
     title: 'Cihaz zaten kullanımda',
     text: 'Bu cihaz başka bir QUORL uygulaması tarafından kullanılıyor. Devam etmek için lütfen açık olan uygulamayı kapatın!',
-    button: 'Tekrar dene',
+    button: 'Yeniden dene',
   },
   ar: {
     title: 'الجهاز قيد الاستخدام بالفعل',
@@ -150,11 +150,11 @@ export const FORWARDED_TO_MAIN_TAB = {
   },
   tr: {
     title: 'QUORL zaten başka bir sekmede çalışıyor.',
-    text: "Lütfen bu sekmeyi kapatın. Ardından QUORL'un çalıştığı diğer sekmeye tıklayın.",
+    text: 'Lütfen bu sekmeyi kapatın. Ardından QUORL’un çalıştığı diğer sekmeye tıklayın.',
   },
   ar: {
-    title: 'QUORL يعمل بالفعل في علامة تبويب أخرى.',
-    text: 'يرجى إغلاق علامة التبويب هذه، ثم النقر على العلامة الأخرى التي يعمل فيها QUORL.',
+    title: 'QUORL يعمل بالفعل في تبويب آخر.',
+    text: 'يرجى إغلاق هذا التبويب، ثم النقر على التبويب الآخر الذي يعمل فيه QUORL.',
   },
 }
 
@@ -185,7 +185,7 @@ export const STORAGE_REFUSED = {
   },
   ja: {
     title: '保存がブロックされています',
-    text: 'QUORL は使用中にメッセージを保存する必要がありますが、このブラウザでは許可されていません。ブラウザの設定で、このページの Cookie とサイトデータを許可してください。',
+    text: 'QUORL は使用中にメッセージを保存する必要がありますが、このブラウザーでは許可されていません。ブラウザーの設定で、このページの Cookie とサイトデータを許可してください。',
   },
   pt: {
     title: 'O armazenamento está bloqueado',

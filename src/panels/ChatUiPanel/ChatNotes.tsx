@@ -68,7 +68,7 @@ const BlockedAddressees = observer(function BlockedAddressees() {
           name: getContactFullName(contact, false, userSettingsStore.oLastNameIsFirst),
         })}{' '}
         <LinkButton onClick={() => void contactsStore.toggleContactBlockStatus(contact.id)}>
-          {t('buttons.unblock')}
+          {t('forms.labels.unblock_account')}
         </LinkButton>
       </Note>
     ))
