@@ -321,8 +321,10 @@ const SCREENS: Screen[] = [
 
 test.each(SCREENS)('nothing stands in the way on $name', async ({ part, open }) => {
   // By this name the settings offer what only the apps have otherwise.
-  const page = await app.open(app.url.replace('127.0.0.1', 'localhost'), { viewport: { width: 1200, height: 800 } })
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna', {
+    baseURL: app.url.replace('127.0.0.1', 'localhost'),
+    viewport: { width: 1200, height: 800 },
+  })
   await inside.fillDatabase(page, samplePeople(6, 'none'))
   await open(page, page.locator(part))
   for (const dark of [false, true]) {

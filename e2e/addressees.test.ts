@@ -28,8 +28,7 @@ async function choose(page: Page, ...names: string[]) {
 }
 
 test('addressees go from list to list by mouse, by finger and by keyboard', async () => {
-  const page = await app.open('/', { viewport: { width: 1200, height: 800 }, hasTouch: true })
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna', { viewport: { width: 1200, height: 800 }, hasTouch: true })
   await choose(page, 'Adler', 'Moreau')
   expect(await readLists(page)).toEqual({ to: 'Adler Moreau', cc: '', bcc: '' })
 
@@ -63,8 +62,7 @@ test('addressees go from list to list by mouse, by finger and by keyboard', asyn
 })
 
 test('of 5,000 contacts only those in view are drawn', async () => {
-  const page = await app.open('/')
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   await page.locator('[data-panel=Home]').getByText('Contacts', { exact: true }).click()
   const names = Array.from({ length: 5000 }, (_, i) => `Person ${String(i).padStart(4, '0')}`)
   await inside.fillContactBook(page, names)

@@ -82,6 +82,27 @@ export const signOut = (page: Page, userId: string) =>
 
 export const signOutAll = (page: Page) => page.evaluate(() => root!.sessionsStore.removeAllSessions())
 
+/** What a session may leave behind on its page, apart from memory; what the browser stores for the next one goes. */
+export const clearTraces = (page: Page) =>
+  page.evaluate(async () => {
+    localStorage.clear()
+    localStorage.setItem('SkipIntro', '1')
+    const { publicDb, settingsStore, socketApi } = root!
+    const { oGeneralSettings, oTermsAndPolicies, cColorTheme, cDarkTheme } = settingsStore
+    const { lang, dir, className } = document.documentElement
+    return JSON.stringify([
+      [
+        oGeneralSettings,
+        oTermsAndPolicies,
+        cColorTheme,
+        cDarkTheme,
+        `${Reflect.get(socketApi, 'pickReconnectionPeriod')}`,
+      ],
+      [sessionStorage, [...(await publicDb.Setting.read.all())], Object.keys(navigator.mediaDevices)],
+      [location.href, document.title, lang, dir, className, document.body.innerText],
+    ])
+  })
+
 /** Answers what the session of `own` has heard so far of somebody's coming and going. */
 export async function watchStatus(page: Page, own: string, other: string) {
   const heard = await page.evaluateHandle(

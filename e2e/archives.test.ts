@@ -53,8 +53,7 @@ async function startArchive({ isPlain = false, login = LOGIN } = {}) {
 const getViewer = (page: Page) => page.getByRole('region', { name: 'Viewer' })
 
 async function signIn() {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   return page
 }
 

@@ -8,8 +8,7 @@ const app = setUpApp()
 
 /** Signs somebody in who writes to themselves. */
 async function openNotes(user: string): Promise<Page> {
-  const page = await app.open()
-  await app.signIn(page, user)
+  const page = await app.enter(user)
   await page.getByRole('banner').getByRole('button', { name: user }).click()
   await getField(page).click()
   return page

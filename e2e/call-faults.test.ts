@@ -17,7 +17,7 @@ const RELAY_PORT = 29_000 + (process.pid % 1000) // another checkout may be test
 const signInBehindRelay = (user: string) => phone.signIn(user, page => allowOnlyRelay(page, RELAY_PORT))
 
 test('two people who call one another at the same moment talk, in one call', async () => {
-  const pages = [await phone.signIn('anna'), await phone.signIn('ben')]
+  const pages = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
   await inside.openChat(pages[0], app.idOf('ben'))
   await inside.openChat(pages[1], app.idOf('anna'))
   await inside.callAtOnce(pages)
@@ -30,7 +30,7 @@ test('two people who call one another at the same moment talk, in one call', asy
 })
 
 test('taken on two devices at the same moment, a call runs on one of them', async () => {
-  const [anna, ...bens] = [await phone.signIn('anna'), await phone.signIn('ben'), await phone.signIn('ben')]
+  const [anna, ...bens] = await Promise.all([phone.signIn('anna'), phone.signIn('ben'), phone.signIn('ben')])
   await phone.call(anna, 'ben')
   for (const page of bens) await page.getByRole('dialog').getByText('Lindner, Anna').waitFor()
   await Promise.all(bens.map(page => inside.takeCall(page)))
@@ -40,7 +40,7 @@ test('taken on two devices at the same moment, a call runs on one of them', asyn
 })
 
 test('off is off: a microphone that is still opening, and a camera that opens after the call', async () => {
-  const [anna, ben] = [await phone.signIn('anna'), await phone.signIn('ben')]
+  const [anna, ben] = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
   await watchDevices(anna)
   await holdDevices(anna)
   await phone.call(anna, 'ben')
@@ -70,7 +70,7 @@ test('off is off: a microphone that is still opening, and a camera that opens af
 })
 
 test('a window that is closed has hung up, also while it rings', async () => {
-  const [anna, ben] = [await phone.signIn('anna'), await phone.signIn('ben')]
+  const [anna, ben] = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
   await phone.call(anna, 'ben')
   await ben.getByRole('dialog').getByText('Lindner, Anna').waitFor()
   await anna.close()
@@ -80,7 +80,7 @@ test('a window that is closed has hung up, also while it rings', async () => {
 
 test('a connection that stays away ends the call on both sides, and both read why', async () => {
   app.expectError(NO_NETWORK)
-  const [anna, ben] = [await phone.signIn('anna'), await phone.signIn('ben')]
+  const [anna, ben] = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
   for (const page of [anna, ben]) await inside.setReconnectionTime(page, 1000)
   await phone.connect(anna, ben, 'ben')
   await ben.context().setOffline(true)
@@ -92,7 +92,7 @@ test('a connection that stays away ends the call on both sides, and both read wh
 
 test('a back end that starts anew knows no call: it ends on both sides', async () => {
   app.expectError(/WebSocket|Failed to load resource|ERR_/)
-  const pages = [await phone.signIn('anna'), await phone.signIn('ben')]
+  const pages = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
   await phone.connect(pages[0], pages[1], 'ben')
   for (const page of pages) await inside.hurryReconnection(page)
   await app.restartServer()

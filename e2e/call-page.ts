@@ -29,10 +29,13 @@ export async function expectTalk(...pages: Page[]) {
 /** What people do to call one another. */
 export const createPhone = (app: ReturnType<typeof setUpApp>) => ({
   async signIn(user: string, prepare?: (page: Page) => Promise<unknown>): Promise<Page> {
-    const page = await app.open('about:blank')
-    await prepare?.(page)
-    await page.goto('/')
-    await app.signIn(page, user)
+    let page: Page
+    if (prepare) {
+      page = await app.open('about:blank')
+      await prepare(page)
+      await page.goto('/')
+      await app.signIn(page, user)
+    } else page = await app.enter(user)
     await inside.waitUntilOnline(page)
     await inside.chooseDevices(page)
     await inside.ignoreOverload(page)

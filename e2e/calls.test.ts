@@ -7,7 +7,7 @@ const app = setUpApp()
 const phone = createPhone(app)
 
 test('a call rings on every device, runs on the one that takes it, and stands in both chats once', async () => {
-  const [anna, ben, bensOther] = [await phone.signIn('anna'), await phone.signIn('ben'), await phone.signIn('ben')]
+  const [anna, ben, bensOther] = await Promise.all([phone.signIn('anna'), phone.signIn('ben'), phone.signIn('ben')])
   await phone.call(anna, 'ben')
   await anna.getByText('Ringing').waitFor()
   for (const page of [ben, bensOther]) await page.getByRole('dialog').getByText('Lindner, Anna').waitFor()
@@ -26,7 +26,7 @@ test('a call rings on every device, runs on the one that takes it, and stands in
 })
 
 test('a call is held for a second one, and taken up again', async () => {
-  const [anna, ben, clara] = [await phone.signIn('anna'), await phone.signIn('ben'), await phone.signIn('clara')]
+  const [anna, ben, clara] = await Promise.all([phone.signIn('anna'), phone.signIn('ben'), phone.signIn('clara')])
   await phone.connect(anna, ben, 'ben')
   await phone.call(clara, 'anna', 'an audio')
   await press(anna, 'Without video')
@@ -48,7 +48,7 @@ test('a call is held for a second one, and taken up again', async () => {
 })
 
 test('a declined call, one that nobody took, and one that is refused end for both', async () => {
-  const [anna, ben] = [await phone.signIn('anna'), await phone.signIn('ben')]
+  const [anna, ben] = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
   await phone.call(anna, 'ben')
   await press(ben, 'Decline')
   await anna.getByText('Adler, Ben has declined the call.').waitFor()
@@ -93,7 +93,7 @@ test('a call for somebody who is signed in beside is taken in the window that is
 
 // Last: the back end keeps this for the account.
 test('whoever calls somebody who wants to be asked first reads so', async () => {
-  const [anna, ben] = [await phone.signIn('anna'), await phone.signIn('ben')]
+  const [anna, ben] = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
   await inside.askForConsent(ben)
   await phone.call(anna, 'ben')
   await anna.getByText('Adler, Ben has to agree before you can call.').waitFor()

@@ -11,8 +11,7 @@ async function openChat(
   options: BrowserContextOptions,
   eHtml = '<p>Thank you.</p><p>Until tomorrow.</p>',
 ): Promise<Page> {
-  const page = await app.open('/', options)
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna', options)
   const ben = app.idOf('ben')
   await inside.storeMessages(page, ben, [{ id: 'message-1', eHtml }])
   await inside.openChat(page, ben)
@@ -70,8 +69,7 @@ test('of what is answered two lines stand above the chat, and the rest on a pres
 })
 
 test('a finger meets the small sign that marks a message as read', async () => {
-  const page = await app.open('/', { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna', { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
   const ben = app.idOf('ben')
   await inside.setReadingTime(page, 0)
   await inside.storeMessages(page, ben, [{ id: 'unread', eHtml: '<p>Thank you.</p>', read: false }])

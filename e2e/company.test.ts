@@ -10,8 +10,10 @@ const PASSWORD = 'Quiet-Harbour-77'
 
 /** By this name the app offers what only the installed apps have otherwise. */
 async function openCompany(user: string): Promise<Page> {
-  const page = await app.open(app.url.replace('127.0.0.1', 'localhost'), { viewport: { width: 1600, height: 900 } })
-  await app.signIn(page, user)
+  const page = await app.enter(user, {
+    baseURL: app.url.replace('127.0.0.1', 'localhost'),
+    viewport: { width: 1600, height: 900 },
+  })
   await page.getByRole('button', { name: 'Menu' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Company administration' }).click()
   await members(page).getByText('Lindenhof Clinic').first().click()

@@ -11,8 +11,8 @@ const app = setUpApp()
 
 /** Signs somebody in who writes to themselves. */
 async function openNotes(user: string, options?: Parameters<typeof app.open>[1], device?: Page): Promise<Page> {
-  const page = device ?? (await app.open('/', options))
-  await app.signIn(page, user)
+  const page = device ?? (await app.enter(user, options))
+  if (device) await app.signIn(page, user)
   await page.getByRole('banner').getByRole('button', { name: user }).click()
   await getField(page).click()
   return page
@@ -167,8 +167,7 @@ test('what is pasted keeps its structure, loses its looks and can do nothing', a
 })
 
 test('who has only an e-mail address gets the message with its files, and not the names of hidden receivers', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'clara')
+  const page = await app.enter('clara')
   for (const address of ['doctor@example.org', 'hidden@example.org']) {
     await page.getByRole('button', { name: 'Add an e-mail address' }).first().click()
     await page.keyboard.type(address)

@@ -24,7 +24,7 @@ async function findSeen(page: Page): Promise<string[]> {
 }
 
 test('somebody is proposed, let in by the owner, and seen by all; a shared screen is shown large', async () => {
-  const [anna, ben, clara] = [await phone.signIn('anna'), await phone.signIn('ben'), await phone.signIn('clara')]
+  const [anna, ben, clara] = await Promise.all([phone.signIn('anna'), phone.signIn('ben'), phone.signIn('clara')])
   await phone.connect(anna, ben, 'ben')
   await invite(ben, 'Clara')
   const proposals = anna.getByRole('dialog', { name: 'Proposed participants' })
@@ -51,7 +51,7 @@ test('somebody is proposed, let in by the owner, and seen by all; a shared scree
 })
 
 test('whoever tries out a camera during a call is not seen meanwhile, and comes back before the chosen background', async () => {
-  const [anna, ben] = [await phone.signIn('anna'), await phone.signIn('ben')]
+  const [anna, ben] = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
   await phone.connect(anna, ben, 'ben')
   await press(anna, 'Menu')
   await press(anna, 'Audio and video')
@@ -63,7 +63,7 @@ test('whoever tries out a camera during a call is not seen meanwhile, and comes 
 })
 
 test('two calls become one when those who wait agree', async () => {
-  const [anna, ben, clara] = [await phone.signIn('anna'), await phone.signIn('ben'), await phone.signIn('clara')]
+  const [anna, ben, clara] = await Promise.all([phone.signIn('anna'), phone.signIn('ben'), phone.signIn('clara')])
   await phone.connect(anna, clara, 'clara')
   await phone.call(anna, 'ben')
   await press(ben, 'With video')

@@ -104,8 +104,7 @@ async function writeArchive(name: string, files: Record<string, Uint8Array<Array
 }
 
 test('an image of a machine reaches a colleague, and theirs the folder of the clinic’s programs', async () => {
-  const ben = await app.open()
-  await app.signIn(ben, 'ben')
+  const ben = await app.enter('ben')
   const anna = shell.page
   await setUpBridge(anna, 'Import and forward', 'Export received files automatically')
   await expect.poll(() => readdir(folder)).toContain('InboxAuto')

@@ -13,8 +13,7 @@ import { getField } from './message-field.ts'
 const app = setUpApp()
 
 async function openChat(options?: Parameters<typeof app.open>[1]): Promise<Page> {
-  const page = await app.open('/', options)
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna', options)
   await inside.openChat(page, app.idOf('ben'))
   await getField(page).click()
   return page

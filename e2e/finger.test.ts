@@ -59,15 +59,13 @@ test.each<[string, (page: Page) => Promise<unknown>]>([
     },
   ],
 ])('a finger meets whatever can be pressed: %s', async (_, open) => {
-  const page = await app.open('/', { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna', { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
   await open(page)
   await expect.poll(() => findSmallTargets(page)).toEqual([])
 })
 
 test('the tap that asks for the controls of a call presses none of them', async () => {
-  const page = await app.open('/', { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna', { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
   await inside.openSampleConference(page, 2)
   await page.locator('[data-panel=ActiveCall] video').nth(1).waitFor()
   const leave = page.getByRole('button', { name: 'Leave the call' })
@@ -83,8 +81,7 @@ test('the tap that asks for the controls of a call presses none of them', async 
 })
 
 test('a finger opens a file of the message being written, and what can be done with it', async () => {
-  const page = await app.open('/', { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna', { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
   await inside.openChat(page, app.idOf('ben'))
   const list = { name: 'list.txt', mimeType: 'text/plain', buffer: Buffer.from('Ramipril') }
   await page.locator('input[type=file]').first().setInputFiles(list)

@@ -48,8 +48,7 @@ test.skipIf(!executablePath)(
   async () => {
     const errors: string[] = []
     const ben = await signIn('ben', errors)
-    const anna = await app.open()
-    await app.signIn(anna, 'anna')
+    const anna = await app.enter('anna')
 
     await ben.locator('aria/Search').fill('Lindner')
     await ben.locator('::-p-text(Lindner, Anna)').click()

@@ -1,12 +1,71 @@
 import { mkdir } from 'node:fs/promises'
-import type { BrowserContextOptions, Page } from 'playwright-core'
+import { setTimeout } from 'node:timers/promises'
+import type { BrowserContext, BrowserContextOptions, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import type { SentMail } from '../server/mailbox.ts'
 import { closePrompt, sendLogin, solveCaptcha } from '../scripts/sign-in.ts'
 import { DEMO_PASSWORD, startTestApp, type TestApp } from '../scripts/test-app.ts'
 import * as inside from './app-inside.ts'
 
-type Device = { page: Page; problems: string[] }
+type Device = {
+  page: Page
+  problems: string[]
+  /** Set where somebody was signed in by `enter`: what must be as before once everybody has signed out. */
+  before?: { options: string; traces: string }
+  /** A test has changed the page in a way that can't be taken back. */
+  isChanged?: boolean
+}
+
+const LASTING = {
+  page: ['addInitScript', 'emulateMedia', 'exposeFunction', 'on', 'route', 'setViewportSize', 'workers'],
+  context: ['addInitScript', 'exposeBinding', 'grantPermissions', 'newCDPSession', 'newPage', 'route', 'setOffline'],
+}
+
+function noteLastingChanges(device: Device) {
+  const note = (target: object, names: string[]) => {
+    for (const name of names) {
+      const call = Reflect.get(target, name) as (...options: unknown[]) => unknown
+      const noted = (...options: unknown[]) => {
+        device.isChanged = true
+        return call.apply(target, options)
+      }
+      Object.assign(target, { [name]: noted })
+    }
+  }
+  note(device.page, LASTING.page)
+  note(device.page.context(), LASTING.context)
+}
+
+/** What a test does with requests may still be at work: it fails when the page goes, which says nothing. */
+async function close(context: BrowserContext) {
+  const options = { behavior: 'ignoreErrors' } as const
+  const unrouted = [context, ...context.pages()].map(target => target.unrouteAll(options))
+  await Promise.all(unrouted).catch(() => undefined) // the test may have closed it
+  await context.close()
+}
+
+/**
+ * Signs everybody out, so that no call of theirs still rings in the next test, and answers whether the next one finds the
+ * page as if nobody had been there.
+ */
+async function clear({ page, before, isChanged }: Device): Promise<boolean> {
+  if (!before) return false
+  const work = async () => {
+    // An open dialog or menu is no part of a session.
+    for (let i = 0; i < 2; i++) await page.keyboard.press('Escape')
+    await inside.signOutAll(page)
+    if (isChanged) return false
+    await page.mouse.move(0, 0)
+    // What closes or fades out takes a moment.
+    for (let attempt = 0; attempt < 10; attempt++) {
+      if ((await inside.clearTraces(page)) === before.traces) return true
+      await setTimeout(100)
+    }
+    return false
+  }
+  // A page that is closed, stuck or not the app's is no longer of use.
+  return Promise.race([work().catch(() => false), setTimeout(10_000, false, { ref: false })])
+}
 
 /**
  * The built app for one test file. A test fails when a page reports an error that it didn't announce; the pages of a
@@ -16,6 +75,8 @@ export function setUpApp() {
   let app: TestApp
   let devices: Device[] = []
   let expected: RegExp[] = []
+  /** Left by earlier tests of the file, with the app loaded and nobody signed in. */
+  let spare: Device[] = []
 
   /** By its user name, or the part before the dot. */
   const findAccount = (user: string) =>
@@ -34,7 +95,13 @@ export function setUpApp() {
     devices = []
     expected = []
     if (task.result?.state === 'fail' || unexpected.length) await takePictures(task.name, opened)
-    await Promise.all(opened.map(({ page }) => page.context().close()))
+    const isFine = task.result?.state !== 'fail' && !unexpected.length
+    await Promise.all(
+      opened.map(async device => {
+        if ((await clear(device)) && isFine) spare.push(device)
+        else await close(device.page.context())
+      }),
+    )
     expect(unexpected, 'errors that the pages reported').toEqual([])
   })
 
@@ -120,6 +187,30 @@ export function setUpApp() {
       await this.openSession(page, user)
       await this.closePrompt(page)
       await inside.showNotDiagnosticNotice(page, false)
+    },
+
+    /**
+     * A device with somebody signed in: `enter('anna')`. Where an earlier test has left one that is as good as new, that
+     * takes a fifth of the time. For a test that changes nothing of the page but what ends with the session.
+     */
+    async enter(user: string, options: BrowserContextOptions = {}): Promise<Page> {
+      const key = JSON.stringify(options)
+      const left = spare.find(({ before }) => before!.options === key)
+      spare = spare.filter(device => device !== left)
+      if (left) {
+        left.problems.length = 0
+        devices.push(left)
+        await this.signIn(left.page, user)
+        return left.page
+      }
+      const page = await this.open('/', options)
+      const device = devices.find(device => device.page === page)!
+      await page.getByLabel('Username').waitFor()
+      await page.waitForFunction(() => globalThis.root?.oAuthStore)
+      device.before = { options: key, traces: await inside.clearTraces(page) }
+      noteLastingChanges(device)
+      await this.signIn(page, user)
+      return page
     },
 
     /** The path that opens the app by a link with these parameters. */

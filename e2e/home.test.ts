@@ -11,8 +11,7 @@ const FINGER = 44
 
 /** Anna's list of chats with so many people. */
 async function openHome(people: number, options: BrowserContextOptions): Promise<{ page: Page; home: Locator }> {
-  const page = await app.open('/', options)
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna', options)
   await inside.fillDatabase(page, samplePeople(people, 'none'))
   const home = page.locator('[data-panel=Home]')
   await home.getByRole('listitem').first().waitFor()

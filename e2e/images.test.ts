@@ -72,8 +72,7 @@ async function drop(page: Page, ...files: string[]) {
 }
 
 async function openChat(user: string, partner: string): Promise<Page> {
-  const page = await app.open()
-  await app.signIn(page, user)
+  const page = await app.enter(user)
   await inside.waitUntilOnline(page)
   await inside.openChat(page, app.idOf(partner))
   await getField(page).click()

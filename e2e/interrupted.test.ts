@@ -7,7 +7,7 @@ const app = setUpApp()
 const phone = createPhone(app)
 
 test('a call is taken while a voice message is recorded, which waits until then', async () => {
-  const [anna, ben] = [await phone.signIn('anna'), await phone.signIn('ben')]
+  const [anna, ben] = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
   await inside.openChat(ben, app.idOf('clara'))
   await press(ben, 'Record a voice message')
   const recorder = ben.getByRole('dialog', { name: 'Record a voice message' })
@@ -23,7 +23,7 @@ test('a call is taken while a voice message is recorded, which waits until then'
 })
 
 test.each(['Period', 'Emojis'])('a call lies over what was opened by "%s"', async name => {
-  const [anna, ben] = [await phone.signIn('anna'), await phone.signIn('ben')]
+  const [anna, ben] = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
   await inside.openChat(ben, app.idOf('clara'))
   await press(ben, name)
   await phone.call(anna, 'ben', 'an audio')

@@ -67,8 +67,7 @@ test('who has an account signs in on the way', async () => {
 })
 
 test('who is signed in already gets there in the first tab, and the second says so', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'ben')
+  const page = await app.enter('ben')
   await inside.waitUntilOnline(page)
   const second = await page.context().newPage()
   await second.goto(await app.createLink(invite()))
@@ -79,7 +78,7 @@ test('who is signed in already gets there in the first tab, and the second says 
 })
 
 test('who is signed in is asked before they ring, and sees the calls that they have', async () => {
-  const [anna, ben] = [await phone.signIn('anna'), await phone.signIn('ben')]
+  const [anna, ben] = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
   const opened = await watchDevices(ben)
   const question = ben.getByRole('dialog', { name: 'Call Anna Lindner?' })
   const other = await ben.context().newPage()
@@ -146,8 +145,7 @@ test('a link that the server does not know opens the app as always', async () =>
 })
 
 test('a link to a conference is written into the message once the draft may go, and invites a guest', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   const field = getField(page)
   await field.click()
   await page.keyboard.type('A draft')
@@ -175,8 +173,7 @@ test('a link to a conference is written into the message once the draft may go, 
 })
 
 test('somebody without an account is invited by e-mail, written to, and known by the name that was typed', async () => {
-  const page = await app.open('/', { permissions: ['clipboard-read', 'clipboard-write'] })
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna', { permissions: ['clipboard-read', 'clipboard-write'] })
   const invite = async (email: string) => {
     await page.keyboard.press('Control+r')
     const form = page.getByRole('dialog', { name: 'Invitation by e-mail' })

@@ -6,8 +6,7 @@ import { getField } from './message-field.ts'
 const app = setUpApp()
 
 test('a message for somebody who is away waits in the jobs panel, and arrives once they are there', async () => {
-  const anna = await app.open()
-  await app.signIn(anna, 'anna')
+  const anna = await app.enter('anna')
   for (const name of ['Adler', 'Moreau']) {
     await anna.getByPlaceholder('Search').first().fill(name)
     await anna.getByRole('listitem').filter({ hasText: name }).locator('img').click()
@@ -26,8 +25,7 @@ test('a message for somebody who is away waits in the jobs panel, and arrives on
   const readPushes = async () => (await app.control<{ userId: string }[]>('GET pushes')).map(({ userId }) => userId)
   await expect.poll(readPushes).toEqual([app.idOf('ben'), app.idOf('clara')])
 
-  const device = await app.open()
-  await app.signIn(device, 'ben')
+  const device = await app.enter('ben')
   await expect.poll(() => panel.getByText('Adler, Ben').count(), { timeout: 15_000 }).toBe(0)
   await panel.getByText('Moreau, Clara').waitFor()
   const arrived = await inside.readMessages(device, app.idOf('anna'))

@@ -31,8 +31,7 @@ const UNSENT = 'Messages that have not been sent and will be lost: '
 const DRAFT = 'The message you are writing will be lost.'
 
 test('who signs out in a browser hears what is lost with it', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   const menu = page.getByRole('button', { name: 'Menu' })
   const ask = async () => {
     await menu.click()

@@ -10,8 +10,7 @@ const PEOPLE = 1000
 const PARTNER = '3000000000000500'
 
 async function openWithPeople(): Promise<Page> {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   const messages = sampleMessages(400, { me: app.idOf('anna'), partner: PARTNER })
   await inside.fillDatabase(page, [...samplePeople(PEOPLE, 'none'), ...messages])
   return page
@@ -54,8 +53,7 @@ test('who reads older messages is not moved by a new one', async () => {
 })
 
 test('on a tall screen a chat shows older messages though there is nothing to scroll', async () => {
-  const page = await app.open('/', { viewport: { width: 1440, height: 5000 } })
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna', { viewport: { width: 1440, height: 5000 } })
   const notes = Array.from({ length: 40 }, (_, i) => ({ id: `note-${i}`, eHtml: `<p>Note ${i}.</p>` }))
   await inside.storeMessages(page, app.idOf('ben'), notes)
   await inside.openChat(page, app.idOf('ben'))

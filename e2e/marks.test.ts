@@ -13,8 +13,7 @@ const getPhoto = (page: Page) => getViewer(page).locator('[data-shown]')
 
 /** The message to Ben with two photos, the first of which is open. */
 async function openDraft(isBesideChat = false): Promise<Page> {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   if (isBesideChat) await inside.openViewerBesideChat(page)
   await inside.openChat(page, app.idOf('ben'))
   const photos = ['first.png', 'second.png'].map(name => ({ name, mimeType: 'image/png', buffer: PHOTO }))

@@ -72,8 +72,7 @@ test('lengths are those in the patient, and say so where nobody knows them', asy
   const files = Object.entries(images).map(([name, [elements]], i) => ({
     ...{ name, type: 'application/dicom', kind: 'MedicalImage' as const, content: slice(i, 0, elements) },
   }))
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   await inside.storeFiles(page, app.idOf('ben'), files)
   await inside.openChat(page, app.idOf('ben'))
   await page.locator('[id=CT] > span > button').first().click()
@@ -90,8 +89,7 @@ test('lengths are those in the patient, and say so where nobody knows them', asy
 })
 
 test('marks and windows stay while another user of the device has the window, and the images leave the memory', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   const content = await packSeries(Array.from({ length: 5 }, (_, i) => slice(i, i * 100, WIDE)))
   await inside.storeFiles(page, app.idOf('ben'), [content])
   await inside.openChat(page, app.idOf('ben'))
@@ -117,8 +115,7 @@ test('marks and windows stay while another user of the device has the window, an
 })
 
 test('tools and keys go on working while series take turns and change tiles', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   await inside.openViewerBesideChat(page)
   const makeSeries = async (number: number) => {
     const images = [1, 2, 3].map(image => slice(10 * number + image, 100, WIDE))
@@ -177,8 +174,7 @@ test('tools and keys go on working while series take turns and change tiles', as
 })
 
 test('on a phone two fingers enlarge by parting; one draws, and looks around again after it', async () => {
-  const page = await app.open('/', devices['Pixel 5'])
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna', devices['Pixel 5'])
   const content = await packSeries([slice(1, 0, WIDE)])
   await inside.storeFiles(page, app.idOf('ben'), [content])
   await inside.openChat(page, app.idOf('ben'))

@@ -9,8 +9,7 @@ const app = setUpApp()
 const PARTNER = '3000000000000010'
 
 async function openChat(messages: number): Promise<Page> {
-  const page = await app.open('/', { viewport: { width: 1200, height: 1600 } })
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna', { viewport: { width: 1200, height: 1600 } })
   const rows = sampleMessages(2 * messages, { me: app.idOf('anna'), partner: PARTNER })
   await inside.fillDatabase(page, [...samplePeople(20, 'none'), ...rows])
   await inside.openChat(page, PARTNER)

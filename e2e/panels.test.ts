@@ -17,8 +17,7 @@ const readWidths = (page: Page) =>
     )
 
 test('panels: drag a border, hide and show one, and one at a time in a narrow window', async () => {
-  const page = await app.open('/', { viewport: { width: 1400, height: 800 } })
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna', { viewport: { width: 1400, height: 800 } })
   expect(await readWidths(page)).toEqual({ Home: 320, Dialog: 1080 })
 
   await opener(page, 'Web apps').click()
@@ -55,8 +54,7 @@ test('panels: drag a border, hide and show one, and one at a time in a narrow wi
 })
 
 test('an error of one panel leaves the others usable', async () => {
-  const page = await app.open('/', { viewport: { width: 1400, height: 800 } })
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna', { viewport: { width: 1400, height: 800 } })
   const names = ['First error', 'Second error']
   for (const name of names) await inside.reportError(page, 'Dialog', name)
   for (const name of names) {
@@ -69,8 +67,7 @@ test('an error of one panel leaves the others usable', async () => {
 })
 
 test('new terms come before everything else, and who declines them is signed out', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'new.terms')
+  const page = await app.enter('new.terms')
   const terms = page.getByRole('dialog', { name: 'Terms of use' })
   const [document] = await Promise.all([
     page.context().waitForEvent('page'),

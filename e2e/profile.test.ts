@@ -24,8 +24,7 @@ async function enter(page: Page, text: string) {
 }
 
 test('the own profile is changed in place, and nobody leaves it by mistake', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   await openProfile(page)
   const panel = profile(page)
   await panel.getByLabel('First name').fill('')
@@ -54,8 +53,7 @@ test('the own profile is changed in place, and nobody leaves it by mistake', asy
 
 test('the address changes with a mailed code, also after a reload; the password with the current one', async () => {
   app.expectError(REFUSED)
-  const page = await app.open()
-  await app.signIn(page, 'ben')
+  const page = await app.enter('ben')
   await openProfile(page)
   const panel = profile(page)
   const change = panel.getByRole('button', { name: 'Change the e-mail address' })
@@ -102,8 +100,7 @@ test('the address changes with a mailed code, also after a reload; the password 
 
 test('an account is deleted after what that means was said, and only with its password', async () => {
   app.expectError(REFUSED)
-  const page = await app.open()
-  await app.signIn(page, 'clara')
+  const page = await app.enter('clara')
   await openProfile(page)
   await profile(page).getByRole('button', { name: 'Delete account' }).click()
   await dialog(page).getByText('This cannot be undone.').waitFor()

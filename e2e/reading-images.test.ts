@@ -14,8 +14,7 @@ const getViewer = (page: Page) => page.getByRole('region', { name: 'Viewer' })
 const getImage = (page: Page) => getViewer(page).locator('[data-shown]')
 
 async function openChat(files: inside.SampleFile[]): Promise<Page> {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   await inside.openViewerBesideChat(page)
   await inside.storeFiles(page, app.idOf('ben'), files)
   await inside.openChat(page, app.idOf('ben'))

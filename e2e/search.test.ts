@@ -6,8 +6,7 @@ import { getField } from './message-field.ts'
 const app = setUpApp()
 
 test('two letters bring people with their picture and place; a click opens the chat, ticks gather several', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   const home = page.locator('[data-panel=Home]')
   await home.getByText('Who are you looking for?').waitFor()
   const search = home.getByPlaceholder('Search')
@@ -39,8 +38,7 @@ test('two letters bring people with their picture and place; a click opens the c
 })
 
 test('a search that fails can be repeated; filters narrow it', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   const home = page.locator('[data-panel=Home]')
   const names = () => home.getByRole('listitem').allInnerTexts()
 
@@ -61,8 +59,7 @@ test('a search that fails can be repeated; filters narrow it', async () => {
 })
 
 test('contacts are dragged into their books', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   const home = page.locator('[data-panel=Home]')
   const rows = home.getByRole('listitem')
   for (const name of ['Adler', 'Moreau']) {
@@ -78,8 +75,7 @@ test('contacts are dragged into their books', async () => {
 })
 
 test('a press opens the chat at once, and nobody writes to an account that vanished while its row was shown', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   const home = page.locator('[data-panel=Home]')
   await home.getByPlaceholder('Search').fill('moreau')
   const row = home.getByRole('listitem').filter({ hasText: 'Moreau, Clara' })

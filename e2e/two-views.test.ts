@@ -47,8 +47,7 @@ async function stopFilm(page: Page) {
 }
 
 test('two views that were taken together open side by side, and run as one film', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   await inside.openChat(page, app.idOf('ben'))
   const views = ['A1', 'B1', 'A2', 'B2'].map(takeView)
   const list = { name: 'list.txt', mimeType: 'text/plain', buffer: Buffer.from('Ramipril') }
@@ -73,8 +72,7 @@ test('two views that were taken together open side by side, and run as one film'
 })
 
 test('a finger starts and stops the film on a phone', async () => {
-  const page = await app.open('/', { ...devices['Pixel 5'], viewport: { width: 360, height: 740 } })
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna', { ...devices['Pixel 5'], viewport: { width: 360, height: 740 } })
   await inside.openChat(page, app.idOf('ben'))
   await page.locator('input[type=file]').setInputFiles(['A1', 'B1'].map(takeView))
   await getField(page).locator('[data-dicom]').tap()
@@ -114,8 +112,7 @@ test('so do two views in an archive; its login goes to no other server, wherever
     return false
   })
   const other = await startArchive('B1')
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   await inside.viewArchived(page, [archive.image, other.image], { basic: BASIC }, 1, 'XA')
   await getTile(page, 2).locator('[data-shown]').waitFor()
   letGo()
@@ -134,8 +131,7 @@ test.skipIf(!findOrthanc())('so do two views in a real archive (skipped without 
   for (const name of ['A1', 'B1']) await call('/instances', new Uint8Array(takeView(name, 1).buffer))
   const instances = await call<Record<string, { Value: string[] }>[]>('/dicom-web/instances')
   const urls = instances.flatMap(instance => instance['00081190'].Value)
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   await inside.viewArchived(page, urls, { basic: authorization }, 1, 'XA')
   const stopped = await stopFilm(page)
   await expect.poll(() => readPlace(page, 2)).toBe(stopped)

@@ -49,8 +49,7 @@ async function addBookmark(page: Page) {
 }
 
 test('a page keeps what was entered while other tabs, panels and accounts are in front', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   const panel = await openPanel(page)
   await openTab(page, 'Tabrix')
   const patient = page.frameLocator('iframe[title=Tabrix]').getByLabel('Patient')
@@ -86,8 +85,7 @@ test('a page keeps what was entered while other tabs, panels and accounts are in
 })
 
 test('the window talks to the study search, and to no page that speaks like it', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   await openPanel(page, TALKING_SEARCH, IMPOSTOR)
   await addBookmark(page)
   await openTab(page, 'Duty roster')

@@ -31,8 +31,7 @@ test('what a session asks is answered one by one, from the top; news that come l
 })
 
 test('new terms and a new policy are accepted one after the other', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'new.terms')
+  const page = await app.enter('new.terms')
   await inside.renewPrivacyPolicy(page)
   const terms = dialog(page, 'Terms of use')
   await terms.getByText('(1 / 2)').waitFor()
@@ -46,8 +45,7 @@ test('new terms and a new policy are accepted one after the other', async () => 
 })
 
 test('three accounts side by side: one leaves, then all, and the sign-in form is back', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   for (const user of ['ben', 'clara']) await addAccount(page, user)
   await openMenu(page)
   const accounts = page.getByRole('dialog', { name: 'Menu' }).getByRole('button', { pressed: true })
@@ -121,8 +119,7 @@ test('an open menu leaves the header in reach and nothing below it; Escape close
 })
 
 test('in a narrow window the logo makes room for the openers, and the settings page covers the list', async () => {
-  const page = await app.open('/', { viewport: { width: 360, height: 740 } })
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna', { viewport: { width: 360, height: 740 } })
   const openers = page.locator('header nav')
   const fits = () => openers.evaluate(strip => strip.scrollWidth <= strip.parentElement!.clientWidth)
   const logo = page.locator('header > svg')

@@ -6,8 +6,7 @@ import { getField } from './message-field.ts'
 const app = setUpApp()
 
 test('what was begun for one person goes to another only after a question, and then the caret is back', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   await inside.waitUntilTidied(page)
   const [ben, clara] = [app.idOf('ben'), app.idOf('clara')]
   const send = page.getByRole('button', { name: 'Send', exact: true })
@@ -52,13 +51,11 @@ test('who writes to somebody whom they have blocked learns that it waits; unbloc
 })
 
 test('a device says so when another one of the same person receives the messages from now on', async () => {
-  const first = await app.open()
-  await app.signIn(first, 'anna')
+  const first = await app.enter('anna')
   await inside.waitUntilOnline(first)
   const note = first.getByText(/^New messages now arrive on/)
   expect(await note.count()).toBe(0)
-  const second = await app.open()
-  await app.signIn(second, 'anna')
+  const second = await app.enter('anna')
   await note.waitFor()
   expect(await second.getByText(/^New messages now arrive on/).count()).toBe(0)
   await second.context().close()

@@ -20,10 +20,13 @@ export type TestApp = {
 
 export const DEMO_PASSWORD = 'Correct-Horse-4711'
 
+// For all that one process starts: each page would be read and compressed again.
+let builtApp: ReturnType<typeof serveBuiltApp> | undefined
+
 /** The built app with a back end, accounts and a browser of its own, on a free port; nothing of it stays behind. */
 export async function startTestApp(): Promise<TestApp> {
   const dataDir = await mkdtemp(join(tmpdir(), 'quorl-test-'))
-  const app = await serveBuiltApp(DIST)
+  const app = await (builtApp ??= serveBuiltApp(DIST))
   const turnSecret = randomBytes(32).toString('hex')
   const start = (port = 0) =>
     startServer({
@@ -40,7 +43,7 @@ export async function startTestApp(): Promise<TestApp> {
     start(),
     chromium.launch({
       executablePath: provideChromium(),
-      args: [...CHROMIUM_FLAGS, '--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+      args: [...CHROMIUM_FLAGS, '--use-fake-device-for-media-stream=fps=10', '--use-fake-ui-for-media-stream'],
     }),
   ])
   let server = firstServer
