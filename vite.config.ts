@@ -126,6 +126,7 @@ export default defineConfig({
           // Each file drives a browser of its own, which needs more than one core: after the others, and fewer at a time.
           maxWorkers: '75%',
           testTimeout: 180_000,
+          hookTimeout: 180_000,
           // Nothing here fakes a module: the files of one worker share what they load.
           isolate: false,
           sequence: { groupOrder: 1 },

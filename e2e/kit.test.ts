@@ -6,6 +6,7 @@ import { findBarriers } from './barriers.ts'
 let gallery: Awaited<ReturnType<typeof startTestGallery>>
 let page: Page
 let problems: string[]
+let announced: RegExp | undefined
 
 beforeAll(async () => {
   gallery = await startTestGallery()
@@ -15,12 +16,14 @@ afterAll(() => gallery?.close())
 beforeEach(async () => {
   page = await gallery.browser.newPage({ viewport: { width: 1440, height: 700 } })
   problems = []
+  announced = undefined
   page.on('pageerror', error => problems.push(String(error)))
   page.on('console', message => message.type() === 'error' && problems.push(message.text()))
 })
 afterEach(async () => {
   await page.close()
-  if (problems.length) throw new Error(problems.join('\n'))
+  const unexpected = problems.filter(problem => !announced?.test(problem))
+  if (unexpected.length) throw new Error(unexpected.join('\n'))
 })
 
 async function open(query: string) {
@@ -138,6 +141,8 @@ test('a menu keeps its keys from the dialog around it, and leaves the focus to w
 })
 
 test('neither a link nor a markup runs a script', async () => {
+  // The picture of the harmful markup has no file, and the page policy refuses its script once more.
+  announced = /404|inline event handler/
   await open('only=buttons')
   await page.getByText('Harmful').click()
   expect(await page.title()).toBe('Quorl: interface kit')
@@ -147,8 +152,6 @@ test('neither a link nor a markup runs a script', async () => {
   await page.getByText('Markup').hover()
   await page.getByRole('tooltip').locator('b').waitFor()
   expect(await page.getByRole('tooltip').innerHTML()).not.toContain('onerror')
-  // The picture of the harmful markup has no file, and the page policy refuses its script once more.
-  problems = problems.filter(problem => !/404|inline event handler/.test(problem))
 })
 
 const TEXTS = [

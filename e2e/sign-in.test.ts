@@ -117,9 +117,16 @@ test('a guest enters, and is known by name the next time', async () => {
 
 test('a forgotten password is replaced with the mailed code', async () => {
   const page = await app.open()
-  // The name left empty is complained about only after this click has arrived.
+  // The name left empty is complained about only after this click has arrived. On the page it takes 120 ms, however busy
+  // the machine is.
+  await page.clock.install()
+  await page.clock.pauseAt(Date.now() + 1000)
   await page.getByLabel('Username').focus()
-  await page.getByRole('button', { name: 'Problems logging in?' }).click({ delay: 120 })
+  await page.getByRole('button', { name: 'Problems logging in?' }).hover()
+  await page.mouse.down()
+  await page.clock.runFor(120)
+  await page.mouse.up()
+  await page.clock.resume()
   await page.getByLabel('I forgot my password').check({ force: true })
   await page.getByLabel('E-mail address of the account').fill('clara@example.org')
   await page.getByRole('button', { name: 'Send' }).click()
@@ -166,8 +173,7 @@ test('a registration that is not confirmed yet asks for its code first', async (
 })
 
 test('two accounts side by side', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
+  const page = await app.enter('anna')
   await page.getByRole('button', { name: 'Menu' }).click()
   await page.getByRole('button', { name: 'Log in' }).first().click()
   await app.sendLogin(page, 'ben')

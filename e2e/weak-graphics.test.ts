@@ -43,7 +43,9 @@ beforeAll(async () => {
     response.end(readFileSync(`e2e${url}`))
     return true
   })
-  for (const [name, { flags, prepare }] of Object.entries(DEVICES)) pages.set(name, await open(flags, prepare))
+  const start = async ([name, { flags, prepare }]: [string, (typeof DEVICES)[keyof typeof DEVICES]]) =>
+    pages.set(name, await open(flags, prepare))
+  await Promise.all(Object.entries(DEVICES).map(start))
 })
 afterAll(async () => {
   await Promise.all(browsers.map(browser => browser.close()))
