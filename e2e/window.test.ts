@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
@@ -16,18 +16,23 @@ async function addAccount(page: Page, user: string) {
   await app.signIn(page, user)
 }
 
-test('what a session asks is answered one by one, from the top; news that come late lie above', async () => {
+test('what a session asks is answered one by one, from the top; the introduction wears the look of the app', async () => {
   const page = await app.open()
   await app.openSession(page, 'anna')
   await dialog(page, 'Watch the introduction?').waitFor()
-  await inside.bringNews(page)
+  await inside.setLook(page, { dark: true })
+  await inside.bringNews(page) // they lie above what is there already
   for (const name of ['Read the news?', 'Watch the introduction?', 'Get the Quorl app']) {
     await dialog(page, name).waitFor()
     expect(await page.getByRole('dialog').count()).toBe(1)
     await expect.poll(() => dialog(page, name).evaluate(box => box.contains(document.activeElement))).toBe(true)
-    await page.keyboard.press('Escape')
+    await page.keyboard.press(name.startsWith('Watch') ? 'Enter' : 'Escape')
   }
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+  const introduction = page.frameLocator('iframe[title="First steps"]').locator('body')
+  await introduction.getByText('Log in as anna').waitFor()
+  const readGround = (body: Locator) => body.evaluate(element => getComputedStyle(element).backgroundColor)
+  await expect.poll(() => readGround(introduction)).toBe(await readGround(page.locator('body')))
 })
 
 test('new terms and a new policy are accepted one after the other', async () => {

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { getIntroduction, INTRODUCTION_POLICY } from './introduction'
 import { createPage, reply, replyJson, replyPage } from './reply'
 import type { Services } from './services'
 import type { Versions } from './versions'
@@ -52,9 +53,11 @@ const ROUTES: [pattern: RegExp, answer: (context: Context) => void][] = [
       replyPage(response, 200, page(`News ${number}`, 'This installation has no news of its own yet.')),
   ],
   [
-    /^\/[a-z]{2}\/files\/10-first-steps\.mp4$/,
-    ({ response }) =>
-      replyPage(response, 200, page('First steps', 'The introduction video is not part of this installation.')),
+    /^\/([a-z]{2})\/files\/10-first-steps\.mp4$/,
+    ({ response, match: [, language] }) =>
+      reply(response, 200, 'text/html; charset=utf-8', getIntroduction(language), {
+        'Content-Security-Policy': INTRODUCTION_POLICY,
+      }),
   ],
   [
     /^\/[a-z]{2}\/files\/(AVV|BAA)-QUORL-[A-Z]{3}\.pdf$/,

@@ -1,9 +1,10 @@
-import { actionBound, observable, observableRef } from 'mobx'
+import { actionBound, observable, observableRef, when } from 'mobx'
 import { RestApi } from 'src/api/rest-api'
 import { makeTraceId } from 'src/core/base-store'
 import { SITES } from 'src/core/build-config'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
+import { translate } from 'src/core/i18n'
 import { rememberHere } from 'src/core/remember-here'
 import type { SessionStore } from './session-store'
 
@@ -13,6 +14,9 @@ const TUTORIAL_LANGUAGES = ['en', 'de', 'ru', 'fr', 'es']
 
 type NewsPrompt = { url: string; version: number }
 type Needs =
+  | '_root'
+  | 'navigatorsStore'
+  | 'panelsStore'
   | 'firstLogin'
   | 'destroyed'
   | 'oUserRemoteData'
@@ -25,6 +29,7 @@ type Needs =
 export class SessionPrompts {
   readonly _id = makeTraceId('SessionPrompts')
   newsCheckInterval: ReturnType<typeof setInterval> | null = null
+  private stopWaiting = () => {}
 
   /** The dialog that offers the apps to a browser user. */
   @observable accessor oAppModal = false
@@ -82,12 +87,20 @@ export class SessionPrompts {
   }
 
   @bind @log() async openIntroVideo() {
-    await this.session.openExternalUrl(`${this.tutorialSite}/files/10-first-steps.mp4`, true)
+    const { openExternalUrl, navigatorsStore, panelsStore, _root: root } = this.session
+    await openExternalUrl(`${this.tutorialSite}/files/10-first-steps.mp4`, true, translate('buttons.first_steps'))
     if (Environment.isWeb) rememberHere('SkipIntro', '1')
+    const id = navigatorsStore.oActiveTabId
+    // A call needs the room beside it. Where one panel fills the window, nothing is in its way.
+    this.stopWaiting()
+    this.stopWaiting = when(
+      () => Boolean(root.sessionsCallsStore?.cActiveCall) && panelsStore.cAvailableSlots > 1,
+      () => id && navigatorsStore.closeTab(id),
+    )
   }
 
   @bind @log() async openTutorials() {
-    await this.session.openExternalUrl(`${this.tutorialSite}/videos.html`, true)
+    await this.session.openExternalUrl(`${this.tutorialSite}/videos.html`, true, translate('buttons.first_steps'))
   }
 
   @bind @log() closeAppModal() {
@@ -96,6 +109,7 @@ export class SessionPrompts {
 
   close() {
     clearInterval(this.newsCheckInterval ?? undefined)
+    this.stopWaiting()
   }
 
   @actionBound @log('value') setAppModal(value: boolean) {

@@ -1,6 +1,9 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
+import { runInAction } from 'mobx'
 import { RAM } from 'src/core/debug'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
+import { PanelId } from 'src/core/panel-id'
+import type { CallStore } from '../calls/call-store'
 import type { RootStore } from '../root-store'
 import { runOn } from '../settings/test-settings'
 import { startBeforeEach, type TestDevice } from '../test-device'
@@ -103,6 +106,20 @@ describe('a session', () => {
       return [...RAM.STORES.keys()].map(name => name.replace(/\(\d+\)/, '')).sort((a, b) => a.localeCompare(b))
     }
     expect(await signInAndOut()).toEqual(await signInAndOut())
+  })
+
+  it('names the tab of the introduction, and gives its room to a call', async () => {
+    const { openIntroVideo, navigatorsStore, panelsStore, callManagerStore } = await device.signIn(root, 'anna')
+    panelsStore.setAvailableWidth(1440)
+    await openIntroVideo()
+    expect(navigatorsStore.oTabs).toMatchObject([{ bookmark: { name: 'First steps' } }])
+    expect(panelsStore.cNavigatorIsVisible).toBe(true)
+    runInAction(() => (callManagerStore.oCalls = new Map([['1', { cIsActive: true } as CallStore]])))
+    expect([navigatorsStore.oTabs, panelsStore.cVisiblePanelsArray]).toEqual([
+      [],
+      [PanelId.Home, PanelId.Dialog, PanelId.ActiveCall],
+    ])
+    runInAction(() => (callManagerStore.oCalls = new Map()))
   })
 
   it('shows news that its user has not seen, once', async () => {

@@ -329,7 +329,8 @@ export class SessionStore extends SessionBase {
     for (const step of steps) step?.catch(() => undefined)
   }
 
-  @bind @log('url') async openExternalUrl(url: string, inTab = false): Promise<void> {
+  /** `tabName`: without one, a tab in a browser is called by its address. */
+  @bind @log('url') async openExternalUrl(url: string, inTab = false, tabName?: string): Promise<void> {
     // Browsers open a window only while the press that asked for it lasts: nothing else may wait for an answer.
     if (isAppLink(url)) {
       const link = await getFollowableUrl(url, this._root.settingsStore.cPublicRestData)
@@ -339,7 +340,8 @@ export class SessionStore extends SessionBase {
     if (!address) return
     const inWebApps = inTab || (Environment.isDesktopApp && this.userSettingsStore.oLinksInWebApps && !address.isMail)
     if (inWebApps) {
-      this.navigatorsStore.createTab(address.href, false, inTab)
+      const page = tabName ? { id: crypto.randomUUID(), url: address.href, name: tabName } : address.href
+      this.navigatorsStore.createTab(page, false, inTab)
       this.panelsStore.showPanel(PanelId.WebApps)
     } else this._root.openExternalUrlInBrowser(address.href)
   }
