@@ -111,8 +111,18 @@ test('a link on a word is one, and what follows stands behind it; written and pa
   ])
 })
 
+/** The heights of the composer from here on, each frame. */
+const watchHeights = (page: Page) =>
+  page.locator('#scrollableChat').evaluateHandle(chat => {
+    const heights = new Set<number>()
+    const composer = chat.firstElementChild!.firstElementChild!
+    new ResizeObserver(() => heights.add(composer.clientHeight)).observe(composer)
+    return heights
+  })
+
 test('another language changes the tools and no letter, and leaves the caret to whoever types elsewhere', async () => {
   const page = await openChat()
+  const heights = await watchHeights(page)
   await page.keyboard.type('Größe 12')
   await inside.setLook(page, { language: 'fr' })
   await page.getByRole('menuitem', { name: 'Insertion' }).waitFor()
@@ -126,6 +136,7 @@ test('another language changes the tools and no letter, and leaves the caret to 
   expect(await field.innerText()).toBe('Größe 12')
   const [first, second] = await tools.locator('.tox-tbtn').all()
   expect((await first.boundingBox())!.x).toBeGreaterThan((await second.boundingBox())!.x)
+  expect(await heights.evaluate(set => [...set])).toEqual([108]) // what lies below stays in its place
 })
 
 test('on a phone the field grows with its text, and its tools scroll sideways', async () => {

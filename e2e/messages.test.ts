@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
 
 const app = setUpApp()
 
@@ -160,6 +161,7 @@ test('a message is read once it has been looked at, and can be marked and delete
   const page = await openChat([{ id: 'message-1', eHtml: '<p>Hello</p>', read: false }])
   const unread = page.getByRole('button', { name: 'Mark as read' })
   await unread.waitFor()
+  await getField(page).click() // as who is about to answer
   await inside.setReadingTime(page, 300)
   const article = page.getByRole('article')
   await article.hover()

@@ -4,6 +4,7 @@ import { attempt } from 'src/components/attempt'
 import { sendMessage } from 'src/components/chat/send-message'
 import { useRoot, useSession } from 'src/components/contexts'
 import { classNames } from 'src/components/UI/class-names'
+import { Loader } from 'src/components/UI/Loader/Loader'
 import { applyTheme } from 'src/components/UI/theme'
 import { TEXT_SIZES } from 'src/core/appearance'
 import { AttachmentType, type CapturedType } from 'src/core/media/file-types'
@@ -18,7 +19,7 @@ import styles from './Wysiwyg.module.css'
 
 /** The text has a page of its own, which wears what the app wears. */
 const FieldStyler = observer(function FieldStyler() {
-  const { themeStore, settingsStore } = useRoot()
+  const { themeStore, settingsStore, setWindowIsFocused } = useRoot()
   const { oEditor } = useSession().editorStore
   const { cPalettes, oDarkTheme } = themeStore
   const { size } = TEXT_SIZES[settingsStore.cInterfaceTextSize]
@@ -29,6 +30,15 @@ const FieldStyler = observer(function FieldStyler() {
     page.documentElement.style.fontSize = `${size}px`
     oEditor.fit()
   }, [oEditor, cPalettes, oDarkTheme, size])
+  useEffect(() => {
+    const page = oEditor?.body.ownerDocument.defaultView
+    if (!page) return
+    const stop = new AbortController()
+    // Whoever writes has left the app's own page, but not its window.
+    page.addEventListener('focus', () => setWindowIsFocused(true), { signal: stop.signal })
+    page.addEventListener('blur', () => setWindowIsFocused(false), { signal: stop.signal })
+    return () => stop.abort()
+  }, [oEditor, setWindowIsFocused])
   return null
 })
 
@@ -114,7 +124,7 @@ export const Wysiwyg = observer(function Wysiwyg() {
   return (
     <div className={classNames(styles.composer, ui.cHideEditor && styles.hidden)}>
       <div ref={holder} />
-      {notice && <div className={styles.loading}>{notice}</div>}
+      {!editorStore.oEditor && <div className={styles.loading}>{notice ?? <Loader transparent />}</div>}
       <input
         ref={chooser}
         type="file"

@@ -57,6 +57,7 @@ export const FIELD_OPTIONS: RawEditorOptions = {
   table_default_attributes: { cellPadding: 5 },
   help_tabs: ['shortcuts', 'keyboardnav'],
   contextmenu: 'table defaultContextMenu',
+  height: 108, // before it has measured its text
   min_height: 108,
   autoresize_bottom_margin: 32,
   link_default_target: '_blank',
