@@ -153,4 +153,5 @@ test('the keyboard goes along lists and tabs, and leaves each by one press of Ta
   expect(await readFocus()).toEqual(second)
   await page.keyboard.press('Enter')
   await expect.poll(async () => (await inside.readAddressees(page)).to).not.toBe('')
+  await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('title'))).toBe('Write a message')
 })

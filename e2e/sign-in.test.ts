@@ -29,7 +29,7 @@ test('the first sign-in, with the keyboard alone: one captcha, no second click, 
   app.expectError(REFUSED)
   const page = await app.open()
   const before = await countLogins()
-  await page.getByLabel('Username').focus()
+  await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe('name')
   await page.keyboard.type('anna')
   await page.keyboard.press('Tab')
   await page.keyboard.type(DEMO_PASSWORD)

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useController, useForm } from 'react-hook-form'
+import { Environment } from 'src/core/environment'
 import { useAuth } from '../contexts'
 import { SIGN_IN_RULES } from '../forms/sign-in-rules'
 import { Button } from '../UI/Button/Button'
@@ -29,6 +30,12 @@ export const LoginUser = observer(function LoginUser() {
   const name = useController({ name: 'name', control, rules: SIGN_IN_RULES.loginUsername })
   const password = useController({ name: 'password', control, rules: SIGN_IN_RULES.password })
 
+  useEffect(() => {
+    const input = document.getElementById('name')
+    // Who is elsewhere already, in a dialog for instance, stays there; a phone's keys would cover half of the page.
+    if (!Environment.isMobileOs && document.activeElement?.contains(input)) input?.focus()
+  }, [])
+
   const [isWaiting, setIsWaiting] = useState(false)
   const logIn = async () => {
     setIsWaiting(true)
@@ -55,6 +62,8 @@ export const LoginUser = observer(function LoginUser() {
       <Form className={styles.form} onSubmit={handleSubmit(logIn)}>
         <Input
           {...name.field}
+          // The caret has come there by itself: who leaves it has forgotten nothing.
+          onBlur={() => getValues('name') && name.field.onBlur()}
           label={t('forms.labels.username')}
           required
           autoComplete="username"

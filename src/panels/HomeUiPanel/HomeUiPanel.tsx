@@ -10,12 +10,24 @@ import { Button } from 'src/components/UI/Button/Button'
 import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
 import { SubHeader } from 'src/components/UI/SubHeader/SubHeader'
 import { useTranslation } from 'src/components/UI/use-translation'
+import { Environment } from 'src/core/environment'
 import { PanelId } from 'src/core/panel-id'
+import type { ShortContact } from 'src/storage/records'
+import type { SessionStore } from 'src/stores/session/session-store'
+
+/** The caret goes into the message, unless somebody has gone elsewhere meanwhile. On a phone, its keys would cover the chat. */
+async function writeTo(contact: ShortContact, { selectionStore, editorStore }: SessionStore) {
+  const before = document.activeElement
+  await selectionStore.activateContactMode(contact)
+  const isElsewhere = document.activeElement !== before && document.activeElement !== document.body
+  if (!Environment.isMobileOs && !isElsewhere && !editorStore._editorUiStore.cHideEditor) editorStore.oEditor?.focus()
+}
 
 /** Where a session begins: everybody to write to, and the ways to invite somebody new. */
 export const HomeUiPanel = observer(function HomeUiPanel() {
   const t = useTranslation()
-  const { dashboardSearch, selectionStore, panelsStore, inviteStore, communicationStore, isGuest } = useSession()
+  const session = useSession()
+  const { dashboardSearch, selectionStore, panelsStore, inviteStore, communicationStore, isGuest } = session
   const { oSingleMode, cActiveContact, cActiveListParticipantsIds } = selectionStore
   // The chat shows the addressees itself.
   const showsAddressees = !panelsStore.oVisiblePanels.has(PanelId.Dialog)
@@ -51,7 +63,7 @@ export const HomeUiPanel = observer(function HomeUiPanel() {
         savesHeight={showsAddressees}
         activeId={cActiveContact?.id}
         selectedIds={oSingleMode ? [] : cActiveListParticipantsIds}
-        onItemClick={contact => void selectionStore.activateContactMode(contact)}
+        onItemClick={contact => void writeTo(contact, session)}
         onItemSelect={contact => void selectionStore.toggleContactParticipant(contact)}
         onUnselectAll={selectionStore.activateBlankMode}
         renderItemActions={contact => <ContactActions contact={contact} showViewProfile />}
