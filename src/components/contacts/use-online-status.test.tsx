@@ -91,3 +91,17 @@ it('asks nothing about an address, however it is shown', () => {
   settle()
   expect(ask).not.toHaveBeenCalled()
 })
+
+it('without a connection nobody has a green dot, not even who could be reached later', () => {
+  const contact = { id: 'anna', updatedAt: 0, accountType: AccountType.Private, name: 'Anna', pushAvailable: true }
+  const countDots = (oRegisteredToSocket: boolean) => {
+    const session = { userId: 'me', usersStatusesStore: statuses, userSettingsStore: {}, oRegisteredToSocket }
+    const { container } = render(
+      <SessionContext value={session as unknown as SessionStore}>
+        <ContactItem contactData={contact} config={{ showOnline: true, showIdle: true }} />
+      </SessionContext>,
+    )
+    return container.querySelectorAll('[class*=dot]').length
+  }
+  expect([countDots(true), countDots(false)]).toEqual([1, 0])
+})

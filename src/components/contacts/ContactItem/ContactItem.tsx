@@ -58,6 +58,7 @@ export const ContactItem = observer(function ContactItem(props: Props) {
   const session = useContext(SessionContext)
   const watches = config.showOnline && !NEVER_ONLINE.includes(contact.accountType)
   const isOnline = useOnlineStatus(watches ? contact.id : null)
+  const isConnected = session?.oRegisteredToSocket !== false
   const isOfflineGuest = isGuestId(contact.id) && !isOnline
 
   const lastNameIsFirst = session?.userSettingsStore.oLastNameIsFirst
@@ -109,7 +110,7 @@ export const ContactItem = observer(function ContactItem(props: Props) {
               pulsation={props.pulsation}
               {...getContactAvatarProps(contact, config.useOriginalName)}
               forcedOnlineStatus={isOnline}
-              idleStatus={config.showIdle && contact.id !== session?.userId && contact.pushAvailable}
+              idleStatus={config.showIdle && isConnected && contact.id !== session?.userId && contact.pushAvailable}
               topLeftContent={tick}
               topRightContent={props.topRightAvatarContent}
               bottomLeftContent={badge && <Icon name={badge.icon} size={18} className={styles[badge.look]} />}
