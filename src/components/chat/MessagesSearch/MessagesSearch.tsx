@@ -5,6 +5,7 @@ import search from '../../contacts/AdvancedSearch/SearchFilters/SearchFilters.mo
 import { useSession } from '../../contexts'
 import { classNames } from '../../UI/class-names'
 import { IconButton } from '../../UI/IconButton/IconButton'
+import { Tooltip } from '../../UI/Tooltip/Tooltip'
 import { useTranslation } from '../../UI/use-translation'
 
 const SEARCH_DELAY_MS = 1000
@@ -19,15 +20,17 @@ export const MessagesSearch = observer(function MessagesSearch() {
     return () => clearTimeout(timer)
   }, [oSearchInputText, oSearchPhrase, setSearchPhrase])
 
-  const placeholder = t(Environment.isWeb ? 'content.descriptions.search_in_app' : 'content.descriptions.search_chat')
-  return (
+  const placeholder = t('content.descriptions.search_chat')
+  const obstacle = Environment.isWeb ? t('content.descriptions.search_in_app') : undefined
+  const box = (
     <div className={classNames(search.box, search.noVerticalMargin, oSearchInputText && search.active)}>
       <input
         type="text"
         value={oSearchInputText}
-        disabled={Environment.isWeb}
+        disabled={Boolean(obstacle)}
         placeholder={placeholder}
         aria-label={placeholder}
+        aria-description={obstacle}
         autoComplete="off"
         spellCheck={false}
         enterKeyHint="search"
@@ -43,5 +46,10 @@ export const MessagesSearch = observer(function MessagesSearch() {
         />
       )}
     </div>
+  )
+  return (
+    <Tooltip text={obstacle} className={search.explained}>
+      {box}
+    </Tooltip>
   )
 })
