@@ -49,7 +49,6 @@ const Loading = observer(function Loading({ store }: { store: EditProfileStore }
   if (!store.hasFailed) return <Preloader loading transparent />
   return (
     <Placeholder
-      fullHeight
       icon="privateUser"
       title={t('content.descriptions.no_profile_data_title')}
       after={

@@ -12,6 +12,7 @@ import { countMenuBadge } from './menu-badge'
 
 const SettingsMenu = fetched(
   async () => (await import('src/components/settings/SettingsMenu/SettingsMenu')).SettingsMenu,
+  ({ notice }) => notice && <div className={styles.coming}>{notice}</div>,
 )
 
 export const BurgerMenu = observer(function BurgerMenu() {

@@ -56,7 +56,6 @@ const Lists = observer(function Lists() {
           )}
           {list === JobListKind.Notifications && (
             <Placeholder
-              fullHeight
               icon="logBookPanel"
               title={t('content.descriptions.notifications_title')}
               description={t('content.descriptions.notifications_desc')}

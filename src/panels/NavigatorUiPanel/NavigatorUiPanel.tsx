@@ -69,7 +69,6 @@ function NoTabs() {
   return (
     <PanelContent>
       <Placeholder
-        fullHeight
         icon="webGateway"
         title={t('content.descriptions.no_web_apps_title')}
         description={t('content.descriptions.no_web_apps_desc')}

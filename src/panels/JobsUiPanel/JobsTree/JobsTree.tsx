@@ -25,7 +25,6 @@ export const JobsTree = observer(function JobsTree({ stateKey, ...list }: Props)
   if (!list.channels.size) {
     return (
       <Placeholder
-        fullHeight
         icon="logBookPanel"
         title={t('content.descriptions.no_jobs_title')}
         description={t('content.descriptions.no_jobs_desc')}
