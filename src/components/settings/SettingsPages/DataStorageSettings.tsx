@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useSession } from '../../contexts'
-import { Button } from '../../UI/Button/Button'
+import { Button, ButtonTheme } from '../../UI/Button/Button'
 import { CustomSlider } from '../../UI/CustomSlider/CustomSlider'
 import { Input } from '../../UI/Input/Input'
 import { useTranslation } from '../../UI/use-translation'
@@ -22,7 +22,9 @@ export const DataStorageSettings = observer(function DataStorageSettings() {
       <Title first>{t('content.labels.qmails_and_files')}</Title>
       <StoragePeriod name="synchronization" />
       <div className={styles.buttons}>
-        <Button disabled>{t('buttons.synchronization')}</Button>
+        <Button theme={ButtonTheme.Secondary} disabled>
+          {t('buttons.synchronization')}
+        </Button>
       </div>
       <Title>{t('content.labels.data_deletion')}</Title>
       <Title secondary>{t('content.labels.automatic_data_deletion_older_than')}</Title>
@@ -35,7 +37,9 @@ export const DataStorageSettings = observer(function DataStorageSettings() {
       />
       <StoragePeriod name="deletion" />
       <div className={styles.buttons}>
-        <Button disabled>{t('buttons.data_deletion')}</Button>
+        <Button theme={ButtonTheme.Secondary} disabled>
+          {t('buttons.data_deletion')}
+        </Button>
       </div>
       <Title>{t('content.labels.quorl_storage')}</Title>
       <StorageLocation disabled />
@@ -47,7 +51,9 @@ export const DataStorageSettings = observer(function DataStorageSettings() {
         disabled
       />
       <div className={styles.buttons}>
-        <Button disabled>{t('buttons.backup')}</Button>
+        <Button theme={ButtonTheme.Secondary} disabled>
+          {t('buttons.backup')}
+        </Button>
         <Button onClick={requestReindexing}>{t('buttons.reorganization_of_databases')}</Button>
       </div>
     </>
