@@ -31,8 +31,12 @@ const findSmallTargets = (page: Page) =>
       .map(target => target.getAttribute('aria-label') ?? target.textContent)
   }, FINGER_PX)
 
-const openPage = (name: string) => async (page: Page) => {
+const openMenu = async (page: Page) => {
   await page.getByRole('button', { name: 'Menu' }).click()
+  await page.getByRole('dialog', { name: 'Menu' }).waitFor()
+}
+const openPage = (name: string) => async (page: Page) => {
+  await openMenu(page)
   await page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
 }
 
@@ -46,7 +50,7 @@ test.each<[string, (page: Page) => Promise<unknown>]>([
       await page.getByRole('button', { name: 'Show more or less' }).waitFor()
     },
   ],
-  ['the menu', page => page.getByRole('button', { name: 'Menu' }).click()],
+  ['the menu', openMenu],
   ['jobs', openPage('Jobs')],
   ['help', openPage('Help and feedback')],
   ['languages', openPage('Language and time zone')],

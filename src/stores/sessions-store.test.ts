@@ -31,19 +31,24 @@ const signInAndStore = async (username: string) => {
 const deleteElsewhere = (account: string) => device.server.control('POST delete-account', { account })
 
 describe('signing out', () => {
-  it('makes the next latest login active; after the last one the sign-in form opens', async () => {
+  it('makes the next latest login active; after the last one the sign-in form opens, and no menu covers it', async () => {
     const now = Date.now()
     const anna = await device.signIn(root, 'anna', { loginTime: now - 3000 })
     const ben = await device.signIn(root, 'ben', { loginTime: now - 1000 })
     const clara = await device.signIn(root, 'clara', { loginTime: now - 2000 })
     expect([root.sessionsStore.cActiveSession, root.oAuthStore]).toEqual([clara, null])
 
-    const active = []
+    root.openMainMenu()
+    const left = []
     for (const session of [clara, ben, anna]) {
       await root.sessionsStore.removeSession(session.userId)
-      active.push(root.sessionsStore.cActiveSession)
+      left.push([root.sessionsStore.cActiveSession, root.oMainMenu])
     }
-    expect(active).toEqual([ben, anna, null])
+    expect(left).toEqual([
+      [ben, true],
+      [anna, true],
+      [null, false],
+    ])
     expect(root.notificationsStore.firstError).toBeNull()
     expect(root.oAuthStore).toBeTruthy()
     expect([...device.openDatabases]).toEqual([])

@@ -229,7 +229,10 @@ export class SessionsStore extends BaseStore {
       sessions.delete(id)
       this.setSessions(sessions)
       if (id === this.oActiveSessionId) this.chooseActiveSession()
-      if (!sessions.size) this._root.openAuth() // nobody has to look at an empty window until the databases are closed
+      if (!sessions.size) {
+        this._root.closeMainMenu() // the next user hasn't opened it
+        this._root.openAuth() // nobody has to look at an empty window until the databases are closed
+      }
       await session.destroy(!forUpdate)
       this._root.oUrlParserManagerStore.oUrlComParserStore?.destroy()
     })
