@@ -154,7 +154,7 @@ describe.each(Object.keys(PLATFORMS))('files in the %s', platform => {
       async ([user, parts]) => {
         const files = storage.createFilesApi(user)
         const bytes = (text: string) => new TextEncoder().encode(text).buffer
-        for (const [i, part] of parts.entries()) await files.writeSegment('named', i, bytes(part), bytes('.'))
+        for (const [i, part] of parts.entries()) await files.writeSegment('named', i, bytes(`${part}.`))
         await files.writeSegment('part', 1, bytes('second'))
         const names = [await files.getSegmentsHash('named', 14), await files.getSegmentsHash('part', 6)]
         for (const hash of ['named', 'part']) await files.deleteSegments(hash)

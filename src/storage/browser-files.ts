@@ -56,8 +56,8 @@ const inFolders = segmentsInFolders({
 })
 
 const segments: SegmentStore = {
-  write: async (path, segment, parts) =>
-    ((await receivedFiles.isSupported()) ? receivedFiles : inFolders).write(path, segment, parts),
+  write: async (path, segment, data) =>
+    ((await receivedFiles.isSupported()) ? receivedFiles : inFolders).write(path, segment, data),
   getHash: (path, size) => (receivedFiles.count(path) ? receivedFiles : inFolders).getHash(path, size),
   count: async path => receivedFiles.count(path) || inFolders.count(path),
   async join(path, target, type) {
@@ -89,7 +89,7 @@ async function copyIn(path: string, file: Blob, onProgress?: OnProgress) {
   try {
     const pieces = sliceBlobToChunks(file, SMALL)
     for (const [i, piece] of pieces.entries()) {
-      await inFolders.write(draft, i, [await piece.arrayBuffer()])
+      await inFolders.write(draft, i, await piece.arrayBuffer())
       onProgress?.(i * SMALL + piece.size)
     }
     await inFolders.join(draft, path, file.type)

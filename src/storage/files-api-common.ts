@@ -159,8 +159,8 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   }
 
   @log('hash', 'segment')
-  writeSegment(hash: string, segment: number, ...parts: ArrayBuffer[]) {
-    return getFailure(() => this.platform.segments.write(joinPath(this.paths.segmentsPath, hash), segment, parts))
+  writeSegment(hash: string, segment: number, data: ArrayBuffer) {
+    return getFailure(() => this.platform.segments.write(joinPath(this.paths.segmentsPath, hash), segment, data))
   }
 
   @log('hash', 'size')

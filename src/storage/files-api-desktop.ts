@@ -3,7 +3,6 @@ import { describeException } from 'src/core/describe-exception'
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { messageOf } from 'src/core/failures'
 import { THUMB_SUFFIX } from 'src/core/media/file-types'
-import { joinBuffers } from 'src/core/bytes/join-buffers'
 import { joinPath } from 'src/core/path-part'
 import type { DirContentEntry, FilesApi } from './files-api'
 import { listBelow } from './list-below'
@@ -129,8 +128,7 @@ export class FilesApiDesktop implements FilesApi {
     return !!(await this.getFileUrl(dir, hash))
   }
 
-  writeSegment(hash: string, segment: number, ...parts: ArrayBuffer[]) {
-    const data = joinBuffers(parts).buffer
+  writeSegment(hash: string, segment: number, data: ArrayBuffer) {
     void digestSegment(hash, segment, data)
     return write([hash, segment], () => files.writeSegment(this.userId, hash, segment, data))
   }

@@ -39,8 +39,8 @@ export interface FilesApi {
   deleteFile(dir: string, ...hashes: string[]): Promise<void>
   isFileExist(dir: string, hash: string): Promise<boolean>
 
-  /** The parts follow one another; they are given away. */
-  writeSegment(hash: string, segment: number, ...parts: ArrayBuffer[]): Promise<string>
+  /** The data is given away. */
+  writeSegment(hash: string, segment: number, data: ArrayBuffer): Promise<string>
   /** The name of the content that has been written; null when only reading the file can tell. */
   getSegmentsHash(hash: string, size: number): Promise<string | null>
   /** Joins the segments 0 to n−1 to the file; with one missing it answers an error text and keeps them. */

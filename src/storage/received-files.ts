@@ -1,6 +1,5 @@
 import { orNothing } from 'src/core/failures'
-import { freeMemory } from 'src/core/bytes/free-memory'
-import { joinBuffers } from 'src/core/bytes/join-buffers'
+import { reuseMemory } from 'src/core/bytes/arriving-bytes'
 import { orderSegments } from 'src/core/bytes/segments'
 import type { OnProgress } from './files-api'
 import { MediaWorker } from './media/media-worker'
@@ -12,8 +11,6 @@ const FOLDER = 'received'
 type Arriving = { name: string; size: number; segments: Map<number, { start: number; end: number }> }
 
 const writer = new MediaWorker()
-/** Carries segments to the worker and comes back: new memory costs more than copying. */
-const carriers: Uint8Array<ArrayBuffer>[] = []
 const arriving = new Map<string, Arriving>()
 /** A content can lie in several private files, and a private file can hold several contents. */
 const complete = new Map<string, { names: readonly string[]; content: Blob; hash?: string | null }>()
@@ -66,16 +63,14 @@ export const receivedFiles = {
       .then(() => writer.run('areFilesOnDisk', FOLDER))
       .catch(() => false)),
 
-  async write(path: string, segment: number, parts: ArrayBuffer[]): Promise<void> {
+  async write(path: string, segment: number, memory: ArrayBuffer): Promise<void> {
     const file: Arriving = arriving.get(path) ?? { name: crypto.randomUUID(), size: 0, segments: new Map() }
     arriving.set(path, file)
     const start = file.size
-    const data = joinBuffers(parts, carriers.pop())
-    parts.forEach(freeMemory)
-    const end = start + data.length
+    const end = start + memory.byteLength
     file.size = end
-    const call = { folder: FOLDER, name: file.name, segment, offset: start, data }
-    carriers.push(...(await writer.run('writeReceived', call, [data.buffer])).map(memory => new Uint8Array(memory)))
+    const call = { folder: FOLDER, name: file.name, segment, offset: start, data: new Uint8Array(memory) }
+    for (const done of await writer.run('writeReceived', call, [memory])) reuseMemory(done)
     file.segments.set(segment, { start, end })
   },
 

@@ -1,13 +1,12 @@
 import { Directory, Filesystem } from '@capacitor/filesystem'
 import { orNothing } from 'src/core/failures'
-import { joinBuffers } from 'src/core/bytes/join-buffers'
 import { orderSegments } from 'src/core/bytes/segments'
 import { digestSegment, endDigest } from './media/digests'
 
 /** Files that arrive in segments, numbered from 0. A path names each one until it is complete. */
 export interface SegmentStore {
-  /** The parts are given away. */
-  write(path: string, segment: number, parts: ArrayBuffer[]): Promise<void>
+  /** The data is given away. */
+  write(path: string, segment: number, data: ArrayBuffer): Promise<void>
   count(path: string): Promise<number>
   /** The name of their content, when it was followed from the first one on. */
   getHash(path: string, size: number): Promise<string | null>
@@ -29,8 +28,7 @@ export function segmentsInFolders({ write, join }: Folder): SegmentStore {
     (await Filesystem.readdir({ path, directory })).files.map(({ name }) => name).filter(name => /^\d+$/.test(name))
   const remove = (path: string) => orNothing(() => Filesystem.rmdir({ path, directory, recursive: true }))
   return {
-    async write(path, segment, parts) {
-      const data = joinBuffers(parts).buffer
+    async write(path, segment, data) {
       void digestSegment(path, segment, data)
       await write(`${path}/${segment}`, data)
     },

@@ -1,5 +1,4 @@
 import { THUMB_SUFFIX } from 'src/core/media/file-types'
-import { joinBuffers } from 'src/core/bytes/join-buffers'
 import { orderSegments } from 'src/core/bytes/segments'
 import { createBlobAddress } from './media/blob-addresses'
 import { Connections } from './connections'
@@ -40,8 +39,8 @@ function createMemoryFiles(userId: string) {
       for (const hash of hashes) for (const name of [hash, `${hash}${THUMB_SUFFIX}`]) files.delete(`${dir}/${name}`)
     },
 
-    writeSegment: async (hash, segment, ...parts) => {
-      files.set(`segments/${hash}/${segment}`, joinBuffers(parts).buffer)
+    writeSegment: async (hash, segment, data) => {
+      files.set(`segments/${hash}/${segment}`, data)
       return ''
     },
     getSegmentsHash: async () => null,

@@ -11,9 +11,9 @@ import { countSegments, FILE_SEGMENT_SIZE } from './peer-messages'
 
 type Database = Pick<PrivateSQL, 'File' | 'files'>
 
-function isSegmentOf({ size }: FileRecord, segment: number, parts: readonly ArrayBuffer[]): boolean {
+function isSegmentOf({ size }: FileRecord, segment: number, { byteLength }: ArrayBuffer): boolean {
   const expected = Math.min(FILE_SEGMENT_SIZE, size - segment * FILE_SEGMENT_SIZE)
-  return segment < countSegments(size) && parts.reduce((sum, part) => sum + part.byteLength, 0) === expected
+  return segment < countSegments(size) && byteLength === expected
 }
 
 /** So long somebody may take for a segment, and at first for some of them, while others wait with the same file. */
@@ -78,17 +78,17 @@ export class IncomingFiles {
   }
 
   /** True when the file is complete. Fails when the segment is none of this file's, or can't be stored. */
-  takeSegment(record: FileRecord, speakerId: string, segment: number, parts: ArrayBuffer[]): Promise<boolean> {
+  takeSegment(record: FileRecord, speakerId: string, segment: number, data: ArrayBuffer): Promise<boolean> {
     const { hash } = record
     return this.writing.run(hash, async () => {
-      if (!isSegmentOf(record, segment, parts)) throw new Misfit(`Segment ${segment} has a wrong size`)
+      if (!isSegmentOf(record, segment, data)) throw new Misfit(`Segment ${segment} has a wrong size`)
       const arrival = this.arriving.get(hash)
       if (!arrival && (await this.isHere(record))) return true // another device was faster
       if (arrival && arrival.speakerId !== speakerId) throw new Error(`Somebody else is bringing ${hash}`)
       if (!arrival || segment > arrival.count) throw new Misfit(`Segment ${segment} comes out of order`)
       arrival.heardAt = Date.now()
       if (segment === arrival.count) {
-        const error = await this.db.files.writeSegment(hash, segment, ...parts)
+        const error = await this.db.files.writeSegment(hash, segment, data)
         if (error) throw new Error(error)
         arrival.count++
       }

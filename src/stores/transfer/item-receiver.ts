@@ -1,3 +1,4 @@
+import { ArrivingBytes } from 'src/core/bytes/arriving-bytes'
 import type { FileRecord } from 'src/storage/records'
 import type { MessageReceiver } from './message-receiver'
 import { Misfit } from './misfit'
@@ -10,8 +11,7 @@ const MAX_THUMB_SIZE = 16 * FILE_SEGMENT_SIZE
 type OpenSegment = {
   fileHash: string
   segment: number
-  size: number
-  slices: ArrayBuffer[]
+  bytes: ArrivingBytes
   /** Looked up while the bytes are coming. */
   record: Promise<FileRecord | null>
 }
@@ -76,14 +76,14 @@ export class ItemReceiver {
     this.receivingFileHash = fileHash
     const record = this.session.db.File.read.ofMessage(this.receiver.messageId, getFileHash(fileHash))
     record.catch(() => undefined) // it is asked for when the segment is complete
-    this.segment = { fileHash, segment, size: 0, slices: [], record }
+    this.segment = { fileHash, segment, bytes: new ArrivingBytes(), record }
   }
 
   takeSlice(slice: ArrayBuffer) {
     if (!this.segment) return
-    this.segment.size += slice.byteLength
-    if (this.segment.size > (isThumb(this.segment.fileHash) ? MAX_THUMB_SIZE : FILE_SEGMENT_SIZE)) this.segment = null
-    else this.segment.slices.push(slice)
+    const { fileHash, bytes } = this.segment
+    if (bytes.size + slice.byteLength > (isThumb(fileHash) ? MAX_THUMB_SIZE : FILE_SEGMENT_SIZE)) this.segment = null
+    else bytes.add(slice)
   }
 
   async closeSegment() {
@@ -97,12 +97,12 @@ export class ItemReceiver {
     else await this.saveSegment(open, record)
   }
 
-  private async saveThumb({ fileHash: itemHash, slices }: OpenSegment, record: FileRecord) {
+  private async saveThumb({ fileHash: itemHash, bytes }: OpenSegment, record: FileRecord) {
     const { receiver, session } = this
     receiver.logLine('Save thumb')
     const { hash } = record
     const dir = await this.files.findDirectory(record, receiver.speakerId)
-    const error = await session.db.files.writeFile(dir, itemHash, new Blob(slices))
+    const error = await session.db.files.writeFile(dir, itemHash, new Blob([bytes.take()]))
     if (error) throw new Error(error)
     await receiver.createFollowUpJobs()
     this.handleItemReceived(itemHash)
@@ -111,9 +111,9 @@ export class ItemReceiver {
     receiver.endWhenComplete()
   }
 
-  private async saveSegment({ fileHash, segment, slices }: OpenSegment, record: FileRecord) {
+  private async saveSegment({ fileHash, segment, bytes }: OpenSegment, record: FileRecord) {
     const { receiver, session } = this
-    const isComplete = await this.files.takeSegment(record, receiver.speakerId, segment, slices)
+    const isComplete = await this.files.takeSegment(record, receiver.speakerId, segment, bytes.take())
     if (isComplete) {
       receiver.logLine('Save file')
       await receiver.createFollowUpJobs()
