@@ -24,6 +24,9 @@ const required = (fieldType: UrlFieldType, matchValues?: readonly string[]) => (
 })
 const optional = (fieldType: UrlFieldType) => ({ required: false, fieldType })
 
+/** Whoever opens an invitation of their own is told so. */
+export const OWN_LINK = 'forms.errors.receiver_id_is_me'
+
 export const COM_LINK_TYPE = 'co'
 export const AUTH_LINK_TYPE = 'au'
 

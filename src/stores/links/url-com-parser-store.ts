@@ -5,10 +5,10 @@ import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import type { LinkParams } from './app-links'
 import { generateSuffix } from './guest-name'
-import { COM_LINK_FIELDS, type LinkValues, type UrlValidateError } from './link-fields'
+import { COM_LINK_FIELDS, OWN_LINK, type LinkValues, type UrlValidateError } from './link-fields'
 import { UrlParserStore } from './url-parser-store'
 
-const wrong = (message: string): UrlValidateError => ({ error: { message: `forms.errors.${message}` } })
+const wrong = (message: string): UrlValidateError => ({ error: { message } })
 
 /** The inviter is called once the user agrees. */
 export type AskedCall = { session: SessionStore; contact: ShortContact }
@@ -63,8 +63,8 @@ export class UrlComParserStore extends UrlParserStore {
   protected override findErrors({ v, a, c, i }: LinkValues): UrlValidateError[] {
     const me = this._root.sessionsStore.cActiveSession?.userId
     return [
-      ...(v || a || c ? [] : [wrong('protocol_one_must_true')]),
-      ...(i !== undefined && i === me ? [wrong('receiver_id_is_me')] : []),
+      ...(v || a || c ? [] : [wrong('forms.errors.protocol_one_must_true')]),
+      ...(i !== undefined && i === me ? [wrong(OWN_LINK)] : []),
     ]
   }
 

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { UrlFieldType } from 'src/stores/links/link-fields'
+import { OWN_LINK, UrlFieldType } from 'src/stores/links/link-fields'
 import { useRoot } from '../../contexts'
 import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
 import { useTranslation } from '../../UI/use-translation'
@@ -9,6 +9,9 @@ export const UrlParserErrorsModal = observer(function UrlParserErrorsModal() {
   const t = useTranslation()
   const { cMergedValidateErrors, finish } = useRoot().oUrlParserManagerStore
   if (!cMergedValidateErrors.length) return null
+  // Nothing is wrong with it, and nobody else could give a better one.
+  if (cMergedValidateErrors.every(({ error }) => error.message === OWN_LINK))
+    return <ConfirmModal info nonClickableOverlay description={t(OWN_LINK)} onConfirm={finish} />
   return (
     <ConfirmModal error nonClickableOverlay title={t('headers.content.link_invalid')} onConfirm={finish}>
       <ul>
