@@ -23,7 +23,7 @@ type Props = {
 export const PasswordChangeWithVerificationForm = observer(function PasswordChangeWithVerificationForm(props: Props) {
   const { processing, onCancel, onSubmit } = props
   const t = useTranslation()
-  const { control, handleSubmit } = useForm<Values>({
+  const { control, handleSubmit, setFocus } = useForm<Values>({
     defaultValues: { code: '', newPassword: '' },
     mode: 'onBlur',
     reValidateMode: 'onBlur',
@@ -33,6 +33,7 @@ export const PasswordChangeWithVerificationForm = observer(function PasswordChan
   const password = useController({ name: 'newPassword', control, rules: FORM_RULES.password })
   const [refused, setRefused] = useState<string>()
   const send = async (values: Values) => {
+    setFocus('code') // whoever is told that it was wrong types the next one at once, and sees it
     await onSubmit(values)
     setRefused(values.code) // an accepted one takes this form away
   }
