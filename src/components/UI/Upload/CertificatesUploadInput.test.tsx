@@ -62,3 +62,18 @@ it.each([
   await waitFor(() => expect(screen.getByRole('alert').textContent).toContain(message))
   expect(change.mock.calls.flat(2)).toEqual([STORED])
 })
+
+it('what is said of a refused file names it, and goes with the next choice', async () => {
+  const { container } = render(<Form />)
+  const choose = (...names: string[]) => {
+    const files = names.map(
+      name => new File(['%PDF-1.4'], name, { type: name.endsWith('pdf') ? 'application/pdf' : '' }),
+    )
+    fireEvent.change(container.querySelector('input[type=file]')!, { target: { files } })
+    return waitFor(() => expect(container.textContent).toContain(names[0]))
+  }
+  await choose('right.pdf', 'notes.txt')
+  expect(screen.getByRole('alert').textContent).toMatch(/^notes\.txt: /)
+  await choose('another.pdf')
+  expect(screen.queryByRole('alert')).toBeNull()
+})

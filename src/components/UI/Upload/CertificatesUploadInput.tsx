@@ -1,7 +1,7 @@
 import { memo, useLayoutEffect, useRef, useState } from 'react'
 import { formatFileSize } from 'src/core/media/file-size'
 import { COMPRESSIBLE_IMAGE_TYPES, type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
-import { composeMessage } from 'src/core/message-text'
+import { composeMessage, MESSAGE_SEPARATOR } from 'src/core/message-text'
 import { Button, ButtonTheme } from '../Button/Button'
 import { classNames } from '../class-names'
 import { DocumentsPreviewSlider } from '../DocumentsPreviewSlider/DocumentsPreviewSlider'
@@ -78,7 +78,10 @@ export const CertificatesUploadInput = memo(function CertificatesUploadInput(pro
         name={name}
         disabled={disabled}
         acceptedTypes={ACCEPTED_TYPES}
-        refuse={file => refuse(file, maxSize)}
+        refuse={file => {
+          const reason = refuse(file, maxSize)
+          return reason && `${file.name}:${MESSAGE_SEPARATOR}${reason}` // others of the same choice may be right
+        }}
         compressorOptions={COMPRESSOR_OPTIONS}
         onAddFilesSet={next => {
           open.current = next
@@ -101,6 +104,7 @@ export const CertificatesUploadInput = memo(function CertificatesUploadInput(pro
               hideMetadata={hideMetadata}
               onClick={() => setSelectedId(file.id)}
               onRemoveClick={() => {
+                setUploadError('')
                 change(latest.current.filter(({ id }) => id !== file.id))
                 onBlur?.()
               }}

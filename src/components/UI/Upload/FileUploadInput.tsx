@@ -13,7 +13,7 @@ type Props = {
   compressorOptions?: CompressorOptions
   onChange?: (files: UploadedFile[]) => void
   onBlur?: () => void
-  /** A file could not be read: the whole choice is dropped. */
+  /** Hears with each choice what is wrong with it; empty when nothing is. Of one that can't be read nothing is taken. */
   onError?: (message: string) => void
   /** Receives the function that opens the chooser. */
   onAddFilesSet?: (open: () => void) => void
@@ -38,8 +38,7 @@ export const FileUploadInput = memo(function FileUploadInput(props: Props) {
     if (onChange) {
       const refusals = files.map(file => refuse?.(file))
       const accepted = files.filter((_, index) => !refusals[index])
-      const refusal = refusals.find(Boolean)
-      if (refusal) onError?.(refusal)
+      onError?.(refusals.find(Boolean) ?? '')
       const uploaded = await Promise.all(accepted.map(file => readFile(file, compressorOptions)))
       onChange(uploaded.filter(({ base64 }) => base64))
     }
