@@ -34,6 +34,7 @@ test('somebody joins a clinic: the administrator sees it at once, corrects and a
   await page.getByRole('tab', { name: 'Registration' }).click()
   await page.getByRole('button', { name: /^Business user/ }).click()
   await app.solveCaptcha(page)
+  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
   const values = {
     'First name': 'Berta',
     'Last name': 'Berg',

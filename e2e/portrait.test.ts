@@ -11,6 +11,7 @@ async function openForm() {
   await page.getByRole('tab', { name: 'Registration' }).click()
   await page.getByRole('button', { name: 'Private user' }).click()
   await app.solveCaptcha(page)
+  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
   await page.getByRole('button', { name: 'Change the picture' }).waitFor()
   await watchDevices(page)
   return page

@@ -23,10 +23,14 @@ const fill = async (page: Page, values: Record<string, string>) => {
 /** Each type of account begins with its name; the others may speak of it. */
 const choice = (page: Page, type: string) => page.getByRole('button', { name: new RegExp(`^${type}`) })
 
+/** Says what the chosen type of account is for. */
+const closeNotice = (page: Page) => page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
+
 async function begin(page: Page, type: 'Private user' | 'Company' | 'Business user') {
   await page.getByRole('tab', { name: 'Registration' }).click()
   await choice(page, type).click()
   await app.solveCaptcha(page)
+  await closeNotice(page)
   await create(page).waitFor()
 }
 
@@ -114,6 +118,7 @@ test('a code that comes late leads back to the sign-in; one after a reload is as
   await page.getByRole('heading', { name: 'Log in' }).waitFor()
   await page.getByRole('tab', { name: 'Registration' }).click()
   await choice(page, 'Private user').click()
+  await closeNotice(page)
   await fill(page, person('late'))
   await agree(page)
   await create(page).click()
@@ -166,6 +171,7 @@ test('a link to the registration fills it in, and knows who has an account by no
   const page = await app.open(await link('nora.lind@example.org'))
   await page.getByRole('button', { name: 'Private user' }).click()
   await app.solveCaptcha(page)
+  await closeNotice(page)
   expect(await page.getByLabel('First name').inputValue()).toBe('Nora')
   expect(await page.getByLabel('E-mail').isDisabled()).toBe(true)
   await fill(page, { Password: PASSWORD })

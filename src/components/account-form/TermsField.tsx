@@ -8,6 +8,7 @@ import { FORM_RULES } from '../forms/form-rules'
 import { Checkbox } from '../UI/Checkbox/Checkbox'
 import { ExternalLink } from '../UI/ExternalLink/ExternalLink'
 import { useTranslation } from '../UI/use-translation'
+import styles from './AccountForm.module.css'
 import { useAccountForm } from './account-form'
 
 type Links = Partial<Record<Language, string>>
@@ -34,7 +35,7 @@ export const TermsField = observer(function TermsField() {
   return (
     <>
       {store.accountType === AccountType.Company && <OrganizationConfirmation />}
-      <div>
+      <div className={styles.terms}>
         <Checkbox
           {...field}
           error={fieldState.error?.message}
@@ -63,7 +64,7 @@ const OrganizationConfirmation = observer(function OrganizationConfirmation() {
     rules: FORM_RULES.organizationConfirmation,
   })
   return (
-    <div>
+    <div className={styles.terms}>
       <Checkbox
         {...field}
         error={fieldState.error?.message}

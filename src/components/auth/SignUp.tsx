@@ -32,7 +32,12 @@ const Registration = observer(function Registration({ store, ...props }: Props &
         <AccountForm store={store} {...props} />
       ) : (
         <>
-          <AccountTypeList onChoose={store.setAccountType} />
+          <AccountTypeList
+            onChoose={type => {
+              store.setAccountType(type)
+              store.setAccountTypeModalIsVisible(true)
+            }}
+          />
           <Placeholder
             icon="registration"
             title={t('content.labels.registration_title')}
