@@ -93,6 +93,23 @@ test('the largest text has room in each row, and the lines of two panels meet', 
   expect(rows.slice(1).map(({ top }) => top)).toEqual(rows.slice(0, -1).map(({ bottom }) => bottom))
 })
 
+test('on a phone with the largest text, the chosen directory stays in sight, whichever way the row is read', async () => {
+  const page = await app.enter('anna', PHONE)
+  const directory = page.locator('[data-panel=Home] [aria-current]:not([data-book])')
+  await inside.setLook(page, { textSize: 'ExtraLarge' })
+  await page.getByRole('tab', { name: 'Contacts' }).click()
+  await page.getByRole('button', { name: 'Directory' }).click()
+  for (const language of ['en', 'ar'] as const) {
+    await inside.setLook(page, { language })
+    await page.locator(`html[lang=${language}]`).waitFor({ state: 'attached' })
+    const isInSight = async () => {
+      const { x, width } = await readBox(directory)
+      return x >= 0 && x + width <= PHONE.viewport.width
+    }
+    await expect.poll(isInSight).toBe(true)
+  }
+})
+
 test('an e-mail address is added while the chosen people stay in sight and every row where it was', async () => {
   const { page, home } = await openHome(8, PHONE)
   await pick(home, 2)

@@ -35,6 +35,8 @@ export type ButtonProps = {
   expanded?: boolean
   /** For switches: says "pressed" to screen readers. */
   pressed?: boolean
+  /** What it leads to is on show. */
+  current?: boolean
   onClick?: () => void
   onClickEvent?: (event: MouseEvent<HTMLButtonElement>) => void
   onMouseEnter?: (event: MouseEvent<HTMLButtonElement>) => void
@@ -56,6 +58,7 @@ export function Button(props: ButtonProps) {
       aria-haspopup={props.opens}
       aria-expanded={props.expanded}
       aria-pressed={props.pressed}
+      aria-current={props.current || undefined}
       className={classNames(
         iconOnly ? styles.iconOnly : classNames(styles.button, styles[theme]),
         clickable && styles.clickable,

@@ -123,11 +123,13 @@ const Books = observer(function Books() {
 const DirectoryButton = observer(function DirectoryButton() {
   const t = useTranslation()
   const search = useSearch()
+  const isActive = search.oActiveScope === SearchScope.Directory
   return (
     <IconButton
       icon="globe"
       tooltipText={t('headers.quorl_directory')}
-      active={search.oActiveScope === SearchScope.Directory}
+      active={isActive}
+      current={isActive}
       className={styles.directory}
       onClick={() => search.setActiveScope(SearchScope.Directory)}
     />
