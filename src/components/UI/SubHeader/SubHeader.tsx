@@ -1,6 +1,7 @@
 import type { ReactNode, Ref } from 'react'
 import { Button } from '../Button/Button'
 import { classNames } from '../class-names'
+import text from '../theme/text.module.css'
 import { useTranslation } from '../use-translation'
 import styles from './SubHeader.module.css'
 
@@ -19,5 +20,5 @@ export function SubHeader({ children, onClose, className, ref }: Props) {
 
 /** The name of what a panel shows. */
 export function PanelTitle({ children, className }: { children: ReactNode; className?: string }) {
-  return <h2 className={classNames(styles.title, className)}>{children}</h2>
+  return <h2 className={classNames(styles.title, text.cut, className)}>{children}</h2>
 }

@@ -4,6 +4,7 @@ import { POST_FILTER_GROUPS, POST_FILTERS, type PostFilter, type PostFilterGroup
 import { useSearch } from '../../../contexts'
 import { ActionButton } from '../../../UI/ActionButton/ActionButton'
 import { ActionGroup } from '../../../UI/ActionButton/ActionGroup'
+import { classNames } from '../../../UI/class-names'
 import { hasContent } from '../../../UI/has-content'
 import { IconButton } from '../../../UI/IconButton/IconButton'
 import { ListOpener } from '../../../UI/ListOpener/ListOpener'
@@ -34,7 +35,7 @@ export const PostFilters = observer(function PostFilters(props: Props) {
     disableMultiselection()
   }
   return (
-    <ScrollingRow className={styles.filters}>
+    <ScrollingRow className={classNames(styles.filters, !multiselection && !groups.length && styles.text)}>
       {multiselection && (
         <IconButton
           icon="swift"
