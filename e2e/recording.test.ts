@@ -91,7 +91,7 @@ const readDraft = async (page: Page) => {
   )
 }
 
-test('a photo, a film with a pause and a voice message go into the message', async () => {
+test('a photo, a film with a pause and a voice message go into the message, and tell how long they are', async () => {
   const page = await openComposer()
   const camera = await openRecorder(page, 'Take a photo')
   await camera.getByRole('button', { name: 'Take a photo' }).click()
@@ -130,6 +130,12 @@ test('a photo, a film with a pause and a voice message go into the message', asy
     expect(seconds).toBeLessThan(most + 0.5)
   }
   expect(await countOpen(page)).toBe(0)
+
+  const lengths = ['', ...[second, third].map(({ seconds }) => `00:0${Math.floor(seconds)}`)]
+  expect(await getField(page).locator('[data-attachment]').allInnerTexts()).toEqual(lengths)
+  await page.getByRole('button', { name: 'Send' }).click()
+  const sent = page.getByRole('article').first().locator('.quorlFilePreview')
+  await expect.poll(() => sent.allInnerTexts()).toEqual(lengths)
 })
 
 test('what was recorded before the camera was pulled out stands in the message', async () => {

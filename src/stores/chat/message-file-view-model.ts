@@ -1,9 +1,10 @@
-import { actionBound, computed, observable } from 'mobx'
+import { actionBound, computed, observable, runInAction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind } from 'src/core/decorators'
 import { SOP_CLASS_ICONS, type SopClassType } from 'src/core/viewer/dicom-kinds'
 import { ATTACHMENT_TYPE_ICONS, AttachmentType, THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
 import { openDrawing } from 'src/core/media/drawings'
+import { readPlayingTime } from 'src/storage/media/playing-times'
 import { MediaService } from 'src/storage/media-service'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import type { FileRecord } from 'src/storage/records'
@@ -25,6 +26,8 @@ export class MessageFileViewModel extends BaseStore {
   @observable accessor oExist = false
   @observable accessor oExistSegments = 0
   @observable accessor oReceiving = false
+  /** Of sound and film that is here, in milliseconds. */
+  @observable accessor oPlayingTime: number | null = null
   /** Null while this device doesn't send it. */
   @observable accessor oSentSegments: number | null = null
 
@@ -64,6 +67,18 @@ export class MessageFileViewModel extends BaseStore {
     if (load !== this.loads) return this.setFacts({ dir: this.oDir, thumbnail, exists: this.oExist })
     this.filePath = path ?? null
     this.setFacts({ dir: dir || null, thumbnail, exists })
+    if (exists) await this.readPlayingTime(dir)
+  }
+
+  private async readPlayingTime(dir: string) {
+    const { hash, attachmentType, thumb } = this.data
+    const isPlayed = attachmentType === AttachmentType.Audio || attachmentType === AttachmentType.Video
+    if (!isPlayed || thumb === ThumbKind.None || this.oPlayingTime !== null) return
+    const url = await this.db.files.getFileUrl(dir, hash)
+    if (!url) return
+    const time = await readPlayingTime(hash, url)
+    release(url)
+    runInAction(() => (this.oPlayingTime = time))
   }
 
   /** Of this very file: the same content may have come from somebody else only. */

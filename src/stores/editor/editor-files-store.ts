@@ -7,6 +7,7 @@ import { FILE_CHUNK_SIZE, THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-ty
 import { translate } from 'src/core/i18n'
 import { workSideBySide } from 'src/core/side-by-side'
 import { findBlob } from 'src/storage/media/blob-addresses'
+import { getPlayingTime } from 'src/storage/media/playing-times'
 import { MediaService } from 'src/storage/media-service'
 import { saveDownload } from 'src/storage/save-download'
 import type { SessionStore } from '../session/session-store'
@@ -313,12 +314,13 @@ export class EditorFilesStore extends BaseStore {
     // To those who get it, each tile is a file of its own.
     const id = this.urlToFileInput.has(url) ? crypto.randomUUID() : file.id
     this.urlToFileInput = new Map(this.urlToFileInput).set(url, file)
-    const { name, mimeType, thumb, hasPicture = thumb !== null, dicomMetadata, isRecording } = file
+    const { name, mimeType, hash, thumb, hasPicture = thumb !== null, dicomMetadata, isRecording } = file
     const attachmentType = getAttachmentTypeByMimeType(mimeType)
     return createFileTile(
       {
         ...{ id, url, name, mimeType, attachmentType, dicomMetadata },
         ...{ createThumbnail: hasPicture, thumbnailUrl: thumb?.url, isAudioCreatedInQuorl: isRecording },
+        playingTime: getPlayingTime(hash),
       },
       {
         grid: this._editorStore._editorUiStore.cGrid,

@@ -7,6 +7,7 @@ import { stayAwake } from 'src/core/plugins/keep-awake'
 import { isTextPreviewMime } from 'src/core/text-preview'
 import { copyToEditorFile, readStoredFile, storeEditorFile } from 'src/storage/editor-file'
 import type { OnProgress } from 'src/storage/files-api'
+import { readPlayingTime } from 'src/storage/media/playing-times'
 import { preparePicture } from 'src/storage/media/prepared-picture'
 import { MediaService } from 'src/storage/media-service'
 import type { PreparedPicture } from 'src/workers/picture-work'
@@ -81,6 +82,7 @@ export class FileSaver {
       const thumbnail = drawn && !(await this.storePicture(id, drawn)) ? drawn : null
       const thumb = thumbnail && { blob: thumbnail, url: URL.createObjectURL(thumbnail) }
       const isSound = type === AttachmentType.Audio
+      if (wish.hasPicture && (isSound || type === AttachmentType.Video)) await readPlayingTime(hash, url)
       const hasPicture = wish.hasPicture && Boolean(thumb || picture || isSound)
       const expectedFilePath = await this.getExpectedFilePath(hash)
       return { url, file: { id, name, size, mimeType, hash, thumb, hasPicture, isRecording, expectedFilePath } }

@@ -1,6 +1,7 @@
 import { AttachmentType, GridLayout, GridSize, SMALL_BASE64 } from 'src/core/media/file-types'
 import { getGridResolution } from '../../communication/grid-resolution'
 import type { DicomMetadata } from 'src/storage/records'
+import { formatDuration } from 'src/core/formatters'
 import { createElementMaker } from './make-element'
 import { getFactsFontSize, listSeriesFacts, SERIES_FACTS } from './series-facts'
 import { FILE_BUTTON, FILE_TILE, NOT_EDITABLE } from './tile-classes'
@@ -18,6 +19,8 @@ export type FileTileData = {
   thumbnailUrl?: string
   /** A recording made in the app, not a file from elsewhere. */
   isAudioCreatedInQuorl?: boolean
+  /** Of sound and film, in milliseconds. */
+  playingTime?: number | null
   /** Of a series of medical images. */
   dicomMetadata?: DicomMetadata
 }
@@ -81,7 +84,7 @@ function createSeriesFacts(make: ReturnType<typeof createElementMaker>, series: 
  */
 export function createFileTile(data: FileTileData, look: TileLook): string {
   const { grid, isIosApp, label } = look
-  const { id, url, name, attachmentType, thumbnailUrl, isAudioCreatedInQuorl, dicomMetadata } = data
+  const { id, url, name, attachmentType, thumbnailUrl, isAudioCreatedInQuorl, playingTime, dicomMetadata } = data
   const make = createElementMaker()
   const picture = getTilePicture(data, isIosApp)
   const isAudio = picture && attachmentType === AttachmentType.Audio
@@ -115,6 +118,7 @@ export function createFileTile(data: FileTileData, look: TileLook): string {
       class: `${FILE_BUTTON} fileGrid${kind}Button${small}`,
       'aria-label': label,
     }),
+    picture && playingTime ? make('span', { class: 'fileGridTime' }, formatDuration(playingTime)) : null,
     picture && dicomMetadata ? createSeriesFacts(make, dicomMetadata, look) : null,
   )
   return tile.outerHTML

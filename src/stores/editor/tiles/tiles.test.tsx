@@ -81,6 +81,12 @@ test('a series tells whose it is, which one, and how many images it has', () => 
   expect(body.querySelector<HTMLElement>('.dicomMetadataContainer')!.style.fontSize).toBe('0px')
 })
 
+test('what can be played tells how long, where it has a picture', () => {
+  const film = { ...video, ...cover, playingTime: 67_400 }
+  expect(makeFileTile(film).textContent).toBe('01:07')
+  expect(makeFileTile({ ...film, createThumbnail: false }).textContent).toBe(FILE.name)
+})
+
 test('a name from anywhere is text', () => {
   const tile = makeFileTile({})
   expect(tile.querySelectorAll('img')).toHaveLength(1)

@@ -7,6 +7,7 @@ import { Icon } from 'src/components/UI/Icon/Icon'
 import { ProgressBar } from 'src/components/UI/ProgressBar/ProgressBar'
 import { FILE_PREVIEW_CLASS } from 'src/core/html/clipboard-html'
 import { Environment } from 'src/core/environment'
+import { formatDuration } from 'src/core/formatters'
 import { AttachmentType } from 'src/core/media/file-types'
 import { FilePreviewDicomMetadata } from '../FilePreviewDicomMetadata/FilePreviewDicomMetadata'
 import { FilePreviewPopup } from '../FilePreviewPopup/FilePreviewPopup'
@@ -27,10 +28,13 @@ export const FilePreview = observer(function FilePreview() {
   const { openInViewer } = useMessage()
   const file = useMessageFile()
   const slot = useSlot(file.el)
-  const { data, oThumbnail, oExist, cShowDicomMetadata } = file
-  const { width, height } = getTileSize(data.attachmentType, oThumbnail, communicationStore.cGridResolution)
+  const { data, oThumbnail, oExist, oPlayingTime, cShowDicomMetadata } = file
   const picture = getPicture(data, oThumbnail, Environment.isIosApp)
+  const src = picture && 'src' in picture ? picture.src : null
+  const { width, height } = getTileSize(data.attachmentType, src, communicationStore.cGridResolution)
   const progress = getProgress(data.size, file)
+  // Series are named after their patient, who stands above.
+  const name = (cShowDicomMetadata && data.dicomMetadata?.seriesDescription) || data.name
   const open = attempt(() => openInViewer(data.id))
   return createPortal(
     // Elements of text only: a copied paragraph would break at anything else.
@@ -40,7 +44,7 @@ export const FilePreview = observer(function FilePreview() {
         FILE_PREVIEW_CLASS,
         styles.tile,
         picture && styles.pictured,
-        picture && 'src' in picture && !PICTURES.includes(data.attachmentType) && styles.page,
+        src && !PICTURES.includes(data.attachmentType) && styles.page,
         progress !== null && styles.processing,
         oExist && styles.present,
         followsText(file.el) && styles.apart,
@@ -57,8 +61,11 @@ export const FilePreview = observer(function FilePreview() {
           {cShowDicomMetadata && <FilePreviewDicomMetadata />}
         </span>
       )}
-      {(!picture || !oExist || progress !== null) && <span className={styles.name}>{data.name}</span>}
+      {(!picture || !oExist || progress !== null) && <span className={styles.name}>{name}</span>}
       <span {...{ [CONTROLS]: '' }} onClick={event => event.stopPropagation()}>
+        {picture && oExist && progress === null && oPlayingTime !== null && (
+          <span className={styles.time}>{formatDuration(oPlayingTime)}</span>
+        )}
         {progress !== null && (
           <span className={styles.progress}>
             <ProgressBar progress={progress} />
