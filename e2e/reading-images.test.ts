@@ -153,7 +153,27 @@ test('where no two pixels differ, each is as light as it is; images of single bi
   }
 })
 
-test('a small file that would unpack to more than an image can be is refused, and holds up no other one', async () => {
+/** Gives the longest share of the time from now on in which the page could do nothing else. */
+async function watchPage(page: Page) {
+  const watch = await page.evaluateHandle(() => {
+    const start = performance.now()
+    const watch = { longest: 0, whole: 0 }
+    let last = start
+    setInterval(() => {
+      const now = performance.now()
+      watch.longest = Math.max(watch.longest, now - last)
+      watch.whole = now - start
+      last = now
+    }, 10)
+    return watch
+  })
+  return async () => {
+    const { longest, whole } = await watch.jsonValue()
+    return longest / whole
+  }
+}
+
+test('a small file that would unpack to more than an image can be is refused, and holds up neither the page nor another one', async () => {
   app.expectError(/can’t be read/)
   const pixels = new Uint8Array(520 * 1024 * 1024)
   const file = { type: 'application/dicom', kind: 'MedicalImage' } as const
@@ -162,8 +182,12 @@ test('a small file that would unpack to more than an image can be is refused, an
     { name: 'large.dcm', content: large, ...file },
     { name: 'usual.dcm', content: slice(2, 1000), ...file },
   ])
+  await press(page, 'usual.dcm')
+  await getImage(page).waitFor()
+  const readBlockedShare = await watchPage(page)
   await press(page, 'large.dcm')
   await getViewer(page).getByText('No preview possible').waitFor()
+  expect(await readBlockedShare()).toBeLessThan(0.5) // unpacked there, the file takes nearly all of it
   expect(await getImage(page).count()).toBe(0)
   await press(page, 'usual.dcm')
   await getImage(page).waitFor()
