@@ -5,7 +5,7 @@ init()
 initLoader({ maxWebWorkers: Math.min(navigator.hardwareConcurrency, 7), useLegacyMetadataProvider: true })
 
 const engine = new RenderingEngine('bare')
-const element = document.body.appendChild(document.createElement('div'))
+const element = document.body.appendChild(Object.assign(document.createElement('div'), { id: 'screen' }))
 
 /** Until the next image is drawn. */
 const waitForImage = () =>
@@ -51,6 +51,21 @@ const bare = {
     engine.disableElement('bare')
     cache.purgeCache()
     return time
+  },
+
+  /** Shows the first of the files, and from then on the next one with each notch of the wheel. */
+  async turn(width: number, height: number) {
+    Object.assign(element.style, { width: `${width}px`, height: `${height}px` })
+    engine.enableElement({ viewportId: 'bare', element, type: Enums.ViewportType.STACK })
+    const viewport = engine.getViewport('bare') as StackViewport
+    const isDrawn = waitForImage()
+    await viewport.setStack(this.files.map(file => wadouri.fileManager.add(file)))
+    viewport.render()
+    await isDrawn
+    element.addEventListener('wheel', event => {
+      event.preventDefault()
+      viewport.scroll(event.deltaY / 100)
+    })
   },
 }
 export type Bare = typeof bare

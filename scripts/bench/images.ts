@@ -36,11 +36,17 @@ const BARE_WORKER = `onmessage = async ({ data: files }) => {
   postMessage(performance.now() - start)
 }`
 
-export async function writeSlices(folder: string, count: number) {
+/** `draw`: what is to be seen on an image of so many columns, in pixels of two bytes. */
+export async function writeSlices(
+  folder: string,
+  count: number,
+  draw?: (pixels: Uint8Array, columns: number, image: number) => void,
+) {
   await mkdir(folder)
   const pixels = new Uint8Array(SIZE * SIZE * 2).map((_, i) => (i * 7) ^ (i >> 9))
   for (let i = 0; i < count; i++) {
     pixels.set([i, i >> 8])
+    draw?.(pixels, SIZE, i)
     const slice = writeDicom({
       [DICOM_TAGS.SOP_CLASS_ID]: ['UI', '1.2.840.10008.5.1.4.1.1.2'],
       [DICOM_TAGS.SOP_INSTANCE_ID]: ['UI', `1.2.3.${i}`],

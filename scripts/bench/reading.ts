@@ -83,7 +83,7 @@ const storeArchive = (page: Page) =>
   )
 
 /** The toolkit alone, in a page beside the app, with the same files. */
-async function withBarePage<T>(page: Page, folder: string, work: (bare: Page) => Promise<T>): Promise<T> {
+export async function withBarePage<T>(page: Page, folder: string, work: (bare: Page) => Promise<T>): Promise<T> {
   const server = await servePageModule('e2e/image-speed-page.ts')
   const bare = await page.context().newPage()
   try {
@@ -128,7 +128,10 @@ const firstImage = () =>
         }
         shares.push(median(times.app) / median(times.bare))
       }
-      return { value: Math.max(...shares), unit: 'times' }
+      return {
+        value: Math.max(...shares),
+        unit: 'times the toolkit, which does not read ahead while somebody points, as the app does',
+      }
     })
   })
 
@@ -150,7 +153,7 @@ const scrollSeries = (page: Page, count: number) =>
     [count, RENDERED] as const,
   )
 
-const pressSeries = async (page: Page) => {
+export const pressSeries = async (page: Page) => {
   await page.frameLocator(FIELD).locator('[data-dicom]').click()
   await page.locator('[data-shown]').waitFor()
 }
