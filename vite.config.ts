@@ -82,8 +82,8 @@ export default defineConfig({
     chunkSizeWarningLimit: 5000,
     rolldownOptions: quiet,
   },
-  // Bundled ahead of time, the engine would look for its .wasm file in the wrong folder.
-  // The imaging toolkit would lose its worker; what that needs is bundled by itself, and its pako is older than the app's.
+  // Bundled ahead of time, sqlite-wasm would look for its .wasm file in the wrong folder.
+  // Cornerstone would lose its worker; what that needs is bundled by itself, and its pako is older than the app's.
   optimizeDeps: {
     exclude: ['@sqlite.org/sqlite-wasm', '@cornerstonejs/dicom-image-loader', 'pako'],
     include: [

@@ -16,7 +16,7 @@ export async function findBarriers(page: Page | Frame, part: string): Promise<st
   if (!(await page.evaluate(() => 'axe' in globalThis))) await page.evaluate(AXE)
   const findings = await page.evaluate(async part => {
     const { axe } = globalThis as unknown as { axe: { run(context: object): Promise<{ violations: Finding[] }> } }
-    // The editor's library names its lists, but not what is chosen in them.
+    // HugeRTE names its lists, but not what is chosen in them.
     return (await axe.run({ include: [part], exclude: ['.tox-tbtn--select'] })).violations
   }, part)
   return findings.flatMap(({ id, nodes }) =>

@@ -104,7 +104,7 @@ test('what is marked is read on a dark page too, by its author and by who gets i
 
 test('a long letter is pasted at once, and a plain text with its lines and columns; a book is refused', async () => {
   const page = await openNotes('ben')
-  await paste(page, { 'text/plain': 'Once upon a time. '.repeat(150_000) }) // the field would be busy for a minute
+  await paste(page, { 'text/plain': 'Once upon a time. '.repeat(150_000) }) // HugeRTE would be busy for a minute
   await page.getByText('The message is too long. It can have at most 10000 characters.').waitFor()
   expect(await getField(page).innerText()).toBe('\n')
   const lines = Array.from({ length: 3000 }, (_, i) => `Line number ${i}`)

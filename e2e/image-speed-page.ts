@@ -13,7 +13,7 @@ const waitForImage = () =>
     element.addEventListener(Enums.Events.IMAGE_RENDERED, () => resolve(), { once: true })
   })
 
-/** The toolkit alone, with files that lie ready. */
+/** Cornerstone alone, with files that lie ready. */
 const bare = {
   files: [] as File[],
 

@@ -25,7 +25,7 @@ function build(): string | undefined {
   return works() ? undefined : `${stdout}\n${stderr}`
 }
 
-/** Builds the database engine of the back end and the desktop shell, if that has not happened yet. */
+/** Builds better-sqlite3 for the back end and the desktop shell, if that has not happened yet. */
 export function provideNativeModule() {
   if (works()) return
   console.error('Building the database engine (a minute or two) …')

@@ -23,7 +23,7 @@ function installPackages() {
 
   // Whatever prepares a command is no part of its result.
   console.error('Installing packages …')
-  // The one install script that matters builds the database engine; the commands that need it see to that, tools included.
+  // The one install script that matters builds better-sqlite3; the commands that need it see to that, tools included.
   const { status } = spawnSync(
     'npm',
     [installed ? 'install' : 'ci', '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error'],

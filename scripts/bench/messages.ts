@@ -6,7 +6,7 @@ import { median } from '../median.ts'
 import { ME, PARTNER, sampleMessages } from '../sample-messages.ts'
 
 const RUNS = 51
-/** Until the engine's code is compiled; the more messages it has stored before, the fewer it takes. */
+/** Until SQLite's code is compiled; the more messages it has stored before, the fewer it takes. */
 const WARM_UP = 200
 const PAGE = 30
 

@@ -82,7 +82,7 @@ const storeArchive = (page: Page) =>
     samplePeople(1, 'none'),
   )
 
-/** The toolkit alone, in a page beside the app, with the same files. */
+/** Cornerstone alone, in a page beside the app, with the same files. */
 export async function withBarePage<T>(page: Page, folder: string, work: (bare: Page) => Promise<T>): Promise<T> {
   const server = await servePageModule('e2e/image-speed-page.ts')
   const bare = await page.context().newPage()
@@ -103,7 +103,7 @@ async function showPage(page: Page) {
   await page.evaluate(() => new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve))))
 }
 
-/** From the press to the first image of a series that is opened a second time, as a share of what the toolkit takes. */
+/** From the press to the first image of a series that is opened a second time, as a share of what Cornerstone takes. */
 const firstImage = () =>
   withComposer(async (page, folder) => {
     const slices = join(folder, 'slices')
@@ -158,7 +158,7 @@ export const pressSeries = async (page: Page) => {
   await page.locator('[data-shown]').waitFor()
 }
 
-/** Images a second on the way through a series that has just been opened, as a share of what the toolkit does. */
+/** Images a second on the way through a series that has just been opened, as a share of what Cornerstone does. */
 const scrollShare = () =>
   withComposer(async (page, folder) => {
     const slices = join(folder, 'slices')

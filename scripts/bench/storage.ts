@@ -18,7 +18,7 @@ const messages: SQLStatement[] = Array.from({ length: 10_000 }, (_, i) => {
   return { statement: `INSERT INTO Message VALUES (${values.map(() => '?').join(', ')})`, values }
 })
 
-/** Milliseconds until 10,000 messages of 2 KB are stored in one transaction, once the engine runs. */
+/** Milliseconds until 10,000 messages of 2 KB are stored in one transaction, once SQLite runs. */
 async function storeMessages(sqlite: SQLitePlugin) {
   const database = 'bench'
   await sqlite.open({ database, upgrade: PRIVATE_DB_SCHEMA.withSearch })

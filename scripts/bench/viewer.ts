@@ -23,7 +23,7 @@ const READABLE = `globalThis.isReadable = canvas => {
 
 const PAGES = 300
 const RUNS = 11
-/** Where the renderer lies for who uses it without the app. */
+/** Where PDF.js lies for who uses it without the app. */
 const BARE = '/bare/pdf.mjs'
 
 /** A message with the file, in the open chat of its sender. */
@@ -105,7 +105,7 @@ const openInViewer = (page: Page) =>
     }
   })
 
-/** The same page drawn as wide by the renderer alone. */
+/** The same page drawn as wide by PDF.js alone. */
 const drawBare = (page: Page, width: number, worker: string) =>
   page.evaluate(
     async ([library, worker, width]) => {
@@ -132,7 +132,7 @@ const drawBare = (page: Page, width: number, worker: string) =>
   )
 
 export default {
-  /** From the press to the first readable page of a long document, compared with the renderer alone. */
+  /** From the press to the first readable page of a long document, compared with PDF.js alone. */
   'pdf-first-page': () =>
     withSignedInPage(async (page, userId) => {
       const body = await readFile('node_modules/pdfjs-dist/legacy/build/pdf.mjs')

@@ -102,7 +102,7 @@ async function goThrough(page: Page, screen: string) {
 }
 
 export default {
-  /** Through a series that has just been opened, by its wheel; and the same with the toolkit alone. */
+  /** Through a series that has just been opened, by its wheel; and the same with Cornerstone alone. */
   wheel: () =>
     withComposer(async (page, folder) => {
       const slices = join(folder, 'slices')

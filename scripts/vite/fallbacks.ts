@@ -10,7 +10,7 @@ const PAGE_SCRIPT = '<script src="/splash.js"'
 
 const toFileName = (name: string) => name.replace(/([a-z\d])([A-Z])/g, '$1-$2').toLowerCase()
 
-/** The file that brings a feature to browsers without it: one of our own, or the library's. */
+/** The file that brings a feature to browsers without it: one of our own, or core-js's. */
 function findFallback({ path, isLanguage }: Feature): string | undefined {
   const names = path.filter(name => name !== 'prototype').map(toFileName)
   const files = [join(OWN, `${names.join('-')}.ts`)]

@@ -4,7 +4,7 @@ import type { Plugin } from 'vite'
 
 const FOLDER = new URL('.', import.meta.resolve('onnxruntime-web/wasm'))
 
-/** For each way to compute: the runtime, and what it fetches itself. */
+/** For each way to compute: ONNX Runtime, and what it fetches itself. */
 const FILES = ['wasm', 'webgpu'].flatMap(provider => {
   const program = `ort-wasm-simd-threaded${provider === 'webgpu' ? '.asyncify' : ''}`
   return [`ort.${provider}.min.mjs`, `${program}.mjs`, `${program}.wasm`]

@@ -141,7 +141,7 @@ export function createSignalling(httpServer: HttpServer, directory: Directory, o
     const timer = setTimeout(onClose, lifeSignMs)
     conn.on('heartbeat', onHeartbeat)
     conn.on('close', onClose)
-    // The library's regular ping, only sooner than its turn; it has no public name.
+    // Socket.IO's regular ping, only sooner than its turn; it has no public name.
     ;(conn as unknown as { sendPacket(type: string): void }).sendPacket('ping')
   }
 

@@ -195,7 +195,7 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
 
   @bind handleDisconnectedMessage() {
     this.isConnecting = false
-    // What the library kept at the moment of the loss must not go out later either.
+    // What Socket.IO kept at the moment of the loss must not go out later either.
     if (this.socket) this.socket.sendBuffer.length = 0
     this.setIsConnected(false)
     this.mark('--- DISCONNECTED ---')

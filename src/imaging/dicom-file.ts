@@ -41,7 +41,7 @@ function toError(thrown: unknown, header?: DataSet): DamagedFileError {
   return new DamagedFileError(reason instanceof Error ? reason.message : String(reason), dataSet)
 }
 
-/** What the parser notes where a sequence, or the packed images, go on to the end of the file. */
+/** What dicom-parser notes where a sequence, or the packed images, go on to the end of the file. */
 const CUT_OFF = /missing sequence delimiter|of undefined length$/
 
 /** Whether a file says that it is one. Its first 132 bytes are enough. */
@@ -68,7 +68,7 @@ export async function unpackFile(bytes: Uint8Array): Promise<Uint8Array<ArrayBuf
   return unpack(bytes, readHeader(bytes).position)
 }
 
-/** Takes away what stands there for the parser alone. */
+/** Takes away what stands there for dicom-parser alone. */
 export function forgetFiller({ elements }: DataSet) {
   delete elements[FILLER.tag]
 }

@@ -21,7 +21,7 @@ function draw(image: Types.IImage, box: number): SlicePicture {
   return { width, height, pixels }
 }
 
-/** A small picture of an image that only the imaging toolkit can unpack. */
+/** A small picture of an image that only Cornerstone can unpack. */
 export async function drawPacked(file: Blob, frame: number, box: number): Promise<SlicePicture | null> {
   const imageId = getFrameId(addFile(file), frame)
   try {

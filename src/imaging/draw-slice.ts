@@ -40,7 +40,7 @@ export function layOutPixels(columns: number, rows: number, box: number, proport
   return { width, height, places, pixels: new Uint8ClampedArray(width * height * 4).fill(255) }
 }
 
-/** A small picture of the middle image; null for what only the toolkit can read. */
+/** A small picture of the middle image; null for what only Cornerstone can read. */
 export function drawSlice(dataset: DataSet, box: number): SlicePicture | null {
   const element = dataset.elements[DICOM_TAGS.PIXEL_DATA_SEQUENCE]
   const read = (tag: string) => dataset.uint16(tag) ?? 0

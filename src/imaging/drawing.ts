@@ -1,7 +1,7 @@
 import type { RenderingEngine, StackViewport } from '@cornerstonejs/core'
 import { Environment } from 'src/core/environment'
 
-/** What the toolkit does by itself when the browser asks for its next picture. */
+/** What Cornerstone does by itself when the browser asks for its next picture. */
 type Drawing = {
   _renderFlaggedViewports(): void
   _copyToOnscreenCanvas(viewport: StackViewport, drawn: HTMLCanvasElement): object
@@ -9,7 +9,7 @@ type Drawing = {
 
 const getDrawing = (engine: RenderingEngine) => (engine as unknown as { _implementation: Drawing })._implementation
 
-/** At once: the toolkit would wait for the browser's next picture, and the image would stand in the one after it. */
+/** At once: Cornerstone would wait for the browser's next picture, and the image would stand in the one after it. */
 export function drawNow(engine: RenderingEngine, viewport: StackViewport) {
   viewport.render()
   getDrawing(engine)._renderFlaggedViewports()

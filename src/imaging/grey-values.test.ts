@@ -21,7 +21,7 @@ const TABLE: DicomElements = {
   ],
 }
 
-/** The number farthest from 0 that the toolkit has found, whether it is wrong, and what pixels mean. */
+/** The number farthest from 0 that Cornerstone has found, whether it is wrong, and what pixels mean. */
 test.each<[string, DicomElements, number, boolean, [pixel: number, value: number][]]>([
   ['usual ones', { ...bits(16, 12, 11), ...scale('2', '-1000') }, 7190, false, [[10, -980]]],
   ['signed ones', bits(16, 12, 11, 1), 2047, false, [[0xfff, -1]]],

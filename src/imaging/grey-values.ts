@@ -56,7 +56,7 @@ function readValueTable(dataset: DataSet): ValueTable | undefined {
   return item && readTable(item, DICOM_TAGS.LUT_DESCRIPTOR, DICOM_TAGS.LUT_DATA, isSigned(dataset))
 }
 
-/** So many bits the toolkit has to leave as they are: it takes the lowest ones for the value. */
+/** So many bits Cornerstone has to leave as they are: it takes the lowest ones for the value. */
 export function countNeededBits(dataset: DataSet): number {
   const { stored, shift } = readBits(dataset)
   return stored + shift
@@ -69,7 +69,7 @@ function findLimits(dataset: DataSet): [lowest: number, highest: number] {
 }
 
 /**
- * Whether the toolkit takes grey pixels for what they are not. Of some files only the pixels tell, which may be packed with a
+ * Whether Cornerstone takes grey pixels for what they are not. Of some files only the pixels tell, which may be packed with a
  * sign that the file doesn't know of, or without the one that it has: `found` are the lowest and the highest value.
  */
 export function isMisread(dataset: DataSet, found: readonly number[] = []): boolean {

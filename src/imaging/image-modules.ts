@@ -10,7 +10,7 @@ import { readWindow } from './windows'
 
 const { GENERAL_SERIES, IMAGE_PIXEL, IMAGE_PLANE, MODALITY_LUT, VOI_LUT } = Enums.MetadataModules
 
-/** Above the toolkit's own answers, below what has been calibrated. */
+/** Above Cornerstone's own answers, below what has been calibrated. */
 const PRIORITY = 9000
 
 const COLOURS = /^(RGB|PALETTE COLOR|YBR_)/
@@ -44,7 +44,7 @@ function readColours(dataset: DataSet) {
   }
 }
 
-/** The toolkit takes values below 0 for large ones, the end of a table for the start of the next, and all shades for red's. */
+/** Cornerstone takes values below 0 for large ones, the end of a table for the start of the next, and all shades for red's. */
 function readPalette(dataset: DataSet) {
   const tables = Object.entries(PALETTE).flatMap(([colour, [descriptor, data, parts]]) => {
     const table =
@@ -63,7 +63,7 @@ function readPixelModule(dataset: DataSet) {
   const facts = Object.entries(PIXEL_FACTS).map(([name, tag]) => [name, dataset.uint16(tag)])
   return {
     ...Object.fromEntries([...facts, ...readPalette(dataset)]),
-    // Of signed bytes the toolkit would make half as many words.
+    // Of signed bytes Cornerstone would make half as many words.
     ...(dataset.uint16(DICOM_TAGS.BITS_ALLOCATED) === 8 && { pixelRepresentation: 0 }),
     bitsStored: countNeededBits(dataset),
     ...readColours(dataset),
@@ -85,13 +85,13 @@ function readScaleModule(dataset: DataSet) {
   return { rescaleSlope: slope, rescaleIntercept: intercept }
 }
 
-/** The toolkit gives the values of each CT one unit. */
+/** Cornerstone gives the values of each CT one unit. */
 function readSeriesModule(dataset: DataSet, find: () => any) {
   const found = find()
   return found.modality === 'CT' && !isInHounsfieldUnits(dataset) ? { ...found, modality: 'OT' } : found
 }
 
-/** What the toolkit doesn't find in a file, or takes for something else. */
+/** What Cornerstone doesn't find in a file, or takes for something else. */
 const MODULES: Partial<Record<string, (dataset: DataSet, find: () => any) => object>> = {
   [IMAGE_PLANE]: (dataset, find) => mendPlane(find(), dataset),
   [IMAGE_PIXEL]: readPixelModule,
@@ -107,7 +107,7 @@ const getFullId = (imageId: string) => (imageId.includes('&frame=') ? imageId : 
 export const getFrameDataset = (imageId: string) =>
   wadouri.dataSetCacheManager.get(getFullId(imageId).replace(/^.*?:/, '')) as DataSet | undefined
 
-/** Files of many frames tell of each by itself, which the toolkit overlooks for an image without a frame in its name. */
+/** Files of many frames tell of each by itself, which Cornerstone overlooks for an image without a frame in its name. */
 metaData.addProvider((type: string, imageId: unknown) => {
   if (typeof imageId !== 'string' || !imageId.startsWith('dicomfile:')) return undefined
   const find = () => wadouri.metaData.metaDataProvider(type, getFullId(imageId))

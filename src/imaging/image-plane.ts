@@ -36,7 +36,7 @@ function readPixelSize(plane: ImagePlane, dataset: DataSet): Partial<ImagePlane>
   return { rowPixelSpacing: readProportion(dataset, PROPORTIONS), columnPixelSpacing: 1, usingDefaultValues: true }
 }
 
-/** What the toolkit assumes of images that don't tell how they lie. Left to it, it would set up its drawing anew for each. */
+/** What Cornerstone assumes of images that don't tell how they lie. Left to it, it would set up its drawing anew for each. */
 const FLAT = { rowCosines: [1, 0, 0], columnCosines: [0, 1, 0] }
 
 const multiply = (a: Vector, b: Vector) => a.reduce((sum, value, i) => sum + value * b[i], 0)

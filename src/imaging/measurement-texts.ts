@@ -2,7 +2,7 @@ import { roundNumber } from '@cornerstonejs/core/utilities'
 import { i18n } from 'src/core/i18n'
 
 type Value = number | readonly number[] | null | undefined
-/** What the toolkit has worked out about something drawn, in the units that it believes in. */
+/** What Cornerstone has worked out about something drawn, in the units that it believes in. */
 type Statistics = Partial<
   Record<'length' | 'area' | 'perimeter' | 'mean' | 'max' | 'min' | 'stdDev', Value> &
     Record<'unit' | 'areaUnit' | 'modalityUnit', string | null> & { isEmptyArea: boolean }
@@ -12,7 +12,7 @@ type Data = { cachedStats?: Record<string, Statistics> }
 const isNumber = (value: Value): value is number | readonly number[] =>
   Number.isFinite(typeof value === 'object' ? value?.[0] : value)
 
-/** The toolkit tells behind a unit where the size of the pixels comes from. */
+/** Cornerstone tells behind a unit where the size of the pixels comes from. */
 const UNCALIBRATED = ['Proj', 'Unknown', 'Error']
 
 /** What was measured on the detector is longer than it is in the patient: that must not look like a true length. */
@@ -45,7 +45,7 @@ const listOutline = (found: Statistics) => [
   ...line('', found.length, writeUnit(found.unit)),
 ]
 
-/** For the toolkit, which keeps the statistics of each image for itself. */
+/** For Cornerstone, which keeps the statistics of each image for itself. */
 const write = (list: (found: Statistics) => string[]) => (data: Data, target: string) => {
   const found = data.cachedStats?.[target]
   return found ? list(found) : []

@@ -20,7 +20,7 @@ function forgetWrongPlaces(dataset: DataSet, frames: number) {
 const [SHARED, OF_FRAMES] = ['x52009229', 'x52009230']
 const NOTHING = { dataSet: { elements: {} } } as Element
 
-/** The toolkit takes for granted that something is said, and of every frame. */
+/** Cornerstone takes for granted that something is said, and of every frame. */
 function fillGroups({ elements }: DataSet, frames: number) {
   for (const tag of [SHARED, OF_FRAMES]) if (!elements[tag]?.items?.length) delete elements[tag]
   const items = elements[OF_FRAMES]?.items

@@ -21,7 +21,7 @@ const GREY: DicomElements = {
   x00281053: ['DS', '1'],
 }
 
-/** As the toolkit decodes pixels. */
+/** As Cornerstone decodes pixels. */
 const decode = (stored: number[]) => async (isScaled: boolean) => {
   const pixels = Int32Array.from(stored, pixel => (isScaled ? pixel - 1000 : pixel))
   const ends = { minPixelValue: Math.min(...pixels), maxPixelValue: Math.max(...pixels) }

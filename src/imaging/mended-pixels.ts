@@ -83,7 +83,7 @@ function mendColours(image: Image, dataset: DataSet) {
   if (pixels.length === 4 * width * height) setPixels(Object.assign(image, { numberOfComponents: 4 }), pixels)
   if (kind === 'YBR_FULL_422' && pixels.length === 2 * width * height) setPixels(image, unpackShared(pixels))
   if (kind === 'PALETTE COLOR' || bitsStored <= 8) return
-  // The toolkit has cut off what it takes apart itself, and mixes up what is packed in this way.
+  // Cornerstone has cut off what it takes apart itself, and mixes up what is packed in this way.
   const isLost = pixels.BYTES_PER_ELEMENT === 1 || readText(dataset, DICOM_TAGS.TRANSFER_SYNTAX_ID) === RUN_LENGTHS
   if (isLost) throw new Error('Its colours have too many shades')
   setPixels(image, toBytes(pixels, bitsStored))

@@ -11,16 +11,16 @@ import {
 import { Environment } from 'src/core/environment'
 import { readPicturePixels } from 'src/storage/media/picture-pixels'
 
-/** Photos and scans, for the toolkit that shows medical images. */
+/** Photos and scans, for Cornerstone that shows medical images. */
 const SCHEME = 'web'
-/** Enough for what only the toolkit can draw; more would hold the page when it gets to the screen. */
+/** Enough for what only Cornerstone can draw; more would hold the page when it gets to the screen. */
 const MEGAPIXELS = Environment.isMobileOs ? 4 : 8
 const PRIORITY = 10_000
 const { IMAGE_PIXEL, IMAGE_PLANE, GENERAL_SERIES, VOI_LUT, MODALITY_LUT } = Enums.MetadataModules
 
 const backgrounds = new Map<string, string>()
 
-/** By which the toolkit knows a picture; `background` shows through what is transparent. */
+/** By which Cornerstone knows a picture; `background` shows through what is transparent. */
 export function addPicture(url: string, background: string): string {
   const id = `${SCHEME}:${url}`
   backgrounds.set(id, background)
@@ -76,8 +76,8 @@ function findPlace(viewport: StackViewport): DOMMatrix {
 }
 
 /**
- * Lays the picture itself where the toolkit draws it: browsers show every detail, and scale it better. It steps aside while
- * the toolkit shows other colours. Answers what takes it away.
+ * Lays the picture itself where Cornerstone draws it: browsers show every detail, and scale it better. It steps aside while
+ * Cornerstone shows other colours. Answers what takes it away.
  */
 export function layPicture(viewportId: string, imageId: string, name: string): () => void {
   const viewport = getEnabledElementByViewportId(viewportId)?.viewport as StackViewport | undefined

@@ -2,7 +2,7 @@ import type { StackViewport, Types } from '@cornerstonejs/core'
 
 type Camera = Parameters<StackViewport['setCamera']>[0]
 
-/** How the toolkit keeps what the processor draws: `scale` in pixels of the canvas, `translation` in those of the image. */
+/** How Cornerstone keeps what the processor draws: `scale` in pixels of the canvas, `translation` in those of the image. */
 type Drawn = {
   canvas: HTMLCanvasElement
   image?: Types.IImage
@@ -38,7 +38,7 @@ function getFit({ canvas, image }: Drawn): number {
 }
 
 /**
- * Without a graphics processor, the toolkit means something else by the place and the size of an image. With this, they
+ * Without a graphics processor, Cornerstone means something else by the place and the size of an image. With this, they
  * are what they are everywhere: the place counts from the middle in pixels of the page, the size from the image that
  * fits, and an image is mirrored as it lies on the screen.
  */

@@ -14,7 +14,7 @@ const read = async (archive: Blob, from: number, to: number) =>
 
 /**
  * The files of an archive that holds them as they are, as series are sent, by one reading of its end. Null for any other:
- * it takes a library that knows them all.
+ * it takes zip.js, which knows them all.
  */
 export async function readPlainArchive(archive: Blob): Promise<StoredEntry[] | null> {
   const start = Math.max(0, archive.size - TAIL)

@@ -8,7 +8,7 @@ const findStart = (stream: Uint8Array) =>
   stream.findIndex((byte, i) => byte === START[0] && START.every((sought, j) => stream[i + j] === sought))
 
 /**
- * The toolkit's decoder hands out nothing below 0 of signed bytes. Once their stream says that they have no sign, it counts
+ * Cornerstone's decoder hands out nothing below 0 of signed bytes. Once their stream says that they have no sign, it counts
  * them from the middle of their range on: answers that middle, or 0 for what it reads right.
  */
 export function forgetSign(stream: Uint8Array): number {

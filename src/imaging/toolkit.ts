@@ -124,7 +124,7 @@ function dropPixels(imageId: string, image: LoadedImage) {
   }
 }
 
-/** The toolkit would show what is there of an image, or nothing. */
+/** Cornerstone would show what is there of an image, or nothing. */
 function checkSize({ width, height, numberOfComponents, voxelManager }: IImage) {
   const size = width * height * numberOfComponents
   if (!size || voxelManager?.getScalarDataLength() !== size) throw new Error('Pixels are missing')
@@ -146,7 +146,7 @@ function checkWanted(number: string) {
   if (!sources[Number(number)]) throw new Error('Nobody waits for it any more')
 }
 
-/** The toolkit's own loader never answers for files that lack pixels. */
+/** Cornerstone's own loader never answers for files that lack pixels. */
 async function readFile(imageId: string, options?: LoaderOptions): Promise<IImage> {
   const { url, pixelDataFrame = 0 } = wadouri.parseImageId(imageId) as { url: string; pixelDataFrame?: number }
   const data = await wadouri.dataSetCacheManager.load(url, fetchFile as unknown as LoadRequest, imageId)
@@ -199,7 +199,7 @@ async function readImage(imageId: string, isUrgent: boolean) {
 /** Rejects for what can't be read. `isUrgent`: somebody waits for it. */
 export function loadImage(imageId: string, isUrgent: boolean): Promise<void> {
   if (isLoaded(imageId)) return Promise.resolve()
-  // The toolkit's own way to do both would leave a failure without anybody who hears of it.
+  // Cornerstone's own way to do both would leave a failure without anybody who hears of it.
   const loading = running.get(imageId) ?? readImage(imageId, isUrgent).finally(() => running.delete(imageId))
   running.set(imageId, loading)
   return loading
@@ -236,7 +236,7 @@ export function openViewport(viewportId: string, element: HTMLDivElement, onDraw
     type: Enums.ViewportType.STACK,
     defaultOptions: { background: [0, 0, 0] },
   })
-  element.removeAttribute('tabindex') // with the focus on it, the toolkit would keep every key to itself
+  element.removeAttribute('tabindex') // with the focus on it, Cornerstone would keep every key to itself
   // What is drawn on an image has no words of its own.
   for (const layer of element.querySelectorAll('svg')) layer.setAttribute('aria-hidden', 'true')
   const viewport = engine.getViewport(viewportId) as StackViewport

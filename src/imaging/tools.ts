@@ -31,7 +31,7 @@ type Drag = Types.EventTypes.MouseDragEventType
 /** So little of a drag goes on by one image. */
 const MIN_PX_PER_IMAGE = 2
 
-/** Goes through a stack by a drag. The toolkit's own would not know which images to load first. */
+/** Goes through a stack by a drag. Cornerstone's own would not know which images to load first. */
 class ScrollTool extends BaseTool {
   static override toolName = 'Scroll'
   private rest = 0
@@ -65,7 +65,7 @@ class EnlargeTool extends ZoomTool {
   }
 }
 
-/** The toolkit would take the values of one kind of image for much smaller ones than devices write. */
+/** Cornerstone would take the values of one kind of image for much smaller ones than devices write. */
 class WindowTool extends WindowLevelTool {
   override getPTScaledNewRange(drag: Parameters<WindowLevelTool['getPTScaledNewRange']>[0]) {
     return this.getNewRange({ ...drag, voiLutFunction: undefined })
@@ -149,11 +149,11 @@ export class ImageTools {
     if (bindings.length) this.group.setToolActive(toolName, { bindings })
   }
 
-  /** Ends what somebody is drawing: as long as the toolkit waits for the rest of it, no tool of any viewport answers. */
+  /** Ends what somebody is drawing: as long as Cornerstone waits for the rest of it, no tool of any viewport answers. */
   stop() {
     const { viewport } = this
     if (!viewport) return
-    // The toolkit's own way to do it looks for a mark on the shown image, where there may be none any more.
+    // Cornerstone's own way to do it looks for a mark on the shown image, where there may be none any more.
     for (const [{ toolName }] of Object.values(TOOLS)) {
       const tool = this.group.getToolInstance(toolName) as { cancel?(element: HTMLDivElement): void }
       tool.cancel?.(viewport.element)

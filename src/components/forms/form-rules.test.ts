@@ -4,7 +4,7 @@ import { type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
 import { expect, test } from 'vitest'
 import { FORM_RULES, type FieldRules } from './form-rules'
 
-/** What the form library makes of a rule: the message, "" for one without a text, null where the value is fine. */
+/** What React Hook Form makes of a rule: the message, "" for one without a text, null where the value is fine. */
 async function check(rules: FieldRules, value: unknown): Promise<string | null> {
   const form = createFormControl<{ field: unknown }>({ defaultValues: { field: value } })
   form.register('field', rules)

@@ -12,7 +12,7 @@ export type FieldRules = {
   maxLength?: Limit
   /** Blanks around the text belong to it. */
   isLiteral?: true
-  // The form library knows the type of each field's value; the table doesn't.
+  // React Hook Form knows the type of each field's value; the table doesn't.
   // oxlint-disable-next-line typescript/no-explicit-any
   validate?: (value: any) => Verdict | Promise<Verdict>
 }

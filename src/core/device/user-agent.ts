@@ -41,7 +41,7 @@ function findType(userAgent: string): string | undefined {
   return /\bMobile\b|\biPhone\b/.test(userAgent) ? 'mobile' : undefined
 }
 
-/** Enough for a browser, and small: the first visit waits for it. Apps ask a library that also knows phones by name. */
+/** Enough for a browser, and small: the first visit waits for it. Apps ask UAParser.js, which knows phones by name. */
 export const readUserAgent = (userAgent: string): UserAgent => ({
   browser: find(BROWSERS, userAgent),
   os: find(SYSTEMS, userAgent),

@@ -47,7 +47,7 @@ export enum BiPlaneImageType {
 
 /** How a source is shown. */
 export enum ViewMode {
-  /** A picture through the imaging toolkit, with its tools. */
+  /** A picture through Cornerstone, with its tools. */
   CsImage = 'CsImage',
   Image = 'Image',
   Svg = 'Svg',

@@ -11,7 +11,7 @@ type ViewerBindEntry<Icon = string> = {
   icon: Icon
   /** The tooltip's text id. */
   label: TextKey
-  /** Offered for every kind of source, also outside the imaging toolkit. */
+  /** Offered for every kind of source, also outside Cornerstone. */
   isGlobal: boolean
   /** Offered for DICOM sources only. */
   isMedical: boolean

@@ -46,7 +46,7 @@ export const ViewerSubHeader = observer(function ViewerSubHeader({ board }: Prop
   )
 })
 
-/** Those of the imaging toolkit are there as soon as it is known what is shown, and go when it can't be shown. */
+/** Those of Cornerstone are there as soon as it is known what is shown, and go when it can't be shown. */
 const ToolMenus = observer(function ToolMenus({ board }: Props) {
   const t = useTranslation()
   const { cActiveSrc: source, cActiveBindsStore, applyBind } = board

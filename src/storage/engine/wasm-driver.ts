@@ -23,7 +23,7 @@ export async function createWasmDriver(): Promise<SQLiteDriver> {
               try {
                 if (values.length) statement.bind(values.map(value => value ?? null))
                 const rows: SQLRow[] = []
-                // Asked for whole rows, the library would decode each column's name again in each of them.
+                // Asked for whole rows, sqlite-wasm would decode each column's name again in each of them.
                 let names: string[] | undefined
                 while (statement.step()) {
                   const row: SQLRow = {}

@@ -35,7 +35,7 @@ export async function readByKeys(
   const rows: SQLRow[][] = []
   for (let start = 0; start < keys.length; start += KEYS_PER_QUERY) {
     const slice = keys.slice(start, start + KEYS_PER_QUERY)
-    // Few different lengths, so that the engine can keep the statements.
+    // Few different lengths, so that SQLite can keep the statements.
     const places: SQLValue[] = Array(2 ** Math.ceil(Math.log2(slice.length))).fill(null)
     const statement = getStatement(places.map(() => '?').join(', '))
     rows.push(await readRows(sql, name, statement, [...slice, ...places.slice(slice.length)]))

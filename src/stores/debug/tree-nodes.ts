@@ -31,7 +31,7 @@ function* listEntries(value: object): Iterable<[name: string, value: unknown]> {
 export function listNodes(value: object): TreeNode[] {
   const nodes: TreeNode[] = []
   for (const [name, item] of listEntries(value)) {
-    // What the state library keeps for itself leads from everything to everything.
+    // What MobX keeps for itself leads from everything to everything.
     if (typeof item === 'function' || name.endsWith('_')) continue
     if (nodes.length === MAX_NODES) {
       nodes.push({ name: '…', value: undefined })

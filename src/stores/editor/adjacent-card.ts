@@ -2,7 +2,7 @@ import { isElement } from './nodes'
 import { LINK_TILE } from './tiles/tile-classes'
 
 const BLOCK = /^(p|div|li|td|th|h[1-6]|pre|blockquote|ul|ol|table|body)$/i
-/** The field puts these where the caret would find no place. */
+/** HugeRTE puts these where the caret would find no place. */
 const isNothing = (text: string) => /^\uFEFF*$/.test(text)
 
 /** The link card right beside a caret, on the side to which the caret looks. */

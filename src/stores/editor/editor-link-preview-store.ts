@@ -78,7 +78,7 @@ export class EditorLinkPreviewStore extends BaseStore {
         const card = this.createCard(preview, anchor)
         anchor.replaceWith(...words, '\u00A0', card)
         if (isInside) this.putCaret(card, false)
-        // Between elements the field would lose the letter that was typed last.
+        // Between elements HugeRTE would lose the letter that was typed last.
         else if (collapsed && before?.nodeType === Node.TEXT_NODE) this.putCaretAtEnd(before as Text)
       }
     })

@@ -76,7 +76,7 @@ export class EditorLinksStore extends BaseStore {
     if (!link.isConnected) return
     this._editorStore.oEditor?.change(() => {
       link.setAttribute('href', url)
-      link.removeAttribute('data-mce-href') // the field's copy, which it would put back
+      link.removeAttribute('data-mce-href') // HugeRTE's copy, which it would put back
       if (title) link.title = title
       else link.removeAttribute('title')
     })

@@ -6,7 +6,7 @@ type Mark = { stackIndex: number; saved: boolean }
 
 /** What somebody has drawn on the images of one viewport. */
 export class CsAnnotations {
-  /** By the toolkit's id. */
+  /** By Cornerstone's id. */
   @observableRef accessor oMarks: ReadonlyMap<string, Mark> = new Map()
   private readonly stopWatching: () => void
 

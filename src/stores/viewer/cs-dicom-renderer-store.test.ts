@@ -11,14 +11,14 @@ const drawn: number[] = []
 let room = Infinity
 /** Somebody draws something on the image that the newest tile shows. */
 let addMark = (_id: string) => {}
-/** What the toolkit can't read again. */
+/** What Cornerstone can't read again. */
 const lost = new Set<string>()
-/** Until it ends, the toolkit is busy with an image. */
+/** Until it ends, Cornerstone is busy with an image. */
 let drawing = Promise.resolve()
-/** What the toolkit does when the page is drawn next. */
+/** What Cornerstone does when the page is drawn next. */
 let drawPage = () => {}
 
-/** What the toolkit shows, and from which stack. */
+/** What Cornerstone shows, and from which stack. */
 let shown = ''
 let stack: string[] = []
 async function show(index: number) {

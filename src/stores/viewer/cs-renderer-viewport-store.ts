@@ -28,7 +28,7 @@ export class CsRendererViewportStore extends BaseStore {
   @observable accessor oStackIndex = 0
   /** The image that is drawn; null before the first. */
   @observable accessor oShownIndex: number | null = null
-  /** The same, as the toolkit has it: another one stands at its place once the images are in order. */
+  /** The same, as Cornerstone has it: another one stands at its place once the images are in order. */
   @observableRef private accessor oShownImage: Image | undefined
   /** How it is drawn. */
   @observableStruct accessor oView: View | null = null
@@ -101,7 +101,7 @@ export class CsRendererViewportStore extends BaseStore {
     void this.updateStackIndex(0)
   }
 
-  /** The image as the toolkit has it. */
+  /** The image as Cornerstone has it. */
   getImageData() {
     return this.oShownImage
   }
@@ -175,7 +175,7 @@ export class CsRendererViewportStore extends BaseStore {
     const image = viewport.getCornerstoneImage()
     const isThere = image?.imageId === imageIds[index]
     this.stack = isThere ? imageIds : undefined
-    // What has left the memory meanwhile and can't be read again: the toolkit goes on showing the image before it.
+    // What has left the memory meanwhile and can't be read again: Cornerstone goes on showing the image before it.
     if (!isThere) return this.renderer.setFailed(imageIds[index], true)
     if (isFirst && this.look) restoreLook(viewport, this.look)
     this.setShown(index, image)

@@ -26,7 +26,7 @@ export class CsRenderer extends BaseStore {
   /** Somebody sees an image, or reads that it is damaged: until then, nothing else takes time from it. */
   hasBegun = false
 
-  /** By which the toolkit knows them, in their order. */
+  /** By which Cornerstone knows them, in their order. */
   @observableRef accessor imageIds: readonly string[]
 
   /** `onNothing`: there is no image in it that can be read. */
@@ -142,7 +142,7 @@ export class CsRenderer extends BaseStore {
 
   private readonly isThere = (index: number) => isLoaded(this.imageIds[index])
 
-  /** What lies far from where somebody looks goes first: the toolkit would let go of what was seen longest ago. */
+  /** What lies far from where somebody looks goes first: Cornerstone would let go of what was seen longest ago. */
   private makeRoom() {
     while (this.oViewports.size && !this.hasRoom()) {
       const index = findFarthestImage(this.imageIds.length, this.getWatched(), this.isThere)

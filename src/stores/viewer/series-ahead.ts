@@ -21,7 +21,7 @@ export class SeriesAhead {
     await loadImage(this.firstId, false)
   }
 
-  /** By which the toolkit knows the first image, if it has come so far. It belongs to the caller from now on. */
+  /** By which Cornerstone knows the first image, if it has come so far. It belongs to the caller from now on. */
   takeFirst(): string | undefined {
     const id = this.firstId
     this.firstId = undefined

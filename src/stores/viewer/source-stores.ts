@@ -40,7 +40,7 @@ export function getViewMode({ attachmentType, type, dicomMetadata }: Kind): View
   if (medical) return medical
   const mode = VIEW_MODE_BY_ATTACHMENT_TYPE[attachmentType] ?? ViewMode.Unknown
   if (attachmentType === AttachmentType.Text && !isTextPreviewMime(type)) return ViewMode.Unknown
-  // The toolkit would show the first picture only.
+  // Cornerstone would show the first picture only.
   return mode === ViewMode.CsImage && type === GIF_MIME ? ViewMode.Image : mode
 }
 

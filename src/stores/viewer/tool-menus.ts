@@ -5,7 +5,7 @@ import { ViewerAction as Action, type ViewerBind } from 'src/core/viewer/viewer-
 
 type ToolMenu = (typeof VIEWER_MENU_GROUPS)[number]
 
-/** They have the tools of the imaging toolkit. */
+/** They have the tools of Cornerstone. */
 const IMAGING_MODES: readonly ViewMode[] = [ViewMode.CsImage, ViewMode.Dicom, ViewMode.DicomBiPlane]
 
 export const isImaging = (viewMode: ViewMode | undefined): boolean =>

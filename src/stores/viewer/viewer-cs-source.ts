@@ -18,7 +18,7 @@ export const getImagingPart = async (): Promise<Part> => (part ??= await import(
 /** Nothing before somebody has seen an image. */
 export const getLoadedImagingPart = () => part
 
-/** A file that goes through the imaging toolkit, with its tools: medical images and pictures. */
+/** A file that goes through Cornerstone, with its tools: medical images and pictures. */
 export abstract class ViewerCsSource extends ViewerSrc {
   @observableRef accessor oRendererStore: CsRenderer | null = null
   @observableRef accessor oBindsStore: ViewerCsBinds | null = null

@@ -70,7 +70,7 @@ export type SourceBinds = {
   closeViewTags(): void
 }
 
-/** What shows one source; each way of showing has its own, the imaging toolkit's too. */
+/** What shows one source; each way of showing has its own, Cornerstone's too. */
 export type SourceStore = {
   /** It can't be shown. */
   readonly oError: boolean
@@ -87,9 +87,9 @@ export type SourceStore = {
   zoomOut(tile: TileName): void
   /** Null where the image doesn't tell to which other one it belongs. */
   readonly oPlane?: Plane | null
-  /** The tools of what the imaging toolkit shows; null while that is being opened. */
+  /** The tools of what Cornerstone shows; null while that is being opened. */
   readonly oBindsStore?: SourceBinds | null
-  /** What a tile shows through the toolkit. */
+  /** What a tile shows through Cornerstone. */
   getViewportByTile?(tile: TileName): MarkedImage | null | undefined
   takeScreenshot(tile: TileName): Promise<Blob | null>
   viewError(): void

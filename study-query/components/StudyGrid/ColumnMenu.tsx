@@ -114,7 +114,7 @@ type Props = {
 export const ColumnMenu = observer(function ColumnMenu({ field, anchor, filter, values, onChange, onClose }: Props) {
   const { menu, titleKey } = GRID_COLUMNS[field]
   const title = t(titleKey)
-  // Conditions without a text filter nothing, and the grid forgets them: here they stay while the menu is open.
+  // Conditions without a text filter nothing, and TanStack Table forgets them: here they stay while the menu is open.
   const [draft, setDraft] = useState(filter ?? (menu === 'condition' ? NO_CONDITIONS : []))
   const change = (next: ColumnFilter) => {
     setDraft(next)

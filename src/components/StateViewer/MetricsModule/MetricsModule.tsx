@@ -28,7 +28,7 @@ const MODES = {
   cpu: { button: 'CPU', history: 'cpuHistory', format: formatPercent, tick: (value: number) => `${value}%` },
 } as const
 
-/** A new series keeps its colour and whether somebody has hidden it: the chart knows both by the line. */
+/** A new series keeps its colour and whether somebody has hidden it: Chart.js knows both by the line. */
 function updateLines(lines: Line[], history: MetricsHistory, mode: Mode) {
   for (const [i, series] of history.series.entries()) {
     const borderColor = `hsl(${HUES[i % HUES.length]} 60% 50%)`

@@ -24,7 +24,7 @@ const TAGS = [
 ]
 const ATTRIBUTES = ['alt', 'class', 'dir', 'href', 'lang', 'src', 'title']
 
-/** The harmless part of a markup; empty until the cleaner is there, of which the notice tells. */
+/** The harmless part of a markup; empty until DOMPurify is there, of which the notice tells. */
 export function useSafeHtml(markup: string) {
   const { part: cleaner, notice } = useHtmlCleaner(markup !== '')
   const rules = { ALLOWED_TAGS: TAGS, ALLOWED_ATTR: ATTRIBUTES }

@@ -1,6 +1,6 @@
 import { getGlyph, type IconName } from './glyph'
 
-/** A glyph as text, for libraries that want their icons as markup, such as an editor's toolbar. */
+/** A glyph as text, for libraries that want their icons as markup, such as HugeRTE. */
 export function iconMarkup(name: IconName, size = 24): string {
   return (
     `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 24 24" fill="none" ` +

@@ -30,7 +30,7 @@ function markUpPlainText(text: string): string {
     : linkAddresses(make('p', {}, text.replace(/ (?= )/g, '\u00a0')).innerHTML)
 }
 
-/** Nobody will shorten a text that is so many times as long as a message can be, and the field would stand still over it. */
+/** Nobody will shorten a text that is so many times as long as a message can be, and HugeRTE would stand still over it. */
 const TOO_LONG = 10
 
 function refuseTooLong({ _root }: EditorStore, text: string): boolean {

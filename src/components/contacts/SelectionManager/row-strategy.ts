@@ -3,7 +3,7 @@ import { arrayMove, type SortingStrategy } from '@dnd-kit/sortable'
 const GAP = 4
 
 /**
- * Where each tag of a row will stand when the dragged one is dropped. They have widths of their own: the kit's
+ * Where each tag of a row will stand when the dragged one is dropped. They have widths of their own: dnd kit's
  * strategies take all things of a list for equally wide, and every row for one that is read from the left.
  */
 export const rowStrategy: SortingStrategy = ({ rects, activeIndex, overIndex, index }) => {

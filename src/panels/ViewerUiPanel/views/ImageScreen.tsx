@@ -32,7 +32,7 @@ type Props = {
   children?: ReactNode
 }
 
-/** An image that the toolkit draws, with the tools under its pointer. */
+/** An image that Cornerstone draws, with the tools under its pointer. */
 export const ImageScreen = observer(function ImageScreen({ source, store, tile, viewport, children }: Props) {
   const t = useTranslation()
   const board = useSession().viewerStore.board.part

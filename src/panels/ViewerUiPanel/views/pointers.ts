@@ -29,7 +29,7 @@ const POINTERS: Readonly<Record<Tool, Pointer>> = {
   [Tool.AntnAngle]: { picture: angle, spot: 1 },
 }
 
-/** Sets `--pointer`: the toolkit has a cursor of its own for its element, but not for what lies in it. */
+/** Sets `--pointer`: Cornerstone has a cursor of its own for its element, but not for what lies in it. */
 export function getPointerStyle(tool: Tool | null): CSSProperties | undefined {
   if (!tool) return undefined
   const { picture, spot } = POINTERS[tool]

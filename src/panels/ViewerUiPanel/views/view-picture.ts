@@ -4,7 +4,7 @@ import { getTextDirection } from 'src/core/reading-direction'
 import { createDrawing } from 'src/storage/media/canvas'
 import { MediaService } from 'src/storage/media-service'
 
-/** The toolkit names it so. */
+/** Cornerstone names it so. */
 const MARKS_LAYER = 'svg-layer'
 /** A picture with marks keeps its details up to here. */
 const MAX_PIXELS = 16_000_000

@@ -13,7 +13,7 @@ export function resizeTiles(body: ParentNode, { layout, size }: TileGrid) {
   const find = (selector: string) => body.querySelectorAll<HTMLElement>(selector)
   const fit = (tile: HTMLElement, style: { width?: string; height?: string; fontSize?: string }) => {
     Object.assign(tile.style, style)
-    tile.removeAttribute('data-mce-style') // the field's copy, which it would put back
+    tile.removeAttribute('data-mce-style') // HugeRTE's copy, which it would put back
   }
   for (const tile of find(`.fileGridThumbContainer:not([data-attachment="${AttachmentType.Audio}"])`)) {
     fit(tile, { width: `${width}px`, height: `${height}px` })

@@ -49,7 +49,7 @@ type FieldSetup = {
   chosen: Map<string, string>
 }
 
-/** The field's own marks have no place in a message. */
+/** HugeRTE's own marks have no place in a message. */
 function cleanHtml(html: string): string {
   const body = parseHtml(html)
   // They hold the look that the next letter will have.
@@ -127,7 +127,7 @@ const needsCare = (data: DataTransfer) => /<img|<span[^>]*\sdata-|url\(/i.test(d
 
 const PAUSE_MS = 500
 
-/** Undoing goes back to where somebody paused; by itself, the field would take away all that was written in one go. */
+/** Undoing goes back to where somebody paused; by itself, HugeRTE would take away all that was written in one go. */
 function markPauses(editor: Editor) {
   const mark = debounce(() => {
     if (editor.removed) return
@@ -166,12 +166,12 @@ function listen(editor: Editor, { onChange, onSend, onClick, onPoint, onKeyDown,
   editor.on('input change Undo Redo SetContent ExecCommand', onChange)
   markPauses(editor)
   teachDialogs(editor)
-  // Keys on a phone's glass have no codes, by which the field would know that a word is complete.
+  // Keys on a phone's glass have no codes, by which HugeRTE would know that a word is complete.
   editor.on('input', ({ data }) => {
     if (Environment.isMobileOs && data === ' ') editor.dispatch('keyup', { keyCode: 32 } as KeyboardEvent)
   })
   editor.on('click', onClick)
-  // From a finger on what nobody can write in, the field takes the click.
+  // From a finger on what nobody can write in, HugeRTE takes the click.
   editor.on('tap', ({ target }) => {
     const element = target as Element
     if (element.closest('[contenteditable=false]')) element.dispatchEvent(new MouseEvent('click', { bubbles: true }))
@@ -190,7 +190,7 @@ function listen(editor: Editor, { onChange, onSend, onClick, onPoint, onKeyDown,
   })
   editor.on('drop', event => dragged !== null || take(event, event.dataTransfer), true)
   editor.on('paste', event => take(event, event.clipboardData), true)
-  // Behind the field's own work.
+  // Behind HugeRTE's own work.
   editor.on('init', () => editor.on('copy cut', ({ clipboardData }) => clipboardData && onCopy(clipboardData)))
   // Who has refused the clipboard to the app still pastes by the browser's own menu.
   void orNothing(() => navigator.permissions.query({ name: 'clipboard-read' as PermissionName })).then(clipboard =>
