@@ -52,11 +52,9 @@ const getViewer = (page: Page) => page.getByRole('region', { name: 'Viewer' })
 const getTile = (page: Page, number: number) => getViewer(page).locator(`[data-tile=Tile${number}]`)
 const press = (page: Page, file: string) => page.locator(`[id="${file}"] > span > button`).first().click()
 
-/** Anna's chat with Ben, who has sent these files; the objects to which the page holds an address are counted. */
-async function openChat(files: inside.SampleFile[], prepare: () => void = () => undefined): Promise<Page> {
-  const page = await app.open('about:blank')
-  await page.addInitScript(prepare)
-  await page.addInitScript(() => {
+/** In place of the browser's own ways: notes which links would be opened, and to which objects the page holds an address. */
+const noteAddresses = (page: Page) =>
+  page.evaluate(() => {
     const addresses = new Set<string>()
     const { createObjectURL, revokeObjectURL } = URL
     URL.createObjectURL = object => {
@@ -70,8 +68,16 @@ async function openChat(files: inside.SampleFile[], prepare: () => void = () => 
     }
     Object.assign(window, { addresses, opened: [], open: (url: string) => void (window as any).opened.push(url) })
   })
-  await page.goto('/')
-  await app.signIn(page, 'anna')
+
+/** Anna's chat with Ben, who has sent these files. What the page itself needs to be prepared for takes a page of its own. */
+async function openChat(files: inside.SampleFile[], prepare?: () => void): Promise<Page> {
+  const page = prepare ? await app.open('about:blank') : await app.enter('anna')
+  if (prepare) {
+    await page.addInitScript(prepare)
+    await page.goto('/')
+    await app.signIn(page, 'anna')
+  }
+  await noteAddresses(page)
   await inside.openViewerBesideChat(page)
   await inside.storeFiles(page, app.idOf('ben'), files)
   await inside.openChat(page, app.idOf('ben'))

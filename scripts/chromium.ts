@@ -30,6 +30,8 @@ const DISABLED_FEATURES = [
   // Pages of the address bar, which cost each new window as much as the app's own start.
   'WebUIOmniboxAimPopup',
   'WebUIOmniboxPopup',
+  // Keeps one more process ready for each page that is opened.
+  'SpareRendererForSitePerProcess',
   // Two windows are two devices: they must find each other on a machine without a network.
   'WebRtcHideLocalIpsWithMdns',
 ]

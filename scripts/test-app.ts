@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { statfsSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -16,6 +17,17 @@ export type TestApp = {
   /** Stops the back end, and starts it again once `meanwhile` is over. */
   restartServer(meanwhile?: () => Promise<unknown>): Promise<void>
   close(): Promise<void>
+}
+
+const SHARED_MEMORY = 4 * 1024 ** 3
+
+function hasSharedMemory(): boolean {
+  try {
+    const { bavail, bsize } = statfsSync('/dev/shm')
+    return bavail * bsize >= SHARED_MEMORY
+  } catch {
+    return false
+  }
 }
 
 export const DEMO_PASSWORD = 'Correct-Horse-4711'
@@ -43,6 +55,8 @@ export async function startTestApp(): Promise<TestApp> {
     start(),
     chromium.launch({
       executablePath: provideChromium(),
+      // Shared memory in place of files on the disk, where a machine has enough of it.
+      ignoreDefaultArgs: hasSharedMemory() ? ['--disable-dev-shm-usage'] : [],
       args: [...CHROMIUM_FLAGS, '--use-fake-device-for-media-stream=fps=10', '--use-fake-ui-for-media-stream'],
     }),
   ])
