@@ -1,10 +1,28 @@
-import type { RenderingEngine, StackViewport } from '@cornerstonejs/core'
+import { RenderingEngine, type StackViewport } from '@cornerstonejs/core'
 import { Environment } from 'src/core/environment'
 
 /** What Cornerstone does by itself when the browser asks for its next picture. */
 type Drawing = {
   _renderFlaggedViewports(): void
   _copyToOnscreenCanvas(viewport: StackViewport, drawn: HTMLCanvasElement): object
+}
+
+/**
+ * The only edges in its pictures are those of the images, which lie along the pixels: to smoothen them takes
+ * a fifth of the time without a graphics processor. The toolkit can't be told, and makes its drawing contexts at once.
+ */
+export function createEngine(): RenderingEngine {
+  const { prototype } = HTMLCanvasElement
+  const getContext = prototype.getContext as (type: string, options?: object) => RenderingContext | null
+  const getPlain = function (this: HTMLCanvasElement, type: string, options?: object) {
+    return getContext.call(this, type, { ...options, antialias: false })
+  }
+  Object.assign(prototype, { getContext: getPlain })
+  try {
+    return new RenderingEngine(crypto.randomUUID())
+  } finally {
+    Object.assign(prototype, { getContext })
+  }
 }
 
 const getDrawing = (engine: RenderingEngine) => (engine as unknown as { _implementation: Drawing })._implementation

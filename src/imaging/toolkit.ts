@@ -7,7 +7,6 @@ import {
   imageLoader,
   init,
   metaData,
-  RenderingEngine,
   type StackViewport,
   type Types,
   utilities,
@@ -20,7 +19,7 @@ import { Environment } from 'src/core/environment'
 import { computeCalibration } from './calibration'
 import { forgetFiller, isDicomFile } from './dicom-file'
 import { DICOM_TAGS } from './dicom-tags'
-import { copyFaster, drawNow } from './drawing'
+import { copyFaster, createEngine, drawNow } from './drawing'
 import { mendFrames } from './mended-frames'
 import { getFrameDataset } from './image-modules'
 import { readPixels } from './mended-pixels'
@@ -50,7 +49,7 @@ cache.setMaxCacheSize(CACHE_SIZE)
 metaData.addProvider(utilities.calibratedPixelSpacingMetadataProvider.get, 9999)
 
 /** One for all tiles of all sessions: browsers allow a page only a few drawing contexts. */
-const engine = new RenderingEngine(crypto.randomUUID())
+const engine = createEngine()
 copyFaster(engine)
 
 type IImage = Types.IImage
