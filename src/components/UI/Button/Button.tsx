@@ -36,7 +36,7 @@ export type ButtonProps = {
   /** For switches: says "pressed" to screen readers. */
   pressed?: boolean
   /** What it leads to is on show. */
-  current?: boolean
+  current?: true
   onClick?: () => void
   onClickEvent?: (event: MouseEvent<HTMLButtonElement>) => void
   onMouseEnter?: (event: MouseEvent<HTMLButtonElement>) => void
@@ -46,7 +46,7 @@ export type ButtonProps = {
 
 export function Button(props: ButtonProps) {
   const { children, icon, theme = ButtonTheme.Primary, type = 'button', tooltipText, onClick, onClickEvent } = props
-  const iconOnly = icon !== undefined && (children === undefined || children === null || children === '')
+  const iconOnly = icon !== undefined && (children ?? '') === ''
   const name = props.label ?? ((iconOnly && tooltipText) || undefined)
   const clickable = Boolean(onClick || onClickEvent) || type === 'submit'
   const button = (
@@ -58,7 +58,7 @@ export function Button(props: ButtonProps) {
       aria-haspopup={props.opens}
       aria-expanded={props.expanded}
       aria-pressed={props.pressed}
-      aria-current={props.current || undefined}
+      aria-current={props.current}
       className={classNames(
         iconOnly ? styles.iconOnly : classNames(styles.button, styles[theme]),
         clickable && styles.clickable,

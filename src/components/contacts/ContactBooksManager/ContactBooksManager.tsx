@@ -129,7 +129,7 @@ const DirectoryButton = observer(function DirectoryButton() {
       icon="globe"
       tooltipText={t('headers.quorl_directory')}
       active={isActive}
-      current={isActive}
+      current={isActive || undefined}
       className={styles.directory}
       onClick={() => search.setActiveScope(SearchScope.Directory)}
     />
