@@ -284,7 +284,7 @@ test('a structured report is read as a document, before it is sent and by its re
   await anna.getByRole('button', { name: 'Send' }).click()
   await ben
     .getByRole('button', { name: /1\.2\.9\.zip/ })
-    .first()
+    .last() // once the file comes, the one that opens it stands before its actions
     .click({ timeout: 60_000 })
   await ben.getByRole('menuitem', { name: 'View' }).last().click()
   await readReport(ben).getByText('Верхняя доля').waitFor()
