@@ -600,7 +600,9 @@ export const readCallRoad = async (page: Page) =>
 
 /** Values of the shown image at these places, and the colours in which they are drawn. */
 export const readImage = async (page: Page, places: readonly (readonly [x: number, y: number])[]) =>
-  (await getSession(page)).evaluate(({ viewerStore }, places) => {
+  (await getSession(page)).evaluate(async ({ viewerStore }, places) => {
+    // An image is drawn in the frame after the one that names it.
+    for (let i = 0; i < 2; i++) await new Promise(requestAnimationFrame)
     const { store } = viewerStore.board.part.cActiveSrc as unknown as { store: ViewerCsDicom }
     const image = store.oRendererStore!.oViewports.get('Tile1' as TileName)!.getImageData()!
     const canvas = document.querySelector<HTMLCanvasElement>('[data-shown] canvas')!
