@@ -69,9 +69,9 @@ async function clear({ page, before, isChanged }: Device): Promise<boolean> {
 
 /**
  * The built app for one test file. A test fails when a page reports an error that it didn't announce; the pages of a
- * failed test are kept as pictures in test-results.
+ * failed test are kept as pictures in test-results. `flags`: of the browser.
  */
-export function setUpApp() {
+export function setUpApp(...flags: string[]) {
   let app: TestApp
   let devices: Device[] = []
   let expected: RegExp[] = []
@@ -83,7 +83,7 @@ export function setUpApp() {
     app.server.demoAccounts.find(({ username }) => [username, username.split('.')[0]].includes(user))
 
   beforeAll(async () => {
-    app = await startTestApp()
+    app = await startTestApp(flags)
   })
   afterAll(() => app?.close())
 

@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { deflateRawSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
@@ -6,7 +7,7 @@ import { type DicomElements, SYNTAX } from '../src/imaging/test-dicom.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
-import { packSeries, SIZE, slice } from './sample-images.ts'
+import { packFrame, packSeries, SIZE, slice } from './sample-images.ts'
 
 const app = setUpApp()
 
@@ -80,6 +81,8 @@ const KINDS: Record<string, Kind> = {
 const isNear = (found: number[][], expected: number[][], tolerance: number) =>
   found.flat().every((value, i) => Math.abs(value - expected.flat()[i]) <= tolerance)
 
+const FILE = { type: 'application/dicom', kind: 'MedicalImage' } as const
+
 const PLACES = [
   [0, 0],
   [31, 0],
@@ -123,7 +126,7 @@ test('where no two pixels differ, each is as light as it is; images of single bi
   const size = 30 // no whole number of bytes
   const bits = Uint8Array.from({ length: (2 * size * size) / 8 }, (_, i) => (i * 8 < size * size - 8 ? 0 : 255))
   bits[Math.floor((size * size) / 8)] = 0xf0
-  const content = slice(1, 0, {
+  const elements: DicomElements = {
     x00280010: ['US', [size]],
     x00280011: ['US', [size]],
     x00280100: ['US', [1]],
@@ -135,21 +138,29 @@ test('where no two pixels differ, each is as light as it is; images of single bi
     x00281052: ['DS', '0'],
     [DICOM_TAGS.NUMBER_OF_FRAMES]: ['IS', '2'],
     [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OB', bits],
+  }
+  const files = [SYNTAX.explicit, SYNTAX.bigEndian].map((syntax, i): inside.SampleFile => {
+    return { name: `bits-${i}.dcm`, content: slice(1, 0, elements, syntax), ...FILE }
   })
-  const page = await openChat([{ name: 'bits.dcm', type: 'application/dicom', kind: 'MedicalImage', content }])
-  await press(page, 'bits.dcm')
+  const page = await openChat(files)
   const readCorners = () =>
     inside.readImage(page, [
       [0, 0],
       [29, 29],
     ]) // prettier-ignore
-  for (const [index, value] of [0, 1].entries()) {
-    await getViewer(page).locator(`[data-shown="${index}"]`).waitFor()
-    const light = 255 * value
-    const pixel = { value: [value], drawn: [light, light, light] }
-    await expect.poll(readCorners).toEqual([pixel, pixel])
-    await getViewer(page).getByRole('group', { name: 'bits.dcm' }).focus()
-    await page.keyboard.press('ArrowDown')
+  for (const { name } of files) {
+    await press(page, name)
+    const tile = getViewer(page).getByRole('group', { name })
+    await tile.waitFor()
+    await getViewer(page).locator('[data-position]').getByText('of 2').waitFor()
+    for (const [index, value] of [0, 1].entries()) {
+      await tile.locator(`[data-shown="${index}"]`).waitFor()
+      const light = 255 * value
+      const pixel = { value: [value], drawn: [light, light, light] }
+      await expect.poll(readCorners, { message: name }).toEqual([pixel, pixel])
+      await tile.focus()
+      await page.keyboard.press('ArrowDown')
+    }
   }
 })
 
@@ -176,11 +187,10 @@ async function watchPage(page: Page) {
 test('a small file that would unpack to more than an image can be is refused, and holds up neither the page nor another one', async () => {
   app.expectError(/can’t be read/)
   const pixels = new Uint8Array(520 * 1024 * 1024)
-  const file = { type: 'application/dicom', kind: 'MedicalImage' } as const
   const large = slice(1, 0, { [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OW', pixels] }, SYNTAX.deflated)
   const page = await openChat([
-    { name: 'large.dcm', content: large, ...file },
-    { name: 'usual.dcm', content: slice(2, 1000), ...file },
+    { name: 'large.dcm', content: large, ...FILE },
+    { name: 'usual.dcm', content: slice(2, 1000), ...FILE },
   ])
   await press(page, 'usual.dcm')
   await getImage(page).waitFor()
@@ -191,6 +201,30 @@ test('a small file that would unpack to more than an image can be is refused, an
   expect(await getImage(page).count()).toBe(0)
   await press(page, 'usual.dcm')
   await getImage(page).waitFor()
+})
+
+/** A lossless JPEG that says it is as large as one can be. */
+async function readLargeJpeg(): Promise<Buffer> {
+  const file = await readFile('e2e/images/jpeg-lossless.dcm')
+  const size = file.indexOf(Buffer.from('ffc3', 'hex')) + 5
+  return file.fill(0xff, size, size + 4)
+}
+
+test('pixels that would unpack to more than their file tells are refused, and hold up no other image', async () => {
+  app.expectError(/can’t be read|decodeTask/)
+  const large = {
+    'deflated.dcm': packFrame(deflateRawSync(new Uint8Array(2 ** 26)), '1.2.840.10008.1.2.8.1'),
+    'jpeg.dcm': await readLargeJpeg(),
+  }
+  const files = Object.entries({ ...large, 'usual.dcm': slice(1, 1000) })
+  const page = await openChat(files.map(([name, content]) => ({ name, content, ...FILE })))
+  for (const name of Object.keys(large)) {
+    await press(page, name)
+    await getViewer(page).getByText('No preview possible').waitFor()
+    expect(await getImage(page).count()).toBe(0)
+    await press(page, 'usual.dcm')
+    await getImage(page).waitFor()
+  }
 })
 
 test('a file without any image that can be read can still be saved', async () => {
@@ -215,10 +249,9 @@ test.each([
   const whole = await readFile(`e2e/images/${kind}.dcm`)
   const damaged = Buffer.from(whole)
   damaged.fill(0, damaged.lastIndexOf(Buffer.from(start, 'hex')))
-  const file = { type: 'application/dicom', kind: 'MedicalImage' } as const
   const page = await openChat([
-    { name: 'whole.dcm', content: whole, ...file },
-    { name: 'damaged.dcm', content: damaged, ...file },
+    { name: 'whole.dcm', content: whole, ...FILE },
+    { name: 'damaged.dcm', content: damaged, ...FILE },
   ])
   await press(page, 'whole.dcm')
   await getImage(page).waitFor()

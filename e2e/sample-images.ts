@@ -35,6 +35,18 @@ export const slice = (number: number, value: number, others: DicomElements = {},
     syntax,
   )
 
+/** An image whose pixels are packed by themselves, in the way that `syntax` names. */
+export function packFrame(frame: Uint8Array, syntax: string) {
+  const number = (value: number) => Buffer.from(Uint32Array.of(value).buffer)
+  const write = (tag: string, content: Uint8Array) => [Buffer.from(tag, 'hex'), number(content.length), content]
+  const even = Buffer.concat([frame, Buffer.alloc(frame.length % 2)])
+  const parts = [write('feff00e0', Buffer.of()), write('feff00e0', even), write('feffdde0', Buffer.of())]
+  const pixels = Buffer.concat(parts.flat())
+  const file = slice(1, 0, { [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OB', pixels] }, syntax)
+  file.fill(0xff, file.length - pixels.length - 4, file.length - pixels.length) // its end tells the length
+  return file
+}
+
 /** Black, with something light around the place where four of its pixels meet. */
 export function lightSlice({ columns, rows, x, y }: { columns: number; rows: number; x: number; y: number }) {
   const pixels = new Int16Array(columns * rows).fill(24)

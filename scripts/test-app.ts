@@ -36,7 +36,7 @@ export const DEMO_PASSWORD = 'Correct-Horse-4711'
 let builtApp: ReturnType<typeof serveBuiltApp> | undefined
 
 /** The built app with a back end, accounts and a browser of its own, on a free port; nothing of it stays behind. */
-export async function startTestApp(): Promise<TestApp> {
+export async function startTestApp(flags: string[] = []): Promise<TestApp> {
   const dataDir = await mkdtemp(join(tmpdir(), 'quorl-test-'))
   const app = await (builtApp ??= serveBuiltApp(DIST))
   const turnSecret = randomBytes(32).toString('hex')
@@ -57,7 +57,12 @@ export async function startTestApp(): Promise<TestApp> {
       executablePath: provideChromium(),
       // Shared memory in place of files on the disk, where a machine has enough of it.
       ignoreDefaultArgs: hasSharedMemory() ? ['--disable-dev-shm-usage'] : [],
-      args: [...CHROMIUM_FLAGS, '--use-fake-device-for-media-stream=fps=10', '--use-fake-ui-for-media-stream'],
+      args: [
+        ...CHROMIUM_FLAGS,
+        '--use-fake-device-for-media-stream=fps=10',
+        '--use-fake-ui-for-media-stream',
+        ...flags,
+      ],
     }),
   ])
   let server = firstServer

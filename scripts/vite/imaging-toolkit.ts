@@ -1,3 +1,14 @@
+// Changes the code of Cornerstone and of vtk.js, which draws for it, while the app is built. Each change says what is wrong
+// without it, and in brackets which test fails then.
+//
+// How to raise Cornerstone's version:
+// - All packages of @cornerstonejs get the same version; they bring vtk.js and their decoders.
+// - The build stops where a passage has changed, and imaging-toolkit.test.ts fails where a file is gone: leave the change out
+//   and run its test. If that fails, the change needs another passage; if not, it can go.
+// - src/imaging/drawing.ts, processor-view.ts and tools.ts use what Cornerstone keeps for itself (names with "_"); the types
+//   don't tell when that changes, but e2e/weak-graphics.test.ts and e2e/measuring.test.ts do.
+// - Run the tests of src/imaging and src/stores/viewer, and of e2e: reading-images, memory, viewer, weak-graphics, measuring,
+//   marks, two-views, images. Compare the benches first-image, scroll-share and viewer-memory with those before.
 import { fileURLToPath } from 'node:url'
 import type { Plugin } from 'vite'
 
@@ -7,14 +18,14 @@ const JPEG_COLOURS = fileURLToPath(new URL('../../src/imaging/jpeg-colours.ts', 
 const JPEG_SEGMENTS = fileURLToPath(new URL('../../src/imaging/jpeg-segments.ts', import.meta.url))
 const SIGNED_BYTES = fileURLToPath(new URL('../../src/imaging/signed-bytes.ts', import.meta.url))
 
-/** Replaces passages of one file of the imaging toolkit. */
+/** Replaces passages of one file. */
 const mend = (name: string, id: RegExp, passages: Readonly<Record<string, string>>): Plugin => ({
   name,
   transform: {
     filter: { id },
     handler(code) {
       return Object.entries(passages).reduce((mended, [wrong, right]) => {
-        if (!mended.includes(wrong)) throw new Error(`The toolkit has changed: is it right now? (${name})`)
+        if (!mended.includes(wrong)) throw new Error(`Cornerstone has changed: is it right now? (${name})`)
         return mended.replace(wrong, right)
       }, code)
     },
@@ -23,7 +34,10 @@ const mend = (name: string, id: RegExp, passages: Readonly<Record<string, string
 
 const HALF = '((255 / component.bitConversion + 1) * 8)'
 
-/** The imaging toolkit reads JPEG images of 12 bits, but each pixel 15 too light: it stretches what it rounds by. */
+/**
+ * Each pixel of a JPEG of 12 bits would be 15 too light: Cornerstone stretches what it rounds by.
+ * (e2e/reading-images.test.ts: “every way of packing pixels”, jpeg-extended)
+ */
 export const twelveBitJpeg = () =>
   mend('twelve-bit-jpeg', /dicom-image-loader\/dist\/esm\/codecs\/jpeg\.js$/, {
     '-2056 / component.bitConversion': `-(${HALF} + 8)`,
@@ -31,7 +45,10 @@ export const twelveBitJpeg = () =>
     'q + 2056 / component.bitConversion': `q + ${HALF} + 8`,
   })
 
-/** Its workers copy each image that they hand back, and clear their own away late: a series would fill the memory. */
+/**
+ * Workers would copy each image that they hand back, and clear their own away late: a series would fill the memory.
+ * (e2e/memory.test.ts: “leaves no copies”)
+ */
 export const handedOverImages = () =>
   mend('handed-over-images', /dicom-image-loader\/dist\/esm\/decodeImageFrameWorker\.js$/, {
     "import { expose } from 'comlink'": `
@@ -46,8 +63,9 @@ export const handedOverImages = () =>
       });`,
   })
 
-/** On the way to its workers and onto the screen, the toolkit leaves copies of each image for the browser to clear away. */
+/** On the way to the workers and onto the screen, copies of each image would be left for the browser to clear away. */
 export const handedOverPixels = () => [
+  // What goes to a worker. (e2e/memory.test.ts: “leaves no copies”)
   mend('handed-over-pixels', /dicom-image-loader\/dist\/esm\/imageLoader\/decodeImageFrame\.js$/, {
     "import { getWebWorkerManager } from '@cornerstonejs/core'": `
       import { transfer } from 'comlink'
@@ -57,9 +75,11 @@ export const handedOverPixels = () => [
       // What is only a part of a file stays with it.
     }, pixelData.buffer.byteLength === pixelData.byteLength ? [pixelData.buffer] : []), {`,
   }),
+  // What comes back has its type already. (e2e/memory.test.ts: “leaves no copies”)
   mend('kept-pixels', /dicom-image-loader\/dist\/esm\/imageLoader\/setPixelDataType\.js$/, {
     'if (TypedArray) {': 'if (TypedArray && imageFrame.pixelData instanceof TypedArray) return\n    if (TypedArray) {',
   }),
+  // What is drawn. (e2e/memory.test.ts: “leaves no copies”)
   mend('drawn-pixels', /vtk\.js\/Rendering\/OpenGL\/Texture\.js$/, {
     'pixData.push(new Float32Array(dataArrayToCopy));': `
       const isSame = data.length === 1 && model.floats?.length === dataArrayToCopy.length;
@@ -71,7 +91,7 @@ export const handedOverPixels = () => [
 
 /**
  * What unpacks images keeps the last one. Of a damaged file it would hand out that one again: another patient's, perhaps,
- * under this patient's name.
+ * under this patient's name. (e2e/reading-images.test.ts: “nobody sees the image before”, jpeg-2000)
  */
 export const freshDecoders = () =>
   mend('fresh-decoders', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decodeJPEG(2000|Baseline8Bit|LS|XL)\.js$/, {
@@ -81,7 +101,10 @@ export const freshDecoders = () =>
       const decoder = (local.decoder = new Decoder());`,
   })
 
-/** Of signed images of 8 bits, that decoder would lose all values below 0. */
+/**
+ * The decoder of JPEG 2000 would lose all values below 0 of signed images of 8 bits.
+ * (e2e/reading-images.test.ts: “every way of packing pixels”, jpeg-2000-signed-bytes)
+ */
 export const signedBytes = () =>
   mend('signed-bytes', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decodeJPEG2000\.js$/, {
     "import getPixelData from './getPixelData.js';": `
@@ -95,7 +118,10 @@ export const signedBytes = () =>
       const pixelData = middle ? Int8Array.from(found, value => value - middle) : found;`,
   })
 
-/** Colours that are packed one after the other come out so, whatever the file says of them. */
+/**
+ * Colours that JPEG-LS packs one after the other come out so, but would be taken for what the file says of them.
+ * (e2e/reading-images.test.ts: “every way of packing pixels”, jpeg-ls-planes)
+ */
 export const packedColours = () =>
   mend('packed-colours', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decodeJPEGLS\.js$/, {
     'const encodeOptions = {': `const encodeOptions = {
@@ -104,9 +130,12 @@ export const packedColours = () =>
 
 /** What goes wrong once an image is unpacked would reach nobody: who waits for it would wait for ever. */
 export const answeredImages = () => [
+  // (e2e/reading-images.test.ts: “what is damaged is named where it is”)
   mend('answered-images', /dicom-image-loader\/dist\/esm\/imageLoader\/createImage\.js$/, {
     'resolve(image);\n        }, reject);': 'resolve(image);\n        }).catch(reject);',
   }),
+  // Without a mark in the JPEG, the browser would also mix up its colours.
+  // (e2e/reading-images.test.ts: “every way of packing pixels”, jpeg-unmarked)
   mend('answered-photos', /dicom-image-loader\/dist\/esm\/imageLoader\/decodeJPEGBaseline8BitColor\.js$/, {
     "import getMinMax from '../shared/getMinMax.js';": `
       import getMinMax from '../shared/getMinMax.js';
@@ -117,7 +146,10 @@ export const answeredImages = () => [
   }),
 ]
 
-/** A packed file is unpacked before the toolkit gets it: here it would hold up the page, for as long as it likes. */
+/**
+ * A packed file is unpacked before Cornerstone gets it, which would do it again, and hold up the page meanwhile.
+ * (e2e/reading-images.test.ts: “every way of packing pixels”, deflated)
+ */
 export const unpackedFiles = () =>
   mend('unpacked-files', /dicom-image-loader\/dist\/esm\/imageLoader\/wadouri\/parseDicomWithInflater\.js$/, {
     "import pako from 'pako';": '',
@@ -125,7 +157,10 @@ export const unpackedFiles = () =>
     'const inflated = pako.inflateRaw(deflated);': 'const inflated = byteArray;',
   })
 
-/** So does a packed image, in the worker: it gets as much room as its pixels take. */
+/**
+ * A packed image would get as much room as it likes: it gets what its pixels take.
+ * (e2e/reading-images.test.ts: “pixels that would unpack to more than their file tells”)
+ */
 export const unpackedFrames = () =>
   mend('unpacked-frames', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decodeDeflatedFrame\.js$/, {
     "import pako from 'pako';": `
@@ -135,7 +170,10 @@ export const unpackedFrames = () =>
       'inflate(pixelData, nativeFrameLength(imageFrame) + 1)', // its end may be filled up
   })
 
-/** One of its decoders goes on for hours where a small JPEG claims to be large, and keeps others waiting. */
+/**
+ * A small lossless JPEG that claims to be large would keep its decoder busy for hours, and others waiting.
+ * (e2e/reading-images.test.ts: “pixels that would unpack to more than their file tells”)
+ */
 export const sizedJpegs = () =>
   mend('sized-jpegs', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decodeJPEGLossless\.js$/, {
     'const local = {': `import { checkJpegSize } from ${JSON.stringify(JPEG_SEGMENTS)};
@@ -144,7 +182,10 @@ export const sizedJpegs = () =>
       const decoder = new local.DecoderClass();`,
   })
 
-/** Images of one bit for each pixel lie one after the other; the next one may begin in the middle of a byte. */
+/**
+ * Images of one bit for each pixel lie one after the other; the next one may begin in the middle of a byte.
+ * (e2e/reading-images.test.ts: “images of single bits begin where the one before ends”)
+ */
 export const singleBits = () =>
   mend('single-bits', /dicom-image-loader\/dist\/esm\/imageLoader\/wadouri\/unpackBinaryFrame\.js$/, {
     'const bytePos = Math.floor(i / 8);': 'const bit = frameOffset * 8 + i;',
@@ -152,27 +193,11 @@ export const singleBits = () =>
     'const bitPos = i % 8;': 'const bitPos = bit % 8;',
   })
 
-/** Bits have their own bytes by then: the order of bytes in a word is nothing to them. */
+/**
+ * Of files with turned bytes, such images would not be read at all: each bit has a byte of its own by then.
+ * (e2e/reading-images.test.ts: “images of single bits begin where the one before ends”)
+ */
 export const turnedBits = () =>
   mend('turned-bits', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decodeBigEndian\.js$/, {
     'imageFrame.bitsAllocated === 8': 'imageFrame.bitsAllocated <= 8',
-  })
-
-const OTHER_SIZE = `(3 * Math.ceil(columns / 2) + Math.floor(columns / 2)) *
-                Math.ceil(rows / 2) +
-                Math.floor(rows / 2) * columns`
-
-/** Of older ultrasound images, whose neighbours share their colour, the toolkit expects another size than they have. */
-export const sharedColours = () =>
-  mend('shared-colours', /dicom-image-loader\/dist\/esm\/imageLoader\/isColorConversionRequired\.js$/, {
-    [OTHER_SIZE]: '2 * columns * rows',
-  })
-
-/**
- * Smooth edges cost a third of the time that an image takes to be drawn, and four times the memory. What is drawn is one
- * rectangle; marks lie over it.
- */
-export const plainEdges = () =>
-  mend('plain-edges', /@kitware\/vtk\.js\/Rendering\/OpenGL\/RenderWindow\.js$/, {
-    'preserveDrawingBuffer: false,': 'preserveDrawingBuffer: false, antialias: false,',
   })

@@ -9,7 +9,7 @@ type Drawing = {
 
 /**
  * The only edges in its pictures are those of the images, which lie along the pixels: to smoothen them takes
- * a fifth of the time without a graphics processor. The toolkit can't be told, and makes its drawing contexts at once.
+ * a fifth of the time without a graphics processor. Cornerstone can’t be told, and makes its drawing contexts at once.
  */
 export function createEngine(): RenderingEngine {
   const { prototype } = HTMLCanvasElement
