@@ -3,7 +3,10 @@ import type { Plugin } from 'vite'
 
 const HELPER = fileURLToPath(new URL('../src/core/loading/import-part.ts', import.meta.url))
 
-/** The build puts a helper of its own around every `import()`, packages included: this one takes its place. */
+/**
+ * The build puts a helper of its own around every `import()`, packages included: this one takes its place.
+ * (e2e/broken-network.test.ts: “the first file is attached without a network”)
+ */
 export function importHelper(): Plugin {
   return {
     name: 'import-helper',
