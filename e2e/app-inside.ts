@@ -7,7 +7,7 @@ import type { PanelId } from 'src/core/panel-id'
 import type { Modality } from 'src/core/viewer/dicom-kinds'
 import type { TileName } from 'src/core/viewer/viewer-sources'
 import type { SessionStore } from 'src/stores/session/session-store'
-import type { ViewerCsDicom } from 'src/stores/viewer/viewer-cs-dicom'
+import type { ViewerCsDicom } from 'src/stores/viewer/images/viewer-cs-dicom'
 import type { DicomMetadata } from 'src/storage/records'
 import type { SQLStatement } from 'src/storage/sql-connection'
 

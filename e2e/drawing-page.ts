@@ -1,6 +1,6 @@
-import { goToImage, readLook, restoreLook } from 'src/imaging/looks'
-import { addFile, closeViewport, loadImage, openViewport, resizeViewports } from 'src/imaging/toolkit'
-import { VIEW_ACTIONS } from 'src/imaging/view-actions'
+import { goToImage, readLook, restoreLook } from 'src/imaging/pixels/looks'
+import { addFile, closeViewport, loadImage, openViewport, resizeViewports } from 'src/imaging/pixels/toolkit'
+import { VIEW_ACTIONS } from 'src/imaging/pixels/view-actions'
 
 /** An element of the page that shows the first of these images. */
 async function show(imageIds: string[], width: number, height: number) {

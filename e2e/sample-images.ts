@@ -1,6 +1,6 @@
-import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
-import { composePlainArchive } from '../src/imaging/plain-archive.ts'
-import { type DicomElements, SYNTAX, writeDicom } from '../src/imaging/test-dicom.ts'
+import { DICOM_TAGS } from '../src/imaging/files/dicom-tags.ts'
+import { composePlainArchive } from '../src/imaging/files/plain-archive.ts'
+import { type DicomElements, SYNTAX, writeDicom } from '../src/imaging/files/test-dicom.ts'
 import type { SampleFile } from './app-inside.ts'
 
 export const SIZE = 64

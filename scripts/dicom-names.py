@@ -1,5 +1,5 @@
 #!/usr/bin/python3
-"""Writes src/imaging/dicom-tag-map.ts from the dictionary of Debian's python3-pydicom."""
+"""Writes src/imaging/files/dicom-tag-map.ts from the dictionary of Debian's python3-pydicom."""
 from pathlib import Path
 from pydicom._dicom_dict import DicomDictionary, RepeatersDictionary
 
@@ -20,6 +20,6 @@ elements = {f'{tag:08x}': entry for tag, entry in DicomDictionary.items()
             if tag >> 16 not in COMMANDS_AND_FRAGMENTS and entry[0] not in NEVER_SHOWN}
 rows = sorted(line(key, entry) for key, entry in {**elements, **RepeatersDictionary}.items())
 assert not any('`' in row or '\\' in row for row in rows)
-target = Path(__file__).parent.parent / 'src/imaging/dicom-tag-map.ts'
+target = Path(__file__).parent.parent / 'src/imaging/files/dicom-tag-map.ts'
 head, _, rest = target.read_text().partition('String.raw`\n')
 target.write_text(head + 'String.raw`\n' + '\n'.join(rows) + '\n`' + rest.partition('`')[2])

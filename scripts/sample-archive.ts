@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { DICOM_TAGS } from '../src/imaging/dicom-tags.ts'
-import { writeDicom } from '../src/imaging/test-dicom.ts'
+import { DICOM_TAGS } from '../src/imaging/files/dicom-tags.ts'
+import { writeDicom } from '../src/imaging/files/test-dicom.ts'
 
 type Attribute = { vr: string; Value?: unknown[] }
 type Dataset = Record<string, Attribute>

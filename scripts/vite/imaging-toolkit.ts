@@ -14,9 +14,9 @@ import type { Plugin } from 'vite'
 
 const FREE_MEMORY = fileURLToPath(new URL('../../src/core/bytes/free-memory.ts', import.meta.url))
 const INFLATE = fileURLToPath(new URL('../../src/core/bytes/inflate.ts', import.meta.url))
-const JPEG_COLOURS = fileURLToPath(new URL('../../src/imaging/jpeg-colours.ts', import.meta.url))
-const JPEG_SEGMENTS = fileURLToPath(new URL('../../src/imaging/jpeg-segments.ts', import.meta.url))
-const SIGNED_BYTES = fileURLToPath(new URL('../../src/imaging/signed-bytes.ts', import.meta.url))
+const JPEG_COLOURS = fileURLToPath(new URL('../../src/imaging/pixels/jpeg-colours.ts', import.meta.url))
+const JPEG_SEGMENTS = fileURLToPath(new URL('../../src/imaging/pixels/jpeg-segments.ts', import.meta.url))
+const SIGNED_BYTES = fileURLToPath(new URL('../../src/imaging/pixels/signed-bytes.ts', import.meta.url))
 
 /** Replaces passages of one file. */
 const mend = (name: string, id: RegExp, passages: Readonly<Record<string, string>>): Plugin => ({

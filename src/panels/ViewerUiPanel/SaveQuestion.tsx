@@ -5,7 +5,7 @@ import { Icon, type IconName } from 'src/components/UI/Icon/Icon'
 import { useTranslation } from 'src/components/UI/use-translation'
 import type { TextKey } from 'src/core/i18n'
 import type { TileName } from 'src/core/viewer/viewer-sources'
-import { SaveActionType, type ViewerCsSave } from 'src/stores/viewer/viewer-cs-save'
+import { SaveActionType, type ViewerCsSave } from 'src/stores/viewer/tools/viewer-cs-save'
 import styles from './SaveQuestion.module.css'
 
 const ANSWERS: Readonly<Partial<Record<SaveActionType, { label: TextKey; icon: IconName }>>> = {

@@ -9,13 +9,13 @@ import { PanelId } from 'src/core/panel-id'
 import { Modality } from 'src/core/viewer/dicom-kinds'
 import { VIEWER_BINDS } from 'src/core/viewer/viewer-tables'
 import { type ViewerBind, ViewerToolGroup as Group } from 'src/core/viewer/viewer-tools'
-import { TOOL_GROUPS } from 'src/stores/viewer/bind-rules'
-import { isImaging, listToolMenus } from 'src/stores/viewer/tool-menus'
+import { TOOL_GROUPS } from 'src/stores/viewer/tools/bind-rules'
+import { isImaging, listToolMenus } from 'src/stores/viewer/tools/tool-menus'
 import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
-import { ToolMenu } from './ToolMenu'
 import { FullscreenButton } from '../FullscreenButton'
-import { useCaption } from './use-caption'
+import { ToolMenu } from './ToolMenu'
 import styles from './ViewerSubHeader.module.css'
+import { useCaption } from './use-caption'
 
 type Props = { board: ViewerBoard }
 

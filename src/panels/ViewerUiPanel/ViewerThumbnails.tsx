@@ -9,10 +9,10 @@ import { BiPlaneImageType, SortedThumbType, ViewMode } from 'src/core/viewer/vie
 import { MessageFileViewModel } from 'src/stores/chat/message-file-view-model'
 import type { SortedThumb } from 'src/stores/viewer/strip'
 import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
-import type { ShownSource } from 'src/stores/viewer/viewer-source'
+import type { ShownSource } from 'src/stores/viewer/sources/viewer-source'
+import styles from './ViewerThumbnails.module.css'
 import { startDrag } from './drag-data'
 import { useThumbnailText } from './use-caption'
-import styles from './ViewerThumbnails.module.css'
 
 type Props = { board: ViewerBoard }
 

@@ -3,8 +3,8 @@ import { useTranslation } from 'src/components/UI/use-translation'
 import { formatFileSize } from 'src/core/media/file-size'
 import { formatDateTime } from 'src/core/formatters'
 import { toLocalNoon, writeStoredTime } from 'src/core/time/stored-day'
-import type { ImageFacts } from 'src/imaging/image-facts'
-import type { ViewerSource } from 'src/stores/viewer/viewer-source'
+import type { ImageFacts } from 'src/imaging/pixels/image-facts'
+import type { ViewerSource } from 'src/stores/viewer/sources/viewer-source'
 
 /** What a thumbnail says when somebody points at it: which series, or which file. */
 export function useThumbnailText(source: ViewerSource): string {

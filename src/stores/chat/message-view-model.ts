@@ -13,7 +13,7 @@ import type { MessageReceiverRecord, MessageRecord, ReceiverStatus, ShortContact
 import { SELF_MESSAGE_PREFIX } from '../communication/qmail-rows'
 import { type Participant, ParticipantType } from '../selection/participants'
 import type { SessionStore } from '../session/session-store'
-import { getChatSource } from '../viewer/chat-sources'
+import { getChatSource } from '../viewer/sources/chat-sources'
 import { createContentElement } from './clean-content'
 import { DeletionQuestion } from './deletion-question'
 import { MessageAnswers } from './message-answers'

@@ -1,5 +1,5 @@
 import { BaseStore } from 'src/core/base-store'
-import type { FoundImages } from 'src/imaging/read-images'
+import type { FoundImages } from 'src/imaging/files/read-images'
 import type { AddedSource } from './image-sources'
 
 const getName = (path: string) => path.split('/').at(-1)!

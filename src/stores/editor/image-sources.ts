@@ -1,6 +1,6 @@
 import { Environment } from 'src/core/environment'
 import { BaseStore } from 'src/core/base-store'
-import type { ImageSource } from 'src/imaging/read-images'
+import type { ImageSource } from 'src/imaging/files/read-images'
 import { DICOM_MIME } from 'src/core/media/file-types'
 import { MB } from '../communication/size-check'
 import { orNothing } from 'src/core/failures'

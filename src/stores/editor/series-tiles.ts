@@ -1,5 +1,5 @@
 import type { ErrorEntry } from 'src/core/error-queues'
-import { readSeriesKey } from 'src/imaging/series-key'
+import { readSeriesKey } from 'src/imaging/files/series-key'
 import { getMediaElementsFromHtml } from './draft-html'
 import type { UrlToFileInput } from './file-input'
 

@@ -3,7 +3,7 @@ import { getFallbackAuthorization } from 'src/core/study-search/demo-archive'
 import type { OpenStudyPayload, SeriesItem, SeriesMetadata } from 'src/core/study-search/messages'
 import { AttachmentType } from 'src/core/media/file-types'
 import { getSopClassType, Modality } from 'src/core/viewer/dicom-kinds'
-import type { ViewerSource } from '../viewer/viewer-source'
+import type { ViewerSource } from '../viewer/sources/viewer-source'
 
 const THUMB_SIZE = '256,256'
 const MODALITIES: readonly string[] = Object.values(Modality)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { Modality } from 'src/core/viewer/dicom-kinds'
 import { getFirstLayout } from './active-layout'
-import { getDefaultBinds } from './default-binds'
+import { getDefaultBinds } from './tools/default-binds'
 
 test.each([
   [Modality.CT, 9, 'LayoutFourTiles'],

@@ -7,7 +7,7 @@ import {
 } from 'src/core/viewer/viewer-tools'
 import { VIEWER_LAYOUTS, type ViewerLayout, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { ModalityBinds } from '../settings/user-settings'
-import type { ShownSource } from './viewer-source'
+import type { ShownSource } from './sources/viewer-source'
 
 export function getActiveLayoutFromBindGroup(modality: Modality, binds: ModalityBinds, is3d: boolean): Action | null {
   if (is3d && !VOLUME_MODALITIES.includes(modality)) return null

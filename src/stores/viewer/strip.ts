@@ -1,7 +1,7 @@
 import { BiPlaneImageType, SortedThumbType, ViewerSourceOrigin, ViewMode } from 'src/core/viewer/viewer-sources'
-import type { Plane } from 'src/imaging/planes'
+import type { Plane } from 'src/imaging/files/planes'
 import type { DicomMetadata } from 'src/storage/records'
-import type { ShownSource } from './viewer-source'
+import type { ShownSource } from './sources/viewer-source'
 
 /** An entry of the strip: a source, or the head of a study with the study's id. */
 export type SortedThumb = {

@@ -4,9 +4,9 @@ import { AttachmentType } from 'src/core/media/file-types'
 import { BiPlaneImageType, TileName, ViewerSourceOrigin, ViewMode } from 'src/core/viewer/viewer-sources'
 import { ViewerAction } from 'src/core/viewer/viewer-tools'
 import type { SessionStore } from '../session/session-store'
-import { ReceivingFiles } from './receiving-files'
+import { ReceivingFiles } from './sources/receiving-files'
+import type { ViewerSource } from './sources/viewer-source'
 import { ViewerBoard } from './viewer-board'
-import type { ViewerSource } from './viewer-source'
 
 const { Tile1, Tile2, Tile3 } = TileName
 const MIB = 1024 ** 2

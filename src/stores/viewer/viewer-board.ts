@@ -12,18 +12,18 @@ import { ViewerAction } from 'src/core/viewer/viewer-tools'
 import type { SessionStore } from '../session/session-store'
 import { countSegments } from '../transfer/peer-messages'
 import { chooseLayout } from './active-layout'
-import { ApproachedSeries } from './approached-series'
-import { BoardBinds } from './board-binds'
-import { findArrived, releaseAddresses } from './chat-sources'
-import { readDraftSources } from './draft-sources'
+import { ApproachedSeries } from './images/approached-series'
+import { findPartner } from './images/plane-pairs'
+import { type PlaneFile, splitSeries } from './images/viewer-cs-dicom-biplane'
 import { PanelOpener } from './panel-opener'
-import { type PlaneFile, splitSeries } from './viewer-cs-dicom-biplane'
-import type { ReceivingFiles } from './receiving-files'
-import { showSource } from './source-stores'
-import { PressedSource } from './pressed-source'
-import { findPartner } from './plane-pairs'
+import { findArrived, releaseAddresses } from './sources/chat-sources'
+import { readDraftSources } from './sources/draft-sources'
+import { PressedSource } from './sources/pressed-source'
+import type { ReceivingFiles } from './sources/receiving-files'
+import { showSource } from './sources/source-stores'
 import { getSourceOrder, type SortedThumb, sortThumbs } from './strip'
 import { StripPaging } from './strip-paging'
+import { BoardBinds } from './tools/board-binds'
 import {
   arrangeTiles,
   fillTiles,
@@ -36,9 +36,9 @@ import {
   type TileGrid,
   type Tiles,
 } from './tiles'
-import { ViewerCsSave } from './viewer-cs-save'
-import { ViewerScreenshots } from './viewer-screenshots'
-import { isOf, type ShownSource, type SourceBinds, type ViewerSource } from './viewer-source'
+import { isOf, type ShownSource, type SourceBinds, type ViewerSource } from './sources/viewer-source'
+import { ViewerCsSave } from './tools/viewer-cs-save'
+import { ViewerScreenshots } from './tools/viewer-screenshots'
 
 const { Chat, Editor } = ViewerSourceOrigin
 

@@ -8,9 +8,9 @@ import type { FileRecord } from 'src/storage/records'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { getActiveLayoutFromBindGroup } from './active-layout'
-import { releaseAddresses } from './chat-sources'
-import { ReceivingFiles } from './receiving-files'
-import { isOf, type ShownSource, type ViewerSource } from './viewer-source'
+import { releaseAddresses } from './sources/chat-sources'
+import { ReceivingFiles } from './sources/receiving-files'
+import { isOf, type ShownSource, type ViewerSource } from './sources/viewer-source'
 
 const { Chat, Editor } = ViewerSourceOrigin
 const NOTHING: readonly ShownSource[] = []
@@ -23,7 +23,7 @@ export class ViewerStore extends BaseStore {
   static readonly getActiveLayoutFromBindGroup = getActiveLayoutFromBindGroup
 
   readonly tools = new FetchedPart(async () => {
-    const { ChosenTools } = await import('./chosen-tools')
+    const { ChosenTools } = await import('./tools/chosen-tools')
     return new ChosenTools(this._session)
   })
   readonly board = new FetchedPart(async () => {

@@ -6,9 +6,9 @@ import { PlayerControls, PlayerControlsTheme } from 'src/components/UI/PlayerCon
 import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { Environment } from 'src/core/environment'
-import { MAX_FPS } from 'src/imaging/frame-rate'
-import type { CsRendererViewportStore } from 'src/stores/viewer/cs-renderer-viewport-store'
-import type { ShownSource } from 'src/stores/viewer/viewer-source'
+import { MAX_FPS } from 'src/imaging/pixels/frame-rate'
+import type { CsRendererViewportStore } from 'src/stores/viewer/images/cs-renderer-viewport-store'
+import type { ShownSource } from 'src/stores/viewer/sources/viewer-source'
 import film from '../film.module.css'
 import styles from './CineControls.module.css'
 

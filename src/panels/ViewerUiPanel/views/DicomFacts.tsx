@@ -3,9 +3,9 @@ import { useSession } from 'src/components/contexts'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { formatDateTime } from 'src/core/formatters'
 import { hasTimeOfDay, toLocalNoon } from 'src/core/time/stored-day'
-import type { ImageFacts } from 'src/imaging/image-facts'
-import type { View } from 'src/imaging/looks'
-import type { ShownSource } from 'src/stores/viewer/viewer-source'
+import type { ImageFacts } from 'src/imaging/pixels/image-facts'
+import type { View } from 'src/imaging/pixels/looks'
+import type { ShownSource } from 'src/stores/viewer/sources/viewer-source'
 import styles from './DicomFacts.module.css'
 
 type Props = { source: ShownSource; image: ImageFacts | null; index: number; count: number; view: View | null }

@@ -3,10 +3,10 @@ import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from '
 import { useSession } from 'src/components/contexts'
 import { fitSize } from 'src/core/media/fit-size'
 import { MediaService } from 'src/storage/media-service'
-import type { ViewerSrc } from 'src/stores/viewer/viewer-src'
+import type { ViewerSrc } from 'src/stores/viewer/sources/viewer-src'
 import { turnByKey, turnBySwipe } from '../turn'
-import { FITTING, movePicture, zoomPicture } from './picture-place'
 import styles from './PictureView.module.css'
+import { FITTING, movePicture, zoomPicture } from './picture-place'
 import type { ViewProps } from './view-props'
 
 const STEP = 1.25

@@ -4,7 +4,7 @@ import { Button } from 'src/components/UI/Button/Button'
 import { classNames } from 'src/components/UI/class-names'
 import { useLongPress } from 'src/components/UI/use-long-press'
 import { useTranslation } from 'src/components/UI/use-translation'
-import type { CsRendererViewportStore } from 'src/stores/viewer/cs-renderer-viewport-store'
+import type { CsRendererViewportStore } from 'src/stores/viewer/images/cs-renderer-viewport-store'
 import film from '../film.module.css'
 import styles from './StepButtons.module.css'
 

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useTranslation } from 'src/components/UI/use-translation'
-import type { ViewerTextStore } from 'src/stores/viewer/viewer-text-store'
+import type { ViewerTextStore } from 'src/stores/viewer/sources/viewer-text-store'
 import { Paper } from './Paper'
 import styles from './TextView.module.css'
 import type { ViewProps } from './view-props'

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
-import type { CsRendererViewportStore } from 'src/stores/viewer/cs-renderer-viewport-store'
+import type { CsRendererViewportStore } from 'src/stores/viewer/images/cs-renderer-viewport-store'
 import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
 import { VIEWER_SHORTCUTS } from '../shortcuts'
 

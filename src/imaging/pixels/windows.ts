@@ -1,0 +1,55 @@
+import type { DataSet } from 'dicom-parser'
+import { readItems, readNumber, readText } from '../files/dicom-dataset'
+import { DICOM_TAGS } from '../files/dicom-tags'
+import { isPossibleValue, isSigned } from './grey-values'
+import { readTable, type ValueTable } from './value-tables'
+
+const TAGS = { center: 'x00281050', width: 'x00281051', kind: 'x00281056', frame: 'x00289132' }
+
+/** Values from black to white, as devices write them; `isCurve`: light grows slowly at both ends. */
+export type Window = { center: number; width: number; isCurve?: boolean }
+
+/** All values from black to white. */
+export const toRange = (width: number, center: number) => ({
+  lower: center - 0.5 - (width - 1) / 2,
+  upper: center - 0.5 + (width - 1) / 2,
+})
+
+/** So many shades can be told apart: beside more values, one at the edge doesn't count. */
+const SHADES = 256
+
+/** Devices write down the first and the last of whole numbers; this one holds for what lies between them too. */
+const toWhole = (center: number, width: number): Window =>
+  width < SHADES ? { center: center + 0.5, width: width + 1 } : { center, width }
+
+/** Of the values that a table makes neither black nor white; nothing where it turns light and dark around. */
+function measureTable({ first, values }: ValueTable): Window | undefined {
+  const [darkest, lightest] = [values[0], values[values.length - 1]]
+  const findLight = (part: number) => values.findIndex(light => light >= darkest + (lightest - darkest) * part)
+  const [lower, upper] = [findLight(0.02), findLight(0.98)]
+  if (lightest <= darkest || upper <= lower) return undefined
+  return toWhole(first + (lower + upper) / 2, upper - lower)
+}
+
+function findTableWindow(dataset: DataSet): Window | undefined {
+  const [item] = readItems(dataset, DICOM_TAGS.VOI_LUT_SEQUENCE)
+  const table = item && readTable(item, DICOM_TAGS.LUT_DESCRIPTOR, DICOM_TAGS.LUT_DATA, isSigned(dataset))
+  return table && measureTable(table)
+}
+
+/** As the file wants its values to be seen; nothing where it doesn't tell, or where no light would be left. */
+export function readWindow(dataset: DataSet): Window | undefined {
+  const [source = dataset] = readItems(dataset, TAGS.frame)
+  const read = (tag: string) =>
+    readText(source, tag)
+      .split('\\')
+      .map((_, i) => readNumber(source, tag, i))
+  const [centers, widths] = [read(TAGS.center), read(TAGS.width)]
+  const index = widths.findIndex((width = 0, i) => width > 0 && isPossibleValue(width) && isPossibleValue(centers[i]))
+  if (index < 0) return findTableWindow(dataset)
+  const [center, width] = [centers[index]!, widths[index]!]
+  const kind = readText(source, TAGS.kind)
+  // In whole numbers, a width of one would leave no shade between black and white.
+  if (width <= 1 || kind === 'LINEAR_EXACT') return toWhole(center, width)
+  return { center, width, isCurve: kind === 'SIGMOID' }
+}

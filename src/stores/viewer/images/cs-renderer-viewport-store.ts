@@ -1,0 +1,232 @@
+import type { DataSet } from 'dicom-parser'
+import { actionBound, computed, observable, observableRef, observableStruct } from 'mobx'
+import { BaseStore } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { ViewerAction } from 'src/core/viewer/viewer-tools'
+import { type ImageFacts, readImageFacts } from 'src/imaging/pixels/image-facts'
+import { goToImage, type Look, readLook, readView, restoreLook, type View } from 'src/imaging/pixels/looks'
+import { closeViewport, drawAtOnce, openViewport, resizeViewports } from 'src/imaging/pixels/toolkit'
+import { findAnnotation, removeAnnotation } from 'src/imaging/pixels/tools'
+import { VIEW_ACTIONS, zoomBy } from 'src/imaging/pixels/view-actions'
+import { CsToolStore } from '../tools/cs-tool-store'
+import { CsAnnotations } from './cs-annotations'
+import type { CsRenderer } from './cs-renderer'
+
+type Viewport = ReturnType<typeof openViewport>
+type Image = ReturnType<Viewport['getCornerstoneImage']>
+/** Twice in and twice out is where it was. */
+const ZOOM_STEP = 1.1
+
+/** Two for the same place are not the same: another image may stand there by then. */
+type Request = { index: number }
+type CtxMenu = { antnId: string; left: number; top: number }
+
+/** What one tile shows of the images of a source. */
+export class CsRendererViewportStore extends BaseStore {
+  readonly id = crypto.randomUUID()
+  /** The image that somebody wants to see. */
+  @observable accessor oStackIndex = 0
+  /** The image that is drawn; null before the first. */
+  @observable accessor oShownIndex: number | null = null
+  /** The same, as Cornerstone has it: another one stands at its place once the images are in order. */
+  @observableRef private accessor oShownImage: Image | undefined
+  /** How it is drawn. */
+  @observableStruct accessor oView: View | null = null
+  /** How it was drawn at first, or when it was last saved. */
+  @observableStruct private accessor oSavedView: View | null = null
+  /** Of something drawn on the image. */
+  @observableRef accessor oCtxMenu: CtxMenu | null = null
+  readonly _toolStore = new CsToolStore(this)
+  private readonly annotations = new CsAnnotations(
+    this.id,
+    () => this.oShownIndex ?? this.oStackIndex, // somebody may draw on one image while the next is on its way
+    () => this._toolStore.toggleCinePlayState(false),
+  )
+  private viewport: Viewport | undefined
+  private element: HTMLDivElement | undefined
+  private leaveTools: (() => void) | undefined
+  /** From the last time that it was on the page. */
+  private look: Look | undefined
+  /** The images among which the viewport finds its own, in their order. */
+  private stack: readonly string[] | undefined
+  private requests = 0
+  private answered = 0
+  private next: Request | null = null
+
+  constructor(readonly renderer: CsRenderer) {
+    super('CsRendererViewport')
+  }
+
+  /** The image that somebody wants to see can't be read. */
+  @computed get cIsBroken(): boolean {
+    return this.renderer.oFailed.has(this.oStackIndex)
+  }
+  get oAnnotations() {
+    return this.annotations.oMarks
+  }
+  @computed get oMadeInvert(): boolean {
+    return Boolean(this.oView && this.oSavedView && this.oView.isInverted !== this.oSavedView.isInverted)
+  }
+  @computed get oMadeWindowLevelChange(): boolean {
+    const [now, before] = [this.oView?.window, this.oSavedView?.window]
+    return Boolean(now && before && (now.width !== before.width || now.center !== before.center))
+  }
+
+  /** Answers what takes it back: the element leaves the page. */
+  @bind updateContainer(element: HTMLDivElement) {
+    this.element = element
+    this.viewport = openViewport(this.id, element, this.updateView)
+    this.leaveTools = this._toolStore.tools.use(this.viewport)
+    void this.updateStackIndex(this.oStackIndex)
+    return () => this.close()
+  }
+
+  /** The element has another size now. */
+  @bind makeResize() {
+    if (this.viewport) resizeViewports()
+  }
+
+  @bind @log() zoomIn() {
+    this.change(zoomBy(ZOOM_STEP))
+  }
+  @bind @log() zoomOut() {
+    this.change(zoomBy(1 / ZOOM_STEP))
+  }
+  @bind @log('action') applyAction(action: ViewerAction) {
+    const change = VIEW_ACTIONS[action]
+    if (change) this.change(change)
+    if (action !== ViewerAction.MiscReset) return
+    this._toolStore.tools.stop()
+    this.annotations.removeAll()
+    void this.updateStackIndex(0)
+  }
+
+  /** The image as Cornerstone has it. */
+  getImageData() {
+    return this.oShownImage
+  }
+
+  /** Of the image that is drawn. */
+  @computed get cFacts(): ImageFacts | null {
+    const dataset = this.cIsBroken ? undefined : this.getDataset()
+    return dataset ? readImageFacts(dataset) : null
+  }
+
+  /** What the file says of the image. */
+  getDataset() {
+    return (this.getImageData() as { data?: DataSet } | undefined)?.data
+  }
+
+  /** The image at this place is kept somewhere, with what is drawn on it. */
+  @actionBound resetActionsLog(index: number) {
+    this.oSavedView = this.oView
+    this.annotations.markAsSaved(index)
+  }
+
+  private change(apply: (viewport: Viewport) => void) {
+    if (!this.viewport || this.oShownIndex === null) return
+    apply(this.viewport)
+    this.viewport.render()
+  }
+
+  @bind @log('index') async updateStackIndex(index: number): Promise<void> {
+    const wanted = Math.max(0, Math.min(index, this.renderer.imageIds.length - 1))
+    this.setStackIndex(wanted)
+    const request = ++this.requests
+    const isThere = await this.renderer.load(wanted)
+    // An image that has taken longer than a later one would jump back.
+    if (!isThere || request < this.answered) return
+    this.answered = request
+    await this.draw(wanted)
+  }
+
+  /** The images have other places now. Who has not gone anywhere yet wants to see the first one. */
+  @actionBound follow(findPlace: (index: number) => number) {
+    this.annotations.follow(findPlace)
+    if (this.viewport && this.stack) this.look = readLook(this.viewport)
+    void this.updateStackIndex(this.oStackIndex && findPlace(this.oStackIndex))
+  }
+
+  /** One after the other, only the newest of those that wait. */
+  private async draw(index: number) {
+    const { viewport } = this
+    if (!viewport) return
+    const isDrawing = this.next !== null
+    this.next = { index }
+    if (isDrawing) return
+    try {
+      for (let drawn: Request | null = null; drawn !== this.next; ) {
+        drawn = this.next
+        await this.drawNext(viewport, drawn.index)
+      }
+    } catch (error) {
+      if (this.viewport === viewport) throw error
+    } finally {
+      if (this.viewport === viewport) this.next = null
+    }
+  }
+
+  private async drawNext(viewport: Viewport, index: number) {
+    const { imageIds } = this.renderer
+    const isFirst = this.stack !== imageIds
+    if (isFirst) await viewport.setStack([...imageIds], index)
+    else await goToImage(viewport, index)
+    if (this.viewport !== viewport) return
+    const image = viewport.getCornerstoneImage()
+    const isThere = image?.imageId === imageIds[index]
+    this.stack = isThere ? imageIds : undefined
+    // What has left the memory meanwhile and can't be read again: Cornerstone goes on showing the image before it.
+    if (!isThere) return this.renderer.setFailed(imageIds[index], true)
+    if (isFirst && this.look) restoreLook(viewport, this.look)
+    this.setShown(index, image)
+    if (isFirst) drawAtOnce(viewport)
+    else viewport.render()
+  }
+
+  /** What is drawn at the pointer, or so near to it, can be removed. */
+  @actionBound openCtxMenu({ clientX: left, clientY: top }: Pick<MouseEvent, 'clientX' | 'clientY'>, reach?: number) {
+    if (!this.element || this.oShownIndex === null) return
+    const box = this.element.getBoundingClientRect()
+    const antnId = findAnnotation(this.element, left - box.left, top - box.top, reach)
+    this.oCtxMenu = antnId ? { antnId, left, top } : null
+  }
+  @actionBound closeCtxMenu() {
+    this.oCtxMenu = null
+  }
+  @bind removeAnnotationFromCtxMenu() {
+    if (this.oCtxMenu) removeAnnotation(this.oCtxMenu.antnId)
+    this.viewport?.render()
+    this.closeCtxMenu()
+  }
+
+  @actionBound private updateView() {
+    this.oView = this.viewport && this.oShownIndex !== null ? readView(this.viewport) : null
+    this.oSavedView ??= this.oView
+    if (this.oShownIndex !== null && !this.renderer.hasBegun) setTimeout(this.renderer.goOn) // the page is drawn first
+  }
+  @actionBound private setStackIndex(value: number) {
+    this.oStackIndex = value
+  }
+  @actionBound private setShown(index: number | null, image?: Image) {
+    this.oShownIndex = index
+    this.oShownImage = image
+  }
+
+  private close() {
+    if (!this.viewport) return
+    if (this.oShownIndex !== null) this.look = readLook(this.viewport)
+    this.leaveTools?.()
+    this.viewport = undefined
+    this.stack = undefined
+    this.next = null
+    this.setShown(null)
+    closeViewport(this.id)
+  }
+
+  @bind override destroy() {
+    super.destroy()
+    this.close()
+    this.annotations.destroy()
+    this._toolStore.destroy()
+  }
+}

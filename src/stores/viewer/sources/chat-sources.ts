@@ -1,0 +1,51 @@
+import type { PrivateSQL } from 'src/storage/private-sql'
+import { findBlob } from 'src/storage/media/blob-addresses'
+import type { FileRecord } from 'src/storage/records'
+import { MessageFileViewModel } from '../../chat/message-file-view-model'
+import type { ViewerSource } from './viewer-source'
+
+type Db = Pick<PrivateSQL, 'File' | 'files'>
+type Content = { srcs: string[]; thumbSrc?: string }
+
+/** Where a stored file and its thumbnail are read; the addresses belong to whoever asks. Empty for what isn't here. */
+async function findContent({ files }: Db, { dir, hash, thumb, attachmentType }: FileRecord): Promise<Content> {
+  if (!dir) return { srcs: [''] }
+  const [url, thumbnail] = await Promise.all([
+    files.getFileUrl(dir, hash),
+    MessageFileViewModel.getFilePreview({ files }, dir, hash, thumb, attachmentType), // may have come before the file
+  ])
+  return { srcs: [url ?? ''], ...(thumbnail && { thumbSrc: thumbnail }) }
+}
+
+/** A file of a message, as it is stored now. */
+export async function getChatSource(db: Db, file: FileRecord, createdAt: number): Promise<ViewerSource> {
+  const { id, hash, name, size, info, attachmentType, type, dicomMetadata } = file
+  return {
+    ...{ id, fileHash: hash, name, size, attachmentType, type, createdAt },
+    isAudioRecordedInQuorl: info?.isAudioRecordedInQuorl ?? false,
+    audioHasThumb: info?.audioHasThumb ?? false,
+    ...(dicomMetadata && { dicomMetadata }),
+    ...(await findContent(db, file)),
+  }
+}
+
+/** The file itself, where that doesn't take it into memory. */
+export async function findStored({ files }: Db, { dir, hash }: FileRecord): Promise<Blob | undefined> {
+  const url = dir ? await files.getFileUrl(dir, hash) : undefined
+  const file = url && findBlob(url)
+  if (url) releaseAddresses({ srcs: [url] })
+  return file || undefined
+}
+
+/** The content of a file that has arrived since. */
+export async function findArrived(db: Db, id: string): Promise<Content> {
+  const file = await db.File.read.single(id)
+  return file ? findContent(db, file) : { srcs: [''] }
+}
+
+/** Addresses of the page itself take memory until they are given back. */
+export function releaseAddresses({ srcs, thumbSrc }: Pick<ViewerSource, 'srcs' | 'thumbSrc'>) {
+  for (const url of [...srcs, thumbSrc]) {
+    if (typeof url === 'string' && url.startsWith('blob:')) URL.revokeObjectURL(url)
+  }
+}
