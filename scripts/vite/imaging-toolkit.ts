@@ -5,7 +5,7 @@
 // - All packages of @cornerstonejs get the same version; they bring vtk.js and their decoders.
 // - The build stops where a passage has changed, and imaging-toolkit.test.ts fails where a file is gone: leave the change out
 //   and run its test. If that fails, the change needs another passage; if not, it can go.
-// - src/imaging/drawing.ts, processor-view.ts and tools.ts use what Cornerstone keeps for itself (names with "_"); the types
+// - In src/imaging/pixels, drawing.ts, processor-view.ts and tools.ts use what it keeps for itself (names with "_"); the types
 //   don't tell when that changes, but e2e/weak-graphics.test.ts and e2e/measuring.test.ts do.
 // - Run the tests of src/imaging and src/stores/viewer, and of e2e: reading-images, memory, viewer, weak-graphics, measuring,
 //   marks, two-views, images. Compare the benches first-image, scroll-share and viewer-memory with those before.
