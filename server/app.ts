@@ -43,7 +43,7 @@ export function contentPolicy(host: string): string {
   return Object.entries({
     'default-src': "'self'",
     'script-src': "'self' 'wasm-unsafe-eval'",
-    // Messages and the editor carry their formatting in style attributes.
+    // Messages and HugeRTE carry their formatting in style attributes.
     'style-src': "'self' 'unsafe-inline'",
     'img-src': "'self' blob: data:",
     'media-src': "'self' blob: data:",

@@ -46,7 +46,7 @@ export const AccountForm = observer(function AccountForm({ store, onOpenChange }
   const { accountType, userProfileStore, processing } = store
   const [start] = useState(() => createStartValues(store))
   const form = useForm<UserFormValues>({ ...FORM_MODE, defaultValues: start })
-  const { isDirty } = form.formState // the form only notes what is read while it is drawn
+  const { isDirty } = form.formState // React Hook Form notes only what is read while drawing
   usePrefill(form, store)
   const { box, required, optional, isOpen, show, submit } = useAccountFields(store, form, onOpenChange)
 

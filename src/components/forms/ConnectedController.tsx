@@ -53,7 +53,7 @@ const Bound = observer(function Bound(props: BoundProps) {
   })
 
   useEffect(() => {
-    // The form keeps a message while a field is bound anew; the next drawing registers the field again.
+    // React Hook Form keeps a message while a field is bound anew; the next drawing registers the field again.
     if (control.getFieldState(name).error) control.unregister(name, KEEP_VALUE)
   }, [control, name])
 

@@ -76,7 +76,7 @@ export const ProfileForm = observer(function ProfileForm(props: ProfileFormProps
   const { accountType, userProfileStore, processing, lock, deletion } = store
   const [start] = useState(store.formValues)
   const form = useForm<UserFormValues>({ ...FORM_MODE, defaultValues: start })
-  const { isDirty } = form.formState // the form only notes what is read while it is drawn
+  const { isDirty } = form.formState // React Hook Form notes only what is read while drawing
   const { box, required, optional, isOpen, show, submit } = useAccountFields(store, form)
   useFocusInSight(box)
 

@@ -209,7 +209,7 @@ function listen(editor: Editor, { onChange, onSend, onClick, onPoint, onKeyDown,
   // Written like this, ":12" and Enter would become a picture.
   editor.on('PreInit', () => {
     delete editor.ui.registry.getAll().popups.emoticons
-    // It would read each picture and keep it as a text, to send it somewhere.
+    // HugeRTE would read each picture and keep it as a text, to send it somewhere.
     editor.editorUpload.addFilter(() => false)
   })
 }
