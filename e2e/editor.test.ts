@@ -122,8 +122,12 @@ const watchHeights = (page: Page) =>
 
 test('another language changes the tools and no letter, and leaves the caret to whoever types elsewhere', async () => {
   const page = await openChat()
+  for (const line of ['Größe 12', 'T', 'N']) {
+    await page.keyboard.type(line)
+    await page.keyboard.press('Shift+Enter')
+  }
   const heights = await watchHeights(page)
-  await page.keyboard.type('Größe 12')
+  await page.keyboard.type('M')
   await inside.setLook(page, { language: 'fr' })
   await page.getByRole('menuitem', { name: 'Insertion' }).waitFor()
   const search = page.getByPlaceholder('Rechercher').first()
@@ -133,10 +137,12 @@ test('another language changes the tools and no letter, and leaves the caret to 
   await tools.waitFor()
   await page.keyboard.type('ab')
   const field = page.frameLocator('#scrollableChat iframe').getByRole('textbox')
-  expect(await field.innerText()).toBe('Größe 12')
+  expect(await field.innerText()).toBe('Größe 12\nT\nN\nM')
   const [first, second] = await tools.locator('.tox-tbtn').all()
   expect((await first.boundingBox())!.x).toBeGreaterThan((await second.boundingBox())!.x)
-  expect(await heights.evaluate(set => [...set])).toEqual([108]) // what lies below stays in its place
+  const [height, ...others] = await heights.evaluate(set => [...set])
+  expect(height).toBeGreaterThan(108)
+  expect(others).toEqual([]) // what lies below stays in its place
 })
 
 test('on a phone the field grows with its text, and its tools scroll sideways', async () => {

@@ -52,13 +52,17 @@ export function useWritingField(
     creation.then(
       field => {
         if (isOver) field.close()
-        else editorStore.setEditor(field)
+        else {
+          editorStore.setEditor(field)
+          element.style.minHeight = ''
+        }
       },
       error => console.error('The field for messages could not be built', error),
     )
     return () => {
       isOver = true
       clearTimeout(timer)
+      element.style.minHeight = `${element.offsetHeight}px` // what lies below stays in its place
       const { oEditor } = editorStore
       if (oEditor && place.contains(oEditor.frame)) {
         editorStore.setEditor(null)
