@@ -120,7 +120,7 @@ test('of a disc with two patients one is chosen; the receiver sees whose images 
   await anna.getByRole('button', { name: 'Send' }).click()
 
   const name = 'Şahin, Gül_02-11-1961_F_13-05-2025_1.2.1.zip'
-  await ben.getByText('Series 1').waitFor()
+  await ben.getByText('Series 1').last().waitFor() // below the picture while it arrives
   await ben.getByRole('button', { name }).last().click()
   const download = ben.waitForEvent('download')
   await ben.getByRole('menuitem', { name: 'Save' }).click()

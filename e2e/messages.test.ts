@@ -69,7 +69,7 @@ test('a message runs nothing, loads nothing and stays in its place, whatever its
   expect(outside).toEqual([])
 })
 
-/** Each letter of a message with its place from the left, line by line. */
+/** Each letter of a message with its place in its line. */
 const readLetters = (page: Page) =>
   page.getByRole('article').evaluate(message => {
     const content = message.querySelector('[dir=auto]')!
@@ -82,7 +82,8 @@ const readLetters = (page: Page) =>
         range.setStart(text, i)
         range.setEnd(text, i + 1)
         const { left } = range.getBoundingClientRect()
-        letters.push([text.data[i], Math.round(left - content.getBoundingClientRect().left)])
+        range.selectNodeContents(text.parentElement!.closest('p, li')!)
+        letters.push([text.data[i], Math.round(left - range.getBoundingClientRect().left)])
       }
     }
     return letters

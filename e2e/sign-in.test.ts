@@ -193,13 +193,14 @@ test('the server restarts during a sign-in: nothing has to be typed again', asyn
   })
   await page.getByRole('button', { name: 'Log in' }).click()
   const captcha = dialog(page, 'Turn the picture upright')
-  await captcha.waitFor()
+  const picture = captcha.getByRole('img').first()
+  await expect.poll(() => picture.evaluate(image => (image as HTMLImageElement).naturalWidth)).toBeGreaterThan(0)
 
   // The server has forgotten this picture: another one comes by itself.
   await app.restartServer()
-  const first = await captcha.getByRole('img').first().getAttribute('src')
-  await page.keyboard.press('Enter')
-  await expect.poll(() => captcha.getByRole('img').first().getAttribute('src')).not.toBe(first)
+  const first = await picture.getAttribute('src')
+  await captcha.getByRole('slider').press('Enter')
+  await expect.poll(() => picture.getAttribute('src')).not.toBe(first)
   await app.solveCaptcha(page)
   await app.closePrompt(page)
   expect(await readUser(page)).toBe(app.idOf('dora'))

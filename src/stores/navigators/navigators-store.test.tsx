@@ -151,6 +151,19 @@ it('the address field follows the page, and loads what is typed into it', () => 
   expect(loadURL.mock.calls).toEqual([['https://httpbin.org'], [ROSTER.url]])
 })
 
+it('a page that arrives late leaves the address that somebody types meanwhile', () => {
+  runOn('shell', { isDesktopApp: true })
+  store.createTab('https://a.example')
+  const tab = store.cActiveTab as WebviewNavigatorStore
+  tab.setShowUrl(true)
+  tab.setInputUrl('b.exam')
+  navigate(tab, 'https://a.example/')
+  expect(tab.oInputUrl).toBe('b.exam')
+  tab.closeUrlPanel()
+  navigate(tab, 'https://a.example/2')
+  expect(tab.oInputUrl).toBe('https://a.example/2')
+})
+
 it('a tab shows the icon of its page, unless drawing it would hold up the app', async () => {
   runOn('shell', { isDesktopApp: true })
   store.createTab(ROSTER)

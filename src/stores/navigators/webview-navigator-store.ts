@@ -133,8 +133,10 @@ export class WebviewNavigatorStore extends BaseStore {
   @bind handleDidNavigate() {
     const { element } = this
     const url = element.getURL()
+    // A page may arrive while somebody types where to go next.
+    const isTyping = this.oShowUrl && this.oInputUrl !== (this.oState.url || this.oHomeUrl)
     this.setState({ ...this.oState, url, canPrev: element.canGoToOffset(-1), canNext: element.canGoToOffset(1) })
-    this.setInputUrl(url)
+    if (!isTyping) this.setInputUrl(url)
   }
   @bind handlePageTitleUpdated({ title }: Event & { title: string }) {
     this.setState({ ...this.oState, title })
