@@ -183,7 +183,7 @@ test('two accounts side by side', async () => {
 })
 
 test('the server restarts during a sign-in: nothing has to be typed again', async () => {
-  app.expectError(/ERR_CONNECTION|Failed to load resource|WebSocket/)
+  app.expectError(/ERR_CONNECTION|NetworkError|Failed to load resource|WebSocket/)
   const page = await app.open()
   await page.getByLabel('Username').waitFor()
   await app.restartServer(async () => {
