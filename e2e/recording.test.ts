@@ -22,14 +22,14 @@ test('the settings show the camera and the microphone as they are, and let go of
   const level = async () => Number(await settings.getByRole('meter').getAttribute('aria-valuenow'))
   await expect.poll(level).toBeGreaterThan(0) // the test microphone beeps once a second
   await expect.poll(level).toBe(0)
-  expect(await countOpen(page)).toBe(2)
+  await expect.poll(() => countOpen(page)).toBe(2)
 
   await settings.getByRole('combobox', { name: 'Resolution' }).click()
   await page.getByRole('option', { name: 'Low' }).click()
   await settings.getByText('640 x 360').waitFor()
-  expect(await countOpen(page)).toBe(2)
+  await expect.poll(() => countOpen(page)).toBe(2)
   await settings.getByRole('button', { name: 'Close' }).click()
-  expect(await countOpen(page)).toBe(0)
+  await expect.poll(() => countOpen(page)).toBe(0)
 })
 
 test('a camera that opens after its page was closed goes off at once', async () => {
