@@ -11,7 +11,7 @@ import { UrlParserStore } from './url-parser-store'
 const wrong = (message: string): UrlValidateError => ({ error: { message } })
 
 /** The inviter is called once the user agrees. */
-export type AskedCall = { session: SessionStore; contact: ShortContact }
+type AskedCall = { session: SessionStore; contact: ShortContact }
 
 /** An invitation to a talk: leads who follows it to the person who sent it. */
 export class UrlComParserStore extends UrlParserStore {
