@@ -49,9 +49,9 @@ const connect = (page: Page, deviceId: string) =>
 
 const WORDS = ['2'.repeat(16), '3'.repeat(16)]
 const BOTH_HEARD = WORDS.toReversed()
-/** What each of the two hears from the other once they are linked. */
+/** What each of the two hears from the other once they are linked. The first may still have an older link to the second. */
 async function talk(...pages: [Page, Page]) {
-  await Promise.all(pages.map(page => page.waitForFunction(() => links.isConnected, null, SOON)))
+  for (const page of pages.toReversed()) await page.waitForFunction(() => links.isConnected, null, SOON)
   await Promise.all(pages.map((page, i) => page.evaluate(word => links.say(word), WORDS[i])))
   return Promise.all(
     pages.map(async page => {
