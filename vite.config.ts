@@ -115,7 +115,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'e2e',
-          environment: 'node',
+          environment: './e2e/environment.ts',
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/global-setup.ts'],
           // Each file drives a browser of its own, which needs more than one core: after the others, and fewer at a time.

@@ -69,6 +69,14 @@ export const waitUntilTidied = (page: Page) =>
 export const hurryReconnection = (page: Page) =>
   page.evaluate(() => void Object.assign(root!.socketApi, { pickReconnectionPeriod: () => 100 }))
 
+/** While the back end is away, a page that isn't in use neither looks for it nor reports that. */
+export const keepOffline = (page: Page, isOffline: boolean) =>
+  page.evaluate(isOffline => {
+    const { incrementRequestOffline, decrementRequestOffline } = root!.socketApi
+    if (isOffline) incrementRequestOffline()
+    else decrementRequestOffline()
+  }, isOffline)
+
 /** Opens the form for one more account. */
 export const openSignIn = (page: Page) => page.evaluate(() => root!.openAuth())
 
@@ -80,7 +88,12 @@ export const activate = (page: Page, userId: string) =>
 export const signOut = (page: Page, userId: string) =>
   page.evaluate(id => root!.sessionsStore.removeSession(id), userId)
 
-export const signOutAll = (page: Page) => page.evaluate(() => root!.sessionsStore.removeAllSessions())
+/** As the menu does. */
+export const signOutAll = (page: Page) =>
+  page.evaluate(() => {
+    root!.notificationsStore.setErrors(new Map())
+    return root!.sessionsStore.removeAllSessions()
+  })
 
 /** What a session may leave behind on its page, apart from memory; what the browser stores for the next one goes. */
 export const clearTraces = (page: Page) =>
@@ -210,6 +223,10 @@ export const reportError = (page: Page, panel: `${PanelId}`, message: string) =>
     panel,
     message,
   ] as const)
+
+/** One that stays until it is closed. */
+export const showNotice = (page: Page, message: string) =>
+  page.evaluate(message => root!.notificationsStore.addError({ message, flash: true, warning: true }), message)
 
 // People and their chats
 

@@ -1,6 +1,6 @@
 import { mkdir } from 'node:fs/promises'
 import { setTimeout } from 'node:timers/promises'
-import type { BrowserContext, BrowserContextOptions, Page } from 'playwright-core'
+import type { BrowserContext, BrowserContextOptions, CDPSession, Page, ViewportSize } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import type { SentMail } from '../server/mailbox.ts'
 import { closePrompt, sendLogin, solveCaptcha } from '../scripts/sign-in.ts'
@@ -11,15 +11,35 @@ type Device = {
   page: Page
   problems: string[]
   /** Set where somebody was signed in by `enter`: what must be as before once everybody has signed out. */
-  before?: { options: string; traces: string }
+  before?: { key: string; size: ViewportSize; traces: string }
   /** A test has changed the page in a way that can't be taken back. */
   isChanged?: boolean
+  /** Of the browser's tools, whose settings end with them. */
+  tools: CDPSession[]
 }
 
 const LASTING = {
-  page: ['addInitScript', 'emulateMedia', 'exposeFunction', 'on', 'route', 'setViewportSize', 'workers'],
-  context: ['addInitScript', 'exposeBinding', 'grantPermissions', 'newCDPSession', 'newPage', 'route', 'setOffline'],
+  page: ['addInitScript', 'emulateMedia', 'exposeFunction', 'on', 'workers'],
+  context: ['addInitScript', 'exposeBinding', 'grantPermissions', 'newPage', 'setOffline'],
 }
+
+/** As the settings of the back end have it. */
+const RECONNECTION_MS = 60_000
+
+const VIEWPORT = { width: 1280, height: 720 }
+
+/** Each change costs a new layout of the page. */
+async function resize(page: Page, size: ViewportSize) {
+  const { width, height } = page.viewportSize()!
+  if (width !== size.width || height !== size.height) await page.setViewportSize(size)
+}
+
+/** Pages with one key can stand for one another. What is a phone has its size for good. */
+const keyOf = ({ viewport, ...options }: BrowserContextOptions) =>
+  JSON.stringify(options.isMobile ? { viewport, ...options } : options)
+
+/** So many pages wait for the next file. */
+const MOST_SPARE = 3
 
 function noteLastingChanges(device: Device) {
   const note = (target: object, names: string[]) => {
@@ -32,15 +52,23 @@ function noteLastingChanges(device: Device) {
       Object.assign(target, { [name]: noted })
     }
   }
+  const context = device.page.context()
   note(device.page, LASTING.page)
-  note(device.page.context(), LASTING.context)
+  note(context, LASTING.context)
+  const openTools = context.newCDPSession.bind(context)
+  context.newCDPSession = async page => {
+    const tools = await openTools(page)
+    device.tools.push(tools)
+    return tools
+  }
 }
 
 /** What a test does with requests may still be at work: it fails when the page goes, which says nothing. */
+const unroute = (context: BrowserContext) =>
+  Promise.all([context, ...context.pages()].map(target => target.unrouteAll({ behavior: 'ignoreErrors' })))
+
 async function close(context: BrowserContext) {
-  const options = { behavior: 'ignoreErrors' } as const
-  const unrouted = [context, ...context.pages()].map(target => target.unrouteAll(options))
-  await Promise.all(unrouted).catch(() => undefined) // the test may have closed it
+  await unroute(context).catch(() => undefined) // the test may have closed it
   await context.close()
 }
 
@@ -48,13 +76,17 @@ async function close(context: BrowserContext) {
  * Signs everybody out, so that no call of theirs still rings in the next test, and answers whether the next one finds the
  * page as if nobody had been there.
  */
-async function clear({ page, before, isChanged }: Device): Promise<boolean> {
+async function clear({ page, before, isChanged, tools }: Device): Promise<boolean> {
   if (!before) return false
   const work = async () => {
     // An open dialog or menu is no part of a session.
     for (let i = 0; i < 2; i++) await page.keyboard.press('Escape')
     await inside.signOutAll(page)
     if (isChanged) return false
+    await unroute(page.context())
+    await Promise.all(tools.splice(0).map(one => one.detach().catch(() => undefined))) // the test may have ended it
+    await inside.setReconnectionTime(page, RECONNECTION_MS)
+    await resize(page, before.size)
     await page.mouse.move(0, 0)
     // What closes or fades out takes a moment.
     for (let attempt = 0; attempt < 10; attempt++) {
@@ -67,6 +99,24 @@ async function clear({ page, before, isChanged }: Device): Promise<boolean> {
   return Promise.race([work().catch(() => false), setTimeout(10_000, false, { ref: false })])
 }
 
+/** What the files without flags of their own use one after the other. */
+let shared: { app: TestApp; spare: Device[] } | undefined
+
+/** Each file finds the back end as new, and may find pages that have known the one before. */
+async function takeShared() {
+  if (!shared) {
+    const taken = { app: await startTestApp(), spare: [] }
+    globalThis.endShared = () => taken.app.close()
+    return (shared = taken)
+  }
+  const { app, spare } = shared
+  const pages = spare.map(({ page }) => page)
+  await Promise.all(pages.map(page => inside.keepOffline(page, true)))
+  await app.renewServer()
+  await Promise.all(pages.map(page => inside.keepOffline(page, false)))
+  return shared
+}
+
 /**
  * The built app for one test file. A test fails when a page reports an error that it didn't announce; the pages of a
  * failed test are kept as pictures in test-results. `flags`: of the browser.
@@ -75,7 +125,7 @@ export function setUpApp(...flags: string[]) {
   let app: TestApp
   let devices: Device[] = []
   let expected: RegExp[] = []
-  /** Left by earlier tests of the file, with the app loaded and nobody signed in. */
+  /** Left by earlier tests, with the app loaded and nobody signed in. */
   let spare: Device[] = []
 
   /** By its user name, or the part before the dot. */
@@ -83,9 +133,13 @@ export function setUpApp(...flags: string[]) {
     app.server.demoAccounts.find(({ username }) => [username, username.split('.')[0]].includes(user))
 
   beforeAll(async () => {
-    app = await startTestApp(flags)
+    if (flags.length) app = await startTestApp(flags)
+    else ({ app, spare } = await takeShared())
   })
-  afterAll(() => app?.close())
+  afterAll(async () => {
+    if (flags.length) return app?.close()
+    await Promise.all(spare.splice(MOST_SPARE).map(({ page }) => page.context().close()))
+  })
 
   afterEach(async ({ task }) => {
     const opened = devices
@@ -104,6 +158,13 @@ export function setUpApp(...flags: string[]) {
     )
     expect(unexpected, 'errors that the pages reported').toEqual([])
   })
+
+  const takeSpare = (options: BrowserContextOptions): Device | undefined => {
+    const place = spare.findIndex(({ before }) => before!.key === keyOf(options))
+    const [device] = place < 0 ? [] : spare.splice(place, 1)
+    if (device) devices.push(device)
+    return device
+  }
 
   return {
     get url() {
@@ -127,7 +188,7 @@ export function setUpApp(...flags: string[]) {
       })
       const page = await context.newPage()
       const problems: string[] = []
-      devices.push({ page, problems })
+      devices.push({ page, problems, tools: [] })
       page.on('pageerror', error => problems.push(String(error.stack ?? error)))
       page.on('console', message => {
         if (message.type() === 'error') problems.push(`${message.text()} (${message.location().url})`)
@@ -194,23 +255,23 @@ export function setUpApp(...flags: string[]) {
      * takes a fifth of the time. For a test that changes nothing of the page but what ends with the session.
      */
     async enter(user: string, options: BrowserContextOptions = {}): Promise<Page> {
-      const key = JSON.stringify(options)
-      const left = spare.find(({ before }) => before!.options === key)
-      spare = spare.filter(device => device !== left)
-      if (left) {
-        left.problems.length = 0
-        devices.push(left)
-        await this.signIn(left.page, user)
-        return left.page
-      }
+      const device = takeSpare(options) ?? (await this.openSpare(options))
+      const { page } = device
+      device.problems.length = 0
+      await resize(page, options.viewport ?? VIEWPORT)
+      await this.signIn(page, user)
+      return page
+    },
+
+    /** A device that other tests can use too. */
+    async openSpare(options: BrowserContextOptions): Promise<Device> {
       const page = await this.open('/', options)
       const device = devices.find(device => device.page === page)!
       await page.getByLabel('Username').waitFor()
       await page.waitForFunction(() => globalThis.root?.oAuthStore)
-      device.before = { options: key, traces: await inside.clearTraces(page) }
+      device.before = { key: keyOf(options), size: page.viewportSize()!, traces: await inside.clearTraces(page) }
       noteLastingChanges(device)
-      await this.signIn(page, user)
-      return page
+      return device
     },
 
     /** The path that opens the app by a link with these parameters. */

@@ -30,7 +30,7 @@ async function send(page: Page) {
 const UNSENT = 'Messages that have not been sent and will be lost: '
 const DRAFT = 'The message you are writing will be lost.'
 
-test('who signs out in a browser hears what is lost with it', async () => {
+test('who signs out in a browser hears what is lost with it, and leaves no notice for the next one', async () => {
   const page = await app.enter('anna')
   const menu = page.getByRole('button', { name: 'Menu' })
   const ask = async () => {
@@ -51,6 +51,12 @@ test('who signs out in a browser hears what is lost with it', async () => {
   await ask()
   await dialog.getByText(`${UNSENT}2`).waitFor()
   await dialog.getByText(DRAFT).waitFor()
+  const notice = 'Adler, Ben has declined the call.'
+  await inside.showNotice(page, notice)
+  await page.getByText(notice).waitFor()
+  await dialog.getByRole('button', { name: 'OK' }).click()
+  await page.getByLabel('Username').waitFor()
+  expect(await page.getByText(notice).count()).toBe(0)
 })
 
 test('the desktop window asks before it closes over a draft, whose files are gone after the next start', async () => {

@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto'
+import { randomBytes, randomInt } from 'node:crypto'
 import { statfsSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -16,8 +16,13 @@ export type TestApp = {
   readonly turnSecret: string
   /** Stops the back end, and starts it again once `meanwhile` is over. */
   restartServer(meanwhile?: () => Promise<unknown>): Promise<void>
+  /** The back end begins anew, at the same address, with nothing but its first accounts. */
+  renewServer(): Promise<void>
   close(): Promise<void>
 }
+
+/** Below those that the system gives to connections: one that is free now may be taken when the back end comes back. */
+const pickPort = () => randomInt(20_000, 28_000)
 
 const SHARED_MEMORY = 4 * 1024 ** 3
 
@@ -37,10 +42,11 @@ let builtApp: ReturnType<typeof serveBuiltApp> | undefined
 
 /** The built app with a back end, accounts and a browser of its own, on a free port; nothing of it stays behind. */
 export async function startTestApp(flags: string[] = []): Promise<TestApp> {
-  const dataDir = await mkdtemp(join(tmpdir(), 'quorl-test-'))
+  const createDataDir = () => mkdtemp(join(tmpdir(), 'quorl-test-'))
+  let dataDir = await createDataDir()
   const app = await (builtApp ??= serveBuiltApp(DIST))
   const turnSecret = randomBytes(32).toString('hex')
-  const start = (port = 0) =>
+  const start = (port: number) =>
     startServer({
       port,
       host: '127.0.0.1',
@@ -51,8 +57,13 @@ export async function startTestApp(flags: string[] = []): Promise<TestApp> {
       turnSecret,
       handlers: [app],
     })
+  const startAnywhere = (): ReturnType<typeof start> =>
+    start(pickPort()).catch(error => {
+      if (error.code !== 'EADDRINUSE') throw error
+      return startAnywhere()
+    })
   const [firstServer, browser] = await Promise.all([
-    start(),
+    startAnywhere(),
     chromium.launch({
       executablePath: provideChromium(),
       // Shared memory in place of files on the disk, where a machine has enough of it.
@@ -66,18 +77,24 @@ export async function startTestApp(flags: string[] = []): Promise<TestApp> {
     }),
   ])
   let server = firstServer
+  const restartServer = async (meanwhile?: () => Promise<unknown>) => {
+    const { port } = server
+    await server.close()
+    await meanwhile?.()
+    server = await start(port)
+  }
   return {
     get server() {
       return server
     },
     browser,
     turnSecret,
-    async restartServer(meanwhile) {
-      const { port } = server
-      await server.close()
-      await meanwhile?.()
-      server = await start(port)
-    },
+    restartServer,
+    renewServer: () =>
+      restartServer(async () => {
+        await rm(dataDir, { recursive: true, force: true })
+        dataDir = await createDataDir()
+      }),
     async close() {
       await browser.close()
       await server.close()
