@@ -99,13 +99,16 @@ async function clear({ page, before, isChanged, tools }: Device): Promise<boolea
   return Promise.race([work().catch(() => false), setTimeout(10_000, false, { ref: false })])
 }
 
+/** Half of what WebAssembly costs goes into making it faster, which pays only for a page that stays open for long. */
+const QUICK_START = '--js-flags=--liftoff-only'
+
 /** What the files without flags of their own use one after the other. */
 let shared: { app: TestApp; spare: Device[] } | undefined
 
 /** Each file finds the back end as new, and may find pages that have known the one before. */
 async function takeShared() {
   if (!shared) {
-    const taken = { app: await startTestApp(), spare: [] }
+    const taken = { app: await startTestApp([QUICK_START]), spare: [] }
     globalThis.endShared = () => taken.app.close()
     return (shared = taken)
   }

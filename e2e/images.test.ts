@@ -71,8 +71,12 @@ async function drop(page: Page, ...files: string[]) {
   await browser.detach()
 }
 
-async function openChat(user: string, partner: string): Promise<Page> {
-  const page = await app.enter(user)
+/** A device whose workers haven't been loaded, so that a test can change them. */
+const FRESH = true
+
+async function openChat(user: string, partner: string, isFresh = false): Promise<Page> {
+  const page = await (isFresh ? app.open() : app.enter(user))
+  if (isFresh) await app.signIn(page, user)
   await inside.waitUntilOnline(page)
   await inside.openChat(page, app.idOf(partner))
   await getField(page).click()
@@ -228,7 +232,7 @@ const FULL_DISK = `if (!globalThis.document) {
 `
 
 test('a disk that fills up leaves the draft as it was, and the next try works', async () => {
-  const page = await openChat('anna', 'ben')
+  const page = await openChat('anna', 'ben', FRESH)
   app.expectError(/was not read/)
   await page.keyboard.type('Please look')
   for (const [worker, start] of Object.entries({ image: FULL_DISK, media: NORMAL_WINDOW })) {
@@ -247,7 +251,7 @@ test('a disk that fills up leaves the draft as it was, and the next try works', 
 })
 
 test('who does not want to wait for a slow disc goes on writing at once, and nothing of it comes later', async () => {
-  const page = await openChat('anna', 'ben')
+  const page = await openChat('anna', 'ben', FRESH)
   let readOn = () => {}
   const isRead = new Promise<void>(resolve => (readOn = resolve))
   await page.route('**/image-worker-*.js', async route => {
