@@ -16,15 +16,15 @@ type Screen = {
   name: string
   /** The selector of what is looked at. */
   part: string
-  /** From the window as it is after signing in. */
+  /** From where the screen before has left the window. */
   open(page: Page, part: Locator): Promise<unknown>
 }
 
 const HOME = '[data-panel=Home]'
-const SEARCH_PAGE = '<html lang="en"><title>Tabrix</title><main><h1>Search</h1></main></html>'
-const openTab = (name: string) => (_: Page, home: Locator) => home.getByRole('tab', { name }).click()
-
 const CHAT = '[data-panel=Dialog]'
+const VIEWER = '[data-panel=Viewer]'
+const DIALOG = '[role=dialog]'
+const SEARCH_PAGE = '<html lang="en"><title>Tabrix</title><main><h1>Search</h1></main></html>'
 const ANSWER = {
   id: 'answer',
   linkedId: 'question',
@@ -33,57 +33,66 @@ const ANSWER = {
 }
 const QUESTION = { id: 'question', eHtml: '<p>Is it larger?</p>'.repeat(5), read: false }
 
-async function openMessages(page: Page, sender = 'ben') {
-  await inside.storeMessages(page, app.idOf(sender), [ANSWER, QUESTION])
-  await inside.openChat(page, app.idOf(sender))
-  await page.getByRole('article').nth(2).waitFor()
+async function closeDialog(page: Page) {
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
 }
-const openPage = (name: string) => async (page: Page) => {
-  await page.getByRole('button', { name: 'Menu' }).click()
-  await page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
-  await page.getByRole('dialog').getByRole('region', { name }).waitFor()
+async function closeViewer(page: Page) {
+  await page.getByRole('region', { name: 'Viewer' }).getByRole('button', { name: 'Close' }).click()
+  await page.locator(VIEWER).waitFor({ state: 'detached' })
 }
 
-async function ring(page: Page) {
-  await inside.waitUntilOnline(page)
-  await inside.chooseDevices(page)
-  await phone.call(await phone.signIn('ben'), 'anna')
-  await page.getByRole('dialog').getByText('Adler, Ben').waitFor()
-}
-
-async function openSeries(page: Page) {
-  const series = await packSeries([1, 2, 3].map(number => slice(number, number * 100)))
-  await inside.storeFiles(page, app.idOf('ben'), [series])
-  await inside.openChat(page, app.idOf('ben'))
-  await page.locator(`[id="${series.name}"] > span > button`).first().click()
-  await page.locator('[data-shown]').waitFor()
-}
-
-const SCREENS: Screen[] = [
-  { name: 'messages', part: CHAT, open: page => openMessages(page) },
+const CHATS: Screen[] = [
   {
-    name: 'an answer to somebody who is blocked',
+    name: 'messages',
     part: CHAT,
     async open(page) {
-      await openMessages(page, 'dora') // the others go on writing and calling
-      await inside.toggleBlock(page, app.idOf('dora'))
-      await page.getByRole('button', { name: 'Reply', exact: true }).first().click()
-      await page.getByText('You have blocked').waitFor()
+      await inside.storeMessages(page, app.idOf('dora'), [ANSWER, QUESTION])
+      await inside.openChat(page, app.idOf('dora'))
+      await page.getByRole('article').nth(2).waitFor()
     },
   },
   {
     name: 'the period of a chat',
-    part: '[role=dialog]',
-    async open(page) {
-      await openMessages(page)
-      await page.getByRole('button', { name: 'Period' }).click()
+    part: DIALOG,
+    open: page => page.getByRole('button', { name: 'Period' }).click(),
+  },
+  {
+    name: 'somebody’s profile',
+    part: '[data-panel=ViewProfile]',
+    async open(page, profile) {
+      await closeDialog(page)
+      await page.locator(CHAT).getByRole('button', { name: 'More options' }).first().click()
+      await page.getByRole('menuitem', { name: 'Profile' }).click()
+      await profile.getByRole('button', { name: 'Contact details' }).click()
     },
   },
-  { name: 'the menu', part: 'body', open: page => page.getByRole('button', { name: 'Menu' }).click() },
+  {
+    name: 'an answer to somebody who is blocked',
+    part: CHAT,
+    async open(page) {
+      await inside.openChat(page, app.idOf('dora'))
+      await inside.toggleBlock(page, app.idOf('dora')) // the others go on writing and calling
+      await page.getByRole('button', { name: 'Reply', exact: true }).first().click()
+      await page.getByText('You have blocked').waitFor()
+    },
+  },
+  ...['Take a photo', 'Record a video', 'Record a voice message'].map((name, i) => ({
+    name: `“${name}”`,
+    part: DIALOG,
+    async open(page: Page) {
+      if (i) await closeDialog(page)
+      else await inside.openChat(page, app.idOf('ben'))
+      await page.getByRole('button', { name }).click()
+      const start = name.startsWith('Record') ? 'Record' : name
+      await page.getByRole('dialog').getByRole('button', { name: start, exact: true }).waitFor()
+    },
+  })),
   {
     name: 'jobs',
     part: '[data-panel=Jobs]',
     async open(page) {
+      await closeDialog(page)
       await inside.waitUntilTidied(page)
       await inside.openChat(page, app.idOf('clara'))
       await getField(page).click()
@@ -96,6 +105,10 @@ const SCREENS: Screen[] = [
       await page.locator('[data-panel=Jobs]').getByText('Your results').waitFor()
     },
   },
+]
+
+const MENU: Screen[] = [
+  { name: 'the menu', part: 'body', open: page => page.getByRole('button', { name: 'Menu' }).click() },
   ...[
     'Help and feedback',
     'Language and time zone',
@@ -110,60 +123,27 @@ const SCREENS: Screen[] = [
     'Devices',
     'Data storage',
     'Updates',
-  ].map(name => ({ name: `the page “${name}”`, part: '[role=dialog]', open: openPage(name) })),
-  ...['Take a photo', 'Record a video', 'Record a voice message'].map(name => ({
-    name: `“${name}”`,
-    part: '[role=dialog]',
+  ].map((name, i) => ({
+    name: `the page “${name}”`,
+    part: i ? `${DIALOG} > [role=region]` : DIALOG, // the list beside it is always the same
     async open(page: Page) {
-      await inside.openChat(page, app.idOf('ben'))
-      await page.getByRole('button', { name }).click()
-      const start = name.startsWith('Record') ? 'Record' : name
-      await page.getByRole('dialog').getByRole('button', { name: start, exact: true }).waitFor()
+      const menu = page.getByRole('dialog')
+      await menu.getByRole('button', { name, exact: true }).click()
+      await menu.getByRole('region', { name }).waitFor()
     },
   })),
   {
     name: 'the own profile',
     part: '[data-panel=MyProfile]',
     async open(page, profile) {
-      await page.getByRole('button', { name: 'Menu' }).click()
       await page.getByRole('dialog').getByRole('button', { name: 'My profile' }).click()
       await profile.getByRole('button', { name: 'Optional details' }).click()
     },
   },
-  {
-    name: 'somebody’s profile',
-    part: '[data-panel=ViewProfile]',
-    async open(page, profile) {
-      await inside.openChat(page, app.idOf('dora'))
-      await page.locator(CHAT).getByRole('button', { name: 'More options' }).first().click()
-      await page.getByRole('menuitem', { name: 'Profile' }).click()
-      await profile.getByRole('button', { name: 'Contact details' }).click()
-    },
-  },
-  {
-    name: 'a conference with one person shown large',
-    part: '[data-panel=ActiveCall]',
-    async open(page, call) {
-      await inside.openSampleConference(page, 4)
-      await call.getByRole('figure').first().hover()
-      await call.getByRole('button', { name: 'Full view', exact: true }).click()
-      await call
-        .getByRole('button', { name: /^Full view: / })
-        .first()
-        .waitFor()
-    },
-  },
-  { name: 'the list of chats', part: HOME, open: openTab('Chats') },
-  { name: 'folders', part: HOME, open: openTab('Folders') },
-  {
-    name: 'a contact book',
-    part: HOME,
-    async open(page, home) {
-      await home.getByRole('tab', { name: 'Contacts' }).click()
-      await inside.fillContactBook(page, ['Anke', 'Bruno'])
-      await home.getByText('Bruno').first().waitFor()
-    },
-  },
+]
+
+const PEOPLE: Screen[] = [
+  { name: 'the list of chats', part: HOME, open: (_, home) => home.getByRole('tab', { name: 'Chats' }).click() },
   {
     name: 'several addressees and the field for one more',
     part: HOME,
@@ -175,6 +155,23 @@ const SCREENS: Screen[] = [
     },
   },
   {
+    name: 'folders',
+    part: HOME,
+    async open(page, home) {
+      await page.keyboard.press('Escape') // closes the field
+      await home.getByRole('tab', { name: 'Folders' }).click()
+    },
+  },
+  {
+    name: 'a contact book',
+    part: HOME,
+    async open(page, home) {
+      await home.getByRole('tab', { name: 'Contacts' }).click()
+      await inside.fillContactBook(page, ['Anke', 'Bruno'])
+      await home.getByText('Bruno').first().waitFor()
+    },
+  },
+  {
     name: 'a search that finds nobody',
     part: HOME,
     async open(_, home) {
@@ -183,13 +180,67 @@ const SCREENS: Screen[] = [
     },
   },
   {
-    name: 'files side by side',
-    part: '[data-panel=Viewer]',
+    name: 'the search filters',
+    part: DIALOG,
+    async open(page) {
+      await page.getByRole('button', { name: 'Search filters' }).click()
+      await page.getByRole('dialog').getByLabel('Town or city').waitFor()
+    },
+  },
+  ...['Conference invitation', 'Invitation by e-mail'].map(name => ({
+    name: `“${name}”`,
+    part: DIALOG,
+    async open(page: Page) {
+      await closeDialog(page)
+      await page.getByRole('button', { name }).click()
+      await page.getByRole('dialog', { name }).waitFor()
+    },
+  })),
+]
+
+const FILES: Screen[] = [
+  {
+    name: 'a series of medical images that runs as a film',
+    part: VIEWER,
     async open(page, viewer) {
+      const series = await packSeries([1, 2, 3].map(number => slice(number, number * 100)))
       const text = { name: 'list.txt', type: 'text/plain', kind: 'Text' as const, content: 'a text' }
       const unknown = { name: 'model.stl', type: 'model/stl', kind: 'Unknown' as const, content: 'a model' }
+      await inside.storeFiles(page, app.idOf('ben'), [series])
       await inside.storeFiles(page, app.idOf('ben'), [text, unknown])
       await inside.openChat(page, app.idOf('ben'))
+      await page.locator(`[id="${series.name}"] > span > button`).first().click()
+      await page.locator('[data-shown]').waitFor()
+      await viewer.getByRole('button', { name: 'Move', exact: true }).hover()
+      await page.getByRole('menuitemcheckbox', { name: 'Play the series' }).click()
+      await viewer.locator('[data-shown]').hover()
+      await viewer.getByRole('button', { name: 'FPS' }).waitFor()
+    },
+  },
+  {
+    name: 'everything that a medical image says',
+    part: DIALOG,
+    async open(page) {
+      await page.getByRole('button', { name: 'Misc' }).hover()
+      await page.getByRole('menuitem', { name: 'DICOM tags' }).click()
+      await page.getByRole('dialog').getByText('Patient’s Name').or(page.getByText("Patient's Name")).waitFor()
+    },
+  },
+  {
+    name: 'the keys of the viewer',
+    part: DIALOG,
+    async open(page) {
+      await closeDialog(page)
+      await page.getByRole('button', { name: 'Misc' }).hover()
+      await page.getByRole('menuitem', { name: 'Keyboard shortcuts' }).click()
+    },
+  },
+  {
+    name: 'files side by side',
+    part: VIEWER,
+    async open(page, viewer) {
+      await closeDialog(page)
+      await closeViewer(page)
       await page.locator('[id="list.txt"] > span > button').first().click()
       await viewer.getByRole('button', { name: 'Layout' }).click()
       await page.getByRole('menuitemradio', { name: 'Two tiles' }).click()
@@ -198,9 +249,9 @@ const SCREENS: Screen[] = [
   },
   {
     name: 'the tools for a photo, and the question about what was changed',
-    part: '[data-panel=Viewer], [role=menu]',
+    part: `${VIEWER}, [role=menu]`,
     async open(page) {
-      await inside.openChat(page, app.idOf('ben'))
+      await closeViewer(page)
       const photo = { name: 'photo.png', mimeType: 'image/png', buffer: await readFile('public/icon.png') }
       await page.locator('input[type=file]').first().setInputFiles(photo)
       await getField(page).locator('[data-url] img').click()
@@ -213,83 +264,63 @@ const SCREENS: Screen[] = [
       await viewer.getByRole('button', { name: 'Annotation' }).hover()
     },
   },
+]
+
+const CALLS: Screen[] = [
   {
-    name: 'a series of medical images that runs as a film',
-    part: '[data-panel=Viewer]',
-    async open(page, viewer) {
-      await openSeries(page)
-      await viewer.getByRole('button', { name: 'Move', exact: true }).hover()
-      await page.getByRole('menuitemcheckbox', { name: 'Play the series' }).click()
-      await viewer.locator('[data-shown]').hover()
-      await viewer.getByRole('button', { name: 'FPS' }).waitFor()
-    },
-  },
-  {
-    name: 'everything that a medical image says',
-    part: '[role=dialog]',
+    name: 'a call that comes in',
+    part: DIALOG,
     async open(page) {
-      await openSeries(page)
-      await page.getByRole('button', { name: 'Misc' }).hover()
-      await page.getByRole('menuitem', { name: 'DICOM tags' }).click()
-      await page.getByRole('dialog').getByText('Patient’s Name').or(page.getByText("Patient's Name")).waitFor()
-    },
-  },
-  {
-    name: 'the keys of the viewer',
-    part: '[role=dialog]',
-    async open(page) {
-      await openSeries(page)
-      await page.getByRole('button', { name: 'Misc' }).hover()
-      await page.getByRole('menuitem', { name: 'Keyboard shortcuts' }).click()
-    },
-  },
-  {
-    name: 'web applications and their bookmarks',
-    part: 'body',
-    async open(page) {
-      await page.route(`**${TABRIX_PAGE}`, route => route.fulfill({ contentType: 'text/html', body: SEARCH_PAGE }))
-      await page.getByRole('navigation').getByRole('button', { name: 'Web apps' }).click()
-      await page.getByRole('button', { name: 'Bookmarks' }).click()
-      await page.getByRole('button', { name: 'Tabrix' }).click()
-      await page.getByRole('button', { name: 'Bookmarks' }).click()
-    },
-  },
-  {
-    name: 'a new bookmark',
-    part: '[role=dialog]',
-    async open(page) {
-      await page.getByRole('navigation').getByRole('button', { name: 'Web apps' }).click()
-      await page.getByRole('button', { name: 'Bookmarks' }).click()
-      await page.getByRole('button', { name: 'Add bookmark' }).click()
-    },
-  },
-  { name: 'a call that comes in', part: '[role=dialog]', open: page => ring(page) },
-  {
-    name: 'a call',
-    part: '[data-panel=ActiveCall]',
-    async open(page) {
-      await ring(page)
-      await press(page, 'With video')
-      await page.locator('[data-panel=ActiveCall] video').nth(1).waitFor()
+      await inside.waitUntilOnline(page)
+      await inside.chooseDevices(page)
+      await phone.call(await phone.signIn('ben'), 'anna')
+      await page.getByRole('dialog').getByText('Adler, Ben').waitFor()
     },
   },
   {
     name: 'a call that waits',
     part: '[data-panel=CallerBoard]',
-    async open(page) {
-      await ring(page)
+    async open(page, board) {
       await press(page, 'Put on hold')
-      await page.locator('[data-panel=CallerBoard]').getByText('Adler, Ben').waitFor()
+      await board.getByText('Adler, Ben').waitFor()
+    },
+  },
+  {
+    name: 'a call',
+    part: '[data-panel=ActiveCall]',
+    async open(page, call) {
+      await press(page, 'With video')
+      await call.locator('video').nth(1).waitFor()
+    },
+  },
+  {
+    name: 'a conference with one person shown large',
+    part: '[data-panel=ActiveCall]',
+    async open(page, call) {
+      await inside.hangUp(page)
+      await call.waitFor({ state: 'detached' })
+      await inside.openSampleConference(page, 4)
+      await call.getByRole('figure').first().hover()
+      await call.getByRole('button', { name: 'Full view', exact: true }).click()
+      await call
+        .getByRole('button', { name: /^Full view: / })
+        .first()
+        .waitFor()
     },
   },
   {
     name: 'the rating of a call',
-    part: '[role=dialog]',
+    part: DIALOG,
     async open(page) {
+      await inside.hangUp(page)
+      await inside.setReconnectionTime(page, 60_000) // as it was before the conference
       await inside.askForRating(page)
       await page.getByRole('dialog', { name: 'The call has ended' }).waitFor()
     },
   },
+]
+
+const WEB_APPS: Screen[] = [
   {
     name: 'the debug views',
     part: '#debug',
@@ -301,34 +332,42 @@ const SCREENS: Screen[] = [
       await views.locator('summary').first().click()
     },
   },
-  ...['Conference invitation', 'Invitation by e-mail'].map(name => ({
-    name: `“${name}”`,
-    part: '[role=dialog]',
-    async open(page: Page) {
-      await page.getByRole('button', { name }).click()
-      await page.getByRole('dialog', { name }).waitFor()
-    },
-  })),
   {
-    name: 'the search filters',
-    part: '[role=dialog]',
+    name: 'web applications and their bookmarks',
+    part: 'body',
     async open(page) {
-      await page.getByRole('button', { name: 'Search filters' }).click()
-      await page.getByRole('dialog').getByLabel('Town or city').waitFor()
+      await page.keyboard.press('Control+Alt+g') // closes them
+      await page.route(`**${TABRIX_PAGE}`, route => route.fulfill({ contentType: 'text/html', body: SEARCH_PAGE }))
+      await page.getByRole('navigation').getByRole('button', { name: 'Web apps' }).click()
+      await page.getByRole('button', { name: 'Bookmarks' }).click()
+      await page.getByRole('button', { name: 'Tabrix' }).click()
+      await page.getByRole('button', { name: 'Bookmarks' }).click()
     },
+  },
+  {
+    name: 'a new bookmark',
+    part: DIALOG,
+    open: page => page.getByRole('button', { name: 'Add bookmark' }).click(),
   },
 ]
 
-test.each(SCREENS)('nothing stands in the way on $name', async ({ part, open }) => {
+test.each<[place: string, screens: Screen[]]>([
+  ['on the pages of the menu', MENU],
+  ['among people', PEOPLE],
+  ['in chats', CHATS],
+  ['in the viewer', FILES],
+  ['in calls', CALLS],
+  ['in the debug views and web applications', WEB_APPS],
+])('nothing stands in the way %s', async (_, screens) => {
   // By this name the settings offer what only the apps have otherwise.
-  const page = await app.enter('anna', {
-    baseURL: app.url.replace('127.0.0.1', 'localhost'),
-    viewport: { width: 1200, height: 800 },
-  })
+  const options = screens === MENU ? { baseURL: app.url.replace('127.0.0.1', 'localhost') } : {}
+  const page = await app.enter('anna', options)
   await inside.fillDatabase(page, samplePeople(6, 'none'))
-  await open(page, page.locator(part))
-  for (const dark of [false, true]) {
-    await inside.setLook(page, { dark })
-    expect(await findBarriers(page, part)).toEqual([])
+  for (const { name, part, open } of screens) {
+    await open(page, page.locator(part))
+    await inside.setLook(page, { dark: false })
+    expect([name, ...(await findBarriers(page, part))]).toEqual([name])
+    await inside.setLook(page, { dark: true })
+    expect([name, ...(await findBarriers(page, part, 'colours'))]).toEqual([name])
   }
 })

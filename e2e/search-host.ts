@@ -64,6 +64,13 @@ export async function openSearch(page: Page, { servers = [], ...host }: Host = {
   return page.frameLocator('iframe')
 }
 
+/** As the app tells the page when the user changes it. */
+export async function changeTheme(page: Page, theme: ThemePayload) {
+  await page.evaluate(theme => frames[0].postMessage({ type: 'UpdateTheme', payload: theme }, location.origin), theme)
+  const scheme = theme.darkMode ? 'dark' : 'light'
+  await page.frames()[1].waitForFunction(scheme => document.documentElement.style.colorScheme === scheme, scheme)
+}
+
 /** What the page has told its host in messages of this type. */
 export const readHeard = (page: Page, type: string) =>
   page.evaluate(type => heard.filter(message => message.type === type).map(({ payload }) => payload), type)

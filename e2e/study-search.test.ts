@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type SampleStudy, startSampleArchive } from '../scripts/sample-archive.ts'
 import { findBarriers } from './barriers.ts'
 import { setUpApp } from './harness.ts'
-import { openSearch, readHeard } from './search-host.ts'
+import { changeTheme, openSearch, readHeard } from './search-host.ts'
 
 const app = setUpApp()
 const INES = appendCheckDigit('100000000000123')
@@ -244,12 +244,18 @@ test('a day is picked in the calendar', async () => {
 })
 
 test('nothing stands in the way of anybody', async () => {
-  for (const darkMode of [false, true]) {
-    const [page, search] = await open({ theme: { darkMode, color: { hue: 332, saturation: 39 } } })
-    await find(search)
-    expect(await findBarriers(page.frames()[1], 'body')).toEqual([])
-    await search.getByRole('button', { name: 'Settings' }).click()
-    await search.getByRole('dialog').waitFor()
-    expect(await findBarriers(page.frames()[1], 'body')).toEqual([])
+  const color = { hue: 332, saturation: 39 }
+  const [page, search] = await open({ theme: { darkMode: false, color } })
+  const look = async () => {
+    const frame = page.frames()[1]
+    expect(await findBarriers(frame, 'body')).toEqual([])
+    await changeTheme(page, { darkMode: true, color })
+    expect(await findBarriers(frame, 'body', 'colours')).toEqual([])
+    await changeTheme(page, { darkMode: false, color })
   }
+  await find(search)
+  await look()
+  await search.getByRole('button', { name: 'Settings' }).click()
+  await search.getByRole('dialog').waitFor()
+  await look()
 })
