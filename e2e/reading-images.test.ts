@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises'
-import { deflateRawSync } from 'node:zlib'
+import { constants, deflateRawSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { DICOM_TAGS } from '../src/imaging/files/dicom-tags.ts'
-import { type DicomElements, SYNTAX } from '../src/imaging/files/test-dicom.ts'
+import { type DicomElements, SYNTAX, writeDicom } from '../src/imaging/files/test-dicom.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
@@ -184,12 +184,21 @@ async function watchPage(page: Page) {
   }
 }
 
+/** A file that is packed as a whole, with so many MiB of empty pixels: packing all of them would take seconds. */
+function packEmptyPixels(size: number): Buffer {
+  const pack = (bytes: Uint8Array) => deflateRawSync(bytes, { finishFlush: constants.Z_FULL_FLUSH })
+  const end = deflateRawSync(Buffer.of())
+  const head = writeDicom({}, SYNTAX.deflated).subarray(0, -end.length)
+  const whole = Buffer.from(slice(1, 0, { [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OW', new Uint8Array(2)] }))
+  const elements = whole.subarray(writeDicom({}).length, -2)
+  elements.writeUInt32LE(size * 2 ** 20, elements.length - 4)
+  return Buffer.concat([head, pack(elements), ...Array<Buffer>(size).fill(pack(new Uint8Array(2 ** 20))), end])
+}
+
 test('a small file that would unpack to more than an image can be is refused, and holds up neither the page nor another one', async () => {
   app.expectError(/can’t be read/)
-  const pixels = new Uint8Array(520 * 1024 * 1024)
-  const large = slice(1, 0, { [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OW', pixels] }, SYNTAX.deflated)
   const page = await openChat([
-    { name: 'large.dcm', content: large, ...FILE },
+    { name: 'large.dcm', content: packEmptyPixels(520), ...FILE },
     { name: 'usual.dcm', content: slice(2, 1000), ...FILE },
   ])
   await press(page, 'usual.dcm')
@@ -240,24 +249,28 @@ test('a file without any image that can be read can still be saved', async () =>
   expect((await download).suggestedFilename()).toBe('report.dcm')
 })
 
-test.each([
-  ['jpeg-2000', 'ff4fff51'],
-  ['jpeg-ls', 'ffd8ff'],
-  ['jpeg-baseline', 'ffd8ff'],
-])('of what is packed as %s and can’t be unpacked, nobody sees the image before', async (kind, start) => {
+test('of what can’t be unpacked, nobody sees the image before', async () => {
   app.expectError(/can’t be read|decodeTask/)
-  const whole = await readFile(`e2e/images/${kind}.dcm`)
-  const damaged = Buffer.from(whole)
-  damaged.fill(0, damaged.lastIndexOf(Buffer.from(start, 'hex')))
-  const page = await openChat([
-    { name: 'whole.dcm', content: whole, ...FILE },
-    { name: 'damaged.dcm', content: damaged, ...FILE },
-  ])
-  await press(page, 'whole.dcm')
-  await getImage(page).waitFor()
-  await press(page, 'damaged.dcm')
-  await getViewer(page).getByText('No preview possible').waitFor()
-  expect(await getImage(page).count()).toBe(0)
+  const starts = { 'jpeg-2000': 'ff4fff51', 'jpeg-ls': 'ffd8ff', 'jpeg-baseline': 'ffd8ff' }
+  const files = await Promise.all(
+    Object.entries(starts).map(async ([kind, start]) => {
+      const whole = await readFile(`e2e/images/${kind}.dcm`)
+      const damaged = Buffer.from(whole)
+      damaged.fill(0, damaged.lastIndexOf(Buffer.from(start, 'hex')))
+      return [
+        { name: `${kind}.dcm`, content: whole, ...FILE },
+        { name: `damaged-${kind}.dcm`, content: damaged, ...FILE },
+      ]
+    }),
+  )
+  const page = await openChat(files.flat())
+  for (const [whole, damaged] of files) {
+    await press(page, whole.name)
+    await getViewer(page).getByRole('group', { name: whole.name }).locator('[data-shown]').waitFor()
+    await press(page, damaged.name)
+    await getViewer(page).getByText('No preview possible').waitFor()
+    expect(await getImage(page).count()).toBe(0)
+  }
 })
 
 /** The whole series, its damaged images too, by what a person sees. */
