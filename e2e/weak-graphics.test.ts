@@ -9,7 +9,6 @@ import { lightSlice } from './sample-images.ts'
 declare const drawing: Drawing
 
 let site: Awaited<ReturnType<typeof servePageModule>>
-const browsers: Browser[] = []
 
 /** Draws only whole numbers of one byte smoothly, as most phones do. */
 const weaken = () => {
@@ -20,9 +19,7 @@ const weaken = () => {
   Object.assign(WebGL2RenderingContext.prototype, { getExtension: withoutLongNumbers })
 }
 
-async function open(flags: string[], prepare: () => void, deviceScaleFactor = 1): Promise<Page> {
-  const browser = await chromium.launch({ executablePath: provideChromium(), args: [...CHROMIUM_FLAGS, ...flags] })
-  browsers.push(browser)
+async function open(browser: Browser, prepare: () => void, deviceScaleFactor = 1): Promise<Page> {
   const page = await browser.newPage({ deviceScaleFactor })
   await page.addInitScript(prepare)
   await page.goto(site.url)
@@ -35,7 +32,10 @@ const DEVICES = {
   'a remote desktop': { flags: ['--disable-software-rasterizer'], prepare: () => {} },
   'a phone': { flags: [], prepare: weaken },
 }
-const pages = new Map<string, Page>()
+type DeviceName = keyof typeof DEVICES
+const NAMES = Object.keys(DEVICES) as DeviceName[]
+const browsers = new Map<DeviceName, Browser>()
+const pages = new Map<DeviceName, Page>()
 
 beforeAll(async () => {
   site = await servePageModule('e2e/drawing-page.ts', ({ url }, response) => {
@@ -43,12 +43,16 @@ beforeAll(async () => {
     response.end(readFileSync(`e2e${url}`))
     return true
   })
-  const start = async ([name, { flags, prepare }]: [string, (typeof DEVICES)[keyof typeof DEVICES]]) =>
-    pages.set(name, await open(flags, prepare))
-  await Promise.all(Object.entries(DEVICES).map(start))
+  const start = async (name: DeviceName) => {
+    const { flags, prepare } = DEVICES[name]
+    const browser = await chromium.launch({ executablePath: provideChromium(), args: [...CHROMIUM_FLAGS, ...flags] })
+    browsers.set(name, browser)
+    pages.set(name, await open(browser, prepare))
+  }
+  await Promise.all(NAMES.map(start))
 })
 afterAll(async () => {
-  await Promise.all(browsers.map(browser => browser.close()))
+  await Promise.all([...browsers.values()].map(browser => browser.close()))
   site?.close()
 })
 
@@ -89,7 +93,7 @@ test('what a program draws in place of a graphics processor comes onto the page 
   expect(copied).toBeGreaterThan(0)
 })
 
-test.each(Object.keys(DEVICES).flatMap(device => KINDS.map(kind => [device, ...kind] as const)))(
+test.each(NAMES.flatMap(device => KINDS.map(kind => [device, ...kind] as const)))(
   'on %s, %s is drawn as it is',
   async (device, name, find, tolerance) => {
     const options = [`/images/${name}.dcm`, PLACES] as const
@@ -100,8 +104,8 @@ test.each(Object.keys(DEVICES).flatMap(device => KINDS.map(kind => [device, ...k
   },
 )
 
-test.each(Object.entries(DEVICES))('on %s, every part of an image stays where it belongs', async (_, device) => {
-  const page = await open(device.flags, device.prepare, 1.5) // remote desktops often enlarge everything
+test.each(NAMES)('on %s, every part of an image stays where it belongs', async name => {
+  const page = await open(browsers.get(name)!, DEVICES[name].prepare, 1.5) // remote desktops often enlarge everything
   const wide = lightSlice({ columns: 80, rows: 60, x: 60, y: 20 })
   const tall = lightSlice({ columns: 60, rows: 120, x: 40, y: 20 })
   const places = await page.evaluate(files => drawing.follow(files), [[...wide], [...tall]])
