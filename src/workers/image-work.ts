@@ -101,11 +101,11 @@ function keep(bytes: Uint8Array<ArrayBuffer>, series: string, batch: string, fol
 
 async function readHead(file: ImageFile): Promise<FileHead> {
   try {
-    const { content, start } =
+    const entry =
       file instanceof Blob
         ? { content: file, start: new Uint8Array(await file.slice(0, HEAD_SIZE).arrayBuffer()) }
         : await openStoredEntry(file, HEAD_SIZE)
-    return await readFileHead(start, content)
+    return await readFileHead(entry.start, { arrayBuffer: () => entry.content.arrayBuffer() })
   } catch (error) {
     console.warn('An image of a series can’t be read:', error)
     return { frames: 1, isBroken: true }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { composePlainArchive } from './plain-archive'
 import { orderFiles } from './series-files'
 import { openStoredEntry } from './stored-entry'
@@ -23,4 +23,11 @@ test('a file that lies unpacked in an archive is a part of it, whatever the leng
   const { content } = await openStoredEntry({ archive, offset: second, size: 12 }, 3)
   expect(await content.text()).toBe('600 and more')
   await expect(openStoredEntry({ archive, offset: 5, size: 12 }, 3)).rejects.toThrow('damaged')
+})
+
+test('who looks at the start of a file in an archive has nothing else cut out of it', async () => {
+  const archive = composePlainArchive([{ name: '1', content: new Blob(['all of it']) }], 'application/zip')
+  const cut = vi.spyOn(archive, 'slice')
+  const { start } = await openStoredEntry({ archive, offset: 0, size: 9 }, 3)
+  expect([new TextDecoder().decode(start), cut.mock.calls.length]).toEqual(['all', 1])
 })

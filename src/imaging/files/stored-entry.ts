@@ -14,8 +14,13 @@ export async function openStoredEntry({ archive, offset, size }: StoredEntry, le
   const header = new DataView(bytes)
   if (bytes.byteLength < HEADER_SIZE || header.getUint32(0, true) !== MARK) throw new Error('The archive is damaged')
   const start = HEADER_SIZE + header.getUint16(NAME_LENGTH, true) + header.getUint16(EXTRA_LENGTH, true)
-  const content = archive.slice(offset + start, offset + start + size)
-  return { content, start: new Uint8Array(bytes.slice(start, start + Math.min(size, length))) }
+  return {
+    start: new Uint8Array(bytes.slice(start, start + Math.min(size, length))),
+    /** Cut out when it is asked for: the browser holds up whoever cuts, and few need more than the start. */
+    get content() {
+      return archive.slice(offset + start, offset + start + size)
+    },
+  }
 }
 
 /** `isRight` knows the file by its first bytes. */
