@@ -61,23 +61,43 @@ const watchFrames = (page: Page, screen: string) =>
     [screen, DIGITS, FIELD] as const,
   )
 
-/** Answers when each notch was turned. Nobody's finger waits for the page. */
-async function turnWheel(page: Page, screen: string): Promise<number[]> {
+/** Nobody's finger waits for the page. */
+async function turnWheel(page: Page, screen: string) {
   const { x, y, width, height } = (await page.locator(screen).boundingBox())!
   const browser = await page.context().newCDPSession(page)
   const at = { x: x + width / 2, y: y + height / 2 }
-  const notches: number[] = []
   const sent: Promise<unknown>[] = []
   let due = performance.now()
   for (let image = 1; image < COUNT; image++) {
     due += image % STROKE ? NOTCH_MS : RETURN_MS
     await new Promise(resolve => setTimeout(resolve, due - performance.now()))
-    notches.push(performance.timeOrigin + performance.now())
     sent.push(browser.send('Input.dispatchMouseEvent', { type: 'mouseWheel', ...at, deltaX: 0, deltaY: 100 }))
   }
   await Promise.all(sent)
   await browser.detach()
-  return notches
+}
+
+type Traced = { name: string; ts: number; args: { dy?: number } }
+const MARK = 'wheel'
+
+/**
+ * Answers when each notch came to where the browser takes those of a mouse, by the page's clock. What a test turns, the
+ * browser keeps back before that until the page has drawn its next frame, which it does with nobody's hand.
+ */
+async function watchNotches(page: Page) {
+  const browser = page.context().browser()!
+  await browser.startTracing(page, { categories: ['input', 'blink.user_timing'] })
+  const marked = await page.evaluate(mark => performance.timeOrigin + performance.mark(mark).startTime, MARK)
+  return async () => {
+    const { traceEvents: events } = JSON.parse(String(await browser.stopTracing())) as { traceEvents: Traced[] }
+    const start = events.find(({ name }) => name === MARK)!.ts
+    const notches = events
+      .filter(({ name, args }) => name === 'RenderWidgetHostImpl::ForwardWheelEvent' && args.dy)
+      .map(({ ts }) => marked + (ts - start) / 1000)
+      .sort((a, b) => a - b)
+    if (notches.length !== COUNT - 1) throw new Error(`The browser tells of ${notches.length} notches`)
+    return notches
+  }
 }
 
 /** The most images by which the picture on the screen has been behind the wheel, up to the moment when the next one came. */
@@ -92,13 +112,14 @@ function findDelay(frames: readonly Frame[], notches: readonly number[]): number
 
 /** Through all images in this part of a page, from the first to the last. */
 async function goThrough(page: Page, screen: string) {
+  const readNotches = await watchNotches(page)
   await watchFrames(page, screen)
-  const notches = await turnWheel(page, screen)
+  await turnWheel(page, screen)
   const isThere = (last: number) => (globalThis as unknown as { frames: Frame[] }).frames.at(-1)?.shown === last
   await page.waitForFunction(isThere, COUNT - 1)
   const frames = await page.evaluate(() => (globalThis as unknown as { frames: Frame[] }).frames)
   const lengths = frames.slice(1).map(({ start }, i) => start - frames[i].start)
-  return { behind: findDelay(frames, notches), longest: Math.round(Math.max(...lengths)) }
+  return { behind: findDelay(frames, await readNotches()), longest: Math.round(Math.max(...lengths)) }
 }
 
 export default {
