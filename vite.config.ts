@@ -1,5 +1,5 @@
 import react from '@vitejs/plugin-react'
-import type { BuildEnvironmentOptions } from 'vite'
+import type { BuildEnvironmentOptions, Rolldown } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { provideCipherSecret } from './scripts/cipher-secret.ts'
 import { importHelper } from './scripts/import-helper.ts'
@@ -34,6 +34,17 @@ const quiet: BuildEnvironmentOptions['rolldownOptions'] = {
     if (!log.message.includes('externalized for browser compatibility')) handle(level, log)
   },
 }
+
+/**
+ * What several parts share would come in many small files: ninety for one sign-in. So what a session begins with is put
+ * together in two, of which a registration needs the first only. All else stays apart until somebody wants it.
+ */
+const parts: Rolldown.CodeSplittingGroup[] = [
+  { name: 'start', tags: ['$initial'], priority: 2 },
+  // What the sign-in page may open. A session has all of it, too.
+  { name: 'forms', test: /src\/(components|stores)\/(auth|links|settings)\//, priority: 1 },
+  { name: 'session', test: /src\/(panels\/Private\/Private|stores\/session\/session-store)\.ts/ },
+]
 
 export default defineConfig({
   plugins: [
@@ -75,7 +86,7 @@ export default defineConfig({
     reportCompressedSize: false,
     // What loads before the sign-in is measured ("npm run bench first-load-scripts"); the rest may be large.
     chunkSizeWarningLimit: 5000,
-    rolldownOptions: quiet,
+    rolldownOptions: { ...quiet, output: { codeSplitting: { groups: parts } } },
   },
   // Bundled ahead of time, sqlite-wasm would look for its .wasm file in the wrong folder.
   // Cornerstone would lose its worker; what that needs is bundled by itself, and its pako is older than the app's.

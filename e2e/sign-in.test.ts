@@ -61,6 +61,10 @@ test('the first sign-in, with the keyboard alone: one captcha, no second click, 
     JSON.stringify([Object.entries(localStorage), Object.entries(sessionStorage), document.cookie]),
   )
   for (const secret of [DEMO_PASSWORD, await inside.readToken(page)]) expect(stored).not.toContain(secret)
+
+  // On a slow line each file costs time.
+  const files = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
+  expect(new Set(files.filter(name => /\.(js|css)$/.test(name))).size).toBeLessThan(60)
 })
 
 test('a mailed code as second factor', async () => {

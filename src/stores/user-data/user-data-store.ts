@@ -4,6 +4,7 @@ import { AccountType } from 'src/core/account-types'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { UserFields } from 'src/storage/adapters/general-settings'
+import { getResizedImage } from 'src/storage/media/pictures'
 import { reportFailure } from '../report-failure'
 import type { RootStore } from '../root-store'
 import { findAccountOption, ProfilePrivacy } from './account-options'
@@ -142,7 +143,6 @@ export abstract class UserDataStore extends BaseStore {
 
   protected async drawAvatar(avatar: string): Promise<string> {
     if (!avatar) return ''
-    const { getResizedImage } = await import('src/storage/media/pictures')
     return getResizedImage(avatar, AVATAR_SIZE, 'image/jpeg', AVATAR_QUALITY)
   }
 
