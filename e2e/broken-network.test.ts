@@ -53,10 +53,11 @@ test('on a slow line the form shows that a login is on its way', async () => {
 test('the first file is attached without a network, too', async () => {
   app.expectError(/ERR_INTERNET_DISCONNECTED|WebSocket|no_connection/)
   const page = await app.open()
-  const reader = page.waitForEvent('worker', worker => worker.url().includes('media-worker'))
+  // The app fetches the viewer once it can read files. The test's own limit counts: this includes the sign-in.
+  const viewer = page.waitForRequest(/ViewerUiPanel/, { timeout: 0 })
   await app.signIn(page, 'anna')
   await inside.openChat(page, app.idOf('ben'))
-  await reader
+  await viewer
   await page.context().setOffline(true)
   await getField(page).click()
   const file = { name: 'letter.txt', mimeType: 'text/plain', buffer: Buffer.from('letter') }
