@@ -10,7 +10,8 @@ export async function readCaptchaKeys(serverUrl: string) {
 
 /** Turns the picture on the page upright, as a person does with the arrow keys, and confirms it. */
 export async function solveCaptcha(page: Page, serverUrl: string) {
-  const slider = page.getByRole('slider', { name: 'Angle of the picture' })
+  // It takes no keys while the picture is on its way.
+  const slider = page.getByRole('slider', { name: 'Angle of the picture', disabled: false })
   await slider.waitFor()
   for (const key of await readCaptchaKeys(serverUrl)) await slider.press(key)
 }
