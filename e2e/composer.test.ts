@@ -10,8 +10,8 @@ import { getField, getTile } from './message-field.ts'
 const app = setUpApp()
 
 /** Signs somebody in who writes to themselves. */
-async function openNotes(user: string, options?: Parameters<typeof app.open>[1], device?: Page): Promise<Page> {
-  const page = device ?? (await app.enter(user, options))
+async function openNotes(user: string, device?: Page): Promise<Page> {
+  const page = device ?? (await app.enter(user))
   if (device) await app.signIn(page, user)
   await page.getByRole('banner').getByRole('button', { name: user }).click()
   await getField(page).click()
@@ -90,7 +90,8 @@ test('a pasted text is sent as it was read, line by line and cell by cell', asyn
 })
 
 test('what is marked is read on a dark page too, by its author and by who gets it', async () => {
-  const page = await openNotes('ben', { colorScheme: 'dark' })
+  const page = await openNotes('ben')
+  await inside.setLook(page, { dark: true })
   const html = '<p><span style="background-color: rgb(255, 220, 100)">5 mg</span></p>'
   await paste(page, { 'text/html': `<!--quorl-editor-html:${btoa(html)}-->` })
   const getColour = (text: Element) => getComputedStyle(text).color
@@ -128,7 +129,7 @@ test('a long letter is pasted at once, and a plain text with its lines and colum
 test('an attached file is sent as it was, whatever becomes of the original', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quorl-attached-'))
   const [small, large] = ['small.txt', 'large.txt'].map(name => join(folder, name))
-  const content = 'finding '.repeat(2_500_000) // more than one piece
+  const content = 'finding '.repeat(1_100_000) // more than one piece
   await Promise.all([writeFile(small, 'letter'), writeFile(large, content)])
   const page = await openNotes('anna')
   await page.locator('input[type=file]').setInputFiles([small, large])
@@ -141,10 +142,10 @@ test('an attached file is sent as it was, whatever becomes of the original', asy
 })
 
 test('a file that finds no room is named, and the text stays', async () => {
-  const page = await openNotes('anna', {}, (await app.openSmall(1_000_000)).page)
+  const page = await openNotes('anna', (await app.openSmall(1_000_000)).page)
   await page.keyboard.type('Findings')
   app.expectError(/could not be attached/)
-  const file = { name: 'scan.txt', mimeType: 'text/plain', buffer: Buffer.alloc(20_000_000, 'a') }
+  const file = { name: 'scan.txt', mimeType: 'text/plain', buffer: Buffer.alloc(9_000_000, 'a') }
   await page.locator('input[type=file]').setInputFiles(file)
   await page.getByText(/scan\.txt/).waitFor()
   expect(await getField(page).innerText()).toBe('Findings')

@@ -4,6 +4,7 @@ import * as inside from './app-inside.ts'
 import { createPhone, expectTalk, press } from './call-page.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { followLink } from './used-device.ts'
 
 const app = setUpApp()
 const phone = createPhone(app)
@@ -26,17 +27,29 @@ async function watchDevices(page: Page) {
 }
 const readAddressee = async (page: Page) => (await inside.readAddressees(page)).to
 
-test('a guest is led to the person who has sent the link', async () => {
+test('a guest is led to the person who has sent the link; who is asked for a name says it first, or signs in on the way', async () => {
   const page = await app.open(await app.createLink(invite()))
+  const expectAnna = async () => {
+    await inside.waitUntilOnline(page)
+    await expect.poll(() => readAddressee(page)).toBe('Lindner')
+  }
   await goOn(page).click()
   await app.solveCaptcha(page)
-  await inside.waitUntilOnline(page)
-  await expect.poll(() => readAddressee(page)).toBe('Lindner')
+  await expectAnna()
   expect(await page.getByRole('dialog').count()).toBe(0)
-})
 
-test('a guest who is asked for a name says it first, also where the browser’s storage is full', async () => {
-  const page = await app.open(await app.createLink(invite({ re: '1' })))
+  const step = page.getByRole('dialog', { name: 'Guest' })
+  const followAgain = async () => {
+    await inside.signOutAll(page)
+    await followLink(page, await app.createLink(invite({ re: '1' })))
+  }
+  await followAgain()
+  await step.getByRole('button', { name: 'Log in' }).click()
+  await app.sendLogin(page, 'ben')
+  await app.solveCaptcha(page)
+  await expectAnna()
+
+  // A full storage hinders nobody.
   await page.evaluate(() => {
     for (let size = 2 ** 23; size >= 1; size /= 2) {
       try {
@@ -46,24 +59,12 @@ test('a guest who is asked for a name says it first, also where the browser’s 
       }
     }
   })
-  await goOn(page).click()
-  const step = page.getByRole('dialog', { name: 'Guest' })
+  await followAgain()
   await step.getByLabel('Guest name').fill('Nora')
   await step.getByText('I agree to the').click({ position: { x: 2, y: 8 } })
   await step.getByRole('button', { name: 'Enter' }).click()
   await app.solveCaptcha(page)
-  await inside.waitUntilOnline(page)
-  await expect.poll(() => readAddressee(page)).toBe('Lindner')
-})
-
-test('who has an account signs in on the way', async () => {
-  const page = await app.open(await app.createLink(invite({ re: '1' })))
-  await goOn(page).click()
-  await page.getByRole('dialog', { name: 'Guest' }).getByRole('button', { name: 'Log in' }).click()
-  await app.sendLogin(page, 'ben')
-  await app.solveCaptcha(page)
-  await inside.waitUntilOnline(page)
-  await expect.poll(() => readAddressee(page)).toBe('Lindner')
+  await expectAnna()
 })
 
 test('who is signed in already gets there in the first tab, and the second says so', async () => {
@@ -81,11 +82,7 @@ test('who is signed in is asked before they ring, and sees the calls that they h
   const [anna, ben] = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
   const opened = await watchDevices(ben)
   const question = ben.getByRole('dialog', { name: 'Call Anna Lindner?' })
-  const other = await ben.context().newPage()
-  const follow = async (params: object) => {
-    await other.goto(await app.createLink(invite(params)))
-    await ben.bringToFront()
-  }
+  const follow = async (params: object) => followLink(ben, await app.createLink(invite(params)))
   await follow({ v: '1' })
   await goOn(ben).waitFor()
   await phone.call(anna, 'ben', 'an audio')
@@ -122,19 +119,22 @@ test('a guest calls whoever has sent the link, once, and is gone after the call'
   await page.getByLabel('Username').waitFor()
 })
 
-test.each([
-  ['an inviter without an account', { i: '../../login' }, 'The person who invites you no longer has an account.'],
-  ['nothing allowed', { c: '0' }, 'This invitation allows neither messages nor calls.'],
-  ['a value that was changed', { v: 'yes' }, 'This value is not valid: v=yes'],
-])('a link with %s says what is wrong, and is forgotten', async (_, change, message) => {
-  const page = await app.open(await app.createLink(invite(change)))
-  await goOn(page).click()
-  const refusal = page.getByRole('dialog', { name: 'This link does not work.' })
-  await refusal.getByText(message).waitFor()
-  await page.keyboard.press('Enter')
-  await refusal.waitFor({ state: 'hidden' })
-  expect(page.url()).not.toContain('params')
-  await page.getByLabel('Username').waitFor()
+test('a link that cannot be followed says why, and is forgotten', async () => {
+  const page = await app.open('about:blank')
+  for (const [change, message] of [
+    [{ i: '../../login' }, 'The person who invites you no longer has an account.'],
+    [{ c: '0' }, 'This invitation allows neither messages nor calls.'],
+    [{ v: 'yes' }, 'This value is not valid: v=yes'],
+  ] as const) {
+    await page.goto(await app.createLink(invite(change)))
+    await goOn(page).click()
+    const refusal = page.getByRole('dialog', { name: 'This link does not work.' })
+    await refusal.getByText(message).waitFor()
+    await page.keyboard.press('Enter')
+    await refusal.waitFor({ state: 'hidden' })
+    expect(page.url()).not.toContain('params')
+    await page.getByLabel('Username').waitFor()
+  }
 })
 
 test('a link that the server does not know opens the app as always', async () => {
@@ -173,7 +173,8 @@ test('a link to a conference is written into the message once the draft may go, 
 })
 
 test('somebody without an account is invited by e-mail, written to, and known by the name that was typed', async () => {
-  const page = await app.enter('anna', { permissions: ['clipboard-read', 'clipboard-write'] })
+  const page = await app.enter('anna')
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   const invite = async (email: string) => {
     await page.keyboard.press('Control+r')
     const form = page.getByRole('dialog', { name: 'Invitation by e-mail' })

@@ -7,6 +7,7 @@ import { LINK_USER, LinkNetwork } from './link-network.ts'
 import type { Links } from './link-page.ts'
 import { servePageModule } from './page-module.ts'
 import { allowOnlyRelay } from './relayed-page.ts'
+import { openUsedDevice } from './used-device.ts'
 
 declare const links: Links
 
@@ -114,19 +115,7 @@ test.each([
   expect(await talk(early, late)).toEqual(BOTH_HEARD)
 })
 
-/** One account on two new devices. */
-async function signInTwice(user: string, prepare?: (page: Page) => Promise<unknown>) {
-  const pages = [await app.open('about:blank'), await app.open('about:blank')] as const
-  for (const page of pages) {
-    await prepare?.(page)
-    await page.goto('/')
-    await app.signIn(page, user)
-    await inside.waitUntilOnline(page)
-  }
-  return pages
-}
-
-/** Makes a contact book on the first device and copies all books to its other one. Answers how the link ran. */
+/** Makes a contact book on one device of an account and copies all books to the other. Answers how the link ran. */
 async function sendContactBook([from, to]: readonly [Page, Page], user: string) {
   const name = 'Night shift'
   const home = from.locator('[data-panel=Home]')
@@ -156,7 +145,8 @@ async function sendContactBook([from, to]: readonly [Page, Page], user: string) 
 }
 
 test('contact books go from one device of an account to the other', async () => {
-  const pages = await signInTwice('anna')
+  const pages = [await app.enter('anna'), await app.enter('anna')] as const
+  for (const page of pages) await inside.waitUntilOnline(page)
   // A browser may hide the address that would prove one network.
   expect(['Host', 'PeerToPeer']).toContain(await sendContactBook(pages, 'anna'))
 })
@@ -167,7 +157,12 @@ test.skipIf(!findRelay())(
     const port = 29_000 + (process.pid % 1000) // another checkout may be tested at the same time
     const relay = await startRelay(port, app.turnSecret)
     try {
-      const pages = await signInTwice('ben', page => allowOnlyRelay(page, port))
+      const pages = [await openUsedDevice(app), await openUsedDevice(app)] as const
+      for (const page of pages) {
+        await allowOnlyRelay(page, port)
+        await app.signIn(page, 'ben')
+        await inside.waitUntilOnline(page)
+      }
       expect(await sendContactBook(pages, 'ben')).toBe('Turn')
     } finally {
       await relay.stop()

@@ -48,7 +48,43 @@ async function openInOldBrowser(): Promise<Page> {
   return page
 }
 
-test('the oldest supported browser signs in, sends and gets a picture, and opens the settings', async () => {
+/** Clara's document opens with all of its pages. */
+async function readDocument(page: Page) {
+  const file = { name: 'report.pdf', type: 'application/pdf', kind: 'PDF' as const, content: samplePdf({ pages: 2 }) }
+  await inside.storeFiles(page, app.idOf('clara'), [file])
+  await inside.openChat(page, app.idOf('clara'))
+  await page.locator('[id="report.pdf"] > span > button').first().click()
+  const second = page.locator('[data-page="2"]')
+  await second.scrollIntoViewIfNeeded()
+  await expect.poll(() => second.getByText('Line 40').count()).toBe(1)
+  expect((await second.locator('canvas').boundingBox())!.width).toBeGreaterThan(100)
+}
+
+/** A photo opens from the message being written, and the viewer asks about its marks. */
+async function markPhoto(page: Page) {
+  await page.locator('input[type=file]').setInputFiles(PICTURE)
+  await getField(page).locator('[data-url] img').click()
+  const viewer = page.getByRole('region', { name: 'Viewer' })
+  await viewer.locator('[data-shown]').waitFor()
+  await viewer.getByRole('button', { name: 'Contrast' }).hover()
+  await page.getByRole('menuitemcheckbox', { name: 'Invert' }).click()
+  await viewer.getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('radio', { name: 'Add new image' }).click()
+  await expect.poll(() => getField(page).locator('[data-url]').count()).toBe(2)
+}
+
+/** An invitation that is opened in a second tab comes to the one that runs already. */
+async function followInvitation(page: Page) {
+  const second = await page.context().newPage()
+  await second.goto(await app.createLink({ t: 'co', v: '0', a: '0', c: '1', i: app.idOf('anna') }))
+  await second.getByText('already').first().waitFor()
+  await page.bringToFront()
+  await page.getByRole('button', { name: 'Continue in the browser' }).click()
+  await expect.poll(async () => (await inside.readAddressees(page)).to).toBe('Lindner')
+}
+
+// On the same two devices: such a browser takes long to start.
+test('the oldest supported browser sends, gets and shows pictures and documents, opens the settings and follows links', async () => {
   const [anna, ben] = [await openInOldBrowser(), await openInOldBrowser()]
   await app.signIn(ben, 'ben')
   await app.signIn(anna, 'anna')
@@ -69,52 +105,17 @@ test('the oldest supported browser signs in, sends and gets a picture, and opens
   await anna.getByRole('button', { name: 'Menu' }).click()
   await anna.getByRole('button', { name: 'Language and time zone' }).click()
   await anna.getByLabel('Interface language').waitFor()
+  for (let i = 0; i < 2; i++) await anna.keyboard.press('Escape') // the page, then the menu
+
+  await followInvitation(ben)
+  await markPhoto(anna)
+  await readDocument(anna)
 
   // The browser really was an old one, in its workers too.
   const workers = anna.workers().filter(worker => worker.url().includes('/assets/'))
   expect(workers.length).toBeGreaterThan(1)
   const checks = workers.map(worker => worker.evaluate(() => typeof OffscreenCanvas))
   expect(new Set(await Promise.all(checks))).toEqual(new Set(['undefined']))
-})
-
-test('the oldest supported browser shows documents', async () => {
-  const page = await openInOldBrowser()
-  await app.signIn(page, 'anna')
-  const file = { name: 'report.pdf', type: 'application/pdf', kind: 'PDF' as const, content: samplePdf({ pages: 2 }) }
-  await inside.storeFiles(page, app.idOf('ben'), [file])
-  await inside.openChat(page, app.idOf('ben'))
-  await page.locator('[id="report.pdf"] > span > button').first().click()
-  const second = page.locator('[data-page="2"]')
-  await second.scrollIntoViewIfNeeded()
-  await expect.poll(() => second.getByText('Line 40').count()).toBe(1)
-  expect((await second.locator('canvas').boundingBox())!.width).toBeGreaterThan(100)
-})
-
-test('the oldest supported browser shows photos, and asks about their marks', async () => {
-  const page = await openInOldBrowser()
-  await app.signIn(page, 'anna')
-  await inside.openChat(page, app.idOf('ben'))
-  await page.locator('input[type=file]').setInputFiles(PICTURE)
-  await getField(page).locator('[data-url] img').click()
-  const viewer = page.getByRole('region', { name: 'Viewer' })
-  await viewer.locator('[data-shown]').waitFor()
-  await viewer.getByRole('button', { name: 'Contrast' }).hover()
-  await page.getByRole('menuitemcheckbox', { name: 'Invert' }).click()
-  await viewer.getByRole('button', { name: 'Close' }).click()
-  await page.getByRole('radio', { name: 'Add new image' }).click()
-  await expect.poll(() => getField(page).locator('[data-url]').count()).toBe(2)
-})
-
-test('the oldest supported browser brings an invitation to the tab that runs already', async () => {
-  const page = await openInOldBrowser()
-  await app.signIn(page, 'ben')
-  await inside.waitUntilOnline(page)
-  const second = await page.context().newPage()
-  await second.goto(await app.createLink({ t: 'co', v: '0', a: '0', c: '1', i: app.idOf('anna') }))
-  await second.getByText('already').first().waitFor()
-  await page.bringToFront()
-  await page.getByRole('button', { name: 'Continue in the browser' }).click()
-  await expect.poll(async () => (await inside.readAddressees(page)).to).toBe('Lindner')
 })
 
 test('the oldest supported browser searches an archive', async () => {

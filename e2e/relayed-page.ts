@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 
 /** Leaves the page no way to other devices but the relay at this port. */
-export const allowOnlyRelay = (page: Page, port: number) =>
-  page.addInitScript(port => {
+export async function allowOnlyRelay(page: Page, port: number) {
+  const change = (port: number) => {
     globalThis.RTCPeerConnection = class extends RTCPeerConnection {
       constructor({ iceServers = [], ...configuration }: RTCConfiguration = {}) {
         const servers = iceServers.map(server => ({
@@ -12,4 +12,7 @@ export const allowOnlyRelay = (page: Page, port: number) =>
         super({ ...configuration, iceServers: servers, iceTransportPolicy: 'relay' })
       }
     }
-  }, port)
+  }
+  await page.addInitScript(change, port)
+  await page.evaluate(change, port)
+}

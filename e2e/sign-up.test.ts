@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { findBarriers } from './barriers.ts'
 import { setUpApp } from './harness.ts'
+import { followLink, openUsedDevice } from './used-device.ts'
 
 const app = setUpApp()
 
@@ -44,7 +45,7 @@ const person = (name: string) => ({
 
 test('a private person registers, is told what is wrong where it is, and is in', async () => {
   app.expectError(REFUSED)
-  const page = await app.open()
+  const page = await openUsedDevice(app)
   await begin(page, 'Private user')
   await create(page).click()
   await expect.poll(() => errors(page)).toContain('Please enter the first name.')
@@ -148,7 +149,7 @@ test('a code that comes late leads back to the sign-in; one after a reload is as
 test('the server goes away between two steps, and forgets the solved picture: nothing is lost', async () => {
   app.expectError(REFUSED)
   app.expectError(CUT)
-  const page = await app.open()
+  const page = await openUsedDevice(app)
   await begin(page, 'Private user')
   await fill(page, person('patient'))
   await agree(page)
@@ -162,6 +163,9 @@ test('the server goes away between two steps, and forgets the solved picture: no
   expect(await page.getByLabel('First name').inputValue()).toBe('Hanna')
   await create(page).click()
   await page.getByText('patient@example.org').waitFor()
+  await page.keyboard.type(await readCode('patient@example.org'))
+  await page.keyboard.press('Enter')
+  await page.getByRole('dialog', { name: 'Watch the introduction?' }).waitFor()
 })
 
 test('a link to the registration fills it in, and knows who has an account by now', async () => {
@@ -184,12 +188,13 @@ test('a link to the registration fills it in, and knows who has an account by no
   expect(await inside.readProfile(page)).toMatchObject({ inviter_id: app.idOf('anna') })
   expect(page.url()).not.toContain('params')
 
-  const other = await app.open(await link('ben@example.org'))
-  await other.getByRole('button', { name: 'Private user' }).click()
-  await app.solveCaptcha(other)
-  await other.getByRole('dialog', { name: 'An account with this e-mail address already exists.' }).waitFor()
-  await other.keyboard.press('Enter')
-  await other.getByRole('heading', { name: 'Log in' }).waitFor()
+  await inside.signOutAll(page)
+  await followLink(page, await link('ben@example.org'))
+  await page.getByRole('button', { name: 'Private user' }).click()
+  await app.solveCaptcha(page)
+  await page.getByRole('dialog', { name: 'An account with this e-mail address already exists.' }).waitFor()
+  await page.keyboard.press('Enter')
+  await page.getByRole('heading', { name: 'Log in' }).waitFor()
 })
 
 test('nothing stands in the way on the road to an account', async () => {
@@ -213,7 +218,7 @@ test('nothing stands in the way on the road to an account', async () => {
 })
 
 test('a company registers with its documents and its administrators', async () => {
-  const page = await app.open()
+  const page = await openUsedDevice(app)
   await begin(page, 'Company')
   await fill(page, {
     'Company name': 'Nordhafen <i>Radiology</i>',
@@ -257,22 +262,21 @@ test('a company registers with its documents and its administrators', async () =
   })
 })
 
-test.each([
-  ['a second tab', null],
-  ['a message', 'anna'],
-])('a link to the registration that is opened from %s leads on in the app that is running', async (_, user) => {
-  const page = await app.open()
-  const link = await app.createLink({ t: 'au', a: 'register', fn: 'Mara', ln: 'Neu', em: 'mara@example.org' })
-  if (user) {
-    await app.signIn(page, user)
-    await inside.openLink(page, app.url + link)
-  } else {
-    const second = await page.context().newPage()
-    await second.goto(link)
-    await second.getByText('already').first().waitFor()
-    await page.bringToFront()
+test('a link to the registration that is opened from a message or a second tab leads on in the app that is running', async () => {
+  const page = await app.enter('anna')
+  const create = (fn: string) => app.createLink({ t: 'au', a: 'register', fn, ln: 'Neu', em: 'neu@example.org' })
+  const expectForm = async (name: string) => {
+    await choice(page, 'Private user').click()
+    await app.solveCaptcha(page)
+    await expect.poll(() => page.getByLabel('First name').inputValue()).toBe(name)
   }
-  await choice(page, 'Private user').click()
-  await app.solveCaptcha(page)
-  await expect.poll(() => page.getByLabel('First name').inputValue()).toBe('Mara')
+  await inside.openLink(page, app.url + (await create('Mara')))
+  await expectForm('Mara')
+
+  await inside.signOutAll(page)
+  const second = await page.context().newPage()
+  await second.goto(await create('Nora'))
+  await second.getByText('already').first().waitFor()
+  await page.bringToFront()
+  await expectForm('Nora')
 })
