@@ -60,10 +60,8 @@ async function walk(startArchive: typeof startSmallArchive) {
     ],
   }
   const archive = await startArchive([study])
-  const [anna, other] = [await app.open('/', { viewport: { width: 1600, height: 900 } }), await app.open()]
-  await app.signIn(anna, 'anna')
+  const [anna, other] = [await app.enter('anna', { viewport: { width: 1600, height: 900 } }), await app.enter('ben')]
   await inside.openViewerBesideChat(anna)
-  await app.signIn(other, 'ben')
   const search = await openSearch(anna, archive)
   await search.getByLabel('Last name').first().fill('Web')
   await search.getByLabel('First name').first().fill('H')

@@ -7,9 +7,8 @@ import { getField, getTile } from './message-field.ts'
 
 const app = setUpApp()
 
-async function signIn(user: string, device?: Page): Promise<Page> {
-  const page = device ?? (await app.open())
-  await app.signIn(page, user)
+async function enter(user: string): Promise<Page> {
+  const page = await app.enter(user)
   await inside.waitUntilOnline(page)
   return page
 }
@@ -43,9 +42,9 @@ async function write(page: Page, text: string, ...files: { name: string; buffer:
 }
 
 test('a message with a file arrives in the chat list of its receiver, and on the receiver’s other device', async () => {
-  const [anna, other] = [await signIn('anna'), await signIn('ben')]
+  const [anna, other] = [await enter('anna'), await enter('ben')]
   await enableSync(other, 'ben')
-  const ben = await signIn('ben') // messages arrive where somebody signed in last
+  const ben = await enter('ben') // messages arrive where somebody signed in last
   await openChat(anna, 'Adler')
   const scan = randomBytes(3_000_001)
   await write(anna, 'The scan ', { name: 'scan.txt', buffer: scan })
@@ -59,7 +58,7 @@ test('a message with a file arrives in the chat list of its receiver, and on the
 })
 
 test('a double press sends once, and to the one whose chat was open', async () => {
-  const [anna, clara] = [await signIn('anna'), await signIn('clara')]
+  const [anna, clara] = [await enter('anna'), await enter('clara')]
   await openChat(anna, 'Moreau')
   await write(anna, 'For you only', { name: 'letter.txt', buffer: Buffer.from('letter') })
   await inside.pressTwiceAndLeave(anna, anna.getByRole('button', { name: 'Send' }), app.idOf('ben'))
@@ -70,9 +69,10 @@ test('a double press sends once, and to the one whose chat was open', async () =
 })
 
 test('a file for which there is no room waits, both people read why, and it comes once there is', async () => {
-  const anna = await signIn('anna')
-  const { page, setRoom } = await app.openSmall(2_000_000)
-  const ben = await signIn('ben', page)
+  const anna = await enter('anna')
+  const { page: ben, setRoom } = await app.openSmall(2_000_000)
+  await app.signIn(ben, 'ben')
+  await inside.waitUntilOnline(ben)
   app.expectError(/could not be taken/)
   await openChat(anna, 'Adler')
   const scan = randomBytes(5_000_000)

@@ -18,7 +18,7 @@ const app = setUpApp()
 const IMAGE = 'e2e/images/explicit.dcm'
 
 /** A new file has to rest first: its machine may not have written all of it. */
-const LATER = { timeout: 40_000 }
+const LATER = { timeout: 40_000, interval: 500 }
 
 let dataDir: string
 let folder: string

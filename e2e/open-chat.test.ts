@@ -17,26 +17,6 @@ async function openChat(messages: number): Promise<Page> {
   return page
 }
 
-async function measure(page: Page) {
-  const client = await page.context().newCDPSession(page)
-  await client.send('Performance.enable')
-  await client.send('HeapProfiler.collectGarbage')
-  const { metrics } = await client.send('Performance.getMetrics')
-  await client.detach()
-  const read = (wanted: string) => metrics.find(({ name }) => name === wanted)!.value
-  return { nodes: read('Nodes'), listeners: read('JSEventListeners') }
-}
-
-test('a chat that stays open needs no more and more memory for what arrives', async () => {
-  const page = await openChat(30)
-  await inside.receiveMessages(page, PARTNER, 450)
-  const before = await measure(page)
-  await inside.receiveMessages(page, PARTNER, 450)
-  const after = await measure(page)
-  expect(after.nodes / before.nodes).toBeLessThan(1.2)
-  expect(after.listeners / before.listeners).toBeLessThan(1.2)
-})
-
 /** Scrolls, and answers by how many pixels the messages that stay in sight have moved otherwise. */
 const scroll = (page: Page, by: number) =>
   page.evaluate(async wanted => {
@@ -63,4 +43,25 @@ test('who reads far down is not moved when newer messages are let go, nor on the
   while (await isCut()) moves.push(await scroll(page, -900))
   expect(moves.length).toBeGreaterThan(20)
   expect(Math.max(...moves)).toBeLessThan(2)
+})
+
+async function measure(page: Page) {
+  const client = await page.context().newCDPSession(page)
+  await client.send('Performance.enable')
+  await client.send('HeapProfiler.collectGarbage')
+  const { metrics } = await client.send('Performance.getMetrics')
+  await client.detach()
+  const read = (wanted: string) => metrics.find(({ name }) => name === wanted)!.value
+  return { nodes: read('Nodes'), listeners: read('JSEventListeners') }
+}
+
+test('a chat that stays open needs no more and more memory for what arrives', async () => {
+  const page = await openChat(30)
+  await page.setViewportSize({ width: 1200, height: 500 }) // the less is drawn, the sooner it is done
+  await inside.receiveMessages(page, PARTNER, 450)
+  const before = await measure(page)
+  await inside.receiveMessages(page, PARTNER, 450)
+  const after = await measure(page)
+  expect(after.nodes / before.nodes).toBeLessThan(1.2)
+  expect(after.listeners / before.listeners).toBeLessThan(1.2)
 })
