@@ -14,7 +14,7 @@ afterAll(() => gallery?.close())
 
 beforeEach(async () => {
   page = await gallery.browser.newPage({ viewport: { width: 1440, height: 900 } })
-  await page.goto(gallery.url)
+  await page.goto(`${gallery.url}?only=forms`)
 })
 afterEach(() => page.close())
 

@@ -6,6 +6,7 @@ import { expect, test } from 'vitest'
 import { type Shell, startShell } from '../shell/start.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { openUsedDevice } from './used-device.ts'
 
 const app = setUpApp()
 
@@ -19,7 +20,7 @@ async function addSession(page: Page, user: string) {
 }
 
 test('two people in one window see each other come and go, also after the connection broke again and again', async () => {
-  const page = await app.open()
+  const page = await openUsedDevice(app)
   app.expectError(/WebSocket|ERR_|status of 5/)
   await addSession(page, 'anna')
   await addSession(page, 'ben')
@@ -48,8 +49,7 @@ test('two people in one window see each other come and go, also after the connec
 })
 
 test('a second tab says that the app runs already; the first one goes on', async () => {
-  const page = await app.open()
-  await addSession(page, 'anna')
+  const page = await app.enter('anna')
   const second = await page.context().newPage()
   await second.goto('/')
   await second.getByText('The device is already in use').waitFor()

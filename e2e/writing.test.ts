@@ -32,9 +32,7 @@ test('what was begun for one person goes to another only after a question, and t
 })
 
 test('who writes to somebody whom they have blocked learns that it waits; unblocked, it goes', async () => {
-  const [anna, other] = [await app.open(), await app.open()]
-  await app.signIn(anna, 'anna')
-  await app.signIn(other, 'ben')
+  const [anna, other] = [await app.enter('anna'), await app.enter('ben')]
   await inside.waitUntilTidied(anna)
   const ben = app.idOf('ben')
   await inside.openChat(anna, ben)
