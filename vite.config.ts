@@ -118,6 +118,7 @@ export default defineConfig({
         test: {
           name: 'dom',
           environment: 'happy-dom',
+          pool: 'threads', // begin sooner than processes, which only tests of time zones and of the back end need
           include: ['{src,study-query}/**/*.test.tsx'],
           setupFiles: ['scripts/dom-setup.ts'],
         },

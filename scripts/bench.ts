@@ -17,7 +17,7 @@ const names = process.argv.slice(2).flatMap(asked => {
   return found
 })
 
-provideNativeModule()
+await provideNativeModule()
 
 // One after the other: side by side they would measure each other.
 for (const name of names.length ? names : all) {

@@ -1,4 +1,5 @@
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
 import { existsSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
@@ -11,27 +12,30 @@ const NAME = 'better-sqlite3-multiple-ciphers'
 const works = () =>
   spawnSync(process.execPath, ['-e', `new (require('${NAME}'))(':memory:').close()`], { stdio: 'ignore' }).status === 0
 
-function build(): string | undefined {
+async function build(): Promise<string | undefined> {
   // Node's own headers, where they are installed, save a download.
   const prefix = dirname(dirname(process.execPath))
   const env = { ...process.env }
   if (existsSync(join(prefix, 'include/node/node.h'))) env.npm_config_nodedir ??= prefix
-  const { stdout, stderr } = spawnSync('npm', ['run', 'install'], {
+  const npm = spawn('npm', ['run', 'install'], {
     cwd: dirname(createRequire(import.meta.url).resolve(`${NAME}/package.json`)),
     env,
-    encoding: 'utf8',
+    stdio: ['ignore', 'pipe', 'pipe'],
     shell: process.platform === 'win32',
   })
-  return works() ? undefined : `${stdout}\n${stderr}`
+  let output = ''
+  for (const stream of [npm.stdout, npm.stderr]) stream.setEncoding('utf8').on('data', text => (output += text))
+  await once(npm, 'close')
+  return works() ? undefined : output
 }
 
 /** Builds better-sqlite3 for the back end and the desktop shell, if that has not happened yet. */
-export function provideNativeModule() {
+export async function provideNativeModule() {
   if (works()) return
   console.error('Building the database engine (a minute or two) …')
-  if (!build()) return
+  if (!(await build())) return
   // Whether the compilers are complete shows only in a build: some systems have half a Python.
   installSystemPackages(['python3', 'make', 'g++'], 'Building the database engine')
-  const problem = build()
+  const problem = await build()
   if (problem) throw new Advice(`The database engine could not be built.\n${problem}`)
 }

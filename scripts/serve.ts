@@ -15,7 +15,7 @@ type ServerOptions = Parameters<typeof startServer>[0]
 /** Starts the back end with the settings of the environment, says what is where, and stops it with this process. */
 export async function serve(options: Pick<ServerOptions, 'specialAccounts' | 'handlers'>) {
   const { PORT = '4510', DATA_DIR = '.data', DEMO_PASSWORD } = process.env
-  provideNativeModule()
+  await provideNativeModule()
   const turnSecret = randomBytes(32).toString('hex')
   const server = await startServer({
     port: Number(PORT),

@@ -4,7 +4,7 @@ import { provideNativeModule } from './native-module.ts'
 import { serve } from './serve.ts'
 
 if (process.env.APP_URL) {
-  provideNativeModule()
+  await provideNativeModule()
 } else {
   await buildApp()
   process.env.APP_URL = (await serve({ specialAccounts: true, handlers: [await serveBuiltApp(DIST)] })).url

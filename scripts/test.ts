@@ -21,8 +21,10 @@ function count(vitest: Vitest) {
   }
 }
 
+// Takes longer than all the others together, and one core.
+const engine = provideNativeModule()
+engine.catch(() => undefined) // told below
 provideChromium()
-provideNativeModule()
 const optional = {
   'devices that meet at a relay': provideRelay,
   'messages between Firefox and Chromium': provideFirefox,
@@ -36,6 +38,8 @@ for (const [test, provide] of Object.entries(optional)) {
     console.error(`${error.message}\nUntil then one test is left out: ${test}.`)
   }
 }
+
+await engine
 
 const { filter, options } = parseCLI(['vitest', 'run', ...process.argv.slice(2)])
 const vitest = await startVitest('test', filter, { ...options, watch: false })

@@ -33,7 +33,7 @@ async function storeMessages(sqlite: SQLitePlugin) {
 const measurements: Measurements = {
   'store-10k-wasm': async () => storeMessages(createEngine(await createWasmDriver())),
   'store-10k-native': async () => {
-    provideNativeModule()
+    await provideNativeModule()
     const directory = await mkdtemp(join(tmpdir(), 'bench-'))
     const engine = createNativeEngine({ directory })
     try {
