@@ -1,4 +1,4 @@
-import { devices, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { findOrthanc, startOrthanc } from '../scripts/orthanc.ts'
 import { type ArchiveOptions, startSampleArchive } from '../scripts/sample-archive.ts'
@@ -72,7 +72,7 @@ test('two views that were taken together open side by side, and run as one film'
 })
 
 test('a finger starts and stops the film on a phone', async () => {
-  const page = await app.enter('anna', { ...devices['Pixel 5'], viewport: { width: 360, height: 740 } })
+  const page = await app.enter('anna', { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
   await inside.openChat(page, app.idOf('ben'))
   await page.locator('input[type=file]').setInputFiles(['A1', 'B1'].map(takeView))
   await getField(page).locator('[data-dicom]').tap()
