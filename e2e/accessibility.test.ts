@@ -313,7 +313,6 @@ const CALLS: Screen[] = [
     part: DIALOG,
     async open(page) {
       await inside.hangUp(page)
-      await inside.setReconnectionTime(page, 60_000) // as it was before the conference
       await inside.askForRating(page)
       await page.getByRole('dialog', { name: 'The call has ended' }).waitFor()
     },
