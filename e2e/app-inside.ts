@@ -211,12 +211,16 @@ export const openViewerBesideChat = async (page: Page) =>
 export const bringNews = async (page: Page) =>
   (await getSession(page)).evaluate(session => session.setNewsPrompt({ url: location.origin, version: 7 }))
 
-export const renewPrivacyPolicy = (page: Page) =>
-  page.evaluate(() => {
+/** Answers how to bring the former one back. */
+export async function renewPrivacyPolicy(page: Page) {
+  const before = await page.evaluateHandle(() => {
     const { oTermsAndPolicies, setTermsAndPolicies } = root!.settingsStore
     const { en } = oTermsAndPolicies
     setTermsAndPolicies({ ...oTermsAndPolicies, en: { ...en!, policy: { ...en!.policy, id: '9000' } } })
+    return oTermsAndPolicies
   })
+  return () => page.evaluate(before => root!.settingsStore.setTermsAndPolicies(before), before)
+}
 
 export const reportError = (page: Page, panel: `${PanelId}`, message: string) =>
   page.evaluate(([panel, message]) => root!.notificationsStore.addError({ message, panel: panel as PanelId }), [

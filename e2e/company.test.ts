@@ -3,17 +3,20 @@ import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { findBarriers } from './barriers.ts'
 import { setUpApp } from './harness.ts'
+import { openUsedDevice } from './used-device.ts'
 
 const app = setUpApp()
 
 const PASSWORD = 'Quiet-Harbour-77'
 
 /** By this name the app offers what only the installed apps have otherwise. */
+const getOptions = () => ({
+  baseURL: app.url.replace('127.0.0.1', 'localhost'),
+  viewport: { width: 1600, height: 900 },
+})
+
 async function openCompany(user: string): Promise<Page> {
-  const page = await app.enter(user, {
-    baseURL: app.url.replace('127.0.0.1', 'localhost'),
-    viewport: { width: 1600, height: 900 },
-  })
+  const page = await app.enter(user, getOptions())
   await page.getByRole('button', { name: 'Menu' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Company administration' }).click()
   await members(page).getByText('Lindenhof Clinic').first().click()
@@ -30,7 +33,7 @@ async function openMember(page: Page, name: string) {
 
 test('somebody joins a clinic: the administrator sees it at once, corrects and approves it', async () => {
   const clinic = await openCompany('dora')
-  const page = await app.open()
+  const page = await openUsedDevice(app, getOptions())
   await page.getByRole('tab', { name: 'Registration' }).click()
   await page.getByRole('button', { name: /^Business user/ }).click()
   await app.solveCaptcha(page)

@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { openUsedDevice } from './used-device.ts'
 
 const app = setUpApp()
 
@@ -17,7 +18,7 @@ async function addAccount(page: Page, user: string) {
 }
 
 test('what a session asks is answered one by one, from the top; the introduction wears the look of the app', async () => {
-  const page = await app.open()
+  const page = await openUsedDevice(app)
   await app.openSession(page, 'anna')
   await dialog(page, 'Watch the introduction?').waitFor()
   await inside.setLook(page, { dark: true })
@@ -37,7 +38,7 @@ test('what a session asks is answered one by one, from the top; the introduction
 
 test('new terms and a new policy are accepted one after the other', async () => {
   const page = await app.enter('new.terms')
-  await inside.renewPrivacyPolicy(page)
+  const bringBack = await inside.renewPrivacyPolicy(page)
   const terms = dialog(page, 'Terms of use')
   await terms.getByText('(1 / 2)').waitFor()
   // The second press must not accept what nobody has read yet.
@@ -47,6 +48,7 @@ test('new terms and a new policy are accepted one after the other', async () => 
   expect(await policy.getByText('/ 2').count()).toBe(0)
   await policy.getByRole('button', { name: 'OK' }).click()
   await dialog(page, 'Get the Quorl app').waitFor()
+  await bringBack()
 })
 
 test('three accounts side by side: one leaves, then all, and the sign-in form is back', async () => {
@@ -107,7 +109,7 @@ test('an own colour shows at once, and cancelling brings back the look from befo
 })
 
 test('an open menu leaves the header in reach and nothing below it; Escape closes it from either', async () => {
-  const page = await app.open()
+  const page = await openUsedDevice(app)
   const menu = dialog(page, 'Menu')
   const isInPanel = () => page.evaluate(() => Boolean(document.activeElement?.closest('main')))
   await openMenu(page)
@@ -151,7 +153,8 @@ test('in a narrow window the logo makes room for the openers, and the settings p
 })
 
 test('in Arabic a line begins at the right, even when it holds nothing but a link', async () => {
-  const page = await app.open('/', { locale: 'ar' })
+  const page = await app.enter('anna')
+  await inside.setLook(page, { language: 'ar' })
   await page.getByRole('button', { name: 'القائمة' }).click()
   await page.getByRole('button', { name: 'المساعدة والملاحظات' }).click()
   const terms = page.getByRole('listitem').filter({ hasText: 'شروط الاستخدام' })
