@@ -65,9 +65,15 @@ export const waitUntilOnline = (page: Page, count = 1) =>
 export const waitUntilTidied = (page: Page) =>
   page.waitForFunction(() => globalThis.root?.sessionsStore?.cActiveSession?.communicationStore.oIsInitialized)
 
-/** A lost connection is tried again at once, not after some seconds. */
-export const hurryReconnection = (page: Page) =>
-  page.evaluate(() => void Object.assign(root!.socketApi, { pickReconnectionPeriod: () => 100 }))
+/** A lost connection is tried again at once, not after some seconds. Answers what ends that. */
+export async function hurryReconnection(page: Page) {
+  const usual = await page.evaluateHandle(() => {
+    const usual = { pickReconnectionPeriod: Reflect.get(root!.socketApi, 'pickReconnectionPeriod') as unknown }
+    Object.assign(root!.socketApi, { pickReconnectionPeriod: () => 100 })
+    return usual
+  })
+  return () => usual.evaluate(usual => void Object.assign(root!.socketApi, usual))
+}
 
 /** While the back end is away, a page that isn't in use neither looks for it nor reports that. */
 export const keepOffline = (page: Page, isOffline: boolean) =>
@@ -100,7 +106,10 @@ export const clearTraces = (page: Page) =>
   page.evaluate(async () => {
     localStorage.clear()
     localStorage.setItem('SkipIntro', '1')
-    const { publicDb, settingsStore, socketApi } = root!
+    const { publicDb, settingsStore, socketApi, inputDevicesStore } = root!
+    inputDevicesStore.setCamerasCapabilities({})
+    await publicDb.Setting.createUpdate('PublicCamerasCapabilities', {})
+    Reflect.deleteProperty(navigator.mediaDevices, 'getUserMedia') // a test may have watched it
     const { oGeneralSettings, oTermsAndPolicies, cColorTheme, cDarkTheme } = settingsStore
     const { lang, dir, className } = document.documentElement
     return JSON.stringify([

@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { findRelay, startRelay } from '../scripts/relay.ts'
 import * as inside from './app-inside.ts'
@@ -14,7 +15,19 @@ const NO_NETWORK = /ERR_INTERNET_DISCONNECTED|WebSocket/
 
 const RELAY_PORT = 29_000 + (process.pid % 1000) // another checkout may be tested at the same time
 
-const signInBehindRelay = (user: string) => phone.signIn(user, page => allowOnlyRelay(page, RELAY_PORT))
+/** Takes a page's network away, by tools that leave it as it was for the next test. Answers what brings it back. */
+async function cutOff(page: Page) {
+  const tools = await page.context().newCDPSession(page)
+  const setOffline = (offline: boolean) =>
+    tools.send('Network.emulateNetworkConditions', {
+      offline,
+      latency: 0,
+      downloadThroughput: -1,
+      uploadThroughput: -1,
+    })
+  await setOffline(true)
+  return () => setOffline(false)
+}
 
 test('two people who call one another at the same moment talk, in one call', async () => {
   const pages = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
@@ -83,30 +96,33 @@ test('a connection that stays away ends the call on both sides, and both read wh
   const [anna, ben] = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
   for (const page of [anna, ben]) await inside.setReconnectionTime(page, 1000)
   await phone.connect(anna, ben, 'ben')
-  await ben.context().setOffline(true)
+  const reconnect = await cutOff(ben)
   await anna.getByText('The connection to Adler, Ben is lost. The call with them has ended.').waitFor()
   await ben.getByText('The call has ended because this device lost its connection.').waitFor()
   for (const page of [anna, ben]) expect(await inside.readCalls(page)).toEqual([])
   expect(await inside.readNotedCalls(ben, app.idOf('anna'))).toMatchObject([{ hasTalked: true }])
+  await reconnect()
 })
 
 test('a back end that starts anew knows no call: it ends on both sides', async () => {
   app.expectError(/WebSocket|Failed to load resource|ERR_/)
   const pages = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
   await phone.connect(pages[0], pages[1], 'ben')
-  for (const page of pages) await inside.hurryReconnection(page)
+  const ends = await Promise.all(pages.map(inside.hurryReconnection))
   await app.restartServer()
   for (const page of pages) {
     await page.getByText('The call has ended because this device lost its connection.').waitFor()
     expect(await inside.readCalls(page)).toEqual([])
   }
+  for (const end of ends) await end()
 })
 
 test.skipIf(!findRelay())('people talk over the relay, and again after it and a network were gone', async () => {
   app.expectError(NO_NETWORK)
   let relay = await startRelay(RELAY_PORT, app.turnSecret)
   try {
-    const [anna, ben] = [await signInBehindRelay('anna'), await signInBehindRelay('ben')]
+    const [anna, ben] = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
+    for (const page of [anna, ben]) await allowOnlyRelay(page, RELAY_PORT)
     await phone.connect(anna, ben, 'ben')
     for (const page of [anna, ben]) expect(await inside.readCallRoad(page)).toBe('Turn')
 

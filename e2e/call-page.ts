@@ -4,7 +4,7 @@ import * as inside from './app-inside.ts'
 import type { setUpApp } from './harness.ts'
 
 /** What a link takes on a machine under load. */
-export const SOON = { timeout: 20_000 }
+export const SOON = { timeout: 20_000, interval: 200 }
 
 export const RUNNING = [{ state: 'runs', people: ['Speaking'] }]
 
@@ -16,26 +16,24 @@ export async function pressOnOwnTile(page: Page, name: string) {
   await press(page, name)
 }
 
-/** Both have one another's pictures and sound, and go on getting them. */
-export async function expectTalk(...pages: Page[]) {
-  for (const page of pages) {
-    await expect.poll(() => inside.readCalls(page), SOON).toEqual(RUNNING)
-    const before = await inside.readReceived(page)
-    await expect.poll(async () => (await inside.readReceived(page)).pictures, SOON).toBeGreaterThan(before.pictures + 5)
-    await expect.poll(async () => (await inside.readReceived(page)).sound, SOON).toBeGreaterThan(before.sound)
-  }
-}
+/** Each of them has the pictures and the sound of the other one, and goes on getting them. */
+export const expectTalk = (...pages: Page[]) =>
+  Promise.all(
+    pages.map(async page => {
+      await expect.poll(() => inside.readCalls(page), SOON).toEqual(RUNNING)
+      const before = await inside.readReceived(page)
+      const findNew = async () => {
+        const { pictures, sound } = await inside.readReceived(page)
+        return { pictures: pictures > before.pictures + 5, sound: sound > before.sound }
+      }
+      await expect.poll(findNew, SOON).toEqual({ pictures: true, sound: true })
+    }),
+  )
 
 /** What people do to call one another. */
 export const createPhone = (app: ReturnType<typeof setUpApp>) => ({
-  async signIn(user: string, prepare?: (page: Page) => Promise<unknown>): Promise<Page> {
-    let page: Page
-    if (prepare) {
-      page = await app.open('about:blank')
-      await prepare(page)
-      await page.goto('/')
-      await app.signIn(page, user)
-    } else page = await app.enter(user)
+  async signIn(user: string): Promise<Page> {
+    const page = await app.enter(user)
     await inside.waitUntilOnline(page)
     await inside.chooseDevices(page)
     await inside.ignoreOverload(page)

@@ -77,8 +77,7 @@ test('a declined call, one that nobody took, and one that is refused end for bot
 })
 
 test('a call for somebody who is signed in beside is taken in the window that is open', async () => {
-  const [page, clara] = [await app.open(), await phone.signIn('clara')]
-  await app.signIn(page, 'anna')
+  const [page, clara] = await Promise.all([app.enter('anna'), phone.signIn('clara')])
   await inside.openSignIn(page)
   await app.openSession(page, 'ben')
   await inside.waitUntilOnline(page, 2)

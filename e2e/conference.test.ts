@@ -15,12 +15,26 @@ async function invite(page: Page, name: string) {
   await picker.getByRole('button', { name: 'OK' }).click()
 }
 
-/** The others whose pictures go on arriving. */
-async function findSeen(page: Page): Promise<string[]> {
+const USERS = ['anna', 'ben', 'clara']
+
+/** Answers whose pictures have arrived since. */
+async function watchPictures(page: Page) {
   const before = await inside.readPictures(page)
+  return async () => {
+    const now = await inside.readPictures(page)
+    return USERS.filter(user => now[app.idOf(user)] > (before[app.idOf(user)] ?? 0))
+  }
+}
+
+/** The pictures of all others go on arriving. */
+const expectAll = (...pages: Page[]) =>
+  Promise.all(pages.map(async page => expect.poll(await watchPictures(page), SOON).toHaveLength(USERS.length - 1)))
+
+/** Those whose pictures go on arriving, while others may be left out. */
+async function findSeen(page: Page): Promise<string[]> {
+  const readNew = await watchPictures(page)
   await new Promise(resolve => setTimeout(resolve, 1000)) // the time in which pictures are counted
-  const now = await inside.readPictures(page)
-  return ['anna', 'ben', 'clara'].filter(user => now[app.idOf(user)] > (before[app.idOf(user)] ?? 0))
+  return readNew()
 }
 
 test('somebody is proposed, let in by the owner, and seen by all; a shared screen is shown large', async () => {
@@ -30,16 +44,14 @@ test('somebody is proposed, let in by the owner, and seen by all; a shared scree
   const proposals = anna.getByRole('dialog', { name: 'Proposed participants' })
   await proposals.getByRole('button', { name: 'Add' }).click()
   await press(clara, 'With video')
-  await expect.poll(() => findSeen(anna), SOON).toEqual(['ben', 'clara'])
-  await expect.poll(() => findSeen(ben), SOON).toEqual(['anna', 'clara'])
-  await expect.poll(() => findSeen(clara), SOON).toEqual(['anna', 'ben'])
+  await expectAll(anna, ben, clara)
 
   await press(ben, 'Share the screen')
   await anna.getByRole('button', { name: 'Full view', exact: true, pressed: true }).waitFor()
   // Beside it there is room for three in small: whoever is beyond the edge is not sent until somebody looks.
   await expect.poll(() => findSeen(anna), SOON).toEqual(['ben'])
   await press(anna, 'People in the call: +1')
-  await expect.poll(() => findSeen(anna), SOON).toEqual(['ben', 'clara'])
+  await expectAll(anna)
   await press(ben, 'Stop sharing the screen')
   await anna.getByRole('button', { name: 'Full view', exact: true, pressed: false }).waitFor()
 
@@ -47,7 +59,7 @@ test('somebody is proposed, let in by the owner, and seen by all; a shared scree
   await anna.setViewportSize({ width: 300, height: 165 })
   await expect.poll(() => findSeen(anna), SOON).toHaveLength(1)
   await anna.setViewportSize({ width: 1280, height: 720 })
-  await expect.poll(() => findSeen(anna), SOON).toEqual(['ben', 'clara'])
+  await expectAll(anna)
 })
 
 test('whoever tries out a camera during a call is not seen meanwhile, and comes back before the chosen background', async () => {
@@ -72,6 +84,6 @@ test('two calls become one when those who wait agree', async () => {
   const question = clara.getByRole('dialog', { name: 'Merge the calls?' })
   await question.getByText('Lindner, Anna wants to bring both calls together.').waitFor()
   await question.getByRole('button', { name: 'OK' }).click()
-  await expect.poll(() => findSeen(clara), SOON).toEqual(['anna', 'ben'])
-  await expect.poll(() => findSeen(anna), SOON).toEqual(['ben', 'clara'])
+  await expect.poll(await watchPictures(clara), SOON).toEqual(['anna', 'ben'])
+  await expect.poll(await watchPictures(anna), SOON).toEqual(['ben', 'clara'])
 })

@@ -28,26 +28,53 @@ beforeAll(async () => {
 })
 afterAll(() => firefox?.close())
 
-/** A new device: in one browser only one tab runs. */
-async function signIn(user: string, errors: string[] = []): Promise<Page> {
-  const page = await (await firefox!.createBrowserContext()).newPage()
-  page.on('pageerror', error => errors.push(String(error)))
-  await page.goto(app.url)
-  await page.evaluate(() => localStorage.setItem('SkipIntro', '1'))
-  await page.locator('input[autocomplete=username]').fill(user)
-  await page.locator('input[type=password]').fill(DEMO_PASSWORD)
-  await page.keyboard.press('Enter')
-  await page.locator('[role=slider]').wait()
-  for (const key of await readCaptchaKeys(app.url)) await page.keyboard.press(key)
-  await page.locator('aria/OK').click() // the offer of the apps
-  return page
+type Device = { user: string; page: Page; errors: string[] }
+let device: Device | undefined
+
+/** A new device, as in one browser only one tab runs; whoever is signed in stays so for the next test. */
+async function signIn(user: string): Promise<Device> {
+  if (device?.user !== user) {
+    await device?.page.browserContext().close()
+    device = { user, page: await (await firefox!.createBrowserContext()).newPage(), errors: [] }
+    const { page, errors } = device
+    page.on('pageerror', error => errors.push(String(error)))
+    await page.goto(app.url)
+    await page.evaluate(() => localStorage.setItem('SkipIntro', '1'))
+    await page.locator('input[autocomplete=username]').fill(user)
+    await page.locator('input[type=password]').fill(DEMO_PASSWORD)
+    await page.keyboard.press('Enter')
+    await page.locator('[role=slider]').wait()
+    for (const key of await readCaptchaKeys(app.url)) await page.keyboard.press(key)
+    await page.locator('aria/OK').click() // the offer of the apps
+  }
+  return device
 }
+
+/** Of two people, always the same one's device makes the offers. */
+test.skipIf(!executablePath).each([
+  ['anna', 'ben', 'Adler'],
+  ['ben', 'anna', 'Lindner'],
+])('%s in Firefox and %s in Chromium hear and see one another', async (caller, callee, name) => {
+  const { page, errors } = await signIn(caller)
+  const other = await phone.signIn(callee)
+  await page.locator('aria/Search').fill(name)
+  await page.locator(`::-p-text(${name},)`).click()
+  await page.locator('aria/Start a video call').click()
+  await page.locator('aria/OK').click() // the choice of devices
+  await press(other, 'With video')
+  await expectTalk(other)
+  const seen = () =>
+    page.$$eval('video', videos => videos.map(video => video.currentTime > 0 && video.videoWidth > 0).filter(Boolean))
+  await expect.poll(seen, SOON).toEqual([true, true])
+  await press(other, 'End the call')
+  await expect.poll(seen).toEqual([])
+  expect(errors.filter(error => !SLOW_DISCOVERY.test(error))).toEqual([])
+})
 
 test.skipIf(!executablePath)(
   'a message with a picture goes from Firefox to Chromium, and its answer back',
   async () => {
-    const errors: string[] = []
-    const ben = await signIn('ben', errors)
+    const { page: ben, errors } = await signIn('ben')
     const anna = await app.enter('anna')
 
     await ben.locator('aria/Search').fill('Lindner')
@@ -92,7 +119,7 @@ test.skipIf(!executablePath)(
 )
 
 test.skipIf(!executablePath)('Firefox shows a document in the viewer, too', async () => {
-  const ben = await signIn('ben')
+  const { page: ben } = await signIn('ben')
   const folder = await mkdtemp(join(tmpdir(), 'quorl-document-'))
   const path = join(folder, 'report.pdf')
   await writeFile(path, samplePdf({ pages: 2 }))
@@ -105,26 +132,4 @@ test.skipIf(!executablePath)('Firefox shows a document in the viewer, too', asyn
   const canvas = await ben.waitForSelector('[data-page="1"] canvas')
   expect((await canvas!.boundingBox())!.width).toBeGreaterThan(200)
   await rm(folder, { recursive: true })
-})
-
-/** Of two people, always the same one's device makes the offers. */
-test.skipIf(!executablePath).each([
-  ['ben', 'anna', 'Lindner'],
-  ['anna', 'ben', 'Adler'],
-])('%s in Firefox and %s in Chromium hear and see one another', async (caller, callee, name) => {
-  const errors: string[] = []
-  const page = await signIn(caller, errors)
-  const other = await phone.signIn(callee)
-  await page.locator('aria/Search').fill(name)
-  await page.locator(`::-p-text(${name},)`).click()
-  await page.locator('aria/Start a video call').click()
-  await page.locator('aria/OK').click() // the choice of devices
-  await press(other, 'With video')
-  await expectTalk(other)
-  const seen = () =>
-    page.$$eval('video', videos => videos.map(video => video.currentTime > 0 && video.videoWidth > 0).filter(Boolean))
-  await expect.poll(seen, SOON).toEqual([true, true])
-  await press(other, 'End the call')
-  await expect.poll(seen).toEqual([])
-  expect(errors.filter(error => !SLOW_DISCOVERY.test(error))).toEqual([])
 })

@@ -1,23 +1,26 @@
 import type { Locator, Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
 import { countOpen, holdDevices, releaseDevices, unplug, watchDevices } from './watched-devices.ts'
 
 const app = setUpApp()
+let page: Page
 
-async function openSettings(page: Page) {
+beforeEach(async () => {
+  page = await app.enter('anna')
+  await watchDevices(page)
+})
+
+async function openSettings() {
   await page.getByRole('button', { name: 'Menu' }).click()
   await page.getByRole('button', { name: 'Audio and video' }).click()
   return page.getByRole('region', { name: 'Audio and video' })
 }
 
 test('the settings show the camera and the microphone as they are, and let go of both', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
-  await watchDevices(page)
-  const settings = await openSettings(page)
+  const settings = await openSettings()
   await settings.getByText('1280 x 720').waitFor()
   const level = async () => Number(await settings.getByRole('meter').getAttribute('aria-valuenow'))
   await expect.poll(level).toBeGreaterThan(0) // the test microphone beeps once a second
@@ -33,27 +36,18 @@ test('the settings show the camera and the microphone as they are, and let go of
 })
 
 test('a camera that opens after its page was closed goes off at once', async () => {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
-  await watchDevices(page)
   await holdDevices(page)
-  const settings = await openSettings(page)
+  const settings = await openSettings()
   await expect.poll(() => countOpen(page)).toBe(2)
   await settings.getByRole('button', { name: 'Close' }).click()
   await releaseDevices(page)
   await expect.poll(() => countOpen(page)).toBe(0)
 })
 
-async function openComposer() {
-  const page = await app.open()
-  await app.signIn(page, 'anna')
-  await page.getByRole('banner').getByRole('button', { name: 'anna' }).click()
-  await watchDevices(page)
-  return page
-}
+const openComposer = () => page.getByRole('banner').getByRole('button', { name: 'anna' }).click()
 
 /** Opens the recorder from the message's tools, and waits until the devices are there. */
-async function openRecorder(page: Page, name: string) {
+async function openRecorder(name: string) {
   await page.getByRole('button', { name }).click()
   const recorder = page.getByRole('dialog', { name })
   await recorder.getByRole('button', { name: name === 'Take a photo' ? name : 'Record', exact: true }).waitFor()
@@ -69,7 +63,7 @@ function startWatch() {
 const readClock = async (recorder: Locator) => recorder.getByRole('timer').textContent()
 
 /** The files in the draft, as a browser reads them. */
-const readDraft = async (page: Page) => {
+const readDraft = async () => {
   const tiles = getField(page).locator('[data-attachment]')
   return Promise.all(
     (await tiles.all()).map(async tile => {
@@ -92,12 +86,12 @@ const readDraft = async (page: Page) => {
 }
 
 test('a photo, a film with a pause and a voice message go into the message, and tell how long they are', async () => {
-  const page = await openComposer()
-  const camera = await openRecorder(page, 'Take a photo')
+  await openComposer()
+  const camera = await openRecorder('Take a photo')
   await camera.getByRole('button', { name: 'Take a photo' }).click()
-  await expect.poll(() => readDraft(page)).toEqual([{ attachment: 'Image', size: '1280 x 720', seconds: 0 }])
+  await expect.poll(() => readDraft()).toEqual([{ attachment: 'Image', size: '1280 x 720', seconds: 0 }])
 
-  const film = await openRecorder(page, 'Record a video')
+  const film = await openRecorder('Record a video')
   const sincePress = startWatch()
   await film.getByRole('button', { name: 'Record', exact: true }).click()
   await expect.poll(() => readClock(film)).toBe('00:01')
@@ -108,18 +102,18 @@ test('a photo, a film with a pause and a voice message go into the message, and 
   await film.getByRole('button', { name: 'Go on' }).click()
   await film.getByRole('button', { name: 'End and insert' }).click()
   const filmed = sincePress() - 3 // the countdown and the pause
-  await expect.poll(async () => (await readDraft(page)).length).toBe(2)
+  await expect.poll(async () => (await readDraft()).length).toBe(2)
 
   // Held, it records until it is released.
-  const voice = await openRecorder(page, 'Record a voice message')
+  const voice = await openRecorder('Record a voice message')
   await voice.getByRole('button', { name: 'Record', exact: true }).hover()
   const sinceHold = startWatch()
   await page.mouse.down()
   await expect.poll(() => readClock(voice)).toBe('00:01')
   await page.mouse.up()
   const spoken = sinceHold()
-  await expect.poll(async () => (await readDraft(page)).length).toBe(3)
-  const [, second, third] = await readDraft(page)
+  await expect.poll(async () => (await readDraft()).length).toBe(3)
+  const [, second, third] = await readDraft()
   expect(second).toMatchObject({ attachment: 'Video', size: '1280 x 720' })
   expect(third).toMatchObject({ attachment: 'Audio', size: '0 x 0' })
   for (const [seconds, most] of [
@@ -139,19 +133,19 @@ test('a photo, a film with a pause and a voice message go into the message, and 
 })
 
 test('what was recorded before the camera was pulled out stands in the message', async () => {
-  const page = await openComposer()
-  const recorder = await openRecorder(page, 'Record a video')
+  await openComposer()
+  const recorder = await openRecorder('Record a video')
   await recorder.getByRole('button', { name: 'Record', exact: true }).click()
   await expect.poll(() => readClock(recorder)).toBe('00:01')
   await unplug(page, 'video')
   await page.getByText('The camera or microphone was disconnected.').waitFor()
-  await expect.poll(async () => (await readDraft(page)).map(({ attachment }) => attachment)).toEqual(['Video'])
+  await expect.poll(async () => (await readDraft()).map(({ attachment }) => attachment)).toEqual(['Video'])
   expect(await countOpen(page)).toBe(0)
 })
 
 test('only a confirmed question throws a recording away', async () => {
-  const page = await openComposer()
-  const recorder = await openRecorder(page, 'Record a voice message')
+  await openComposer()
+  const recorder = await openRecorder('Record a voice message')
   await recorder.getByRole('button', { name: 'Record', exact: true }).press('Enter')
   await expect.poll(() => readClock(recorder)).toBe('00:01')
   const question = page.getByRole('dialog', { name: 'Discard this recording?' })
@@ -161,28 +155,28 @@ test('only a confirmed question throws a recording away', async () => {
   await recorder.getByRole('button', { name: 'Close' }).click()
   await question.getByRole('button', { name: 'OK' }).click()
   await recorder.waitFor({ state: 'hidden' })
-  expect([await countOpen(page), await readDraft(page)]).toEqual([0, []])
+  expect([await countOpen(page), await readDraft()]).toEqual([0, []])
 })
 
 test('a recording stays with its message when another account comes to the front', async () => {
-  const page = await openComposer()
+  await openComposer()
   await inside.openSignIn(page)
   await app.openSession(page, 'ben')
   const [ben, anna] = await inside.readUsers(page)
   await inside.activate(page, anna)
-  const recorder = await openRecorder(page, 'Record a voice message')
+  const recorder = await openRecorder('Record a voice message')
   await recorder.getByRole('button', { name: 'Record', exact: true }).press('Enter')
   await expect.poll(() => readClock(recorder)).toBe('00:01')
   await inside.activate(page, ben)
   await expect.poll(() => countOpen(page)).toBe(0)
   await inside.activate(page, anna)
-  await expect.poll(async () => (await readDraft(page)).map(({ attachment }) => attachment)).toEqual(['Audio'])
+  await expect.poll(async () => (await readDraft()).map(({ attachment }) => attachment)).toEqual(['Audio'])
   expect(await recorder.isVisible()).toBe(false)
 })
 
 test('devices chosen for one photo leave the others alone, and a cancelled choice is none', async () => {
-  const page = await openComposer()
-  const recorder = await openRecorder(page, 'Take a photo')
+  await openComposer()
+  const recorder = await openRecorder('Take a photo')
   const choose = async (resolution: string, answer: string) => {
     await recorder.getByRole('button', { name: 'Audio and video' }).click()
     const devices = page.getByRole('dialog', { name: 'Audio and video' })
@@ -196,21 +190,22 @@ test('devices chosen for one photo leave the others alone, and a cancelled choic
   expect(await choose('Low', 'Cancel')).toBe('1280 x 720')
   expect(await choose('Low', 'OK')).toBe('1280 x 720')
   await recorder.getByRole('button', { name: 'Take a photo' }).click()
-  await expect.poll(async () => (await readDraft(page)).map(({ size }) => size)).toEqual(['640 x 360'])
-  await openRecorder(page, 'Take a photo')
+  await expect.poll(async () => (await readDraft()).map(({ size }) => size)).toEqual(['640 x 360'])
+  await openRecorder('Take a photo')
   expect(await choose('Low', 'Cancel')).toBe('1280 x 720')
 })
 
 test('a recording for which there is no room is saved among the downloads', async () => {
-  const page = await openComposer()
+  await openComposer()
   app.expectError(/could not be attached/)
-  const recorder = await openRecorder(page, 'Record a voice message')
+  const recorder = await openRecorder('Record a voice message')
   await recorder.getByRole('button', { name: 'Record', exact: true }).press('Enter')
   await expect.poll(() => readClock(recorder)).toBe('00:01')
-  await page.evaluate(() => {
+  const room = await page.evaluateHandle(() => {
     // Short ones wait for the sending in memory: this one counts as some minutes long.
-    const { get } = Object.getOwnPropertyDescriptor(Blob.prototype, 'size')!
-    const readSize = (blob: Blob): number => (blob.type.startsWith('audio/') ? 3_000_000 : get!.call(blob))
+    const size = Object.getOwnPropertyDescriptor(Blob.prototype, 'size')!
+    const { put } = IDBObjectStore.prototype
+    const readSize = (blob: Blob): number => (blob.type.startsWith('audio/') ? 3_000_000 : size.get!.call(blob))
     Object.defineProperty(Blob.prototype, 'size', {
       get: function size(this: Blob) {
         return readSize(this)
@@ -219,15 +214,20 @@ test('a recording for which there is no room is saved among the downloads', asyn
     IDBObjectStore.prototype.put = () => {
       throw new DOMException('No room', 'QuotaExceededError')
     }
+    return { size, put }
   })
   const saved = page.waitForEvent('download')
   await recorder.getByRole('button', { name: 'End and insert' }).click()
   expect((await saved).suggestedFilename()).toMatch(/^quorl-file-\w+\.weba$/)
   await page.getByText('Your recording does not fit into the message.').waitFor()
+  await room.evaluate(({ size, put }) => {
+    Object.defineProperty(Blob.prototype, 'size', size)
+    IDBObjectStore.prototype.put = put
+  })
 })
 
 /** The colour at the middle of the newest picture in the draft. */
-const readColour = (page: Page) =>
+const readColour = () =>
   getField(page)
     .locator('[data-attachment]')
     .last()
@@ -241,8 +241,11 @@ const readColour = (page: Page) =>
     })
 
 test('what somebody brings as a background stands in their photo, and leaves them blurred when it goes', async () => {
-  const page = await openComposer()
-  const camera = await openRecorder(page, 'Take a photo')
+  // Where the machine is slow to find people in the picture, the app says so.
+  const notice = page.getByRole('dialog', { name: 'You cannot be told from the room right now' })
+  await page.addLocatorHandler(notice, () => notice.getByRole('button', { name: 'OK' }).click())
+  await openComposer()
+  const camera = await openRecorder('Take a photo')
   await camera.getByRole('button', { name: 'Audio and video' }).click()
   const settings = page.getByRole('dialog', { name: 'Audio and video' })
   const chooser = page.waitForEvent('filechooser')
@@ -255,12 +258,13 @@ test('what somebody brings as a background stands in their photo, and leaves the
 
   // The test camera shows nobody: all of it is background.
   await camera.getByRole('button', { name: 'Take a photo' }).click()
-  await expect.poll(async () => (await readDraft(page)).length).toBe(1)
-  expect(await readColour(page)).toEqual([8, 0, 8, 8])
+  await expect.poll(async () => (await readDraft()).length).toBe(1)
+  expect(await readColour()).toEqual([8, 0, 8, 8])
   await expect.poll(() => countOpen(page)).toBe(0)
 
-  await (await openRecorder(page, 'Take a photo')).getByRole('button', { name: 'Audio and video' }).click()
+  await (await openRecorder('Take a photo')).getByRole('button', { name: 'Audio and video' }).click()
   await settings.getByRole('button', { name: 'Picture 7', exact: true }).click()
   await settings.getByRole('button', { name: 'Delete: Picture 7' }).click()
   await settings.getByRole('button', { name: 'Blur', pressed: true }).waitFor()
+  await page.removeLocatorHandler(notice)
 })
