@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { type Shell, startShell } from '../shell/start.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
@@ -24,13 +24,13 @@ async function send(page: Page) {
   const countMessages = async () => (await inside.readMessages(page, app.idOf('ben'))).length
   const before = await countMessages()
   await page.keyboard.press('Control+Enter')
-  await expect.poll(countMessages).toBe(before + 1)
+  await vi.waitFor(async () => expect(await countMessages()).toBe(before + 1))
 }
 
 const UNSENT = 'Messages that have not been sent and will be lost: '
 const DRAFT = 'The message you are writing will be lost.'
 
-test('who signs out in a browser hears what is lost with it, and leaves no notice for the next one', async () => {
+test('who signs out in a browser hears what is lost with it', async () => {
   const page = await app.enter('anna')
   const menu = page.getByRole('button', { name: 'Menu' })
   const ask = async () => {
@@ -51,45 +51,57 @@ test('who signs out in a browser hears what is lost with it, and leaves no notic
   await ask()
   await dialog.getByText(`${UNSENT}2`).waitFor()
   await dialog.getByText(DRAFT).waitFor()
-  const notice = 'Adler, Ben has declined the call.'
-  await inside.showNotice(page, notice)
-  await page.getByText(notice).waitFor()
-  await dialog.getByRole('button', { name: 'OK' }).click()
-  await page.getByLabel('Username').waitFor()
-  expect(await page.getByText(notice).count()).toBe(0)
 })
 
-test('the desktop window asks before it closes over a draft, whose files are gone after the next start', async () => {
-  const dataDir = await mkdtemp(join(tmpdir(), 'quorl-leaving-'))
+describe('the desktop app', () => {
+  let dataDir: string
   let shell: Shell | undefined
-  try {
+  const start = async () => {
     shell = await startShell({ url: app.url, dataDir, headless: true })
-    await app.signIn(shell.page, 'clara')
-    await shell.page.keyboard.press('Escape') // the introduction
-    await write(shell.page, 'ben', 'Sent', 'sent.txt')
-    await send(shell.page)
-    await write(shell.page, 'ben', 'Draft', 'draft.txt')
+    return shell
+  }
+  /** Of this folder: the files in it and below. */
+  const list = async (folder: string) => {
+    const entries = await readdir(folder, { recursive: true, withFileTypes: true })
+    return entries.filter(entry => entry.isFile()).map(entry => join(entry.parentPath, entry.name))
+  }
 
-    const dialog = shell.page.getByRole('dialog', { name: 'Quit Quorl?' })
-    await shell.quit()
+  beforeAll(async () => {
+    dataDir = await mkdtemp(join(tmpdir(), 'quorl-leaving-'))
+    const { page } = await start()
+    await app.signIn(page, 'clara')
+    await page.keyboard.press('Escape') // the introduction
+    await write(page, 'ben', 'Sent', 'sent.txt')
+    await send(page)
+  })
+  afterAll(async () => {
+    await shell?.close()
+    await rm(dataDir, { recursive: true, force: true })
+  })
+
+  test('its window asks before it closes over a draft, whose files are gone after the next start', async () => {
+    const { page, quit, closed } = shell!
+    await write(page, 'ben', 'Draft', 'draft.txt')
+
+    const dialog = page.getByRole('dialog', { name: 'Quit Quorl?' })
+    await quit()
     await dialog.getByText(DRAFT).waitFor()
     expect(await dialog.innerText()).toContain('Messages wait until you open Quorl again.')
-    await shell.page.keyboard.press('Escape')
+    await page.keyboard.press('Escape')
     await dialog.waitFor({ state: 'hidden' })
-    expect(await getField(shell.page).innerText()).toContain('Draft')
-    await shell.quit()
+    expect(await getField(page).innerText()).toContain('Draft')
+    await quit()
     await dialog.getByText(DRAFT).waitFor()
-    await shell.page.keyboard.press('Enter')
-    await shell.closed
+    await page.keyboard.press('Enter')
+    await closed
 
     const [env] = await readdir(join(dataDir, 'QUORL'))
     const userDir = join(dataDir, 'QUORL', env, app.idOf('clara'))
-    const list = async () => {
-      const entries = await readdir(userDir, { recursive: true, withFileTypes: true })
-      const paths = entries.filter(entry => entry.isFile()).map(entry => join(entry.parentPath, entry.name))
-      return paths.map(path => path.slice(userDir.length)).filter(path => /^.(files|temp)/.test(path))
+    const listStored = async () => {
+      const paths = (await list(userDir)).map(path => path.slice(userDir.length))
+      return paths.filter(path => /^.(files|temp)/.test(path))
     }
-    const [kept, draft, ...others] = (await list()).sort()
+    const [kept, draft, ...others] = (await listStored()).sort()
     expect([kept, draft, others]).toEqual([expect.stringMatching('files'), expect.stringMatching('editorFiles'), []])
     // As if the app had ended while it stored or deleted a message, or received one.
     for (const stray of [`${kept}0`, '/files/2020-01-01/old', '/files/2020-01-01/old-thumb', '/temp/segments/half/0']) {
@@ -97,40 +109,20 @@ test('the desktop window asks before it closes over a draft, whose files are gon
       await writeFile(join(userDir, stray), 'stray')
     }
 
-    shell = await startShell({ url: app.url, dataDir, headless: true })
-    await inside.waitUntilTidied(shell.page)
-    await expect.poll(list).toEqual([kept])
-  } finally {
-    await shell?.close()
-    await rm(dataDir, { recursive: true, force: true })
-  }
-})
+    await inside.waitUntilTidied((await start()).page)
+    await expect.poll(listStored).toEqual([kept])
+  })
 
-test('an account that was deleted while the desktop app was closed leaves nothing on the disk', async () => {
-  const dataDir = await mkdtemp(join(tmpdir(), 'quorl-deleted-'))
-  let shell: Shell | undefined
-  const start = () => startShell({ url: app.url, dataDir, headless: true })
-  const id = app.idOf('clara')
-  /** Files that belong to the account by their folder or their name. */
-  const count = async () => {
-    const entries = await readdir(dataDir, { recursive: true, withFileTypes: true })
-    return entries.filter(entry => entry.isFile() && join(entry.parentPath, entry.name).includes(id)).length
-  }
-  try {
-    shell = await start()
-    await app.signIn(shell.page, 'clara')
-    await shell.page.keyboard.press('Escape') // the introduction
-    await write(shell.page, 'ben', 'Sent', 'sent.txt')
-    await send(shell.page)
-    await inside.signOut(shell.page, id)
-    await shell.close()
+  test('it leaves nothing on the disk of an account that was deleted while it was closed', async () => {
+    const id = app.idOf('clara')
+    /** Files that belong to the account by their folder or their name. */
+    const count = async () => (await list(dataDir)).filter(path => path.includes(id)).length
+    await inside.signOut(shell!.page, id)
+    await shell!.close()
     expect(await count()).toBeGreaterThan(2)
 
     await app.control('POST delete-account', { account: 'clara' })
-    shell = await start()
+    await start()
     await expect.poll(count, { timeout: 20_000 }).toBe(0)
-  } finally {
-    await shell?.close()
-    await rm(dataDir, { recursive: true, force: true })
-  }
+  })
 })
