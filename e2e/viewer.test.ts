@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import type { Locator, Page } from 'playwright-core'
+import type { Locator, Page, Request } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { samplePdf } from '../scripts/sample-pdf.ts'
 import * as inside from './app-inside.ts'
@@ -69,14 +69,9 @@ const noteAddresses = (page: Page) =>
     Object.assign(window, { addresses, opened: [], open: (url: string) => void (window as any).opened.push(url) })
   })
 
-/** Anna's chat with Ben, who has sent these files. What the page itself needs to be prepared for takes a page of its own. */
-async function openChat(files: inside.SampleFile[], prepare?: () => void): Promise<Page> {
-  const page = prepare ? await app.open('about:blank') : await app.enter('anna')
-  if (prepare) {
-    await page.addInitScript(prepare)
-    await page.goto('/')
-    await app.signIn(page, 'anna')
-  }
+/** Anna's chat with Ben, who has sent these files. */
+async function openChat(files: inside.SampleFile[], page?: Page): Promise<Page> {
+  page ??= await app.enter('anna')
   await noteAddresses(page)
   await inside.openViewerBesideChat(page)
   await inside.storeFiles(page, app.idOf('ben'), files)
@@ -103,7 +98,8 @@ const countAddresses = (page: Page) => page.evaluate(() => (window as any).addre
 test('a pressed attachment opens beside the chat, six stand side by side, and nothing is left after closing', async () => {
   const page = await openChat(FILES)
   const asked: string[] = []
-  page.on('request', request => asked.push(request.url()))
+  const note = (request: Request) => void asked.push(request.url())
+  page.context().on('request', note)
   await press(page, 'photo.png')
   await getTile(page, 1).locator('[data-shown]').waitFor()
   await getViewer(page).getByRole('button', { name: 'Close' }).click()
@@ -127,14 +123,49 @@ test('a pressed attachment opens beside the chat, six stand side by side, and no
 
   expect(await readGlobal(page, 'hacked')).toBeUndefined()
   expect(asked.filter(url => !/^(blob:|data:)/.test(url) && !url.startsWith(app.url))).toEqual([])
+  page.context().off('request', note)
   await getViewer(page).getByRole('button', { name: 'Close' }).click()
   await getViewer(page).waitFor({ state: 'detached' })
   const saved = 1 // the download still reads from it
   await expect.poll(() => countAddresses(page)).toBe(before + saved)
 })
 
-test('before somebody signs in, nothing of the viewer is fetched', async () => {
+const UNSEEN: (inside.SampleFile & { reason?: string })[] = [
+  { ...ENDLESS, reason: 'This drawing repeats its parts so often' },
+  pdf('locked.pdf', samplePdf({ pages: 1, locked: true })),
+  { name: 'sound-only.mp4', type: 'video/mp4', kind: 'Video', content: sampleSound() },
+  { name: 'broken.png', type: 'image/png', kind: 'Image', content: 'no picture' },
+  { name: 'broken.mp3', type: 'audio/mpeg', kind: 'Audio', content: 'no sound' },
+  { name: 'model.stl', type: 'model/stl', kind: 'Unknown', content: 'a text all the same' },
+]
+
+test('what can’t be shown can be saved; the tile beside it is not touched', async () => {
+  const page = await openChat([FILES[0], ...UNSEEN])
+  await press(page, 'photo.png')
+  await choose(page, 'Layout', 'Two tiles')
+  const tile = getTile(page, 2)
+  for (const { name, reason = 'its kind can’t be shown' } of UNSEEN) {
+    await getViewer(page).getByRole('button', { name }).dragTo(tile)
+    await tile.getByText(name).first().waitFor()
+    await tile.getByText('No preview possible').waitFor()
+    await tile.getByText(reason).waitFor()
+    expect(await tile.getByRole('button', { name: 'Save' }).isVisible()).toBe(true)
+    expect(await isDrawn(getTile(page, 1).getByRole('img'))).toBe(true)
+  }
+})
+
+const LIGHT = { columns: 96, rows: 64, x: 76, y: 12 }
+
+test('before somebody signs in, nothing of the viewer is fetched; without a graphics processor photos can be seen, and every part of an image is where it belongs', async () => {
   const page = await app.open('about:blank')
+  await page.addInitScript(() => {
+    for (const { prototype } of [HTMLCanvasElement, OffscreenCanvas] as { prototype: any }[]) {
+      const { getContext } = prototype
+      prototype.getContext = function (type: string, ...options: unknown[]) {
+        return type.includes('webgl') ? null : getContext.call(this, type, ...options)
+      }
+    }
+  })
   const asked: string[] = []
   page.on('request', request => asked.push(request.url()))
   await page.goto('/')
@@ -144,46 +175,14 @@ test('before somebody signs in, nothing of the viewer is fetched', async () => {
   expect(ofViewer()).toEqual([])
   await app.signIn(page, 'anna')
   await expect.poll(() => ofViewer().length).toBeGreaterThan(0)
-})
 
-test.each<inside.SampleFile & { reason?: string }>([
-  { ...ENDLESS, reason: 'This drawing repeats its parts so often' },
-  pdf('locked.pdf', samplePdf({ pages: 1, locked: true })),
-  { name: 'sound-only.mp4', type: 'video/mp4', kind: 'Video', content: sampleSound() },
-  { name: 'broken.png', type: 'image/png', kind: 'Image', content: 'no picture' },
-  { name: 'broken.mp3', type: 'audio/mpeg', kind: 'Audio', content: 'no sound' },
-  { name: 'model.stl', type: 'model/stl', kind: 'Unknown', content: 'a text all the same' },
-])(
-  '$name can’t be shown, but saved; the tile beside it is not touched',
-  async ({ reason = 'its kind can’t be shown', ...file }) => {
-    const page = await openChat([FILES[0], file])
-    await press(page, 'photo.png')
-    await choose(page, 'Layout', 'Two tiles')
-    await getTile(page, 2).getByText('No preview possible').waitFor()
-    await getTile(page, 2).getByText(reason).waitFor()
-    expect(await getTile(page, 2).getByText(file.name).first().isVisible()).toBe(true)
-    expect(await getTile(page, 2).getByRole('button', { name: 'Save' }).isVisible()).toBe(true)
-    expect(await isDrawn(getTile(page, 1).getByRole('img'))).toBe(true)
-  },
-)
-
-const LIGHT = { columns: 96, rows: 64, x: 76, y: 12 }
-
-test('without a graphics processor photos can be seen, and every part of an image is where it belongs', async () => {
   const head = {
     name: 'head.dcm',
     type: 'application/dicom',
     kind: 'MedicalImage' as const,
     content: lightSlice(LIGHT),
   }
-  const page = await openChat([FILES[0], head], () => {
-    for (const { prototype } of [HTMLCanvasElement, OffscreenCanvas] as { prototype: any }[]) {
-      const { getContext } = prototype
-      prototype.getContext = function (type: string, ...options: unknown[]) {
-        return type.includes('webgl') ? null : getContext.call(this, type, ...options)
-      }
-    }
-  })
+  await openChat([FILES[0], head], page)
   await press(page, 'photo.png')
   await getViewer(page).getByRole('button', { name: 'Zoom in' }).click()
   expect(await isDrawn(getTile(page, 1).getByRole('img', { name: 'photo.png' }))).toBe(true)
