@@ -134,6 +134,8 @@ export default defineConfig({
           maxWorkers: '75%',
           testTimeout: 180_000,
           hookTimeout: 180_000,
+          // Each look costs the page and the tests of the other browsers.
+          expect: { poll: { timeout: 20_000, interval: 150 } },
           // Nothing here fakes a module: the files of one worker share what they load.
           isolate: false,
           sequence: { groupOrder: 1 },

@@ -104,8 +104,7 @@ export const signOutAll = (page: Page) =>
 /** What a session may leave behind on its page, apart from memory; what the browser stores for the next one goes. */
 export const clearTraces = (page: Page) =>
   page.evaluate(async () => {
-    localStorage.clear()
-    localStorage.setItem('SkipIntro', '1')
+    for (const storage of [localStorage, sessionStorage]) storage.clear()
     const { publicDb, settingsStore, socketApi, inputDevicesStore } = root!
     inputDevicesStore.setCamerasCapabilities({})
     await publicDb.Setting.createUpdate('PublicCamerasCapabilities', {})
@@ -120,7 +119,7 @@ export const clearTraces = (page: Page) =>
         cDarkTheme,
         `${Reflect.get(socketApi, 'pickReconnectionPeriod')}`,
       ],
-      [sessionStorage, [...(await publicDb.Setting.read.all())], Object.keys(navigator.mediaDevices)],
+      [[...(await publicDb.Setting.read.all())], Object.keys(navigator.mediaDevices)],
       [location.href, document.title, lang, dir, className, document.body.innerText],
     ])
   })
@@ -258,6 +257,14 @@ export const openChat = async (page: Page, contactId: string) =>
 /** As a press on an address in a message does. */
 export const openLink = async (page: Page, url: string) =>
   (await getSession(page)).evaluate((session, url) => session.openExternalUrl(url), url)
+
+/** Brings a link of the app to the page, as a second tab does that was opened with it. */
+export const followLink = (page: Page, path: string) =>
+  page.evaluate(path => {
+    const channel = new BroadcastChannel('QUORL_INVITE_LINK')
+    channel.postMessage(new URL(path, location.origin).href)
+    channel.close()
+  }, path)
 
 /** Blocks somebody, or no longer. */
 export const toggleBlock = async (page: Page, contactId: string) =>

@@ -3,7 +3,6 @@ import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField, getTile } from './message-field.ts'
-import { openUsedDevice } from './used-device.ts'
 
 const app = setUpApp()
 
@@ -71,7 +70,7 @@ test('a worker that does not arrive at once keeps nobody out, and nobody agrees 
 })
 
 test('on a slow line the form shows that a login is on its way', async () => {
-  const page = await openUsedDevice(app)
+  const page = await app.openUsed()
   const progress = page.getByRole('button', { name: 'Log in' }).getByRole('progressbar')
   const hold = (address: string) => new Promise<Route>(resolve => void page.route(address, resolve, { times: 1 }))
   const [picture, login] = [hold('**/create_captcha*'), hold('**/api/login*')]

@@ -3,7 +3,6 @@ import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { findBarriers } from './barriers.ts'
 import { setUpApp } from './harness.ts'
-import { openUsedDevice } from './used-device.ts'
 
 const app = setUpApp()
 
@@ -33,7 +32,7 @@ async function openMember(page: Page, name: string) {
 
 test('somebody joins a clinic: the administrator sees it at once, corrects and approves it', async () => {
   const clinic = await openCompany('dora')
-  const page = await openUsedDevice(app, getOptions())
+  const page = await app.openUsed(getOptions())
   await page.getByRole('tab', { name: 'Registration' }).click()
   await page.getByRole('button', { name: /^Business user/ }).click()
   await app.solveCaptcha(page)

@@ -258,11 +258,17 @@ export function setUpApp(...flags: string[]) {
      * takes a fifth of the time. For a test that changes nothing of the page but what ends with the session.
      */
     async enter(user: string, options: BrowserContextOptions = {}): Promise<Page> {
-      const device = takeSpare(options) ?? (await this.openSpare(options))
-      const { page } = device
-      device.problems.length = 0
-      await resize(page, options.viewport ?? VIEWPORT)
+      const page = await this.openUsed(options)
       await this.signIn(page, user)
+      return page
+    },
+
+    /** The sign-in form where somebody may have been before, for a test in which the start of the app has no part. */
+    async openUsed(options: BrowserContextOptions = {}): Promise<Page> {
+      const { page, problems } = takeSpare(options) ?? (await this.openSpare(options))
+      problems.length = 0
+      await resize(page, options.viewport ?? VIEWPORT)
+      await page.evaluate(() => localStorage.clear())
       return page
     },
 

@@ -4,7 +4,6 @@ import * as inside from './app-inside.ts'
 import { createPhone, expectTalk, press } from './call-page.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
-import { followLink } from './used-device.ts'
 
 const app = setUpApp()
 const phone = createPhone(app)
@@ -41,7 +40,7 @@ test('a guest is led to the person who has sent the link; who is asked for a nam
   const step = page.getByRole('dialog', { name: 'Guest' })
   const followAgain = async () => {
     await inside.signOutAll(page)
-    await followLink(page, await app.createLink(invite({ re: '1' })))
+    await inside.followLink(page, await app.createLink(invite({ re: '1' })))
   }
   await followAgain()
   await step.getByRole('button', { name: 'Log in' }).click()
@@ -82,7 +81,7 @@ test('who is signed in is asked before they ring, and sees the calls that they h
   const [anna, ben] = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
   const opened = await watchDevices(ben)
   const question = ben.getByRole('dialog', { name: 'Call Anna Lindner?' })
-  const follow = async (params: object) => followLink(ben, await app.createLink(invite(params)))
+  const follow = async (params: object) => inside.followLink(ben, await app.createLink(invite(params)))
   await follow({ v: '1' })
   await goOn(ben).waitFor()
   await phone.call(anna, 'ben', 'an audio')

@@ -7,7 +7,6 @@ import { LINK_USER, LinkNetwork } from './link-network.ts'
 import type { Links } from './link-page.ts'
 import { servePageModule } from './page-module.ts'
 import { allowOnlyRelay } from './relayed-page.ts'
-import { openUsedDevice } from './used-device.ts'
 
 declare const links: Links
 
@@ -157,7 +156,7 @@ test.skipIf(!findRelay())(
     const port = 29_000 + (process.pid % 1000) // another checkout may be tested at the same time
     const relay = await startRelay(port, app.turnSecret)
     try {
-      const pages = [await openUsedDevice(app), await openUsedDevice(app)] as const
+      const pages = [await app.openUsed(), await app.openUsed()] as const
       for (const page of pages) {
         await allowOnlyRelay(page, port)
         await app.signIn(page, 'ben')

@@ -6,7 +6,6 @@ import { expect, test } from 'vitest'
 import { type Shell, startShell } from '../shell/start.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
-import { openUsedDevice } from './used-device.ts'
 
 const app = setUpApp()
 
@@ -20,7 +19,7 @@ async function addSession(page: Page, user: string) {
 }
 
 test('two people in one window see each other come and go, also after the connection broke again and again', async () => {
-  const page = await openUsedDevice(app)
+  const page = await app.openUsed()
   app.expectError(/WebSocket|ERR_|status of 5/)
   await addSession(page, 'anna')
   await addSession(page, 'ben')

@@ -3,7 +3,6 @@ import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { findBarriers } from './barriers.ts'
 import { setUpApp } from './harness.ts'
-import { followLink, openUsedDevice } from './used-device.ts'
 
 const app = setUpApp()
 
@@ -45,7 +44,7 @@ const person = (name: string) => ({
 
 test('a private person registers, is told what is wrong where it is, and is in', async () => {
   app.expectError(REFUSED)
-  const page = await openUsedDevice(app)
+  const page = await app.openUsed()
   await begin(page, 'Private user')
   await create(page).click()
   await expect.poll(() => errors(page)).toContain('Please enter the first name.')
@@ -149,7 +148,7 @@ test('a code that comes late leads back to the sign-in; one after a reload is as
 test('the server goes away between two steps, and forgets the solved picture: nothing is lost', async () => {
   app.expectError(REFUSED)
   app.expectError(CUT)
-  const page = await openUsedDevice(app)
+  const page = await app.openUsed()
   await begin(page, 'Private user')
   await fill(page, person('patient'))
   await agree(page)
@@ -189,7 +188,7 @@ test('a link to the registration fills it in, and knows who has an account by no
   expect(page.url()).not.toContain('params')
 
   await inside.signOutAll(page)
-  await followLink(page, await link('ben@example.org'))
+  await inside.followLink(page, await link('ben@example.org'))
   await page.getByRole('button', { name: 'Private user' }).click()
   await app.solveCaptcha(page)
   await page.getByRole('dialog', { name: 'An account with this e-mail address already exists.' }).waitFor()
@@ -218,7 +217,7 @@ test('nothing stands in the way on the road to an account', async () => {
 })
 
 test('a company registers with its documents and its administrators', async () => {
-  const page = await openUsedDevice(app)
+  const page = await app.openUsed()
   await begin(page, 'Company')
   await fill(page, {
     'Company name': 'Nordhafen <i>Radiology</i>',

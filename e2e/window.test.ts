@@ -2,7 +2,6 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
-import { openUsedDevice } from './used-device.ts'
 
 const app = setUpApp()
 
@@ -18,7 +17,7 @@ async function addAccount(page: Page, user: string) {
 }
 
 test('what a session asks is answered one by one, from the top; the introduction wears the look of the app', async () => {
-  const page = await openUsedDevice(app)
+  const page = await app.openUsed()
   await app.openSession(page, 'anna')
   await dialog(page, 'Watch the introduction?').waitFor()
   await inside.setLook(page, { dark: true })
@@ -109,7 +108,7 @@ test('an own colour shows at once, and cancelling brings back the look from befo
 })
 
 test('an open menu leaves the header in reach and nothing below it; Escape closes it from either', async () => {
-  const page = await openUsedDevice(app)
+  const page = await app.openUsed()
   const menu = dialog(page, 'Menu')
   const isInPanel = () => page.evaluate(() => Boolean(document.activeElement?.closest('main')))
   await openMenu(page)
