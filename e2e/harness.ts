@@ -3,6 +3,7 @@ import { setTimeout } from 'node:timers/promises'
 import type { BrowserContext, BrowserContextOptions, CDPSession, Page, ViewportSize } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import type { SentMail } from '../server/mailbox.ts'
+import { findWindowless } from '../scripts/chromium.ts'
 import { closePrompt, sendLogin, solveCaptcha } from '../scripts/sign-in.ts'
 import { DEMO_PASSWORD, startTestApp, type TestApp } from '../scripts/test-app.ts'
 import * as inside from './app-inside.ts'
@@ -108,7 +109,7 @@ let shared: { app: TestApp; spare: Device[] } | undefined
 /** Each file finds the back end as new, and may find pages that have known the one before. */
 async function takeShared() {
   if (!shared) {
-    const taken = { app: await startTestApp([QUICK_START]), spare: [] }
+    const taken = { app: await startTestApp([QUICK_START], findWindowless()), spare: [] }
     globalThis.endShared = () => taken.app.close()
     return (shared = taken)
   }
@@ -136,7 +137,7 @@ export function setUpApp(...flags: string[]) {
     app.server.demoAccounts.find(({ username }) => [username, username.split('.')[0]].includes(user))
 
   beforeAll(async () => {
-    if (flags.length) app = await startTestApp(flags)
+    if (flags.length) app = await startTestApp(flags, findWindowless())
     else ({ app, spare } = await takeShared())
   })
   afterAll(async () => {

@@ -19,6 +19,7 @@ async function openWithPeople(): Promise<Page> {
 /** Scrolls down, lets something happen above, and answers by how many pixels the rows in sight have moved. */
 async function getShift(page: Page, scroller: string, rows: string, happen: () => Promise<unknown>) {
   const area = page.locator(scroller)
+  await area.locator(rows).first().waitFor()
   for (let step = 0; step < 6; step++) {
     await area.evaluate(element => element.scrollBy(0, 300))
     await page.waitForTimeout(50)

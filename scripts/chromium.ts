@@ -5,6 +5,21 @@ const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-s
 
 const findChromium = () => process.env.CHROMIUM_PATH || findProgram(...NAMES)
 
+const WINDOWLESS = 'chromium-headless-shell'
+
+/** The same browser without what draws its windows, which pages for tests cost a tenth less in. */
+export const findWindowless = () => (process.env.CHROMIUM_PATH ? undefined : findProgram(WINDOWLESS))
+
+/** Installs it where this process may. Elsewhere the tests run in Chromium itself. */
+export function provideWindowless() {
+  if (process.env.CHROMIUM_PATH || findWindowless()) return
+  try {
+    installSystemPackages([WINDOWLESS], 'A quicker browser for tests')
+  } catch (error) {
+    if (!(error instanceof Advice)) throw error
+  }
+}
+
 /** The path of Chromium, which is installed first where it is missing and this process may. */
 export function provideChromium(): string {
   const found = findChromium()

@@ -41,7 +41,7 @@ export const DEMO_PASSWORD = 'Correct-Horse-4711'
 let builtApp: ReturnType<typeof serveBuiltApp> | undefined
 
 /** The built app with a back end, accounts and a browser of its own, on a free port; nothing of it stays behind. */
-export async function startTestApp(flags: string[] = []): Promise<TestApp> {
+export async function startTestApp(flags: string[] = [], executablePath = provideChromium()): Promise<TestApp> {
   const createDataDir = () => mkdtemp(join(tmpdir(), 'quorl-test-'))
   let dataDir = await createDataDir()
   const app = await (builtApp ??= serveBuiltApp(DIST))
@@ -65,7 +65,7 @@ export async function startTestApp(flags: string[] = []): Promise<TestApp> {
   const [firstServer, browser] = await Promise.all([
     startAnywhere(),
     chromium.launch({
-      executablePath: provideChromium(),
+      executablePath,
       // Shared memory in place of files on the disk, where a machine has enough of it.
       ignoreDefaultArgs: hasSharedMemory() ? ['--disable-dev-shm-usage'] : [],
       args: [

@@ -1,6 +1,6 @@
 import { parseCLI, startVitest, type TestModule, type Vitest } from 'vitest/node'
 import { Advice } from './advice.ts'
-import { provideChromium } from './chromium.ts'
+import { provideChromium, provideWindowless } from './chromium.ts'
 import { provideFirefox } from './firefox.ts'
 import { provideNativeModule } from './native-module.ts'
 import { provideOrthanc } from './orthanc.ts'
@@ -25,6 +25,7 @@ function count(vitest: Vitest) {
 const engine = provideNativeModule()
 engine.catch(() => undefined) // told below
 provideChromium()
+provideWindowless()
 const optional = {
   'devices that meet at a relay': provideRelay,
   'messages between Firefox and Chromium': provideFirefox,
