@@ -72,16 +72,21 @@ test('a worker that does not arrive at once keeps nobody out, and nobody agrees 
 test('on a slow line the form shows that a login is on its way', async () => {
   const page = await app.openUsed()
   const progress = page.getByRole('button', { name: 'Log in' }).getByRole('progressbar')
-  const hold = (address: string) => new Promise<Route>(resolve => void page.route(address, resolve, { times: 1 }))
-  const [picture, login] = [hold('**/create_captcha*'), hold('**/api/login*')]
+  const hold = async (address: string) => {
+    let catchOne = (_: Route) => {}
+    const caught = new Promise<Route>(resolve => (catchOne = resolve))
+    await page.route(address, catchOne, { times: 1 })
+    return { caught }
+  }
+  const [picture, login] = [await hold('**/create_captcha*'), await hold('**/api/login*')]
   await app.sendLogin(page, 'anna')
   await progress.waitFor()
-  await (await picture).continue()
+  await (await picture.caught).continue()
   await page.getByRole('dialog').first().waitFor()
   expect(await progress.count()).toBe(0)
   await app.solveCaptcha(page)
   await progress.waitFor()
-  await (await login).continue()
+  await (await login.caught).continue()
   await app.closePrompt(page)
 })
 

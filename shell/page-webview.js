@@ -9,6 +9,8 @@
     const element = createElement.call(document, name === 'webview' ? 'iframe' : name, options)
     if (name !== 'webview') return element
     element.sandbox = ALLOWED
+    /** The page that the app has asked for, until it or its failure is there. */
+    let wanted = ''
     /** The PDF that is being opened. */
     let opening = ''
     const history = []
@@ -29,7 +31,13 @@
       },
       reload: go,
       loadURL: async url => {
-        element.src = url
+        wanted = element.src = url
+      },
+      /** The failure of the page before may arrive after the next one was asked for, which Chromium then forgets. */
+      handleFailure: url => {
+        const next = wanted && new URL(wanted).href !== url ? wanted : ''
+        wanted = ''
+        if (next) element.src = next
       },
       /** Chromium shows none in a frame that may not do everything; what follows on it may not again. */
       openPdf: url => {
@@ -40,7 +48,7 @@
         element.addEventListener('load', () => (element.sandbox = ALLOWED), { once: true })
       },
       handleNavigation: (url, title, favicons) => {
-        opening = ''
+        opening = wanted = ''
         if (!isStep && history[place]?.url !== url) history.splice(++place, Infinity, { url })
         isStep = false
         tell('did-navigate')

@@ -1,9 +1,10 @@
-import type { Frame, Page, Response } from 'playwright-core'
+import type { Frame, Page, Request, Response } from 'playwright-core'
 import { orNothing } from 'src/core/failures'
 import { PDF_MIME } from 'src/core/media/file-types'
 
 type WebView = HTMLElement & {
   openPdf?(url: string): void
+  handleFailure?(url: string): void
   handleNavigation?(url: string, title: string, favicons: readonly string[]): void
 }
 
@@ -42,8 +43,20 @@ export function followWebViews(page: Page) {
     if (response.request().isNavigationRequest() && isView(response.frame()))
       void openPdf(response).catch(() => undefined) // it has moved on
   })
+  const failed = new WeakMap<Frame, string>()
+  page.on('requestfailed', request => {
+    let first: Request = request
+    for (let before = first.redirectedFrom(); before; before = first.redirectedFrom()) first = before
+    if (request.isNavigationRequest() && isView(request.frame())) failed.set(request.frame(), first.url())
+  })
+  const tellFailure = async (frame: Frame) => {
+    const element = await frame.frameElement()
+    await element.evaluate((view: WebView, url) => view.handleFailure?.(url), failed.get(frame) ?? '')
+  }
   page.on('framenavigated', frame => {
-    const isShown = isView(frame) && /^https?:/.test(frame.url())
-    if (isShown) void follow(frame).catch(() => undefined) // it has moved on
+    if (!isView(frame)) return
+    const isFailure = frame.url().startsWith('chrome-error:')
+    const told = isFailure ? tellFailure(frame) : /^https?:/.test(frame.url()) && follow(frame)
+    void Promise.resolve(told).catch(() => undefined) // it has moved on
   })
 }
