@@ -73,7 +73,7 @@ test('on a slow line the form shows that a login is on its way', async () => {
   const page = await app.openUsed()
   const progress = page.getByRole('button', { name: 'Log in' }).getByRole('progressbar')
   const hold = async (address: string) => {
-    let catchOne = (_: Route) => {}
+    let catchOne: (route: Route) => void = () => {}
     const caught = new Promise<Route>(resolve => (catchOne = resolve))
     await page.route(address, catchOne, { times: 1 })
     return { caught }
