@@ -130,13 +130,13 @@ export default defineConfig({
           environment: './e2e/environment.ts',
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/global-setup.ts'],
-          // Each file drives a browser of its own, which needs more than one core: after the others, and fewer at a time.
+          // Each process drives a browser of its own, which needs more than one core: after the others, and fewer at a time.
           maxWorkers: '75%',
           testTimeout: 180_000,
           hookTimeout: 180_000,
           // Each look costs the page and the tests of the other browsers.
           expect: { poll: { timeout: 20_000, interval: 150 } },
-          // Nothing here fakes a module: the files of one worker share what they load.
+          // Nothing here fakes a module: the files of one process share what they load, and the browser.
           isolate: false,
           sequence: { groupOrder: 1 },
         },

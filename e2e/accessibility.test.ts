@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { TABRIX_PAGE } from 'src/core/study-search/messages'
@@ -7,7 +6,7 @@ import * as inside from './app-inside.ts'
 import { findBarriers } from './barriers.ts'
 import { createPhone, press } from './call-page.ts'
 import { setUpApp } from './harness.ts'
-import { getField } from './message-field.ts'
+import { changePhoto, getField } from './message-field.ts'
 import { packSeries, slice } from './sample-images.ts'
 
 const app = setUpApp()
@@ -250,16 +249,9 @@ const FILES: Screen[] = [
   {
     name: 'the tools for a photo, and the question about what was changed',
     part: `${VIEWER}, [role=menu]`,
-    async open(page) {
+    async open(page, viewer) {
       await closeViewer(page)
-      const photo = { name: 'photo.png', mimeType: 'image/png', buffer: await readFile('public/icon.png') }
-      await page.locator('input[type=file]').first().setInputFiles(photo)
-      await getField(page).locator('[data-url] img').click()
-      const viewer = page.getByRole('region', { name: 'Viewer' })
-      await viewer.locator('[data-shown]').waitFor()
-      await viewer.getByRole('button', { name: 'Contrast' }).hover()
-      await page.getByRole('menuitemcheckbox', { name: 'Invert' }).click()
-      await viewer.getByRole('button', { name: 'Close' }).click()
+      await changePhoto(page, 'public/icon.png')
       await page.getByRole('dialog', { name: 'Your changes are not saved' }).waitFor()
       await viewer.getByRole('button', { name: 'Annotation' }).hover()
     },

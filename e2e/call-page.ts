@@ -4,7 +4,7 @@ import * as inside from './app-inside.ts'
 import type { setUpApp } from './harness.ts'
 
 /** What a link takes on a machine under load. */
-export const SOON = { timeout: 20_000, interval: 200 }
+export const SOON = { timeout: 20_000 }
 
 export const RUNNING = [{ state: 'runs', people: ['Speaking'] }]
 

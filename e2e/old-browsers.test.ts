@@ -5,7 +5,7 @@ import { samplePdf } from '../scripts/sample-pdf.ts'
 import { findNewerFeatures } from '../scripts/vite/browser-features.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
-import { getField } from './message-field.ts'
+import { changePhoto, getField } from './message-field.ts'
 import { openSearch } from './search-host.ts'
 
 const app = setUpApp()
@@ -62,13 +62,7 @@ async function readDocument(page: Page) {
 
 /** A photo opens from the message being written, and the viewer asks about its marks. */
 async function markPhoto(page: Page) {
-  await page.locator('input[type=file]').setInputFiles(PICTURE)
-  await getField(page).locator('[data-url] img').click()
-  const viewer = page.getByRole('region', { name: 'Viewer' })
-  await viewer.locator('[data-shown]').waitFor()
-  await viewer.getByRole('button', { name: 'Contrast' }).hover()
-  await page.getByRole('menuitemcheckbox', { name: 'Invert' }).click()
-  await viewer.getByRole('button', { name: 'Close' }).click()
+  await changePhoto(page, PICTURE)
   await page.getByRole('radio', { name: 'Add new image' }).click()
   await expect.poll(() => getField(page).locator('[data-url]').count()).toBe(2)
 }
