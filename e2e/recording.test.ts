@@ -32,7 +32,7 @@ test('the settings show the camera and the microphone as they are, and let go of
   await settings.getByText('640 x 360').waitFor()
   await expect.poll(() => countOpen(page)).toBe(2)
   await settings.getByRole('button', { name: 'Close' }).click()
-  await expect.poll(() => countOpen(page)).toBe(0)
+  expect(await countOpen(page)).toBe(0)
 })
 
 test('a camera that opens after its page was closed goes off at once', async () => {
