@@ -10,13 +10,19 @@ declare const drawing: Drawing
 
 let site: Awaited<ReturnType<typeof servePageModule>>
 
-/** Draws only whole numbers of one byte smoothly, as most phones do. */
+/** Has a graphics processor that draws only whole numbers of one byte smoothly, as most phones do. */
 const weaken = () => {
-  const getExtension: (name: string) => unknown = WebGL2RenderingContext.prototype.getExtension
+  const { prototype } = WebGL2RenderingContext
+  const getExtension: (name: string) => unknown = prototype.getExtension
+  const getParameter: (name: number) => unknown = prototype.getParameter
+  const UNMASKED_RENDERER = 0x9246
   const withoutLongNumbers = function (this: WebGL2RenderingContext, name: string) {
     return name === 'OES_texture_float_linear' ? null : getExtension.call(this, name)
   }
-  Object.assign(WebGL2RenderingContext.prototype, { getExtension: withoutLongNumbers })
+  const withProcessor = function (this: WebGL2RenderingContext, name: number) {
+    return name === UNMASKED_RENDERER || name === this.RENDERER ? 'Adreno (TM) 640' : getParameter.call(this, name)
+  }
+  Object.assign(prototype, { getExtension: withoutLongNumbers, getParameter: withProcessor })
 }
 
 async function open(browser: Browser, prepare: () => void, deviceScaleFactor = 1): Promise<Page> {
@@ -27,9 +33,10 @@ async function open(browser: Browser, prepare: () => void, deviceScaleFactor = 1
   return page
 }
 
-/** Remote desktops of hospitals have no graphics processor at all. */
+/** Remote desktops of hospitals have nothing that draws, rented computers a program in place of a graphics processor. */
 const DEVICES = {
   'a remote desktop': { flags: ['--disable-software-rasterizer'], prepare: () => {} },
+  'a rented computer': { flags: [], prepare: () => {} },
   'a phone': { flags: [], prepare: weaken },
 }
 type DeviceName = keyof typeof DEVICES
@@ -77,8 +84,8 @@ const KINDS = [
   ['window', grey(value => (value - 500) / 1000), 2],
 ] as const
 
-test('what a program draws in place of a graphics processor comes onto the page in the faster way', async () => {
-  const copied = await pages.get('a phone')!.evaluate(async () => {
+const countCopies = (device: DeviceName) =>
+  pages.get(device)!.evaluate(async () => {
     let copies = 0
     const { prototype } = CanvasRenderingContext2D
     const { putImageData } = prototype
@@ -90,7 +97,10 @@ test('what a program draws in place of a graphics processor comes onto the page 
     prototype.putImageData = putImageData
     return copies
   })
-  expect(copied).toBeGreaterThan(0)
+
+test('only where a program draws in place of a graphics processor, pictures come onto the page pixel by pixel', async () => {
+  expect(await countCopies('a rented computer')).toBeGreaterThan(0)
+  expect(await countCopies('a phone')).toBe(0)
 })
 
 test.each(NAMES.flatMap(device => KINDS.map(kind => [device, ...kind] as const)))(

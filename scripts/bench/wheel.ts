@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
+import type { CDPSession, Page } from 'playwright-core'
 import type { Measurements } from '../bench.ts'
 import { dropSlices, withComposer, writeSlices } from './images.ts'
 import { pressSeries, withBarePage } from './reading.ts'
@@ -62,19 +62,18 @@ const watchFrames = (page: Page, screen: string) =>
   )
 
 /** Nobody's finger waits for the page. */
-async function turnWheel(page: Page, screen: string) {
+async function turnWheel(page: Page, hand: CDPSession, screen: string) {
   const { x, y, width, height } = (await page.locator(screen).boundingBox())!
-  const browser = await page.context().newCDPSession(page)
   const at = { x: x + width / 2, y: y + height / 2 }
   const sent: Promise<unknown>[] = []
-  let due = performance.now()
+  let turned = performance.now()
   for (let image = 1; image < COUNT; image++) {
-    due += image % STROKE ? NOTCH_MS : RETURN_MS
-    await new Promise(resolve => setTimeout(resolve, due - performance.now()))
-    sent.push(browser.send('Input.dispatchMouseEvent', { type: 'mouseWheel', ...at, deltaX: 0, deltaY: 100 }))
+    const pause = image % STROKE ? NOTCH_MS : RETURN_MS
+    await new Promise(resolve => setTimeout(resolve, turned + pause - performance.now()))
+    turned = performance.now() // no finger makes up for a notch that came late
+    sent.push(hand.send('Input.dispatchMouseEvent', { type: 'mouseWheel', ...at, deltaX: 0, deltaY: 100 }))
   }
   await Promise.all(sent)
-  await browser.detach()
 }
 
 type Traced = { name: string; ts: number; args: { dy?: number } }
@@ -110,11 +109,14 @@ function findDelay(frames: readonly Frame[], notches: readonly number[]): number
   return delay
 }
 
-/** Through all images in this part of a page, from the first to the last. */
-async function goThrough(page: Page, screen: string) {
+/** Through all images in this part of a page, from the first to the last. `open` brings them there. */
+async function goThrough(page: Page, screen: string, open: () => Promise<unknown>) {
+  // Whatever watches or moves a page from outside makes its code slow again for a while: that is over once images are drawn.
   const readNotches = await watchNotches(page)
+  const hand = await page.context().newCDPSession(page)
+  await open()
   await watchFrames(page, screen)
-  await turnWheel(page, screen)
+  await turnWheel(page, hand, screen)
   const isThere = (last: number) => (globalThis as unknown as { frames: Frame[] }).frames.at(-1)?.shown === last
   await page.waitForFunction(isThere, COUNT - 1)
   const frames = await page.evaluate(() => (globalThis as unknown as { frames: Frame[] }).frames)
@@ -129,19 +131,20 @@ export default {
       const slices = join(folder, 'slices')
       await writeSlices(slices, COUNT, writeNumber)
       await dropSlices(page, slices, COUNT)
-      return withBarePage(page, slices, async bare => {
+      const { behind, longest } = await goThrough(page, '[data-shown]', async () => {
         await pressSeries(page)
         await page.evaluate(() => root!.sessionsStore.cActiveSession!.viewerStore.board.part.endNotDiagnosticMsg())
-        const { width, height } = (await page.locator('[data-shown]').boundingBox())!
-        const { behind, longest } = await goThrough(page, '[data-shown]')
-        await page.evaluate(() => root!.sessionsStore.cActiveSession!.viewerStore.board.part.close())
-        await bare.bringToFront()
-        await bare.evaluate(([width, height]) => globalThis.bare.turn(width, height), [width, height])
-        const alone = await goThrough(bare, '#screen')
-        const isHeld = behind <= MAX_BEHIND && longest <= MAX_FRAME_MS
-        const verdict = `${isHeld ? 'within' : 'BEYOND'} the limits of ${MAX_BEHIND} images and ${MAX_FRAME_MS} ms`
-        const comparison = `the toolkit alone: ${alone.behind} images, ${alone.longest} ms`
-        return { value: behind, unit: `images behind at most, longest frame ${longest} ms: ${verdict} (${comparison})` }
       })
+      const { width, height } = (await page.locator('[data-shown]').boundingBox())!
+      await page.evaluate(() => root!.sessionsStore.cActiveSession!.viewerStore.board.part.close())
+      const alone = await withBarePage(page, slices, async bare => {
+        await bare.bringToFront()
+        const turn = () => bare.evaluate(([width, height]) => globalThis.bare.turn(width, height), [width, height])
+        return goThrough(bare, '#screen', turn)
+      })
+      const isHeld = behind <= MAX_BEHIND && longest <= MAX_FRAME_MS
+      const verdict = `${isHeld ? 'within' : 'BEYOND'} the limits of ${MAX_BEHIND} images and ${MAX_FRAME_MS} ms`
+      const comparison = `the toolkit alone: ${alone.behind} images, ${alone.longest} ms`
+      return { value: behind, unit: `images behind at most, longest frame ${longest} ms: ${verdict} (${comparison})` }
     }),
 } satisfies Measurements

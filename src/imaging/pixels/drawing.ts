@@ -1,9 +1,11 @@
-import { RenderingEngine, type StackViewport } from '@cornerstonejs/core'
-import { Environment } from 'src/core/environment'
+import { Enums, getRenderingCapabilities, RenderingEngine, type StackViewport, type Types } from '@cornerstonejs/core'
+import { drawGrey, type GreyImage } from './grey-picture'
+import { findOnPage } from './places'
 
 /** What Cornerstone does by itself when the browser asks for its next picture. */
 type Drawing = {
   _renderFlaggedViewports(): void
+  _renderViewportWithContext(viewport: StackViewport, ...context: unknown[]): object | undefined
   _copyToOnscreenCanvas(viewport: StackViewport, drawn: HTMLCanvasElement): object
 }
 
@@ -33,14 +35,6 @@ export function drawNow(engine: RenderingEngine, viewport: StackViewport) {
   getDrawing(engine)._renderFlaggedViewports()
 }
 
-const PROGRAMS = /swiftshader|llvmpipe|softpipe|software|basic render/i
-
-/** Whether the device's processor does the work of a graphics processor, as in many rented and remote computers. */
-function isProgram(gl: WebGL2RenderingContext): boolean {
-  const info = Environment.isFirefox ? null : gl.getExtension('WEBGL_debug_renderer_info') // Firefox says it without
-  return PROGRAMS.test(String(gl.getParameter(info?.UNMASKED_RENDERER_WEBGL ?? gl.RENDERER)))
-}
-
 /** Upside down, as the graphics processor counts its rows from below. */
 export function turnRows(pixels: Uint32Array, width: number) {
   const row = new Uint32Array(width)
@@ -51,34 +45,61 @@ export function turnRows(pixels: Uint32Array, width: number) {
   }
 }
 
-/** To clear the room for each picture anew would take as long as to fill it. */
-let room: WeakRef<ImageData> | undefined
+/** For one picture after the other: new memory takes longer to be there than a picture to be drawn in it. */
+let room = new ArrayBuffer(0)
+
+function provideRoom({ width, height }: HTMLCanvasElement): ImageData {
+  const size = width * height * 4
+  if (room.byteLength < size) room = new ArrayBuffer(size)
+  return new ImageData(new Uint8ClampedArray(room, 0, size), width, height)
+}
 
 function copyPixels(gl: WebGL2RenderingContext, canvas: HTMLCanvasElement) {
-  const { width, height } = canvas
-  const kept = room?.deref()
-  const image = kept?.width === width && kept.height === height ? kept : new ImageData(width, height)
-  if (image !== kept) room = new WeakRef(image)
-  gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, image.data)
-  turnRows(new Uint32Array(image.data.buffer), width)
+  const image = provideRoom(canvas)
+  const { data, width, height } = image
+  gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, data)
+  turnRows(new Uint32Array(data.buffer, 0, width * height), width)
   canvas.getContext('2d')!.putImageData(image, 0, 0)
 }
 
-/** Without a graphics processor, the browser takes twice as long as needed to bring onto the page what was drawn. */
-export function copyFaster(engine: RenderingEngine) {
+/** Null for what isn't just one value for each pixel between black and white. */
+function readGrey(viewport: StackViewport): GreyImage | null {
+  const { voiRange: range, VOILUTFunction: curve, interpolationType, colormap, invert } = viewport.getProperties()
+  const isPlain = curve !== Enums.VOILUTFunctionType.SAMPLED_SIGMOID && !colormap
+  if (!range || !isPlain || interpolationType === Enums.InterpolationType.NEAREST) return null
+  const { dimensions, imageData } = viewport.getImageData() as Types.IImageData
+  const scalars = imageData.getPointData().getScalars()
+  if (scalars.getNumberOfComponents() !== 1) return null
+  const [columns, rows] = dimensions
+  return { values: scalars.getData() as GreyImage['values'], columns, rows, range, isInverted: Boolean(invert) }
+}
+
+/**
+ * In place of a graphics processor, as in many rented and remote computers, a program does its work. Grey images are drawn
+ * here in a fraction of its time; what it has drawn itself comes onto the page in half the time that the browser takes.
+ */
+export function drawFaster(engine: RenderingEngine) {
+  if (!getRenderingCapabilities().softwareRasterizer) return
   const drawing = getDrawing(engine)
-  const copy = drawing._copyToOnscreenCanvas
+  const { _renderViewportWithContext: draw, _copyToOnscreenCanvas: copy } = drawing
   const nothing = Object.assign(document.createElement('canvas'), { width: 1, height: 1 })
-  const programs = new WeakMap<HTMLCanvasElement, WebGL2RenderingContext | null>()
+  /** Gives the page's canvas its size, too. */
+  const copyNothing = (viewport: StackViewport) => copy.call(drawing, viewport, nothing)
+
   drawing._copyToOnscreenCanvas = (viewport, drawn) => {
-    let gl = programs.get(drawn)
-    if (gl === undefined) {
-      gl = drawn.getContext('webgl2')
-      if (gl && !isProgram(gl)) gl = null
-      programs.set(drawn, gl)
-    }
-    const detail = copy.call(drawing, viewport, gl ? nothing : drawn) // gives the page's canvas its size, too
-    if (gl) copyPixels(gl, viewport.canvas)
+    const detail = copyNothing(viewport)
+    copyPixels(drawn.getContext('webgl2')!, viewport.canvas)
+    return detail
+  }
+  drawing._renderViewportWithContext = (viewport, ...context) => {
+    const { canvas } = viewport
+    const image = canvas.clientWidth && canvas.clientHeight && viewport.getImageData() ? readGrey(viewport) : null
+    if (!image) return draw.call(drawing, viewport, ...context)
+    const detail = copyNothing(viewport)
+    const picture = provideRoom(canvas)
+    const onScreen = new DOMMatrix([devicePixelRatio, 0, 0, devicePixelRatio, 0, 0]).multiply(findOnPage(viewport))
+    if (!drawGrey(picture, image, onScreen)) return draw.call(drawing, viewport, ...context)
+    canvas.getContext('2d')!.putImageData(picture, 0, 0)
     return detail
   }
 }

@@ -10,6 +10,7 @@ import {
 } from '@cornerstonejs/core'
 import { Environment } from 'src/core/environment'
 import { readPicturePixels } from 'src/storage/media/picture-pixels'
+import { findOnPage } from './places'
 
 /** Photos and scans, for Cornerstone that shows medical images. */
 const SCHEME = 'web'
@@ -62,19 +63,6 @@ imageLoader.registerImageLoader(SCHEME, imageId => ({
   promise: readPicture(imageId) as unknown as Promise<Types.IImage>,
 }))
 
-/** From the pixels of the image to those of the page. */
-function findPlace(viewport: StackViewport): DOMMatrix {
-  const { origin, direction, spacing } = viewport.getImageData()
-  const toPage = (column: number, row: number) => {
-    const along = (axis: number) =>
-      origin[axis] + direction[axis] * spacing[0] * column + direction[3 + axis] * spacing[1] * row
-    return viewport.worldToCanvas([along(0), along(1), along(2)])
-  }
-  const [start, right, down] = [toPage(-0.5, -0.5), toPage(0.5, -0.5), toPage(-0.5, 0.5)]
-  const across = [right[0] - start[0], right[1] - start[1], down[0] - start[0], down[1] - start[1]]
-  return new DOMMatrix([...across, start[0], start[1]])
-}
-
 /**
  * Lays the picture itself where Cornerstone draws it: browsers show every detail, and scale it better. It steps aside while
  * Cornerstone shows other colours. Answers what takes it away.
@@ -99,7 +87,7 @@ export function layPicture(viewportId: string, imageId: string, name: string): (
     const { invert, voiRange } = viewport.getProperties()
     const isRecoloured = invert || voiRange?.lower !== lower || voiRange?.upper !== upper
     picture.style.visibility = isRecoloured ? 'hidden' : 'visible'
-    picture.style.transform = String(findPlace(viewport))
+    picture.style.transform = String(findOnPage(viewport))
   }
   follow()
   picture.src = imageId.slice(SCHEME.length + 1)

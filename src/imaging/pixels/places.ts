@@ -22,3 +22,18 @@ export function restorePlace(viewport: StackViewport, { view, fit }: Place) {
   const [x, y] = view.pan!
   viewport.setViewPresentation({ ...view, pan: [x * ratio, y * ratio] })
 }
+
+/** From the pixels of the image to those of the page. */
+export function findOnPage(viewport: StackViewport): DOMMatrix {
+  const { dimensions, origin, direction, spacing } = viewport.getImageData()
+  const [columns, rows] = dimensions
+  const toPage = (column: number, row: number) => {
+    const along = (axis: number) =>
+      origin[axis] + direction[axis] * spacing[0] * column + direction[3 + axis] * spacing[1] * row
+    return viewport.worldToCanvas([along(0), along(1), along(2)])
+  }
+  const start = toPage(-0.5, -0.5)
+  const across = toPage(columns - 0.5, -0.5).map((at, axis) => (at - start[axis]) / columns)
+  const down = toPage(-0.5, rows - 0.5).map((at, axis) => (at - start[axis]) / rows)
+  return new DOMMatrix([...across, ...down, ...start])
+}

@@ -23,7 +23,7 @@ import type { ImageFile } from '../files/series-files'
 import { readStoredEntry } from '../files/stored-entry'
 import { unpackBeside } from '../files/unpacked-file'
 import { computeCalibration } from './calibration'
-import { copyFaster, createEngine, drawNow } from './drawing'
+import { createEngine, drawFaster, drawNow } from './drawing'
 import { getFrameDataset } from './image-modules'
 import { mendFrames } from './mended-frames'
 import { readPixels } from './mended-pixels'
@@ -50,7 +50,7 @@ metaData.addProvider(utilities.calibratedPixelSpacingMetadataProvider.get, 9999)
 
 /** One for all tiles of all sessions: browsers allow a page only a few drawing contexts. */
 const engine = createEngine()
-copyFaster(engine)
+drawFaster(engine)
 
 type IImage = Types.IImage
 type LoadRequest = Parameters<typeof wadouri.dataSetCacheManager.load>[1]

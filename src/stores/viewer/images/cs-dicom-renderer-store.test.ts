@@ -155,7 +155,8 @@ test('with a full memory, only images nearer than those that are there load ahea
     do {
       read.push(...list())
       for (const { succeed } of [...reading.values()]) succeed()
-      await new Promise(resolve => setTimeout(resolve, 1)) // goes on after what the store has put off
+      // What is read may make the store put something off: it is done before the second of these.
+      for (let turn = 0; turn < 2; turn++) await new Promise(resolve => setTimeout(resolve))
     } while (reading.size)
     return read
   }

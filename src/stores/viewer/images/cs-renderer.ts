@@ -64,7 +64,8 @@ export class CsRenderer extends BaseStore {
     this.awaited++
     const isThere = await this.read(index, true)
     this.awaited--
-    if (isThere) this.loadAhead()
+    // The image comes first: to cut others out of their archive may hold up the page.
+    if (isThere) setTimeout(() => this.loadAhead())
     else this.goOn()
     return isThere
   }
