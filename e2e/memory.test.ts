@@ -60,7 +60,7 @@ async function watchBuffers(devtools: CDPSession) {
   }
 }
 
-test('who goes through a series leaves no copies of its images behind; each takes no room for smooth edges', async () => {
+test('who goes through a series leaves no copies of its images behind', async () => {
   const [count, size] = [24, 512]
   const megabytes = (count * size * size * 2) / 1e6
   const pixels = new Uint8Array(size * size * 2)
@@ -74,12 +74,7 @@ test('who goes through a series leaves no copies of its images behind; each take
   await inside.openChat(page, app.idOf('ben'))
   const readBuffers = await watchBuffers(await page.context().newCDPSession(page))
   const noted = await page.evaluateHandle(() => {
-    const noted = { samples: -1, copied: 0 }
-    const { readPixels } = WebGL2RenderingContext.prototype
-    WebGL2RenderingContext.prototype.readPixels = function (...place: unknown[]) {
-      noted.samples = this.getParameter(this.SAMPLES) as number
-      Reflect.apply(readPixels, this, place)
-    }
+    const noted = { copied: 0 }
     const { postMessage } = Worker.prototype
     const measure = (value: unknown): number => {
       if (ArrayBuffer.isView(value)) return value.byteLength // none once it is handed over
@@ -99,9 +94,8 @@ test('who goes through a series leaves no copies of its images behind; each take
     await viewer.getByRole('group', { name: 'series.zip' }).press('ArrowDown')
   }
   const { held, useless } = await readBuffers()
-  const { samples, copied } = await noted.jsonValue()
+  const { copied } = await noted.jsonValue()
   expect(held).toBeGreaterThan(megabytes)
   expect(useless).toBeLessThan(megabytes)
   expect(copied).toBeLessThan(1)
-  expect(samples).toBe(0)
 })

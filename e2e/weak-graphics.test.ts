@@ -84,23 +84,26 @@ const KINDS = [
   ['window', grey(value => (value - 500) / 1000), 2],
 ] as const
 
-const countCopies = (device: DeviceName) =>
+/** How often a colour picture is read from where it was drawn, and from how many samples for each of its pixels. */
+const watchCopies = (device: DeviceName) =>
   pages.get(device)!.evaluate(async () => {
-    let copies = 0
-    const { prototype } = CanvasRenderingContext2D
-    const { putImageData } = prototype
-    prototype.putImageData = function (...picture: unknown[]) {
-      copies++
-      Reflect.apply(putImageData, this, picture)
+    const copies: number[] = []
+    const { prototype } = WebGL2RenderingContext
+    const { readPixels } = prototype
+    prototype.readPixels = function (...place: unknown[]) {
+      copies.push(this.getParameter(this.SAMPLES) as number)
+      Reflect.apply(readPixels, this, place)
     }
     await drawing.draw('/images/rgb.dcm', [])
-    prototype.putImageData = putImageData
+    prototype.readPixels = readPixels
     return copies
   })
 
-test('only where a program draws in place of a graphics processor, pictures come onto the page pixel by pixel', async () => {
-  expect(await countCopies('a rented computer')).toBeGreaterThan(0)
-  expect(await countCopies('a phone')).toBe(0)
+test('only what a program has drawn in place of a graphics processor is read pixel by pixel, none with smooth edges', async () => {
+  const copies = await watchCopies('a rented computer')
+  expect(copies).toEqual(copies.map(() => 0))
+  expect(copies).not.toEqual([])
+  expect(await watchCopies('a phone')).toEqual([])
 })
 
 test.each(NAMES.flatMap(device => KINDS.map(kind => [device, ...kind] as const)))(
