@@ -26,6 +26,8 @@ const scroll = (page: Page, by: number) =>
     const places = Array.from(chat.querySelectorAll('article'), row => [row, row.getBoundingClientRect()] as const)
     const staying = places.filter(([, place]) => place.top - by > top && place.bottom - by < bottom)
     chat.scrollBy(0, by)
+    // Of a person's scrolling, pages hear as it happens; of this one only with the next frame, when others may have scrolled.
+    chat.dispatchEvent(new Event('scroll'))
     await new Promise(resolve => setTimeout(resolve, 50))
     const moves = staying.map(([row, place]) =>
       row.isConnected ? Math.abs(row.getBoundingClientRect().top - place.top + by) : Infinity,

@@ -20,6 +20,7 @@ export class BaseSQL {
   counter = 0
   /** On a full disk one write after another fails. */
   private static silentUntil = 0
+  private isOver = false
   readonly db: SQLConnection
   readonly dbName: string
 
@@ -41,6 +42,7 @@ export class BaseSQL {
   }
 
   async destroy(deleteDatabase: boolean) {
+    this.isOver = true
     await (deleteDatabase ? this.db.delete() : this.db.close())
   }
 
@@ -48,6 +50,7 @@ export class BaseSQL {
     try {
       return await this.trace(name, data, false, run)
     } catch (error) {
+      if (this.isOver) throw error // whoever signs out meanwhile has nothing to read about it
       this.tell(error)
       // Without the values: they are what people write to one another.
       const texts = [data].flat().map(({ statement }) => statement)

@@ -170,3 +170,18 @@ it.each(Object.keys(DISK_FAULTS))('%s at any step of storing: the message arrive
     })
   }
 })
+
+it('a message that comes while somebody signs out comes again, and is no failure', async () => {
+  const { diskSteps } = await deliver()
+  for (let n = 0; n < diskSteps; n++) {
+    const signOut = ({ number }: DiskStep) => {
+      if (number !== n) return undefined
+      ben.session.destroyed = true
+      setTimeout(() => restart(ben))
+      return 'Database main is closed'
+    }
+    vi.mocked(console.error).mockClear()
+    await deliver({ onDiskStep: signOut })
+    expect(console.error).not.toHaveBeenCalledWith(expect.stringContaining('could not be taken'), expect.anything())
+  }
+})

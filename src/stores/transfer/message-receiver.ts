@@ -96,6 +96,7 @@ export class MessageReceiver extends BaseStore {
 
   /** The other side tries again later, and doesn't hold up its other messages meanwhile. */
   @bind private reportFailure(error: unknown) {
+    if (this._session.destroyed) return // whoever signs out meanwhile gets it the next time
     console.error(`Message ${this.request.messageId} could not be taken`, error)
     if (error instanceof Misfit) return
     if (error instanceof UnreadableContent) return this.refuse(RefusalReason.TooNew)
