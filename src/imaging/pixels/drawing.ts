@@ -79,7 +79,8 @@ function readGrey(viewport: StackViewport): GreyImage | null {
  * here in a fraction of its time; what it has drawn itself comes onto the page in half the time that the browser takes.
  */
 export function drawFaster(engine: RenderingEngine) {
-  if (!getRenderingCapabilities().softwareRasterizer) return
+  const { softwareRasterizer, webgl2 } = getRenderingCapabilities()
+  if (!softwareRasterizer || !webgl2) return
   const drawing = getDrawing(engine)
   const { _renderViewportWithContext: draw, _copyToOnscreenCanvas: copy } = drawing
   const nothing = Object.assign(document.createElement('canvas'), { width: 1, height: 1 })
