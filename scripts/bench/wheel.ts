@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import type { CDPSession, Page } from 'playwright-core'
 import type { Measurements } from '../bench.ts'
@@ -9,6 +10,8 @@ const COUNT = 1000
 const STROKE = 12
 const NOTCH_MS = 20
 const RETURN_MS = 200
+/** Browsers hold up each page for a moment half a minute after their own start. */
+const BROWSER_START_MS = 30_000
 
 const MAX_BEHIND = 2
 const MAX_FRAME_MS = 50
@@ -131,6 +134,8 @@ export default {
       const slices = join(folder, 'slices')
       await writeSlices(slices, COUNT, writeNumber)
       await dropSlices(page, slices, COUNT)
+      execFileSync('sync') // the disk would take in the series while the wheel turns
+      await page.waitForTimeout(BROWSER_START_MS)
       const { behind, longest } = await goThrough(page, '[data-shown]', async () => {
         await pressSeries(page)
         await page.evaluate(() => root!.sessionsStore.cActiveSession!.viewerStore.board.part.endNotDiagnosticMsg())
