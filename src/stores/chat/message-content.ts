@@ -38,13 +38,16 @@ export function findFilePlaces(content: HTMLElement): Map<string, { el: HTMLElem
   )
 }
 
+/** As long as the text itself: "İ" is the one letter that would grow. */
+const toSmallLetters = (text: string) => text.replaceAll('İ', 'i').toLowerCase()
+
 /** Where a phrase stands in an element; hits don't overlap and end with their text node. */
 export function findPhrase(content: HTMLElement, phrase: string): Range[] {
-  const wanted = phrase.toLowerCase()
+  const wanted = toSmallLetters(phrase)
   const nodes = document.createTreeWalker(content, NodeFilter.SHOW_TEXT)
   const ranges: Range[] = []
   while (wanted && nodes.nextNode()) {
-    const text = (nodes.currentNode.nodeValue ?? '').toLowerCase()
+    const text = toSmallLetters(nodes.currentNode.nodeValue ?? '')
     for (let start = text.indexOf(wanted); start >= 0; start = text.indexOf(wanted, start + wanted.length)) {
       const range = document.createRange()
       range.setStart(nodes.currentNode, start)

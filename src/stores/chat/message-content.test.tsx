@@ -1,0 +1,12 @@
+import { expect, it } from 'vitest'
+import { findPhrase } from './message-content'
+
+it.each([
+  ['günler', 'İyi günler', ['günler']],
+  ['İLKER', 'İlker ve İlker', ['İlker', 'İlker']],
+  ['ab', 'aB<b>aBab</b>a<i>b</i>', ['aB', 'aB', 'ab']],
+  ['', 'text', []],
+])('the search for "%s" marks what it stands for in "%s"', (phrase, html, marked) => {
+  const content = Object.assign(document.createElement('div'), { innerHTML: html })
+  expect(findPhrase(content, phrase).map(String)).toEqual(marked)
+})
