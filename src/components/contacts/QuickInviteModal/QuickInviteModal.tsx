@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
+import { type KeyboardEvent, useState } from 'react'
 import { useForm } from 'react-hook-form'
 import type { QuickInvite } from 'src/stores/invitations/invite-store'
 import { useSession } from '../../contexts'
@@ -17,6 +17,11 @@ const EMPTY: QuickInvite = { firstName: '', lastName: '', email: '', personalNot
 /** The message and the contact name the person. */
 const REQUIRED = { required: true }
 const FIELDS = { accountTypeFields: { firstName: REQUIRED, lastName: REQUIRED, email: REQUIRED } }
+
+/** The mail can't be taken back: a half-typed address may be valid already. */
+const keepEnter = (event: KeyboardEvent) => {
+  if (event.key === 'Enter') event.stopPropagation()
+}
 
 /** Invites somebody who has no account. */
 export const QuickInviteModal = observer(function QuickInviteModal() {
@@ -40,7 +45,7 @@ export const QuickInviteModal = observer(function QuickInviteModal() {
       onConfirm={() => void send()}
     >
       <UserDataStoreContext value={FIELDS}>
-        <Form>
+        <Form onKeyDown={keepEnter}>
           <ConnectedController
             as={Input}
             control={control}
