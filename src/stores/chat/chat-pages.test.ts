@@ -83,6 +83,25 @@ it('a chat that stays open lets go of old messages while new ones arrive', async
   expect(readRange()[1]).toBe(COUNT - alive.length - 29)
 })
 
+it('who marks all as read far down in the unread messages reads on from the newest one', async () => {
+  const { chat, db, store, shownIds } = test
+  for (let i = 1; i <= COUNT; i++) await store({ id: `${i}`, createdAt: i, senderId: ANNA, read: false })
+  chat.toggleFilter('read')
+  await vi.waitUntil(() => chat.oResults && !chat.oResults.loading)
+  while (!chat.oResults!.isCut) {
+    chat.pages.setInSight([chat.oResults!.messages.at(-1)!])
+    await chat.getMessages()
+  }
+  const ids = Array.from({ length: COUNT }, (_, i) => `${i + 1}`)
+  for (const id of ids) await db.Message.update.read(id, true)
+  chat.handleReadAllMessages(ids)
+  for (const createdAt of [COUNT + 1, COUNT + 2]) {
+    const message = await store({ id: `${createdAt}`, createdAt, senderId: ANNA, read: false })
+    chat.handleNewMessage(message, [ANNA])
+  }
+  await vi.waitFor(() => expect(shownIds()).toEqual([`${COUNT + 2}`, `${COUNT + 1}`]))
+})
+
 const times = Array.from({ length: 1000 }, (_, index) => 1000 - index)
 it.each([
   ['nothing that is in sight', null, [0, 300]],

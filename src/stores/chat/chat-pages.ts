@@ -155,8 +155,10 @@ export class ChatPages {
     if (!page) return
     const removed = page.messages.filter(({ data }) => ids.has(data.id))
     if (!removed.length) return
-    this.setResults({ ...page, messages: page.messages.filter(({ data }) => !ids.has(data.id)) })
+    const messages = page.messages.filter(({ data }) => !ids.has(data.id))
+    this.setResults({ ...page, messages })
     for (const message of removed) message.destroy()
+    if (!messages.length && page.isCut) return this.reload() // nothing tells any more where the newer ones begin
     if (removed.some(({ data }) => data.cCallId)) this.updateVisibility()
   }
 
