@@ -141,7 +141,10 @@ export class Connection extends BaseStore implements Link {
     channel.binaryType = 'arraybuffer'
     channel.bufferedAmountLowThreshold = DATA_CHANNEL_LOW_THRESHOLD
     channel.onmessage = ({ data }) => this._owner.onConnectionMessage(data)
-    channel.onbufferedamountlow = this.flush
+    channel.onbufferedamountlow = () => {
+      this._owner.startIdleTimer()
+      this.flush()
+    }
     channel.onopen = updateState
     channel.onclosing = updateState
     channel.onclose = updateState
@@ -234,7 +237,6 @@ export class Connection extends BaseStore implements Link {
     if (typeof frame === 'string' && isLonger(frame, this.peerConnection?.sctp?.maxMessageSize || Infinity))
       throw new RangeError(`${message!.type} is too large`)
     this.messagesQueue.push(frame)
-    this._owner.startIdleTimer()
     this.flush()
   }
 
@@ -244,6 +246,7 @@ export class Connection extends BaseStore implements Link {
       if (channel.bufferedAmount > DATA_CHANNEL_MAX_BUFFERED) return
       try {
         channel.send(this.messagesQueue.shift() as string)
+        this._owner.startIdleTimer()
       } catch (error) {
         console.error('A frame could not be sent', error) // what waits behind it may pass
       }

@@ -13,6 +13,8 @@ import type { Transceiver } from './transceiver'
 /** The answering side of one delivery. */
 export type Receiver = {
   readonly request: PeerMessageOf<PeerMessageType.MessageRequest>
+  /** Something that has come is being stored or checked. */
+  readonly isAtWork: boolean
   onMessage(message: PeerMessage | ArrayBuffer): void | Promise<void>
   destroy(): void
 }

@@ -10,7 +10,7 @@ export type LinkOwner = {
   readonly deviceId: string
   readonly userId: string
   onConnectionMessage(data: string | ArrayBuffer): void
-  /** A frame went out. */
+  /** Bytes have left: what only waits in a queue shows nothing of the line. */
   startIdleTimer(): void
 }
 

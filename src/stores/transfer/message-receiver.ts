@@ -106,9 +106,13 @@ export class MessageReceiver extends BaseStore {
     communicationStore.announcer.tellOfWaitingMessage(this.authorId ?? userId).catch(() => undefined)
   }
 
+  get isAtWork(): boolean {
+    return this.framesInWork > 0
+  }
+
   /** Slow storage is no silence. */
   private checkSilence() {
-    if (!this.framesInWork && Date.now() - this.heardAt >= RECEIVER_IDLE_TIMEOUT_MS) this.destroy()
+    if (!this.isAtWork && Date.now() - this.heardAt >= RECEIVER_IDLE_TIMEOUT_MS) this.destroy()
   }
 
   private async respond() {

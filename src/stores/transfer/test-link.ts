@@ -32,7 +32,6 @@ class TestLink implements Link {
   sendMessage(message: PeerMessage | null, binary?: Bytes) {
     const data = message ? JSON.stringify(message) : binary && new Uint8Array(binary).slice().buffer
     if (!data || !this.cConnected || !this.other) return
-    this.owner.startIdleTimer()
     this.network.send(data, this, this.other)
   }
 
@@ -96,7 +95,9 @@ export class TestNetwork {
     this.carry(frame, (changed = data) => {
       // Later, as on a real channel: the sender's own step ends first.
       queueMicrotask(() => {
-        if (from.other === to) to.owner.onConnectionMessage(changed)
+        if (from.other !== to) return
+        from.owner.startIdleTimer()
+        to.owner.onConnectionMessage(changed)
       })
     })
   }

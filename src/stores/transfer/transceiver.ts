@@ -71,9 +71,14 @@ export class Transceiver extends BaseStore {
   private awaitSilence(wait: number) {
     this.idleTimer = setTimeout(() => {
       const rest = this.lastFrameAt + TRANSCEIVER_IDLE_TIMEOUT_MS - Date.now()
-      if (rest > 0) this.awaitSilence(rest)
+      if (rest > 0 || this.isAtWork) this.awaitSilence(rest > 0 ? rest : TRANSCEIVER_IDLE_TIMEOUT_MS)
       else this.destroy()
     }, wait)
+  }
+
+  /** Whoever waits for an answer gives up by their own time; and a large study is checked for longer than a minute. */
+  private get isAtWork(): boolean {
+    return !!this.oSender?.requestStatus || !!this.oReceiver?.isAtWork
   }
 
   @bind @log('job') createSender(job: Job) {

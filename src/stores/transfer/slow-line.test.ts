@@ -1,0 +1,50 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import { FILE_SEGMENT_SIZE } from './peer-messages'
+import { makeFile, type TestDevice, TestWorld } from './test-delivery'
+
+const MINUTE = 60_000
+
+let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
+let world: TestWorld
+let anna: TestDevice
+let ben: TestDevice
+
+beforeAll(async () => {
+  engine = await TEST_ENGINES[0].start()
+})
+afterAll(() => engine.end())
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.spyOn(console, 'warn').mockReturnValue()
+  world = new TestWorld(engine.sqlite)
+  anna = await world.addDevice('1000000000000001')
+  ben = await world.addDevice('2000000000000002')
+  for (const device of [anna, ben]) await device.start()
+})
+afterEach(() => world.end())
+
+/** Each direction carries so many bytes a second, one frame after the other. Answers what was sent of files. */
+function slowDown(bytesPerSecond: number) {
+  const sent = { bytes: 0 }
+  const freeAt = new Map<object, number>()
+  world.network.carry = ({ data, from }, deliver) => {
+    const size = typeof data === 'string' ? data.length : data.byteLength
+    const end = Math.max(Date.now(), freeAt.get(from) ?? 0) + (size * 1000) / bytesPerSecond
+    freeAt.set(from, end)
+    if (typeof data !== 'string') sent.bytes += size
+    setTimeout(deliver, end - Date.now())
+  }
+  return sent
+}
+
+it('a photo gets through a line of 5 KB a second, and the text behind it too', async () => {
+  const sent = slowDown(5000)
+  const photo = await makeFile(2 * FILE_SEGMENT_SIZE, 1)
+  await anna.write([ben.userId], [photo])
+  const textId = await anna.write([ben.userId], [], { html: 'Potassium 7.1' })
+  const end = Date.now() + 20 * MINUTE
+  await world.until(() => !anna.jobsCount || Date.now() > end)
+  expect([ben.holds(photo), !!(await ben.read(textId))]).toEqual([true, true])
+  expect(sent.bytes).toBe(photo.bytes.length)
+})
