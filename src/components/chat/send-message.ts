@@ -1,9 +1,23 @@
 import type { SessionStore } from 'src/stores/session/session-store'
 
 /** Sends what is written; the caret is back in the field, ready for the next message. */
-export async function sendMessage({ communicationStore, editorStore, viewerStore }: SessionStore): Promise<void> {
+export async function sendMessage(session: SessionStore): Promise<void> {
+  const { chatStore, communicationStore, draftAddressees, editorStore, viewerStore } = session
+  editorStore.updateContent()
+  // Before the viewer asks about marks: somebody else may be chosen when it is answered.
+  if (chatStore.cCanSendMessage && draftAddressees?.askWhetherMeant()) return
   const canLeave = viewerStore.leaveDraft(true)
   if (canLeave !== true && !(await canLeave)) return
   const isTaken = await communicationStore.queueOutgoingQmailCreation()
   if (isTaken) setTimeout(() => editorStore.oEditor?.focus()) // the question that was open has left the page by then
+}
+
+/** What is written while the viewer asks about marks stays, and all that was there with it. */
+export async function clearMessage({ editorStore, viewerStore }: SessionStore): Promise<void> {
+  const { reset, updateContent } = editorStore
+  updateContent()
+  const { oContent } = editorStore
+  if (!(await viewerStore.leaveDraft(false))) return
+  updateContent()
+  if (editorStore.oContent === oContent) reset()
 }

@@ -1,27 +1,26 @@
-import { sendMessage } from 'src/components/chat/send-message'
+import { attempt } from 'src/components/attempt'
+import { clearMessage, sendMessage } from 'src/components/chat/send-message'
 import { Preview } from 'src/components/chat/Wysiwyg/Preview'
 import { LinkModal } from 'src/components/chat/Wysiwyg/LinkModal'
 import { DeletedUsersModal } from 'src/components/contacts/DeletedUsersModal/DeletedUsersModal'
 import { InviteConferenceModal } from 'src/components/contacts/InviteConferenceModal/InviteConferenceModal'
 import { QuickInviteModal } from 'src/components/contacts/QuickInviteModal/QuickInviteModal'
 import { PatientList } from 'src/components/chat/PatientList/PatientList'
+import { ButtonSelectList } from 'src/components/UI/ButtonSelectList/ButtonSelectList'
 import { ProgressBar } from 'src/components/UI/ProgressBar/ProgressBar'
 import { PanelId } from 'src/core/panel-id'
 import { ListType } from 'src/core/record-enums'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
-import { getAddressee, type Participant } from 'src/stores/selection/participants'
+import { getAddressee } from 'src/stores/selection/participants'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { getFormQuestion } from './form-question'
+import { createNamer } from './name-people'
 import type { QuestionRow } from './question'
 
 /** Nobody learns who else gets the message. */
 function hideAddressees({ selectionStore }: SessionStore) {
   const { oParticipants, setParticipants } = selectionStore
-  const hidden = Array.from(oParticipants, ([id, participant]) => {
-    const listType = participant.listType === ListType.To ? ListType.Bcc : participant.listType
-    return [id, { ...participant, listType }] as const
-  })
-  setParticipants(new Map(hidden))
+  setParticipants(new Map(Array.from(oParticipants, ([id, one]) => [id, { ...one, listType: ListType.Bcc }])))
 }
 
 export const CHAT_QUESTIONS: readonly QuestionRow[] = [
@@ -123,15 +122,17 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
     name: 'otherAddressees',
     over: PanelId.Dialog,
     ask(session, t) {
-      const { draftAddressees: draft, selectionStore, userSettingsStore } = session
+      const { cFormattedUserData: own, draftAddressees: draft, selectionStore, userSettingsStore } = session
       if (!draft?.oIsAsked) return null
-      const listNames = (people: Iterable<Participant>) =>
-        Array.from(people, one => getContactFullName(getAddressee(one), false, userSettingsStore.oLastNameIsFirst))
-      const name = listNames(selectionStore.oParticipants.values()).join('; ')
-      const before = listNames(draft.oBegunFor.values()).join('; ')
+      const chosen =
+        selectionStore.oSelfMode && own ? [own] : [...selectionStore.oParticipants.values()].map(getAddressee)
+      const before = draft.oBegunFor.people.map(getAddressee)
+      const name = createNamer([...chosen, ...before], t, userSettingsStore.oLastNameIsFirst)
       return {
-        title: t('modal.other_addressees_title', { name }),
-        description: before ? t('modal.other_addressees_desc', { name: before }) : t('modal.other_addressees_note'),
+        title: t('modal.other_addressees_title', { name: name(chosen) }),
+        description: before.length
+          ? t('modal.other_addressees_desc', { name: name(before) })
+          : t('modal.other_addressees_note'),
         onConfirm: () => {
           draft.answer(true)
           return sendMessage(session)
@@ -141,19 +142,27 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
     },
   },
   {
-    // Both answers send the message.
     name: 'manyAddressees',
     over: PanelId.Dialog,
-    ask: (session, t) =>
-      session.communicationStore.oToListWarning && {
-        title: t('modal.bcc_participants_warning'),
-        description: t('modal.bcc_participants_desc'),
-        onConfirm: () => {
-          hideAddressees(session)
-          return sendMessage(session)
-        },
-        onCancel: () => sendMessage(session),
-      },
+    ask(session, t) {
+      const { oToListWarning, setToListWarning } = session.communicationStore
+      const options = [
+        { value: true, label: t('buttons.hide_names_and_send') },
+        { value: false, label: t('buttons.send_with_names') },
+      ]
+      const answer = (isHidden: boolean) => {
+        if (isHidden) hideAddressees(session)
+        return sendMessage(session)
+      }
+      return (
+        oToListWarning && {
+          title: t('modal.bcc_participants_warning'),
+          children: <ButtonSelectList options={options} onChange={isHidden => attempt(() => answer(isHidden))()} />,
+          hideSubmitButton: true,
+          onCancel: () => setToListWarning(false),
+        }
+      )
+    },
   },
   {
     name: 'replaceContent',
@@ -169,16 +178,20 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
   {
     name: 'clearMessage',
     over: PanelId.Dialog,
-    ask: ({ editorStore: { reset, _editorUiStore: ui }, viewerStore }, t) =>
-      ui.oShowDeleteWarning && {
-        warning: true,
-        description: t('headers.content.clear_message'),
-        onConfirm: async () => {
-          ui.setShowDeleteWarning(false)
-          if (await viewerStore.leaveDraft(false)) reset()
-        },
-        onCancel: () => ui.setShowDeleteWarning(false),
-      },
+    ask: (session, t) => {
+      const { oShowDeleteWarning, setShowDeleteWarning } = session.editorStore._editorUiStore
+      return (
+        oShowDeleteWarning && {
+          warning: true,
+          description: t('headers.content.clear_message'),
+          onConfirm: () => {
+            setShowDeleteWarning(false)
+            return clearMessage(session)
+          },
+          onCancel: () => setShowDeleteWarning(false),
+        }
+      )
+    },
   },
   {
     name: 'preview',

@@ -246,10 +246,11 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
     this.oChatElement?.scrollTo(0, 0)
   }
 
-  @bind @log('message') linkMessage(message: MessageRecord) {
+  /** `people` get the answer, whoever is chosen by now. */
+  @bind @log('message') linkMessage(message: MessageRecord, people?: ReadonlySet<string>) {
     const linked = new MessageViewModel(null, { ...message, read: false }, this._session, undefined, false, true)
     linked.toggleContentOpened(false) // the chat below it stays in sight
-    this.linkedMessages.add(linked)
+    this.linkedMessages.add(linked, people)
     this.goToNewest()
     this._session.editorStore.oEditor?.focus()
   }

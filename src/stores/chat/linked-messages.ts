@@ -1,4 +1,5 @@
 import { actionBound, computed, observableRef } from 'mobx'
+import { areMeant } from '../selection/meant-people'
 import type { SelectionStore } from '../selection/selection-store'
 import type { MessageViewModel } from './message-view-model'
 
@@ -9,22 +10,19 @@ type Link = { message: MessageViewModel; people: ReadonlySet<string> }
 export class LinkedMessages {
   @observableRef private accessor links: readonly Link[] = []
 
-  constructor(private readonly selection: Pick<SelectionStore, 'cContacts'>) {}
+  constructor(private readonly selection: Pick<SelectionStore, 'cChoice'>) {}
 
   @computed private get current(): Link | undefined {
-    const { cContacts } = this.selection
-    return this.links.findLast(
-      ({ people }) => !people.size || !cContacts.length || cContacts.some(({ id }) => people.has(id)),
-    )
+    const { cChoice } = this.selection
+    return this.links.findLast(({ people }) => areMeant(people, cChoice))
   }
 
   get shown(): MessageViewModel | null {
     return this.current?.message ?? null
   }
 
-  /** For those who are chosen. */
-  @actionBound add(message: MessageViewModel) {
-    const people = new Set(this.selection.cContacts.map(({ id }) => id))
+  /** For those who are chosen, if nobody else is named. */
+  @actionBound add(message: MessageViewModel, people: ReadonlySet<string> = this.selection.cChoice.ids) {
     this.drop(link => !link.people.size || [...people].some(id => link.people.has(id)))
     this.links = [...this.links, { message, people }]
   }

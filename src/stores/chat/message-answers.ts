@@ -30,7 +30,10 @@ export class MessageAnswers {
     const { sender, receiversLists } = oDetails
     if (cIsSelf) selectionStore.activateSelfMode()
     else if (isOutgoing) selectionStore.setupLists(receiversLists)
-    else if (sender && chatStore.cActiveChat !== sender.id) await selectionStore.activateContactMode(sender)
+    else if (sender) {
+      if (chatStore.cActiveChat !== sender.id) await selectionStore.activateContactMode(sender)
+      return this.link(new Set([sender.id])) // somebody else may have been chosen meanwhile
+    }
     await this.link()
   }
 
@@ -51,8 +54,8 @@ export class MessageAnswers {
     await this.link()
   }
 
-  private async link() {
-    this.session.chatStore.linkMessage(this.record)
+  private async link(people?: ReadonlySet<string>) {
+    this.session.chatStore.linkMessage(this.record, people)
     await this.message.readMessage()
   }
 }

@@ -133,6 +133,17 @@ describe('an answer', () => {
     expect(test.calls.activateSelfMode).toHaveBeenCalled()
   })
 
+  it('is for the sender, also when somebody else is chosen before their chat opens', async () => {
+    test.select()
+    await test.store({ id: '1', senderId: ANNA })
+    const message = await open()
+    test.calls.activateContactMode.mockImplementation(async () => test.select(BEN) as undefined)
+    await message.reply()
+    expect(test.chat.oLinkedMessage).toBeNull()
+    test.select(ANNA)
+    expect(test.chat.oLinkedMessage?.data.id).toBe('1')
+  })
+
   it('reads what it answers', async () => {
     await test.store({ id: '1', senderId: ANNA, read: false })
     const message = await open()

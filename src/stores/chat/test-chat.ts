@@ -7,6 +7,7 @@ import { vi } from 'vitest'
 import { ANNA, startContacts } from '../contacts/test-contacts'
 import { JobGroups } from '../jobs/job-rules'
 import type { SessionStore } from '../session/session-store'
+import type { Choice } from '../selection/meant-people'
 import { ChatStore } from './chat-store'
 
 /** The user of the test session. */
@@ -16,7 +17,14 @@ export const OWN_ID = '1'
 export async function startChat(sqlite: SQLitePlugin) {
   const { session, db } = await startContacts(sqlite)
   const selection = observable(
-    { oSingleMode: true, cContacts: [{ id: ANNA }] as Pick<ShortContact, 'id'>[] },
+    {
+      oSingleMode: true,
+      cContacts: [{ id: ANNA }] as Pick<ShortContact, 'id'>[],
+      get cChoice(): Choice {
+        const ids = this.cContacts.map(({ id }) => id)
+        return { ids: new Set(ids), added: new Set(ids.slice(1)) }
+      },
+    },
     undefined,
     { deep: false },
   )
@@ -60,7 +68,7 @@ export async function startChat(sqlite: SQLitePlugin) {
     calls,
     communicationStore,
     session: session as unknown as SessionStore,
-    /** Opens the chat with these people. */
+    /** Opens the chat with the first of these people and adds the others. */
     select: (...ids: string[]) => runInAction(() => void (selection.cContacts = ids.map(id => ({ id })))),
 
     /** Stores a message from or to Anna, and gives it back as it is stored. */

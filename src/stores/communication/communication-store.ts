@@ -40,7 +40,7 @@ import { getSendingProgress, sumSizes } from './size-check'
 export type { OutgoingQmail } from './outbox'
 
 /** With more the user is asked whether they shall see each other. */
-const MAX_TO_RECEIVERS = 10
+const MAX_SEEN_RECEIVERS = 10
 const NOT_SENT = { id: 'not-sent-yet', message: 'flash.warnings.not_sent_yet', flash: true, timeout: 10_000 }
 
 /**
@@ -199,8 +199,8 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
     if (draftAddressees?.askWhetherMeant()) return false
 
     const selectionData = this.getSelectionData([])
-    const toReceivers = [...selectionStore.oParticipants.values()].filter(({ listType }) => listType === ListType.To)
-    this.oToListWarning = !this.oToListWarning && toReceivers.length > MAX_TO_RECEIVERS
+    const seen = [...selectionStore.oParticipants.values()].filter(({ listType }) => listType !== ListType.Bcc)
+    this.oToListWarning = !this.oToListWarning && seen.length > MAX_SEEN_RECEIVERS
     if (this.oToListWarning) return false
 
     if (!editorStore.isContentValid()) {

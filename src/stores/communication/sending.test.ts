@@ -295,7 +295,8 @@ it('the file of a tile that was removed goes with the next cleaning, and no othe
 it('more than ten people who see each other are asked about once', async () => {
   await openChat('ben')
   const participants = Array.from({ length: 11 }, (_, i) => String(i)).map(
-    id => [id, { type: 'Contact', id, contact: { id }, listType: ListType.To, order: 1 }] as const,
+    id =>
+      [id, { type: 'Contact', id, contact: { id }, listType: id > '4' ? ListType.To : ListType.Cc, order: 1 }] as const,
   )
   session.selectionStore.setParticipants(new Map(participants) as never)
   write('For many')

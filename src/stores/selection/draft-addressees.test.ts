@@ -6,40 +6,116 @@ import { DraftAddressees } from './draft-addressees'
 let draft: DraftAddressees
 afterEach(() => draft.destroy())
 
-const toMap = (people: string) => new Map(Array.from(people, name => [name, { id: name }] as const))
+const choose = (people: string) => ({
+  cChoice: { ids: new Set(people === 'me' ? ['me'] : people), added: new Set<string>() },
+  oParticipants: new Map(people === 'me' ? [] : Array.from(people, id => [id, { id }])),
+})
 
-/** For whom each part of a text was written, one after the other; "-" empties it, "self" is a note. */
-function write(steps: string[]) {
-  const selection = observable({ oParticipants: toMap(''), oSelfMode: false }, undefined, { deep: false })
-  const editor = observable({ oContent: '', cIsEmpty: true })
-  draft = new DraftAddressees({ selectionStore: selection, editorStore: editor } as unknown as SessionStore)
-  for (const step of steps) {
-    const people = toMap(step === 'self' ? '' : step)
-    if (step !== '-') runInAction(() => Object.assign(selection, { oParticipants: people, oSelfMode: step === 'self' }))
-    const oContent = step === '-' ? '' : `${editor.oContent}.`
-    runInAction(() => Object.assign(editor, { oContent, cIsEmpty: !oContent }))
+/** One after the other: who is chosen ("me" for a note), and what happens then. */
+function follow(steps: readonly (readonly [people: string, event: 'type' | 'drop' | 'attach' | 'fail' | 'clear'])[]) {
+  const selection = observable(choose(''), undefined, { deep: false })
+  const editor = observable({
+    oContent: '',
+    oLoadingTasks: 0,
+    get cIsEmpty(): boolean {
+      return !this.oContent
+    },
+    get cHasLoadingTasks(): boolean {
+      return this.oLoadingTasks > 0
+    },
+  })
+  const session = { selectionStore: selection, editorStore: editor, communicationStore: { setToListWarning: () => {} } }
+  draft = new DraftAddressees(session as unknown as SessionStore)
+  for (const [people, event] of steps) {
+    runInAction(() => Object.assign(selection, choose(people)))
+    runInAction(() => {
+      if (event === 'type' || event === 'attach') editor.oContent += '.'
+      if (event === 'clear') editor.oContent = ''
+      if (event === 'drop') editor.oLoadingTasks++
+      if (event === 'attach' || event === 'fail') editor.oLoadingTasks--
+    })
   }
-  return selection
+  return (people: string) => runInAction(() => Object.assign(selection, choose(people)))
 }
 
-it.each([
-  ['the same person', ['B'], 'B', false],
-  ['somebody else', ['B'], 'C', true],
-  ['somebody else, though it went on there', ['B', 'C'], 'C', true],
-  ['more people, the first among them', ['B'], 'BC', false],
-  ['others than both', ['BC'], 'D', true],
-  ['somebody who was chosen after the text', [''], 'C', false],
-  ['the first person who was chosen while it was written', ['', 'B'], 'C', true],
-  ['somebody else after a new beginning', ['B', '-', 'C'], 'C', false],
-  ['somebody else, where it was a note', ['self'], 'C', true],
-  ['nobody, as a note', ['B'], '', false],
-])('a text that goes to %s', (_, steps, to, isAsked) => {
-  const selection = write(steps)
-  runInAction(() => (selection.oParticipants = toMap(to)))
-  expect(draft.askWhetherMeant()).toBe(isAsked)
-  expect(draft.oIsAsked).toBe(isAsked)
+it.each<[string, Parameters<typeof follow>[0], string, boolean]>([
+  ['a text', [['B', 'type']], 'C', true],
+  [
+    'a text that went on there',
+    [
+      ['B', 'type'],
+      ['C', 'type'],
+    ],
+    'C',
+    true,
+  ], // prettier-ignore
+  [
+    'a text that was begun anew',
+    [
+      ['B', 'type'],
+      ['B', 'clear'],
+      ['C', 'type'],
+    ],
+    'C',
+    false,
+  ], // prettier-ignore
+  ['a text for whoever came later', [['', 'type']], 'C', false],
+  [
+    'a text that went on for the first who was chosen',
+    [
+      ['', 'type'],
+      ['B', 'type'],
+    ],
+    'C',
+    true,
+  ], // prettier-ignore
+  [
+    'files that were still being read',
+    [
+      ['B', 'drop'],
+      ['C', 'attach'],
+    ],
+    'C',
+    true,
+  ], // prettier-ignore
+  [
+    'files in a text for nobody yet',
+    [
+      ['', 'type'],
+      ['B', 'drop'],
+      ['C', 'attach'],
+    ],
+    'C',
+    true,
+  ], // prettier-ignore
+  [
+    'a text after files of which nothing came',
+    [
+      ['B', 'drop'],
+      ['C', 'fail'],
+      ['C', 'type'],
+    ],
+    'C',
+    false,
+  ], // prettier-ignore
+  ['a note', [['me', 'type']], 'C', true],
+  ['a text that becomes a note', [['B', 'type']], 'me', true],
+])('%s', (_, steps, to, isAsked) => {
+  const open = follow(steps)
+  open(to)
+  expect([draft.askWhetherMeant(), draft.oIsAsked]).toEqual([isAsked, isAsked])
   draft.answer(false)
   expect(draft.askWhetherMeant()).toBe(isAsked)
   draft.answer(true)
   expect(draft.askWhetherMeant()).toBe(false)
+})
+
+it('whoever presses Send means those who are chosen then; the question goes when others are', () => {
+  const open = follow([['BC', 'type']])
+  open('B')
+  expect(draft.askWhetherMeant()).toBe(false)
+  open('C')
+  expect(draft.askWhetherMeant()).toBe(true)
+  open('B')
+  expect([draft.oIsAsked, draft.askWhetherMeant()]).toEqual([false, false])
 })

@@ -1,45 +1,62 @@
 import { actionBound, observable, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import type { SessionStore } from '../session/session-store'
+import { areMeant } from './meant-people'
 import type { Participant } from './participants'
 
-/** For whom the text in the composer was begun: what was meant for one patient must not go to another by mistake. */
+type Beginning = { ids: ReadonlySet<string>; people: readonly Participant[] }
+
+const NOBODY: Beginning = { ids: new Set(), people: [] }
+
+/**
+ * For whom the message in the composer was begun, with its first letter or from the drop of its first file on: what was
+ * meant for one patient must not go to another by mistake.
+ */
 export class DraftAddressees extends BaseStore {
-  /** Nobody while nothing is written, or for nobody yet. A note to oneself is for nobody else. */
-  @observableRef accessor oBegunFor: ReadonlyMap<string, Participant> = new Map()
-  @observable private accessor oIsNote = false
+  /** Nobody while nothing is written, or for nobody yet. Of a note to oneself there are ids, but no people. */
+  @observableRef accessor oBegunFor = NOBODY
   /** The question whether the people who are chosen now are meant. */
   @observable accessor oIsAsked = false
 
   constructor(private readonly session: SessionStore) {
     super('DraftAddressees')
     const { editorStore } = session
-    this.setupReactions(reaction(() => (editorStore.cIsEmpty ? null : editorStore.oContent), this.noteText))
+    this.setupReactions(
+      reaction(
+        () => [editorStore.cIsEmpty, editorStore.oContent, editorStore.oLoadingTasks],
+        () => this.note(),
+      ),
+      // What is asked names those who are chosen.
+      reaction(
+        () => [...session.selectionStore.cChoice.ids].join(),
+        () => {
+          this.answer(false)
+          session.communicationStore.setToListWarning(false)
+        },
+      ),
+    )
   }
 
-  private get current() {
-    return this.session.selectionStore.oParticipants
+  private get isEmpty() {
+    const { cIsEmpty, cHasLoadingTasks } = this.session.editorStore
+    return cIsEmpty && !cHasLoadingTasks
   }
 
-  @actionBound private noteText(text: string | null) {
-    if (text === null) this.forget()
-    else if (!this.oBegunFor.size && !this.oIsNote) this.begin()
+  @actionBound private note() {
+    if (this.isEmpty) {
+      this.oBegunFor = NOBODY
+      this.oIsAsked = false
+    } else if (!this.oBegunFor.ids.size) this.begin()
   }
   private begin() {
-    this.oBegunFor = this.current
-    this.oIsNote = this.session.selectionStore.oSelfMode
-  }
-  private forget() {
-    this.oBegunFor = new Map()
-    this.oIsNote = false
-    this.oIsAsked = false
+    const { cChoice, oParticipants } = this.session.selectionStore
+    this.oBegunFor = { ids: cChoice.ids, people: [...oParticipants.values()] }
   }
 
-  /** Asks, and says so, where nobody for whom the text was begun is still among the addressees. */
+  /** Asks, and says so, where others have taken the place of those for whom it was begun. Else it is theirs from now on. */
   @actionBound askWhetherMeant(): boolean {
-    const isBegun = this.oIsNote || this.oBegunFor.size > 0
-    const isForSomebodyElse = this.current.size > 0 && ![...this.current.keys()].some(id => this.oBegunFor.has(id))
-    this.oIsAsked = isBegun && isForSomebodyElse
+    this.oIsAsked = !areMeant(this.oBegunFor.ids, this.session.selectionStore.cChoice)
+    if (!this.oIsAsked && !this.isEmpty && this.session.selectionStore.cChoice.ids.size) this.begin()
     return this.oIsAsked
   }
 

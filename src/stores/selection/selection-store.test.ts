@@ -253,3 +253,21 @@ it('knows whether the guest of the open chat is there', async () => {
   await open(ANNA)
   expect([statuses.unsubscribe.mock.calls, store.oActiveGuestContactOnline]).toEqual([[[id, callback]], null])
 })
+
+it('tells whom somebody has added one by one from those who took the place of others', async () => {
+  const readChoice = () => {
+    const ids = [...store.cChoice.ids]
+    return [ids, ids.filter(id => store.cChoice.added.has(id))].map(list => list.join()).join(' | ')
+  }
+  await store.activateContactMode(ANNA)
+  await store.addContactParticipants([BEN], To, false, false)
+  store.addEmailParticipant(Cc, 'a@b.org')
+  expect(readChoice()).toBe('anna,ben,a@b.org | ben,a@b.org')
+  await store.addContactParticipants([ANNA], Cc, false, false)
+  expect(readChoice()).toBe('anna,ben,a@b.org | ben,a@b.org')
+  store.setupLists({ [To]: [item('anna'), item('ben')] })
+  await store.addContactParticipants([CLARA, GUEST], To, false, false)
+  expect(readChoice()).toBe('anna,ben,clara,guest | ')
+  store.activateSelfMode()
+  expect(readChoice()).toBe('me | ')
+})

@@ -16,6 +16,7 @@ import {
   type Participants,
   sortIntoLists,
 } from './participant-lists'
+import type { Choice } from './meant-people'
 import { LIST_TYPES, type Participant, ParticipantType, type ParticipantsLists } from './participants'
 
 const NOBODY: Participants = new Map()
@@ -45,6 +46,8 @@ export class SelectionStore extends BaseStore {
     [ListType.Bcc]: false,
   }
   @observable accessor oShowAllParticipants = false
+  /** See `Choice`. */
+  @observableRef private accessor oAdded: ReadonlySet<string> = new Set()
   @observable accessor oActiveGuestContactOnline: boolean | null = null
 
   private choices = 0
@@ -66,6 +69,11 @@ export class SelectionStore extends BaseStore {
     )
   }
 
+  /** By which whatever is begun remembers for whom it is. */
+  @computed get cChoice(): Choice {
+    const ids = this.oSelfMode ? [this._session.userId] : this.oParticipants.keys()
+    return { ids: new Set(ids), added: this.oAdded }
+  }
   @computed get cContacts(): readonly ShortContact[] {
     return [...this.oParticipants.values()].flatMap(item => (item.type === ParticipantType.Contact ? item.contact : []))
   }
@@ -118,10 +126,21 @@ export class SelectionStore extends BaseStore {
     return () => !this.destroyed && (replaces ? this.choices === choice : this.lastReplacement <= choice)
   }
 
-  @actionBound private replace(participants: Participants, mode: { single: boolean; self: boolean }) {
+  @actionBound private replace(
+    participants: Participants,
+    mode: { single: boolean; self: boolean },
+    added: ReadonlySet<string> = new Set(),
+  ) {
     this.setSelfMode(mode.self)
     this.setSingleMode(mode.single)
+    this.oAdded = added
     this.setParticipants(participants)
+  }
+
+  /** Whoever is added by themselves to those who are chosen; several at once are a group of their own. */
+  private listAdded(...ids: readonly string[]): ReadonlySet<string> {
+    const isByHand = ids.length === 1 && !this.oParticipants.has(ids[0])
+    return isByHand ? new Set(this.oAdded).add(ids[0]) : this.oAdded
   }
 
   @bind
@@ -176,8 +195,10 @@ export class SelectionStore extends BaseStore {
     for (const contact of contacts) await this._session.contactsStore.saveListedContact(contact)
     if (!isCurrent()) return
     const first = single ? 0 : this.getLastOrder(listType)
-    const added = contacts.map((contact, i) => makeContactEntry(contact, listType, first + i + 1))
-    this.replace(new Map([...(single ? NOBODY : this.oParticipants), ...added]), { single, self })
+    const entries = contacts.map((contact, i) => makeContactEntry(contact, listType, first + i + 1))
+    const participants = new Map([...(single ? NOBODY : this.oParticipants), ...entries])
+    const added = single ? undefined : this.listAdded(...contacts.map(({ id }) => id))
+    this.replace(participants, { single, self }, added)
     void this.renew(contacts)
   }
 
@@ -205,6 +226,7 @@ export class SelectionStore extends BaseStore {
     const order = this.getLastOrder(listType) + 1
     this.setSingleMode(false)
     this.closeCreateEmail(listType)
+    this.oAdded = this.listAdded(email)
     const participant = { type: ParticipantType.Email as const, id: email, email, listType, order }
     this.setParticipants(new Map(this.oParticipants).set(email, participant))
   }
