@@ -214,6 +214,8 @@ export type Job = JobBase &
         deviceId?: string
         /** The own device that delivers for the others doesn't take it. Held in memory only. */
         isDirect?: boolean
+        /** Messages of which a part is still on its way to this device: it rests. Held in memory only. */
+        lacks?: readonly string[]
       }
     | { type: JobType.SyncQmailToInternalDevice; messageId: string; senderId?: string; deviceId: string }
     | { type: JobType.SyncQmailStatusesToInternalDevice; messageId: string; deviceId: string }

@@ -8,4 +8,5 @@ export const HINDRANCE_TEXTS: Record<Hindrance, TextKey> = {
   [Hindrance.NoRoom]: 'content.descriptions.job_no_room',
   [Hindrance.NotStored]: 'content.descriptions.job_not_stored',
   [Hindrance.TooNew]: 'content.descriptions.job_too_new',
+  [Hindrance.Incomplete]: 'content.descriptions.job_incomplete',
 }

@@ -17,6 +17,8 @@ export enum Hindrance {
   NotStored = 'NotStored',
   /** The target needs a newer version of the app. */
   TooNew = 'TooNew',
+  /** A part of the message is still on its way to this device. */
+  Incomplete = 'Incomplete',
 }
 
 export const REFUSAL_HINDRANCES: Record<RefusalReason, Hindrance> = {
@@ -87,8 +89,11 @@ export function findBestJob(jobs: Iterable<Job>): Job | null {
 /** To the receiver past the own device that delivers for the others, which has refused it. */
 export const isDirect = (job: Job) => isDelivery(job) && Boolean(job.isDirect)
 
+/** The receiver has what there is; the rest follows when it has come here. */
+export const isIncomplete = (job: Job) => isDelivery(job) && Boolean(job.lacks)
+
 /** Of those that don't rest, one for each way that jobs of one channel go. */
 export function findBestJobs(jobs: readonly Job[]): Job[] {
-  const awake = jobs.filter(job => !job.refused?.until)
+  const awake = jobs.filter(job => !job.refused?.until && !isIncomplete(job))
   return [awake.filter(isDirect), awake.filter(job => !isDirect(job))].flatMap(group => findBestJob(group) ?? [])
 }

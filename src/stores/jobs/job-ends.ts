@@ -5,7 +5,7 @@ import { DeliverStatus } from 'src/core/message-enums'
 import type { Job } from 'src/storage/records'
 import { getServerTime } from '../server-time'
 import type { SessionStore } from '../session/session-store'
-import { type Delivery, getChannelId, isDelivery, isNews, NEWS } from './job-rules'
+import { type Delivery, getChannelId, isDelivery, isNews, NEWS, type Partially } from './job-rules'
 import type { JobSender } from './job-sender'
 import type { JobsMaker } from './jobs-maker'
 import type { JobsRegistry } from './jobs-registry'
@@ -45,10 +45,11 @@ export class JobEnds {
   @bind @log('job', 'internalConnection', 'partially') async finishJob(
     job: Job,
     internalConnection: boolean,
-    partially = false,
+    partially: Partially = false,
   ): Promise<void> {
     await this.registry
       .whileBusy(async () => {
+        if (isDelivery(job) && partially && this.awaitParts(job, partially)) return
         this.registry.unregisterPendingJob(job)
         const deleteJobs = [job.id]
         let createJobs: Job[] = []
@@ -59,6 +60,17 @@ export class JobEnds {
         await this.session.db.jobs.Job.createDeleteMultiple(createJobs, deleteJobs)
       })
       .catch(error => console.error('The end of a job was not stored', job, error))
+  }
+
+  /** False when another job has begun for the same receiver: a part has come while this one ran. */
+  private awaitParts(job: Delivery, { lacks, partsCount }: Exclude<Partially, false>): boolean {
+    const { messageReceiverIndex, pendingChannels } = this.registry
+    const jobs = messageReceiverIndex.list(`${job.messageId}-${job.receiverId}`)
+    if (jobs.some(({ id, failed }) => id !== job.id && !failed)) return false
+    const current = pendingChannels.get(getChannelId(job))?.jobs.get(job.id)
+    if (current && partsCount === this.registry.partsCount)
+      this.registry.registerPendingJob({ ...current, lacks } as Job)
+    return true
   }
 
   /** Another own device delivers the message to everybody from now on: the ids of the jobs that are left to it. */

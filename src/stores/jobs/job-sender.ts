@@ -4,6 +4,7 @@ import { bind, logAs } from 'src/core/decorators'
 import type { RefusalReason } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
+import type { Partially } from './job-rules'
 import { type PeerMessage, PeerMessageType } from '../transfer/peer-messages'
 import type { Transceiver } from '../transfer/transceiver'
 import {
@@ -179,10 +180,10 @@ export abstract class JobSender extends BaseStore {
   }
 
   /**
-   * The job is done. `partially`: parts that are still on their way to this device were left out; each gets a job when
-   * it arrives. What is missing here for good is an `error` instead.
+   * The job is done. `partially`: parts that are still on their way to this device were left out. What is missing here
+   * for good is an `error` instead.
    */
-  @bind complete(partially = false) {
+  @bind complete(partially: Partially = false) {
     if (this.destroyed) return
     this.logLine(`Completed${partially ? ' partially' : ''}`)
     void this._transceiver.completeSender(partially)

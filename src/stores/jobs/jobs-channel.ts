@@ -12,6 +12,7 @@ import {
   getDeliveryTarget,
   Hindrance,
   isDirect,
+  isIncomplete,
   isPushDue,
   readActiveDevice,
   REFUSAL_HINDRANCES,
@@ -86,12 +87,14 @@ export abstract class JobsChannel extends BaseStore {
   /** Why none of its jobs can start; null when they only wait for their turn. */
   @computed get cHindrance(): Hindrance | null {
     this.manager.registry.observeJobs()
-    const jobs = [...this.jobs.values()]
+    const jobs = [...this.jobs.values()].filter(job => !isIncomplete(job))
+    if (this.jobs.size && !jobs.length) return Hindrance.Incomplete
     const job = jobs.find(job => !isDirect(job)) ?? jobs[0]
     const refused = jobs.every(job => job.refused) ? job?.refused : undefined
     return (job && this.getHindrance(job)) ?? (refused ? REFUSAL_HINDRANCES[refused.reason] : null)
   }
   getHindrance(job: Job): Hindrance | null {
+    if (isIncomplete(job)) return Hindrance.Incomplete
     const quality = this.getQuality(job)
     if (!quality) return this.isRefused ? Hindrance.Refused : Hindrance.Offline
     return quality.unblockAt === null ? null : Hindrance.Silent
@@ -116,6 +119,8 @@ export abstract class JobsChannel extends BaseStore {
   }
 
   @bind registerJob(job: Job) {
+    const before = this.jobs.get(job.id)
+    if (before) this.manager.unregisterIndex(before)
     this.jobs.set(job.id, job)
     this.manager.registerIndex(job)
     this.stateId++

@@ -133,8 +133,8 @@ async function deliver(messageId: string, ...receivers: string[]) {
   await vi.advanceTimersByTimeAsync(1)
   return jobs
 }
-async function finish(internal = false, partially = false) {
-  await manager.finishJob(running()!, internal, partially)
+async function finish(internal = false) {
+  await manager.finishJob(running()!, internal)
   runInAction(() => (connections.cSender = null))
   await settle()
 }

@@ -18,6 +18,10 @@ export class JobsRegistry {
   readonly messageIndex = new JobGroups()
   readonly messageReceiverIndex = new JobGroups()
   readonly messageDeviceIndex = new JobGroups()
+  /** Deliveries that wait for a part of a message, by that message. */
+  readonly lackingIndex = new JobGroups()
+  /** How many parts of messages have come to this device so far. */
+  partsCount = 0
   countersCache = { pending: 0, failed: { total: 0, external: 0 } }
   /** Stands for all the maps above; it changes at the end of each busy period. */
   private readonly jobsAtom = createAtom('Jobs')
@@ -113,6 +117,13 @@ export class JobsRegistry {
       for (const job of resting) this.registerPendingJob({ ...job, refused: { ...job.refused!, until: null } })
     })
   }
+  /** Something of this message has come: what has waited for it goes on. */
+  @bind handlePartArrived(messageId: string) {
+    this.partsCount++
+    const jobs = this.lackingIndex.list(messageId)
+    if (jobs.length)
+      this.change(() => jobs.forEach(job => this.registerPendingJob({ ...job, lacks: undefined } as Job)))
+  }
   /** False when it has left already. */
   @bind unregisterPendingJob(job: Job): boolean {
     return this.pendingChannels.get(getChannelId(job))?.unregisterJob(job.id) ?? false
@@ -144,11 +155,16 @@ export class JobsRegistry {
   private getIndexKeys(job: Job): [index: JobGroups, key: string][] {
     if (!('messageId' in job)) return []
     const { messageId } = job
+    if (!isDelivery(job)) {
+      return [
+        [this.messageIndex, messageId],
+        [this.messageDeviceIndex, `${messageId}-${job.deviceId}`],
+      ]
+    }
     return [
       [this.messageIndex, messageId],
-      isDelivery(job)
-        ? [this.messageReceiverIndex, `${messageId}-${job.receiverId}`]
-        : [this.messageDeviceIndex, `${messageId}-${job.deviceId}`],
+      [this.messageReceiverIndex, `${messageId}-${job.receiverId}`],
+      ...(job.lacks ?? []).map((id): [JobGroups, string] => [this.lackingIndex, id]),
     ]
   }
   @bind registerIndex(job: Job) {

@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { Hindrance } from '../jobs/channel-rules'
+import { PeerMessageType } from './peer-messages'
 import { makeFile, type TestDevice, TestWorld } from './test-delivery'
 
 const [ANNA, BEN, CLARA] = ['1000000000000001', '2000000000000002', '3000000000000003']
@@ -154,4 +155,35 @@ it('a message counts as handed over only once the jobs for its delivery are stor
   const { steps } = await takeOver(-1)
   expect(steps).toBeGreaterThan(1)
   for (let n = 0; n < steps; n++) expect((await takeOver(n)).message, `Step ${n}`).toMatchObject({ senderId: ANNA })
+})
+
+it.each([
+  { part: 'the message that is quoted', held: PeerMessageType.MessageRequest },
+  { part: 'its file', held: PeerMessageType.Confirm },
+])('who gets it before $part has come to the device that delivers gets that later', async ({ held }) => {
+  phone.roles = desk.roles = { transmitter: desk.deviceId }
+  for (const device of [phone, desk, ben]) await device.start()
+  const file = await makeFile(20, 1)
+  const linkedId = await phone.write([CLARA], [file])
+  await phone.forgetJobs(linkedId)
+  let isQuoting = false
+  let isEarly = false
+  world.network.carry = ({ data, from, to }, pass) => {
+    const message = from.owner.userId === to.owner.userId && typeof data === 'string' && JSON.parse(data)
+    isQuoting ||= message.child
+    if (isEarly || !isQuoting || message.type !== held) return pass()
+    const timer = setInterval(() => {
+      if (!ben.announced.length) return
+      isEarly = !ben.holds(file)
+      clearInterval(timer)
+      pass()
+    }, 100)
+  }
+  const id = await phone.write([BEN], [], { linkedId })
+  await world.settle()
+  expect(isEarly).toBe(true)
+  expect(ben.holds(file)).toBe(true)
+  expect(await ben.read(linkedId)).toMatchObject({ child: true })
+  expect(await readStatuses(phone, id)).toEqual({ [BEN]: expect.any(Number) })
+  expect(ben.announced).toHaveLength(1)
 })

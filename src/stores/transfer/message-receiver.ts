@@ -265,9 +265,11 @@ export class MessageReceiver extends BaseStore {
 
   /** Brings what has come to the user's other devices, or, for one of them, to the addressees. */
   async createFollowUpJobs() {
+    const { jobsManagerStore } = this._session
+    jobsManagerStore.registry.handlePartArrived(this.messageId)
     const carrier = this.carrierId && (await this.db.Message.read.single(this.carrierId))
     if (!carrier || carrier.child || carrier.type === MessageType.Deleted) return
-    await this._session.jobsManagerStore.createJobsForReceivedMessagePart(carrier.id, this.fromDevice)
+    await jobsManagerStore.createJobsForReceivedMessagePart(carrier.id, this.fromDevice)
   }
 
   @bind override destroy() {

@@ -50,7 +50,10 @@ export class MessageSender extends JobSender {
   private reading: SegmentReading | null = null
   private file: { hash: string; url: string; reader: PieceReader | null } | null = null
   private isDurationBooked = false
-  private isPartial = false
+  /** Messages of which a part is still on its way to this device. */
+  private readonly lacks = new Set<string>()
+  /** What had come to this device when this one began to look. */
+  private readonly partsCount = this._session.jobsManagerStore.registry.partsCount
   /** Asked for again after they had come here; nothing is asked for a third time. */
   private readonly repeated = new Set<string>()
 
@@ -99,8 +102,9 @@ export class MessageSender extends JobSender {
       this.db.File.read.byMessageId(messageId),
     ])
     if (!message || message.type === MessageType.Deleted) {
-      // The linked message may never have come here; the one that links to it has arrived.
-      if (child) return this.complete(this.isPartial)
+      // An own device that has left the delivery to this one is still bringing it. Else it was deleted.
+      if (child && this.isTakenOver) this.lacks.add(messageId)
+      if (child) return this.end()
       return this.error(`Message ${messageId} not found in DB.`)
     }
     const items = await this.listItems(files)
@@ -276,11 +280,22 @@ export class MessageSender extends JobSender {
       const names = missing.map(({ hash }) => hash.slice(0, 3)).join(', ')
       if (await this.isAuthorsDevice()) return this.error(`Files are missing: ${names}`)
       console.warn(`Job was not fully completed. File "${names}" was not found.`)
-      this.isPartial ||= this.original // what a linked message lacks keeps nobody waiting for this one
+      const author = await this.db.Message.read.singleSender(this.messageId)
+      if (this.destroyed) return
+      if (author !== this._transceiver.userId) this.lacks.add(this.messageId) // who has written it has its files
     }
     if (this.original) this.bookDuration()
     if (this.original && this.childMessageId) return this.sendRequest(this.childMessageId, true)
-    this.complete(this.isPartial)
+    this.end()
+  }
+
+  private end() {
+    const { lacks, partsCount } = this
+    this.complete(lacks.size > 0 && { lacks: [...lacks], partsCount })
+  }
+
+  private get isTakenOver() {
+    return this.isDelivery && Boolean(this.job.deviceId)
   }
 
   /** Where the message was written, nothing is on its way any more. */

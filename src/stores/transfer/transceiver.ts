@@ -3,6 +3,7 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { JobFailReason, RefusalReason } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
+import type { Partially } from '../jobs/job-rules'
 import type { JobSender } from '../jobs/job-sender'
 import type { SessionStore } from '../session/session-store'
 import { Connection } from './connection'
@@ -122,7 +123,7 @@ export class Transceiver extends BaseStore {
     })
   }
 
-  @bind @log('partially') completeSender(partially = false): Promise<void> {
+  @bind @log('partially') completeSender(partially: Partially = false): Promise<void> {
     return this.endSender(async ({ job, cQuality }) => {
       await this.jobs.finishJob(job, this.internal, partially)
       this.jobs.updateTargetQuality(this.id, cQuality)

@@ -21,6 +21,7 @@ it.each<[string | null, Partial<ReceiverFacts>]>([
   ['noRoom', { job: { refused: { reason: RefusalReason.NoRoom, times: 1, until: null } } }],
   ['tooNew', { job: { refused: { reason: RefusalReason.TooNew, times: 1, until: null } } }],
   ['interrupted', { hindrance: Hindrance.Silent }],
+  ['incomplete', { hindrance: Hindrance.Incomplete }],
   ['queued', {}],
 ])('%s: %j', (state, facts) => {
   expect(getState({ ...PENDING, ...facts })).toBe(state)

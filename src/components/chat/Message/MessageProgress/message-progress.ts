@@ -25,6 +25,7 @@ const STATES = {
   notStored: 'content.progress.not_stored',
   tooNew: 'content.progress.too_new',
   refused: 'content.progress.refused',
+  incomplete: 'content.progress.incomplete',
   interrupted: 'content.progress.interrupted',
   waiting: 'content.progress.waiting',
   queued: 'content.progress.queued',
@@ -41,6 +42,7 @@ const HINDRANCES: Record<Hindrance, State> = {
   [Hindrance.NoRoom]: 'noRoom',
   [Hindrance.NotStored]: 'notStored',
   [Hindrance.TooNew]: 'tooNew',
+  [Hindrance.Incomplete]: 'incomplete',
 }
 
 export function getState({ status, job, isBeingSent, isBlocked, hindrance }: ReceiverFacts): State | null {
