@@ -16,6 +16,8 @@ export interface Signalling {
   broadcast(type: string, payload: object): void
   /** `fromUserId` wrote to or called `userId`: asks for communication where that user wants to be asked first. */
   requestCommunication(fromUserId: string, userId: string): void
+  /** `userId` agrees to hear from `otherId`. */
+  accept(userId: string, otherId: string): void
   /** False where one of them blocks the other, or an accepted request is missing. */
   mayWrite(fromUserId: string, toUserId: string): boolean
   /** The answers of `wantsToBeAsked` or `activeDevice` may have changed: tells those who watch this user. */

@@ -18,7 +18,7 @@ export type RequestHandler = (request: IncomingMessage, response: ServerResponse
 type Options = { services: Services; versions: Versions; development: boolean }
 
 /** Guests have neither devices nor an account to look after, and invite nobody: mails would go out in no one's name. */
-const NOT_FOR_GUESTS = /^\w+ devices|^PUT registered_accounts|^POST (invites|registered_accounts\/invite)/
+const NOT_FOR_GUESTS = /^\w+ devices|^PUT registered_accounts|^POST (invites\/(create|new)|registered_accounts\/invite)/
 
 const getHeader = ({ headers }: IncomingMessage, name: string) => String(headers[name] ?? '')
 

@@ -99,6 +99,25 @@ it('a message to somebody who wants to be asked becomes a request', async () => 
   expect((await request)[0].fromUserId).toBe(server.idOf('anna'))
 })
 
+it('who follows a link to a talk needn’t ask whoever handed it out', async () => {
+  const owner = await connect('ben')
+  const body = { account: { communication_with_consent: true } }
+  await server.call('PUT registered_accounts/update_field', { token: owner.token, body })
+  const follower = await connect('anna')
+  const [anna, ben] = ['anna', 'ben'].map(server.idOf)
+  const hear = async () => (await once(follower.socket as any, 'c:csi'))[0]
+  const first = hear()
+  follower.socket.emit('c:scso', { channel: anna, userId: ben })
+  expect(await first).toMatchObject({ userId: ben, status: false })
+
+  const link = { t: 'co', v: '1', a: '1', c: '0' }
+  const created = await server.call('POST invites/create_invite_params', { token: owner.token, body: link })
+  const next = hear()
+  const { params } = created.body.data
+  await server.call('POST invites/get_invite_params', { token: follower.token, body: { params } })
+  expect(await next).toMatchObject({ userId: ben, status: true })
+})
+
 it('who is blocked rings no phone, and is answered as before', async () => {
   const [blocked, owner] = [await connect('anna'), await connect('ben')]
   const [anna, ben, clara] = ['anna', 'ben', 'clara'].map(server.idOf)

@@ -34,10 +34,14 @@ export const messageHandlers = defineHandlers({
     data: { params: createInvitation(services, { ...body, i: account.id }) },
   }),
 
-  'POST invites/get_invite_params': ({ body }, { db }) => {
+  /** Whoever hands out a link to a talk agrees to hear from those who follow it. */
+  'POST invites/get_invite_params': ({ account, body }, { db, signalling }) => {
     const find = db.prepare<[string], { params: string }>('SELECT params FROM invitations WHERE token = ?')
     const found = find.get(body.params)
-    return found ? { data: { params: JSON.parse(found.params) } } : refuse('headers.content.link_invalid')
+    if (!found) return refuse('headers.content.link_invalid')
+    const params = JSON.parse(found.params)
+    if (account && params.t === 'co' && params.i && params.i !== account.id) signalling.accept(params.i, account.id)
+    return { data: { params } }
   },
 
   'POST invites/new_quick_invite': ({ account, body, origin }, services) => {

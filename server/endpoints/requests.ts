@@ -355,7 +355,7 @@ export const REQUESTS = {
       tp: text.optional(),
     }),
   },
-  'POST invites/get_invite_params': { access: 'public', body: z.strictObject({ params: filled }) },
+  'POST invites/get_invite_params': { access: 'optionalSession', body: z.strictObject({ params: filled }) },
 
   'POST v2/events/new_qmail': { access: 'session', body: z.strictObject({ receivers: z.array(accountId) }) },
   'POST v2/events/send_qmail_push': {

@@ -93,6 +93,11 @@ export function createSignalling(httpServer: HttpServer, directory: Directory, o
     sendToUser(userId, CommonSocketMessage.RequestComIn, { fromUserId })
   }
 
+  const accept = (userId: string, otherId: string) => {
+    relations.accept(userId, otherId)
+    watchers.refresh(userId)
+  }
+
   const calls = createCalls({
     reaches: (fromId, toId) => users.has(toId) && mayWrite(fromId, toId),
     isOnline: userId => users.has(userId),
@@ -221,10 +226,7 @@ export function createSignalling(httpServer: HttpServer, directory: Directory, o
       const password = createHmac('sha1', turnSecret).update(username).digest('base64')
       emit(session, CommonSocketMessage.TurnCredentialsUpdatedIn, { username, password, expireAt })
     },
-    [CommonSocketMessage.RequestComOut]: ({ userId }, { userId: requesterId }) => {
-      relations.accept(userId, requesterId)
-      watchers.refresh(userId)
-    },
+    [CommonSocketMessage.RequestComOut]: ({ userId }, { userId: otherId }) => accept(userId, otherId),
     [ConnectionSocketMessage.DescOut]: (session, { userId, deviceId, description }) =>
       relay(session, ConnectionSocketMessage.DescIn, userId, deviceId, { description }),
     [ConnectionSocketMessage.IceOut]: (session, { userId, deviceId, candidate }) =>
@@ -285,6 +287,7 @@ export function createSignalling(httpServer: HttpServer, directory: Directory, o
     forget: relations.forget,
     sendToUser,
     requestCommunication,
+    accept,
     mayWrite,
     accountChanged: watchers.refresh,
     broadcast: (type, payload) => io.emit(type, { ...payload, serverTime: Date.now() }),

@@ -350,9 +350,10 @@ export const RestApi = {
     (fields: object) => ({ url: E.CREATE_INVITE_PARAMS, data: fields }),
     record<{ params: string }>({ params: 'text' }),
   ),
+  /** With a session, the back end learns who follows the link. */
   getInviteParams: op(
     POST,
-    'open',
+    'sessionOrOpen',
     (params: string) => ({ url: E.GET_INVITE_PARAMS, data: { params } }),
     record<{ params: Record<string, string> }>({ params: 'record' }),
   ),

@@ -100,6 +100,7 @@ export class CallMembers {
     if (!ids.length || !this.call.cStreamsAreActual) return
     if (this.call.oRemoteOwner) return this.propose(ids)
     if (!this.call._session.oRegisteredToSocket) return BaseStore.emitError({ message: 'flash.errors.no_connection' })
+    void this.call._session.communicationStore.admit(ids)
     for (const newParticipant of ids) {
       this.call.send(CallSocketMessage.InviteParticipantOut, { newParticipant })
       this.call.addParticipant({ quorlId: newParticipant, status: RemoteParticipantStatus.Requesting })

@@ -116,7 +116,7 @@ export class CallsManager extends BaseStore {
   }
 
   private startCall(ids: string[], withVideo: boolean, inviter?: string) {
-    const { userId, emitSocketMessage, chatStore, selectionStore } = this._session
+    const { userId, emitSocketMessage, chatStore, selectionStore, communicationStore } = this._session
     this.shared.cActiveCall?.holdCall()
     const participants = ids.map(quorlId => ({ quorlId, status: RemoteParticipantStatus.Requesting }))
     const call = this.createCall({ id: crypto.randomUUID(), remoteOwner: null, participants, inviter })
@@ -124,6 +124,7 @@ export class CallsManager extends BaseStore {
     if (withVideo) void call.toggleMainLocalTrack('video', true)
     const payload = { participants: ids, channel: userId, callId: call.id }
     emitSocketMessage({ type: CallSocketMessage.RequestOut, payload })
+    void communicationStore.admit(ids) // they may call back
     if (!chatStore.oResults) selectionStore.activateBlankMode()
   }
 

@@ -326,6 +326,16 @@ describe('two people who call one another', () => {
   })
 })
 
+it('whoever is called, or invited to a call, may call back', async () => {
+  exchange.add(CLARA)
+  await exchange.call(anna, BEN)
+  callOf(ben).acceptCall(false)
+  await exchange.wait(SOON)
+  await callOf(anna).inviteParticipants([CLARA])
+  const { admit } = anna.session.communicationStore
+  expect(vi.mocked(admit).mock.calls).toEqual([[[BEN]], [[CLARA]]])
+})
+
 it('pressed twice, the button makes one call, and takes up one that is held', async () => {
   for (let press = 0; press < 3; press++) await exchange.call(anna, BEN)
   expect(people()).toEqual(['RemoteAccepting', 'LocalAccepting'])

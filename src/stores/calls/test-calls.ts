@@ -82,6 +82,7 @@ function createDevice(userId: string, send: (message: Message) => void, isOnline
       getRemoteDeletedContactsIds: vi.fn(async () => [] as string[]),
     },
     communicationStore: {
+      admit: vi.fn(async () => undefined),
       createCallMessage: async (...call: [string, unknown, unknown, unknown, boolean, unknown, string?]) =>
         void noted.push({ callId: call[0], by: call[1], to: call[2], isDeclined: call[4], id: call[6] }),
     },

@@ -1,3 +1,4 @@
+import { when } from 'mobx'
 import { CommonSocketMessage } from 'src/api/socket-messages'
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
@@ -11,7 +12,15 @@ import type { SessionStore } from '../session/session-store'
 import type { MessageAnnouncer } from './message-announcer'
 import type { MessageRecords } from './message-records'
 
-type Needs = '_root' | 'db' | 'userId' | 'chatStore' | 'contactsStore' | 'jobsManagerStore' | 'emitSocketMessage'
+type Needs =
+  | '_root'
+  | 'db'
+  | 'userId'
+  | 'oRegisteredToSocket'
+  | 'chatStore'
+  | 'contactsStore'
+  | 'jobsManagerStore'
+  | 'emitSocketMessage'
 
 /** Who wants to write to the user and has to ask first; each request is a message in their chat. */
 export class ComRequests {
@@ -58,10 +67,25 @@ export class ComRequests {
 
   @bind @log('messageId', 'senderId') async acceptComRequest(messageId: string, senderId: string): Promise<void> {
     await this.session.db.Message.update.caStageAccepted(messageId)
-    const payload = { channel: this.session.userId, userId: senderId, answer: true }
-    this.session.emitSocketMessage({ type: CommonSocketMessage.RequestComOut, payload })
+    this.tellAccepted(senderId)
     await this.session.jobsManagerStore.savePendingJobs(this.session.jobsManagerStore.getComAccessJobs(senderId))
     this.handleRequestAccepted(messageId, senderId)
+  }
+
+  private tellAccepted(userId: string) {
+    const payload = { channel: this.session.userId, userId, answer: true }
+    this.session.emitSocketMessage({ type: CommonSocketMessage.RequestComOut, payload })
+  }
+
+  /** Whoever writes to people or calls them wants to hear from them, also where others have to ask first. */
+  @bind @log('userIds') async admit(userIds: readonly string[]): Promise<void> {
+    await when(() => this.session.oRegisteredToSocket)
+    for (const id of new Set(userIds)) {
+      if (id === this.session.userId) continue
+      const request = await this.session.db.Message.read.comRequest(id)
+      if (request) await this.acceptComRequest(request.id, id)
+      else this.tellAccepted(id)
+    }
   }
 
   /** Another device of the user has accepted. */

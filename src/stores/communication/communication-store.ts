@@ -106,6 +106,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   readonly updateComRequests = this.comRequests.updateComRequests
   readonly createComRequestMessage = this.comRequests.createComRequestMessage
   readonly acceptComRequest = this.comRequests.acceptComRequest
+  readonly admit = this.comRequests.admit
   readonly updateComRequest = this.comRequests.updateComRequest
 
   readonly createCallMessage = new CallMessages(this._session, this.records).createCallMessage
@@ -116,7 +117,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   readonly reindexMessages = this.reindexing.reindexMessages
   readonly setReindexingStep = this.reindexing.setReindexingStep
 
-  private readonly notices = new QmailNotices(this._session)
+  private readonly notices = new QmailNotices(this._session, this.admit)
   readonly _communicationEmailStore = new CommunicationEmail(this._session)
   private readonly creation = new QmailCreation(
     this._session,

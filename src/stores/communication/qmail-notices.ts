@@ -8,7 +8,10 @@ const RETRY = { retries: Number.POSITIVE_INFINITY, delayMs: 20_000, jitterMs: 50
  * So a notice that can't get through now outlives the app's end.
  */
 export class QmailNotices {
-  constructor(private readonly session: Pick<SessionStore, 'db' | 'destroyed' | 'cPrivateRestData'>) {}
+  constructor(
+    private readonly session: Pick<SessionStore, 'db' | 'destroyed' | 'cPrivateRestData'>,
+    private readonly admit: (userIds: readonly string[]) => Promise<void>,
+  ) {}
 
   /** Goes on with what the last run has left. */
   async resume(): Promise<void> {
@@ -28,6 +31,8 @@ export class QmailNotices {
   private async send(messageId: string, receivers: readonly string[]) {
     const retry = { ...RETRY, shouldContinue: () => !this.session.destroyed }
     await RestApi.newQmail([...receivers], { ...this.session.cPrivateRestData, retry })
+    if (this.session.destroyed) return
+    await this.admit(receivers).catch(error => console.error('Who is written to may have to ask', error))
     if (this.session.destroyed) return
     await this.session.db.QmailNotice.createDelete([], [messageId]).catch(error =>
       console.error('A notice will be sent once more', error),

@@ -36,6 +36,12 @@ export async function getDecryptedParams(url: string, restData: RestData): Promi
   return resolution
 }
 
+/** Whoever hands out a link wants to hear from those who follow it: the back end has to know who does. */
+export async function tellWhoFollows(url: string, restData: RestData): Promise<void> {
+  const token = readToken(url)
+  if (token) await RestApi.getInviteParams(token, restData)
+}
+
 /** Whether only the back end can tell what this address is. */
 export const isAppLink = (url: string): boolean =>
   readToken(url) !== null && new URL(url).host === new URL(Environment.webAppUrl).host

@@ -2,6 +2,7 @@ import { observable, runInAction } from 'mobx'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { startTestServer, type TestServer } from '../../../server/test-client'
 import type { RootStore } from '../root-store'
+import { StatusesStore } from '../statuses-store'
 
 let server: TestServer
 let links: typeof import('./app-links') & typeof import('./url-com-parser-store')
@@ -64,8 +65,10 @@ function createSession(userId: string) {
   const opened = vi.fn(async (contact: Person, _invitee: boolean) =>
     runInAction(() => (state.cActiveContact = contact)),
   )
+  const comStatusesStore = new StatusesStore('Test', vi.fn(), vi.fn())
   const session = {
     userId,
+    comStatusesStore,
     isGuest: userId.length === 20,
     get oRegisteredToSocket() {
       return state.oRegisteredToSocket
@@ -166,6 +169,28 @@ it.each<[string, (asked: Asked) => unknown]>([
   await asked.parser.answerCall(true)
   expect([asked.parser.oAskedCall, makeCall.mock.calls]).toEqual([null, []])
   asked.parser.destroy()
+})
+
+it('who wants to be asked first is called again once they agree, whatever the connection does meanwhile', async () => {
+  const called = await follow({ ...talk(), a: '1' }, GUEST, true)
+  const anna = server.idOf('anna')
+  const answer = (isAllowed: boolean) => called.session.comStatusesStore.updateStatus(anna, isAllowed)
+  called.register(true)
+  await expect.poll(() => makeCall.mock.calls.length).toBe(1)
+  answer(false)
+  called.register(false)
+  called.session.comStatusesStore.resetAllStatuses()
+  called.register(true)
+  answer(false)
+  expect(makeCall.mock.calls.length).toBe(1)
+  answer(true)
+  await expect.poll(() => makeCall.mock.calls).toEqual(Array(2).fill([false, anna]))
+  called.register(false)
+  called.session.comStatusesStore.resetAllStatuses()
+  called.register(true)
+  answer(true)
+  expect([called.parser.oAskedCall, makeCall.mock.calls.length]).toEqual([null, 2])
+  called.parser.destroy()
 })
 
 it('a link that ends while its call is being placed rings nobody', async () => {

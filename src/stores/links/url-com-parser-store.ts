@@ -3,7 +3,7 @@ import { bind, log } from 'src/core/decorators'
 import type { ShortContact } from 'src/storage/records'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
-import type { LinkParams } from './app-links'
+import { type LinkParams, tellWhoFollows } from './app-links'
 import { generateSuffix } from './guest-name'
 import { COM_LINK_FIELDS, OWN_LINK, type LinkValues, type UrlValidateError } from './link-fields'
 import { UrlParserStore } from './url-parser-store'
@@ -18,6 +18,7 @@ export class UrlComParserStore extends UrlParserStore {
   @observableRef accessor oAskedCall: AskedCall | null = null
   /** The inviter has been called, or is not to be. */
   private isSettled = false
+  private stopWaiting: () => void = () => undefined
   /** Any page can forward to a link: who was signed in before has not asked for it. */
   private readonly signedInBefore = this._root.sessionsStore.cActiveSession
 
@@ -78,30 +79,54 @@ export class UrlComParserStore extends UrlParserStore {
     const inviter = this.cInviter
     if (!canMeet || !session || !inviter || inviter === session.userId || this.isSettled) return
     try {
-      const contact = await session.contactsStore.getShortContact(inviter)
+      const [contact] = await Promise.all([
+        session.contactsStore.getShortContact(inviter),
+        tellWhoFollows(this._root.oUrlParserManagerStore.url, session.cPrivateRestData),
+      ])
       if (this.destroyed || session.destroyed) return
       // It would ring whoever is chosen by then.
       if (session.callManagerStore.oPreparingCall?.out) session.callManagerStore.cancelPreparedCall()
       await session.selectionStore.activateContactMode(contact, true)
       if (!this.cHasCall || this.destroyed || session.destroyed || this.isSettled) return
-      this.setAskedCall({ session, contact })
-      if (session.isGuest && session !== this.signedInBefore) await this.answerCall(true)
+      await this.askWhetherToCall({ session, contact })
     } catch (error) {
       console.error('Invitation:', error)
     }
   }
 
+  private async askWhetherToCall(call: AskedCall) {
+    this.setAskedCall(call)
+    if (call.session.isGuest && call.session !== this.signedInBefore) await this.answerCall(true)
+  }
+
+  /** Some people are asked first, also about those who follow their own links: their answer comes after the call. */
+  private callOnceAllowed(call: AskedCall) {
+    const { session, contact } = call
+    let isAwaited = false
+    this.stopWaiting()
+    const hear = (_id: string, isAllowed: boolean) => {
+      if (!session.oRegisteredToSocket) return // nothing is known then
+      if (isAllowed) this.stopWaiting()
+      if (isAllowed && isAwaited && !session.callManagerStore.cCallsList.length) void this.askWhetherToCall(call)
+      isAwaited = !isAllowed
+    }
+    this.stopWaiting = () => session.comStatusesStore.unsubscribe(contact.id, hear)
+    session.comStatusesStore.subscribe(contact.id, hear)
+  }
+
   /** Calls the one who was asked about, whoever has been chosen since. */
   @bind @log('isWanted') async answerCall(isWanted: boolean): Promise<void> {
     if (!this.oAskedCall) return
-    const { session, contact } = this.oAskedCall
+    const call = this.oAskedCall
+    const { session, contact } = call
     const isChosen = () => session.selectionStore.cActiveContact?.id === contact.id
     this.isSettled = true
     this.setAskedCall(null)
     if (!isWanted) return
     if (!isChosen()) await session.selectionStore.activateContactMode(contact, true)
-    if (isChosen() && !this.destroyed && !session.destroyed)
-      await session.callManagerStore.makeCall(this.cHasVideo, contact.id)
+    if (!isChosen() || this.destroyed || session.destroyed) return
+    this.callOnceAllowed(call)
+    await session.callManagerStore.makeCall(this.cHasVideo, contact.id)
   }
 
   /** They have found one another without the link. */
@@ -128,6 +153,7 @@ export class UrlComParserStore extends UrlParserStore {
 
   @bind @log() override destroy() {
     super.destroy()
+    this.stopWaiting()
     this._root.oUrlParserManagerStore.forget(this)
   }
 

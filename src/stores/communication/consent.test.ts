@@ -1,0 +1,29 @@
+import { expect, it, vi } from 'vitest'
+import { RestApi } from 'src/api/rest-api'
+import type { RootStore } from '../root-store'
+import { startBeforeEach, type TestDevice } from '../test-device'
+
+let device: TestDevice
+let root: RootStore
+startBeforeEach('browser', (...started) => {
+  ;[device, root] = started
+  for (const name of ['DOMParser', 'NodeFilter']) vi.stubGlobal(name, Reflect.get(window, name))
+  vi.spyOn(root.soundsStore, 'playSound').mockReturnValue()
+})
+
+it('who is written to may answer, though others have to ask first; also what they have asked before is settled', async () => {
+  const [ben, anna] = [await device.signIn(root, 'ben'), await device.signIn(root, 'anna')]
+  await anna.userSettingsStore.userSetCommunicationWithConsent(true)
+  const hears = vi.fn<(id: string, mayWrite: boolean) => void>()
+  ben.comStatusesStore.subscribe(anna.userId, hears)
+  await vi.waitFor(() => expect(hears).toHaveBeenLastCalledWith(anna.userId, false))
+  await RestApi.newQmail([anna.userId], ben.cPrivateRestData)
+  const readRequest = () => anna.db.Message.read.comRequest(ben.userId)
+  await vi.waitFor(async () => expect(await readRequest()).not.toBeNull())
+
+  await anna.selectionStore.activateContactMode(await anna.contactsStore.getShortContact(ben.userId))
+  anna.editorStore.restore('<p>May I take both?</p>', new Map())
+  expect(await anna.communicationStore.queueOutgoingQmailCreation()).toBe(true)
+  await vi.waitFor(() => expect(hears).toHaveBeenLastCalledWith(anna.userId, true))
+  await vi.waitFor(async () => expect(await readRequest()).toBeNull())
+})
