@@ -19,6 +19,8 @@ const HELD_BY = `(
   OR EXISTS (SELECT 1 FROM Message m WHERE m.id = File.messageId AND m.child IS NULL AND (? IS NULL OR m.senderId = ? OR
     m.senderId IS NULL AND EXISTS (SELECT 1 FROM MessageReceiver r WHERE r.messageId = m.id AND r.contactId = ?))))`
 
+const OWN = `EXISTS (SELECT 1 FROM Message m WHERE m.id = File.messageId AND m.child IS NULL AND m.senderId IS NULL)`
+
 const JOINED = 'SELECT * FROM File LEFT JOIN DicomMetadata ON fileId = id'
 
 export function fileTable(sql: Sql) {
@@ -46,6 +48,9 @@ export function fileTable(sql: Sql) {
           )
         )?.dir ?? null,
       byHash: (hash: string) => readFirst('read.byHash', 'hash = ?', hash),
+      /** Where the user's own messages have it. An archive of the same images can have another size. */
+      ownDir: async ({ hash, size }: Pick<FileRecord, 'hash' | 'size'>): Promise<string | null> =>
+        (await readFirst('read.ownDir', `hash = ? AND size = ? AND dir <> '' AND ${OWN}`, hash, size))?.dir ?? null,
       ofMessage: (messageId: string, hash: string) =>
         readFirst('read.ofMessage', 'messageId = ? AND hash = ?', messageId, hash),
       /** For a new message of this person; null stands for the user. */
@@ -90,6 +95,13 @@ export function fileTable(sql: Sql) {
           `UPDATE File SET dir = ? WHERE hash = ? AND dir = '' AND ${SAME_AUTHOR}`,
           [dir, hash, messageId, messageId],
         ),
+      /** Of what lies there, whatever was announced. */
+      size: ({ hash, size }: FileRecord, dir: string) =>
+        write(sql, 'PrivateSQL.File.update.size', 'UPDATE File SET size = ? WHERE hash = ? AND dir = ?', [
+          size,
+          hash,
+          dir,
+        ]),
     },
   }
 }

@@ -9,7 +9,7 @@ import type { UrlToFileInput } from '../editor/file-input'
 import type { CommunicationEmail } from './communication-email'
 import type { MessageRecords } from './message-records'
 import type { OutgoingQmail } from './outbox'
-import { storeContents } from './qmail-contents'
+import { getTodayFilesDirName, storeContents } from './qmail-contents'
 import { type FileMetadata, type QmailFiles, readFileTiles } from './qmail-files'
 import type { QmailNotices } from './qmail-notices'
 import { makeQmailRows } from './qmail-rows'
@@ -53,12 +53,15 @@ export class QmailCreation {
     return !errors.length
   }
 
-  /** With the directories of contents that are stored already. */
+  /** With the directories of contents that the user has sent before, or next to which others have theirs. */
   private async getFilesFromHtml(html: string, files: UrlToFileInput): Promise<QmailFiles> {
     const { fileIdToMetadata, hashToFileContent, hashless } = readFileTiles(html, files)
     for (let i = 0; i < hashless; i++) BaseStore.emitError({ message: 'flash.errors.hash_not_found' })
+    const { ownDir, isInDir } = this.session.db.File.read
+    const today = getTodayFilesDirName()
+    const apart = `${today}_${crypto.randomUUID()}`
     const located = Array.from(fileIdToMetadata, async ([id, file]): Promise<[string, FileMetadata]> => {
-      const dir = await this.session.db.File.read.dirByHash(file.hash)
+      const dir = (await ownDir(file)) ?? ((await isInDir(file.hash, today)) && apart)
       return [id, dir ? { ...file, dir } : file]
     })
     return { fileIdToMetadata: new Map(await Promise.all(located)), hashToFileContent }

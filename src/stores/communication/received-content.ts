@@ -7,13 +7,15 @@ import { SELF_MESSAGE_PREFIX } from './qmail-rows'
 import { getSizeErrors, isTextTooLong, MAX_ATTACHMENT_SIZE, MB } from './size-check'
 import type { DeliverStatusesMap, FromDevice, MessageContentPayload } from '../transfer/peer-messages'
 
+/** Content hash → where a copy is held already, or will be, and its size: archives of the same images differ in it. */
+export type FilesDirectories = ReadonlyMap<string, { dir: string; size?: number }>
+
 type Context = {
   ownId: string
   now: number
   readStatus: boolean | undefined
   deliverStatuses: DeliverStatusesMap | undefined
-  /** Content hash → directory of a copy that is held already. */
-  filesDirectories: ReadonlyMap<string, string>
+  filesDirectories: FilesDirectories
   fromDevice: FromDevice
 }
 
@@ -75,7 +77,8 @@ export function readReceivedContent(payload: MessageContentPayload, context: Con
     ...file,
     name: file.name.replace(TURNS, ''),
     messageId,
-    dir: filesDirectories.get(file.hash) ?? '',
+    dir: '',
+    ...filesDirectories.get(file.hash),
     attachmentType: getAttachmentTypeByMimeType(file.type),
   }))
   const message: MessageRecord = {

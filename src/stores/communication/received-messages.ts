@@ -12,7 +12,7 @@ import type { MessageDeliveries } from './message-deliveries'
 import type { MessageIds } from './message-ids'
 import type { MessageRecords } from './message-records'
 import type { ReadMarks } from './read-marks'
-import { findRefusal, readReceivedContent } from './received-content'
+import { type FilesDirectories, findRefusal, readReceivedContent } from './received-content'
 
 /** A message that is brought because another one links to it: where it is stored, and who says that it is so. */
 export type Quotation = { id: string; speakerId: string }
@@ -44,7 +44,7 @@ export class ReceivedMessages {
     payload: MessageContentPayload,
     readStatus: boolean | undefined,
     deliverStatuses: DeliverStatusesMap | undefined,
-    filesDirectories: ReadonlyMap<string, string>,
+    filesDirectories: FilesDirectories,
     fromDevice: FromDevice,
     quotation: Quotation | null = null,
   ): Promise<string> {

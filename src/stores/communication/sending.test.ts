@@ -1,7 +1,8 @@
 import { runInAction } from 'mobx'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { THUMB_SUFFIX } from 'src/core/media/file-types'
+import { AttachmentType, THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
 import { JobType } from 'src/core/job-enums'
+import { MessageType } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'
 import { SopClassType } from 'src/core/viewer/dicom-kinds'
 import type { FilesApi } from 'src/storage/files-api'
@@ -12,6 +13,7 @@ import type { FileInput } from '../editor/file-input'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { startBeforeEach, type TestDevice } from '../test-device'
+import { getTodayFilesDirName } from './qmail-contents'
 
 let device: TestDevice
 let root: RootStore
@@ -306,4 +308,28 @@ it('more than ten people who see each other are asked about once', async () => {
   expect(await send()).toBe(true)
   expect(session.communicationStore.oToListWarning).toBe(false)
   await settle()
+})
+
+it('what somebody else has sent is no copy of the own file: the same images can be packed differently', async () => {
+  const { communicationStore } = session
+  const senderId = device.server.idOf('ben')
+  const [hash, received, dir] = ['hash', crypto.randomUUID(), getTodayFilesDirName()]
+  const file = { id: crypto.randomUUID(), messageId: received, hash, dir, name: 'scan', size: 3, type: 'image/png' }
+  await communicationStore.saveMessage(
+    { id: received, type: MessageType.Editor, senderId, createdAt: 1, savedAt: 1, draft: false, read: true },
+    [],
+    [],
+    [{ ...file, attachmentType: AttachmentType.Image, thumb: ThumbKind.None }],
+  )
+  disk.set(`${dir}/${hash}`, new Blob(['old']))
+  await openChat('ben')
+  for (const text of ['First', 'Second']) {
+    write(text, hash)
+    await send()
+    await settle()
+  }
+  const [second, first] = (await readMessages()).filter(({ text }) => text)
+  expect(first.files[0].dir).not.toBe(dir)
+  expect(second.files[0].dir).toBe(first.files[0].dir)
+  expect([disk.get(`${dir}/${hash}`)?.size, disk.get(`${first.files[0].dir}/${hash}`)?.size]).toEqual([3, 7])
 })

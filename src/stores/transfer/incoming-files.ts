@@ -11,9 +11,12 @@ import { countSegments, FILE_SEGMENT_SIZE } from './peer-messages'
 
 type Database = Pick<PrivateSQL, 'File' | 'files'>
 
-function isSegmentOf({ size }: FileRecord, segment: number, { byteLength }: ArrayBuffer): boolean {
-  const expected = Math.min(FILE_SEGMENT_SIZE, size - segment * FILE_SEGMENT_SIZE)
-  return segment < countSegments(size) && byteLength === expected
+const isLastSegment = ({ size }: FileRecord, segment: number) => segment + 1 === countSegments(size)
+
+function hasRightSize(record: FileRecord, segment: number, { byteLength }: ArrayBuffer): boolean {
+  // Earlier versions announce an archive of images as it was packed this time, and send it as it was packed before.
+  if (record.type === DICOM_ZIP_MIME && isLastSegment(record, segment)) return byteLength <= FILE_SEGMENT_SIZE
+  return byteLength === Math.min(FILE_SEGMENT_SIZE, record.size - segment * FILE_SEGMENT_SIZE)
 }
 
 /** So long somebody may take for a segment, and at first for some of them, while others wait with the same file. */
@@ -81,7 +84,9 @@ export class IncomingFiles {
   takeSegment(record: FileRecord, speakerId: string, segment: number, data: ArrayBuffer): Promise<boolean> {
     const { hash } = record
     return this.writing.run(hash, async () => {
-      if (!isSegmentOf(record, segment, data)) throw new Misfit(`Segment ${segment} has a wrong size`)
+      if (segment >= countSegments(record.size)) throw new Misfit(`There is no segment ${segment}`)
+      if (!hasRightSize(record, segment, data)) throw new Error(`Segment ${segment} of ${hash} has a wrong size`)
+      const size = segment * FILE_SEGMENT_SIZE + data.byteLength // before the data is given away
       const arrival = this.arriving.get(hash)
       if (!arrival && (await this.isHere(record))) return true // another device was faster
       if (arrival && arrival.speakerId !== speakerId) throw new Error(`Somebody else is bringing ${hash}`)
@@ -92,7 +97,7 @@ export class IncomingFiles {
         if (error) throw new Error(error)
         arrival.count++
       }
-      return segment + 1 === countSegments(record.size) && this.join(record, speakerId)
+      return isLastSegment(record, segment) && this.join({ ...record, size }, speakerId)
     })
   }
 
@@ -166,6 +171,7 @@ export class IncomingFiles {
     this.arriving.delete(hash)
     if (digest === null) this.unchecked.add(`${dir}/${hash}`)
     const isGenuine = await this.isHere({ ...record, dir })
+    if (isGenuine && isArchive) await File.update.size(record, dir)
     if (isGenuine && (await File.read.isInDir(hash, dir))) return true
     if (isGenuine)
       await files.deleteFile(dir, hash) // deleted meanwhile, it must not stay behind

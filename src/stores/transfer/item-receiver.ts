@@ -20,8 +20,7 @@ type OpenSegment = {
 export class ItemReceiver {
   /** What is missing here; it shrinks as the items arrive. */
   readonly absentHashes = new Set<string>()
-  /** Content hash → directory of a copy that is held already. */
-  readonly filesDirectories = new Map<string, string>()
+  readonly filesDirectories = new Map<string, { dir: string; size?: number }>()
   private receivingFileHash: string | null = null
   private segment: OpenSegment | null = null
   /** What is here already stays, until the new message refers to it. */
@@ -49,8 +48,12 @@ export class ItemReceiver {
         const record = await (isStored ? ofMessage(messageId, hash) : heldBy(senderId, messageId, hash))
         // Of a message that was deleted here, and is kept only because others link to it.
         if (isStored && !record) return [itemHash, null] as const
-        if (record?.dir) this.filesDirectories.set(hash, record.dir)
-        if (!isThumb(itemHash)) return [itemHash, await this.files.getNextSegment(hash, record, speakerId)] as const
+        if (record?.dir && !this.filesDirectories.has(hash)) this.filesDirectories.set(hash, { dir: record.dir })
+        if (!isThumb(itemHash)) {
+          const next = await this.files.getNextSegment(hash, record, speakerId)
+          if (record && next === null) this.filesDirectories.set(hash, { dir: record.dir, size: record.size })
+          return [itemHash, next] as const
+        }
         if (!takesThumbs) return [itemHash, null] as const
         // What is held may show the picture of somebody else: who quoted the message, or sent the user the file.
         const isOthers = !isStored && (record?.messageId === messageId || !senderId)
