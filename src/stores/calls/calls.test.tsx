@@ -4,6 +4,9 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { BaseStore } from 'src/core/base-store'
 import { StreamType } from 'src/core/call-enums'
 import { RAM } from 'src/core/debug'
+import { desktopApi } from 'src/core/desktop/desktop-api'
+import { MessageType } from 'src/core/message-enums'
+import { MessageAnnouncer } from '../communication/message-announcer'
 import { runOn } from '../settings/test-settings'
 import { ANNA, BEN, CLARA, createExchange, type TestPhone } from './test-calls'
 import { TestPeerConnection } from './test-peers'
@@ -955,6 +958,35 @@ describe('a shared screen', () => {
     ben.manager.handleMessageMergedIn({ callId: callOf(ben).id, newCall } as never)
     expect(exchange.screen.readyState).toBe('ended')
     expect(callOf(ben)).toMatchObject({ id: 'larger', oMessage: 'content.descriptions.sharing_stopped' })
+  })
+
+  it('shows no text of what arrives meanwhile, in whosever name', async () => {
+    runOn('shell', { isDesktopApp: true })
+    const show = vi.spyOn(desktopApi, 'newChatMessage').mockResolvedValue(undefined)
+    const { contactsStore, userSettingsStore } = anna.session
+    const announcer = new MessageAnnouncer({ _root: anna.root, userId: CLARA, contactsStore, userSettingsStore })
+    const eHtml = '<p>My test was positive</p>'
+    const message = {
+      id: 'message',
+      type: MessageType.Editor,
+      createdAt: 1,
+      savedAt: 1,
+      draft: false,
+      read: false,
+      eHtml,
+    }
+    const texts = async () => {
+      announcer.announce(message, [], BEN)
+      await exchange.wait()
+      return show.mock.lastCall?.[3].trim()
+    }
+    await exchange.connect(anna, ben)
+    expect(await texts()).toBe('My test was positive')
+    await callOf(anna).startScreensharing()
+    expect(await texts()).toBe('')
+    callOf(anna).stopScreensharing()
+    expect(await texts()).toBe('My test was positive')
+    runOn('browser', { isDesktopApp: false })
   })
 
   it('that was chosen in the desktop app but can’t be recorded is missed in words', async () => {

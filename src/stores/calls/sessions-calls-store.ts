@@ -1,6 +1,6 @@
 import { actionBound, compareShallow, computed, observable, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
-import { CallStatus } from 'src/core/call-enums'
+import { CallStatus, StreamType } from 'src/core/call-enums'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { PanelId } from 'src/core/panel-id'
@@ -51,6 +51,10 @@ export class SessionsCallsStore extends BaseStore {
   }
   @computed get cActiveCall(): CallStore | null {
     return this.cCalls.find(({ cIsActive }) => cIsActive) ?? null
+  }
+  /** Others see what this screen shows, notices of the system included. */
+  @computed get cIsScreenShown(): boolean {
+    return this.cCalls.some(({ localStreams }) => localStreams[StreamType.Sharing].cIsActive)
   }
   @computed get cHeldCalls(): readonly CallStore[] {
     return this.cCalls.filter(({ cStatus }) => cStatus === CallStatus.LocalHolding)

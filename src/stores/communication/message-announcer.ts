@@ -46,6 +46,7 @@ export class MessageAnnouncer {
   private async showNotice(event: LastEvent, senderId: string) {
     const sender = await this.session.contactsStore.getShortContact(senderId)
     const title = ContactsStore.getContactFullName(sender)
-    await desktopApi.newChatMessage(this.session.userId, senderId, title, getNotificationContentFromEvent(event))
+    const text = this.session._root.sessionsCallsStore?.cIsScreenShown ? '' : getNotificationContentFromEvent(event)
+    await desktopApi.newChatMessage(this.session.userId, senderId, title, text)
   }
 }
