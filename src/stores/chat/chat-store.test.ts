@@ -282,6 +282,16 @@ it('each chat keeps the answer that was begun in it, and sending one leaves the 
   expect(linkedIn(ANNA)).toBeUndefined()
 })
 
+it('whose account is told to be gone is marked, so that nobody writes to them or calls them again', async () => {
+  const { chat, db, session } = test
+  const updateContact = vi.fn()
+  Object.assign(session.selectionStore, { updateContact })
+  await chat.openDeletedUsersModal([ANNA, BEN])
+  const gone = [ANNA, BEN].map(id => expect.objectContaining({ id, deleted: true }))
+  expect([chat.oDeletedUsersModal, updateContact.mock.calls]).toEqual([gone, gone.map(contact => [contact])])
+  expect(await db.Contact.read.short(BEN)).toMatchObject({ deleted: true })
+})
+
 it('what is unread is counted by notes and others, wherever it stands', async () => {
   const { chat, store } = test
   await store({ id: 'SI-1', read: false }, [])

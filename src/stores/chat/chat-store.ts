@@ -260,7 +260,9 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
 
   @bind @log('userIds') async openDeletedUsersModal(userIds: readonly string[]): Promise<void> {
     if (!userIds.length) return
-    this.setDeletedUsersModal(await Promise.all(userIds.map(id => this._session.contactsStore.getShortContact(id))))
+    const { getShortContact, markDeleted } = this._session.contactsStore
+    await markDeleted(userIds).catch(error => console.error('Deleted accounts were not marked', error))
+    this.setDeletedUsersModal(await Promise.all(userIds.map(id => getShortContact(id))))
   }
   @bind @log() closeDeletedUsersModal() {
     this.setDeletedUsersModal(null)

@@ -221,6 +221,17 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
     await this.store({ ...contact, updatedAt: 0 })
   }
 
+  /** Their accounts are gone: whoever shows them offers neither messages nor calls any more. */
+  @bind @log('ids') async markDeleted(ids: readonly string[]): Promise<void> {
+    for (const id of ids) {
+      await this.saveContact(id)
+      await this.table.update.deleted(id)
+      this.patchCache(id, { deleted: true, pushAvailable: false })
+      this._session.selectionStore?.updateContact(await this.getShortContact(id))
+    }
+    this.notifyBooks([...ids])
+  }
+
   @bind @log('id') isUnknownContact(id: string): Promise<boolean> {
     return this.table.read.isUnknown(id)
   }
