@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect, useState } from 'react'
+import { attempt } from 'src/components/attempt'
 import { attachDropped } from 'src/components/chat/Wysiwyg/insert-data'
 import { useSession } from 'src/components/contexts'
 import { classNames } from 'src/components/UI/class-names'
@@ -70,9 +71,7 @@ export const FileDrop = observer(function FileDrop({ children }: { children: Rea
         if (event.defaultPrevented || !dataTransfer.files.length) return
         event.preventDefault()
         if (isHidden) return
-        attachDropped(editorStore, dataTransfer).catch(error =>
-          console.error('What was dropped could not be read', error),
-        )
+        attempt(() => attachDropped(editorStore, dataTransfer))()
       }}
     >
       {children}

@@ -2,6 +2,7 @@ import { BaseStore } from 'src/core/base-store'
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { AttachmentType } from 'src/core/media/file-types'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { FileRecord } from 'src/storage/records'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { runOn } from '../settings/test-settings'
@@ -73,6 +74,17 @@ describe('all files of a message', () => {
     expect(written()).toEqual(['b', 'c'])
   })
 
+  it('that have not arrived are named, and not counted as saved', async () => {
+    const tell = vi.spyOn(BaseStore, 'emitError')
+    const [a, b] = ['a', 'b'].map(name => ({ id: name, name, size: 3 * 1024 * MIB }))
+    await store.saveAllFiles(messageWith(a, { ...b, oDir: null }))
+    expect(written()).toEqual(['a'])
+    expect(tell).toHaveBeenCalledWith({ message: 'flash.errors.files_not_here', options: { names: 'b' } })
+    expect(notices).not.toContain('flash.messages.saving_completed')
+    await store.saveAllFiles(messageWith({ ...b, oDir: null }))
+    expect([prepare.mock.calls.length, tell.mock.calls.length]).toEqual([1, 2])
+  })
+
   it('of unknown kind are asked about once', async () => {
     const unknown = { attachmentType: AttachmentType.Unknown }
     const saving = store.saveAllFiles(
@@ -92,6 +104,12 @@ describe('all files of a message', () => {
     await store.saveAllFiles(messageWith({ id: '1', name: 'a', size }))
     expect([notices, errors]).toEqual([expected, faults.length ? ['flash.errors.disk_full'] : []])
   })
+})
+
+it('a file that is gone is not saved without a word', async () => {
+  vi.spyOn(session.db.files, 'getFileUrl').mockResolvedValue('')
+  await store.saveFile({ name: 'a.pdf', attachmentType: AttachmentType.Image } as FileRecord)
+  expect(errors).toEqual(['flash.errors.file_not_saved'])
 })
 
 describe('one file on the desktop', () => {

@@ -49,7 +49,7 @@ export class ChatFileSave extends BaseStore {
       return this.files.downloadFiles([{ fileName, mimeType, dir, hash }])
     }
     const url = await this.files.getFileUrl(dir, hash)
-    if (!url) return
+    if (!url) return BaseStore.emitError(describeSaveFailure(fileName, 'It is gone'))
     if (Environment.isDesktopApp) return this.saveFileDesktop({ ...file, name: fileName }, url)
     downloadUrl(url, fileName)
   }
@@ -63,6 +63,11 @@ export class ChatFileSave extends BaseStore {
     const files = models.flatMap(({ data, oDir }, i) =>
       oDir ? [{ id: data.id, dir: oDir, hash: data.hash, mimeType: data.type, size: data.size, name: names[i] }] : [],
     )
+    const absent = models.flatMap(({ oDir }, i) => (oDir ? [] : names[i]))
+    if (absent.length) {
+      BaseStore.emitError({ message: 'flash.errors.files_not_here', options: { names: absent.join(', ') } })
+    }
+    if (!files.length) return
     if (Environment.isMobileApp && this.files instanceof FilesApiCommon) {
       return this.files.downloadFiles(
         files.map(({ name, mimeType, dir, hash }) => ({ fileName: name, mimeType, dir, hash })),
@@ -91,7 +96,7 @@ export class ChatFileSave extends BaseStore {
     })
     const told = new Map(entries.map(entry => [JSON.stringify(entry), entry])) // a full disk stops them all
     for (const entry of told.values()) BaseStore.emitError(entry)
-    if (isLarge && !errors.length) BaseStore.emitInfo({ message: 'flash.messages.saving_completed' })
+    if (isLarge && !errors.length && !absent.length) BaseStore.emitInfo({ message: 'flash.messages.saving_completed' })
   }
 
   /** Through the save dialog of the desktop's window. A file that breaks off is not left behind as if it were whole. */

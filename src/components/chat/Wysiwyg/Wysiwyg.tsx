@@ -55,9 +55,7 @@ export const Wysiwyg = observer(function Wysiwyg() {
   const holder = useRef<HTMLDivElement>(null)
   const chooser = useRef<HTMLInputElement>(null)
 
-  const insert = (data: DataTransfer, isPlain?: boolean) => {
-    insertData(editorStore, data, isPlain).catch(error => console.error('Nothing was inserted', error))
-  }
+  const insert = (data: DataTransfer, isPlain?: boolean) => attempt(() => insertData(editorStore, data, isPlain))()
   /** On a phone it would cover what opens. */
   const hideKeyboard = () => {
     if (Environment.isMobileOs) editorStore.oEditor?.frame.blur()
@@ -133,7 +131,7 @@ export const Wysiwyg = observer(function Wysiwyg() {
         onChange={({ target }) => {
           const files = [...(target.files ?? [])]
           target.value = '' // the same file can come again
-          void attachFiles(editorStore, files)
+          attempt(() => attachFiles(editorStore, files))()
         }}
       />
       <FieldStyler />
