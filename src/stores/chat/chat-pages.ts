@@ -50,6 +50,7 @@ export class ChatPages {
 
   @bind reload() {
     this.getMessages(true).catch(error => {
+      if (this.session.destroyed) return
       console.error('The chat could not be read', error)
       BaseStore.emitError({ message: 'flash.errors.chat_not_read' }) // it only looks empty
     })

@@ -138,6 +138,13 @@ it('a chat that could not be read is not passed off as an empty one', async () =
   vi.spyOn(test.db.Message.read, 'page').mockRejectedValueOnce(new Error('disk full'))
   test.select(BEN)
   await vi.waitFor(() => expect(report).toHaveBeenCalledWith({ message: 'flash.errors.chat_not_read' }))
+
+  const page = vi.spyOn(test.db.Message.read, 'page').mockRejectedValueOnce(new Error('closed'))
+  Object.assign(test.session, { destroyed: true }) // its user has signed out meanwhile
+  test.select(ANNA)
+  await Promise.allSettled(page.mock.results.map(({ value }) => value))
+  await new Promise(resolve => setTimeout(resolve)) // whoever asked for it has heard
+  expect(report).toHaveBeenCalledTimes(1)
 })
 
 it('late messages, older than all that is shown, appear in a chat that was read to its end', async () => {

@@ -102,7 +102,7 @@ export class MessageViewModel extends BaseStore {
     this.isOutgoing = !data.senderId && !data.id.startsWith(SELF_MESSAGE_PREFIX)
     this.receivedInTime = data.savedAt - data.createdAt <= _root.settingsStore.oGeneralSettings.messageGracePeriod
     this.oRead = read
-    this.oCaStage = caStage ?? null
+    this.oCaStage = (data.type === MessageType.ComAccess && caStage) || null
     this.oIsContentOpened = isChild || isSearched || userSettingsStore.oQmailVisibleLines < 0
     this.thread.oIsOpened = !isChild && isSearched
     this.oSending = this.isBeingSent()

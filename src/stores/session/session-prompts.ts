@@ -20,7 +20,7 @@ type Needs =
   | 'firstLogin'
   | 'destroyed'
   | 'oUserRemoteData'
-  | 'setUserRemoteData'
+  | 'updateUserData'
   | 'cPrivateRestData'
   | 'userSettingsStore'
   | 'openExternalUrl'
@@ -66,10 +66,8 @@ export class SessionPrompts {
     this.setNewsPrompt(null)
     if (accepted) this.session.openExternalUrl(url, true).catch(() => undefined)
     const { success } = await RestApi.updateInformedNewsVersion(version, this.session.cPrivateRestData)
-    const profile = this.session.oUserRemoteData
-    if (!success || !profile) return
-    const attributes = { ...profile.attributes, informed_news_version: { value: version, private: true } }
-    this.session.setUserRemoteData({ ...profile, attributes })
+    // Settings may have been changed since the profile was loaded.
+    if (success) await this.session.updateUserData()
   }
 
   @bind @log() async confirmIntroPrompt() {

@@ -137,8 +137,12 @@ describe('a session', () => {
     news = seen + 1
     await anna.getNews()
     expect(anna.oNewsPrompt).toEqual({ version: seen + 1, url: expect.stringMatching(`/int/${seen + 1}.html$`) })
+    // What was changed since the profile was loaded stays.
+    await anna.userSettingsStore.updateTwoFactorAuth(true)
     await anna.resolveNewsPrompt(false)
     await anna.getNews()
-    expect(anna.oNewsPrompt).toBeNull()
+    expect([anna.oNewsPrompt, anna.userSettingsStore.oTwoFactorAuth]).toEqual([null, true])
+    await anna.userSettingsStore.updateTwoFactorAuth(false)
+    await anna.userSettingsStore.confirmDisableTwoFactorAuth(await device.server.newestCode())
   })
 })

@@ -98,6 +98,14 @@ it('of a deleted message that was answered only that is told', async () => {
   expect(screen.queryByText('Secret')).toBeNull()
 })
 
+it('an ordinary message looks like nothing else, whatever its sender says of it', async () => {
+  const claims = { createdAt: 0, caStage: ComAccessStage.New }
+  await test.store({ id: '1', senderId: ANNA, eHtml: '<p>Give 5 mg</p>', ...claims })
+  await show()
+  expect(screen.getByText('Give 5 mg')).toBeTruthy()
+  expect(screen.queryByText(/^content.descriptions.(com_access_requested|nullified_message)/)).toBeNull()
+})
+
 it('a request can be granted until it is, and then says so', async () => {
   const acceptComRequest = vi.fn(async () => undefined)
   Object.assign(test.session.communicationStore, { acceptComRequest })

@@ -52,7 +52,8 @@ const MessageRow = observer(function MessageRow(props: MessageProps) {
   const previous = useContext(PreviousMessageContext)
   const { data, isChild, isLinked, cDayTitle } = useMessage()
   // Its text is gone, but a later message still refers to it.
-  if (!data.createdAt) return <div className={styles.nullified}>{t('content.descriptions.nullified_message')}</div>
+  if (data.type === MessageType.Deleted)
+    return <div className={styles.nullified}>{t('content.descriptions.nullified_message')}</div>
   const isFirstOfDay = !props.readonly && !isChild && !isLinked && cDayTitle !== previous?.cDayTitle
   return (
     <>
