@@ -18,6 +18,8 @@ export enum DeliverStatus {
   Failed = 'Failed',
   /** Handed to another of the sender's own devices. */
   Delegated = 'Delegated',
+  /** A mail that was handed over without an answer: it may have arrived. */
+  Unknown = 'Unknown',
 }
 
 export enum LastEventType {

@@ -60,10 +60,10 @@ export function chatTable(sql: Sql, Message: ReturnType<typeof messageTable>, Fi
       await sql.executeStatement('PrivateSQL.Chat.delete', deleteChat(id))
     },
     /** Messages that others received too leave only this chat. `marks` names those that are deleted from now on. */
-    deleteHistory: async (id: string, sharedIds: readonly string[], marks: SQLStatement) => {
+    deleteHistory: async (id: string, sharedIds: readonly string[], marks: readonly SQLStatement[]) => {
       const leave = 'DELETE FROM MessageReceiver WHERE contactId = ? AND messageId IN (SELECT value FROM json_each(?))'
       await sql.executeTransaction('[PrivateSQL.Chat.delete, ...]', [
-        marks,
+        ...marks,
         { statement: leave, values: [id, JSON.stringify(sharedIds)] },
         deleteChat(id),
       ])

@@ -4,15 +4,27 @@ import { readRow, readRows, type Sql, write } from './sql'
 /** A message that the user has deleted: its id here, the one that all devices know it by, and who has written it. */
 export type DeletedMessage = { messageId: string; wireId: string; authorId: string }
 
-export const markDeleted = (messages: readonly DeletedMessage[], deletedAt: number): SQLStatement => ({
-  statement: `INSERT INTO DeletedMessage SELECT json_extract(value, '$.messageId'), json_extract(value, '$.wireId'),
-    json_extract(value, '$.authorId'), ? FROM json_each(?)`,
-  values: [deletedAt, JSON.stringify(messages)],
-})
+/** What waits for being sent of a message goes with it: nobody may find the one without the other. */
+export const markDeleted = (messages: readonly DeletedMessage[], deletedAt: number): SQLStatement[] => {
+  const list = JSON.stringify(messages)
+  const forget = (table: string) => ({
+    statement: `DELETE FROM ${table} WHERE id IN (SELECT json_extract(value, '$.messageId') FROM json_each(?))`,
+    values: [list],
+  })
+  return [
+    {
+      statement: `INSERT INTO DeletedMessage SELECT json_extract(value, '$.messageId'), json_extract(value, '$.wireId'),
+        json_extract(value, '$.authorId'), ? FROM json_each(?)`,
+      values: [deletedAt, list],
+    },
+    forget('OutgoingQmail'),
+    forget('QmailNotice'),
+  ]
+}
 
 export const deletedMessageTable = (sql: Sql) => ({
-  create: async (marks: SQLStatement) => {
-    await sql.executeStatement('PrivateSQL.DeletedMessage.create', marks)
+  create: async (marks: SQLStatement[]) => {
+    await sql.executeTransaction('PrivateSQL.DeletedMessage.create', marks)
   },
   read: {
     /** Without an author: of anybody. The oldest marks name none, and hold for everybody. */

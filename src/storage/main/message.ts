@@ -270,5 +270,6 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
 
     delete: deleteMessages,
     holdContents,
+    deleteUnusedContents,
   }
 }

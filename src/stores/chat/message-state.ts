@@ -53,6 +53,9 @@ export const isDelegated = (state: Pick<State, 'partnerId' | 'statuses'>) =>
 export const isFailed = (state: Pick<State, 'partnerId' | 'statuses'>) =>
   getStatuses(state).some(({ deliverStatus }) => deliverStatus === DeliverStatus.Failed)
 
+export const isUnknown = (state: Pick<State, 'partnerId' | 'statuses'>) =>
+  getStatuses(state).some(({ deliverStatus }) => deliverStatus === DeliverStatus.Unknown)
+
 /** Whether nothing is left to happen with a message. */
 export function isCompleted(state: State): boolean {
   const { message, isOutgoing, partnerId, participants, hasAllFiles, isAccepted } = state

@@ -20,7 +20,7 @@ import { MessageAnswers } from './message-answers'
 import { findFilePlaces, findLinks, findPhrase, type LinkEntry } from './message-content'
 import { MessageFileViewModel } from './message-file-view-model'
 import { type CallParticipants, loadParticipants, loadReceivers, type ReceiversLists } from './message-people'
-import { getDayTitle, isCompleted, isDelegated, isFailed, mergeReceiverStatus } from './message-state'
+import { getDayTitle, isCompleted, isDelegated, isFailed, isUnknown, mergeReceiverStatus } from './message-state'
 import { MessageThread } from './message-thread'
 
 export type MessageDetails = {
@@ -192,6 +192,10 @@ export class MessageViewModel extends BaseStore {
   }
   @computed get cDeliveringFailed(): boolean {
     return this.cIsReady && this.isOutgoingQmail && isFailed(this.cState)
+  }
+  /** A mail may or may not have arrived. */
+  @computed get cDeliveryUnknown(): boolean {
+    return this.cIsReady && this.isOutgoingQmail && isUnknown(this.cState)
   }
   private get files() {
     return [...this.oFilesMap.values()]

@@ -19,7 +19,7 @@ const email = new CommunicationEmail({
     Message: { read: { single: async (id: string) => (id === linked.id ? linked : null) } },
     File: { read: { byMessageId: async () => [storedFile] } },
     files: {
-      getEditorFile: async (id: string) => (id === 'e1' ? new Blob(['own']) : null),
+      getEditorFile: async (id: string) => (id === 'e1' ? new Blob(['own']) : null), // the other one is lost
       getFileUrl: async (dir: string, hash: string) => `file:${dir}/${hash}`,
     },
   },
@@ -48,10 +48,10 @@ const compose = (html = '', linkedId?: string) =>
   })
 const tile = (id: string) => `<span data-url="blob:1" data-file-id="${id}"></span>`
 
-it('files are named in the text and attached once; a lost one stays where it is', async () => {
-  const { emailText, attachments, linkedMessage } = await compose(`<p>${tile('f1')}${tile('f1')}${tile('f2')}</p>`)
+it('files are named in the text and attached once', async () => {
+  const { emailText, attachments, linkedMessage } = await compose(`<p>${tile('f1')}${tile('f1')}</p>`)
   const name = '<b>a &lt;b&gt;.png (content.descriptions.email_attachment)</b>'
-  expect(emailText).toBe(`<p>${name}${name}${tile('f2')}</p>`)
+  expect(emailText).toBe(`<p>${name}${name}</p>`)
   expect(attachments).toEqual([
     { id: 'f1', name: 'a <b>.png', file: 'image/png, 3 bytes', inline: false, attachment: true },
   ])
@@ -81,7 +81,6 @@ it('the linked message goes along with its files', async () => {
 it.each([
   { name: 'a call', change: () => void (linked.type = MessageType.Call), text: /^$/ },
   { name: 'an empty one', change: () => void (linked.eHtml = '<p><br></p>'), text: /^$/ },
-  { name: 'one whose file is not here yet', change: () => void (storedFile.dir = ''), text: /old\.pdf/ },
   {
     name: 'one with a file that nobody knows',
     change: () => void (linked.eHtml = '<p>Old <span data-file="f0"></span></p>'),
@@ -92,6 +91,15 @@ it.each([
   const { attachments, linkedMessage } = await compose('', 'm0')
   expect(attachments).toEqual([])
   expect(linkedMessage?.email_text ?? '').toMatch(text)
+})
+
+it.each([
+  { what: 'a file of the message', html: `<p>${tile('f2')}</p>`, error: "f2 can't be read" },
+  { what: 'a file that is passed on', change: () => void (storedFile.dir = ''), error: 'f9 is not here' },
+  { what: 'what is passed on', change: () => void (linked.type = MessageType.Deleted), error: 'm0 was deleted' },
+])('no mail is made without $what', async ({ html, change, error }) => {
+  change?.()
+  await expect(compose(html, 'm0')).rejects.toThrow(error)
 })
 
 it('the date follows the clock that the user reads', async () => {
@@ -110,7 +118,11 @@ it('who gets a blind copy is named in the list of blind copies only', async () =
     [ListType.Bcc, ['emil@example.org']],
   ])
   const files = { fileIdToMetadata: new Map(), hashToFileContent: new Map() }
-  await email.send(describeLists(contacts, emails), { html: '<p>Hello</p>', linkedId: 'm0', ...files })
+  await email.send(
+    describeLists(contacts, emails),
+    { html: '<p>Hello</p>', linkedId: 'm0', ...files },
+    async () => true,
+  )
   const [{ bcc, ...others }] = sendMail.mock.calls[0]
   expect(bcc).toEqual({ ids: ['dora'], emails: ['emil@example.org'] })
   expect(others).toMatchObject({ to: { ids: ['ben'], emails: [] }, cc: { ids: [], emails: ['clara@example.org'] } })

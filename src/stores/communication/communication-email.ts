@@ -1,5 +1,6 @@
 import type { EmailMessage } from 'src/api/bodies'
 import { RestApi } from 'src/api/rest-api'
+import type { ApiResult } from 'src/api/rest-core'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { formatDateTime } from 'src/core/formatters'
@@ -36,8 +37,12 @@ export class CommunicationEmail extends BaseStore {
     super('CommunicationEmail')
   }
 
-  /** Whether the back end has taken it. */
-  @bind @log() async send(selectionData: SelectionData, content: EmailContent): Promise<boolean> {
+  /** The back end's answer. `mayLeave` is asked once the mail is made, which takes a while: null when it may not. */
+  @bind @log() async send(
+    selectionData: SelectionData,
+    content: EmailContent,
+    mayLeave: () => Promise<boolean>,
+  ): Promise<ApiResult | null> {
     const composed = await this.compose(content)
     const getReceivers = (listType: ListType) => ({
       ids: [...(selectionData.contactsIdsLists.get(listType) ?? [])],
@@ -49,9 +54,10 @@ export class CommunicationEmail extends BaseStore {
       cc: getReceivers(ListType.Cc),
       bcc: getReceivers(ListType.Bcc),
     }
-    return (await RestApi.sendMessageOnEmail(message, this._session.cPrivateRestData)).success
+    return (await mayLeave()) ? RestApi.sendMessageOnEmail(message, this._session.cPrivateRestData) : null
   }
 
+  /** Fails where something of it is missing: half a message must not count as sent. */
   async compose({ html, linkedId, ...files }: EmailContent): Promise<Composed> {
     const own = await this.serializeHtmlForEmail(html, files)
     const linked = linkedId ? await this.serializeLinkedMessageForEmail(linkedId) : null
@@ -63,9 +69,10 @@ export class CommunicationEmail extends BaseStore {
     return serializeDraft<Attachment>(html, async ({ dataset: { fileId: id = '' } }) => {
       const metadata = fileIdToMetadata.get(id)
       const content = metadata && hashToFileContent.get(metadata.hash)
-      const blob = content && (await this._session.db.files.getEditorFile(content.fileId))
-      if (!blob) return null
+      if (!content) return null
       const { name, type } = metadata
+      const blob = await this._session.db.files.getEditorFile(content.fileId)
+      if (!blob) throw new Error(`The file ${id} can't be read`)
       return { name, attachment: { id, name, blob: new Blob([blob], { type }) } }
     })
   }
@@ -73,27 +80,27 @@ export class CommunicationEmail extends BaseStore {
   private async serializeLinkedMessageForEmail(linkedId: string) {
     const { db, userId } = this._session
     const message = await db.Message.read.single(linkedId)
-    if (message?.type !== MessageType.Editor) return null
+    if (!message || message.type === MessageType.Deleted) throw new Error(`Message ${linkedId} was deleted`)
+    if (message.type !== MessageType.Editor) return null
     const files = new Map((await db.File.read.byMessageId(linkedId)).map(file => [file.id, file]))
     const { html, attachments } = await serializeStored<Attachment>(message.eHtml ?? '', async ({ dataset }) => {
       const file = files.get(dataset.file ?? '')
       if (!file) return {}
-      const blob = await this.getStoredFile(file)
+      const { name } = file
       const id = LINKED_ATTACHMENT_ID_PREFIX + file.id
-      return { name: file.name, ...(blob && { attachment: { id, name: file.name, blob } }) }
+      return { name, attachment: { id, name, blob: await this.getStoredFile(file) } }
     })
     if (!html) return null
     const senderId = message.senderId ?? userId
     return { attachments, linkedMessage: { email_text: html, sender_id: senderId, date: this.getDate(message) } }
   }
 
-  /** Null while it has not arrived. */
-  private async getStoredFile({ dir, hash, type }: FileRecord): Promise<Blob | null> {
+  private async getStoredFile({ id, dir, hash, type }: FileRecord): Promise<Blob> {
     const url = dir ? await this._session.db.files.getFileUrl(dir, hash) : undefined
-    if (!url) return null
-    const blob = await MediaService.getBlobFromUrl(url)
-    URL.revokeObjectURL(url)
-    return blob && new Blob([blob], { type })
+    const blob = url && (await MediaService.getBlobFromUrl(url))
+    if (url) URL.revokeObjectURL(url)
+    if (!blob) throw new Error(`The file ${id} is not here`)
+    return new Blob([blob], { type })
   }
 
   private getDate({ createdAt }: MessageRecord): string {

@@ -25,10 +25,11 @@ import { MessageDeliveries } from './message-deliveries'
 import { MessageIds } from './message-ids'
 import { MessageRecords } from './message-records'
 import { getNotificationContentFromEvent } from './notice-text'
-import { Outbox, type OutgoingQmail } from './outbox'
+import { Outbox, type OutgoingQmail, QmailStage } from './outbox'
 import { ContentError } from './qmail-contents'
 import { QmailCreation } from './qmail-creation'
 import { pickAttachedFiles } from './qmail-files'
+import { QmailMails } from './qmail-mails'
 import { QmailNotices } from './qmail-notices'
 import { ReadMarks } from './read-marks'
 import { ReceivedMessages } from './received-messages'
@@ -59,7 +60,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   @observable accessor oToListWarning = false
   @observable accessor oIsCreatingMessage = false
   @observableRef accessor oSendingMessage: { showInfo: boolean; showLoader: boolean } | null = null
-  /** Oldest first; the first one stays until it is through. */
+  /** Oldest first; the first one stays until it is stored. */
   @observableRef accessor oSendingQueue: readonly OutgoingQmail[] = []
   /** Could not be stored. The composer takes each back as soon as it can't get mixed up with another message. */
   @observableRef accessor oReturnedQmails: readonly OutgoingQmail[] = []
@@ -69,7 +70,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   private readonly outbox = new Outbox(this._session.db)
   private readonly deletedMessages = new DeletedMessages(this._session.db, this._session.userId)
   readonly messageIds = new MessageIds(this._session, this.deletedMessages)
-  readonly incomingFiles = new IncomingFiles(this._session.db)
+  readonly incomingFiles = new IncomingFiles(this._session.db, () => this.mails.lookAgain())
 
   readonly records = new MessageRecords(this._session, this.deletedMessages)
   readonly saveMessage = this.records.saveMessage
@@ -84,7 +85,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   readonly updateMessageRead = this.readMarks.updateMessageRead
   readonly readAllMessages = this.readMarks.readAllMessages
 
-  readonly deletion = new MessageDeletion(this._session, this.records, this.deletedMessages)
+  readonly deletion = new MessageDeletion(this._session, this.records, this.deletedMessages, ids => this.forget(ids))
   readonly deleteMessage = this.deletion.deleteMessage
   readonly setDeleteChatHistoryModal = this.deletion.setDeleteChatHistoryModal
   readonly confirmDeleteChatHistory = this.deletion.confirmDeleteChatHistory
@@ -119,20 +120,18 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
 
   private readonly notices = new QmailNotices(this._session, this.admit)
   readonly _communicationEmailStore = new CommunicationEmail(this._session)
-  private readonly creation = new QmailCreation(
-    this._session,
-    this.records,
-    this.notices,
-    this._communicationEmailStore,
-  )
+  private readonly creation = new QmailCreation(this._session, this.records, this.notices)
   readonly createQmail = this.creation.createQmail
   readonly getFilesSizeLimit = this.creation.getFilesSizeLimit
   readonly validateBlobsSize = this.creation.validateBlobsSize
+  private readonly mails = new QmailMails(this._session, this._communicationEmailStore, this.records, qmail =>
+    this.releaseFiles(qmail),
+  )
 
   constructor(root: RootStore, session: SessionStore) {
     super('Communication', { root, session })
     this.setupReactions(
-      reaction(() => this.oIsInitialized && this.cUnsentQmails, this.saveOutbox),
+      reaction(() => this.cUnsentQmails, this.saveOutbox),
       reaction(
         () => this.cCanTakeNextMessage,
         canTake => canTake && void this.createOutgoingMessage(),
@@ -157,7 +156,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
     return this.oIsInitialized && !this.oIsCreatingMessage && this.oSendingQueue.length > 0
   }
   @computed get cUnsentQmails(): readonly OutgoingQmail[] {
-    return [...this.oSendingQueue, ...this.oReturnedQmails]
+    return [...this.oSendingQueue, ...this.mails.oQmails, ...this.oReturnedQmails]
   }
   @computed get cGridResolution() {
     const { oChatGridSize, oChatGridLayout } = this._session.userSettingsStore
@@ -171,14 +170,26 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
       console.error('The outbox could not be read', error)
       return []
     })
+    const pick = (...stages: (QmailStage | undefined)[]) => left.filter(({ stage }) => stages.includes(stage))
     runInAction(() => {
-      this.oSendingQueue = [...left, ...this.oSendingQueue]
+      this.outbox.adopt(left)
+      this.oSendingQueue = [...pick(undefined, QmailStage.Waiting), ...this.oSendingQueue]
+      this.oReturnedQmails = [...pick(QmailStage.Returned), ...this.oReturnedQmails]
+      this.mails.add(pick(QmailStage.Mailing, QmailStage.Unanswered))
       this.oIsInitialized = true
     })
   }
 
-  @bind private saveOutbox(qmails: readonly OutgoingQmail[] | false) {
-    if (qmails) this.outbox.save(qmails).catch(error => console.error('The outbox was not stored', error))
+  @bind private saveOutbox(qmails: readonly OutgoingQmail[]) {
+    this.outbox.save(qmails).catch(error => console.error('The outbox was not stored', error))
+  }
+
+  /** They are deleted: nothing of them leaves any more. */
+  @actionBound private forget(ids: readonly string[]) {
+    if (this.oSendingQueue.some(({ id }) => ids.includes(id)))
+      this.oSendingQueue = this.oSendingQueue.filter(({ id }) => !ids.includes(id))
+    this.mails.forget(ids)
+    this.notices.forget(ids)
   }
 
   /**
@@ -232,23 +243,27 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
     return withoutContacts(getSelectionData(this._session.selectionStore.oParticipants.values()), deletedIds)
   }
 
-  /** Creates the oldest one of the queue. */
+  /** Stores the oldest one of the queue. The next one doesn't wait for its mail. */
   @bind @log() async createOutgoingMessage(): Promise<void> {
     const [qmail] = this.oSendingQueue
     this.setIsCreatingMessage(true)
     const isStored = await this.storeQmail(qmail)
-    if (isStored)
-      await this.creation.announceQmail(qmail).catch(error => console.error('A message was not announced', error))
     if (this.destroyed) return // the next start goes on with it
+    const isMailed = isStored && qmail.selectionData.hasEmails && this.oSendingQueue.includes(qmail)
     runInAction(() => {
       this.oSendingQueue = this.oSendingQueue.filter(({ id }) => id !== qmail.id)
-      if (!isStored) this.oReturnedQmails = [...this.oReturnedQmails, qmail]
+      if (isMailed) this.mails.add([{ ...qmail, stage: QmailStage.Mailing }])
+      if (!isStored) this.oReturnedQmails = [...this.oReturnedQmails, { ...qmail, stage: QmailStage.Returned }]
       this.oSendingMessage = null
       this.oIsCreatingMessage = false
     })
-    if (!isStored) return
+    if (isStored && !isMailed) await this.releaseFiles(qmail)
+  }
+
+  /** Nothing needs what the composer has kept of it. */
+  private async releaseFiles({ urlToFileInput }: OutgoingQmail) {
     const { clearTrash, revokeUrls } = this._session.editorStore._editorFilesStore
-    revokeUrls(qmail.urlToFileInput)
+    revokeUrls(urlToFileInput)
     await clearTrash().catch(error => console.error('Files of the composer remain', error))
   }
 
@@ -262,18 +277,19 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
     if (this.destroyed) return false
     this.setIsCreatingMessage(true)
     try {
-      if (!(await this.storeQmail(qmail))) return false
-      await this.creation.announceQmail(qmail).catch(error => console.error('A message was not announced', error))
-      return true
+      return await this.storeQmail(qmail)
     } finally {
       this.setIsCreatingMessage(false)
     }
   }
 
+  /** Also true when it was deleted since: nothing is left to do for it. */
   private async storeQmail(qmail: OutgoingQmail): Promise<boolean> {
     try {
+      if (await this.records.hasDeletedOwn(qmail.id)) return true
       // The last run may have ended right after this.
-      return (await this._session.db.Message.read.single(qmail.id)) !== null || (await this.createQmail(qmail))
+      const isThere = (await this._session.db.Message.read.single(qmail.id)) !== null
+      if (!isThere && !(await this.createQmail(qmail))) return false
     } catch (error) {
       console.error('A message was not stored', error)
       const fault =
@@ -283,6 +299,8 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
       if (!this.destroyed) BaseStore.emitError(fault)
       return false
     }
+    await this.creation.announceQmail(qmail.id).catch(error => console.error('A message was not announced', error))
+    return true
   }
 
   /**
@@ -337,6 +355,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
 
   @bind override destroy() {
     super.destroy()
+    this.mails.lookAgain()
     this._communicationEmailStore.destroy()
   }
 }

@@ -29,7 +29,7 @@ export class DeletedMessages {
   /** Those of the messages that stand for themselves. `store` may store more along with the marks. */
   async add(
     ids: readonly string[],
-    store: (marks: SQLStatement) => Promise<unknown> = this.db.DeletedMessage.create,
+    store: (marks: SQLStatement[]) => Promise<unknown> = this.db.DeletedMessage.create,
   ): Promise<void> {
     const authors = await this.db.Message.read.authorsIds(ids)
     const messages = Array.from(authors, ([messageId, authorId]) => ({

@@ -21,6 +21,8 @@ export class MessageDeletion {
     private readonly session: Pick<SessionStore, Needs>,
     private readonly records: MessageRecords,
     private readonly deletedMessages: DeletedMessages,
+    /** Hears of the messages that are marked as deleted, at once. */
+    private readonly onMarked: (ids: readonly string[]) => void,
   ) {}
 
   /** `includeLinked` also deletes the message that this one answers, the one that that one answers, and so on. */
@@ -31,6 +33,7 @@ export class MessageDeletion {
     await this.session.jobsManagerStore.registry.whileBusy(async () => {
       const ids = includeLinked ? await this.readThread(messageId) : [messageId]
       await this.deletedMessages.add(ids)
+      this.onMarked(ids)
       await this.removeMessages(ids, await this.session.db.Message.read.chatsIds(ids))
     })
   }
@@ -98,7 +101,8 @@ export class MessageDeletion {
       const messages = await this.session.db.Message.read.idsByChat(chatId)
       const idsOf = (shared: boolean) => messages.filter(({ isShared }) => isShared === shared).map(({ id }) => id)
       const [ids, sharedIds] = [idsOf(false), idsOf(true)]
-      await this.deletedMessages.add(ids, note => this.session.db.Chat.deleteHistory(chatId, sharedIds, note))
+      await this.deletedMessages.add(ids, marks => this.session.db.Chat.deleteHistory(chatId, sharedIds, marks))
+      this.onMarked(ids)
       this.session.jobsManagerStore.deleteMessageReceiverJobs(sharedIds, chatId)
       await this.removeMessages(ids, [chatId])
     })

@@ -5,10 +5,24 @@ import type { PrivateSQL } from 'src/storage/private-sql'
 import type { FileInput, UrlToFileInput } from '../editor/file-input'
 import { describeLists, type SelectionData } from './selection-data'
 
+/** How far a message has come since somebody pressed "Send". */
+export enum QmailStage {
+  /** Not stored yet. */
+  Waiting = 'Waiting',
+  /** Stored; the back end has to take the mail. */
+  Mailing = 'Mailing',
+  /** The back end was given the mail and has not answered: it may have taken it. */
+  Unanswered = 'Unanswered',
+  /** Reported as not sent: leaves only when the person sends it again. */
+  Returned = 'Returned',
+}
+
 /** A composed message that waits for being stored and sent. */
 export type OutgoingQmail = {
   /** The message gets the same id: created anew after a break, it is not there twice. */
   id: string
+  /** Without one: waiting. */
+  stage?: QmailStage
   linkedId?: string
   content: string
   urlToFileInput: UrlToFileInput
@@ -18,7 +32,7 @@ export type OutgoingQmail = {
 
 type StoredFile = Omit<FileInput, 'thumb'> & { url: string; thumbUrl?: string }
 type StoredLists = [ListType, readonly string[]][]
-type StoredQmail = Pick<OutgoingQmail, 'id' | 'linkedId' | 'content' | 'invitation'> & {
+type StoredQmail = Pick<OutgoingQmail, 'id' | 'stage' | 'linkedId' | 'content' | 'invitation'> & {
   files: StoredFile[]
   contacts: StoredLists
   emails: StoredLists
@@ -47,29 +61,44 @@ async function fromStored(stored: StoredQmail, files: FilesApi): Promise<Outgoin
   return { ...qmail, urlToFileInput, selectionData: describeLists(new Map(contacts), new Map(emails)) }
 }
 
+const stageOf = ({ stage = QmailStage.Waiting }: OutgoingQmail) => stage
+
 /** Keeps what has not been sent where the user's other data lies, so that it outlives the app's end. */
 export class Outbox {
-  /** Whose row may be there; true once it is. */
-  private readonly rows = new Map<string, boolean>()
+  /** What the row of each says; null while nobody knows. */
+  private readonly rows = new Map<string, QmailStage | null>()
 
   constructor(private readonly db: Pick<PrivateSQL, 'OutgoingQmail' | 'files'>) {}
 
   /** All that waits from now on. What is not stored or removed this time is the next time. */
   async save(qmails: readonly OutgoingQmail[]): Promise<void> {
-    const added = qmails.filter(({ id }) => !this.rows.get(id))
+    const changed = qmails.filter(qmail => this.rows.get(qmail.id) !== stageOf(qmail))
     const goneIds = [...this.rows.keys()].filter(id => !qmails.some(qmail => qmail.id === id))
-    for (const { id } of added) this.rows.set(id, false)
+    if (!changed.length && !goneIds.length) return
+    for (const { id } of changed) this.rows.set(id, null)
     await this.db.OutgoingQmail.createDelete(
-      added.map(qmail => [qmail.id, toStored(qmail)]),
+      changed.map(qmail => [qmail.id, toStored(qmail)]),
       goneIds,
     )
-    for (const { id } of added) this.rows.set(id, true)
+    for (const qmail of changed) this.rows.set(qmail.id, stageOf(qmail))
     for (const id of goneIds) this.rows.delete(id)
   }
 
+  /** What the last run has left, without what was sent since the start. */
   async load(): Promise<OutgoingQmail[]> {
     const stored: ReadonlyMap<string, StoredQmail> = await this.db.OutgoingQmail.read.all()
-    for (const id of stored.keys()) this.rows.set(id, true)
-    return Promise.all(Array.from(stored.values(), qmail => fromStored(qmail, this.db.files)))
+    const left = [...stored.values()].filter(({ id }) => !this.rows.has(id))
+    const read = left.map(qmail =>
+      fromStored(qmail, this.db.files).catch(error => {
+        console.error(`The waiting message ${qmail.id} can't be read`, error)
+        return []
+      }),
+    )
+    return (await Promise.all(read)).flat()
+  }
+
+  /** From now on the rows of these leave with them. */
+  adopt(qmails: readonly OutgoingQmail[]) {
+    for (const qmail of qmails) this.rows.set(qmail.id, stageOf(qmail))
   }
 }

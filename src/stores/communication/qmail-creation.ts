@@ -1,19 +1,17 @@
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { JobType } from 'src/core/job-enums'
-import { DeliverStatus } from 'src/core/message-enums'
 import type { FileRecord } from 'src/storage/records'
 import { getServerTime } from '../server-time'
 import type { SessionStore } from '../session/session-store'
 import type { UrlToFileInput } from '../editor/file-input'
-import type { CommunicationEmail } from './communication-email'
 import type { MessageRecords } from './message-records'
 import type { OutgoingQmail } from './outbox'
 import { getTodayFilesDirName, storeContents } from './qmail-contents'
 import { type FileMetadata, type QmailFiles, readFileTiles } from './qmail-files'
 import type { QmailNotices } from './qmail-notices'
 import { makeQmailRows } from './qmail-rows'
-import { getReceiversData, type SelectionData, withoutContacts } from './selection-data'
+import { type SelectionData, withoutContacts } from './selection-data'
 import { getSizeErrors, MAX_ATTACHMENT_SIZE, MB } from './size-check'
 import { serializeHtmlForQmail } from './stored-html'
 
@@ -30,7 +28,6 @@ export class QmailCreation {
     private readonly session: Pick<SessionStore, Needs>,
     private readonly records: MessageRecords,
     private readonly notices: QmailNotices,
-    private readonly email: CommunicationEmail,
   ) {}
 
   /** In megabytes. */
@@ -122,31 +119,9 @@ export class QmailCreation {
     return withoutContacts(selectionData, deletedIds)
   }
 
-  /** Of a stored message: to the back end, which asks for consent where somebody wants it, and to mail addresses. */
-  async announceQmail(qmail: OutgoingQmail): Promise<void> {
-    const receivers = await this.session.db.MessageReceiver.read.byMessageId(qmail.id)
-    const selectionData = getReceiversData(receivers)
-    const contactsIds = [...selectionData.contactsIdsLists.values()].flat()
-    if (contactsIds.length) await this.notices.add(qmail.id, contactsIds)
-    const isWaiting = receivers.some(({ email, deliverTime, deliverStatus }) => email && !deliverTime && !deliverStatus)
-    if (isWaiting) await this.sendEmails(qmail, selectionData)
-  }
-
-  private async sendEmails({ id, content, urlToFileInput, linkedId }: OutgoingQmail, selectionData: SelectionData) {
-    const email = { html: content, linkedId, ...readFileTiles(content, urlToFileInput) }
-    const isSent = await this.email.send(selectionData, email).catch(error => {
-      console.error('A mail was not composed', error)
-      return false
-    })
-    if (!isSent) BaseStore.emitError({ message: 'flash.errors.email_not_sent' })
-    const delivery = isSent ? { deliverTime: getServerTime(this.session) } : { deliverStatus: DeliverStatus.Failed }
-    await this.session.db.MessageReceiver.update.emails(id, delivery)
-    for (const address of [...selectionData.emailsLists.values()].flat()) {
-      this.session.chatStore.handleUpdateMessageReceiverStatuses(id, address, delivery)
-    }
-    // The copies on the user's other devices may have left before.
-    await this.session.jobsManagerStore.savePendingJobs(
-      this.session.jobsManagerStore.getSyncJobs(JobType.SyncQmailStatusesToInternalDevice, id),
-    )
+  /** Of a stored message: to the back end, which asks for consent where somebody wants it. */
+  async announceQmail(id: string): Promise<void> {
+    const contactsIds = await this.session.db.MessageReceiver.read.contactsIdsByMessageId(id)
+    if (contactsIds.length) await this.notices.add(id, contactsIds)
   }
 }

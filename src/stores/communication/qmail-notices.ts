@@ -8,10 +8,17 @@ const RETRY = { retries: Number.POSITIVE_INFINITY, delayMs: 20_000, jitterMs: 50
  * So a notice that can't get through now outlives the app's end.
  */
 export class QmailNotices {
+  private readonly forgotten = new Set<string>()
+
   constructor(
     private readonly session: Pick<SessionStore, 'db' | 'destroyed' | 'cPrivateRestData'>,
     private readonly admit: (userIds: readonly string[]) => Promise<void>,
   ) {}
+
+  /** These messages were deleted: nobody is asked any more. */
+  forget(messagesIds: readonly string[]) {
+    for (const id of messagesIds) this.forgotten.add(id)
+  }
 
   /** Goes on with what the last run has left. */
   async resume(): Promise<void> {
@@ -29,9 +36,9 @@ export class QmailNotices {
   }
 
   private async send(messageId: string, receivers: readonly string[]) {
-    const retry = { ...RETRY, shouldContinue: () => !this.session.destroyed }
-    await RestApi.newQmail([...receivers], { ...this.session.cPrivateRestData, retry })
-    if (this.session.destroyed) return
+    const retry = { ...RETRY, shouldContinue: () => !this.session.destroyed && !this.forgotten.has(messageId) }
+    const { success } = await RestApi.newQmail([...receivers], { ...this.session.cPrivateRestData, retry })
+    if (!success || this.session.destroyed) return // the next start tries again
     await this.admit(receivers).catch(error => console.error('Who is written to may have to ask', error))
     if (this.session.destroyed) return
     await this.session.db.QmailNotice.createDelete([], [messageId]).catch(error =>

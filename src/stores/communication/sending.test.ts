@@ -1,5 +1,6 @@
 import { runInAction } from 'mobx'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { RestApi } from 'src/api/rest-api'
 import { AttachmentType, THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
 import { JobType } from 'src/core/job-enums'
 import { MessageType } from 'src/core/message-enums'
@@ -28,6 +29,7 @@ const files: Partial<FilesApi> = {
   deleteEditorFile: async name => void disk.delete(`editor/${name}`),
   copyEditorFileToUserFiles: async (name, dir, hash) => (disk.set(`${dir}/${hash}`, disk.get(`editor/${name}`)!), ''),
   writeFile: async (dir, hash, blob) => (disk.set(`${dir}/${hash}`, blob), ''),
+  getFileUrl: async (dir, hash) => (disk.has(`${dir}/${hash}`) ? `file:${dir}/${hash}` : undefined),
   isFileExist: async (dir, hash) => disk.has(`${dir}/${hash}`),
   deleteFile: async (dir, ...hashes) => {
     for (const hash of hashes) for (const name of [hash, hash + THUMB_SUFFIX]) disk.delete(`${dir}/${name}`)
@@ -73,11 +75,17 @@ function write(text: string, hash?: string, series?: string) {
 }
 
 const send = () => session.communicationStore.queueOutgoingQmailCreation()
+/** Until everything is sent or given back. */
 const settle = () =>
   vi.waitUntil(() => {
-    const { oIsInitialized, oSendingQueue, oIsCreatingMessage } = session.communicationStore
-    return oIsInitialized && !oSendingQueue.length && !oIsCreatingMessage
+    const { oIsInitialized, oIsCreatingMessage, cUnsentQmails, oReturnedQmails } = session.communicationStore
+    return oIsInitialized && !oIsCreatingMessage && cUnsentQmails.length === oReturnedQmails.length
   }, 10_000)
+const restart = async () => {
+  root = await device.start()
+  session = await vi.waitUntil(() => root.sessionsStore.cActiveSession, 10_000)
+}
+const never = () => new Promise<never>(() => undefined)
 
 /** Texts with their receivers, newest first, and what was stored of each. */
 async function readMessages() {
@@ -234,15 +242,14 @@ it.each([
   const reached = new Promise<void>(resolve => {
     const stop = () => {
       resolve()
-      return new Promise<never>(() => undefined)
+      return never()
     }
     if (moment === 'before its rows') vi.spyOn(db.Message, 'create').mockImplementation(stop)
     else vi.spyOn(db.MessageReceiver.read, 'byMessageId').mockImplementation(stop)
   })
   await send()
   await reached
-  root = await device.start()
-  session = await vi.waitUntil(() => root.sessionsStore.cActiveSession, 10_000)
+  await restart()
   await settle()
   const messages = await readMessages()
   expect(messages).toMatchObject([{ text: 'Keep me', files: [{ hash }] }])
@@ -262,12 +269,125 @@ it('the back end hears of a message though it can not be reached before the app 
   await vi.waitUntil(async () => (await count()) === 1)
   expect(await isWaiting()).toBe(true)
   for (let i = 0; i < 2; i++) {
-    root = await device.start()
-    session = await vi.waitUntil(() => root.sessionsStore.cActiveSession, 10_000)
+    await restart()
     await vi.waitUntil(async () => !(await isWaiting()))
     await settle()
   }
   expect(await count()).toBe(2)
+})
+
+const countMails = () => device.countRequests('v2/qmails/bulk_send')
+
+/** Sends a message to a mail address and to Ben; answers once the mail is being made, which never ends. */
+async function sendWithHeldMail() {
+  const make = vi.spyOn(session.communicationStore._communicationEmailStore, 'compose').mockImplementation(never)
+  await openChat('ben')
+  session.selectionStore.addEmailParticipant(ListType.Cc, 'doctor@example.org')
+  write('By mail')
+  await send()
+  await vi.waitUntil(() => make.mock.calls.length)
+}
+
+it('a message that was deleted while its mail was on its way is never sent', async () => {
+  const mails = await countMails()
+  await sendWithHeldMail()
+  const [{ id }] = await readMessages()
+  await session.communicationStore.deleteMessage(id, false)
+  expect((await session.db.OutgoingQmail.read.all()).size).toBe(0)
+  await restart()
+  await settle()
+  expect([await readMessages(), await session.db.jobs.Job.read.all(), await countMails()]).toEqual([[], [], mails])
+})
+
+it('a mail on its way holds up no other message, and leaves once though the app ends meanwhile', async () => {
+  const mails = await countMails()
+  await sendWithHeldMail()
+  await openChat('clara')
+  write('For Clara')
+  await send()
+  await vi.waitUntil(async () => (await readMessages()).length === 2)
+  await restart()
+  await settle()
+  expect((await readMessages()).map(({ text }) => text).sort()).toEqual(['By mail', 'For Clara'])
+  expect((await countMails()) - mails).toBe(1)
+})
+
+it.each([
+  ['the app ends', never, restart],
+  ['the line breaks', async () => ({ success: false as const, errors: [] }), () => undefined],
+])('when %s before the back end answers, nobody claims to know what became of the mail', async (_, answer, end) => {
+  const post = vi.spyOn(RestApi, 'sendMessageOnEmail').mockClear().mockImplementation(answer)
+  await openChat('ben')
+  session.selectionStore.addEmailParticipant(ListType.Cc, 'doctor@example.org')
+  write('By mail')
+  await send()
+  await vi.waitUntil(() => post.mock.calls.length)
+  await end()
+  await settle()
+  expect(post).toHaveBeenCalledOnce()
+  post.mockRestore()
+  expect((await readMessages())[0].receivers[0]).toMatchObject({ deliverStatus: 'Unknown' })
+  expect(reported()).toContain('flash.errors.email_unanswered')
+})
+
+it.each([
+  ['runs', async () => session.communicationStore.incomingFiles['onArrival']()],
+  ['is closed', restart],
+])('a mail waits for the files of what it passes on, also when they arrive while the app %s', async (_, goOn) => {
+  const post = vi.spyOn(RestApi, 'sendMessageOnEmail').mockClear()
+  vi.spyOn(MediaService, 'getBlobFromUrl').mockResolvedValue(new Blob(['images']))
+  const { db, chatStore, selectionStore } = session
+  const [id, fileId] = [crypto.randomUUID(), crypto.randomUUID()]
+  const file = { id: fileId, messageId: id, hash: fileId, name: 'ct.zip', size: 6, dir: '', type: 'application/zip' }
+  const times = { createdAt: 1, savedAt: 1 }
+  const finding = { id, type: MessageType.Editor, senderId: device.server.idOf('clara'), draft: false, read: true }
+  const eHtml = `<p><span data-file="${fileId}"></span></p>`
+  const record = { ...file, attachmentType: AttachmentType.Zip, thumb: ThumbKind.None }
+  await db.Message.create([], { ...finding, ...times, eHtml }, [], [record])
+
+  selectionStore.addEmailParticipant(ListType.To, 'doctor@example.org')
+  chatStore.linkMessage((await db.Message.read.single(id))!)
+  write('Please look')
+  const look = vi.spyOn(db.File.read, 'byMessageId')
+  await send()
+  // When the message is stored, and for the mail.
+  await vi.waitUntil(() => look.mock.calls.filter(([asked]) => asked === id).length > 1)
+  await Promise.all(look.mock.results.map(({ value }) => value))
+  disk.set(`2030-01-01/${fileId}`, new Blob(['images']))
+  await db.File.update.dir(record, '2030-01-01')
+  await goOn()
+  await settle()
+  expect(post.mock.calls.map(([{ attachments }]) => attachments.map(({ name }) => name))).toEqual([
+    ['scan.png', 'ct.zip'],
+  ])
+  post.mockRestore()
+})
+
+it('what was reported as not sent leaves only when somebody sends it again', async () => {
+  vi.spyOn(FilesApiCommon.prototype, 'copyEditorFileToUserFiles').mockResolvedValueOnce('') // nothing arrives
+  await openChat('ben')
+  write('Give 50 mg')
+  await Promise.all([send(), openChat('clara')])
+  await settle()
+  await restart()
+  await openChat('clara')
+  await settle()
+  expect(await readMessages()).toEqual([])
+  await openChat('ben')
+  await vi.waitUntil(() => !session.editorStore.cIsEmpty)
+  expect(await send()).toBe(true)
+  await settle()
+  expect(await readMessages()).toMatchObject([{ text: 'Give 50 mg' }])
+})
+
+it('what is sent right after the start outlives the end of the app', async () => {
+  runInAction(() => (session.communicationStore.oIsInitialized = false))
+  await openChat('ben')
+  write('Yes, 5 mg')
+  await send()
+  await restart()
+  await settle()
+  expect(await readMessages()).toMatchObject([{ text: 'Yes, 5 mg' }])
 })
 
 it('files stay until it is known which messages the last run has left', async () => {

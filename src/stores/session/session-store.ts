@@ -317,11 +317,11 @@ export class SessionStore extends SessionBase {
   private async startDeliveries() {
     await this.jobsManagerStore.initializeFromDb().catch(error => console.error('Stored jobs:', error))
     const { incomingFiles, initialize } = this.communicationStore
+    await initialize()
+    await this.editorStore._editorFilesStore.clearTrash() // of a message that was being written when the app ended
     if (!Environment.isWeb) {
       await deleteStrayFiles(this.db, incomingFiles).catch(error => console.error('Stray files:', error))
     }
-    await initialize()
-    await this.editorStore._editorFilesStore.clearTrash() // of a message that was being written when the app ended
   }
 
   /** These report their own failures, or none; they never stop the start. */

@@ -9,7 +9,7 @@ import { RECEIVER_IDLE_TIMEOUT_MS } from '../jobs/target-quality'
 import { Misfit } from './misfit'
 import { countSegments, FILE_SEGMENT_SIZE } from './peer-messages'
 
-type Database = Pick<PrivateSQL, 'File' | 'files'>
+type Database = Pick<PrivateSQL, 'File' | 'Message' | 'files'>
 
 const isLastSegment = ({ size }: FileRecord, segment: number) => segment + 1 === countSegments(size)
 
@@ -47,7 +47,11 @@ export class IncomingFiles {
   /** Paths of files that are complete, but have not been read back: they may have other contents than their names tell. */
   private readonly unchecked = new Set<string>()
 
-  constructor(private readonly db: Database) {}
+  constructor(
+    private readonly db: Database,
+    /** One more is here. */
+    private readonly onArrival: () => void = () => undefined,
+  ) {}
 
   /** The segment to send next; null when the file is here. `record` is what the speaker has of it already. */
   getNextSegment(hash: string, record: FileRecord | null, speakerId: string): Promise<number | null> {
@@ -113,7 +117,7 @@ export class IncomingFiles {
   /** A content that no message names. */
   deleteStray(dir: string, hash: string): Promise<void> {
     return this.writing.run(hash, async () => {
-      if (!(await this.db.File.read.isInDir(hash, dir))) await this.db.files.deleteFile(dir, hash)
+      if (!(await this.db.File.read.isInDir(hash, dir))) await this.db.Message.deleteUnusedContents([{ dir, hash }])
     })
   }
 
@@ -172,7 +176,10 @@ export class IncomingFiles {
     if (digest === null) this.unchecked.add(`${dir}/${hash}`)
     const isGenuine = await this.isHere({ ...record, dir })
     if (isGenuine && isArchive) await File.update.size(record, dir)
-    if (isGenuine && (await File.read.isInDir(hash, dir))) return true
+    if (isGenuine && (await File.read.isInDir(hash, dir))) {
+      this.onArrival()
+      return true
+    }
     if (isGenuine)
       await files.deleteFile(dir, hash) // deleted meanwhile, it must not stay behind
     else this.spoilt.add(`${hash} ${speakerId}`)

@@ -13,7 +13,7 @@ export const MessageStatus = observer(function MessageStatus() {
   const t = useTranslation()
   const message = useMessage()
   const { data, isOutgoing, oRead, readMessage } = message
-  const { cCompleted, cDelegated, cDeliveringFailed, oSending } = message
+  const { cCompleted, cDelegated, cDeliveringFailed, cDeliveryUnknown, oSending } = message
   const arrival = useArrival()
   const { icon, lowerIcon, tooltip } = getMessageStatus({
     type: data.type,
@@ -25,6 +25,7 @@ export const MessageStatus = observer(function MessageStatus() {
     delegated: cDelegated,
     sending: oSending,
     failed: cDeliveringFailed,
+    unknown: cDeliveryUnknown,
     receiving: arrival === 'arriving',
     lost: arrival === 'lost',
     stage: message.oCaStage,
@@ -38,7 +39,7 @@ export const MessageStatus = observer(function MessageStatus() {
     styles.status,
     message.cIsReady && !cCompleted && styles.waiting,
     (oSending || arrival === 'arriving') && styles.processing,
-    (cDeliveringFailed || arrival === 'lost') && styles.failed,
+    (cDeliveringFailed || cDeliveryUnknown || arrival === 'lost') && styles.failed,
     !oRead && styles.unread,
   )
   if (lowerIcon) {

@@ -14,6 +14,7 @@ export type MessageFacts = {
   delegated: boolean
   sending: boolean
   failed: boolean
+  unknown: boolean
   receiving: boolean
   /** The missing files will not come any more. */
   lost: boolean
@@ -23,7 +24,7 @@ export type MessageFacts = {
 /** `lowerIcon`: the sign has two halves. */
 type MessageStatusLook = { tooltip?: TextKey; icon?: IconName; lowerIcon?: IconName }
 
-type State = 'completed' | 'declined' | 'delegated' | 'sending' | 'failed' | 'receiving' | 'lost'
+type State = 'completed' | 'declined' | 'delegated' | 'sending' | 'failed' | 'unknown' | 'receiving' | 'lost'
 
 export const ARRIVAL_TEXTS = {
   arriving: 'tooltips.receiving_in_qmail',
@@ -51,6 +52,7 @@ const TOOLTIPS: Partial<Record<MessageType, Record<'out' | 'in', readonly [State
       ['delegated', 'tooltips.delegated_out_qmail'],
       ['sending', 'tooltips.sending_out_qmail'],
       ['failed', 'tooltips.failed_out_qmail'],
+      ['unknown', 'tooltips.unknown_out_qmail'],
       [null, 'tooltips.pending_out_qmail'],
     ],
     in: [
