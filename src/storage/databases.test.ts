@@ -94,7 +94,7 @@ describe.each(TEST_ENGINES)('databases $name', ({ start }) => {
   it.each([
     { schema: PRIVATE_DB_SCHEMA.withSearch, version: 16, columns: { Contact: 37, Message: 17, MessageReceiver: 8 } },
     { schema: PRIVATE_DB_SCHEMA.withoutSearch, version: 16, columns: { File: 9, DicomMetadata: 16, MessageFts: 1 } },
-    { schema: JOBS_DB_SCHEMA, version: 4, columns: { Job: 11 } },
+    { schema: JOBS_DB_SCHEMA, version: 5, columns: { Job: 12 } },
     { schema: PUBLIC_DB_SCHEMA, version: 1, columns: { Setting: 2 } },
   ])('makes a new database of version $version', async ({ schema, version, columns }) => {
     const db = await open(schema)

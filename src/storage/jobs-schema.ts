@@ -23,4 +23,5 @@ export const JOBS_DB_SCHEMA: UpgradeStep[] = [
     statements: ['ALTER TABLE Job ADD COLUMN sentPush INTEGER', 'ALTER TABLE Job ADD COLUMN senderId TEXT'],
   },
   { toVersion: 4, statements: ['ALTER TABLE Job ADD COLUMN contactId TEXT'] },
+  { toVersion: 5, statements: ['ALTER TABLE Job ADD COLUMN takenBy TEXT'] },
 ]

@@ -9,7 +9,14 @@ import type { Job } from './records'
 const base = { createdAt: 1767225600000, priority: null, deviceId: 'device' }
 
 const JOBS: Job[] = [
-  { ...base, id: '1', type: JobType.DeliverQmailToExternalUser, messageId: 'message', receiverId: 'receiver' },
+  {
+    ...base,
+    id: '1',
+    type: JobType.DeliverQmailToExternalUser,
+    messageId: 'message',
+    receiverId: 'receiver',
+    takenBy: 'desk',
+  },
   { ...base, id: '2', type: JobType.SyncQmailToInternalDevice, messageId: 'message', senderId: 'sender', priority: 3 },
   { ...base, id: '3', type: JobType.SyncQmailStatusesToInternalDevice, messageId: 'other' },
   { ...base, id: '4', type: JobType.SyncContactBooksToInternalDevice, deviceId: 'other device' },

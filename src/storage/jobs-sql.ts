@@ -37,6 +37,13 @@ export class JobsSQL extends BaseSQL {
           statement: 'UPDATE Job SET priority = ? WHERE id = ?',
           values: [priority, id],
         }),
+      takenBy: async (ids: readonly string[], deviceId: string | null) => {
+        if (!ids.length) return
+        await this.execute('update.takenBy', {
+          statement: 'UPDATE Job SET takenBy = ? WHERE id IN (SELECT value FROM json_each(?))',
+          values: [deviceId, JSON.stringify(ids)],
+        })
+      },
       sentPushes: (ids: string[]) =>
         this.execute('update.sentPushes', {
           statement: `UPDATE Job SET sentPush = 1 WHERE id IN (${ids.map(() => '?').join(', ')})`,

@@ -214,8 +214,10 @@ export type Job = JobBase &
         deviceId?: string
         /** The own device that delivers for the others doesn't take it. Held in memory only. */
         isDirect?: boolean
-        /** Messages of which a part is still on its way to this device: it rests. Held in memory only. */
-        lacks?: readonly string[]
+        /** The own device that delivers it: it rests here until that one has told what has come of it. */
+        takenBy?: string
+        /** Of these messages a part is still on its way to this device: it rests. Held in memory only. */
+        lacks?: { messagesIds: readonly string[]; since: number }
       }
     | { type: JobType.SyncQmailToInternalDevice; messageId: string; senderId?: string; deviceId: string }
     | { type: JobType.SyncQmailStatusesToInternalDevice; messageId: string; deviceId: string }

@@ -9,4 +9,5 @@ export const HINDRANCE_TEXTS: Record<Hindrance, TextKey> = {
   [Hindrance.NotStored]: 'content.descriptions.job_not_stored',
   [Hindrance.TooNew]: 'content.descriptions.job_too_new',
   [Hindrance.Incomplete]: 'content.descriptions.job_incomplete',
+  [Hindrance.Delegated]: 'tooltips.delegated_out_qmail',
 }

@@ -103,7 +103,7 @@ export const File = {
     }),
 }
 
-const job = rowMapper<Job & { deliverTime?: number }>({
+const job = rowMapper<Job & { deliverTime?: number; takenBy?: string }>({
   id: 'fixed',
   type: 'fixed',
   createdAt: 'fixed',
@@ -115,11 +115,12 @@ const job = rowMapper<Job & { deliverTime?: number }>({
   sentPush: 'bool',
   senderId: 'value',
   contactId: 'value',
+  takenBy: 'value',
 })
 
 /** What a job of each type carries beside its device. */
 const JOB_FIELDS: Record<JobType, string[]> = {
-  [JobType.DeliverQmailToExternalUser]: ['messageId', 'receiverId'],
+  [JobType.DeliverQmailToExternalUser]: ['messageId', 'receiverId', 'takenBy'],
   [JobType.SyncQmailToInternalDevice]: ['messageId', 'senderId'],
   [JobType.SyncQmailStatusesToInternalDevice]: ['messageId'],
   [JobType.SyncContactBooksToInternalDevice]: [],

@@ -12,6 +12,8 @@ type EmailDelivery = Pick<MessageReceiverRecord, 'deliverTime' | 'deliverStatus'
 /** A receiver is named by the id of a contact, or by a mail address. */
 const ONE = 'WHERE messageId = ? AND coalesce(contactId, email) = ?'
 
+export type ReceiverChange = { receiverId: string; deliverStatus: DeliverStatus | null; deliverTime?: number }
+
 /** Whoever has the message keeps it, whatever becomes of later deliveries. */
 const statusUpdate = (messageId: string, contactId: string, status: DeliverStatus | null): SQLStatement => ({
   statement: `UPDATE MessageReceiver SET status = ? ${ONE} AND deliverTime IS NULL`,
@@ -22,6 +24,12 @@ export function messageReceiverTable(sql: Sql) {
   const execute = async (name: string, statement: string, ...values: SQLValue[]) => {
     await sql.executeStatement(`PrivateSQL.MessageReceiver.${name}`, { statement, values })
   }
+
+  /** Of several deliveries the first one counts. */
+  const timeUpdate = (messageId: string, contactId: string, time: number): SQLStatement => ({
+    statement: `UPDATE MessageReceiver SET deliverTime = min(?, ifnull(deliverTime, ?)), status = NULL ${ONE}`,
+    values: [time, time, messageId, contactId],
+  })
 
   const byMessageId = async (messageId: string): Promise<MessageReceiverRecord[]> =>
     (
@@ -80,16 +88,12 @@ export function messageReceiverTable(sql: Sql) {
           messageId,
           contactId,
         ),
-      /** Of several deliveries the first one counts. */
-      deliverTime: (messageId: string, contactId: string, time: number) =>
-        execute(
-          'update.deliverTime',
-          `UPDATE MessageReceiver SET deliverTime = min(?, ifnull(deliverTime, ?)), status = NULL ${ONE}`,
-          time,
-          time,
-          messageId,
-          contactId,
-        ),
+      deliverTime: async (messageId: string, contactId: string, time: number) => {
+        await sql.executeStatement(
+          'PrivateSQL.MessageReceiver.update.deliverTime',
+          timeUpdate(messageId, contactId, time),
+        )
+      },
       /** All that are reached by mail: they get it in one go. */
       emails: (messageId: string, { deliverTime, deliverStatus }: EmailDelivery) =>
         execute(
@@ -99,6 +103,16 @@ export function messageReceiverTable(sql: Sql) {
           deliverStatus ?? null,
           messageId,
         ),
+      several: async (messageId: string, changes: readonly ReceiverChange[]) => {
+        await sql.executeTransaction(
+          'T PrivateSQL.MessageReceiver.update.several',
+          changes.map(({ receiverId, deliverStatus, deliverTime }) =>
+            deliverTime === undefined
+              ? statusUpdate(messageId, receiverId, deliverStatus)
+              : timeUpdate(messageId, receiverId, deliverTime),
+          ),
+        )
+      },
       status: async (messageId: string, contactId: string, status: DeliverStatus | null) => {
         await sql.executeStatement(
           'PrivateSQL.MessageReceiver.update.status',

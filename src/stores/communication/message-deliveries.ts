@@ -1,8 +1,9 @@
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { JobType } from 'src/core/job-enums'
 import { DeliverStatus } from 'src/core/message-enums'
 import type { ConnectionType } from 'src/core/record-enums'
+import type { ReceiverChange } from 'src/storage/main/message-receiver'
+import { isDelivery } from '../jobs/job-rules'
 import type { SessionStore } from '../session/session-store'
 import type { DeliverStatusesMap } from '../transfer/peer-messages'
 
@@ -22,50 +23,82 @@ export class MessageDeliveries {
     return Object.entries(statuses).every(([id, status]) => typeof status === 'number' || isMail(id) || known.has(id))
   }
 
-  /** An own device that doesn't know a receiver doesn't deliver to that person, whatever it was asked to do. */
-  async takeBackDeliveries(messageId: string, statuses: DeliverStatusesMap): Promise<void> {
+  /** An own device that doesn't know a receiver doesn't deliver to that person, whatever was agreed on. */
+  async handleUnknownReceivers(messageId: string, statuses: DeliverStatusesMap, deviceId: string): Promise<void> {
+    const { jobsManagerStore } = this.session
     const receivers = await this.session.db.MessageReceiver.read.byMessageId(messageId)
-    const unknown = receivers.filter(({ contactId }) => contactId && !Object.hasOwn(statuses, contactId))
+    const unknown = receivers.flatMap(receiver =>
+      receiver.contactId && !receiver.deliverTime && !Object.hasOwn(statuses, receiver.contactId) ? receiver : [],
+    )
     if (!unknown.length) return
-    const running = this.session.jobsManagerStore.connectionsManager.cSender?.job
-    if (running?.type === JobType.DeliverQmailToExternalUser && running.messageId === messageId) {
+    const running = jobsManagerStore.connectionsManager.cSender?.job
+    if (running && isDelivery(running) && running.messageId === messageId && running.deviceId !== deviceId) {
       throw new Error(`Message ${messageId} may just be handed over`) // unconfirmed, this comes again
     }
-    const ids = unknown.flatMap(({ contactId, deliverStatus }) =>
-      contactId && deliverStatus === DeliverStatus.Delegated ? contactId : [],
+    const ids = unknown.map(({ contactId }) => contactId!)
+    const givenUp = await jobsManagerStore.delegations.handleUnknown(messageId, ids, deviceId)
+    await this.change(
+      messageId,
+      givenUp.map(receiverId => ({ receiverId, deliverStatus: DeliverStatus.Failed })),
     )
-    await this.session.jobsManagerStore.savePendingJobs(this.session.jobsManagerStore.getSendJobs(messageId, ids))
-    await Promise.all(ids.map(id => this.setDeliverStatus(messageId, id, null)))
+    // Earlier versions have handed it over without keeping a job.
+    const left = unknown.filter(
+      ({ contactId, deliverStatus }) =>
+        deliverStatus === DeliverStatus.Delegated &&
+        !jobsManagerStore.messageReceiverIndex.has(`${messageId}-${contactId}`),
+    )
+    const leftIds = left.map(({ contactId }) => contactId!)
+    await jobsManagerStore.savePendingJobs(jobsManagerStore.getSendJobs(messageId, leftIds))
+    await this.change(
+      messageId,
+      leftIds.map(receiverId => ({ receiverId, deliverStatus: null })),
+    )
   }
 
+  /** Writes what is new only: a message may have thousands of receivers, of whom an own device tells one by one. */
   @bind @log('messageId', 'deliverStatuses') async updateMessageReceiversStatuses(
     messageId: string,
     deliverStatuses: DeliverStatusesMap,
+    fromDeviceId = '',
   ): Promise<void> {
     const receivers = await this.session.db.MessageReceiver.read.byMessageId(messageId)
-    const isFailed = (receiverId: string) =>
-      receivers.some(
-        ({ contactId, email, deliverStatus }) =>
-          (contactId || email) === receiverId && deliverStatus === DeliverStatus.Failed,
-      )
-    await Promise.all(
-      Object.entries(deliverStatuses).map(async ([receiverId, status]) => {
-        if (typeof status === 'number') await this.updateMessageReceiverDeliverTime(messageId, receiverId, status)
-        else if (status === false) await this.setDeliverStatus(messageId, receiverId, DeliverStatus.Failed)
-        else if (isFailed(receiverId)) await this.setDeliverStatus(messageId, receiverId, null) // it is tried again
-      }),
-    )
+    const changes = receivers.flatMap((receiver): ReceiverChange | [] => {
+      const receiverId = receiver.contactId || receiver.email || ''
+      const status = Object.hasOwn(deliverStatuses, receiverId) ? deliverStatuses[receiverId] : undefined
+      const { deliverTime, deliverStatus } = receiver
+      if (typeof status === 'number') {
+        return deliverTime && deliverTime <= status ? [] : { receiverId, deliverStatus: null, deliverTime: status }
+      }
+      if (status === undefined || deliverTime || (status === false) === (deliverStatus === DeliverStatus.Failed))
+        return []
+      if (status === false) return { receiverId, deliverStatus: DeliverStatus.Failed }
+      return { receiverId, deliverStatus: null } // it is tried again
+    })
+    await this.change(messageId, changes)
+    // Nobody is left to be reached here who has the message, or was given up.
+    const ended = Object.keys(deliverStatuses).filter(id => deliverStatuses[id] !== null)
+    this.session.jobsManagerStore.delegations.handleEnds(messageId, ended, fromDeviceId)
   }
 
-  private async setDeliverStatus(messageId: string, receiverId: string, deliverStatus: DeliverStatus | null) {
-    await this.session.db.MessageReceiver.update.status(messageId, receiverId, deliverStatus)
-    this.session.chatStore.handleUpdateMessageReceiverStatuses(messageId, receiverId, { deliverStatus })
+  private async change(messageId: string, changes: readonly ReceiverChange[]) {
+    if (!changes.length) return
+    await this.session.db.MessageReceiver.update.several(messageId, changes)
+    for (const { receiverId, ...fields } of changes) {
+      this.session.chatStore.handleUpdateMessageReceiverStatuses(messageId, receiverId, fields)
+    }
   }
 
   @bind @log('messageId') async updateMessageReceiversDelegated(messageId: string): Promise<void> {
     const receivers = await this.session.db.MessageReceiver.read.byMessageId(messageId)
-    const waiting = receivers.flatMap(({ contactId, deliverTime }) => (!deliverTime && contactId) || [])
-    await Promise.all(waiting.map(id => this.setDeliverStatus(messageId, id, DeliverStatus.Delegated)))
+    // On whom the user has given up is not delivered to there either.
+    const waiting = receivers.filter(
+      ({ contactId, deliverTime, deliverStatus }) =>
+        contactId && !deliverTime && deliverStatus !== DeliverStatus.Failed,
+    )
+    await this.change(
+      messageId,
+      waiting.map(({ contactId }) => ({ receiverId: contactId!, deliverStatus: DeliverStatus.Delegated })),
+    )
   }
 
   @bind

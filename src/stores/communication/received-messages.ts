@@ -131,10 +131,11 @@ export class ReceivedMessages {
     if (!message || message.type === MessageType.Deleted) return
     if (readStatus !== undefined) await this.parts.readMarks.updateMessageRead(messageId, readStatus, true)
     if (deliverStatuses) {
-      await this.parts.deliveries.takeBackDeliveries(messageId, deliverStatuses)
+      await this.parts.deliveries.handleUnknownReceivers(messageId, deliverStatuses, fromDeviceId)
       await this.parts.deliveries.updateMessageReceiversStatuses(
         messageId,
         this.leaveOutOldNews(messageId, deliverStatuses, fromDeviceId),
+        fromDeviceId,
       )
     }
     const isNews = readStatus !== undefined || deliverStatuses
@@ -144,9 +145,16 @@ export class ReceivedMessages {
     }
   }
 
-  /** Whoever has not heard of a failure yet doesn't tell of another attempt. */
+  /** Whoever has not heard of a failure yet doesn't tell of another attempt; nor of a failure before the last attempt. */
   private leaveOutOldNews(messageId: string, statuses: DeliverStatusesMap, deviceId: string): DeliverStatusesMap {
-    if (!this.session.jobsManagerStore.messageDeviceIndex.list(`${messageId}-${deviceId}`).length) return statuses
-    return Object.fromEntries(Object.entries(statuses).filter(([, status]) => status !== null))
+    const { messageDeviceIndex, messageReceiverIndex } = this.session.jobsManagerStore
+    const untold = messageDeviceIndex.list(`${messageId}-${deviceId}`)
+    if (!untold.length) return statuses
+    const since = Math.min(...untold.map(({ createdAt }) => createdAt))
+    const isNews = ([receiverId, status]: [string, number | null | false]) =>
+      typeof status === 'number' ||
+      (status === false &&
+        messageReceiverIndex.list(`${messageId}-${receiverId}`).every(job => job.failed || job.createdAt < since))
+    return Object.fromEntries(Object.entries(statuses).filter(isNews))
   }
 }

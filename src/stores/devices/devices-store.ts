@@ -62,9 +62,12 @@ export class DevicesStore extends BaseStore {
   @computed get cIsCurrentDeviceTransmitter(): boolean {
     return this.cRoles.isTransmitter
   }
+  @computed get cMyTransmitDevice(): Device | null {
+    return this.cRoles.transmitDevice
+  }
   @computed get cMyOnlineTransmitDevice(): Device | null {
-    const { transmitDevice } = this.cRoles
-    return transmitDevice && this.oOnlineDevices.includes(transmitDevice.deviceId) ? transmitDevice : null
+    const { cMyTransmitDevice: device } = this
+    return device && this.oOnlineDevices.includes(device.deviceId) ? device : null
   }
   @computed get cOtherSyncDevices(): readonly Device[] {
     return this.cRoles.syncDevices

@@ -19,6 +19,8 @@ export enum Hindrance {
   TooNew = 'TooNew',
   /** A part of the message is still on its way to this device. */
   Incomplete = 'Incomplete',
+  /** Another own device delivers it. */
+  Delegated = 'Delegated',
 }
 
 export const REFUSAL_HINDRANCES: Record<RefusalReason, Hindrance> = {
@@ -86,14 +88,15 @@ export function findBestJob(jobs: Iterable<Job>): Job | null {
   return best
 }
 
-/** To the receiver past the own device that delivers for the others, which has refused it. */
-export const isDirect = (job: Job) => isDelivery(job) && Boolean(job.isDirect)
-
-/** The receiver has what there is; the rest follows when it has come here. */
-export const isIncomplete = (job: Job) => isDelivery(job) && Boolean(job.lacks)
+/** What a delivery waits for that its receiver has no part in. */
+export function getOwnHindrance(job: Job): Hindrance | null {
+  if (!isDelivery(job)) return null
+  // The receiver has what there is; the rest follows when it has come here.
+  return job.takenBy ? Hindrance.Delegated : job.lacks ? Hindrance.Incomplete : null
+}
 
 /** Of those that don't rest, one for each way that jobs of one channel go. */
-export function findBestJobs(jobs: readonly Job[]): Job[] {
-  const awake = jobs.filter(job => !job.refused?.until && !isIncomplete(job))
+export function findBestJobs(jobs: readonly Job[], isDirect: (job: Job) => boolean): Job[] {
+  const awake = jobs.filter(job => !job.refused?.until && !getOwnHindrance(job))
   return [awake.filter(isDirect), awake.filter(job => !isDirect(job))].flatMap(group => findBestJob(group) ?? [])
 }

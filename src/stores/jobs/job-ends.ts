@@ -5,6 +5,7 @@ import { DeliverStatus } from 'src/core/message-enums'
 import type { Job } from 'src/storage/records'
 import { getServerTime } from '../server-time'
 import type { SessionStore } from '../session/session-store'
+import type { Delegations } from './delegations'
 import { type Delivery, getChannelId, isDelivery, isNews, NEWS, type Partially } from './job-rules'
 import type { JobSender } from './job-sender'
 import type { JobsMaker } from './jobs-maker'
@@ -15,7 +16,7 @@ const JOBS_CHUNK_SIZE = 1000
 
 /** What the end of a job still asks for in the databases. */
 type JobPostActions = {
-  statusesUpdates: { messageId: string; receiverId: string; status: DeliverStatus.Failed | null }[]
+  statusesUpdates: { messageId: string; receiverId: string; status: DeliverStatus | null }[]
   createJobs: Job[]
   deleteJobs: string[]
 }
@@ -40,59 +41,73 @@ export class JobEnds {
     private readonly registry: JobsRegistry,
     private readonly maker: JobsMaker,
     private readonly getSender: () => JobSender | null,
+    private readonly getDelegations: () => Delegations,
   ) {}
 
+  /** `internalConnection`: the own device to which the job went. */
   @bind @log('job', 'internalConnection', 'partially') async finishJob(
     job: Job,
-    internalConnection: boolean,
+    internalConnection: string | false,
     partially: Partially = false,
   ): Promise<void> {
     await this.registry
       .whileBusy(async () => {
-        if (isDelivery(job) && partially && this.awaitParts(job, partially)) return
-        this.registry.unregisterPendingJob(job)
-        const deleteJobs = [job.id]
-        let createJobs: Job[] = []
-        if (isDelivery(job) && !partially) {
-          if (internalConnection) deleteJobs.push(...(await this.handOver(job)))
-          else createJobs = await this.noteDelivery(job)
+        const { createDeleteMultiple } = this.session.db.jobs.Job
+        if (isDelivery(job)) {
+          if (!this.registry.messageReceiverIndex.get(`${job.messageId}-${job.receiverId}`)?.has(job.id)) return
+          if (partially) return this.awaitParts(job, partially, Boolean(internalConnection))
+          const { messageId } = job
+          if (!internalConnection) return createDeleteMultiple(...(await this.noteDelivery(job)))
+          return createDeleteMultiple([], await this.getDelegations().handOver(messageId, internalConnection))
         }
-        await this.session.db.jobs.Job.createDeleteMultiple(createJobs, deleteJobs)
+        this.registry.unregisterPendingJob(job)
+        await createDeleteMultiple([], [job.id])
       })
       .catch(error => console.error('The end of a job was not stored', job, error))
   }
 
-  /** False when another job has begun for the same receiver: a part has come while this one ran. */
-  private awaitParts(job: Delivery, { lacks, partsCount }: Exclude<Partially, false>): boolean {
-    const { messageReceiverIndex, pendingChannels } = this.registry
-    const jobs = messageReceiverIndex.list(`${job.messageId}-${job.receiverId}`)
-    if (jobs.some(({ id, failed }) => id !== job.id && !failed)) return false
-    const current = pendingChannels.get(getChannelId(job))?.jobs.get(job.id)
-    if (current && partsCount === this.registry.partsCount)
-      this.registry.registerPendingJob({ ...current, lacks } as Job)
-    return true
+  /** What has come while the job ran is brought at once. */
+  private awaitParts(job: Delivery, { messagesIds, partsCount }: Exclude<Partially, false>, isInternal: boolean) {
+    const { messageIndex, registerPendingJob } = this.registry
+    if (partsCount !== this.registry.partsCount) return
+    // To an own device it went for all receivers.
+    const isMeant = (other: Job): other is Delivery =>
+      isDelivery(other) && !other.failed && (isInternal ? !other.isDirect : other.id === job.id)
+    const lacks = { messagesIds, since: Date.now() }
+    for (const delivery of messageIndex.list(job.messageId).filter(isMeant)) registerPendingJob({ ...delivery, lacks })
   }
 
-  /** Another own device delivers the message to everybody from now on: the ids of the jobs that are left to it. */
-  private async handOver({ messageId }: Delivery): Promise<string[]> {
-    const others = this.registry.messageIndex.list(messageId)
-    others.filter(job => !job.failed).forEach(this.registry.unregisterPendingJob)
-    await this.session.communicationStore.updateMessageReceiversDelegated(messageId)
-    return others.map(({ id }) => id)
-  }
-
-  /** The jobs that tell the user's other devices. */
-  private async noteDelivery(job: Delivery): Promise<Job[]> {
+  /** The jobs that tell the user's other devices, and those that end. */
+  private async noteDelivery(job: Delivery): Promise<[createJobs: Job[], deleteJobs: string[]]> {
     const { messageId, receiverId } = job
+    this.registry.unregisterPendingJob(job)
+    const others = this.registry.messageReceiverIndex.list(`${messageId}-${receiverId}`)
+    // A part has come while this one ran: the next one brings it, and only then all is there.
+    if (others.some(({ failed }) => !failed)) return [[], [job.id]]
+    others.forEach(this.registry.unregisterFailedJob)
+    const ended = [job, ...others]
     const time = getServerTime(this.session)
     await this.session.communicationStore.updateMessageReceiverDeliverTime(messageId, receiverId, time)
-    return this.registerStatusJobs(job)
+    return [this.registerStatusJobs(job), ended.map(({ id }) => id)]
   }
 
-  private registerStatusJobs({ messageId, deviceId }: Pick<Delivery, 'messageId' | 'deviceId'>): Job[] {
+  private registerStatusJobs({ messageId, deviceId, takenBy }: Delivery): Job[] {
     const jobs = this.maker.getSyncJobs(NEWS, messageId, undefined, undefined, deviceId)
     jobs.forEach(this.registry.registerPendingJob)
-    return jobs
+    return [...jobs, ...this.getNewsFor(messageId, [takenBy])]
+  }
+
+  /** Registered, and still to be stored; none for a device that is about to hear all the same. */
+  getNewsFor(messageId: string, devicesIds: readonly (string | undefined)[]): Job[] {
+    return [...new Set(devicesIds)].flatMap(deviceId => {
+      if (!deviceId) return []
+      const others = this.registry.messageDeviceIndex.list(`${messageId}-${deviceId}`)
+      if (others.some(job => isNews(job) && !job.failed && this.maker.isStillToStart(job))) return []
+      const jobs = this.maker.getSyncJobs(NEWS, messageId, undefined, undefined, deviceId)
+      const news = jobs.filter(job => getChannelId(job) === deviceId)
+      news.forEach(this.registry.registerPendingJob)
+      return news
+    })
   }
 
   /** Others go ahead. What an own device doesn't deliver for this one, this one delivers by itself. */
@@ -148,7 +163,8 @@ export class JobEnds {
   @bind @logAs('recreateJob', 'job') recreateFailedJob(job: Job): JobPostActions {
     return this.registry.change(() => {
       if (!this.registry.unregisterFailedJob(job)) return joinPostActions([])
-      const { sentPush: _sentPush, failed: _failed, refused: _refused, ...kept } = job
+      const { sentPush: _sentPush, failed: _failed, refused: _refused, ...rest } = job
+      const kept = { ...rest, takenBy: undefined, lacks: undefined }
       const next = { ...kept, id: crypto.randomUUID(), createdAt: Date.now() } as Job
       const actions = this.changeStatus(job, null)
       this.registry.registerPendingJob(next)
@@ -210,25 +226,25 @@ export class JobEnds {
     this.dropJobs(messagesIds.flatMap(id => this.registry.messageReceiverIndex.list(`${id}-${receiverId}`)))
   }
 
-  /** The receivers' statuses stay as they are. */
-  dropJobs(jobs: readonly Job[]) {
+  /**
+   * The receivers' statuses stay as they are. Own devices that have left such a delivery to this one, or have it from
+   * here, are told; not the one that has told this one.
+   */
+  dropJobs(jobs: readonly Job[], fromDeviceId?: string) {
     if (!jobs.length) return
     const actions = this.registry.change(() => {
       const results = jobs.map(job => this.deleteJob(job, true))
-      const left = jobs.filter(job => isDelivery(job) && job.deviceId) as Delivery[]
-      return joinPostActions([...results, ...left.map(job => this.giveBack(job))])
+      const createJobs = jobs.flatMap(job =>
+        isDelivery(job)
+          ? this.getNewsFor(
+              job.messageId,
+              [job.deviceId, job.takenBy].filter(id => id !== fromDeviceId),
+            )
+          : [],
+      )
+      return joinPostActions([...results, { ...joinPostActions([]), createJobs }])
     })
     void this.executePostActions(actions)
-  }
-
-  /** The own device that has left this delivery to this one hears that it is its own again. */
-  private giveBack({ messageId, deviceId }: Delivery): JobPostActions {
-    const others = this.registry.messageDeviceIndex.list(`${messageId}-${deviceId}`)
-    const isTold = others.some(job => isNews(job) && !job.failed && this.maker.isStillToStart(job))
-    const jobs = isTold ? [] : this.maker.getSyncJobs(NEWS, messageId, undefined, undefined, deviceId)
-    const createJobs = jobs.filter(job => getChannelId(job) === deviceId)
-    createJobs.forEach(this.registry.registerPendingJob)
-    return { ...joinPostActions([]), createJobs }
   }
 
   @bind

@@ -11,8 +11,7 @@ import {
   findBestJobs,
   getDeliveryTarget,
   Hindrance,
-  isDirect,
-  isIncomplete,
+  getOwnHindrance,
   isPushDue,
   readActiveDevice,
   REFUSAL_HINDRANCES,
@@ -34,7 +33,7 @@ export abstract class JobsChannel extends BaseStore {
   /** Jobs to be announced by a push message: true once that is on its way. */
   readonly pushStatuses = new Map<string, boolean>()
   stateId = 0
-  private cache: { stateId: number; bestJobs: readonly Job[] } | null = null
+  private cache: { key: string; bestJobs: readonly Job[] } | null = null
 
   constructor(
     readonly id: string,
@@ -87,14 +86,16 @@ export abstract class JobsChannel extends BaseStore {
   /** Why none of its jobs can start; null when they only wait for their turn. */
   @computed get cHindrance(): Hindrance | null {
     this.manager.registry.observeJobs()
-    const jobs = [...this.jobs.values()].filter(job => !isIncomplete(job))
-    if (this.jobs.size && !jobs.length) return Hindrance.Incomplete
-    const job = jobs.find(job => !isDirect(job)) ?? jobs[0]
+    const all = [...this.jobs.values()]
+    const jobs = all.filter(job => !getOwnHindrance(job))
+    if (all.length && !jobs.length) return getOwnHindrance(all[0])
+    const job = jobs.find(job => !this.isDirect(job)) ?? jobs[0]
     const refused = jobs.every(job => job.refused) ? job?.refused : undefined
     return (job && this.getHindrance(job)) ?? (refused ? REFUSAL_HINDRANCES[refused.reason] : null)
   }
   getHindrance(job: Job): Hindrance | null {
-    if (isIncomplete(job)) return Hindrance.Incomplete
+    const own = getOwnHindrance(job)
+    if (own) return own
     const quality = this.getQuality(job)
     if (!quality) return this.isRefused ? Hindrance.Refused : Hindrance.Offline
     return quality.unblockAt === null ? null : Hindrance.Silent
@@ -109,11 +110,17 @@ export abstract class JobsChannel extends BaseStore {
     return false
   }
 
+  /** To the receiver, past the own device that delivers for the others. */
+  protected isDirect(_job: Job) {
+    return false
+  }
+
   @computed get cBestJob(): Job | null {
     const { registry, connectionsManager } = this.manager
     if (registry.cStateKey === null || connectionsManager.cSender) return null
-    if (this.cache?.stateId !== this.stateId) {
-      this.cache = { stateId: this.stateId, bestJobs: findBestJobs([...this.jobs.values()]) }
+    const key = `${this.stateId} ${this.manager.cTransmitDeviceId}`
+    if (this.cache?.key !== key) {
+      this.cache = { key, bestJobs: findBestJobs([...this.jobs.values()], job => this.isDirect(job)) }
     }
     return findBestJob(this.cache.bestJobs.filter(job => this.getQuality(job)?.unblockAt === null))
   }
@@ -245,16 +252,17 @@ export class ExternalJobsChannel extends JobsChannel {
     this.manager.removePendingExternalChannel(this.id)
   }
 
-  private get transmitDeviceId() {
-    return this._session.devicesStore?.cMyOnlineTransmitDevice?.deviceId ?? null
-  }
-
   @computedStruct get cTarget(): Target | null {
-    return this.findTarget(this.transmitDeviceId)
+    return this.findTarget(this.manager.cTransmitDeviceId)
   }
 
   override getTarget(job: Job): Target | null {
-    return isDirect(job) ? this.findTarget(null) : this.cTarget
+    return this.isDirect(job) ? this.findTarget(null) : this.cTarget
+  }
+
+  /** That device has refused it, or has left it to this one. */
+  protected override isDirect(job: Job) {
+    return isDelivery(job) && Boolean(job.isDirect || (job.deviceId && job.deviceId === this.manager.cTransmitDeviceId))
   }
 
   private findTarget(transmitDeviceId: string | null): Target | null {
@@ -266,7 +274,7 @@ export class ExternalJobsChannel extends JobsChannel {
   }
 
   protected override isLeftToOther(job: Job) {
-    return Boolean(this.transmitDeviceId && isDelivery(job) && !isDirect(job))
+    return isDelivery(job) && Boolean(job.takenBy || (this.manager.cTransmitDeviceId && !this.isDirect(job)))
   }
 
   @computed get cPushCondition(): boolean {

@@ -1,6 +1,7 @@
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { JobType } from 'src/core/job-enums'
+import { DeliverStatus } from 'src/core/message-enums'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import type { FromDevice } from '../transfer/peer-messages'
@@ -24,7 +25,7 @@ export class JobsMaker {
   readonly _id = makeTraceId('JobsMaker')
 
   constructor(
-    private readonly session: Pick<SessionStore, 'userId' | 'db' | 'devicesStore' | 'communicationStore'>,
+    private readonly session: Pick<SessionStore, 'userId' | 'db' | 'devicesStore' | 'jobsManagerStore'>,
     private readonly registry: JobsRegistry,
     private readonly getRunningJob: () => Job | undefined,
   ) {}
@@ -127,16 +128,15 @@ export class JobsMaker {
     const receivers = await this.session.db.MessageReceiver.read.byMessageId(messageId)
     const author = await this.readAuthor(messageId)
     const ownId = this.session.userId
-    const waiting = receivers.flatMap(({ contactId, deliverTime }) =>
-      contactId && contactId !== ownId && !deliverTime ? contactId : [],
+    // On whom the user has given up, there or here, gets nothing.
+    const waiting = receivers.flatMap(({ contactId, deliverTime, deliverStatus }) =>
+      contactId && contactId !== ownId && !deliverTime && deliverStatus !== DeliverStatus.Failed ? contactId : [],
     )
+    await this.session.jobsManagerStore.delegations.resume(messageId, waiting, fromDeviceId)
     await this.savePendingJobs([
       ...this.getSendJobs(messageId, waiting, fromDeviceId),
       ...this.getSyncJobs(JobType.SyncQmailToInternalDevice, messageId, author, [fromDeviceId]),
     ])
-    // What has failed there is tried again here.
-    const statuses = Object.fromEntries(waiting.map(id => [id, null]))
-    await this.session.communicationStore.updateMessageReceiversStatuses(messageId, statuses)
   }
 
   /** What has arrived here is passed on to the user's other devices. */

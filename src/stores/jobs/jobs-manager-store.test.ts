@@ -45,6 +45,7 @@ const devices = observable(
     oDevices: new Map([['desk', {}]]) as ReadonlyMap<string, object>,
     oOnlineDevices: [] as string[],
     cOtherSyncDevices: [{ deviceId: 'desk' }, { deviceId: 'phone' }],
+    cMyTransmitDevice: null as { deviceId: string } | null,
     cMyOnlineTransmitDevice: null as { deviceId: string } | null,
     cIsCurrentDeviceTransmitter: false,
   },
@@ -133,7 +134,7 @@ async function deliver(messageId: string, ...receivers: string[]) {
   await vi.advanceTimersByTimeAsync(1)
   return jobs
 }
-async function finish(internal = false) {
+async function finish(internal: string | false = false) {
   await manager.finishJob(running()!, internal)
   runInAction(() => (connections.cSender = null))
   await settle()
@@ -239,10 +240,16 @@ describe('jobs run', () => {
     await deliver('message', ANNA, BEN)
     await deliver('other', CLARA)
     expect(manager.pendingChannels.get(ANNA)).toMatchObject({ cTargetDeviceId: 'server', cTargetUserId: OWN })
-    await finish(true)
+    await finish('server')
     expect(communication.updateMessageReceiversDelegated).toHaveBeenCalledWith('message')
-    expect(summary(await rows())).toEqual([[Deliver, CLARA]])
-    expect(summary(pending())).toEqual([[Deliver, CLARA]])
+    for (const jobs of [await rows(), pending()]) {
+      expect(summary(jobs.filter(job => !('takenBy' in job && job.takenBy)))).toEqual([
+        [Copy, 'desk'],
+        [Copy, 'phone'],
+        [Deliver, CLARA],
+      ])
+      expect(jobs.filter(job => 'takenBy' in job && job.takenBy === 'server')).toHaveLength(2)
+    }
   })
 })
 
@@ -456,7 +463,7 @@ it('who is away is told of what the device that delivers for the others has refu
   expect(running()).toMatchObject({ messageId: 'left to it' })
   const [, refused] = pending()
   manager.ends.handleRefusal(refused, true, RefusalReason.NoRoom)
-  await finish(true)
+  await finish('server')
   await vi.advanceTimersByTimeAsync(1000)
   expect(send.mock.calls.map(([receivers]) => receivers)).toEqual([
     { external: [{ receiverUserId: ANNA, count: 1 }], internal: [] },

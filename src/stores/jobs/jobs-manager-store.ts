@@ -6,6 +6,8 @@ import type { Job } from 'src/storage/records'
 import type { DevicesById } from '../devices/device-roles'
 import type { SessionStore } from '../session/session-store'
 import type { ConnectionsManager } from '../transfer/connections-manager'
+import { getTransceiverId } from '../transfer/transceiver-id'
+import { Delegations } from './delegations'
 import { type JobBulkAction, JobEnds } from './job-ends'
 import {
   compareJobs,
@@ -21,7 +23,7 @@ import { ExternalJobsChannel, InternalJobsChannel } from './jobs-channel'
 import { JobsMaker } from './jobs-maker'
 import { JobsRegistry } from './jobs-registry'
 import { PushQueue } from './push-queue'
-import { type TargetQuality, UNBLOCK_CHECK_MS } from './target-quality'
+import { getTargetQuality, type TargetQuality, UNBLOCK_CHECK_MS } from './target-quality'
 import { TargetsQuality } from './targets-quality'
 
 const JOBS_CHECK_INTERVAL_MS = 240 * 60_000
@@ -91,7 +93,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   readonly createJobsForDelegatedMessage = this.maker.createJobsForDelegatedMessage
   readonly createJobsForReceivedMessagePart = this.maker.createJobsForReceivedMessagePart
 
-  readonly ends = new JobEnds(this._session, this.registry, this.maker, this.getSender)
+  readonly ends = new JobEnds(this._session, this.registry, this.maker, this.getSender, () => this.delegations)
   readonly finishJob = this.ends.finishJob
   readonly failJob = this.ends.failJob
   readonly recreateFailedJob = this.ends.recreateFailedJob
@@ -101,6 +103,8 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   readonly deleteMessageJobs = this.ends.deleteMessageJobs
   readonly deleteMessageReceiverJobs = this.ends.deleteMessageReceiverJobs
   readonly changePendingJobPriority = this.ends.changePendingJobPriority
+
+  readonly delegations = new Delegations(this._session, this.registry, this.ends, () => this.oTargetsQuality)
 
   private readonly pushQueue = new PushQueue(this._session, this.pendingChannels)
   readonly queuePush = this.pushQueue.queuePush
@@ -120,6 +124,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
         isIdle => isIdle && this.handleChannelsUnblockInterval(true),
       ),
       ...(devicesStore ? [reaction(() => devicesStore.oDevices, this.handleInternalDevicesChanged)] : []),
+      reaction(() => devicesStore?.cMyTransmitDevice, this.delegations.handleRolesChanged),
     )
   }
 
@@ -146,6 +151,16 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   }
   get cFailedJobsCount() {
     return this.registry.cFailedJobsCount
+  }
+
+  /** The own device that delivers for this one. While it doesn't answer, this one does it itself. */
+  @computed get cTransmitDeviceId(): string | null {
+    const { devicesStore, userId } = this._session
+    const { deviceId, isBlocked } = devicesStore?.cMyOnlineTransmitDevice ?? {}
+    if (!deviceId || isBlocked) return null
+    return getTargetQuality(this.oTargetsQuality, getTransceiverId(deviceId, userId)).unblockAt === null
+      ? deviceId
+      : null
   }
 
   /** The job that may start now. */
@@ -190,6 +205,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
     })
     // Devices may have left the list while the app was closed.
     this.handleInternalDevicesChanged(this._session.devicesStore?.oDevices)
+    this.delegations.handleRolesChanged()
   }
 
   /**
@@ -234,6 +250,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
     this.handleChannelsUnblockInterval()
     const now = Date.now()
     this.registry.wakeJobs(this.registry.pendingJobs.filter(({ refused }) => refused?.until && refused.until <= now))
+    this.delegations.checkDevices(now)
   }
 
   /** A list without any device is not known yet: this one always stands in it. */

@@ -20,6 +20,8 @@ export class JobsRegistry {
   readonly messageDeviceIndex = new JobGroups()
   /** Deliveries that wait for a part of a message, by that message. */
   readonly lackingIndex = new JobGroups()
+  /** Deliveries that another own device makes, by that device. */
+  readonly takenIndex = new JobGroups()
   /** How many parts of messages have come to this device so far. */
   partsCount = 0
   countersCache = { pending: 0, failed: { total: 0, external: 0 } }
@@ -164,7 +166,8 @@ export class JobsRegistry {
     return [
       [this.messageIndex, messageId],
       [this.messageReceiverIndex, `${messageId}-${job.receiverId}`],
-      ...(job.lacks ?? []).map((id): [JobGroups, string] => [this.lackingIndex, id]),
+      ...(job.takenBy && !job.failed ? [[this.takenIndex, job.takenBy] as [JobGroups, string]] : []),
+      ...(job.lacks?.messagesIds ?? []).map((id): [JobGroups, string] => [this.lackingIndex, id]),
     ]
   }
   @bind registerIndex(job: Job) {

@@ -187,3 +187,117 @@ it.each([
   expect(await readStatuses(phone, id)).toEqual({ [BEN]: expect.any(Number) })
   expect(ben.announced).toHaveLength(1)
 })
+
+const MINUTE = 60_000
+
+const wait = async (minutes: number) => {
+  for (let i = 0; i < minutes * 2; i++) await world.pass(MINUTE / 2)
+  await world.rest()
+}
+const startBen = async () => {
+  await ben.start()
+  await wait(1)
+}
+
+it.each([
+  { what: 'was switched off', minutes: 6, act: () => desk.kill() },
+  {
+    what: 'delivers for the others no more',
+    minutes: 0,
+    act: () => {
+      desk.kill()
+      phone.roles = { copies: phone.roles.copies }
+      phone.updatePresence()
+    },
+  },
+])('what a device has taken over that $what, this one delivers', async ({ minutes, act }) => {
+  for (const device of [phone, desk, clara]) await device.start()
+  const id = await phone.write([BEN, CLARA])
+  await world.until(() => phone.jobsCount === 0 && clara.announced.length > 0)
+  await world.rest()
+  phone.kill()
+  await phone.start()
+  expect(await readStatuses(phone, id)).toEqual({ [BEN]: 'Delegated', [CLARA]: expect.any(Number) })
+  act()
+  await wait(minutes)
+  await startBen()
+  expect(await readStatuses(phone, id)).toEqual({ [BEN]: expect.any(Number), [CLARA]: expect.any(Number) })
+  await desk.start()
+  await world.settle()
+  expect([ben.announced.length, clara.announced.length]).toEqual([1, 1])
+  expect(await readStatuses(desk, id)).toEqual(await readStatuses(phone, id))
+})
+
+it.each([
+  {
+    what: 'stops a delivery',
+    status: 'Failed',
+    act: () => phone.session.jobsManagerStore.deleteChannelPendingJobs(BEN),
+  },
+  { what: 'deletes the message', act: (id: string) => phone.session.communicationStore.deleteMessage(id, false) },
+  {
+    what: 'deletes the chat',
+    act: async () => {
+      phone.session.communicationStore.setDeleteChatHistoryModal(BEN)
+      await phone.session.communicationStore.confirmDeleteChatHistory()
+    },
+  },
+])('who $what ends it on the device that has taken it over; the copy there stays', async ({ status, act }) => {
+  for (const device of [phone, desk, clara]) await device.start()
+  const id = await phone.write([BEN, CLARA])
+  await world.until(() => phone.jobsCount === 0 && clara.announced.length > 0)
+  await world.rest()
+  await act(id)
+  await world.settle()
+  await startBen()
+  await wait(10)
+  expect(await ben.read(id)).toBeNull()
+  expect((await readStatuses(phone, id))[BEN]).toBe(status)
+  expect(await readStatuses(desk, id)).toEqual({ [BEN]: 'Failed', [CLARA]: expect.any(Number) })
+})
+
+it('whom the sender has given up on is not delivered to by the device that takes over', async () => {
+  await phone.start()
+  const id = await phone.write([BEN, CLARA])
+  phone.session.jobsManagerStore.deleteChannelPendingJobs(CLARA)
+  await world.rest()
+  for (const device of [desk, ben, clara]) await device.start()
+  await world.settle()
+  expect([await ben.read(id), await clara.read(id)]).toEqual([expect.anything(), null])
+  for (const device of [phone, desk]) {
+    expect(await readStatuses(device, id)).toEqual({ [BEN]: expect.any(Number), [CLARA]: 'Failed' })
+  }
+})
+
+it('while the device that delivers for the others does not answer, this one does it', async () => {
+  for (const device of [phone, desk, ben]) await device.start()
+  world.network.carry = ({ from, to }, pass) => from.owner.userId === to.owner.userId || pass()
+  const id = await phone.write([BEN])
+  await wait(5)
+  expect(await readStatuses(phone, id)).toEqual({ [BEN]: expect.any(Number) })
+})
+
+it('two devices of which each takes the other one for the one that delivers do deliver', async () => {
+  desk.roles = { ...desk.roles, transmitter: phone.deviceId }
+  for (const device of [phone, desk, ben]) await device.start()
+  const id = await phone.write([BEN])
+  await wait(1)
+  expect(await ben.read(id)).not.toBeNull()
+  expect(world.network.frames.length).toBeLessThan(40)
+})
+
+it.each([
+  { where: 'on the device that delivers', devices: () => [desk], quoted: 'Hello' },
+  { where: 'on all own devices', devices: () => [phone, desk], quoted: undefined },
+])('a message that quotes one that was deleted $where comes to its end', async ({ devices, quoted }) => {
+  for (const device of [phone, desk]) await device.start()
+  const linkedId = await phone.write([CLARA])
+  await phone.write([CLARA], [], { linkedId }) // keeps the place of the deleted one
+  await world.until(() => phone.jobsCount === 0)
+  for (const { session } of devices()) await session.communicationStore.deleteMessage(linkedId, false)
+  const id = await phone.write([BEN], [], { linkedId })
+  await ben.start()
+  await wait(15)
+  expect(await readStatuses(phone, id)).toEqual({ [BEN]: expect.any(Number) })
+  expect([(await ben.read(id))?.linkedId, (await ben.read(linkedId))?.eHtml]).toEqual([linkedId, quoted])
+})

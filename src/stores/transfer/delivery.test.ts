@@ -6,6 +6,7 @@ import { MessageType } from 'src/core/message-enums'
 import { sha256 } from 'src/core/bytes/sha256'
 import { ZipService } from 'src/storage/zip-service'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import { Hindrance } from '../jobs/channel-rules'
 import { DATA_CHANNEL_SLICE_SIZE, FILE_SEGMENT_SIZE, type PeerMessage, PeerMessageType } from './peer-messages'
 import { makeFile, type TestDevice, TestWorld } from './test-delivery'
 import { forge, makePayload } from './test-forgery'
@@ -375,5 +376,32 @@ it('an old failure is no news of a message that has come through', async () => {
   expect((await anna.db.MessageReceiver.read.byMessageId(mail.id))[0].deliverStatus).toBeUndefined()
   await updateMessageReceiversDelegated(id)
   const statuses = (await anna.db.MessageReceiver.read.byMessageId(id)).map(({ deliverStatus }) => deliverStatus)
-  expect(statuses).toEqual([undefined, 'Delegated'])
+  expect(statuses).toEqual([undefined, 'Failed'])
+})
+
+it('who forwards a message before its file has come sends the file later; until then it is not delivered', async () => {
+  const [anna, ben, clara] = await start(ANNA, BEN, CLARA)
+  const file = await makeFile(20, 1, 'thumb')
+  let hasForwarded = false
+  let id = ''
+  world.network.carry = ({ data, from }, pass) => {
+    const isFile = from.owner.userId === BEN && typeof data === 'string' && data.includes('FileSegmentStart')
+    if (!isFile || hasForwarded) return pass()
+    world.network.cut()
+    hasForwarded = true
+    anna.kill()
+    void ben.db.Message.read.idsByChat(ANNA).then(async ([quoted]) => {
+      id = await ben.write([CLARA], [], { linkedId: quoted.id })
+    })
+  }
+  await anna.write([BEN], [file])
+  await world.until(() => clara.announced.length > 0)
+  await world.pass(1000)
+  const [{ deliverTime }] = await ben.db.MessageReceiver.read.byMessageId(id)
+  expect([deliverTime, clara.holds(file)]).toEqual([undefined, false])
+  expect(ben.session.jobsManagerStore.pendingChannels.get(CLARA)?.cHindrance).toBe(Hindrance.Incomplete)
+  await anna.start()
+  await world.settle()
+  expect(clara.holds(file)).toBe(true)
+  expect(await ben.db.MessageReceiver.read.byMessageId(id)).toMatchObject([{ deliverTime: expect.any(Number) }])
 })

@@ -291,11 +291,11 @@ export class MessageSender extends JobSender {
 
   private end() {
     const { lacks, partsCount } = this
-    this.complete(lacks.size > 0 && { lacks: [...lacks], partsCount })
+    this.complete(lacks.size > 0 && { messagesIds: [...lacks], partsCount })
   }
 
   private get isTakenOver() {
-    return this.isDelivery && Boolean(this.job.deviceId)
+    return 'receiverId' in this.job && Boolean(this.job.deviceId)
   }
 
   /** Where the message was written, nothing is on its way any more. */

@@ -38,12 +38,16 @@ export class MessageStatusSender extends NoticeSender {
       this.error(`Message ${messageId} not found in DB.`)
       return null
     }
+    // Whoever isn't named to the device that has left the delivery to this one is its own affair again.
+    const { delegations } = this._session.jobsManagerStore
+    const returned = delegations.listReturned(messageId, this._transceiver.deviceId)
+    const named = receivers.filter(({ contactId }) => !contactId || !returned.has(contactId))
     return {
       ...notice,
       senderId: message.senderId ?? this._session.userId,
       readStatus: message.read,
       // Another user's message is delivered by that user.
-      deliverStatuses: message.senderId ? undefined : getDeliverStatuses(receivers),
+      deliverStatuses: message.senderId ? undefined : getDeliverStatuses(named),
     }
   }
 }

@@ -61,7 +61,11 @@ export class TestDevice {
   /** Called when a message counts as delivered here. */
   onDelivered: (messageId: string, receiverId: string) => void = () => undefined
   readonly announced: string[] = []
-  private devices: { oOnlineDevices: string[]; cMyOnlineTransmitDevice: { deviceId: string } | null } | null = null
+  private devices: {
+    oOnlineDevices: string[]
+    cMyTransmitDevice: { deviceId: string } | null
+    cMyOnlineTransmitDevice: { deviceId: string } | null
+  } | null = null
 
   constructor(
     private readonly world: TestWorld,
@@ -104,7 +108,11 @@ export class TestDevice {
     const db = this.openStorage()
     const { copies = [], transmitter } = this.roles
     const own = this.world.devices.filter(({ userId }) => userId === this.userId)
-    this.devices = observable({ oOnlineDevices: [] as string[], cMyOnlineTransmitDevice: null }, {}, { deep: false })
+    this.devices = observable(
+      { oOnlineDevices: [] as string[], cMyTransmitDevice: null, cMyOnlineTransmitDevice: null },
+      {},
+      { deep: false },
+    )
     Object.assign(this.devices, {
       oDevices: new Map(own.map(({ deviceId }) => [deviceId, {}])),
       cOtherSyncDevices: copies.map(deviceId => ({ deviceId })),
@@ -191,9 +199,10 @@ export class TestDevice {
     const ids = online.map(({ deviceId }) => deviceId).filter(id => id !== this.deviceId)
     const { transmitter } = this.roles
     runInAction(() => {
+      const device = transmitter && transmitter !== this.deviceId ? { deviceId: transmitter } : null
       this.devices!.oOnlineDevices = ids
-      this.devices!.cMyOnlineTransmitDevice =
-        transmitter && ids.includes(transmitter) ? { deviceId: transmitter } : null
+      this.devices!.cMyTransmitDevice = device
+      this.devices!.cMyOnlineTransmitDevice = device && ids.includes(device.deviceId) ? device : null
     })
     const { activeDeviceStatusesStore } = this.session
     for (const id of activeDeviceStatusesStore.callbacksMap.keys()) {
@@ -246,8 +255,9 @@ export class TestDevice {
     await this.db.jobs.Job.delete.byMessageId(messageId)
   }
 
+  /** What is left to do here; another own device may deliver, too. */
   get jobsCount() {
-    return [...this.session.jobsManagerStore.pendingChannels.values()].reduce((sum, { count }) => sum + count, 0)
+    return this.session.jobsManagerStore.registry.pendingJobs.filter(job => !('takenBy' in job && job.takenBy)).length
   }
 
   read = (id: string): Promise<MessageRecord | null> => this.db.Message.read.single(id)

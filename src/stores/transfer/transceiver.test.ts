@@ -82,6 +82,7 @@ function startDevice(userId: string) {
     },
     jobsManagerStore: {
       pendingChannels: new Map(),
+      delegations: { listReturned: () => new Set() },
       oTargetsQuality: new Map(),
       updateSendLogs: () => undefined,
       updateReceiveLogs: () => undefined,

@@ -125,7 +125,7 @@ export class Transceiver extends BaseStore {
 
   @bind @log('partially') completeSender(partially: Partially = false): Promise<void> {
     return this.endSender(async ({ job, cQuality }) => {
-      await this.jobs.finishJob(job, this.internal, partially)
+      await this.jobs.finishJob(job, this.internal && this.deviceId, partially)
       this.jobs.updateTargetQuality(this.id, cQuality)
     })
   }

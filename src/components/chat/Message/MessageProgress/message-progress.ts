@@ -43,6 +43,7 @@ const HINDRANCES: Record<Hindrance, State> = {
   [Hindrance.NotStored]: 'notStored',
   [Hindrance.TooNew]: 'tooNew',
   [Hindrance.Incomplete]: 'incomplete',
+  [Hindrance.Delegated]: 'delegated',
 }
 
 export function getState({ status, job, isBeingSent, isBlocked, hindrance }: ReceiverFacts): State | null {
