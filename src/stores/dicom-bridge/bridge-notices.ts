@@ -1,4 +1,4 @@
-import { i18n } from 'src/core/i18n'
+import { i18n, translate } from 'src/core/i18n'
 import type { FileRecord } from 'src/storage/records'
 import { getContactFullName } from '../contacts/contact-names'
 import type { SessionStore } from '../session/session-store'
@@ -9,6 +9,17 @@ import { HtmlMessageBuilder } from './html-message-builder'
 export type ReceiveNotice = {
   senderId: string
   files: readonly Pick<FileRecord, 'name' | 'dicomMetadata'>[]
+}
+
+/** `names` are those of the first files only: somebody else has chosen them, and how many there are. */
+export type ReceivedImages = { names: readonly string[]; count: number }
+
+const MAX_NAMES = 10
+const MAX_NAME_LENGTH = 100
+
+export const addReceived = ({ names, count }: ReceivedImages, files: ReceiveNotice['files']): ReceivedImages => {
+  const added = files.slice(0, MAX_NAMES - names.length).map(({ name }) => name.slice(0, MAX_NAME_LENGTH))
+  return { names: [...names, ...added], count: count + files.length }
 }
 
 const plain = (text: string) => ({ text, preventTranslate: true }) as const
@@ -23,7 +34,7 @@ export class BridgeNotices {
     private readonly messages: BridgeMessages,
   ) {}
 
-  async sendReceiveMessage({ senderId, files }: ReceiveNotice): Promise<void> {
+  async sendReceiveMessage(senderId: string, { names, count }: ReceivedImages): Promise<void> {
     const { userSettingsStore: settings, contactsStore } = this.session
     const sender = await contactsStore.getShortContact(senderId)
     if (sender.deleted) throw new Error(ERRORS.INVALID_USER_ID)
@@ -35,7 +46,9 @@ export class BridgeNotices {
       .addTextNewLine(plain(getContactFullName(sender, false, settings.oLastNameIsFirst, true)))
       .addEmptyNewLine()
       .addTextNewLine(label('content.labels.file_names'))
-    for (const { name } of files) notice.addTextNewLine(plain(name))
+    for (const name of names) notice.addTextNewLine(plain(name))
+    const unnamed = count - names.length
+    if (unnamed) notice.addTextNewLine(plain(translate('content.labels.more_notices', { count: unnamed })))
     await this.send(settings.oDicomBridgeMessageNotificationsUserId, notice)
   }
 

@@ -6,10 +6,11 @@ import type { DesktopApi } from 'src/core/desktop/desktop-api'
 import { FilesApiCommon } from 'src/storage/files-api-common'
 import type { FilesApi } from 'src/storage/files-api'
 import { MediaService } from 'src/storage/media-service'
+import type { DicomMetadata } from 'src/storage/records'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { startBeforeEach, type TestDevice } from '../test-device'
-import { BridgeWork } from './bridge-work'
+import { BridgeWork, NOTICE_INTERVAL_MS } from './bridge-work'
 import { QUEUE_RETRY_INTERVAL_MS } from './queue-store'
 
 let device: TestDevice
@@ -285,4 +286,26 @@ it('received images are told of to whom the user has chosen, names as text', asy
   expect(await readSent()).toEqual([
     [idOf('clara'), 'New DICOM files received Sender: Adler, Ben File names: &lt;b&gt;scan&lt;/b&gt;.dcm letter.pdf'],
   ])
+})
+
+it('however much somebody sends, one notice in some minutes tells of it, with a few names', async () => {
+  session.userSettingsStore.setDicomBridgeMessageNotificationsUserId(session.userId)
+  const receive = (user: string, ...names: string[]) =>
+    bridge.addReceiveNotificationToQueue({
+      senderId: idOf(user),
+      files: names.map(name => ({ name, dicomMetadata: {} as DicomMetadata })),
+    })
+  const readNotices = async () => {
+    await settle()
+    return (await readSent()).map(([, text]) => text.split('File names: ')[1])
+  }
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  receive('ben', 'first')
+  receive('clara', 'x'.repeat(500))
+  for (let i = 1; i <= 6; i++) receive('ben', `${i} a`, `${i} b`)
+  expect(await readNotices()).toEqual(['first', 'x'.repeat(100)])
+  vi.advanceTimersByTime(NOTICE_INTERVAL_MS)
+  const names = [1, 2, 3, 4, 5].flatMap(i => [`${i} a`, `${i} b`])
+  expect((await readNotices()).slice(2)).toEqual([[...names, '2 more'].join(' ')])
+  vi.useRealTimers()
 })

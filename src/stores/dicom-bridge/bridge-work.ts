@@ -4,7 +4,7 @@ import { bind, log } from 'src/core/decorators'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
 import type { SessionStore } from '../session/session-store'
 import { BridgeMessages } from './bridge-messages'
-import { BridgeNotices, type ReceiveNotice } from './bridge-notices'
+import { addReceived, BridgeNotices, type ReceivedImages, type ReceiveNotice } from './bridge-notices'
 import { isBelow } from './file-names'
 import { type InboxFile, InboxImport, WRITING_PAUSE_MS } from './inbox-import'
 import { listInbox, watchInbox } from './inbox-watchers'
@@ -14,9 +14,13 @@ import { QueueStore } from './queue-store'
 /** Finds what came while nobody watched, and what was given up. */
 export const INBOX_RESCAN_INTERVAL_MS = 15 * 60_000
 
+/** Others decide how often they send: whoever has been told of them hears the rest together, after so long. */
+export const NOTICE_INTERVAL_MS = 5 * 60_000
+const NO_IMAGES: ReceivedImages = { names: [], count: 0 }
+
 export type BridgeMessage =
   | InboxFile
-  | ({ type: 'ReceiveMessage' } & ReceiveNotice)
+  | { type: 'ReceiveMessage'; senderId: string; images: ReceivedImages }
   | { type: 'FileError'; message: string; fileName: string }
   | { type: 'Error'; message: string }
 
@@ -33,6 +37,8 @@ export class BridgeWork extends BaseStore {
   private readonly notices: BridgeNotices
   /** What was told of each file: nobody needs to hear it at each attempt. */
   private readonly told = new Map<string, Set<string>>()
+  /** By sender: what has come since the last notice about them. */
+  private readonly untold = new Map<string, { images: ReceivedImages; timer: ReturnType<typeof setTimeout> }>()
   private inboxCheckTimer: ReturnType<typeof setInterval> | undefined
 
   constructor(
@@ -134,7 +140,19 @@ export class BridgeWork extends BaseStore {
   @bind @log('notice') addReceiveNotificationToQueue({ senderId, files }: ReceiveNotice) {
     const isWanted = this.settings.oDicomBridgeMessageNotificationsUserId && senderId !== this._session.userId
     if (!isWanted || !files.some(({ dicomMetadata }) => dicomMetadata)) return
-    this.addToMessageQueue(crypto.randomUUID(), { type: 'ReceiveMessage', senderId, files })
+    const untold = this.untold.get(senderId)
+    if (untold) untold.images = addReceived(untold.images, files)
+    else this.tellReceived(senderId, addReceived(NO_IMAGES, files))
+  }
+
+  private tellReceived(senderId: string, images: ReceivedImages) {
+    this.addToMessageQueue(crypto.randomUUID(), { type: 'ReceiveMessage', senderId, images })
+    const timer = setTimeout(() => {
+      const { images: later } = this.untold.get(senderId)!
+      this.untold.delete(senderId)
+      if (later.count) this.tellReceived(senderId, later)
+    }, NOTICE_INTERVAL_MS)
+    this.untold.set(senderId, { images: NO_IMAGES, timer })
   }
 
   @bind @log('message', 'fileName') addFileErrorToQueue(message: string, fileName: string) {
@@ -160,7 +178,7 @@ export class BridgeWork extends BaseStore {
     }
     const sending =
       payload.type === 'ReceiveMessage'
-        ? this.notices.sendReceiveMessage(payload)
+        ? this.notices.sendReceiveMessage(payload.senderId, payload.images)
         : this.notices.sendErrorMessage(payload.message, payload.type === 'FileError' ? payload.fileName : undefined)
     await sending.catch(error => console.error('A notice was not sent', error))
     return true
@@ -173,6 +191,7 @@ export class BridgeWork extends BaseStore {
   @bind override destroy() {
     super.destroy()
     clearInterval(this.inboxCheckTimer)
+    for (const { timer } of this.untold.values()) clearTimeout(timer)
     this._messageQueueStore.destroy()
     this._outboxFilesQueueStore.destroy()
     for (const type of ['InboxAuto', 'InboxManual'] as const) void watchInbox(this.shell, this, type, null)
