@@ -9,7 +9,7 @@ import { installSystemPackages } from './system-packages.ts'
 const NAME = 'better-sqlite3-multiple-ciphers'
 
 /** Asked in a process of its own: a module built for another Node can end the process that loads it. */
-const works = () =>
+export const hasNativeModule = () =>
   spawnSync(process.execPath, ['-e', `new (require('${NAME}'))(':memory:').close()`], { stdio: 'ignore' }).status === 0
 
 async function build(): Promise<string | undefined> {
@@ -26,12 +26,12 @@ async function build(): Promise<string | undefined> {
   let output = ''
   for (const stream of [npm.stdout, npm.stderr]) stream.setEncoding('utf8').on('data', text => (output += text))
   await once(npm, 'close')
-  return works() ? undefined : output
+  return hasNativeModule() ? undefined : output
 }
 
 /** Builds better-sqlite3 for the back end and the desktop shell, if that has not happened yet. */
 export async function provideNativeModule() {
-  if (works()) return
+  if (hasNativeModule()) return
   console.error('Building the database engine (a minute or two) …')
   if (!(await build())) return
   // Whether the compilers are complete shows only in a build: some systems have half a Python.
