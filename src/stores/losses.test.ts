@@ -1,14 +1,25 @@
 import { expect, it } from 'vitest'
 import { findLosses } from './losses'
 import type { SessionStore } from './session/session-store'
+import { runOn } from './settings/test-settings'
 
 const createSession = (draft: object, calls: object[] = []) =>
   ({
     editorStore: { cIsEmpty: true, cHasLoadingTasks: false, oActiveMediaRecorderType: null, ...draft },
     jobsManagerStore: { registry: { observeJobs: () => undefined }, pendingChannels: new Map() },
     callManagerStore: { cCallsList: calls },
-    communicationStore: { cUnsentQmails: [] },
+    communicationStore: { cUnsentQmails: [{ id: 'written' }] },
+    isGuest: false,
   }) as unknown as SessionStore
+
+it.each([
+  ['a browser', 'browser', false, { messages: 1, waiting: 0 }],
+  ['an app', 'shell', false, { messages: 0, waiting: 1 }],
+  ['a guest’s app', 'shell', true, { messages: 1, waiting: 0 }],
+] as const)('%s tells what becomes of messages that have not left', (_, device, isGuest, expected) => {
+  runOn(device)
+  expect(findLosses([Object.assign(createSession({}), { isGuest })])).toMatchObject(expected)
+})
 
 it.each([
   ['nothing', {}, false],

@@ -5,6 +5,8 @@ import type { SessionStore } from './session/session-store'
 export type Losses = {
   /** Messages that have not been sent. */
   messages: number
+  /** Messages that stay on this device, and leave it only once their sender is here again. */
+  waiting: number
   /** A message is just being written, or recorded. */
   hasDraft: boolean
   /** Somebody is talked to, or kept waiting. */
@@ -34,11 +36,14 @@ function getUnsentIds({ jobsManagerStore, communicationStore }: Session): Set<st
   ])
 }
 
-/** What is gone for good when these sessions end now, by themselves or with the app. */
+/** What is gone for good when these sessions end now, by themselves or with the app; and what has to wait. */
 export function findLosses(sessions: Iterable<Session>): Losses {
   const ending = [...sessions]
+  const count = (isCounted: (session: Session) => boolean) =>
+    ending.filter(isCounted).reduce((sum, session) => sum + getUnsentIds(session).size, 0)
   return {
-    messages: ending.filter(endsWithData).reduce((sum, session) => sum + getUnsentIds(session).size, 0),
+    messages: count(endsWithData),
+    waiting: count(session => !endsWithData(session)),
     hasDraft: ending.some(hasDraft),
     hasCall: ending.some(hasCall),
   }

@@ -24,11 +24,13 @@ export const LogoutModal = observer(function LogoutModal({ singleSession, getLos
   const t = useTranslation()
   const [choice, setChoice] = useState('LogoutThis')
   const isAll = choice === 'LogoutAll'
+  const losses = getLosses(isAll)
+  const waiting = losses.waiting ? [t('content.descriptions.leave_waiting', { count: losses.waiting })] : []
   return (
     <ConfirmModal
       warning
       title={t(singleSession ? 'headers.dialogs.want_to_logout' : 'headers.dialogs.log_out_request_new')}
-      description={describeLosses(t, getLosses(isAll))}
+      description={describeLosses(t, losses, ...waiting)}
       onCancel={onCancel}
       onConfirm={() => onConfirm(isAll)}
     >
