@@ -3,12 +3,13 @@ import { findLosses } from './losses'
 import type { SessionStore } from './session/session-store'
 import { runOn } from './settings/test-settings'
 
+const inComposer = { id: 'returned' }
 const createSession = (draft: object, calls: object[] = []) =>
   ({
     editorStore: { cIsEmpty: true, cHasLoadingTasks: false, oActiveMediaRecorderType: null, ...draft },
     jobsManagerStore: { registry: { observeJobs: () => undefined }, pendingChannels: new Map() },
     callManagerStore: { cCallsList: calls },
-    communicationStore: { cUnsentQmails: [{ id: 'written' }] },
+    communicationStore: { cUnsentQmails: [{ id: 'written' }, inComposer], returned: { oInComposer: inComposer } },
     isGuest: false,
   }) as unknown as SessionStore
 

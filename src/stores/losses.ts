@@ -31,7 +31,10 @@ function getUnsentIds({ jobsManagerStore, communicationStore }: Session): Set<st
   jobsManagerStore.registry.observeJobs()
   const jobs = [...jobsManagerStore.pendingChannels.values()].flatMap(channel => [...channel.jobs.values()])
   return new Set([
-    ...communicationStore.cUnsentQmails.map(({ id }) => id),
+    // What the composer has back counts as a draft.
+    ...communicationStore.cUnsentQmails.flatMap(qmail =>
+      qmail === communicationStore.returned.oInComposer ? [] : qmail.id,
+    ),
     ...jobs.flatMap(job => (isDelivery(job) && !job.deviceId ? job.messageId : [])),
   ])
 }

@@ -6,8 +6,10 @@ import { LinkButton } from 'src/components/UI/LinkButton/LinkButton'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { Environment } from 'src/core/environment'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
+import type { OutgoingQmail } from 'src/stores/communication/outbox'
 import { isFavorite } from 'src/stores/devices/device-roles'
 import { type ActiveDevice, readActiveDevice } from 'src/stores/jobs/channel-rules'
+import { type ContactItem, type EmailItem, ParticipantType } from 'src/stores/selection/participants'
 import styles from './ChatNotes.module.css'
 
 /** What keeps messages from coming or going, before somebody waits for them in vain. */
@@ -16,6 +18,7 @@ export const ChatNotes = () => (
   <div role="status">
     <OtherReceiver />
     <BlockedAddressees />
+    <ReturnedMessages />
   </div>
 )
 
@@ -72,4 +75,33 @@ const BlockedAddressees = observer(function BlockedAddressees() {
         </LinkButton>
       </Note>
     ))
+})
+
+/** Those that the composer can't have back yet. */
+const ReturnedMessages = observer(function ReturnedMessages() {
+  const { oQmails, cReturnable } = useSession().communicationStore.returned
+  return oQmails.filter(qmail => qmail !== cReturnable).map(qmail => <ReturnedMessage key={qmail.id} qmail={qmail} />)
+})
+
+const ReturnedMessage = observer(function ReturnedMessage({ qmail }: { qmail: OutgoingQmail }) {
+  const t = useTranslation()
+  const { communicationStore, userSettingsStore } = useSession()
+  const { returned } = communicationStore
+  const [people, setPeople] = useState<readonly (ContactItem | EmailItem)[]>()
+  useEffect(() => {
+    const read = async () => setPeople(Object.values(await returned.getParticipants(qmail.selectionData)).flat())
+    read().catch(error => console.error('The addressees of a message could not be read', error))
+  }, [qmail, returned])
+  const names = people?.map(person =>
+    person.type === ParticipantType.Email
+      ? person.email
+      : getContactFullName(person.contact, false, userSettingsStore.oLastNameIsFirst),
+  )
+  if (!names) return null
+  return (
+    <Note icon="paperPlane">
+      {t('content.descriptions.returned_message', { names: names.join('; ') || t('buttons.message_to_myself') })}{' '}
+      <LinkButton onClick={() => void returned.open(qmail)}>{t('buttons.show')}</LinkButton>
+    </Note>
+  )
 })

@@ -5,13 +5,6 @@ import { bind, log } from 'src/core/decorators'
 import { SMALL_BASE64 } from 'src/core/media/file-types'
 import { ListType } from 'src/core/record-enums'
 import type { RootStore } from '../root-store'
-import {
-  type ContactItem,
-  type EmailItem,
-  LIST_TYPES,
-  type ParticipantsLists,
-  ParticipantType,
-} from '../selection/participants'
 import type { SessionStore } from '../session/session-store'
 import { IncomingFiles } from '../transfer/incoming-files'
 import { CallMessages } from './call-messages'
@@ -34,7 +27,8 @@ import { QmailNotices } from './qmail-notices'
 import { ReadMarks } from './read-marks'
 import { ReceivedMessages } from './received-messages'
 import { Reindexing } from './reindexing'
-import { getSelectionData, hasSameAddressees, type SelectionData, withoutContacts } from './selection-data'
+import { ReturnedQmails } from './returned-qmails'
+import { getSelectionData, type SelectionData, withoutContacts } from './selection-data'
 import { findSeriesFault } from '../editor/series-tiles'
 import { getSendingProgress, sumSizes } from './size-check'
 
@@ -62,8 +56,6 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   @observableRef accessor oSendingMessage: { showInfo: boolean; showLoader: boolean } | null = null
   /** Oldest first; the first one stays until it is stored. */
   @observableRef accessor oSendingQueue: readonly OutgoingQmail[] = []
-  /** Could not be stored. The composer takes each back as soon as it can't get mixed up with another message. */
-  @observableRef accessor oReturnedQmails: readonly OutgoingQmail[] = []
   /** What the last run has left is in the queue. */
   @observable accessor oIsInitialized = false
 
@@ -124,6 +116,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   readonly createQmail = this.creation.createQmail
   readonly getFilesSizeLimit = this.creation.getFilesSizeLimit
   readonly validateBlobsSize = this.creation.validateBlobsSize
+  readonly returned = new ReturnedQmails(this._session)
   private readonly mails = new QmailMails(this._session, this._communicationEmailStore, this.records, qmail =>
     this.releaseFiles(qmail),
   )
@@ -136,15 +129,13 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
         () => this.cCanTakeNextMessage,
         canTake => canTake && void this.createOutgoingMessage(),
       ),
-      reaction(
-        () => this.cReturnableQmail,
-        qmail => {
-          if (qmail) this.giveBack(qmail).catch(error => console.error('A message was not given back', error))
-        },
-      ),
+      ...this.returned.react(),
     )
   }
 
+  get oReturnedQmails() {
+    return this.returned.oQmails
+  }
   get oReindexingStep() {
     return this.reindexing.oReindexingStep
   }
@@ -156,7 +147,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
     return this.oIsInitialized && !this.oIsCreatingMessage && this.oSendingQueue.length > 0
   }
   @computed get cUnsentQmails(): readonly OutgoingQmail[] {
-    return [...this.oSendingQueue, ...this.mails.oQmails, ...this.oReturnedQmails]
+    return [...this.oSendingQueue, ...this.mails.oQmails, ...this.returned.cStored]
   }
   @computed get cGridResolution() {
     const { oChatGridSize, oChatGridLayout } = this._session.userSettingsStore
@@ -174,7 +165,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
     runInAction(() => {
       this.outbox.adopt(left)
       this.oSendingQueue = [...pick(undefined, QmailStage.Waiting), ...this.oSendingQueue]
-      this.oReturnedQmails = [...pick(QmailStage.Returned), ...this.oReturnedQmails]
+      this.returned.add(pick(QmailStage.Returned))
       this.mails.add(pick(QmailStage.Mailing, QmailStage.Unanswered))
       this.oIsInitialized = true
     })
@@ -233,6 +224,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
     const linkedId = chatStore.oLinkedMessage?.data.id
     const qmail = { id: crypto.randomUUID(), linkedId, content, urlToFileInput, selectionData, invitation }
     this.oSendingQueue = [...this.oSendingQueue, qmail]
+    this.returned.setInComposer(null)
     chatStore.unlinkMessage()
     editorStore.reset(true)
     if (!chatStore.oResults) selectionStore.activateBlankMode()
@@ -253,7 +245,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
     runInAction(() => {
       this.oSendingQueue = this.oSendingQueue.filter(({ id }) => id !== qmail.id)
       if (isMailed) this.mails.add([{ ...qmail, stage: QmailStage.Mailing }])
-      if (!isStored) this.oReturnedQmails = [...this.oReturnedQmails, { ...qmail, stage: QmailStage.Returned }]
+      if (!isStored) this.returned.add([{ ...qmail, stage: QmailStage.Returned }])
       this.oSendingMessage = null
       this.oIsCreatingMessage = false
     })
@@ -301,49 +293,6 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
     }
     await this.creation.announceQmail(qmail.id).catch(error => console.error('A message was not announced', error))
     return true
-  }
-
-  /**
-   * A message that the composer may have back: it is empty, and its addressees are the same or nobody is chosen. So
-   * nothing that somebody is writing can go to the wrong person.
-   */
-  @computed get cReturnableQmail(): OutgoingQmail | null {
-    if (!this.oReturnedQmails.length) return null
-    const { editorStore, selectionStore } = this._session
-    if (!editorStore.cIsEmpty || editorStore.cHasLoadingTasks) return null
-    const isNobodyChosen = !selectionStore.oSelfMode && !selectionStore.oParticipants.size
-    const current = this.getSelectionData([])
-    const isReturnable = (qmail: OutgoingQmail) => isNobodyChosen || hasSameAddressees(qmail.selectionData, current)
-    return this.oReturnedQmails.find(isReturnable) ?? null
-  }
-
-  private async giveBack(qmail: OutgoingQmail) {
-    const { chatStore, editorStore, selectionStore } = this._session
-    const lists = await this.getParticipantsLists(qmail.selectionData)
-    const linked = qmail.linkedId ? await this._session.db.Message.read.single(qmail.linkedId) : null
-    if (this.cReturnableQmail !== qmail) return
-    runInAction(() => {
-      this.oReturnedQmails = this.oReturnedQmails.filter(({ id }) => id !== qmail.id)
-      if (!selectionStore.oSelfMode && !selectionStore.oParticipants.size) {
-        if (Object.values(lists).some(list => list.length)) selectionStore.setupLists(lists)
-        else selectionStore.activateSelfMode()
-      }
-      editorStore.restore(qmail.content, qmail.urlToFileInput)
-      if (linked) chatStore.linkMessage(linked)
-    })
-  }
-
-  private async getParticipantsLists({ contactsIdsLists, emailsLists }: SelectionData): Promise<ParticipantsLists> {
-    const getContact = async (id: string): Promise<ContactItem> => {
-      const contact = await this._session.contactsStore.getShortContact(id)
-      return { type: ParticipantType.Contact, id, contact, invitee: false }
-    }
-    const getEmail = (email: string): EmailItem => ({ type: ParticipantType.Email, id: email, email })
-    const lists = LIST_TYPES.map(async listType => {
-      const contacts = await Promise.all((contactsIdsLists.get(listType) ?? []).map(getContact))
-      return [listType, [...contacts, ...(emailsLists.get(listType) ?? []).map(getEmail)]] as const
-    })
-    return Object.fromEntries(await Promise.all(lists))
   }
 
   @actionBound @log('value') setToListWarning(value: boolean) {

@@ -373,11 +373,37 @@ it('what was reported as not sent leaves only when somebody sends it again', asy
   await openChat('clara')
   await settle()
   expect(await readMessages()).toEqual([])
+  expect(session.communicationStore.oReturnedQmails).toHaveLength(1)
+
   await openChat('ben')
+  await vi.waitUntil(() => !session.editorStore.cIsEmpty)
+  await restart() // what the composer has back is still there
   await vi.waitUntil(() => !session.editorStore.cIsEmpty)
   expect(await send()).toBe(true)
   await settle()
   expect(await readMessages()).toMatchObject([{ text: 'Give 50 mg' }])
+  expect((await session.db.OutgoingQmail.read.all()).size).toBe(0)
+})
+
+it('what was not sent comes back where somebody asks for it, once the composer may be cleared', async () => {
+  vi.spyOn(FilesApiCommon.prototype, 'copyEditorFileToUserFiles').mockResolvedValueOnce('') // nothing arrives
+  await openChat('ben')
+  write('For Ben')
+  await Promise.all([send(), openChat('clara')])
+  await settle()
+  const { communicationStore, editorStore, selectionStore } = session
+  editorStore.restore('<p>For Clara</p>', new Map())
+  const { returned } = communicationStore
+  for (const answer of [false, true]) {
+    const opening = returned.open(returned.oQmails[0])
+    await vi.waitUntil(() => editorStore.oResetWarningCb)
+    editorStore.oResetWarningCb!(answer)
+    await opening
+    expect([...selectionStore.oParticipants.keys()]).toEqual([device.server.idOf(answer ? 'ben' : 'clara')])
+  }
+  await vi.waitUntil(() => editorStore.oContent.includes('For Ben'))
+  expect(returned.oQmails).toEqual([])
+  editorStore.reset()
 })
 
 it('what is sent right after the start outlives the end of the app', async () => {
