@@ -25,3 +25,12 @@ export function findBareSyntax(start: Uint8Array): string | null {
   }
   return null
 }
+
+const MARK = 'DICM'
+const MARK_START = 128
+
+/** By its first bytes. */
+export async function isImage(file: Blob): Promise<boolean> {
+  const start = new Uint8Array(await file.slice(0, MARK_START + MARK.length).arrayBuffer())
+  return String.fromCharCode(...start.subarray(MARK_START)) === MARK || findBareSyntax(start) !== null
+}

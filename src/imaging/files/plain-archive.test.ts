@@ -59,12 +59,27 @@ test('its files are found by one look at its end; any other archive is left to t
     encrypted: change(row + 8, 1),
     'another length': change(row + 24, 99),
     'more files than rows': change(bytes.length - 12, 9),
+    'more files than others see': change(bytes.length - 14, 1),
+    'another list elsewhere': change(bytes.length - 18, 0xff),
     'no archive': new Blob(['text']),
   }
   const found = await Promise.all(
     Object.entries(broken).map(async ([name, archive]) => (await readPlainArchive(archive)) && name),
   )
   expect(found.filter(Boolean)).toEqual([])
+})
+
+test('what stands between the files of an archive is shown as none of them', async () => {
+  const [name, note, image] = ['0.DCM', 'icon of somebody else', 'image']
+  const bytes = new Uint8Array(await composePlainArchive([entry(name, image)], ZIP).arrayBuffer())
+  const contentAt = 30 + name.length
+  const changed = new Uint8Array([...bytes.slice(0, contentAt), ...Buffer.from(note), ...bytes.slice(contentAt)])
+  const view = new DataView(changed.buffer)
+  view.setUint16(28, note.length, true)
+  view.setUint32(changed.length - 6, view.getUint32(changed.length - 6, true) + note.length, true)
+  const [file] = (await readPlainArchive(new Blob([changed])))!
+  const content = await readStoredEntry(file, start => start[0] === 'i'.charCodeAt(0))
+  expect(new TextDecoder().decode(content)).toBe(image)
 })
 
 test.skipIf(!existsSync('/usr/bin/unzip')).each([3, 66_000])(

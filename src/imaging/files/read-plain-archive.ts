@@ -8,6 +8,7 @@ const ENCRYPTED = 1
 /** Most lists of contents are shorter. */
 const TAIL = 128 * 1024
 const SLASH = 0x2f
+const MAX_16 = 0xffff
 
 const read = async (archive: Blob, from: number, to: number) =>
   new DataView(await archive.slice(from, to).arrayBuffer())
@@ -27,6 +28,8 @@ export async function readPlainArchive(archive: Blob): Promise<StoredEntry[] | n
     tail.getUint32(end + 16, true),
   ]
   if (offset + size !== archive.size - END_SIZE) return null // large archives have another end
+  // Others read fewer files, or another list, where these numbers say so.
+  if (tail.getUint32(end + 4, true) || tail.getUint16(end + 8, true) !== count || count === MAX_16) return null
   const list =
     offset < start ? await read(archive, offset, offset + size) : new DataView(tail.buffer, offset - start, size)
   return listEntries(archive, list, count, offset)
@@ -35,6 +38,9 @@ export async function readPlainArchive(archive: Blob): Promise<StoredEntry[] | n
 function listEntries(archive: Blob, list: DataView, count: number, end: number): StoredEntry[] | null {
   const entries: StoredEntry[] = []
   let at = 0
+  /** Where the next file begins when nothing stands between them: then a content begins right behind its name. */
+  let place = 0
+  let isDense = true
   for (let i = 0; i < count; i++) {
     if (at + ROW_SIZE > list.byteLength || list.getUint32(at, true) !== ROW) return null
     const short = (field: number) => list.getUint16(at + field, true)
@@ -43,10 +49,12 @@ function listEntries(archive: Blob, list: DataView, count: number, end: number):
     const next = at + ROW_SIZE + nameLength + short(30) + short(32)
     const isPlain = short(10) === 0 && !(short(8) & ENCRYPTED) && list.getUint32(at + 20, true) === size
     if (!isPlain || !nameLength || next > list.byteLength || offset + size > end) return null
-    if (list.getUint8(at + ROW_SIZE + nameLength - 1) !== SLASH) {
-      entries.push({ archive, offset, size, start: offset + HEADER_SIZE + nameLength })
-    }
+    const start = offset + HEADER_SIZE + nameLength
+    isDense &&= offset === place
+    place = start + size
+    if (list.getUint8(at + ROW_SIZE + nameLength - 1) !== SLASH) entries.push({ archive, offset, size, start })
     at = next
   }
-  return at === list.byteLength ? entries : null
+  if (at !== list.byteLength) return null
+  return isDense && place === end ? entries : entries.map(({ offset, size }) => ({ archive, offset, size }))
 }

@@ -9,15 +9,10 @@ const { File } = Adapters.SQLite
 const SAME_AUTHOR = `(messageId = ? OR EXISTS (SELECT 1 FROM Message m JOIN Message o
   ON m.child IS NULL AND o.child IS NULL AND m.senderId IS o.senderId WHERE m.id = File.messageId AND o.id = ?))`
 
-/**
- * What a person has shown to hold, or was sent; the user holds everything. A quotation of the same message counts too,
- * unless its directory holds the content for others.
- */
-const HELD_BY = `(
-  messageId = ? AND NOT EXISTS (SELECT 1 FROM File o
-    WHERE o.hash = File.hash AND o.dir = File.dir AND o.messageId <> File.messageId)
-  OR EXISTS (SELECT 1 FROM Message m WHERE m.id = File.messageId AND m.child IS NULL AND (? IS NULL OR m.senderId = ? OR
-    m.senderId IS NULL AND EXISTS (SELECT 1 FROM MessageReceiver r WHERE r.messageId = m.id AND r.contactId = ?))))`
+/** What a person has shown to hold, or has got; the user holds everything. What others quote of them counts for nobody. */
+const HELD_BY = `EXISTS (SELECT 1 FROM Message m WHERE m.id = File.messageId AND m.child IS NULL AND (
+  ? IS NULL OR m.senderId = ? OR m.senderId IS NULL AND EXISTS (SELECT 1 FROM MessageReceiver r
+    WHERE r.messageId = m.id AND r.contactId = ? AND r.deliverTime IS NOT NULL)))`
 
 const OWN = `EXISTS (SELECT 1 FROM Message m WHERE m.id = File.messageId AND m.child IS NULL AND m.senderId IS NULL)`
 
@@ -54,16 +49,8 @@ export function fileTable(sql: Sql) {
       ofMessage: (messageId: string, hash: string) =>
         readFirst('read.ofMessage', 'messageId = ? AND hash = ?', messageId, hash),
       /** For a new message of this person; null stands for the user. */
-      heldBy: (senderId: string | null, messageId: string, hash: string) =>
-        readFirst(
-          'read.heldBy',
-          `hash = ? AND dir <> '' AND ${HELD_BY}`,
-          hash,
-          messageId,
-          senderId,
-          senderId,
-          senderId,
-        ),
+      heldBy: (senderId: string | null, hash: string) =>
+        readFirst('read.heldBy', `hash = ? AND dir <> '' AND ${HELD_BY}`, hash, senderId, senderId, senderId),
       /** Messages of other people have it too. */
       hasOtherAuthors: async ({ messageId, hash }: FileRecord): Promise<boolean> =>
         !!(await readFirst('read.hasOtherAuthors', `hash = ? AND NOT ${SAME_AUTHOR}`, hash, messageId, messageId)),

@@ -2,7 +2,8 @@ import { isTooComplex } from 'src/core/html/complexity'
 import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
 import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import { buildLastEvent } from 'src/storage/last-event'
-import type { ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
+import { ListType } from 'src/core/record-enums'
+import type { CallHistory, ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
 import { SELF_MESSAGE_PREFIX } from './qmail-rows'
 import { getSizeErrors, isTextTooLong, MAX_ATTACHMENT_SIZE, MB } from './size-check'
 import type { DeliverStatusesMap, FromDevice, MessageContentPayload } from '../transfer/peer-messages'
@@ -29,6 +30,15 @@ type ReceivedContent = {
 /** Of files, of cards and of addressees: more than anybody sends, and as much as a page can show. */
 const MAX_ITEMS = 10_000
 
+/** More than there is room for in a call, and than happens in one. */
+const MAX_CALLERS = 100
+const MAX_CALL_EVENTS = 10_000
+
+function isTooLong(history: CallHistory) {
+  const events = Object.values(history)
+  return events.length > MAX_CALLERS || events.flat().length > MAX_CALL_EVENTS
+}
+
 const countCards = ({ eHtml = '' }: MessageContentPayload['message']) => eHtml.split('data-link-preview-url=').length
 
 /**
@@ -39,11 +49,14 @@ export function findRefusal(
   { child, message, files, receivers }: MessageContentPayload,
   fromDevice: FromDevice,
   maxCharactersCount: number,
+  ownId: string,
 ): string | null {
   if (message.linkedId === message.id) return 'it links to itself'
   if (isTooComplex(message.eHtml ?? '')) return 'its markup would hold up the app'
+  if (message.type === MessageType.Call && isTooLong(message.cHistory ?? {})) return 'its call would hold up the app'
   if (fromDevice.internal) return null
   if (!child && message.senderId !== fromDevice.userId) return 'its author is somebody else'
+  if (!child && !receivers.some(({ contactId }) => contactId === ownId)) return 'it is for somebody else'
   if (!child && message.id.startsWith(SELF_MESSAGE_PREFIX)) return 'it poses as a note of the user'
   if (isTextTooLong(message.eHtml ?? '', maxCharactersCount)) return 'its text is too long'
   if (Math.max(files.length, receivers.length, countCards(message)) > MAX_ITEMS) return 'it has too many parts'
@@ -71,6 +84,11 @@ export function readReceivedContent(payload: MessageContentPayload, context: Con
   const { ownId, now, deliverStatuses = {}, filesDirectories } = context
   const { senderId, ...content } = payload.message
   const isOwn = senderId === ownId
+  // Whoever names other people's blind copies would have an answer go to them.
+  const people = payload.receivers.filter(
+    ({ listType, contactId }) =>
+      listType !== ListType.Bcc || contactId === ownId || (isOwn && context.fromDevice.internal),
+  )
   const isAddressed = payload.receivers.some(({ contactId }) => contactId === ownId)
   const messageId = content.id
   const files = payload.files.map(file => ({
@@ -84,7 +102,7 @@ export function readReceivedContent(payload: MessageContentPayload, context: Con
   const message: MessageRecord = {
     ...content,
     // Nobody's message stays the newest one for ever.
-    createdAt: context.fromDevice.internal ? content.createdAt : Math.min(content.createdAt, now),
+    createdAt: context.fromDevice.internal ? content.createdAt : Math.min(content.createdAt || now, now),
     ...(isOwn ? {} : { senderId }),
     savedAt: now,
     draft: false,
@@ -92,17 +110,19 @@ export function readReceivedContent(payload: MessageContentPayload, context: Con
   }
   // Records of one call are shown, and deleted, together: nobody else's counts as one.
   if (!context.fromDevice.internal) delete message.cCallId
+  if (message.type !== MessageType.Call) delete message.cHistory
+  if (message.type !== MessageType.ComAccess) delete message.caStage
   delete message.child
   if (payload.child) message.child = true
 
-  const contactsIds = payload.receivers.flatMap(({ contactId }) => contactId ?? [])
+  const contactsIds = people.flatMap(({ contactId }) => contactId ?? [])
   const partners = isOwn ? contactsIds : isAddressed ? [senderId] : []
   const lastEvent = buildLastEvent({ ...message, files })
   return {
     message,
     files,
     chats: payload.child ? [] : partners.map(contactId => ({ contactId, updatedAt: now, lastEvent })),
-    receivers: payload.receivers.map(({ listType, contactId, email }) =>
+    receivers: people.map(({ listType, contactId, email }) =>
       contactId
         ? { listType, messageId, contactId, ...deliveryOf(deliverStatuses[contactId]) }
         : { listType, messageId, email, ...deliveryOf(deliverStatuses[email ?? '']) },

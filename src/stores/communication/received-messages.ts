@@ -52,6 +52,7 @@ export class ReceivedMessages {
       payload,
       fromDevice,
       this.session._root.settingsStore.oGeneralSettings.maxCharactersCount,
+      this.session.userId,
     )
     if (refusal) throw new Error(`Message ${payload.message.id} is refused: ${refusal}`)
     await this.savePeople(payload, fromDevice)

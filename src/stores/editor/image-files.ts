@@ -1,19 +1,11 @@
-import { findBareSyntax } from 'src/core/viewer/bare-dicom'
+import { isImage } from 'src/core/viewer/bare-dicom'
 import { DICOM_ZIP_MIME } from 'src/core/media/file-types'
 import { workSideBySide } from 'src/core/side-by-side'
 import { getMimeTypeFromBlob } from 'src/storage/media/mime-types'
 import type { AddedFile } from './editor-files-store'
 
 const ZIP_MIME = 'application/zip'
-const IMAGE_MARK = 'DICM'
-const IMAGE_MARK_START = 128
 const SIDE_BY_SIDE = 24
-
-async function isImage({ blob }: AddedFile): Promise<boolean> {
-  const start = new Uint8Array(await blob.slice(0, IMAGE_MARK_START + IMAGE_MARK.length).arrayBuffer())
-  const mark = String.fromCharCode(...start.subarray(IMAGE_MARK_START))
-  return mark === IMAGE_MARK || findBareSyntax(start) !== null
-}
 
 export const isFromFolder = ({ path }: AddedFile): boolean => !!path?.includes('/')
 
@@ -31,7 +23,7 @@ export async function mayHoldImages(files: readonly AddedFile[], withArchives: b
   if (files.some(isFromFolder)) return true
   const looks = workSideBySide(files, SIDE_BY_SIDE, async file => {
     try {
-      return (await isImage(file)) || (await isOpened(file, withArchives))
+      return (await isImage(file.blob)) || (await isOpened(file, withArchives))
     } catch {
       return false // whoever attaches it tells that it can't be read
     }

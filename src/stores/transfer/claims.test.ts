@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { ListType } from 'src/core/record-enums'
+import { ComAccessStage } from 'src/core/message-enums'
+import { CallHistoryEventType, ListType } from 'src/core/record-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { MAX_ATTACHMENT_SIZE } from '../communication/size-check'
 import { FILE_SEGMENT_SIZE, PeerMessageType } from './peer-messages'
@@ -8,6 +9,7 @@ import { makeFile, type TestDevice, type TestFile, TestWorld } from './test-deli
 import { forge, makePayload } from './test-forgery'
 
 const [ANNA, BEN, CLARA, DORA] = ['1000000000000001', '2000000000000002', '3000000000000003', '4000000000000004']
+const HOUR = 3_600_000
 
 let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
 let world: TestWorld
@@ -149,6 +151,11 @@ const previewOf = async (device: TestDevice, senderId: string, { hash }: TestFil
 const countSent = (item: string) =>
   world.network.frames.filter(({ data }) => typeof data === 'string' && data.includes(`{"fileHash":"${item}"`)).length
 
+const lastAnswer = () => {
+  const answers = world.network.frames.map(({ data }) => JSON.parse(typeof data === 'string' ? data : '{}'))
+  return answers.findLast(({ type }) => type === PeerMessageType.MessageResponse)
+}
+
 it('who names a file learns nothing of it, and is not answered with it', async () => {
   const file = await makeFile(FILE_SEGMENT_SIZE + 5, 1)
   await anna.write([BEN], [file])
@@ -156,8 +163,7 @@ it('who names a file learns nothing of it, and is not answered with it', async (
   const { ask, say } = forge(world, clara, ben)
   const payload = makePayload({ senderId: CLARA }, [{ ...file, id: randomUUID() }])
   await ask(payload.message.id, [file.hash])
-  const answers = world.network.frames.map(({ data }) => JSON.parse(typeof data === 'string' ? data : '{}'))
-  expect(answers.findLast(({ type }) => type === PeerMessageType.MessageResponse).files).toEqual({ [file.hash]: 0 })
+  expect(lastAnswer().files).toEqual({ [file.hash]: 0 })
   await say(PeerMessageType.MessageContent, { payload })
   const [named] = await readFrom(ben, CLARA)
   expect(await ben.db.File.read.byMessageId(named.id)).toMatchObject([{ hash: file.hash, dir: '' }])
@@ -208,7 +214,7 @@ it('a file that both have goes over the line once', async () => {
   expect([countSent(file.hash), phone.holds(file), anna.holds(file)]).toEqual([2, true, true])
 })
 
-it('what came as a quotation stays when the message itself comes, with the preview of its author', async () => {
+it('a message has the files and pictures of its author, whoever has quoted it before', async () => {
   const file = await makeFile(5, 1, 'by Anna')
   const { id, release } = await hold(() => anna.write([BEN, CLARA], [file]))
   const [toBen] = anna.session.jobsManagerStore.messageReceiverIndex.list(`${id}-${BEN}`)
@@ -222,11 +228,65 @@ it('what came as a quotation stays when the message itself comes, with the previ
   const before = countSent(file.hash)
   await anna.session.jobsManagerStore.savePendingJobs([toBen])
   await world.settle()
-  expect([countSent(file.hash) - before, await previewOf(ben, ANNA, file), ben.holds(file)]).toEqual([
-    0,
-    'by Anna',
-    true,
-  ])
+  // From Anna, and on to Ben's phone.
+  expect(countSent(file.hash) - before).toBe(2)
+  for (const device of [ben, phone])
+    expect([await previewOf(device, ANNA, file), device.holds(file)]).toEqual(['by Anna', true])
+})
+
+it('who quotes a message whose files are still to come brings none of them', async () => {
+  const [file, id] = [await makeFile(5, 1), randomUUID()]
+  const { ask, say } = forge(world, anna, ben)
+  await ask(id, [file.hash])
+  await say(PeerMessageType.MessageContent, { payload: makePayload({ id }, [file]) })
+  expect(lastAnswer().files).toEqual({ [file.hash]: 0 })
+  const quoting = forge(world, clara, ben)
+  const carrier = makePayload({ senderId: CLARA, linkedId: id })
+  await quoting.ask(carrier.message.id)
+  await quoting.say(PeerMessageType.MessageContent, { payload: carrier })
+  await quoting.ask(id, [file.hash], true)
+  expect(lastAnswer()).toMatchObject({ content: true, files: {} })
+})
+
+it('a file whose sending was stopped is not taken for one that its addressee has', async () => {
+  const file = await makeFile(5, 1)
+  ben.session.jobsManagerStore.updateBusy(true)
+  const id = await ben.write([CLARA], [file])
+  ben.session.jobsManagerStore.deleteMessageReceiverJobs([id], CLARA)
+  ben.session.jobsManagerStore.updateBusy(false)
+  const question = makePayload({ senderId: CLARA }, [{ ...file, id: randomUUID() }])
+  await bring(clara, question)
+  await ben.write([CLARA], [], { linkedId: question.message.id })
+  await world.settle()
+  expect(clara.holds(file)).toBe(false)
+})
+
+it('who only names a file interrupts nobody who brings it', async () => {
+  const file = await makeFile(2 * FILE_SEGMENT_SIZE, 1)
+  const payload = makePayload({}, [file])
+  await bring(anna, payload)
+  const bringing = forge(world, anna, ben)
+  await bringing.ask(payload.message.id, [file.hash])
+  await bringing.sendSegment(file.hash, 0, file.bytes.slice(0, FILE_SEGMENT_SIZE), false)
+  await world.pass(HOUR)
+  await bring(clara, makePayload({ senderId: CLARA }, [{ ...file, id: randomUUID() }]))
+  await forge(world, anna, ben).ask(payload.message.id, [file.hash])
+  expect(lastAnswer().files).toEqual({ [file.hash]: 1 })
+})
+
+it('blind copies that somebody names to others are left out', async () => {
+  const payload = makePayload({ senderId: CLARA })
+  payload.receivers.push({ listType: ListType.Bcc, contactId: DORA })
+  await bring(clara, payload)
+  expect(await ben.db.MessageReceiver.read.byMessageId(payload.message.id)).toMatchObject([{ contactId: BEN }])
+})
+
+it('an ordinary message has no history of a call, and nothing to answer', async () => {
+  const id = randomUUID()
+  const cHistory = { [DORA]: [{ type: CallHistoryEventType.Start, time: 1 }] }
+  await bring(clara, makePayload({ id, senderId: CLARA, createdAt: 0, cHistory, caStage: ComAccessStage.New }))
+  const message = await ben.read(id)
+  expect([message?.cHistory, message?.caStage, !!message?.createdAt]).toEqual([undefined, undefined, true])
 })
 
 it('nothing larger is taken than may be sent', async () => {

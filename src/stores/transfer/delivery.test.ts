@@ -1,15 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { DICOM_ZIP_MIME } from 'src/core/media/file-types'
 import { ListType } from 'src/core/record-enums'
 import { MessageType } from 'src/core/message-enums'
-import { sha256 } from 'src/core/bytes/sha256'
-import { ZipService } from 'src/storage/zip-service'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { Hindrance } from '../jobs/channel-rules'
 import { DATA_CHANNEL_SLICE_SIZE, FILE_SEGMENT_SIZE, type PeerMessage, PeerMessageType } from './peer-messages'
 import { makeFile, type TestDevice, TestWorld } from './test-delivery'
 import { forge, makePayload } from './test-forgery'
+import { makeImage, makeSeries } from './test-series'
 
 const [ANNA, BEN, CLARA] = ['1000000000000001', '2000000000000002', '3000000000000003']
 const HOUR = 3_600_000
@@ -194,14 +192,7 @@ it('a file that can not be read back for a moment is no forgery: it is not sent 
 
 it('an archive of images is known by its images', async () => {
   const [anna, ben] = await start(ANNA, BEN)
-  const images = ['first', 'second', 'third'].map(text => new TextEncoder().encode(text))
-  const writer = await ZipService.createWriter()
-  for (const i of [2, 0, 1]) {
-    await ZipService.addToWriter(writer, { name: `study/${i}.DCM`, blob: new Blob([images[i]]) })
-  }
-  const bytes = new Uint8Array(await (await ZipService.closeWriter(writer)).arrayBuffer())
-  const hash = await sha256((await Promise.all(images.map(image => sha256(image.buffer)))).join(''))
-  const archive = { id: randomUUID(), hash, bytes, type: DICOM_ZIP_MIME }
+  const archive = await makeSeries('study', ['first', 'second', 'third'].map(makeImage))
   const forged = { ...archive, id: randomUUID(), hash: 'f'.repeat(64) }
   await anna.write([BEN], [archive, forged])
   const hasRefused = () =>

@@ -1,5 +1,6 @@
 import { DICOM_ZIP_MIME, FILE_CHUNK_SIZE } from 'src/core/media/file-types'
 import { KeyedQueue } from 'src/core/keyed-queue'
+import { isImage } from 'src/core/viewer/bare-dicom'
 import { MediaService } from 'src/storage/media-service'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import type { FileRecord } from 'src/storage/records'
@@ -41,6 +42,8 @@ type Arrival = {
 export class IncomingFiles {
   private readonly writing = new KeyedQueue()
   private readonly arriving = new Map<string, Arrival>()
+  /** Who has brought all of a file that is being checked. */
+  private readonly joining = new Map<string, string>()
   /** "Hash speaker": who has begun to bring a file, and who has brought other bytes. */
   private readonly begun = new Set<string>()
   private readonly spoilt = new Set<string>()
@@ -53,24 +56,33 @@ export class IncomingFiles {
     private readonly onArrival: () => void = () => undefined,
   ) {}
 
-  /** The segment to send next; null when the file is here. `record` is what the speaker has of it already. */
+  /**
+   * The segment to send next; null when the file is here. `record` is what the speaker has of it already. Who only names
+   * a file changes nothing of what others bring.
+   */
   getNextSegment(hash: string, record: FileRecord | null, speakerId: string): Promise<number | null> {
+    // A large file may be checked for longer than anybody waits: who brings its end again hears of it then.
+    if (record && this.joining.get(hash) === speakerId) return Promise.resolve(countSegments(record.size) - 1)
     return this.writing.run(hash, async () => {
-      if (record && (await this.isHere(record))) return null
+      if (!record) return 0
+      if (await this.isHere(record)) return null
       const known = this.arriving.get(hash)
-      if (known && known.speakerId !== speakerId && !this.givesWay(hash, known, speakerId)) return 0
-      // Left by a message that was deleted, or by somebody else.
-      const isForeign = known
-        ? known.speakerId !== speakerId
-        : record && (await this.db.File.read.hasOtherAuthors(record))
-      if (!record || isForeign) await this.drop(hash)
+      if (known ? known.speakerId !== speakerId : await this.db.File.read.hasOtherAuthors(record)) return 0
       const count = await this.db.files.getSegmentsCount(hash)
-      const now = Date.now()
-      this.arriving.set(hash, { speakerId, count, heardAt: now, since: (!isForeign && known?.since) || now })
-      this.begun.add(`${hash} ${speakerId}`)
+      this.begin(hash, speakerId, count)
       // With the last one the file is made. It was not confirmed as long as there is none.
-      return record ? Math.min(count, countSegments(record.size) - 1) : count
+      return Math.min(count, countSegments(record.size) - 1)
     })
+  }
+
+  private begin(hash: string, speakerId: string, count: number): Arrival {
+    const now = Date.now()
+    const known = this.arriving.get(hash)
+    const since = known?.speakerId === speakerId ? known.since : now
+    const arrival = { speakerId, count, heardAt: now, since }
+    this.arriving.set(hash, arrival)
+    this.begun.add(`${hash} ${speakerId}`)
+    return arrival
   }
 
   /** Nobody keeps a file away by bringing it badly; and two slow ones don't drive each other out for ever. */
@@ -91,10 +103,17 @@ export class IncomingFiles {
       if (segment >= countSegments(record.size)) throw new Misfit(`There is no segment ${segment}`)
       if (!hasRightSize(record, segment, data)) throw new Error(`Segment ${segment} of ${hash} has a wrong size`)
       const size = segment * FILE_SEGMENT_SIZE + data.byteLength // before the data is given away
-      const arrival = this.arriving.get(hash)
-      if (!arrival && (await this.isHere(record))) return true // another device was faster
-      if (arrival && arrival.speakerId !== speakerId) throw new Error(`Somebody else is bringing ${hash}`)
-      if (!arrival || segment > arrival.count) throw new Misfit(`Segment ${segment} comes out of order`)
+      let arrival = this.arriving.get(hash)
+      // Another device was faster, or this one has sent the end again.
+      if (!arrival && (await this.isHere((await this.db.File.read.single(record.id)) ?? record))) return true
+      if (arrival?.speakerId !== speakerId) {
+        if (arrival && !this.givesWay(hash, arrival, speakerId)) throw new Error(`Somebody else is bringing ${hash}`)
+        const Failure = this.begun.has(`${hash} ${speakerId}`) ? Error : Misfit
+        if (segment) throw new Failure(`${hash} has to come from its start`)
+        await this.drop(hash) // left by a message that was deleted, or by somebody else
+        arrival = this.begin(hash, speakerId, 0)
+      }
+      if (segment > arrival.count) throw new Misfit(`Segment ${segment} comes out of order`)
       arrival.heardAt = Date.now()
       if (segment === arrival.count) {
         const error = await this.db.files.writeSegment(hash, segment, data)
@@ -160,6 +179,15 @@ export class IncomingFiles {
   }
 
   private async join(record: FileRecord, speakerId: string): Promise<true> {
+    this.joining.set(record.hash, speakerId)
+    try {
+      return await this.compose(record, speakerId)
+    } finally {
+      this.joining.delete(record.hash)
+    }
+  }
+
+  private async compose(record: FileRecord, speakerId: string): Promise<true> {
     const { hash, type, size } = record
     const { files, File } = this.db
     const isArchive = type === DICOM_ZIP_MIME
@@ -188,6 +216,7 @@ export class IncomingFiles {
 }
 
 type Files = Database['files']
+type ZipEntry = Awaited<ReturnType<typeof ZipService.readFromURL>>['entries'][number]
 
 const unreadable = (hash: string) => new Error(`The file ${hash} can't be read back now`)
 
@@ -214,16 +243,34 @@ const readHash = (files: Files, record: FileRecord) =>
     return MediaService.mergeSha256Hashes(digests)
   })
 
-/** An archive of images is named by them, in their order: packed again it has other bytes. */
+/** Earlier versions pack images, which makes them half as large; a tenth is no image any more. */
+const SURE_SIZE = 512 * 1024 * 1024
+const MAX_RATIO = 10
+
+function demandImages(entries: readonly ZipEntry[]) {
+  const sum = (key: 'compressedSize' | 'uncompressedSize') => entries.reduce((all, entry) => all + entry[key], 0)
+  if (sum('uncompressedSize') > Math.max(SURE_SIZE, sum('compressedSize') * MAX_RATIO)) throw new Error('It is a bomb')
+  // Who shows an archive may take for a file what only calls itself a folder.
+  const isFile = ({ directory, filename, uncompressedSize }: ZipEntry) =>
+    directory && (uncompressedSize || !filename.endsWith('/'))
+  if (entries.some(isFile)) throw new Error('A folder of the archive is none')
+}
+
+/**
+ * An archive of images is named by them, in their order: packed again it has other bytes. Anything else in it could be
+ * the very file that has the same name when it travels alone, behind which another one is shown.
+ */
 const readArchiveHash = (files: Files, record: FileRecord) =>
   withAddress(files, record, async url => {
     const { entries, zipReader } = await ZipService.readFromURL(url)
     try {
-      const order = (entry: (typeof entries)[0]) => Number.parseInt(ZipService.getFileNameFromEntry(entry), 10)
+      demandImages(entries)
+      const order = (entry: ZipEntry) => Number.parseInt(ZipService.getFileNameFromEntry(entry), 10)
       const digests: string[] = []
       for (const entry of entries.filter(({ directory }) => !directory).sort((a, b) => order(a) - order(b))) {
         const image = await ZipService.getBlobData(entry)
-        digests.push((image && (await MediaService.getSha256FromBlob(image))) ?? '')
+        if (!image || !(await isImage(image))) throw new Error(`${entry.filename} is no image`)
+        digests.push((await MediaService.getSha256FromBlob(image)) ?? '')
       }
       return await MediaService.mergeSha256Hashes(digests)
     } finally {

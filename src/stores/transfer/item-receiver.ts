@@ -40,12 +40,13 @@ export class ItemReceiver {
     const { heldBy, ofMessage } = db.File.read
     const { speakerId, messageId } = this.receiver
     const senderId = speakerId === userId ? null : speakerId
-    const takesThumbs = !isStored || (await this.isSpeakersOwn())
+    // Who quotes a message that is here itself adds nothing to it.
+    if (isStored && !(await this.isSpeakersOwn())) return {}
     if (!isStored) this.releaseContents = await db.Message.holdContents(itemHashes.map(getFileHash))
     const items = await Promise.all(
       itemHashes.map(async itemHash => {
         const hash = getFileHash(itemHash)
-        const record = await (isStored ? ofMessage(messageId, hash) : heldBy(senderId, messageId, hash))
+        const record = await (isStored ? ofMessage(messageId, hash) : heldBy(senderId, hash))
         // Of a message that was deleted here, and is kept only because others link to it.
         if (isStored && !record) return [itemHash, null] as const
         if (record?.dir && !this.filesDirectories.has(hash)) this.filesDirectories.set(hash, { dir: record.dir })
@@ -54,9 +55,8 @@ export class ItemReceiver {
           if (record && next === null) this.filesDirectories.set(hash, { dir: record.dir, size: record.size })
           return [itemHash, next] as const
         }
-        if (!takesThumbs) return [itemHash, null] as const
-        // What is held may show the picture of somebody else: who quoted the message, or sent the user the file.
-        const isOthers = !isStored && (record?.messageId === messageId || !senderId)
+        // What the user holds may show the picture of whoever has sent it.
+        const isOthers = !isStored && !senderId
         const isHere = !!record?.dir && !isOthers && (await db.files.isFileExist(record.dir, itemHash))
         return [itemHash, isHere ? null : 0] as const
       }),
@@ -66,11 +66,11 @@ export class ItemReceiver {
     return Object.fromEntries(absent)
   }
 
-  /** Nothing but the content itself tells whether a picture shows it: only who speaks of the file brings one. */
   private async isSpeakersOwn(): Promise<boolean> {
     const { messageId, speakerId, _transceiver } = this.receiver
     const message = await this.session.db.Message.read.single(messageId)
-    return _transceiver.internal || !!message?.child || message?.senderId === speakerId
+    const isUser = _transceiver.internal && speakerId === this.session.userId
+    return isUser || !!message?.child || message?.senderId === speakerId
   }
 
   openSegment({ fileHash, segment }: { fileHash: string; segment: number }) {

@@ -1,6 +1,7 @@
 import { BaseStore } from 'src/core/base-store'
 import { bind } from 'src/core/decorators'
 import { RefusalReason } from 'src/core/job-enums'
+import { KeyedQueue } from 'src/core/keyed-queue'
 import { MessageType } from 'src/core/message-enums'
 import { isDiskFull } from 'src/core/system-failures'
 import { RECEIVER_IDLE_TIMEOUT_MS } from '../jobs/target-quality'
@@ -25,6 +26,27 @@ type Request = PeerMessageOf<PeerMessageType.MessageRequest>
 
 /** What each link was asked to take, by exchange: a linked message follows the one that links to it. */
 const carriersIds = new WeakMap<Transceiver, Map<string, string>>()
+
+/**
+ * Whoever asks waits some seconds: of many who ask at once, each is answered in time when they are answered in turn. What
+ * takes longer, such as a large file that is being checked, holds up nobody else.
+ */
+const answering = new WeakMap<SessionStore, KeyedQueue>()
+const MAX_TURN_MS = 1000
+
+async function inTurn(session: SessionStore, answer: () => Promise<void>) {
+  const queue = answering.get(session) ?? new KeyedQueue()
+  answering.set(session, queue)
+  let answered: Promise<void> | undefined
+  await queue.run('', async () => {
+    answered = answer()
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const end = new Promise(resolve => (timer = setTimeout(resolve, MAX_TURN_MS)))
+    await Promise.race([answered.catch(() => undefined), end])
+    clearTimeout(timer)
+  })
+  await answered
+}
 
 let count = 0
 
@@ -52,7 +74,7 @@ export class MessageReceiver extends BaseStore {
     super('MR')
     this.messageId = request.messageId
     this.logLine(`RECEIVE ${JSON.stringify(request)}`)
-    this.respond().catch(this.reportFailure)
+    inTurn(_session, () => this.respond()).catch(this.reportFailure)
   }
 
   private get db() {
@@ -116,6 +138,7 @@ export class MessageReceiver extends BaseStore {
   }
 
   private async respond() {
+    if (this.destroyed) return // who asked has given up, and asks anew
     const { child, comSessionId, filesHashes } = this.request
     const isWanted = await this.isWanted()
     const content = !isWanted || (await this.isHeld())

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { sha256 } from 'src/core/bytes/sha256'
-import { DICOM_ZIP_MIME } from 'src/core/media/file-types'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { ZipService } from 'src/storage/zip-service'
-import { makeFile, type TestDevice, type TestFile, TestWorld } from './test-delivery'
+import { FILE_SEGMENT_SIZE } from './peer-messages'
+import { makeFile, type TestDevice, TestWorld } from './test-delivery'
+import { makeImage, makeSeries } from './test-series'
+import { Transceiver } from './transceiver'
 
 const [ANNA, BEN, CLARA] = ['1000000000000001', '2000000000000002', '3000000000000003']
 
@@ -31,17 +32,6 @@ beforeEach(async () => {
 })
 afterEach(() => world.end())
 
-/** The same images, and so the same name, in a folder that depends on what was dropped with them. */
-async function pack(folder: string): Promise<TestFile> {
-  const images = ['first', 'second'].map(text => new TextEncoder().encode(text))
-  const writer = await ZipService.createWriter()
-  for (const i of [0, 1])
-    await ZipService.addToWriter(writer, { name: `${folder}/${i}.DCM`, blob: new Blob([images[i]]) })
-  const bytes = new Uint8Array(await (await ZipService.closeWriter(writer)).arrayBuffer())
-  const hash = await sha256((await Promise.all(images.map(image => sha256(image.buffer)))).join(''))
-  return { id: randomUUID(), hash, bytes, type: DICOM_ZIP_MIME }
-}
-
 /** What lies where the message says, and the size that it says. */
 async function readSeries(device: TestDevice, messageId: string) {
   const [{ dir, hash, size }] = await device.db.File.read.byMessageId(messageId)
@@ -49,7 +39,7 @@ async function readSeries(device: TestDevice, messageId: string) {
 }
 
 it('a series that two people send, each packed differently, is there in both messages, on all devices', async () => {
-  const [short, long] = [await pack('CT'), await pack('CT and SR, 02-30 PM')]
+  const [short, long] = [await makeSeries('CT'), await makeSeries('CT and SR, 02-30 PM')]
   const [first, second] = [await anna.write([BEN], [short]), await clara.write([BEN], [long])]
   await world.settle()
   const third = await anna.write([BEN], [{ ...long, id: randomUUID() }])
@@ -65,7 +55,7 @@ it('a series that two people send, each packed differently, is there in both mes
 it.each(['shorter', 'longer'])(
   'a series that an earlier version sends is %s than announced, and arrives',
   async kind => {
-    const [short, long] = [await pack('CT'), await pack('CT and SR, 02-30 PM')]
+    const [short, long] = [await makeSeries('CT'), await makeSeries('CT and SR, 02-30 PM')]
     const [announced, sent] = kind === 'shorter' ? [long, short] : [short, long]
     anna.session.jobsManagerStore.updateBusy(true)
     const id = await anna.write([BEN], [announced])
@@ -87,4 +77,49 @@ it('a file that is longer than announced holds up no other message', async () =>
   const end = Date.now() + 60_000
   await world.until(() => anna.jobsCount < 2 || Date.now() > end)
   expect([!!(await ben.read(id)), ben.holds(file)]).toEqual([true, false])
+})
+
+/** Says of its first file that it would unpack to 800 MB. */
+async function makeBomb() {
+  const series = await makeSeries('CT')
+  const view = new DataView(series.bytes.buffer)
+  const row = view.getUint32(series.bytes.length - 6, true)
+  view.setUint32(row + 20, 20_000_000, true)
+  view.setUint32(row + 24, 800_000_000, true)
+  return series
+}
+
+it.each([
+  // Under the name that the document itself has.
+  ['a document', () => makeSeries('CT', [Buffer.from('%PDF-1.7')])],
+  ['a bomb', makeBomb],
+])('what calls itself a series and holds %s is not taken', async (_, make) => {
+  const file = await make()
+  await anna.write([BEN], [file])
+  const errors = () => vi.mocked(console.error).mock.calls.map(([, reason]) => String(reason))
+  await world.until(() => errors().some(text => text.includes(`${file.hash} has arrived with other contents`)))
+  expect(ben.holds(file)).toBe(false)
+  const unpacked = vi.mocked(ZipService.getBlobData).mock.calls.map(([entry]) => entry.uncompressedSize)
+  expect(Math.max(0, ...unpacked)).toBeLessThan(1000)
+})
+
+it('a series that takes minutes to check comes over one link, while others get their answers', async () => {
+  const large = new Uint8Array(FILE_SEGMENT_SIZE).map((_, i) => (i * i) % 251)
+  const series = await makeSeries('CT', [Uint8Array.from([...makeImage('first'), ...large])])
+  const getBlobData = vi.mocked(ZipService.getBlobData).getMockImplementation()!
+  vi.mocked(ZipService.getBlobData).mockImplementation(async entry => {
+    await new Promise(resolve => setTimeout(resolve, 200_000))
+    return getBlobData(entry)
+  })
+  phone.kill()
+  const linksCount = () => vi.mocked(Transceiver.createLink).mock.calls.length
+  await anna.write([BEN], [series])
+  await world.until(() => vi.mocked(ZipService.getBlobData).mock.calls.length > 0)
+  const before = linksCount()
+  const id = await clara.write([BEN])
+  await world.until(() => !clara.jobsCount)
+  expect([!!(await ben.read(id)), ben.holds(series) && !anna.jobsCount]).toEqual([true, false])
+  await world.until(() => !anna.jobsCount)
+  // Clara's needs one end on each side.
+  expect([ben.holds(series), linksCount() - before]).toEqual([true, 2])
 })

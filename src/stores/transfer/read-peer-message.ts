@@ -29,6 +29,9 @@ const ofType =
   }
 const text = ofType<string>('string')
 const flag = ofType<boolean>('boolean')
+/** What stands in one line: a name of thousands of letters would hold up whoever shows it. */
+const MAX_LINE = 1000
+const line: Read<string> = value => text(value).slice(0, MAX_LINE)
 
 const number: Read<number> = value => {
   demand(Number.isFinite(value))
@@ -124,22 +127,22 @@ const callHistory = mapOf(
 )
 
 const dicomMetadata = record({
-  patientName: optional(text),
+  patientName: optional(line),
   patientBirthDate: fileDate,
-  patientSex: optional(text),
-  studyId: text,
+  patientSex: optional(line),
+  studyId: line,
   studyDate: fileDate,
-  studyDescription: optional(text),
-  seriesId: text,
-  seriesDescription: optional(text),
-  seriesNumber: optional(text),
+  studyDescription: optional(line),
+  seriesId: line,
+  seriesDescription: optional(line),
+  seriesNumber: optional(line),
   seriesLength: count,
   seriesDate: fileDate,
-  modality: text,
-  sopClassId: text,
+  modality: line,
+  sopClassId: line,
   sopClassType: oneOfOr<SopClassType>(SopClassType, SopClassType.Default),
-  institutionName: optional(text),
-  accessionNumber: optional(text),
+  institutionName: optional(line),
+  accessionNumber: optional(line),
 })
 
 const readContent: Read<MessageContentPayload> = record({
@@ -164,8 +167,8 @@ const readContent: Read<MessageContentPayload> = record({
   files: list(
     record({
       id: itemId,
-      type: text,
-      name: text,
+      type: line,
+      name: line,
       size: count,
       hash: fileHash,
       thumb: oneOfOr<ThumbKind>(ThumbKind, ThumbKind.None),

@@ -175,7 +175,7 @@ it('a job about a message that is gone fails', async () => {
   expect(network.frames).toEqual([])
 })
 
-it('what another device says is stored in turn, and what could not be stored is not confirmed', async () => {
+it('what another device says is stored in turn, and what could not be stored is refused', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const [desk, phone, tablet] = [startDevice(ANNA), startDevice(ANNA), startDevice(ANNA)]
   const links = [await connect(phone, desk), await connect(tablet, desk)]
@@ -187,7 +187,8 @@ it('what another device says is stored in turn, and what could not be stored is 
     'books begins',
     ...['statuses', 'books', 'access'].flatMap(name => [`${name} begins`, `${name} ends`]),
   ])
-  expect(typesSent().filter(type => type === 'Confirm')).toHaveLength(3)
+  const count = (answer: string) => typesSent().filter(type => type === answer).length
+  expect([count('Confirm'), count('Refusal')]).toEqual([3, 1])
 })
 
 it.each(NEWS)('$type from somebody else has no effect and no answer', async news => {

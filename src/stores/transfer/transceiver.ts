@@ -2,6 +2,7 @@ import { actionBound, observableRef, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { JobFailReason, RefusalReason } from 'src/core/job-enums'
+import { isDiskFull } from 'src/core/system-failures'
 import type { Job } from 'src/storage/records'
 import type { Partially } from '../jobs/job-rules'
 import type { JobSender } from '../jobs/job-sender'
@@ -175,13 +176,22 @@ export class Transceiver extends BaseStore {
     }
   }
 
-  /** Confirmed once it is stored: what is lost on the way to the database is sent again. */
+  /** Confirmed once it is stored; what can't be is sent again later, and holds up nothing else until then. */
   private async storeNews(news: OwnDeviceNews) {
     this.oReceiver?.destroy()
     this.jobs.updateReceiveLogs(`RECEIVE ${news.type === PeerMessageType.ContactBooks ? 'cb' : JSON.stringify(news)}`)
-    await storeOwnDeviceNews(news, this._session, this.deviceId)
+    const { comSessionId } = news
+    try {
+      await storeOwnDeviceNews(news, this._session, this.deviceId)
+    } catch (error) {
+      if (this._session.destroyed) return // whoever signs out meanwhile gets it the next time
+      const reason = isDiskFull(error) ? RefusalReason.NoRoom : RefusalReason.NotStored
+      this.jobs.updateReceiveLogs(`Refusal ${reason}`)
+      this.connection.sendMessage({ comSessionId, type: PeerMessageType.Refusal, reason })
+      throw error
+    }
     this.jobs.updateReceiveLogs('Confirm')
-    this.connection.sendMessage({ comSessionId: news.comSessionId, type: PeerMessageType.Confirm })
+    this.connection.sendMessage({ comSessionId, type: PeerMessageType.Confirm })
   }
 
   @bind override destroy() {

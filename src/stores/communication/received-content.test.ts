@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest'
+import { MessageType } from 'src/core/message-enums'
+import { ListType } from 'src/core/record-enums'
+import { makePayload } from '../transfer/test-forgery'
+import { findRefusal } from './received-content'
+
+const [ANNA, BEN, CLARA] = ['1000000000000001', '2000000000000002', '3000000000000003']
+const FROM_ANNA = { deviceId: 'phone', internal: false, userId: ANNA } as const
+
+const forOthers = makePayload({})
+forOthers.receivers = [{ listType: ListType.To, contactId: CLARA }]
+const makeCall = (people: number, events: number) => {
+  const happened = Array.from({ length: events }, (_, time) => ({ type: 0, time }))
+  const cHistory = Object.fromEntries(Array.from({ length: people }, (_, i) => [String(5e15 + i), happened]))
+  return makePayload({ type: MessageType.Call, cHistory }, [], true)
+}
+
+it.each([
+  ['a message to the user', makePayload({}), null],
+  ['a message to somebody else, which no chat would show', forOthers, 'it is for somebody else'],
+  ['a quoted message to somebody else', { ...forOthers, child: true }, null],
+  ['a quoted call', makeCall(100, 100), null],
+  ['a call of 101 people', makeCall(101, 0), 'its call would hold up the app'],
+  ['a call that never ends', makeCall(1, 10_001), 'its call would hold up the app'],
+])('%s', (_, payload, refusal) => {
+  expect(findRefusal(payload, FROM_ANNA, 1000, BEN)).toBe(refusal)
+})

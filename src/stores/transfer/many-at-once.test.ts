@@ -1,0 +1,49 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { KeyedQueue } from 'src/core/keyed-queue'
+import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import { type TestDevice, TestWorld } from './test-delivery'
+
+const PEOPLE = 15
+
+let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
+let world: TestWorld
+let ben: TestDevice
+
+beforeAll(async () => {
+  engine = await TEST_ENGINES[0].start()
+})
+afterAll(() => engine.end())
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.spyOn(console, 'warn').mockReturnValue()
+  world = new TestWorld(engine.sqlite)
+  ben = await world.addDevice('2000000000000002')
+  await ben.start()
+})
+afterEach(() => world.end())
+
+it('many who ask a slow device at once are all answered', async () => {
+  // Whatever runs side by side on it takes as much longer.
+  const processor = new KeyedQueue()
+  const { Message } = ben.session.db
+  const { single } = Message.read
+  Object.assign(Message.read, {
+    single: async (id: string) => {
+      await processor.run('', () => new Promise(resolve => setTimeout(resolve, 100)))
+      return single(id)
+    },
+  })
+  const ids: string[] = []
+  const people: TestDevice[] = []
+  for (let i = 0; i < PEOPLE; i++) {
+    const device = await world.addDevice(String(3e15 + i))
+    await device.start()
+    device.session.jobsManagerStore.updateBusy(true)
+    ids.push(await device.write([ben.userId]))
+    people.push(device)
+  }
+  for (const { session } of people) session.jobsManagerStore.updateBusy(false)
+  const end = Date.now() + 60_000
+  await world.until(() => people.every(({ jobsCount }) => !jobsCount) || Date.now() > end)
+  expect((await Promise.all(ids.map(ben.read))).filter(message => !message)).toEqual([])
+})
