@@ -35,6 +35,8 @@ export const JOB_LISTS: Readonly<Record<JobListKind, { icon: string; title: Text
 export enum JobFailReason {
   Expired = 'Expired',
   Error = 'Error',
+  /** The receiver has no account any more. */
+  Gone = 'Gone',
 }
 
 /** Why a device doesn't take what it is offered; the values are the wire's. */

@@ -199,8 +199,9 @@ type JobBase = {
   /** 1 (first) to 9, as the user chose; null for the default. */
   priority: number | null
   sentPush?: boolean
-  /** Held in memory only, like the next one. */
+  /** Held in memory only, like the next ones. */
   failed?: JobFailReason
+  failedAt?: number
   /** The target has refused it so often; while `until` stands it isn't offered again. */
   refused?: { reason: RefusalReason; times: number; until: number | null }
 }

@@ -64,6 +64,15 @@ export function messageReceiverTable(sql: Sql) {
       contactsIdsByMessageId: async (messageId: string): Promise<string[]> =>
         (await byMessageId(messageId)).flatMap(({ contactId }) => contactId ?? []),
       byMessageId,
+      /** Message and receiver of each delivery that was given up. */
+      failed: async (messagesIds: readonly string[]): Promise<Set<string>> => {
+        const statement = `SELECT messageId, contactId FROM MessageReceiver
+          WHERE messageId IN (SELECT value FROM json_each(?)) AND status = 'Failed'`
+        const rows = await readRows(sql, 'PrivateSQL.MessageReceiver.read.failed', statement, [
+          JSON.stringify(messagesIds),
+        ])
+        return new Set(rows.map(({ messageId, contactId }) => `${messageId}-${contactId}`))
+      },
       /** By message. */
       contactsIds: async (messagesIds: readonly string[]): Promise<Map<string, Set<string>>> => {
         const statement = `SELECT messageId, json_group_array(contactId) AS contactsIds FROM MessageReceiver

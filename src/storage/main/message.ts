@@ -244,6 +244,16 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
         )
         return new Map(rows.map(({ id, senderId }) => [id, senderId]))
       },
+      /** Those of the messages that invite somebody. */
+      invitationsIds: async (ids: readonly string[]): Promise<Set<string>> => {
+        const rows = await readByKeys(
+          sql,
+          'PrivateSQL.Message.read.invitationsIds',
+          ids,
+          places => `SELECT id FROM Message WHERE id IN (${places}) AND subtype = 1`,
+        )
+        return new Set(rows.map(({ id }) => id))
+      },
       hasAnyRow: async (): Promise<boolean> => !!(await readOne('read.hasAnyRow', 'SELECT id FROM Message')),
     },
 

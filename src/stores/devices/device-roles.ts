@@ -17,7 +17,9 @@ export function findRoles(devices: readonly Device[], ownId: string) {
     transmitDevice: current && !isTransmitter ? transmitter : null,
     /** Those that receive copies of what arrives here. */
     syncDevices: current
-      ? devices.filter(device => device !== current && (device.isSyncEnabled || isFavorite(device)))
+      ? devices.filter(
+          device => device !== current && !device.isBlocked && (device.isSyncEnabled || isFavorite(device)),
+        )
       : [],
   }
 }

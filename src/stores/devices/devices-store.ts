@@ -16,6 +16,7 @@ import type { SessionStore } from '../session/session-store'
 import { CODE_STEPS, DeviceAction, type DeviceActionRequest, NEXT_STEPS } from './device-actions'
 import { changeDevice, type DeviceChanges, type DevicesById, findRoles } from './device-roles'
 
+const LIST_RETRY_MS = 5000
 const LAST_ONLINE_CHECK_PERIOD_MS = 24 * 3_600_000
 const LAST_ONLINE_CHECK_TIMER_MS = 3_600_000
 const WEB_DEVICE_DELETION_DELAY_MS = 120_000
@@ -33,6 +34,7 @@ export class DevicesStore extends BaseStore {
   private readonly lastOnlineCheckTimer: ReturnType<typeof setInterval>
   private runningRequests = 0
   private listRun = 0
+  private listTimer?: ReturnType<typeof setTimeout>
   private recreationRun = 0
 
   constructor(
@@ -111,12 +113,15 @@ export class DevicesStore extends BaseStore {
     return this._session.cPrivateRestData
   }
 
-  @bind @log() async getDevices(): Promise<void> {
+  /** Without the right list nothing is copied to new devices: whatever fails is tried again, and told once. */
+  @bind @log() async getDevices(isRetry = false): Promise<void> {
+    clearTimeout(this.listTimer)
     const run = ++this.listRun
     const result = await this.process(() => RestApi.getDevices(this.restData))
     if (run !== this.listRun) return // a newer list is on its way
-    if (result.success) this.setListedDevices(result.data.map(Adapters.Rest.getAdaptedDevice))
-    else this.report(result)
+    if (result.success) return this.setListedDevices(result.data.map(Adapters.Rest.getAdaptedDevice))
+    if (!isRetry) this.report(result)
+    if (!this.destroyed) this.listTimer = setTimeout(() => void this.getDevices(true), LIST_RETRY_MS)
   }
 
   @bind @log('request') updateDeviceAction(request: DeviceActionRequest) {
@@ -311,6 +316,7 @@ export class DevicesStore extends BaseStore {
     super.destroy()
     TimerRegistry.remove(this.deletionTimer)
     clearInterval(this.lastOnlineCheckTimer)
+    clearTimeout(this.listTimer)
     window.removeEventListener('focus', this.handleLastOnlineCheck)
   }
 

@@ -5,7 +5,6 @@ import { DeliverStatus } from 'src/core/message-enums'
 import type { Job } from 'src/storage/records'
 import { getServerTime } from '../server-time'
 import type { SessionStore } from '../session/session-store'
-import type { Delegations } from './delegations'
 import { type Delivery, getChannelId, isDelivery, isNews, NEWS, type Partially } from './job-rules'
 import type { JobSender } from './job-sender'
 import type { JobsMaker } from './jobs-maker'
@@ -21,7 +20,12 @@ type JobPostActions = {
   deleteJobs: string[]
 }
 
-export type JobBulkAction = { method: 'failJob' | 'deleteJob' | 'recreateFailedJob'; job: Job }
+export type JobBulkAction = {
+  method: 'failJob' | 'deleteJob' | 'recreateFailedJob'
+  job: Job
+  /** Of a failure; the receiver was away for too long where it isn't named. */
+  reason?: JobFailReason
+}
 
 const joinPostActions = (list: readonly JobPostActions[]): JobPostActions => ({
   statusesUpdates: list.flatMap(actions => actions.statusesUpdates),
@@ -37,11 +41,13 @@ export class JobEnds {
   readonly _id = makeTraceId('JobEnds')
 
   constructor(
-    private readonly session: Pick<SessionStore, '_root' | 'db' | 'communicationStore' | 'chatStore' | 'panelsStore'>,
+    private readonly session: Pick<
+      SessionStore,
+      '_root' | 'db' | 'communicationStore' | 'chatStore' | 'panelsStore' | 'jobsManagerStore'
+    >,
     private readonly registry: JobsRegistry,
     private readonly maker: JobsMaker,
     private readonly getSender: () => JobSender | null,
-    private readonly getDelegations: () => Delegations,
   ) {}
 
   /** `internalConnection`: the own device to which the job went. */
@@ -58,7 +64,10 @@ export class JobEnds {
           if (partially) return this.awaitParts(job, partially, Boolean(internalConnection))
           const { messageId } = job
           if (!internalConnection) return createDeleteMultiple(...(await this.noteDelivery(job)))
-          return createDeleteMultiple([], await this.getDelegations().handOver(messageId, internalConnection))
+          return createDeleteMultiple(
+            [],
+            await this.session.jobsManagerStore.delegations.handOver(messageId, internalConnection),
+          )
         }
         this.registry.unregisterPendingJob(job)
         await createDeleteMultiple([], [job.id])
@@ -153,7 +162,10 @@ export class JobEnds {
     return this.registry.change(() => {
       if (!this.registry.unregisterPendingJob(job)) return joinPostActions([])
       this.stopSenderOf(job)
-      this.registry.registerFailedJob({ ...job, failed: reason })
+      this.registry.registerFailedJob({ ...job, failed: reason, failedAt: Date.now() })
+      if (isDelivery(job) && reason === JobFailReason.Expired) {
+        this.session.jobsManagerStore.overdueJobs.awaitReceiver(job.receiverId)
+      }
       const { panelsStore } = this.session
       if (isDelivery(job) && !panelsStore.cJobsIsVisible) panelsStore.enableJobsPanel()
       return this.changeStatus(job, DeliverStatus.Failed)
@@ -163,7 +175,7 @@ export class JobEnds {
   @bind @logAs('recreateJob', 'job') recreateFailedJob(job: Job): JobPostActions {
     return this.registry.change(() => {
       if (!this.registry.unregisterFailedJob(job)) return joinPostActions([])
-      const { sentPush: _sentPush, failed: _failed, refused: _refused, ...rest } = job
+      const { sentPush: _sentPush, failed: _failed, failedAt: _failedAt, refused: _refused, ...rest } = job
       const kept = { ...rest, takenBy: undefined, lacks: undefined }
       const next = { ...kept, id: crypto.randomUUID(), createdAt: Date.now() } as Job
       const actions = this.changeStatus(job, null)
@@ -205,8 +217,8 @@ export class JobEnds {
       for (let start = 0; start < actions.length; start += JOBS_CHUNK_SIZE) {
         const results = actions
           .slice(start, start + JOBS_CHUNK_SIZE)
-          .map(({ method, job }) =>
-            method === 'failJob' ? this.failJob(job, JobFailReason.Expired) : this[method](job),
+          .map(({ method, job, reason = JobFailReason.Expired }) =>
+            method === 'failJob' ? this.failJob(job, reason) : this[method](job),
           )
         await this.executePostActions(joinPostActions(results))
       }

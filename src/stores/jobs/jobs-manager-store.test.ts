@@ -16,7 +16,8 @@ import { JobsManagerStore } from './jobs-manager-store'
 
 const OWN = '1000000000000001'
 const [ANNA, BEN, CLARA] = ['2000000000000002', '3000000000000003', '4000000000000004']
-const HOUR = 3_600_000
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
 const { DeliverQmailToExternalUser: Deliver, SyncQmailToInternalDevice: Copy } = JobType
@@ -44,6 +45,7 @@ const devices = observable(
   {
     oDevices: new Map([['desk', {}]]) as ReadonlyMap<string, object>,
     oOnlineDevices: [] as string[],
+    cCurrentDevice: {},
     cOtherSyncDevices: [{ deviceId: 'desk' }, { deviceId: 'phone' }],
     cMyTransmitDevice: null as { deviceId: string } | null,
     cMyOnlineTransmitDevice: null as { deviceId: string } | null,
@@ -53,7 +55,11 @@ const devices = observable(
   { deep: false },
 )
 
-const contacts = observable({ oBlocks: new Set<string>() }, {}, { deep: false })
+const contacts = observable(
+  { oBlocks: new Set<string>(), getRemoteDeletedContactsIds: vi.fn(async () => [] as string[]) },
+  {},
+  { deep: false },
+)
 const communication = {
   deletion: { finishDeletions: vi.fn(async () => undefined) },
   updateMessageReceiversDelegated: vi.fn(),
@@ -329,21 +335,59 @@ describe('a failing database', () => {
 
 describe('after a restart', () => {
   it.each([
-    { hours: 2, row: [Deliver, ANNA], failed: [], status: undefined },
-    { hours: 4 * 24, row: [Deliver, ANNA], failed: [[Deliver, ANNA]], status: 'Failed' },
-    { hours: 12 * 24, row: undefined, failed: [], status: 'Failed' },
-  ])('of $hours hours a delivery that had failed is tried again, given up or gone', async expected => {
+    { hours: 2, state: 'pending' },
+    { hours: 4 * 24, state: 'failed' },
+    { hours: 12 * 24, state: 'failed' },
+    { hours: 12 * 24, hadFailed: true, state: 'gone' },
+  ])('of $hours hours a delivery is tried once, and then $state', async ({ hours, hadFailed, state }) => {
     const [job] = await deliver('message', ANNA)
-    await manager.executePostActions(manager.failJob(job, JobFailReason.Error))
-    expect(manager.cFailedJobsCount).toEqual({ total: 1, external: 1 })
-    chat.handleUpdateMessageReceiverStatuses.mockClear()
-    vi.setSystemTime(Date.now() + expected.hours * HOUR)
+    if (hadFailed) await manager.executePostActions(manager.failJob(job, JobFailReason.Error))
+    vi.setSystemTime(Date.now() + hours * HOUR)
     await start()
-    expect(summary(await rows()).find(([type]) => type === Deliver)).toEqual(expected.row)
-    expect(summary(manager.failedChannels.get(ANNA)?.values() ?? [])).toEqual(expected.failed)
-    expect(running()?.id).toBe(expected.status ? undefined : job.id)
-    const told = chat.handleUpdateMessageReceiverStatuses.mock.calls
-    expect(told).toEqual(expected.status ? [['message', ANNA, { deliverStatus: expected.status }]] : [])
+    expect(running()?.id).toBe(hadFailed ? undefined : job.id)
+    await start({ away: [ANNA] })
+    await vi.advanceTimersByTimeAsync(4 * MINUTE)
+    expect(manager.cFailedJobsCount.total).toBe(0)
+    await vi.advanceTimersByTimeAsync(2 * MINUTE)
+    const failed = manager.failedChannels.list(ANNA)
+    expect(failed.length ? 'failed' : pending().some(({ id }) => id === job.id) ? 'pending' : 'gone').toBe(state)
+  })
+
+  it('copies wait for their device however long it is away; contact books would undo what was changed since', async () => {
+    await storeMessage('message')
+    await manager.savePendingJobs([
+      ...manager.getSyncJobs(Copy, 'message', ANNA),
+      ...manager.getSyncContactBooksJobs(['desk']),
+    ])
+    vi.setSystemTime(Date.now() + 60 * DAY)
+    await start()
+    await vi.advanceTimersByTimeAsync(5 * HOUR)
+    expect(summary(pending())).toEqual([
+      [Copy, 'desk'],
+      [Copy, 'phone'],
+    ])
+    expect(manager.cFailedJobsCount.total).toBe(0)
+  })
+
+  it('who was away for too long gets it on coming back', async () => {
+    await deliver('message', ANNA)
+    vi.setSystemTime(Date.now() + 4 * DAY)
+    const session = await start({ away: [ANNA] })
+    await vi.advanceTimersByTimeAsync(6 * MINUTE)
+    expect(manager.cFailedJobsCount.external).toBe(1)
+    session.activeDeviceStatusesStore.updateStatus(ANNA, 'device')
+    await settle()
+    expect(running()).toMatchObject({ messageId: 'message', receiverId: ANNA, createdAt: Date.now() })
+  })
+
+  it('whose account is gone is waited for no longer', async () => {
+    contacts.getRemoteDeletedContactsIds.mockResolvedValue([ANNA])
+    await start({ away: [ANNA, BEN] })
+    await deliver('message', ANNA, BEN)
+    await vi.advanceTimersByTimeAsync(4 * HOUR)
+    expect(manager.failedChannels.list(ANNA)).toMatchObject([{ failed: 'Gone' }])
+    expect(summary(pending())).toContainEqual([Deliver, BEN])
+    contacts.getRemoteDeletedContactsIds.mockResolvedValue([])
   })
 
   it('jobs whose message was never stored, or has left the chat with their receiver, are gone', async () => {

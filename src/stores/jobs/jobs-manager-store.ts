@@ -1,7 +1,7 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
 import { ComposedStore } from 'src/core/composed-store'
 import { bind, log } from 'src/core/decorators'
-import { JobFailReason } from 'src/core/job-enums'
+import { JobFailReason, JobType } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
 import type { DevicesById } from '../devices/device-roles'
 import type { SessionStore } from '../session/session-store'
@@ -22,11 +22,11 @@ import {
 import { ExternalJobsChannel, InternalJobsChannel } from './jobs-channel'
 import { JobsMaker } from './jobs-maker'
 import { JobsRegistry } from './jobs-registry'
+import { OverdueJobs } from './overdue-jobs'
 import { PushQueue } from './push-queue'
 import { getTargetQuality, type TargetQuality, UNBLOCK_CHECK_MS } from './target-quality'
 import { TargetsQuality } from './targets-quality'
 
-const JOBS_CHECK_INTERVAL_MS = 240 * 60_000
 const MAX_LOG_LINES = 1000
 
 const appendLine = (lines: readonly string[], line: string) => [...lines.slice(1 - MAX_LOG_LINES), line]
@@ -93,7 +93,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   readonly createJobsForDelegatedMessage = this.maker.createJobsForDelegatedMessage
   readonly createJobsForReceivedMessagePart = this.maker.createJobsForReceivedMessagePart
 
-  readonly ends = new JobEnds(this._session, this.registry, this.maker, this.getSender, () => this.delegations)
+  readonly ends = new JobEnds(this._session, this.registry, this.maker, this.getSender)
   readonly finishJob = this.ends.finishJob
   readonly failJob = this.ends.failJob
   readonly recreateFailedJob = this.ends.recreateFailedJob
@@ -106,12 +106,14 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
 
   readonly delegations = new Delegations(this._session, this.registry, this.ends, () => this.oTargetsQuality)
 
+  readonly overdueJobs = new OverdueJobs(this._session, this.registry, this.ends)
+  readonly handleJobsCheckInterval = this.overdueJobs.check
+
   private readonly pushQueue = new PushQueue(this._session, this.pendingChannels)
   readonly queuePush = this.pushQueue.queuePush
   readonly triggerPushes = this.pushQueue.triggerPushes
   readonly debouncedTriggerPushes = this.pushQueue.debouncedTriggerPushes
 
-  private readonly jobsCheckInterval = setInterval(() => this.handleJobsCheckInterval(), JOBS_CHECK_INTERVAL_MS)
   private readonly unblockInterval = setInterval(() => this.handleUnblockInterval(), UNBLOCK_CHECK_MS)
 
   constructor(session: SessionStore, connectionsManager: ConnectionsManager) {
@@ -125,6 +127,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
       ),
       ...(devicesStore ? [reaction(() => devicesStore.oDevices, this.handleInternalDevicesChanged)] : []),
       reaction(() => devicesStore?.cMyTransmitDevice, this.delegations.handleRolesChanged),
+      reaction(() => session.oRegisteredToSocket, this.overdueJobs.handleRegistration, { fireImmediately: true }),
     )
   }
 
@@ -189,7 +192,6 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   @bind @log() async initializeFromDb(): Promise<void> {
     const { db, communicationStore } = this._session
     await this.registry.whileBusy(async () => {
-      const now = Date.now()
       const rows = await db.jobs.Job.read.all()
       const jobs = rows.filter(job => !this.pendingChannels.get(getChannelId(job))?.jobs.has(job.id))
       jobs.forEach(this.registerPendingJob) // at once: a message that is deleted meanwhile takes its jobs along
@@ -197,11 +199,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
       await communicationStore.deletion
         .finishDeletions()
         .catch(error => console.error('Deleted messages remain', error))
-      const actions = jobs.flatMap(job => {
-        const method = this.getTimeAction(job, now)
-        return method ? { method, job } : []
-      })
-      await this.executeWithChunks(actions)
+      await this.overdueJobs.dropForgotten(jobs)
     })
     // Devices may have left the list while the app was closed.
     this.handleInternalDevicesChanged(this._session.devicesStore?.oDevices)
@@ -232,20 +230,6 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
     return isJobAutodelete(job, now, this._session.userSettingsStore)
   }
 
-  private getTimeAction(job: Job, now: number): JobBulkAction['method'] | null {
-    if (this.isJobAutodelete(job, now)) return 'deleteJob'
-    return !job.failed && this.isJobExpired(job, now) ? 'failJob' : null
-  }
-
-  @bind @log() handleJobsCheckInterval() {
-    const now = Date.now()
-    const actions = [...this.registry.pendingJobs, ...this.registry.failedJobs].flatMap(job => {
-      const method = this.getTimeAction(job, now)
-      return method ? { method, job } : []
-    })
-    void this.executeWithChunks(actions)
-  }
-
   private handleUnblockInterval() {
     this.handleChannelsUnblockInterval()
     const now = Date.now()
@@ -253,15 +237,19 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
     this.delegations.checkDevices(now)
   }
 
-  /** A list without any device is not known yet: this one always stands in it. */
+  /**
+   * A list without this device is not the right one yet. News stay: the back end forgets a browser after some minutes,
+   * and its user comes back.
+   */
   @bind @log() handleInternalDevicesChanged(devices: DevicesById | undefined) {
-    if (!devices?.size) return
-    this.run(
-      'deleteJob',
-      [...this.registry.pendingJobs, ...this.registry.failedJobs].filter(
-        job => isJobInternal(job) && !devices.has(getChannelId(job)),
-      ),
-    )
+    const { devicesStore } = this._session
+    if (!devices?.size || !devicesStore?.cCurrentDevice) return
+    const copied = new Set(devicesStore.cOtherSyncDevices.map(({ deviceId }) => deviceId))
+    const isForNobody = (job: Job) =>
+      job.type === JobType.SyncQmailToInternalDevice
+        ? !copied.has(job.deviceId)
+        : isJobInternal(job) && !isNews(job) && !devices.has(getChannelId(job))
+    this.run('deleteJob', [...this.registry.pendingJobs, ...this.registry.failedJobs].filter(isForNobody))
   }
 
   private run(method: JobBulkAction['method'], jobs: readonly Job[]) {
@@ -302,7 +290,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
 
   @bind override destroy() {
     super.destroy()
-    clearInterval(this.jobsCheckInterval)
+    this.overdueJobs.close()
     clearInterval(this.unblockInterval)
     this.pushQueue.close()
     for (const id of [...this.pendingChannels.keys()]) this.destroyPendingChannel(id)

@@ -7,6 +7,7 @@ import type { JobsChannel } from './jobs-channel'
 import { getPushReceivers, mergePush, type PendingPush, type PushBatch } from './pending-pushes'
 
 const PUSH_DEBOUNCE_MS = 1000
+const PUSH_RETRY_MS = 30_000
 
 /** Gathers what push messages have to announce, and sends it in batches. */
 export class PushQueue {
@@ -14,6 +15,7 @@ export class PushQueue {
   pushes: PushBatch = { external: [], internal: [] }
   readonly debouncedTriggerPushes = debounce(() => void this.triggerPushes(), PUSH_DEBOUNCE_MS)
   private isClosed = false
+  private retryTimer?: ReturnType<typeof setTimeout>
 
   constructor(
     private readonly session: Pick<SessionStore, 'db' | 'cPrivateRestData'>,
@@ -24,14 +26,19 @@ export class PushQueue {
     this.pushes = { ...this.pushes, [entry.type]: mergePush(this.pushes[entry.type], entry) }
   }
 
-  /** What the back end doesn't take goes along with the next batch. */
+  /** What the back end doesn't take goes along with the next batch, or soon by itself: a phone may sleep for hours. */
   @bind @log() async triggerPushes(): Promise<void> {
     const batch = this.pushes
     const entries = [...batch.external, ...batch.internal]
     if (!entries.length || this.isClosed) return
     this.pushes = { external: [], internal: [] }
     const { success } = await RestApi.sendPushes(getPushReceivers(batch), this.session.cPrivateRestData)
-    if (!success) return entries.forEach(this.queuePush)
+    if (!success) {
+      entries.forEach(this.queuePush)
+      clearTimeout(this.retryTimer)
+      if (!this.isClosed) this.retryTimer = setTimeout(this.debouncedTriggerPushes, PUSH_RETRY_MS)
+      return
+    }
     for (const { channelId, jobsIds } of entries) this.channels.get(channelId)?.confirmPushes(jobsIds)
     // Unwritten, they are at worst announced once more after a restart.
     await this.session.db.jobs.Job.update.sentPushes(entries.flatMap(({ jobsIds }) => jobsIds)).catch(() => undefined)
@@ -40,5 +47,6 @@ export class PushQueue {
   close() {
     this.isClosed = true
     this.debouncedTriggerPushes.cancel()
+    clearTimeout(this.retryTimer)
   }
 }

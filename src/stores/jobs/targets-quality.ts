@@ -3,6 +3,8 @@ import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { getTargetQuality, type TargetQuality, worsenQuality } from './target-quality'
 
+const MAX_EARLY_TRIES = 5
+
 /** How good the ways to other devices are, by the transceiver's id. A target that stays silent rests for a while. */
 export class TargetsQuality {
   readonly _id = makeTraceId('TargetsQuality')
@@ -34,8 +36,10 @@ export class TargetsQuality {
     if (entry && entry.unblockAt !== null) this.setTargetQuality(id, { ...entry, unblockAt: null })
   }
 
+  /** `force`: nothing else is left to do. Who has stayed silent that often is not tried all the time even then. */
   @bind @log('force') handleChannelsUnblockInterval(force = false) {
-    const isDue = ({ unblockAt }: TargetQuality) => unblockAt !== null && (force || unblockAt <= Date.now())
+    const isDue = ({ unblockAt, blocksCount }: TargetQuality) =>
+      unblockAt !== null && (unblockAt <= Date.now() || (force && blocksCount < MAX_EARLY_TRIES))
     const entries = [...this.oTargetsQuality]
     if (!entries.some(([, entry]) => isDue(entry))) return
     this.setTargetsQuality(

@@ -115,6 +115,7 @@ export class TestDevice {
     )
     Object.assign(this.devices, {
       oDevices: new Map(own.map(({ deviceId }) => [deviceId, {}])),
+      cCurrentDevice: { deviceId: this.deviceId },
       cOtherSyncDevices: copies.map(deviceId => ({ deviceId })),
       cIsCurrentDeviceTransmitter: transmitter === this.deviceId,
     })

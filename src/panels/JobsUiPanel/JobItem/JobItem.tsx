@@ -38,6 +38,7 @@ const PRIORITY_LOOKS = ['extraHigh', 'extraHigh', 'high', 'high', 'medium', 'low
 export const FAILURE_TEXTS: Record<JobFailReason, TextKey> = {
   [JobFailReason.Expired]: 'content.descriptions.job_expired',
   [JobFailReason.Error]: 'content.descriptions.job_error',
+  [JobFailReason.Gone]: 'content.descriptions.job_gone',
 }
 
 /** One job: when it was made, how far it is, and what can be done about it. */

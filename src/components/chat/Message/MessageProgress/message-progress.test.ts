@@ -11,6 +11,7 @@ it.each<[string | null, Partial<ReceiverFacts>]>([
   [null, { status: { deliverTime: 1 }, isBlocked: true }],
   ['unreadable', { status: FAILED, job: { failed: JobFailReason.Error } }],
   ['expired', { status: FAILED, job: { failed: JobFailReason.Expired } }],
+  ['gone', { status: FAILED, job: { failed: JobFailReason.Gone } }],
   ['failed', { status: FAILED, job: undefined }],
   ['waiting', { status: FAILED, hindrance: Hindrance.Offline }], // tried again since the last start
   ['delegated', { status: { deliverStatus: DeliverStatus.Delegated }, job: undefined }],

@@ -17,6 +17,7 @@ export type ReceiverFacts = {
 /** Of several receivers the first state that applies to any of them is told: what needs the user comes first. */
 const STATES = {
   unreadable: 'content.progress.unreadable',
+  gone: 'content.progress.gone',
   expired: 'content.progress.expired',
   failed: 'content.progress.failed',
   sending: 'content.progress.sending',
@@ -33,7 +34,13 @@ const STATES = {
 } as const satisfies Record<string, TextKey>
 type State = keyof typeof STATES
 
-const FAILED: readonly State[] = ['unreadable', 'expired', 'failed']
+const FAILED: readonly State[] = ['unreadable', 'gone', 'expired', 'failed']
+
+const FAILURES: Record<JobFailReason, State> = {
+  [JobFailReason.Error]: 'unreadable',
+  [JobFailReason.Expired]: 'expired',
+  [JobFailReason.Gone]: 'gone',
+}
 
 const HINDRANCES: Record<Hindrance, State> = {
   [Hindrance.Offline]: 'waiting',
@@ -48,7 +55,7 @@ const HINDRANCES: Record<Hindrance, State> = {
 
 export function getState({ status, job, isBeingSent, isBlocked, hindrance }: ReceiverFacts): State | null {
   if (status.deliverTime) return null
-  if (job?.failed) return job.failed === JobFailReason.Error ? 'unreadable' : 'expired'
+  if (job?.failed) return FAILURES[job.failed]
   if (isBeingSent) return 'sending'
   if (!job && status.deliverStatus === DeliverStatus.Delegated) return 'delegated'
   if (!job && status.deliverStatus === DeliverStatus.Failed) return 'failed'

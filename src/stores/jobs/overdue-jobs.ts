@@ -1,0 +1,145 @@
+import { makeTraceId } from 'src/core/base-store'
+import { bind, log } from 'src/core/decorators'
+import { JobFailReason, JobType } from 'src/core/job-enums'
+import type { Job } from 'src/storage/records'
+import type { SessionStore } from '../session/session-store'
+import type { JobBulkAction, JobEnds } from './job-ends'
+import { isDelivery, isJobAutodelete, isJobExpired, isNews } from './job-rules'
+import type { JobsRegistry } from './jobs-registry'
+
+const CHECK_INTERVAL_MS = 240 * 60_000
+/** So long after its connection a device has tried what it could: it may have been off for days itself. */
+const CHANCE_MS = 5 * 60_000
+
+type Reachability = { comStatus?: boolean; deviceId?: string | null | false; couldBeReached?: boolean }
+
+/** Gives up on what nobody has taken in time. */
+export class OverdueJobs {
+  readonly _id = makeTraceId('OverdueJobs')
+  private readonly interval = setInterval(() => void this.check(), CHECK_INTERVAL_MS)
+  private chanceTimer?: ReturnType<typeof setTimeout>
+  private connectedAt: number | null = null
+  private readonly awaited = new Map<string, Reachability>()
+
+  constructor(
+    private readonly session: SessionStore,
+    private readonly registry: JobsRegistry,
+    private readonly ends: Pick<JobEnds, 'executeWithChunks'>,
+  ) {}
+
+  @bind handleRegistration(isRegistered: boolean) {
+    clearTimeout(this.chanceTimer)
+    this.connectedAt = isRegistered ? Date.now() : null
+    if (isRegistered) this.chanceTimer = setTimeout(() => void this.check(), CHANCE_MS)
+  }
+
+  private get hadChance() {
+    return this.connectedAt !== null && Date.now() - this.connectedAt >= CHANCE_MS
+  }
+
+  private getAction(job: Job, now: number): JobBulkAction | [] {
+    const { userSettingsStore, devicesStore } = this.session
+    const failedAt = job.failedAt && {
+      ...job,
+      createdAt: Math.max(job.createdAt, job.failedAt - userSettingsStore.oExternalJobTimeout),
+    }
+    if (job.failed) return isJobAutodelete(failedAt || job, now, userSettingsStore) ? { method: 'deleteJob', job } : []
+    if (!isJobExpired(job, now, userSettingsStore)) return []
+    if (!isDelivery(job)) {
+      // Books that were changed since would be replaced; all else is as true as on the first day.
+      if (job.type === JobType.SyncContactBooksToInternalDevice) return { method: 'deleteJob', job }
+      const isForgotten = devicesStore?.oDevices.size && !devicesStore.oDevices.has(job.deviceId)
+      return isForgotten && isNews(job) ? { method: 'deleteJob', job } : []
+    }
+    // The other device tells when it gives up.
+    if (job.takenBy && job.takenBy !== job.deviceId && !isJobAutodelete(job, now, userSettingsStore)) return []
+    const isWaiting = job.refused || this.registry.pendingChannels.get(job.receiverId)?.getHindrance(job)
+    if (!this.hadChance || !isWaiting) return []
+    return { method: 'failJob', job, reason: job.lacks ? JobFailReason.Error : JobFailReason.Expired }
+  }
+
+  /** At the start: what has failed long ago is not tried for ever. */
+  async dropForgotten(jobs: readonly Job[]): Promise<void> {
+    const now = Date.now()
+    const old = jobs.filter(isDelivery).filter(job => isJobAutodelete(job, now, this.session.userSettingsStore))
+    if (!old.length) return
+    const failed = await this.session.db.MessageReceiver.read.failed([...new Set(old.map(job => job.messageId))])
+    const forgotten = old.filter(({ messageId, receiverId }) => failed.has(`${messageId}-${receiverId}`))
+    await this.ends.executeWithChunks(forgotten.map(job => ({ method: 'deleteJob', job })))
+  }
+
+  @bind @log() async check(): Promise<void> {
+    const now = Date.now()
+    const { pendingJobs, failedJobs } = this.registry
+    const actions = [...pendingJobs, ...failedJobs].flatMap(job => this.getAction(job, now))
+    const overdue = actions.flatMap(({ job }) => (isDelivery(job) && !job.failed ? job.messageId : []))
+    // Who was invited may register weeks later.
+    const invitations = await this.session.db.Message.read.invitationsIds([...new Set(overdue)])
+    await this.ends.executeWithChunks(
+      actions.filter(({ job }) => !isDelivery(job) || job.failed || !invitations.has(job.messageId)),
+    )
+    if (this.hadChance) await this.endForDeleted()
+  }
+
+  /** Nobody reads what was written to an account that is gone. */
+  private async endForDeleted() {
+    const receivers = [...this.registry.pendingChannels.values()].filter(
+      ({ id, cTargetUserId }) => cTargetUserId !== id,
+    )
+    const waiting = receivers.flatMap(({ jobs }) => [...jobs.values()].filter(isDelivery))
+    const ids = [...new Set(waiting.map(({ receiverId }) => receiverId))]
+    const gone = new Set(await this.session.contactsStore.getRemoteDeletedContactsIds(ids).catch(() => []))
+    await this.ends.executeWithChunks(
+      waiting
+        .filter(({ receiverId }) => gone.has(receiverId))
+        .map(job => ({ method: 'failJob', job, reason: JobFailReason.Gone })),
+    )
+  }
+
+  /** Nobody tells who comes back but the server. */
+  awaitReceiver(receiverId: string) {
+    if (this.awaited.has(receiverId)) return
+    const reachability: Reachability = {}
+    this.awaited.set(receiverId, reachability)
+    this.session.comStatusesStore.subscribe(receiverId, this.handleComStatus)
+    this.session.activeDeviceStatusesStore.subscribe(receiverId, this.handleActiveDevice)
+  }
+
+  @bind private handleComStatus(receiverId: string, comStatus: boolean) {
+    this.handleReachability(receiverId, { comStatus })
+  }
+  @bind private handleActiveDevice(receiverId: string, deviceId: string | null | false) {
+    this.handleReachability(receiverId, { deviceId })
+  }
+
+  /** Who comes online, or allows messages, gets what could not be delivered until then. */
+  private handleReachability(receiverId: string, changes: Reachability) {
+    const known = { ...this.awaited.get(receiverId), ...changes }
+    this.awaited.set(receiverId, known)
+    const { comStatus, deviceId, couldBeReached } = known
+    if (comStatus === undefined || deviceId === undefined || deviceId === false) return // nobody knows
+    const canBeReached = comStatus && deviceId !== null
+    this.awaited.set(receiverId, { ...known, couldBeReached: canBeReached })
+    // Once everybody knows the new status: the channel of these jobs reads it.
+    if (canBeReached && couldBeReached === false) queueMicrotask(() => this.beginAnew(receiverId))
+  }
+
+  private beginAnew(receiverId: string) {
+    if (!this.awaited.has(receiverId)) return
+    const jobs = this.registry.failedChannels.list(receiverId).filter(job => job.failed === JobFailReason.Expired)
+    void this.ends.executeWithChunks(jobs.map(job => ({ method: 'recreateFailedJob', job })))
+    this.forget(receiverId) // afterwards: the new jobs follow the same statuses
+  }
+
+  private forget(receiverId: string) {
+    this.awaited.delete(receiverId)
+    this.session.comStatusesStore.unsubscribe(receiverId, this.handleComStatus)
+    this.session.activeDeviceStatusesStore.unsubscribe(receiverId, this.handleActiveDevice)
+  }
+
+  close() {
+    clearInterval(this.interval)
+    clearTimeout(this.chanceTimer)
+    for (const id of [...this.awaited.keys()]) this.forget(id)
+  }
+}
