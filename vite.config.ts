@@ -1,5 +1,5 @@
 import react from '@vitejs/plugin-react'
-import type { BuildEnvironmentOptions, Rolldown } from 'vite'
+import type { BuildEnvironmentOptions, Plugin, Rolldown } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { provideCipherSecret } from './scripts/cipher-secret.ts'
 import { importHelper } from './scripts/import-helper.ts'
@@ -45,6 +45,9 @@ const parts: Rolldown.CodeSplittingGroup[] = [
   { name: 'forms', test: /src\/(components|stores)\/(auth|links|settings)\//, priority: 1 },
   { name: 'session', test: /src\/(panels\/Private\/Private|stores\/session\/session-store)\.ts/ },
 ]
+
+/** In a plugin, as an order that the command line asks for replaces all that a project itself says of its order. */
+const afterOthers: Plugin = { name: 'after-others', config: () => ({ test: { sequence: { groupOrder: 1 } } }) }
 
 export default defineConfig({
   plugins: [
@@ -108,6 +111,8 @@ export default defineConfig({
     hookTimeout: 60_000,
     expect: { poll: { timeout: 20_000 } },
     setupFiles: ['scripts/patient-waits.ts'],
+    // No file may depend on those before it. The run says its seed: "npm test -- --sequence.seed=SEED" repeats the order.
+    sequence: { shuffle: { files: true } },
     projects: [
       {
         extends: true,
@@ -125,9 +130,10 @@ export default defineConfig({
       },
       {
         extends: true,
+        plugins: [afterOthers],
         test: {
           name: 'e2e',
-          environment: './e2e/environment.ts',
+          environment: 'node',
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/global-setup.ts'],
           // Each process drives a browser of its own, which needs more than one core: after the others, and fewer at a time.
@@ -136,9 +142,6 @@ export default defineConfig({
           hookTimeout: 180_000,
           // Each look costs the page and the tests of the other browsers.
           expect: { poll: { timeout: 20_000, interval: 150 } },
-          // Nothing here fakes a module: the files of one process share what they load, and the browser.
-          isolate: false,
-          sequence: { groupOrder: 1 },
         },
       },
     ],

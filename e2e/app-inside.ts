@@ -75,14 +75,6 @@ export async function hurryReconnection(page: Page) {
   return () => usual.evaluate(usual => void Object.assign(root!.socketApi, usual))
 }
 
-/** While the back end is away, a page that isn't in use neither looks for it nor reports that. */
-export const keepOffline = (page: Page, isOffline: boolean) =>
-  page.evaluate(isOffline => {
-    const { incrementRequestOffline, decrementRequestOffline } = root!.socketApi
-    if (isOffline) incrementRequestOffline()
-    else decrementRequestOffline()
-  }, isOffline)
-
 /** Opens the form for one more account. */
 export const openSignIn = (page: Page) => page.evaluate(() => root!.openAuth())
 
@@ -99,29 +91,6 @@ export const signOutAll = (page: Page) =>
   page.evaluate(() => {
     root!.notificationsStore.setErrors(new Map())
     return root!.sessionsStore.removeAllSessions()
-  })
-
-/** What a session may leave behind on its page, apart from memory; what the browser stores for the next one goes. */
-export const clearTraces = (page: Page) =>
-  page.evaluate(async () => {
-    for (const storage of [localStorage, sessionStorage]) storage.clear()
-    const { publicDb, settingsStore, socketApi, inputDevicesStore } = root!
-    inputDevicesStore.setCamerasCapabilities({})
-    await publicDb.Setting.createUpdate('PublicCamerasCapabilities', {})
-    Reflect.deleteProperty(navigator.mediaDevices, 'getUserMedia') // a test may have watched it
-    const { oGeneralSettings, oTermsAndPolicies, cColorTheme, cDarkTheme } = settingsStore
-    const { lang, dir, className } = document.documentElement
-    return JSON.stringify([
-      [
-        oGeneralSettings,
-        oTermsAndPolicies,
-        cColorTheme,
-        cDarkTheme,
-        `${Reflect.get(socketApi, 'pickReconnectionPeriod')}`,
-      ],
-      [[...(await publicDb.Setting.read.all())], Object.keys(navigator.mediaDevices)],
-      [location.href, document.title, lang, dir, className, document.body.innerText],
-    ])
   })
 
 /** Answers what the session of `own` has heard so far of somebody's coming and going. */

@@ -70,7 +70,7 @@ test('a worker that does not arrive at once keeps nobody out, and nobody agrees 
 })
 
 test('on a slow line the form shows that a login is on its way', async () => {
-  const page = await app.openUsed()
+  const page = await app.open()
   const progress = page.getByRole('button', { name: 'Log in' }).getByRole('progressbar')
   const hold = async (address: string) => {
     let catchOne: (route: Route) => void = () => {}

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { crc32 } from 'hash-wasm'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { type Shell, startShell } from '../shell/start.ts'
 import { DICOM_TAGS } from '../src/imaging/files/dicom-tags.ts'
 import { composePlainArchive } from '../src/imaging/files/plain-archive.ts'
@@ -28,13 +28,15 @@ const start = async () => {
   shell = await startShell({ url: app.url, dataDir, headless: true, chooseFolder: async () => folder })
 }
 
-beforeAll(async () => {
+beforeEach(async () => {
   dataDir = await mkdtemp(join(tmpdir(), 'quorl-bridge-'))
   folder = join(dataDir, 'exchange')
   await mkdir(folder)
   await start()
+  await app.openSession(shell.page, 'anna')
+  await shell.page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
 })
-afterAll(async () => {
+afterEach(async () => {
   await shell?.close()
   await rm(dataDir, { recursive: true, force: true })
 })
@@ -69,8 +71,6 @@ test('any web page opens in a tab, which goes back and forth, and never takes th
   onTestFinished(() => void site.close())
   const address = `http://localhost:${(site.address() as AddressInfo).port}`
   const { page } = shell
-  await app.openSession(page, 'anna')
-  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
   await page.getByRole('navigation').getByRole('button', { name: 'Web apps' }).click()
   const panel = page.locator('[data-panel=WebApps]')
   const tab = (name: string) => panel.getByRole('button', { name, exact: true })

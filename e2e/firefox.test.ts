@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import puppeteer, { type Browser, type ElementHandle, type Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { FIREFOX_SETTINGS, findFirefox } from '../scripts/firefox.ts'
 import { samplePdf } from '../scripts/sample-pdf.ts'
 import { readCaptchaKeys } from '../scripts/sign-in.ts'
@@ -28,27 +28,25 @@ beforeAll(async () => {
 })
 afterAll(() => firefox?.close())
 
-type Device = { user: string; page: Page; errors: string[] }
-let device: Device | undefined
-
-/** A new device, as in one browser only one tab runs; whoever is signed in stays so for the next test. */
-async function signIn(user: string): Promise<Device> {
-  if (device?.user !== user) {
-    await device?.page.browserContext().close()
-    device = { user, page: await (await firefox!.createBrowserContext()).newPage(), errors: [] }
-    const { page, errors } = device
-    page.on('pageerror', error => errors.push(String(error)))
-    await page.goto(app.url)
-    await page.evaluate(() => localStorage.setItem('SkipIntro', '1'))
-    await page.locator('input[autocomplete=username]').fill(user)
-    await page.locator('input[type=password]').fill(DEMO_PASSWORD)
-    await page.keyboard.press('Enter')
-    await page.locator('[role=slider]').wait()
-    for (const key of await readCaptchaKeys(app.url)) await page.keyboard.press(key)
-    await page.locator('aria/OK').click() // the offer of the apps
-  }
-  return device
+/** A new device, as in one browser only one tab runs. */
+async function signIn(user: string): Promise<{ page: Page; errors: string[] }> {
+  const page = await (await firefox!.createBrowserContext()).newPage()
+  const errors: string[] = []
+  page.on('pageerror', error => errors.push(String(error)))
+  await page.goto(app.url)
+  await page.evaluate(() => localStorage.setItem('SkipIntro', '1'))
+  await page.locator('input[autocomplete=username]').fill(user)
+  await page.locator('input[type=password]').fill(DEMO_PASSWORD)
+  await page.keyboard.press('Enter')
+  await page.locator('[role=slider]').wait()
+  for (const key of await readCaptchaKeys(app.url)) await page.keyboard.press(key)
+  await page.locator('aria/OK').click() // the offer of the apps
+  return { page, errors }
 }
+afterEach(async () => {
+  const [, ...devices] = firefox?.browserContexts() ?? [] // the first can't be closed
+  await Promise.all(devices.map(device => device.close()))
+})
 
 /** Of two people, always the same one's device makes the offers. */
 test.skipIf(!executablePath).each([

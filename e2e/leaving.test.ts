@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Shell, startShell } from '../shell/start.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
@@ -66,7 +66,7 @@ describe('the desktop app', () => {
     return entries.filter(entry => entry.isFile()).map(entry => join(entry.parentPath, entry.name))
   }
 
-  beforeAll(async () => {
+  beforeEach(async () => {
     dataDir = await mkdtemp(join(tmpdir(), 'quorl-leaving-'))
     const { page } = await start()
     await app.signIn(page, 'clara')
@@ -74,7 +74,7 @@ describe('the desktop app', () => {
     await write(page, 'ben', 'Sent', 'sent.txt')
     await send(page)
   })
-  afterAll(async () => {
+  afterEach(async () => {
     await shell?.close()
     await rm(dataDir, { recursive: true, force: true })
   })

@@ -156,7 +156,7 @@ test.skipIf(!findRelay())(
     const port = 29_000 + (process.pid % 1000) // another checkout may be tested at the same time
     const relay = await startRelay(port, app.turnSecret)
     try {
-      const pages = [await app.openUsed(), await app.openUsed()] as const
+      const pages = [await app.open(), await app.open()] as const
       for (const page of pages) {
         await allowOnlyRelay(page, port)
         await app.signIn(page, 'ben')

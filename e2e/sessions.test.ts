@@ -19,7 +19,7 @@ async function addSession(page: Page, user: string) {
 }
 
 test('two people in one window see each other come and go, also after the connection broke again and again', async () => {
-  const page = await app.openUsed()
+  const page = await app.open()
   app.expectError(/WebSocket|ERR_|status of 5/)
   await addSession(page, 'anna')
   await addSession(page, 'ben')

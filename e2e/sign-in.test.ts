@@ -69,7 +69,7 @@ test('the first sign-in, with the keyboard alone: one captcha, no second click, 
 
 test('a mailed code as second factor', async () => {
   app.expectError(REFUSED)
-  const page = await app.openUsed()
+  const page = await app.open()
   await app.sendLogin(page, 'twofactor')
   await app.solveCaptcha(page)
   const step = dialog(page, 'Two-factor authentication')
@@ -150,7 +150,7 @@ test('a forgotten password is replaced with the mailed code', async () => {
 
 test('a locked account is unlocked on the way', async () => {
   app.expectError(REFUSED)
-  const page = await app.openUsed()
+  const page = await app.open()
   await app.sendLogin(page, 'locked')
   await app.solveCaptcha(page)
   const step = dialog(page, 'Your account is locked')
@@ -165,7 +165,7 @@ test('a locked account is unlocked on the way', async () => {
 
 test('a registration that is not confirmed yet asks for its code first', async () => {
   app.expectError(REFUSED)
-  const page = await app.openUsed()
+  const page = await app.open()
   await app.sendLogin(page, 'pending')
   await app.solveCaptcha(page)
   await page.getByRole('heading', { name: 'Enter the confirmation code' }).waitFor()
@@ -188,7 +188,7 @@ test('two accounts side by side', async () => {
 
 test('the server restarts during a sign-in: nothing has to be typed again', async () => {
   app.expectError(/ERR_CONNECTION|NetworkError|Failed to load resource|WebSocket/)
-  const page = await app.openUsed()
+  const page = await app.open()
   await page.getByLabel('Username').waitFor()
   await app.restartServer(async () => {
     await app.sendLogin(page, 'dora')

@@ -44,7 +44,7 @@ const person = (name: string) => ({
 
 test('a private person registers, is told what is wrong where it is, and is in', async () => {
   app.expectError(REFUSED)
-  const page = await app.openUsed()
+  const page = await app.open()
   await begin(page, 'Private user')
   await create(page).click()
   await expect.poll(() => errors(page)).toContain('Please enter the first name.')
@@ -148,7 +148,7 @@ test('a code that comes late leads back to the sign-in; one after a reload is as
 test('the server goes away between two steps, and forgets the solved picture: nothing is lost', async () => {
   app.expectError(REFUSED)
   app.expectError(CUT)
-  const page = await app.openUsed()
+  const page = await app.open()
   await begin(page, 'Private user')
   await fill(page, person('patient'))
   await agree(page)
@@ -217,7 +217,7 @@ test('nothing stands in the way on the road to an account', async () => {
 })
 
 test('a company registers with its documents and its administrators', async () => {
-  const page = await app.openUsed()
+  const page = await app.open()
   await begin(page, 'Company')
   await fill(page, {
     'Company name': 'Nordhafen <i>Radiology</i>',

@@ -17,7 +17,7 @@ async function addAccount(page: Page, user: string) {
 }
 
 test('what a session asks is answered one by one, from the top; the introduction wears the look of the app', async () => {
-  const page = await app.openUsed()
+  const page = await app.open()
   await app.openSession(page, 'anna')
   await dialog(page, 'Watch the introduction?').waitFor()
   await inside.setLook(page, { dark: true })
@@ -108,7 +108,7 @@ test('an own colour shows at once, and cancelling brings back the look from befo
 })
 
 test('an open menu leaves the header in reach and nothing below it; Escape closes it from either', async () => {
-  const page = await app.openUsed()
+  const page = await app.open()
   const menu = dialog(page, 'Menu')
   const isInPanel = () => page.evaluate(() => Boolean(document.activeElement?.closest('main')))
   await openMenu(page)

@@ -9,17 +9,17 @@ import { startServer } from '../server/start.ts'
 import { DIST } from './build.ts'
 import { CHROMIUM_FLAGS, provideChromium } from './chromium.ts'
 
-export type TestApp = {
-  readonly server: Awaited<ReturnType<typeof startServer>>
-  browser: Browser
+export type TestServer = {
+  readonly url: string
+  readonly demoAccounts: Awaited<ReturnType<typeof startServer>>['demoAccounts']
   /** For a relay that takes the credentials of this back end. */
   readonly turnSecret: string
   /** Stops the back end, and starts it again once `meanwhile` is over. */
-  restartServer(meanwhile?: () => Promise<unknown>): Promise<void>
-  /** The back end begins anew, at the same address, with nothing but its first accounts. */
-  renewServer(): Promise<void>
+  restart(meanwhile?: () => Promise<unknown>): Promise<void>
   close(): Promise<void>
 }
+
+export type TestApp = { server: TestServer; browser: Browser; close(): Promise<void> }
 
 /** Below those that the system gives to connections: one that is free now may be taken when the back end comes back. */
 const pickPort = () => randomInt(20_000, 28_000)
@@ -40,10 +40,9 @@ export const DEMO_PASSWORD = 'Correct-Horse-4711'
 // For all that one process starts: each page would be read and compressed again.
 let builtApp: ReturnType<typeof serveBuiltApp> | undefined
 
-/** The built app with a back end, accounts and a browser of its own, on a free port; nothing of it stays behind. */
-export async function startTestApp(flags: string[] = [], executablePath = provideChromium()): Promise<TestApp> {
-  const createDataDir = () => mkdtemp(join(tmpdir(), 'quorl-test-'))
-  let dataDir = await createDataDir()
+/** The built app with a back end and accounts of its own, on a free port; nothing of it stays behind. */
+export async function startTestServer(): Promise<TestServer> {
+  const dataDir = await mkdtemp(join(tmpdir(), 'quorl-test-'))
   const app = await (builtApp ??= serveBuiltApp(DIST))
   const turnSecret = randomBytes(32).toString('hex')
   const start = (port: number) =>
@@ -62,43 +61,41 @@ export async function startTestApp(flags: string[] = [], executablePath = provid
       if (error.code !== 'EADDRINUSE') throw error
       return startAnywhere()
     })
-  const [firstServer, browser] = await Promise.all([
-    startAnywhere(),
-    chromium.launch({
-      executablePath,
-      // Shared memory in place of files on the disk, where a machine has enough of it.
-      ignoreDefaultArgs: hasSharedMemory() ? ['--disable-dev-shm-usage'] : [],
-      args: [
-        ...CHROMIUM_FLAGS,
-        '--use-fake-device-for-media-stream=fps=10',
-        '--use-fake-ui-for-media-stream',
-        ...flags,
-      ],
-    }),
-  ])
-  let server = firstServer
-  const restartServer = async (meanwhile?: () => Promise<unknown>) => {
-    const { port } = server
-    await server.close()
-    await meanwhile?.()
-    server = await start(port)
-  }
+  let server = await startAnywhere()
+  const { url, port, demoAccounts } = server
   return {
-    get server() {
-      return server
-    },
-    browser,
+    url,
+    demoAccounts,
     turnSecret,
-    restartServer,
-    renewServer: () =>
-      restartServer(async () => {
-        await rm(dataDir, { recursive: true, force: true })
-        dataDir = await createDataDir()
-      }),
+    async restart(meanwhile) {
+      await server.close()
+      await meanwhile?.()
+      server = await start(port)
+    },
+    async close() {
+      await server.close()
+      await rm(dataDir, { recursive: true, force: true })
+    },
+  }
+}
+
+export const launchTestBrowser = (flags: string[] = [], executablePath = provideChromium()): Promise<Browser> =>
+  chromium.launch({
+    executablePath,
+    // Shared memory in place of files on the disk, where a machine has enough of it.
+    ignoreDefaultArgs: hasSharedMemory() ? ['--disable-dev-shm-usage'] : [],
+    args: [...CHROMIUM_FLAGS, '--use-fake-device-for-media-stream=fps=10', '--use-fake-ui-for-media-stream', ...flags],
+  })
+
+/** Both, for a measurement. */
+export async function startTestApp(): Promise<TestApp> {
+  const [server, browser] = await Promise.all([startTestServer(), launchTestBrowser()])
+  return {
+    server,
+    browser,
     async close() {
       await browser.close()
       await server.close()
-      await rm(dataDir, { recursive: true, force: true })
     },
   }
 }
