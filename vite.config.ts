@@ -136,6 +136,7 @@ export default defineConfig({
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/global-setup.ts'],
+          setupFiles: ['e2e/traces.ts'],
           // Each process drives a browser of its own, which needs more than one core: after the others, and fewer at a time.
           maxWorkers: '75%',
           testTimeout: 180_000,

@@ -1,4 +1,3 @@
-import { mkdir } from 'node:fs/promises'
 import type { Browser, BrowserContextOptions, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect } from 'vitest'
 import type { SentMail } from '../server/mailbox.ts'
@@ -23,8 +22,7 @@ const QUICK_START = '--js-flags=--liftoff-only'
 /**
  * The built app for one test file. Nothing passes from test to test: each has a back end and devices of its own, whose
  * address no earlier page knows; and from file to file not even the browser or what this process has loaded. A test
- * fails when a page reports an error that it didn't announce; the pages of a failed test are kept as pictures in
- * test-results. `flags`: of the browser.
+ * fails when a page reports an error that it didn't announce. `flags`: of the browser.
  */
 export function setUpApp(...flags: string[]) {
   let browser: Browser
@@ -41,18 +39,18 @@ export function setUpApp(...flags: string[]) {
   })
   afterAll(() => browser?.close())
 
-  beforeEach(async ({ task, onTestFinished }) => {
+  beforeEach(async ({ onTestFinished }) => {
     devices = []
     expected = []
     server = await startTestServer()
-    // After all that the file itself ends, even where that fails.
+    // After all that the file itself ends, even where that fails; the last of these is the first to run.
     onTestFinished(async () => {
-      const unexpected = devices
-        .flatMap(({ problems }) => problems)
-        .filter(problem => !expected.some(pattern => pattern.test(problem)))
-      if (task.result?.state === 'fail' || unexpected.length) await takePictures(task.name, devices)
       await Promise.all(devices.map(close))
       await server.close()
+    })
+    onTestFinished(() => {
+      const problems = devices.flatMap(({ problems }) => problems)
+      const unexpected = problems.filter(problem => !expected.some(pattern => pattern.test(problem)))
       expect(unexpected, 'errors that the pages reported').toEqual([])
     })
   })
@@ -163,14 +161,4 @@ export function setUpApp(...flags: string[]) {
       expected.push(pattern)
     },
   }
-}
-
-async function takePictures(test: string, devices: Device[]) {
-  await mkdir('test-results', { recursive: true })
-  const name = test.replace(/[^\p{L}\p{N}]+/gu, '-')
-  await Promise.all(
-    devices.map(({ page }, index) =>
-      page.screenshot({ path: `test-results/${name}-${index + 1}.png` }).catch(() => undefined),
-    ),
-  )
 }

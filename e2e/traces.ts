@@ -1,0 +1,70 @@
+import { rm } from 'node:fs/promises'
+import { type Browser, type BrowserContext, chromium } from 'playwright-core'
+import { beforeEach, onTestFinished } from 'vitest'
+import { getCurrentTest } from 'vitest/suite'
+
+/**
+ * What a test sees in Chromium is recorded in every browser that its file starts. Where it fails, test-results has a file
+ * for each device, which `npx playwright-core show-trace FILE` opens.
+ */
+
+/** What was done, step by step. Pictures of each would cost the browser twice what the test itself does. */
+const RECORDING = {}
+
+const recorded = new Set<BrowserContext>()
+let count = 0
+
+/** Ends the recording of a test, and keeps it unless the test has passed. */
+async function endRecording(context: BrowserContext) {
+  const test = getCurrentTest()
+  const state = test?.result?.state
+  if (!test || state === 'pass') return context.tracing.stopChunk()
+  const name = `test-results/${test.name.replace(/[^\p{L}\p{N}]+/gu, '-').slice(0, 100)}-${++count}`
+  if (state === 'fail')
+    await Promise.all(context.pages().map((page, i) => page.screenshot({ path: `${name}-${i + 1}.png` })))
+  await context.tracing.stopChunk({ path: `${name}.zip` })
+  // Closed by the test itself: nobody knows yet how it ends.
+  if (state === 'run') {
+    onTestFinished(async ({ task }) => {
+      if (task.result?.state === 'pass') await rm(`${name}.zip`, { force: true })
+    })
+  }
+}
+
+function record(context: BrowserContext) {
+  recorded.add(context)
+  context.tracing.start(RECORDING).catch(() => undefined) // closed at once
+  const close = context.close.bind(context)
+  context.close = async options => {
+    if (recorded.delete(context)) await endRecording(context).catch(() => undefined) // the browser may be gone
+    await close(options)
+  }
+}
+
+function watch(browser: Browser): Browser {
+  browser.on('context', record)
+  const close = browser.close.bind(browser)
+  browser.close = async options => {
+    await Promise.all(browser.contexts().map(context => context.close()))
+    await close(options)
+  }
+  return browser
+}
+
+const { launch, launchPersistentContext } = chromium
+chromium.launch = async options => watch(await launch.call(chromium, options))
+chromium.launchPersistentContext = async (folder, options) => {
+  const context = await launchPersistentContext.call(chromium, folder, options)
+  record(context)
+  return context
+}
+
+// What stands first runs last: only devices that outlive a test are left. The next one's recording begins anew.
+beforeEach(({ onTestFinished }) =>
+  onTestFinished(async () => {
+    for (const context of recorded) {
+      await endRecording(context).catch(() => undefined)
+      await context.tracing.startChunk().catch(() => undefined)
+    }
+  }),
+)
