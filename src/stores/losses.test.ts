@@ -1,3 +1,4 @@
+import { JobType } from 'src/core/job-enums'
 import { expect, it } from 'vitest'
 import { findLosses } from './losses'
 import type { SessionStore } from './session/session-store'
@@ -12,6 +13,19 @@ const createSession = (draft: object, calls: object[] = []) =>
     communicationStore: { cUnsentQmails: [{ id: 'written' }, inComposer], returned: { oInComposer: inComposer } },
     isGuest: false,
   }) as unknown as SessionStore
+
+it.each([
+  ['that waits here', {}, 1],
+  ['that another own device has left to this one', { deviceId: 'phone' }, 0],
+  ['that another own device has taken over', { takenBy: 'phone' }, 0],
+])('a delivery %s is counted so often: %j, %d', (_, changes, expected) => {
+  runOn('browser')
+  const job = { type: JobType.DeliverQmailToExternalUser, messageId: 'm', ...changes }
+  const session = createSession({})
+  session.jobsManagerStore.pendingChannels.set('ben', { jobs: new Map([['job', job]]) } as never)
+  Object.assign(session.communicationStore, { cUnsentQmails: [] })
+  expect(findLosses([session]).messages).toBe(expected)
+})
 
 it.each([
   ['a browser', 'browser', false, { messages: 1, waiting: 0 }],

@@ -26,7 +26,7 @@ const hasCall = ({ callManagerStore }: Session) => callManagerStore.cCallsList.s
 /** In the browser a session's data end with it. Elsewhere a guest's do: nobody gets the same name again. */
 const endsWithData = ({ isGuest }: Session) => Environment.isWeb || isGuest
 
-/** What another own device has left to this one is not lost: that device still has it. */
+/** What another own device has left to this one, or has taken over from it, is not lost: that device has it. */
 function getUnsentIds({ jobsManagerStore, communicationStore }: Session): Set<string> {
   jobsManagerStore.registry.observeJobs()
   const jobs = [...jobsManagerStore.pendingChannels.values()].flatMap(channel => [...channel.jobs.values()])
@@ -35,7 +35,7 @@ function getUnsentIds({ jobsManagerStore, communicationStore }: Session): Set<st
     ...communicationStore.cUnsentQmails.flatMap(qmail =>
       qmail === communicationStore.returned.oInComposer ? [] : qmail.id,
     ),
-    ...jobs.flatMap(job => (isDelivery(job) && !job.deviceId ? job.messageId : [])),
+    ...jobs.flatMap(job => (isDelivery(job) && !job.deviceId && !job.takenBy ? job.messageId : [])),
   ])
 }
 

@@ -257,11 +257,11 @@ it.each([
   expect(await session.db.jobs.Job.read.all()).toHaveLength(1)
 })
 
-it('the back end hears of a message though it can not be reached before the app ends', async () => {
+it.each([503, 422])('the back end hears of a message though it answers %d before the app ends', async status => {
   const heard = await device.countRequests('v2/events/new_qmail')
   const count = async () => (await device.countRequests('v2/events/new_qmail')) - heard
   const isWaiting = async () => (await session.db.QmailNotice.read.all()).size > 0
-  await device.answer('v2/events/new_qmail', 503)
+  await device.answer('v2/events/new_qmail', status)
   await openChat('ben')
   write('For Ben')
   await send()
