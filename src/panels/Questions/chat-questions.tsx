@@ -244,6 +244,22 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
     },
   },
   {
+    name: 'writeToInviter',
+    over: PanelId.Dialog,
+    ask(session, t) {
+      const invitation = session._root.oUrlParserManagerStore.oUrlComParserStore
+      const asked = invitation?.oAskedChat
+      if (asked?.session !== session) return null
+      return {
+        title: t('modal.write_to', { name: getContactFullName(asked.contact) }),
+        description: t('modal.write_to_inviter'),
+        submitKeys: 'Escape', // it may come while somebody writes
+        onConfirm: () => invitation!.answerChat(true),
+        onCancel: () => invitation!.answerChat(false),
+      }
+    },
+  },
+  {
     name: 'callInviter',
     over: PanelId.Dialog,
     ask(session, t) {

@@ -76,10 +76,15 @@ function createSession(userId: string) {
     contactsStore: { getShortContact: async (id: string) => ({ id }) },
     selectionStore: {
       activateContactMode: opened,
+      oSelfMode: false,
       get cActiveContact() {
         return state.cActiveContact
       },
+      get cParticipantsCount() {
+        return Number(Boolean(state.cActiveContact))
+      },
     },
+    editorStore: { cIsEmpty: true },
     callManagerStore: {
       makeCall,
       oPreparingCall: null as { out: boolean } | null,
@@ -112,12 +117,11 @@ async function follow(params: object, userId = getBen(), isNew = false) {
   return { parser, ...person }
 }
 
-it('leads to the inviter each time that the connection is back, but calls once', async () => {
+it('leads to the inviter and calls once, however often the connection breaks', async () => {
   const written = await follow(talk())
-  for (const times of [1, 2]) {
-    written.register(true)
-    await expect.poll(() => written.opened.mock.calls.length).toBe(times)
-    written.register(false)
+  for (const isThere of [true, false, true, false, true]) {
+    written.register(isThere)
+    await expect.poll(() => written.opened.mock.calls.length).toBe(1)
   }
   expect(written.opened.mock.calls[0]).toEqual([{ id: server.idOf('anna') }, true])
   expect([written.parser.oAskedCall, makeCall.mock.calls]).toEqual([null, []])
@@ -130,6 +134,28 @@ it('leads to the inviter each time that the connection is back, but calls once',
   called.register(true)
   await expect.poll(() => makeCall.mock.calls.length).toBe(1)
   called.parser.destroy()
+})
+
+it.each([
+  ['and agrees', true, {}],
+  ['and refuses', false, {}],
+  ['after refusing a call', true, { a: '1' }],
+])('whoever writes to somebody else is asked before another chat opens, once, %s', async (_, isWanted, params) => {
+  const { parser, change, register, opened } = await follow({ ...talk(), ...params })
+  change({ cActiveContact: { id: server.idOf('clara') } })
+  register(true)
+  if ('a' in params) {
+    await expect.poll(() => parser.oAskedCall).not.toBeNull()
+    await parser.answerCall(false)
+  }
+  await expect.poll(() => parser.oAskedChat?.contact.id).toBe(server.idOf('anna'))
+  expect(opened).not.toHaveBeenCalled()
+  await parser.answerChat(isWanted)
+  register(false)
+  register(true)
+  await new Promise(resolve => setTimeout(resolve))
+  expect([parser.oAskedChat, opened.mock.calls.length]).toEqual([null, Number(isWanted)])
+  parser.destroy()
 })
 
 async function beAsked(userId?: string, isNew?: boolean) {

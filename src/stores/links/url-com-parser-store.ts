@@ -10,12 +10,23 @@ import { UrlParserStore } from './url-parser-store'
 
 const wrong = (message: string): UrlValidateError => ({ error: { message } })
 
-/** The inviter is called once the user agrees. */
-type AskedCall = { session: SessionStore; contact: ShortContact }
+/** The inviter whom somebody is asked about. */
+type Asked = { session: SessionStore; contact: ShortContact }
+
+/** Whoever writes to somebody else must not find another chat in its place. */
+function isBusyElsewhere({ session: { selectionStore, editorStore }, contact }: Asked): boolean {
+  const { cActiveContact, cParticipantsCount, oSelfMode } = selectionStore
+  return cActiveContact?.id !== contact.id && (cParticipantsCount > 0 || oSelfMode || !editorStore.cIsEmpty)
+}
 
 /** An invitation to a talk: leads who follows it to the person who sent it. */
 export class UrlComParserStore extends UrlParserStore {
-  @observableRef accessor oAskedCall: AskedCall | null = null
+  /** The inviter is called once the user agrees. */
+  @observableRef accessor oAskedCall: Asked | null = null
+  /** Their chat opens once the user agrees. */
+  @observableRef accessor oAskedChat: Asked | null = null
+  /** The inviter has been chosen, or is not to be: whoever talks to others since stays there. */
+  private isMet = false
   /** The inviter has been called, or is not to be. */
   private isSettled = false
   private stopWaiting: () => void = () => undefined
@@ -32,7 +43,11 @@ export class UrlComParserStore extends UrlParserStore {
       reaction(() => this.cEntry, this.enterAsGuest, { equals: compareStructural }),
       reaction(
         () => this.cIsCalledAnyway,
-        isCalled => isCalled && void this.answerCall(false),
+        isCalled => {
+          if (!isCalled) return
+          this.isMet = true
+          void this.answerCall(false)
+        },
       ),
     )
     void this.parse()
@@ -73,34 +88,56 @@ export class UrlComParserStore extends UrlParserStore {
     return Boolean(this.oValues && this._root.sessionsStore.cActiveSession?.oRegisteredToSocket)
   }
 
-  /** Again after each broken connection, but only one call is placed. */
+  /** Once: a connection that is back leads nobody away from another chat. */
   @bind private async meetInviter(canMeet: boolean) {
     const session = this._root.sessionsStore.cActiveSession
     const inviter = this.cInviter
-    if (!canMeet || !session || !inviter || inviter === session.userId || this.isSettled) return
+    const isOver = () => this.isMet || this.oAskedCall !== null || this.oAskedChat !== null
+    if (!canMeet || !session || !inviter || inviter === session.userId || isOver()) return
     try {
-      const [contact] = await Promise.all([
-        session.contactsStore.getShortContact(inviter),
-        tellWhoFollows(this._root.oUrlParserManagerStore.url, session.cPrivateRestData),
-      ])
-      if (this.destroyed || session.destroyed) return
-      // It would ring whoever is chosen by then.
-      if (session.callManagerStore.oPreparingCall?.out) session.callManagerStore.cancelPreparedCall()
-      await session.selectionStore.activateContactMode(contact, true)
-      if (!this.cHasCall || this.destroyed || session.destroyed || this.isSettled) return
-      await this.askWhetherToCall({ session, contact })
+      const asked = { session, contact: await session.contactsStore.getShortContact(inviter) }
+      if (this.destroyed || session.destroyed || isOver()) return
+      if (session !== this.signedInBefore || !isBusyElsewhere(asked)) await this.openChat(asked)
+      else if (this.cHasCall) await this.askWhetherToCall(asked)
+      else this.setAskedChat(asked)
     } catch (error) {
+      this.isMet = false // the next connection tries again
       console.error('Invitation:', error)
     }
   }
 
-  private async askWhetherToCall(call: AskedCall) {
+  private async openChat(asked: Asked) {
+    const { callManagerStore, selectionStore } = asked.session
+    // It would ring whoever is chosen by then.
+    if (callManagerStore.oPreparingCall?.out && selectionStore.cActiveContact?.id !== asked.contact.id)
+      callManagerStore.cancelPreparedCall()
+    await this.choose(asked)
+    if (!this.cHasCall || this.destroyed || asked.session.destroyed || this.isSettled) return
+    await this.askWhetherToCall(asked)
+  }
+
+  /** The inviter hears who follows their link only when that is wanted. */
+  private async choose({ session, contact }: Asked) {
+    const { url } = this._root.oUrlParserManagerStore
+    const telling = this.isMet ? undefined : tellWhoFollows(url, session.cPrivateRestData)
+    this.isMet = true
+    await Promise.all([telling, session.selectionStore.activateContactMode(contact, true)])
+  }
+
+  @bind @log('isWanted') async answerChat(isWanted: boolean): Promise<void> {
+    const asked = this.oAskedChat
+    this.setAskedChat(null)
+    if (asked && isWanted) await this.choose(asked)
+    this.isMet = true
+  }
+
+  private async askWhetherToCall(call: Asked) {
     this.setAskedCall(call)
     if (call.session.isGuest && call.session !== this.signedInBefore) await this.answerCall(true)
   }
 
   /** Some people are asked first, also about those who follow their own links: their answer comes after the call. */
-  private callOnceAllowed(call: AskedCall) {
+  private callOnceAllowed(call: Asked) {
     const { session, contact } = call
     let isAwaited = false
     this.stopWaiting()
@@ -122,8 +159,10 @@ export class UrlComParserStore extends UrlParserStore {
     const isChosen = () => session.selectionStore.cActiveContact?.id === contact.id
     this.isSettled = true
     this.setAskedCall(null)
-    if (!isWanted) return
-    if (!isChosen()) await session.selectionStore.activateContactMode(contact, true)
+    // Who doesn't want to call may still want to write.
+    if (!isWanted && !this.isMet && this.cHasQmail) return this.setAskedChat(call)
+    if (!isWanted) return void (this.isMet = true)
+    if (!isChosen() || !this.isMet) await this.choose(call)
     if (!isChosen() || this.destroyed || session.destroyed) return
     this.callOnceAllowed(call)
     await session.callManagerStore.makeCall(this.cHasVideo, contact.id)
@@ -157,7 +196,10 @@ export class UrlComParserStore extends UrlParserStore {
     this._root.oUrlParserManagerStore.forget(this)
   }
 
-  @actionBound private setAskedCall(value: AskedCall | null) {
+  @actionBound private setAskedCall(value: Asked | null) {
     this.oAskedCall = value
+  }
+  @actionBound private setAskedChat(value: Asked | null) {
+    this.oAskedChat = value
   }
 }
