@@ -12,7 +12,11 @@ import type { LinkPreviewData } from './tiles/link-tile'
 const URL = 'https://example.org/'
 const RICH: LinkPreviewData = { url: URL, title: '<b>Nodules</b>', siteName: 'Chest' }
 
-let editor: { oContent: string; oEditor: ReturnType<typeof createTestField> }
+let editor: {
+  oContent: string
+  oEditor: ReturnType<typeof createTestField>
+  _editorLinksStore: { oShowLinkModal: { element: Element } | null }
+}
 let store: EditorLinkPreviewStore
 const settings = { oGenerateLinkPreview: true }
 
@@ -23,6 +27,7 @@ beforeEach(() => {
     {
       oContent: '',
       oEditor: createTestField(),
+      _editorLinksStore: { oShowLinkModal: null },
       _editorUiStore: { cGrid: { layout: GridLayout.Square, size: GridSize.Medium } },
       updateContent: () => runInAction(() => (editor.oContent = editor.oEditor.getHtml())),
     },
@@ -79,6 +84,10 @@ test.each([
 test.each<[string, () => void]>([
   ['leads elsewhere', () => editor.oEditor.body.querySelector('a')!.setAttribute('href', 'https://other.example/')],
   ['has gone', () => editor.oEditor.setHtml('<p>New</p>')],
+  [
+    'is being changed in its dialog',
+    () => (editor._editorLinksStore.oShowLinkModal = { element: editor.oEditor.body.querySelector('a')! }),
+  ],
   ['is to stay one', () => (settings.oGenerateLinkPreview = false)],
 ])('an answer that comes when the link %s changes nothing', async (_, change) => {
   const { promise, resolve } = createAnswer()

@@ -66,6 +66,11 @@ export class EditorLinkPreviewStore extends BaseStore {
     const { title, siteName, description, image } = preview
     // Meanwhile the link may have gone, or lead elsewhere.
     if (!field?.body.contains(anchor) || anchor.href !== url || !this.isOn || !title) return
+    const asked = this._editorStore._editorLinksStore.oShowLinkModal
+    if (asked && 'element' in asked && asked.element === anchor) {
+      this.seenAddresses.delete(anchor) // looked at again once its dialog has closed
+      return
+    }
     const isRich = siteName || description || image
     const words = hasOwnWords(anchor, title) ? [...anchor.childNodes] : []
     if (!isRich && (anchor.title || words.length || anchor.textContent === title)) return
