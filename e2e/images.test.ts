@@ -110,6 +110,7 @@ test('of a disc with two patients one is chosen; the receiver sees whose images 
     ...Object.fromEntries(images.map((image, i) => [`IMAGES/A/IM${i}`, image])),
     'IMAGES/B/IM1': slice('Şahin^Gül', 2, 1),
     'IMAGES/C/IM1': slice('Иванова^Анна', 3, 1),
+    'Report.pdf': samplePdf({ pages: 1 }),
   })
   await drop(anna, disc)
   await anna.getByRole('radio', { name: 'Иванова, Анна | 02.11.1961 | F' }).waitFor()
@@ -121,6 +122,8 @@ test('of a disc with two patients one is chosen; the receiver sees whose images 
       [...facts, 'Series 1', '3'],
       [...facts, 'Series 2', '1'],
     ])
+  await acknowledge(anna, 'Report.pdf') // nobody knows whose it is
+  expect(await getField(anna).locator('[data-url]').count()).toBe(2)
   await anna.getByRole('button', { name: 'Send' }).click()
 
   const name = 'Şahin, Gül_02-11-1961_F_13-05-2025_1.2.1.zip'

@@ -14,7 +14,7 @@ import { receivedFiles } from 'src/storage/received-files'
 import { ZipService } from 'src/storage/zip-service'
 import type { SessionStore } from '../session/session-store'
 import type { EditorDicomStore } from './editor-dicom-store'
-import type { AddedFile, SavedFile } from './editor-files-store'
+import type { AddedFile, Insert, SavedFile } from './editor-files-store'
 import type { EditorStore } from './editor-store'
 import type { FileInput } from './file-input'
 import { reportFiles } from './image-reports'
@@ -55,7 +55,7 @@ export class DicomImport {
   }
 
   /** Gives back what is to be attached as it is. */
-  @bind @log() async add(files: readonly AddedFile[]): Promise<readonly AddedFile[]> {
+  @bind @log() async add(files: readonly AddedFile[], insert?: Insert): Promise<readonly AddedFile[]> {
     const { addLoadingTask, removeLoadingTask } = this.editor
     const task = addLoadingTask()
     let isCancelled = false
@@ -69,7 +69,7 @@ export class DicomImport {
     const run: Run = { cancel, isOver: () => isCancelled || !this.editor.oLoadingTasks.has(task) }
     this.running.add(run)
     try {
-      return await this.queue.run('', () => Promise.race([this.read(files, run.isOver), cancelled]))
+      return await this.queue.run('', () => Promise.race([this.read(files, run.isOver, insert), cancelled]))
     } finally {
       this.running.delete(run)
       this.store.setProgress(null)
@@ -77,7 +77,7 @@ export class DicomImport {
     }
   }
 
-  private async read(files: readonly AddedFile[], isOver: IsOver): Promise<readonly AddedFile[]> {
+  private async read(files: readonly AddedFile[], isOver: IsOver, insert?: Insert): Promise<readonly AddedFile[]> {
     const { setProgress } = this.store
     const onProgress = (part: number) => isOver() || setProgress(part)
     onProgress(0)
@@ -88,7 +88,7 @@ export class DicomImport {
       if (isOver()) return []
       setProgress(null)
       reportFiles(found)
-      const taken = await this.attach(found, onProgress, isOver)
+      const taken = await this.attach(found, onProgress, isOver, insert)
       if (isOver()) return []
       const { images, broken, missing } = found
       if (broken.length || missing.length || images.some(({ info }) => !taken.has(getSeriesKey(info))))
@@ -106,7 +106,12 @@ export class DicomImport {
   }
 
   /** Answers which series are in the message. */
-  private async attach({ images, incomplete }: Found, onProgress: OnProgress, isOver: IsOver): Promise<Set<string>> {
+  private async attach(
+    { images, incomplete }: Found,
+    onProgress: OnProgress,
+    isOver: IsOver,
+    insert?: Insert,
+  ): Promise<Set<string>> {
     const whole = images.filter(({ info }) => !incomplete.has(getSeriesKey(info)))
     const patientId = await this.findPatient(whole)
     if (patientId === null || isOver()) return new Set()
@@ -120,7 +125,7 @@ export class DicomImport {
         if (isOver()) return new Set()
         if (file) saved.push({ url: key, file })
       }
-      const isNew = attachSeries(saved)
+      const isNew = attachSeries(saved, insert)
       if (saved.length && !isNew) BaseStore.emitInfo({ flash: true, message: 'flash.errors.images_already_attached' })
       return new Set(saved.map(({ url }) => url))
     } finally {
@@ -207,10 +212,19 @@ async function packRest({ others }: Found): Promise<AddedFile[]> {
   return [{ name: `${archive.replace(/\.zip$/i, '')}_files.zip`, blob: await ZipService.closeWriter(writer) }]
 }
 
-/** Files that somebody has chosen by themselves, and the reports that came in a folder or an archive with the images. */
-async function listOthers({ others, documents }: Found, withDocuments: boolean): Promise<AddedFile[]> {
+/**
+ * Files that somebody has chosen by themselves, and the reports that came in a folder or an archive with the images. Nobody
+ * knows whose reports those of a disc with several patients are: they stay out, and are named.
+ */
+async function listOthers({ images, others, documents }: Found, withDocuments: boolean): Promise<AddedFile[]> {
   const found = [...others, ...documents].flatMap(({ file }) => file ?? [])
+  const patients = new Set(images.map(({ info }) => getPatientKey(info)))
   const inside = withDocuments ? documents.filter(({ file }) => !file) : []
+  if (inside.length && patients.size > 1) {
+    const names = inside.map(({ path }) => path.split('/').at(-1)).join(', ')
+    BaseStore.emitWarning({ flash: true, message: 'flash.errors.documents_left_out', options: { names } })
+    return found
+  }
   const opened = inside.map(async ({ path, open }) => ({ name: path.split('/').at(-1)!, blob: await open() }))
   return [...found, ...(await Promise.all(opened))]
 }

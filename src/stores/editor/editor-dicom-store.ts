@@ -4,7 +4,7 @@ import { bind, log } from 'src/core/decorators'
 import { FetchedPart } from 'src/core/fetched-part'
 import type { SessionStore } from '../session/session-store'
 import type { EditorStore } from './editor-store'
-import type { AddedFile } from './editor-files-store'
+import type { AddedFile, Insert } from './editor-files-store'
 import { mayHoldImages } from './image-files'
 import { getFactsFontSize } from './tiles/series-facts'
 
@@ -42,9 +42,9 @@ export class EditorDicomStore extends BaseStore {
   }
 
   /** Attaches the images among the files as series, and gives back all others. */
-  @bind @log() async takeImages(files: readonly AddedFile[]): Promise<readonly AddedFile[]> {
+  @bind @log() async takeImages(files: readonly AddedFile[], insert?: Insert): Promise<readonly AddedFile[]> {
     const isWanted = await mayHoldImages(files, !this._session.userSettingsStore.oNotProcessZipFiles)
-    return isWanted ? (await this.import.use()).add(files) : files
+    return isWanted ? (await this.import.use()).add(files, insert) : files
   }
 
   /** Ends what is being read; nothing of it gets into the message. */

@@ -19,7 +19,7 @@ import { getOwnNames } from './file-names'
 import { type DeviceFile, FileSaver, type TypedFile } from './file-saver'
 import { isPreviewable } from './insert-kind'
 import { InsertQuestions } from './insert-questions'
-import { findTile, preparePlaceForTile } from './tile-place'
+import { findQuietPlace, findTile, getDistance, preparePlaceForTile } from './tile-place'
 import { createFileTile } from './tiles/file-tile'
 
 export type AddedFile = {
@@ -37,8 +37,17 @@ export type AddedFile = {
 export type ReplacedImage = { size: number; id: string; url: string; thumbUrl?: string }
 /** `url` is how the message names it. */
 export type SavedFile = { url: string; file: FileInput }
+/** `address` is to be revoked. */
+type FileSource = {
+  address: string
+  name: string
+  size: number
+  type: string
+  hasPicture: boolean
+  isSeries: boolean
+}
 type CopiedFacts = Omit<CopiedFile, 'place'>
-type Insert = (added: readonly SavedFile[]) => void
+export type Insert = (added: readonly SavedFile[]) => void
 
 /** More at once would only need more memory. */
 const SIDE_BY_SIDE = 24
@@ -51,11 +60,22 @@ function tell(message: string, files: readonly { name: string }[]) {
   BaseStore.emitError({ message, options: { names }, flash: true })
 }
 
+const hasPicture = (added: readonly SavedFile[]) => added.some(({ file }) => file.thumb || file.hasPicture)
+
 const reportLost = (files: readonly { name: string }[], saved: readonly unknown[]) =>
   tell(
     'flash.errors.files_not_attached',
     files.filter((_, i) => !saved[i]),
   )
+
+/** Their message was sent or cleared meanwhile; no other one gets them. */
+export const reportLate = (files: readonly Pick<AddedFile, 'name' | 'path'>[]) => {
+  const names = new Set(files.map(({ name, path = name }) => path.split('/')[0]))
+  tell(
+    'flash.errors.message_gone',
+    Array.from(names, name => ({ name })),
+  )
+}
 
 function reportGone(name: string): null {
   BaseStore.emitError({ message: 'flash.errors.file_gone', options: { name } })
@@ -90,21 +110,40 @@ export class EditorFilesStore extends BaseStore {
     return this.saver.oFileWriteProgress
   }
 
-  /** Where the caret is, if nothing else is said. False when one could not be attached, which has been reported. */
-  @bind @log() async addFiles(files: readonly AddedFile[], insert: Insert = this.insert): Promise<boolean> {
+  /**
+   * For what takes a while: where the caret is now, or behind that paragraph when somebody has gone on writing. A word or a
+   * dose is never torn apart.
+   */
+  keepPlace(): Insert {
+    const place = this._editorStore.oEditor?.getRange().cloneRange()
+    return added => {
+      const { oEditor, changeContent } = this._editorStore
+      const end = place && oEditor && findQuietPlace(oEditor, place)
+      if (!end) return this.insert(added)
+      changeContent(true, () => {
+        const tiles = added.map(this.attach).join('&nbsp;')
+        end.insertNode(end.createContextualFragment(`${getDistance(end, hasPicture(added))}${tiles}&nbsp;`))
+      })
+    }
+  }
+
+  /** Where the caret was, if nothing else is said. False when one could not be attached, which has been reported. */
+  @bind @log() async addFiles(files: readonly AddedFile[], insert = this.keepPlace()): Promise<boolean> {
     const { addLoadingTask, removeLoadingTask, _editorDicomStore } = this._editorStore
     const task = addLoadingTask()
     /** The message that they are meant for may be gone. */
     const isOver = () => !this._editorStore.oLoadingTasks.has(task)
     try {
-      const plain = await _editorDicomStore.takeImages(files)
+      const plain = await _editorDicomStore.takeImages(files, insert)
       const typed = await this.describe(plain)
       const saving = this.saveAll(typed, isOver)
       const { oEditor } = this._editorStore
       const insertAll = () => this.insertInTurn(saving, isOver, insert)
       const count = await (oEditor ? oEditor.together(insertAll) : insertAll())
-      if (isOver()) await this.clearTrash()
-      else reportLost(typed, await Promise.all(saving))
+      if (isOver()) {
+        reportLate(files)
+        await this.clearTrash()
+      } else reportLost(typed, await Promise.all(saving))
       return !isOver() && count === plain.length
     } finally {
       removeLoadingTask(task)
@@ -240,47 +279,46 @@ export class EditorFilesStore extends BaseStore {
 
   /** Of a phone's clipboard. */
   @bind @log() async addFromDevice(file: DeviceFile) {
-    if (file.size <= FILE_CHUNK_SIZE) {
-      const blob = await MediaService.getBlobFromUrl(file.url)
-      if (blob) await this.addFiles([{ blob, name: file.name }])
-      else reportLost([file], [null])
-      return
-    }
-    const task = this._editorStore.addLoadingTask()
-    const [name] = getOwnNames(this.getAttachedNames(), [file.name])
-    const saved = await this.saver.saveFromDevice({ ...file, name }, this.getWish())
-    reportLost([file], [saved])
-    if (saved && this._editorStore.oLoadingTasks.has(task)) this.insert([saved])
-    if (saved) this.endSaving([saved])
-    this._editorStore.removeLoadingTask(task)
+    const insert = this.keepPlace()
+    await this._editorStore.whileLoading(async isOver => {
+      const isSmall = file.size <= FILE_CHUNK_SIZE
+      const blob = isSmall ? await MediaService.getBlobFromUrl(file.url) : null
+      if (isOver()) return reportLate([file])
+      if (blob) return void (await this.addFiles([{ blob, name: file.name }], insert))
+      const [name] = getOwnNames(this.getAttachedNames(), [file.name])
+      const saved = isSmall ? null : await this.saver.saveFromDevice({ ...file, name }, this.getWish())
+      if (isOver()) reportLate([file])
+      else if (saved) insert([saved])
+      else reportLost([file], [saved])
+      if (saved) this.endSaving([saved])
+    })
   }
 
   /**
-   * A file that stands in this message or in a stored one, for another tile; `others` come with it. Null when it is gone,
+   * A file that stands in this message or in another one, for another tile; `others` come with it. Null when it is gone,
    * which is reported.
    */
   @bind @log() async takeOver({ id, url = '', name }: CopiedFacts, others: readonly SavedFile[] = []) {
-    const { db } = this._session
     const known = this.urlToFileInput.get(url)
     if (known) return { url, file: known }
-    const record = await db.File.read.single(id)
-    const address = record?.dir ? await db.files.getFileUrl(record.dir, record.hash) : undefined
-    if (!record || !address) return reportGone(record?.name ?? name)
+    const source = (await this.findUnsent(url)) ?? (await this.findStored(id))
+    if (!source) return reportGone(name)
+    const { address, size, type, isSeries, hasPicture } = source
     try {
-      const isLarge = !Environment.isWeb && record.size > FILE_CHUNK_SIZE && !record.dicomMetadata
+      const isLarge = !Environment.isWeb && size > FILE_CHUNK_SIZE && !isSeries
       const blob = isLarge ? null : (findBlob(address) ?? (await MediaService.getBlobFromUrl(address)))
-      if (!blob && !isLarge) return reportGone(record.name)
-      if (blob && record.dicomMetadata) {
-        await this.addFiles([{ blob, name: record.name }])
+      if (!blob && !isLarge) return reportGone(source.name)
+      if (blob && isSeries) {
+        await this.addFiles([{ blob, name: source.name }])
         return null
       }
       const taken = [...this.getAttachedNames(), ...others.map(({ file }) => file.name)]
-      const [ownName] = getOwnNames(taken, [record.name])
-      const wish = { hasPicture: record.thumb !== ThumbKind.None, keepsSize: true }
-      const file = { name: ownName, mimeType: record.type }
+      const [ownName] = getOwnNames(taken, [source.name])
+      const wish = { hasPicture, keepsSize: true }
+      const file = { name: ownName, mimeType: type }
       const saved = blob
         ? await this.saver.save({ ...file, blob }, wish)
-        : await this.saver.saveFromDevice({ ...file, url: address, size: record.size }, wish)
+        : await this.saver.saveFromDevice({ ...file, url: address, size }, wish)
       reportLost([file], [saved])
       return saved
     } finally {
@@ -288,16 +326,35 @@ export class EditorFilesStore extends BaseStore {
     }
   }
 
+  /** Of a message that has just been sent: until it is stored, its files lie where the composer had them. */
+  private async findUnsent(url: string): Promise<FileSource | null> {
+    const { communicationStore, db } = this._session
+    const unsent = communicationStore.cUnsentQmails.flatMap(({ urlToFileInput }) => urlToFileInput.get(url) ?? [])
+    const [file] = unsent
+    const address = file && (await db.files.getEditorFileUrl(file.id))
+    if (!address) return null
+    const { name, size, mimeType: type, dicomMetadata, thumb, hasPicture = thumb !== null } = file
+    return { address, name, size, type, hasPicture, isSeries: Boolean(dicomMetadata) }
+  }
+
+  private async findStored(id: string): Promise<FileSource | null> {
+    const { db } = this._session
+    const record = await db.File.read.single(id)
+    const address = record?.dir ? await db.files.getFileUrl(record.dir, record.hash) : undefined
+    if (!record || !address) return null
+    const { name, size, type, dicomMetadata, thumb } = record
+    return { address, name, size, type, hasPicture: thumb !== ThumbKind.None, isSeries: Boolean(dicomMetadata) }
+  }
+
   /** Where the caret is, as if they came from the device. */
   @bind insert(added: readonly SavedFile[]) {
     const { oEditor, insertContent } = this._editorStore
-    const hasPicture = added.some(({ file }) => file.thumb || file.hasPicture)
-    const distance = oEditor ? preparePlaceForTile(oEditor, hasPicture) : ''
+    const distance = oEditor ? preparePlaceForTile(oEditor, hasPicture(added)) : ''
     insertContent(distance + added.map(this.attach).join('&nbsp;'), true)
   }
 
   /** Those whose tile stands in the message already go on in it. False when all of them were there as they are. */
-  @bind attachSeries(saved: readonly SavedFile[]): boolean {
+  @bind attachSeries(saved: readonly SavedFile[], insert: Insert = this.insert): boolean {
     const { _editorUiStore } = this._editorStore
     this._editorStore.updateContent()
     const shown = getMediaElementsFromHtml(this._editorStore.oContent).mediaElements.map(({ dataset }) => dataset.url)
@@ -305,7 +362,7 @@ export class EditorFilesStore extends BaseStore {
     this.urlToFileInput = new Map([...this.urlToFileInput, ...saved.map(({ url, file }) => [url, file] as const)])
     for (const { url, file } of changed) _editorUiStore.showSeriesLength(url, file.dicomMetadata?.seriesLength ?? 0)
     const added = saved.filter(({ url }) => !shown.includes(url))
-    if (added.length) this.insert(added)
+    if (added.length) insert(added)
     return changed.length + added.length > 0
   }
 

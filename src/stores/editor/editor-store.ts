@@ -149,6 +149,15 @@ export class EditorStore extends BaseStore {
     this.oActiveMediaRecorderType = null
   }
 
+  /** `work` belongs to the message that is there now; it is told when that has been sent or cleared. */
+  async whileLoading<T>(work: (isOver: () => boolean) => Promise<T>): Promise<T> {
+    const task = this.addLoadingTask()
+    try {
+      return await work(() => !this.oLoadingTasks.has(task))
+    } finally {
+      this.removeLoadingTask(task)
+    }
+  }
   @actionBound addLoadingTask(): string {
     const id = crypto.randomUUID()
     this.oLoadingTasks = new Set(this.oLoadingTasks).add(id)

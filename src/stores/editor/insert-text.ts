@@ -6,7 +6,7 @@ import { MediaService } from 'src/storage/media-service'
 import { PICTURE } from '../chat/clean-content'
 import { readCopiedText } from './copied-text'
 import { parseHtml } from './draft-html'
-import type { SavedFile } from './editor-files-store'
+import { reportLate, type SavedFile } from './editor-files-store'
 import type { EditorStore } from './editor-store'
 import { linkAddresses } from './link-addresses'
 import { joinLine } from './one-line'
@@ -14,17 +14,17 @@ import { cleanPastedHtml, type PastedPicture, placePictures, TABLE_LIMITS } from
 import { createLinkTile } from './tiles/link-tile'
 
 /** Nothing of it gets into the message when that is sent or cleared meanwhile. */
-async function whileLoading(editor: EditorStore, read: (saved: SavedFile[]) => Promise<() => void>) {
-  const task = editor.addLoadingTask()
-  const saved: SavedFile[] = []
-  try {
-    const insert = await read(saved)
-    if (editor.oLoadingTasks.has(task)) insert()
-  } finally {
-    editor._editorFilesStore.endSaving(saved)
-    editor.removeLoadingTask(task)
-  }
-}
+const whileLoading = (editor: EditorStore, read: (saved: SavedFile[]) => Promise<() => void>) =>
+  editor.whileLoading(async isOver => {
+    const saved: SavedFile[] = []
+    try {
+      const insert = await read(saved)
+      if (isOver()) reportLate(saved.map(({ file }) => file))
+      else insert()
+    } finally {
+      editor._editorFilesStore.endSaving(saved)
+    }
+  })
 
 function makeCard(editor: EditorStore, { dataset }: HTMLElement): string {
   const { linkPreviewUrl: url = '', linkPreviewTitle: title, linkPreviewSiteName: siteName } = dataset

@@ -1,6 +1,7 @@
 import { Capacitor } from '@capacitor/core'
 import { Environment } from 'src/core/environment'
 import { NativeUtils } from 'src/core/plugins/native-utils'
+import { reportLate } from './editor-files-store'
 import type { EditorStore } from './editor-store'
 
 /** Of a copied file the page of a phone app sees an address that it can't read, or nothing. */
@@ -10,7 +11,7 @@ export const mayBePhoneFile = ({ items }: Pick<DataTransfer, 'items'>): boolean 
     Array.from(items).some(({ kind, type }) => type.endsWith('-uri') || (Environment.isIosApp && kind === 'file')))
 
 /** Attaches the file that the phone's own clipboard holds. False when there is none. */
-export async function insertPhoneFile({ _editorFilesStore }: EditorStore): Promise<boolean> {
+export async function insertPhoneFile({ _editorFilesStore }: EditorStore, isOver = () => false): Promise<boolean> {
   const { success, filePath, size = 0, fileName, mimeType, reason } = await NativeUtils.importCurrentClipboardFile()
   try {
     if (!success || !filePath || !(size > 0)) {
@@ -19,7 +20,8 @@ export async function insertPhoneFile({ _editorFilesStore }: EditorStore): Promi
     }
     const url = Capacitor.convertFileSrc(filePath)
     const [name, type] = [fileName || 'clipboard-file', mimeType || 'application/octet-stream']
-    await _editorFilesStore.addFromDevice({ url, size, name, mimeType: type })
+    if (isOver()) reportLate([{ name }])
+    else await _editorFilesStore.addFromDevice({ url, size, name, mimeType: type })
     return true
   } finally {
     if (filePath) await NativeUtils.deleteClipboardImport({ filePath }).catch(error => console.warn(error))

@@ -14,6 +14,31 @@ function readBefore({ startContainer, startOffset }: Range): string {
   return text.replaceAll('\uFEFF', '')
 }
 
+const BLOCKS = 'p, li, td, th, dd, dt, h1, h2, h3, h4, h5, h6, pre, blockquote, div'
+
+/** The end of the paragraph around a place, once somebody has gone on writing there or elsewhere; null while nobody has. */
+export function findQuietPlace(field: WritingField, place: Range): Range | null {
+  if (!field.body.contains(place.startContainer)) return null
+  const caret = field.getRange()
+  const passed = place.cloneRange()
+  if (place.comparePoint(caret.startContainer, caret.startOffset) < 0)
+    passed.setStart(caret.startContainer, caret.startOffset)
+  else passed.setEnd(caret.startContainer, caret.startOffset)
+  if (!passed.toString()) return null
+  const end = place.cloneRange()
+  end.selectNodeContents(getElementAt(place)?.closest(BLOCKS) ?? field.body)
+  end.collapse(false)
+  return end
+}
+
+/** What parts a new tile from the text before it. */
+export function getDistance(range: Range, hasPicture: boolean): string {
+  const before = readBefore(range)
+  // Beside a picture, a single line of text looks lost.
+  if (hasPicture) return before.trim() ? '<br>' : ''
+  return /\S$/.test(before) ? '&nbsp;' : ''
+}
+
 /** Puts the caret where a new tile goes, and answers what parts it from the text there. */
 export function preparePlaceForTile(field: WritingField, hasPicture: boolean): string {
   const range = field.getRange()
@@ -25,10 +50,7 @@ export function preparePlaceForTile(field: WritingField, hasPicture: boolean): s
     field.setRange(range)
     return '&nbsp;'
   }
-  const before = readBefore(range)
-  // Beside a picture, a single line of text looks lost.
-  if (hasPicture) return before.trim() ? '<br>' : ''
-  return /\S$/.test(before) ? '&nbsp;' : ''
+  return getDistance(range, hasPicture)
 }
 
 /** By its own id or by the address of its file: a file can be shown twice, then the first one is meant. */

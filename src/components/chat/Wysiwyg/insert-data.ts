@@ -3,6 +3,7 @@ import { readOwnHtml } from 'src/core/html/clipboard-html'
 import { LINE_BREAK } from 'src/core/html/lines'
 import { isOpenableUrl } from 'src/core/external-url'
 import { parseHtml } from 'src/stores/editor/draft-html'
+import { type AddedFile, reportLate } from 'src/stores/editor/editor-files-store'
 import type { EditorStore } from 'src/stores/editor/editor-store'
 import { getInsertKind, HTML_MIME, InsertKind, sortByKind, TEXT_MIME } from 'src/stores/editor/insert-kind'
 import { linkAddresses } from 'src/stores/editor/link-addresses'
@@ -13,8 +14,16 @@ import { readDropped } from './dropped-files'
 
 /** What was dropped or pasted, with the contents of folders. */
 export async function attachDropped(editorStore: EditorStore, data: DataTransfer): Promise<void> {
-  const reading = readDropped(data)
-  await editorStore._editorFilesStore.addFiles(await reading)
+  const dropped = readDropped(data)
+  await editorStore.whileLoading(isOver => addRead(editorStore, dropped, isOver))
+}
+
+/** A disc takes long to list: its files belong to the message that they were dropped on. */
+async function addRead({ _editorFilesStore }: EditorStore, reading: Promise<AddedFile[]>, isOver: () => boolean) {
+  const insert = _editorFilesStore.keepPlace()
+  const files = await reading
+  if (isOver()) reportLate(files)
+  else await _editorFilesStore.addFiles(files, insert)
 }
 
 export const attachFiles = (editorStore: EditorStore, files: Iterable<File>) =>
@@ -50,27 +59,37 @@ export async function insertData(editorStore: EditorStore, data: DataTransfer, i
   const isOnPhone = mayBePhoneFile(data)
   const isFilled = data.types.length > 0
   const texts = import('src/stores/editor/insert-text')
-  if (own) return (await texts).insertCopy(editorStore, own)
-  if (isOnPhone && (await insertPhoneFile(editorStore))) return
+  const insertText = () => refuseTooLong(editorStore, text) || editorStore.insertContent(markUpPlainText(text))
+  if (text && !html && !own && !files.length && !isOnPhone) return void insertText()
 
-  // A copied picture has markup, but no text.
-  const shown = parseHtml(html).textContent
-  const hasText = Boolean(text.trim() || shown.trim())
-  const items = sortByKind([
-    ...files.map(({ type }) => ({ isFile: true, mimeType: type })),
-    ...(html && (hasText || !files.length) ? [{ isFile: false, mimeType: HTML_MIME }] : []),
-    ...(text && (hasText || !files.length) ? [{ isFile: false, mimeType: TEXT_MIME }] : []),
-  ])
-  const forms = [...new Set(items.map(({ mimeType }) => mimeType))]
-  const isAsked = getInsertKind(items) === InsertKind.SeveralForms
-  const form = isAsked ? await editorStore._editorFilesStore.questions.askForForm(forms) : forms[0]
-  if (form === undefined && isFilled)
-    BaseStore.emitError({ flash: true, message: 'flash.errors.unsupported_paste_type' })
-  if (form === null || form === undefined) return
-  if (files.length && (!isAsked || files.some(({ type }) => type === form))) {
-    const given = await dropped
-    await editorStore._editorFilesStore.addFiles(isAsked ? given.filter(({ blob }) => blob.type === form) : given)
-  } else if (refuseTooLong(editorStore, form === HTML_MIME ? shown : text)) return
-  else if (form === HTML_MIME) await (await texts).insertForeignHtml(editorStore, html)
-  else editorStore.insertContent(markUpPlainText(text))
+  await editorStore.whileLoading(async isOver => {
+    if (own) {
+      const { insertCopy } = await texts
+      return isOver() ? undefined : insertCopy(editorStore, own)
+    }
+    if (isOnPhone && (await insertPhoneFile(editorStore, isOver))) return
+
+    // A copied picture has markup, but no text.
+    const shown = parseHtml(html).textContent
+    const hasText = Boolean(text.trim() || shown.trim())
+    const items = sortByKind([
+      ...files.map(({ type }) => ({ isFile: true, mimeType: type })),
+      ...(html && (hasText || !files.length) ? [{ isFile: false, mimeType: HTML_MIME }] : []),
+      ...(text && (hasText || !files.length) ? [{ isFile: false, mimeType: TEXT_MIME }] : []),
+    ])
+    const forms = [...new Set(items.map(({ mimeType }) => mimeType))]
+    const isAsked = getInsertKind(items) === InsertKind.SeveralForms
+    const form = isAsked ? await editorStore._editorFilesStore.questions.askForForm(forms) : forms[0]
+    if (form === undefined && isFilled)
+      BaseStore.emitError({ flash: true, message: 'flash.errors.unsupported_paste_type' })
+    if (form === null || form === undefined) return
+    if (files.length && (!isAsked || files.some(({ type }) => type === form))) {
+      const given = isAsked ? dropped.then(found => found.filter(({ blob }) => blob.type === form)) : dropped
+      return addRead(editorStore, given, isOver)
+    }
+    if (form !== HTML_MIME) return void (isOver() || insertText())
+    if (refuseTooLong(editorStore, shown)) return
+    const { insertForeignHtml } = await texts
+    if (!isOver()) await insertForeignHtml(editorStore, html)
+  })
 }

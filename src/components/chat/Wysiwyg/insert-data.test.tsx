@@ -1,0 +1,111 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { LocalEvents, LocalEventType } from 'src/core/local-events'
+import { MediaService } from 'src/storage/media-service'
+import type { OutgoingQmail } from 'src/stores/communication/outbox'
+import { parseHtml } from 'src/stores/editor/draft-html'
+import { EditorStore } from 'src/stores/editor/editor-store'
+import { createTestField } from 'src/stores/editor/test-field'
+import type { RootStore } from 'src/stores/root-store'
+import type { SessionStore } from 'src/stores/session/session-store'
+import { attachDropped } from './insert-data'
+
+const stored = new Map<string, Blob>()
+const files = {
+  writeEditorFileChunk: async (name: string, blob: Blob) => (stored.set(name, blob), ''),
+  getEditorFile: async (name: string) => stored.get(name),
+  getEditorFileHash: (name: string) => `hash of ${name}`,
+  getEditorFileUrl: async (name: string) => (stored.has(name) ? `blob:${name}` : undefined),
+  getEditorFileNames: async () => [...stored.keys()],
+  deleteEditorFile: async (name: string) => void stored.delete(name),
+}
+const communicationStore = { oIsInitialized: true, cUnsentQmails: [] as Partial<OutgoingQmail>[] }
+const session = {
+  db: { files, File: { read: { single: async () => null } } },
+  userSettingsStore: { oGenerateThumb: false, oAskGeneratePreview: false },
+  communicationStore,
+}
+const report = vi.fn()
+
+let editor: EditorStore
+beforeEach(() => {
+  LocalEvents.subscribe({ type: LocalEventType.Error, callback: report })
+  editor = new EditorStore({} as RootStore, session as unknown as SessionStore)
+  editor.restore('<p>Take 5</p><p>Bye</p>', new Map())
+  editor.setEditor(createTestField())
+})
+afterEach(() => {
+  LocalEvents.unsubscribe({ type: LocalEventType.Error, callback: report })
+  editor.oEditor?.close()
+  editor.destroy()
+  stored.clear()
+  communicationStore.cUnsentQmails = []
+  vi.resetAllMocks()
+})
+
+/** A folder with one file, whose list comes when the disc has been read. */
+function dropDisc() {
+  let tell = () => {}
+  const file = new File(['words'], 'letter.txt', { type: 'text/plain' })
+  const entry = { isFile: true, fullPath: '/Disc/letter.txt', file: (done: (file: File) => void) => done(file) }
+  const readEntries = (done: (entries: object[]) => void) => {
+    tell = () => {
+      readEntries.next = []
+      done([entry])
+    }
+    if (readEntries.next) done(readEntries.next)
+  }
+  readEntries.next = null as object[] | null
+  const folder = { name: 'Disc', isDirectory: true, fullPath: '/Disc', createReader: () => ({ readEntries }) }
+  const data = { files: [], items: [{ kind: 'file', webkitGetAsEntry: () => folder }] }
+  const attached = attachDropped(editor, data as unknown as DataTransfer)
+  return () => {
+    tell()
+    return attached
+  }
+}
+
+function read() {
+  const body = parseHtml(editor.oContent)
+  for (const tile of body.querySelectorAll<HTMLElement>('[data-url]')) tile.replaceWith(`[${tile.dataset.name}]`)
+  return body.textContent.replaceAll('\u00A0', ' ').trim()
+}
+
+test('what is dropped belongs to its message from then on, and goes into no later one', async () => {
+  const finish = dropDisc()
+  expect(editor.cHasLoadingTasks).toBe(true)
+  editor.restore('<p>For somebody else</p>', new Map())
+  await finish()
+  expect([read(), editor.cHasLoadingTasks]).toEqual(['For somebody else', false])
+  expect(report.mock.calls[0][0]).toMatchObject({
+    payload: { error: { message: 'flash.errors.message_gone', options: { names: 'Disc' } } },
+  })
+})
+
+test('a file that is ready while somebody writes on tears nothing apart', async () => {
+  const field = editor.oEditor!
+  const text = field.body.querySelector('p')!.firstChild as Text
+  const caret = document.createRange()
+  caret.setStart(text, 6)
+  field.setRange(caret)
+  const adding = editor._editorFilesStore.addFiles([{ blob: new Blob(['words']), name: 'letter.txt' }])
+  text.appendData('0 mg')
+  const typed = document.createRange()
+  typed.setStart(text, 7)
+  field.setRange(typed)
+  await adding
+  expect(read()).toBe('Take 50 mg [letter.txt] Bye')
+})
+
+test('a file is copied from a message that has been sent, but is not stored yet', async () => {
+  const file = { id: 'scan', name: 'scan.txt', size: 5, mimeType: 'text/plain', hash: 'hash', thumb: null }
+  stored.set('scan', new Blob(['words']))
+  communicationStore.cUnsentQmails = [{ urlToFileInput: new Map([['blob:scan', file]]) }]
+  vi.spyOn(MediaService, 'getBlobFromUrl').mockImplementation(
+    async url => stored.get(url.slice('blob:'.length)) ?? null,
+  )
+  const { takeOver } = editor._editorFilesStore
+  const taken = await takeOver({ id: 'scan', url: 'blob:scan', name: 'scan.txt' })
+  expect(taken?.file).toMatchObject({ name: 'scan.txt', size: 5 })
+  expect(taken?.file.id).not.toBe('scan') // that one is deleted once its message is stored
+  expect(await takeOver({ id: 'gone', url: 'blob:gone', name: 'gone.txt' })).toBeNull()
+})
