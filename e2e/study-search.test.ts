@@ -93,7 +93,7 @@ test('chooses rows by mouse, opens them together, and writes to who is named', a
   await expect.poll(() => readHeard(page, 'OpenStudy')).toHaveLength(1)
   const [{ data }] = await readHeard(page, 'OpenStudy')
   expect(Object.keys(data)).toHaveLength(3)
-  expect(await readHeard(page, 'SelectContact')).toEqual([{ userIds: [INES], ctrlKey: true }])
+  expect(await readHeard(page, 'SelectContact')).toMatchObject([{ userIds: [INES], ctrlKey: true }])
   expect(await readChosen(search)).toHaveLength(3)
 
   // Dragging chooses what lies between.

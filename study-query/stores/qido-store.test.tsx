@@ -348,12 +348,14 @@ it('of a text without end a study, and each of its series, shows the beginning',
 
 it('the people named in chosen studies are written to together', async () => {
   const ids = ['1000000000000014', '1000000000000022']
-  const named = ids.map((id, i) => ({ ...study(`1.${i}`), '00080090': { Value: [{ Alphabetic: `A^B^^^${id}` }] } }))
+  const named = ids.map((id, i) => ({ ...study(`1.${i}`), '00080090': { Value: [{ Alphabetic: `A^B${i}^^^${id}` }] } }))
   const { qidoStore } = openTestPage(() => json([...named, study('1.2')])).root
   await qidoStore.submitForm(FORM, null)
   const ask = () => qidoStore.getContacts('1.0', 'referringPhysician')
   expect(ask()).toEqual([ids[0]])
+  expect(qidoStore.getPeople('1.0', 'referringPhysician')).toEqual({ [ids[0]]: ['A, B0'] })
   qidoStore.applySelection({ '1.1': true, '1.0': false })
+  expect(qidoStore.getPeople('1.0', 'referringPhysician')).toEqual({ [ids[1]]: ['A, B1'] })
   expect(ask()).toEqual([ids[1]])
   qidoStore.applySelection({ '1.2': true })
   expect(ask()).toEqual([ids[0]])

@@ -145,13 +145,26 @@ export class QidoStore extends QidoBaseStore {
   }
 
   /**
-   * Whom a press on the name in one study means: who has this part in the chosen studies, or else in this one.
+   * Whom a press on the name in one study means, with their names: who has this part in the chosen studies, or else in this
+   * one.
    */
-  getContacts(studyInstanceUid: string, field: PersonField): string[] {
+  getPeople(studyInstanceUid: string, field: PersonField): Record<string, string[]> {
     const chosen = Object.keys(this.oSelectedStudyInstanceUids).filter(uid => this.oSelectedStudyInstanceUids[uid])
-    const getIds = (uids: string[]) => uids.flatMap(uid => this.studyInstanceUidToSuffix[uid]?.[field] ?? [])
-    const ids = getIds(chosen)
-    return [...new Set(ids.length ? ids : getIds([studyInstanceUid]))]
+    const list = (uids: string[]) => {
+      const people: Record<string, string[]> = {}
+      for (const uid of uids) {
+        const id = this.studyInstanceUidToSuffix[uid]?.[field]
+        const name = this.shownStudies.get(uid)?.[field] ?? ''
+        if (id && !people[id]?.includes(name)) people[id] = [...(people[id] ?? []), name]
+      }
+      return people
+    }
+    const people = list(chosen)
+    return Object.keys(people).length ? people : list([studyInstanceUid])
+  }
+
+  getContacts(studyInstanceUid: string, field: PersonField): string[] {
+    return Object.keys(this.getPeople(studyInstanceUid, field))
   }
 
   /** Opens the pressed study; where it is one of the chosen ones, all of these. */

@@ -22,8 +22,10 @@ export enum IframeQidoMessageIn {
   DecryptCredentials = 'DecryptCredentialsIn',
 }
 
-/** With `ctrlKey` the contacts join those who are addressed already. */
-export type SelectContactPayload = { userIds: string[]; ctrlKey: boolean }
+/**
+ * With `ctrlKey` the contacts join those who are addressed already. `names`: what the studies call them, by their numbers.
+ */
+export type SelectContactPayload = { userIds: string[]; ctrlKey: boolean; names?: Record<string, string[]> }
 
 export type SeriesItem = { url: string; numberOfFrames?: number }
 

@@ -40,6 +40,22 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
     },
   },
   {
+    name: 'otherAccounts',
+    over: PanelId.Dialog,
+    ask({ _root: { iframeQidoComStore: search }, userSettingsStore }, t) {
+      const others = search?.oOtherAccounts ?? []
+      if (!others.length) return null
+      const contacts = others.map(({ contact }) => contact)
+      return {
+        warning: true,
+        title: t('modal.write_to', { name: createNamer(contacts, t, userSettingsStore.oLastNameIsFirst)(contacts) }),
+        description: t('modal.other_account_desc', { names: others.flatMap(({ names }) => names).join('; ') }),
+        onConfirm: () => search!.answerOtherAccounts(true),
+        onCancel: () => search!.answerOtherAccounts(false),
+      }
+    },
+  },
+  {
     name: 'savingProgress',
     over: PanelId.Dialog,
     ask({ chatStore }) {

@@ -284,7 +284,10 @@ export class EditorFilesStore extends BaseStore {
       const isSmall = file.size <= FILE_CHUNK_SIZE
       const blob = isSmall ? await MediaService.getBlobFromUrl(file.url) : null
       if (isOver()) return reportLate([file])
-      if (blob) return void (await this.addFiles([{ blob, name: file.name }], insert))
+      if (blob) {
+        await this.addFiles([{ blob, name: file.name }], insert)
+        return
+      }
       const [name] = getOwnNames(this.getAttachedNames(), [file.name])
       const saved = isSmall ? null : await this.saver.saveFromDevice({ ...file, name }, this.getWish())
       if (isOver()) reportLate([file])

@@ -145,7 +145,7 @@ it.each([
   change({ cActiveContact: { id: server.idOf('clara') } })
   register(true)
   if ('a' in params) {
-    await expect.poll(() => parser.oAskedCall).not.toBeNull()
+    await vi.waitUntil(() => parser.oAskedCall)
     await parser.answerCall(false)
   }
   await expect.poll(() => parser.oAskedChat?.contact.id).toBe(server.idOf('anna'))

@@ -32,7 +32,7 @@ let session: SessionStore
 let activate: (session: SessionStore) => void
 let root: RootStore
 let store: IframeQidoComStore
-let lookUp: (id: string) => Promise<unknown>
+let lookUp: (id: string) => Promise<Partial<ShortContact> | undefined | void>
 const say = (source: object, type: string, payload?: object, from = origin) =>
   store.handleIframeMessage({ source, origin: from, data: { type, payload } } as MessageEvent)
 
@@ -41,8 +41,9 @@ beforeEach(() => {
   tabs = [openTab(), openTab(), openTab({ id: 'x', name: 'Roster', url: 'https://roster.example/' })]
   lookUp = async () => undefined
   const getShortContact = async (id: string) => {
-    await lookUp(id)
-    return { id, updatedAt: 0, accountType: id === NOBODY ? AccountType.Unknown : AccountType.Private } as ShortContact
+    const profile = await lookUp(id)
+    const accountType = id === NOBODY ? AccountType.Unknown : AccountType.Private
+    return { id, updatedAt: 0, accountType, ...profile } as ShortContact
   }
   session = Object.assign(createTestSession(root), {
     userId: OWN,
@@ -144,6 +145,35 @@ it.each<[string, string[], boolean, string[], string[], string[]]>([
   expect(session.selectionStore.oSingleMode).toBe(after.length < 2)
   await store.acceptTabrixUnknownContacts()
   expect([chosen(), store.cHasPendingUnknownContacts]).toEqual([[...after, ...pending], false])
+})
+
+it('an account that bears none of the names in the studies is addressed only when the user agrees', async () => {
+  lookUp = async () => ({ firstName: 'Clara', name: 'Moreau' })
+  const names = { [ANNA]: ['Weber, Hanna'], [BEN]: ['MOREAU, C'] }
+  await store.selectContacts({ userIds: [ANNA, BEN], ctrlKey: false, names })
+  expect([chosen(), store.oOtherAccounts.map(({ contact }) => contact.id)]).toEqual([[BEN], [ANNA]])
+  await store.answerOtherAccounts(false)
+  expect([chosen(), store.oOtherAccounts]).toEqual([[BEN], []])
+  await store.selectContacts({ userIds: [ANNA], ctrlKey: true, names })
+  await store.answerOtherAccounts(true)
+  expect(chosen()).toEqual([BEN, ANNA])
+})
+
+it('who is found after somebody else has come to the front lands in no message', async () => {
+  await store.selectContacts({ userIds: [ANNA], ctrlKey: false })
+  let find = () => {}
+  lookUp = () => new Promise<void>(resolve => (find = resolve))
+  const looking = store.selectContacts({ userIds: [BEN], ctrlKey: false })
+  const other = Object.assign(createTestSession(root), { navigatorsStore: { oTabs: [] } }) as unknown as SessionStore
+  const { contactsStore, panelsStore, dashboardSearch } = session
+  Object.assign(other, { userId: NOBODY, contactsStore, panelsStore, dashboardSearch })
+  const selectionStore = new SelectionStore(root, other)
+  Object.assign(other, { selectionStore })
+  activate(other)
+  find()
+  await looking
+  expect([chosen(), selectionStore.oParticipants.size]).toEqual([[ANNA], 0])
+  selectionStore.destroy()
 })
 
 it('of two persons pressed one after the other the later one is addressed, whoever is found first', async () => {

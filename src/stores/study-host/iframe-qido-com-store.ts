@@ -23,10 +23,13 @@ import type { ShortContact } from 'src/storage/records'
 import { IframeNavigatorStore } from '../navigators/iframe-navigator-store'
 import type { NavigatorTab } from '../navigators/navigators-store'
 import type { RootStore } from '../root-store'
+import { sharesName } from './shared-names'
 import { getStudySources } from './study-sources'
 
 type Handlers = { [T in IframeQidoMessageOut]: (payload: PayloadsOut[T], event: MessageEvent) => unknown }
 type Contacts = ReadonlyMap<string, ShortContact>
+/** `names`: those by which the studies call the person with this account's number. */
+type OtherAccount = { contact: ShortContact; names: readonly string[] }
 
 const NOBODY: Contacts = new Map()
 
@@ -37,6 +40,8 @@ export class IframeQidoComStore extends BaseStore {
 
   /** Found in a study, but no account is known for them: the user decides. */
   @observableRef accessor oPendingTabrixUnknownContacts: Contacts = NOBODY
+  /** Their accounts bear none of the names in the studies, where anybody may have written their number. */
+  @observableRef accessor oOtherAccounts: readonly OtherAccount[] = []
   /** Tells people who were pressed from those who were pressed later. */
   private choices = 0
 
@@ -59,6 +64,7 @@ export class IframeQidoComStore extends BaseStore {
         () => this.session,
         () => {
           this.rejectTabrixUnknownContacts()
+          this.setOtherAccounts([])
           this.sendInitConfig()
         },
       ),
@@ -119,24 +125,35 @@ export class IframeQidoComStore extends BaseStore {
   }
 
   /** The numbers come from names in an archive: only those that can be somebody's are looked up. */
-  @bind @log('payload') async selectContacts({ userIds, ctrlKey }: SelectContactPayload): Promise<void> {
+  @bind @log('payload') async selectContacts({ userIds, ctrlKey, names = {} }: SelectContactPayload): Promise<void> {
     const { session } = this
     if (!session) return
     const { contactsStore, selectionStore, panelsStore } = session
     const choice = ++this.choices
     const found = await Promise.all(userIds.filter(validateUserId).map(id => contactsStore.getShortContact(id)))
-    if (session.destroyed || (!ctrlKey && choice !== this.choices)) return
+    // They are for nobody else's message.
+    if (session.destroyed || session !== this.session || (!ctrlKey && choice !== this.choices)) return
     const unknown = found.filter(({ accountType }) => accountType === AccountType.Unknown)
-    const known = found.filter(contact => !unknown.includes(contact))
+    const isOther = (contact: ShortContact) => names[contact.id]?.some(name => !sharesName(contact, name))
+    const others = found.filter(
+      contact => contact.id !== session.userId && !unknown.includes(contact) && isOther(contact),
+    )
+    const known = found.filter(contact => !unknown.includes(contact) && !others.includes(contact))
     if (!ctrlKey) {
       this.setPendingTabrixUnknownContacts(NOBODY)
       selectionStore.activateBlankMode()
     }
-    if (known.length) {
-      await this.address(known)
-      panelsStore.showPanel(PanelId.Dialog)
-    }
-    this.queueTabrixUnknownContacts(unknown)
+    const asked = others.map(contact => ({ contact, names: names[contact.id] }))
+    this.setOtherAccounts(ctrlKey ? [...this.oOtherAccounts, ...asked] : asked)
+    if (known.length) await this.address(known)
+    if (known.length || others.length) panelsStore.showPanel(PanelId.Dialog)
+    if (session === this.session) this.queueTabrixUnknownContacts(unknown)
+  }
+
+  @bind @log('isMeant') async answerOtherAccounts(isMeant: boolean): Promise<void> {
+    const contacts = this.oOtherAccounts.map(({ contact }) => contact)
+    this.setOtherAccounts([])
+    if (isMeant && this.session) await this.address(contacts)
   }
 
   /** Whoever is addressed already stays where they are. */
@@ -195,6 +212,9 @@ export class IframeQidoComStore extends BaseStore {
     window.removeEventListener('message', this.handleIframeMessage)
   }
 
+  @actionBound private setOtherAccounts(value: readonly OtherAccount[]) {
+    this.oOtherAccounts = value
+  }
   @actionBound @log() setPendingTabrixUnknownContacts(value: Contacts) {
     this.oPendingTabrixUnknownContacts = value
   }

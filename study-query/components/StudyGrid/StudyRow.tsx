@@ -27,13 +27,11 @@ const Cell = observer(function Cell({ study, field }: { study: QidoEntity; field
   const { titleKey, isNamed } = GRID_COLUMNS[field]
   const text = study[field]
   const hasAccount = isContactField(field) && qidoStore.studyInstanceUidToSuffix[study.studyInstanceUid]?.[field]
-  const writeTo = ({ ctrlKey, metaKey }: MouseEvent) => {
-    if (!isContactField(field)) return
-    iframeComStore.selectContact({
-      userIds: qidoStore.getContacts(study.studyInstanceUid, field),
-      ctrlKey: ctrlKey || metaKey,
-    })
-  }
+  // With chosen studies it writes to those whom they name: the button says to whom.
+  const names = hasAccount ? qidoStore.getPeople(study.studyInstanceUid, field) : {}
+  const label = hasAccount && t('controls.write_to', { name: [...new Set(Object.values(names).flat())].join('; ') })
+  const writeTo = ({ ctrlKey, metaKey }: MouseEvent) =>
+    iframeComStore.selectContact({ userIds: Object.keys(names), ctrlKey: ctrlKey || metaKey, names })
   return (
     <td
       role="cell"
@@ -41,12 +39,12 @@ const Cell = observer(function Cell({ study, field }: { study: QidoEntity; field
       data-name={isNamed && text ? t(titleKey) : undefined}
       title={text || undefined}
     >
-      {hasAccount && (
+      {label && (
         <button
           type="button"
           className={`${IGNORE_SELECTION_CLASS} ${styles.action}`}
-          aria-label={t('controls.write_to', { name: text })}
-          title={t('controls.write_to', { name: text })}
+          aria-label={label}
+          title={label}
           onClick={writeTo}
         >
           <QidoIcon name="dialog" />

@@ -59,8 +59,10 @@ export async function insertData(editorStore: EditorStore, data: DataTransfer, i
   const isOnPhone = mayBePhoneFile(data)
   const isFilled = data.types.length > 0
   const texts = import('src/stores/editor/insert-text')
-  const insertText = () => refuseTooLong(editorStore, text) || editorStore.insertContent(markUpPlainText(text))
-  if (text && !html && !own && !files.length && !isOnPhone) return void insertText()
+  const insertText = () => {
+    if (!refuseTooLong(editorStore, text)) editorStore.insertContent(markUpPlainText(text))
+  }
+  if (text && !html && !own && !files.length && !isOnPhone) return insertText()
 
   await editorStore.whileLoading(async isOver => {
     if (own) {
@@ -87,7 +89,10 @@ export async function insertData(editorStore: EditorStore, data: DataTransfer, i
       const given = isAsked ? dropped.then(found => found.filter(({ blob }) => blob.type === form)) : dropped
       return addRead(editorStore, given, isOver)
     }
-    if (form !== HTML_MIME) return void (isOver() || insertText())
+    if (form !== HTML_MIME) {
+      if (!isOver()) insertText()
+      return
+    }
     if (refuseTooLong(editorStore, shown)) return
     const { insertForeignHtml } = await texts
     if (!isOver()) await insertForeignHtml(editorStore, html)
