@@ -161,12 +161,13 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
       console.error('The outbox could not be read', error)
       return []
     })
-    const pick = (...stages: (QmailStage | undefined)[]) => left.filter(({ stage }) => stages.includes(stage))
+    const isWaiting = ({ stage = QmailStage.Waiting }: OutgoingQmail) => stage === QmailStage.Waiting
+    const isMailed = ({ stage }: OutgoingQmail) => stage === QmailStage.Mailing || stage === QmailStage.Unanswered
     runInAction(() => {
       this.outbox.adopt(left)
-      this.oSendingQueue = [...pick(undefined, QmailStage.Waiting), ...this.oSendingQueue]
-      this.returned.add(pick(QmailStage.Returned))
-      this.mails.add(pick(QmailStage.Mailing, QmailStage.Unanswered))
+      this.oSendingQueue = [...left.filter(isWaiting), ...this.oSendingQueue]
+      this.mails.add(left.filter(isMailed))
+      this.returned.add(left.filter(qmail => !isWaiting(qmail) && !isMailed(qmail)))
       this.oIsInitialized = true
     })
   }

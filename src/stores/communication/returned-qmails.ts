@@ -1,4 +1,5 @@
 import { actionBound, computed, observableRef, reaction, runInAction } from 'mobx'
+import { MessageType } from 'src/core/message-enums'
 import {
   type ContactItem,
   type EmailItem,
@@ -92,7 +93,7 @@ export class ReturnedQmails {
       this.oInComposer = qmail
       if (this.isNobodyChosen) this.choose(lists)
       editorStore.restore(qmail.content, qmail.urlToFileInput)
-      if (linked) chatStore.linkMessage(linked)
+      if (linked && linked.type !== MessageType.Deleted) chatStore.linkMessage(linked)
     })
   }
 
