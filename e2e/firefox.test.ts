@@ -11,6 +11,7 @@ import * as inside from './app-inside.ts'
 import { createPhone, expectTalk, press, SOON } from './call-page.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { placeResult } from './test-results.ts'
 
 const app = setUpApp()
 const phone = createPhone(app)
@@ -43,8 +44,11 @@ async function signIn(user: string): Promise<{ page: Page; errors: string[] }> {
   await page.locator('aria/OK').click() // the offer of the apps
   return { page, errors }
 }
-afterEach(async () => {
+afterEach(async ({ task }) => {
   const [, ...devices] = firefox?.browserContexts() ?? [] // the first can't be closed
+  if (task.result?.state === 'fail')
+    for (const device of devices)
+      for (const page of await device.pages()) await page.screenshot({ path: `${await placeResult(task)}.png` })
   await Promise.all(devices.map(device => device.close()))
 })
 

@@ -2,31 +2,33 @@ import { rm } from 'node:fs/promises'
 import { type Browser, type BrowserContext, chromium } from 'playwright-core'
 import { beforeEach, onTestFinished } from 'vitest'
 import { getCurrentTest } from 'vitest/suite'
+import { placeResult } from './test-results.ts'
 
 /**
  * What a test sees in Chromium is recorded in every browser that its file starts. Where it fails, test-results has a file
- * for each device, which `npx playwright-core show-trace FILE` opens.
+ * for each device, which `npx playwright-core show-trace --port 0 FILE` shows.
  */
 
-/** What was done, step by step. Pictures of each would cost the browser twice what the test itself does. */
-const RECORDING = {}
+/** The elements of the page at each step. Filming it would cost the browser twice what the test itself does. */
+const RECORDING = { snapshots: true }
 
 const recorded = new Set<BrowserContext>()
-let count = 0
 
 /** Ends the recording of a test, and keeps it unless the test has passed. */
 async function endRecording(context: BrowserContext) {
   const test = getCurrentTest()
   const state = test?.result?.state
   if (!test || state === 'pass') return context.tracing.stopChunk()
-  const name = `test-results/${test.name.replace(/[^\p{L}\p{N}]+/gu, '-').slice(0, 100)}-${++count}`
-  if (state === 'fail')
-    await Promise.all(context.pages().map((page, i) => page.screenshot({ path: `${name}-${i + 1}.png` })))
-  await context.tracing.stopChunk({ path: `${name}.zip` })
+  const place = await placeResult(test)
+  await context.tracing.stopChunk({ path: `${place}.zip` })
+  if (state === 'fail') {
+    const pages = context.pages().map((page, i) => page.screenshot({ path: `${place}-${i + 1}.png`, timeout: 5000 }))
+    await Promise.allSettled(pages)
+  }
   // Closed by the test itself: nobody knows yet how it ends.
   if (state === 'run') {
     onTestFinished(async ({ task }) => {
-      if (task.result?.state === 'pass') await rm(`${name}.zip`, { force: true })
+      if (task.result?.state === 'pass') await rm(`${place}.zip`, { force: true })
     })
   }
 }
