@@ -104,17 +104,18 @@ test('who is signed in is asked before they ring, and sees the calls that they h
   await expectTalk(ben, anna)
 })
 
-test('a guest calls whoever has sent the link, once, and is gone after the call', async () => {
-  const anna = await phone.signIn('anna')
-  const page = await app.open(await app.createLink(invite({ v: '1', c: '0' })))
+test('a guest calls whoever has sent the link, once, and is gone after the call; nobody is asked about that', async () => {
+  const clara = await phone.signIn('clara')
+  await inside.askForConsent(clara)
+  const page = await app.open(await app.createLink(invite({ v: '1', c: '0', i: app.idOf('clara') })))
   await goOn(page).click()
   await app.solveCaptcha(page)
   await page.getByRole('dialog', { name: 'Prepare the call' }).getByRole('button', { name: 'OK' }).click()
-  await press(anna, 'With video')
+  await press(clara, 'With video')
   // Her tile says it for five seconds only.
-  await Promise.all([anna.getByText('You are now the owner of this call.').waitFor(), expectTalk(anna, page)])
-  expect(await inside.readCalls(anna)).toHaveLength(1)
-  await press(anna, 'End the call')
+  await Promise.all([clara.getByText('You are now the owner of this call.').waitFor(), expectTalk(clara, page)])
+  expect(await inside.readCalls(clara)).toHaveLength(1)
+  await press(clara, 'End the call')
   await page.getByLabel('Username').waitFor()
 })
 
