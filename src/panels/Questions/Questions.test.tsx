@@ -16,6 +16,7 @@ function show(inSight: PanelId[]) {
   const session = observable({
     _root: { oUrlParserManagerStore: { oUrlComParserStore: null as object | null } },
     panelsStore: { isInSight: (panel: PanelId) => inSight.includes(panel) },
+    jobsManagerStore: { findUncopied: () => [] },
     communicationStore: {
       oDeleteChatHistoryModal: null as string | null,
       cancelDeleteChatHistory: () => {},

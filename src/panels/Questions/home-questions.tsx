@@ -8,14 +8,19 @@ export const HOME_QUESTIONS: readonly QuestionRow[] = [
     // The menu of a chat asks too, where the contacts may be out of sight.
     name: 'deleteHistory',
     over: [PanelId.Home, PanelId.Dialog],
-    ask: ({ communicationStore }, t) =>
-      communicationStore.oDeleteChatHistoryModal && {
+    ask({ communicationStore, jobsManagerStore }, t) {
+      const authorId = communicationStore.oDeleteChatHistoryModal
+      if (!authorId) return null
+      const devices = jobsManagerStore.findUncopied({ authorId }).join(', ')
+      return {
         warning: true,
         title: t('headers.dialogs.delete_history'),
         description: t('content.descriptions.delete_history'),
+        beforeContent: devices && <p>{t('content.descriptions.delete_before_copied', { devices })}</p>,
         onCancel: communicationStore.cancelDeleteChatHistory,
         onConfirm: communicationStore.confirmDeleteChatHistory,
-      },
+      }
+    },
   },
   {
     name: 'deleteContactBook',

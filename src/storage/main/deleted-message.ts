@@ -1,5 +1,5 @@
 import type { SQLStatement } from '../sql-connection'
-import { readRow, readRows, type Sql, write } from './sql'
+import { readRow, readRows, type Sql } from './sql'
 
 /** A message that the user has deleted: its id here, the one that all devices know it by, and who has written it. */
 export type DeletedMessage = { messageId: string; wireId: string; authorId: string }
@@ -33,6 +33,11 @@ export const deletedMessageTable = (sql: Sql) => ({
         WHERE wireId = ? AND (? IS NULL OR authorId IS NULL OR authorId = ?) LIMIT 1`
       return !!(await readRow(sql, 'PrivateSQL.DeletedMessage.read.exists', statement, [wireId, authorId, authorId]))
     },
+    authorId: async (wireId: string, messageId: string): Promise<string | null> => {
+      const statement = 'SELECT authorId FROM DeletedMessage WHERE wireId = ? AND messageId = ? LIMIT 1'
+      const row = await readRow(sql, 'PrivateSQL.DeletedMessage.read.authorId', statement, [wireId, messageId])
+      return row?.authorId ?? null
+    },
     /** Messages that are still there. */
     unfinished: async (ownId: string): Promise<string[]> => {
       const statement = `SELECT DISTINCT m.id FROM DeletedMessage d CROSS JOIN Message m ON m.id = d.messageId
@@ -40,6 +45,4 @@ export const deletedMessageTable = (sql: Sql) => ({
       return (await readRows(sql, 'PrivateSQL.DeletedMessage.read.unfinished', statement, [ownId])).map(({ id }) => id)
     },
   },
-  deleteUntil: (time: number) =>
-    write(sql, 'PrivateSQL.DeletedMessage.deleteUntil', 'DELETE FROM DeletedMessage WHERE deletedAt < ?', [time]),
 })

@@ -218,6 +218,11 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
         )
         return new Set(rows.map(({ senderId }) => senderId))
       },
+      allRequesters: async (): Promise<string[]> => {
+        const statement = 'SELECT DISTINCT senderId FROM Message WHERE type = ? AND caStage = ?'
+        const rows = await readAll('read.allRequesters', statement, MessageType.ComAccess, ComAccessStage.New)
+        return rows.map(({ senderId }) => senderId)
+      },
       allUnreadIds: () => readIds('read.allUnreadIds', 'm.read = 0 AND +m.child IS NULL'),
       /** Who wrote the messages that link to this one; null for the user. */
       linkersIds: async (id: string): Promise<(string | null)[]> =>

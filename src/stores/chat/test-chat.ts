@@ -50,6 +50,8 @@ export async function startChat(sqlite: SQLitePlugin) {
       connectionsManager: observable({ cSender: null }),
       registry: { whileBusy: (work: () => unknown) => work(), observeJobs: () => undefined },
       messageReceiverIndex: new JobGroups(),
+      findUncopied: vi.fn((): string[] => []),
+      ends: { deliverAnew: vi.fn() },
       pendingChannels: new Map(),
       executeWithChunks: vi.fn(),
     },

@@ -47,6 +47,13 @@ export class ComRequests {
     if (created.includes(true)) this.announcer.playMessageSound()
   }
 
+  /** The server names all that are open. Those that aren't were answered on another own device, or not kept up. */
+  @bind @log('userIds') async settleComRequests(userIds: readonly string[]): Promise<void> {
+    const open = await this.session.db.Message.read.allRequesters()
+    for (const id of open) if (!userIds.includes(id)) await this.updateComRequest(id)
+    await this.updateComRequests(userIds)
+  }
+
   /** Each own device hears of the request itself and writes its own message: there is nothing to copy. */
   @bind @log('userId') async createComRequestMessage(userId: string): Promise<void> {
     const now = getServerTime(this.session)

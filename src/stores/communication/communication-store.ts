@@ -97,6 +97,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
 
   private readonly comRequests = new ComRequests(this._session, this.records, this.announcer)
   readonly updateComRequests = this.comRequests.updateComRequests
+  readonly settleComRequests = this.comRequests.settleComRequests
   readonly createComRequestMessage = this.comRequests.createComRequestMessage
   readonly acceptComRequest = this.comRequests.acceptComRequest
   readonly admit = this.comRequests.admit

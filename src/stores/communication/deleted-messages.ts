@@ -3,12 +3,10 @@ import type { PrivateSQL } from 'src/storage/private-sql'
 import type { SQLStatement } from 'src/storage/sql-connection'
 import { getWireId } from './bound-ids'
 
-/** A delivery is tried for days and may be started again; after this time nobody sends the message any more. */
-const REMEMBERED_MS = 11 * 86_400_000
-
 /**
  * Messages that the user has deleted. They are marked first: a deletion that breaks off goes on at the next start. Later
- * their senders, who may not have finished, would bring them back. Each mark holds for one author's message only.
+ * their senders, who may not have finished, would bring them back, and own devices that were off for months. Each mark
+ * holds for one author's message only.
  */
 export class DeletedMessages {
   constructor(
@@ -40,10 +38,13 @@ export class DeletedMessages {
     await store(markDeleted(messages, Date.now()))
   }
 
-  /** Those that are still there. Marks that nobody needs any more leave. */
-  async readUnfinished(): Promise<string[]> {
-    const ids = await this.db.DeletedMessage.read.unfinished(this.ownId)
-    await this.db.DeletedMessage.deleteUntil(Date.now() - REMEMBERED_MS).catch(() => undefined)
-    return ids
+  /** Who has written it; null when it was not deleted. */
+  readAuthor(id: string): Promise<string | null> {
+    return this.db.DeletedMessage.read.authorId(getWireId(id), id)
+  }
+
+  /** Those that are still there. */
+  readUnfinished(): Promise<string[]> {
+    return this.db.DeletedMessage.read.unfinished(this.ownId)
   }
 }

@@ -49,8 +49,7 @@ export class MessageDeletion {
 
   /** Each step is whole, and leaves others a turn before the next one. */
   private async removeMessages(ids: readonly string[], chatsIds: readonly string[]) {
-    const authors = await this.session.db.Message.read.authorsIds(ids)
-    this.session.jobsManagerStore.deleteMessageJobs(ids, new Set(ids.filter(id => authors.get(id) === null)))
+    this.session.jobsManagerStore.deleteMessageJobs(ids, true)
     let count = 0
     try {
       for (; count < ids.length; count += DELETION_STEP) {

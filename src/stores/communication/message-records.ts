@@ -40,6 +40,11 @@ export class MessageRecords {
     return message?.type === MessageType.Deleted && !message.child
   }
 
+  /** Of a message that the user has deleted. */
+  @bind readDeletedAuthor(messageId: string): Promise<string | null> {
+    return this.deletedMessages.readAuthor(messageId)
+  }
+
   /** The user has deleted a message of their own. */
   @bind hasDeletedOwn(messageId: string): Promise<boolean> {
     return this.deletedMessages.has(messageId, this.session.userId)

@@ -3,6 +3,7 @@ import { bind, log, logAs } from 'src/core/decorators'
 import { KeyedQueue } from 'src/core/keyed-queue'
 import { MessageType } from 'src/core/message-enums'
 import { sliceArrayToChunks } from 'src/storage/media/bytes'
+import type { ChatRecord } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import { getServerTime } from '../server-time'
 import type { DeliverStatusesMap, FromDevice, MessageContentPayload } from '../transfer/peer-messages'
@@ -13,6 +14,8 @@ import type { MessageIds } from './message-ids'
 import type { MessageRecords } from './message-records'
 import type { ReadMarks } from './read-marks'
 import { type FilesDirectories, findRefusal, readReceivedContent } from './received-content'
+
+const LATE_COPY_MS = 60_000
 
 /** A message that is brought because another one links to it: where it is stored, and who says that it is so. */
 export type Quotation = { id: string; speakerId: string }
@@ -110,8 +113,16 @@ export class ReceivedMessages {
     if (stored && !isQuotation) return this.createFollowUpJobs(payload, fromDevice)
     if (!payload.child && (await this.parts.records.isDeleted(message.id, payload.message.senderId))) return
     await this.parts.records.saveMessage(message, chats, receivers, files, isQuotation)
+    if (fromDevice.internal && message.savedAt - message.createdAt > LATE_COPY_MS) await this.showNewest(chats)
     await this.createFollowUpJobs(payload, fromDevice)
     if (!fromDevice.internal && !payload.child) this.parts.announcer.announce(message, files, fromDevice.userId)
+  }
+
+  /** A copy may come days after newer messages. */
+  private async showNewest(chats: readonly ChatRecord[]) {
+    const ids = chats.map(({ contactId }) => contactId)
+    for (const id of ids) await this.session.db.Chat.update.messagePreview(id, this.session.userId)
+    this.parts.records.tellContactBooks({ update: ids })
   }
 
   /** A linked message travels with the one that links to it. */

@@ -166,6 +166,13 @@ it('who asks for access twice is shown once, until the user agrees', async () =>
   })
 })
 
+it('a request that was answered on another own device meanwhile is open here no longer', async () => {
+  await store.updateComRequests([ANNA, BEN])
+  await store.settleComRequests([BEN])
+  expect(await device.db.Message.read.comRequest(ANNA)).toBeNull()
+  expect(await device.db.Message.read.comRequest(BEN)).not.toBeNull()
+})
+
 const { Start, Stop } = CallHistoryEventType
 it.each([
   ['missed', ANNA, { [OWN]: [] }, false, { read: false }],

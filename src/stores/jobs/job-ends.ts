@@ -184,6 +184,18 @@ export class JobEnds {
     })
   }
 
+  /** For whom no job is left here: the delivery has failed on another own device, or was given up long ago. */
+  @bind @log('messageId', 'receiversIds') async deliverAnew(messageId: string, receiversIds: readonly string[]) {
+    const createJobs = this.registry.change(() => {
+      const news = this.maker.getSyncJobs(NEWS, messageId)
+      const jobs = [...news, ...this.maker.getSendJobs(messageId, receiversIds)]
+      jobs.forEach(this.registry.registerPendingJob)
+      return jobs
+    })
+    const statusesUpdates = receiversIds.map(receiverId => ({ messageId, receiverId, status: null }))
+    await this.executePostActions({ statusesUpdates, createJobs, deleteJobs: [] })
+  }
+
   /** Who deletes a delivery that is still waiting gives up on its receiver. */
   @bind @log('job', 'keepReceiverStatus') deleteJob(job: Job, keepReceiverStatus = false): JobPostActions {
     return this.registry.change(() => {
@@ -225,10 +237,10 @@ export class JobEnds {
     })
   }
 
-  /** Of own messages the user's other devices still hear: they may have left the delivery to this one. */
-  @bind @log('messagesIds') deleteMessageJobs(messagesIds: readonly string[], ownIds: ReadonlySet<string> = new Set()) {
+  /** `keepNews`: the user's other devices still hear that it was read, and by whom it is not delivered any more. */
+  @bind @log('messagesIds') deleteMessageJobs(messagesIds: readonly string[], keepNews = false) {
     const jobs = messagesIds.flatMap(id =>
-      this.registry.messageIndex.list(id).filter(job => !(ownIds.has(id) && isNews(job))),
+      this.registry.messageIndex.list(id).filter(job => !(keepNews && isNews(job))),
     )
     this.dropJobs(jobs)
   }

@@ -46,7 +46,10 @@ const devices = observable(
     oDevices: new Map([['desk', {}]]) as ReadonlyMap<string, object>,
     oOnlineDevices: [] as string[],
     cCurrentDevice: {},
-    cOtherSyncDevices: [{ deviceId: 'desk' }, { deviceId: 'phone' }],
+    cOtherSyncDevices: [
+      { deviceId: 'desk', name: 'Desk' },
+      { deviceId: 'phone', name: 'Phone' },
+    ],
     cMyTransmitDevice: null as { deviceId: string } | null,
     cMyOnlineTransmitDevice: null as { deviceId: string } | null,
     cIsCurrentDeviceTransmitter: false,
@@ -356,17 +359,16 @@ describe('after a restart', () => {
   it('copies wait for their device however long it is away; contact books would undo what was changed since', async () => {
     await storeMessage('message')
     await manager.savePendingJobs([
-      ...manager.getSyncJobs(Copy, 'message', ANNA),
+      ...manager.getSyncJobs(Copy, 'message', ANNA, ['phone']),
       ...manager.getSyncContactBooksJobs(['desk']),
     ])
     vi.setSystemTime(Date.now() + 60 * DAY)
     await start()
     await vi.advanceTimersByTimeAsync(5 * HOUR)
-    expect(summary(pending())).toEqual([
-      [Copy, 'desk'],
-      [Copy, 'phone'],
-    ])
+    expect(summary(pending())).toEqual([[Copy, 'desk']])
     expect(manager.cFailedJobsCount.total).toBe(0)
+    const questions = [{ messagesIds: ['message'] }, { authorId: ANNA }, { messagesIds: ['other'], authorId: BEN }]
+    expect(questions.map(about => manager.findUncopied(about))).toEqual([['Desk'], ['Desk'], []])
   })
 
   it('who was away for too long gets it on coming back', async () => {

@@ -90,7 +90,7 @@ export class SocketRegistration {
     this.session.callManagerStore.actualizeActiveCalls(payload.calls)
     this.setRegisteredToSocket(true)
     this.session.devicesStore?.setOnlineDevices(payload.intDevices)
-    await this.session.communicationStore.updateComRequests(payload.requests).catch(() => undefined)
+    await this.session.communicationStore.settleComRequests(payload.requests).catch(() => undefined)
     if (this.session.destroyed) return
     this.wasRegisteredOnSocket = true
     if (payload.blocksVersion > this.session.userSettingsStore.oBlocksVersion)

@@ -4,6 +4,9 @@ import { NoticeSender } from './notice-sender'
 import { type PeerMessage, PeerMessageType } from './peer-messages'
 import type { Transceiver } from './transceiver'
 
+/** Later they would replace what has been changed on the other device since. */
+const TIMELY_MS = 3_600_000
+
 /** All contact books with the ids of their members. */
 export class ContactBooksSender extends NoticeSender {
   protected readonly noticeName = 'cb'
@@ -13,7 +16,11 @@ export class ContactBooksSender extends NoticeSender {
   }
 
   /** From the database: the other device replaces its books by these, and the stores may still be loading theirs. */
-  protected async readNotice(): Promise<PeerMessage> {
+  protected async readNotice(): Promise<PeerMessage | null> {
+    if (Date.now() - this.job.createdAt > TIMELY_MS) {
+      this.complete()
+      return null
+    }
     const { ContactBook, ContactBookMember } = this._session.db
     const books = [...(await ContactBook.read.all()).values()]
     const synced = books.map(async book => [

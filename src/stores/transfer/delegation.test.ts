@@ -301,3 +301,34 @@ it.each([
   expect(await readStatuses(phone, id)).toEqual({ [BEN]: expect.any(Number) })
   expect([(await ben.read(id))?.linkedId, (await ben.read(linkedId))?.eHtml]).toEqual([linkedId, quoted])
 })
+
+it('what was read and then deleted here is read on the other own devices', async () => {
+  for (const device of [phone, desk, ben]) await device.start()
+  const id = await ben.write([ANNA])
+  await world.settle()
+  expect(await desk.read(id)).toMatchObject({ read: false })
+  desk.kill()
+  await phone.session.communicationStore.updateMessageRead(id, true)
+  await phone.session.communicationStore.deleteMessage(id, false)
+  await desk.start()
+  await world.settle()
+  expect(await desk.read(id)).toMatchObject({ read: true })
+  expect(await phone.read(id)).toBeNull()
+})
+
+it('a copy that comes late does not stand in the list of chats as the newest message', async () => {
+  for (const device of [phone, ben]) await device.start()
+  await ben.write([ANNA], [], { html: 'Give 50 mg' })
+  await world.until(() => phone.announced.length > 0)
+  phone.kill()
+  await world.pass(10 * MINUTE)
+  await desk.start()
+  await ben.write([ANNA], [], { html: 'Give 5 mg' })
+  await world.until(() => desk.announced.length > 0)
+  await phone.start()
+  await world.settle()
+  for (const device of [phone, desk]) {
+    expect(JSON.stringify((await device.db.Chat.read.single(BEN))?.lastEvent)).toContain('Give 5 mg')
+    expect(await device.db.Message.read.idsByChat(BEN)).toHaveLength(2)
+  }
+})

@@ -1,4 +1,5 @@
 import type { JobType } from 'src/core/job-enums'
+import { MessageType } from 'src/core/message-enums'
 import type { Job } from 'src/storage/records'
 import { getWireId } from '../communication/bound-ids'
 import type { SessionStore } from '../session/session-store'
@@ -31,8 +32,12 @@ export class MessageStatusSender extends NoticeSender {
       Message.read.single(messageId),
       MessageReceiver.read.byMessageId(messageId),
     ])
-    if (!message && (await this._session.communicationStore.records.hasDeletedOwn(messageId))) {
-      return { ...notice, readStatus: true, deliverStatuses: {} }
+    if (!message || message.type === MessageType.Deleted) {
+      const { records } = this._session.communicationStore
+      const author = await records.readDeletedAuthor(messageId)
+      // Whoever deletes a message has seen it. An own one this device delivers to nobody any more.
+      if (author === this._session.userId) return { ...notice, readStatus: true, deliverStatuses: {} }
+      if (author) return { ...notice, senderId: author, readStatus: true }
     }
     if (!message) {
       this.error(`Message ${messageId} not found in DB.`)

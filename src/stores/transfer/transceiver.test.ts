@@ -76,7 +76,6 @@ function startDevice(userId: string) {
     contactBooksManagerStore: { replaceAll: vi.fn(store('books')) },
     communicationStore: {
       messageIds: { findMessage: async (id: string) => id },
-      hasDeletedOwn: async () => false,
       updateReceivedMessageStatuses: vi.fn(store('statuses')),
       updateComRequest: vi.fn(store('access')),
     },
@@ -110,7 +109,7 @@ const connect = async (from: Device, to: Device) => {
 }
 const typesSent = () => network.frames.map(({ data }) => JSON.parse(data as string).type)
 const job = (type: JobType, deviceId: string) =>
-  ({ id: randomUUID(), type, deviceId, createdAt: 0, priority: null, contactId }) as Job
+  ({ id: randomUUID(), type, deviceId, createdAt: Date.now(), priority: null, contactId }) as Job
 const tell = (content: object) => ({ comSessionId: randomUUID(), ...content }) as PeerMessage
 
 beforeEach(() => {

@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { JobFailReason, JobType } from 'src/core/job-enums'
-import { ComAccessStage, MessageType } from 'src/core/message-enums'
+import { ComAccessStage, DeliverStatus, MessageType } from 'src/core/message-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import type { Job } from 'src/storage/records'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
@@ -125,8 +125,11 @@ it.each([
 ])('deleting %s', async (_, linkedId, untick, includeLinked) => {
   await test.store({ id: 'answer', createdAt: 2, ...(linkedId && { linkedId }) })
   await show()
+  const { findUncopied } = test.session.jobsManagerStore
+  vi.mocked(findUncopied).mockImplementation(({ messagesIds }) => (messagesIds!.includes('question') ? ['Phone'] : []))
   test.chat.oResults!.messages[0].requestDeletion()
   const dialog = within(await screen.findByRole('dialog'))
+  expect(dialog.queryAllByText('content.descriptions.delete_before_copied')).toHaveLength(linkedId ? 1 : 0)
   expect(dialog.queryAllByRole('checkbox')).toHaveLength(linkedId ? 1 : 0)
   if (untick) fireEvent.click(dialog.getByRole('checkbox'))
   fireEvent.click(dialog.getByRole('button', { name: 'buttons.ok' }))
@@ -136,11 +139,19 @@ it.each([
 it('what was not delivered says so in words, and can be tried again there', async () => {
   await test.store({ id: 'sent', eHtml: '<p>Sent</p>' })
   await test.store({ id: 'arrived' }, [{ contactId: ANNA, deliverTime: 2 }])
-  const { executeWithChunks, messageReceiverIndex } = test.session.jobsManagerStore
+  const { ends, executeWithChunks, messageReceiverIndex } = test.session.jobsManagerStore
   const job = { id: 'job', type: JobType.DeliverQmailToExternalUser, failed: JobFailReason.Error } as Job
   messageReceiverIndex.put(`sent-${ANNA}`, job)
   await show()
   screen.getByText('content.progress.unreadable')
   fireEvent.click(screen.getByRole('button', { name: 'buttons.try_again' }))
   expect(executeWithChunks).toHaveBeenCalledWith([{ method: 'recreateFailedJob', job }])
+  cleanup()
+
+  // Another own device has told that it failed there.
+  messageReceiverIndex.clear()
+  await test.session.db.MessageReceiver.update.status('sent', ANNA, DeliverStatus.Failed)
+  await show()
+  fireEvent.click(await screen.findByRole('button', { name: 'buttons.try_again' }))
+  expect(ends.deliverAnew).toHaveBeenCalledWith('sent', [ANNA])
 })

@@ -52,7 +52,7 @@ function show(
     devicesStore: {
       cCurrentDevice: current,
       oDevices: new Map([current, other].map(one => [one.deviceId, one])),
-      oOnlineDevices: [],
+      oOnlineDevices: ['other'],
     },
     jobsManagerStore,
     userSettingsStore: { oUse24HourTime: true },

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { useMessage } from 'src/components/contexts'
+import { useMessage, useSession } from 'src/components/contexts'
 import { Checkbox } from 'src/components/UI/Checkbox/Checkbox'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { useTranslation } from 'src/components/UI/use-translation'
@@ -10,6 +10,8 @@ export const MessageDeletionModal = observer(function MessageDeletionModal() {
   const t = useTranslation()
   const { data, cancelDeletion, confirmDeletion } = useMessage()
   const [includeLinked, setIncludeLinked] = useState(true)
+  const messagesIds = [data.id, ...(includeLinked && data.linkedId ? [data.linkedId] : [])]
+  const uncopied = useSession().jobsManagerStore.findUncopied({ messagesIds })
   const remove = () => {
     confirmDeletion(includeLinked).catch(error => console.error(`Message ${data.id} was not deleted`, error))
   }
@@ -18,6 +20,9 @@ export const MessageDeletionModal = observer(function MessageDeletionModal() {
       warning
       title={t('content.descriptions.delete_message_title')}
       description={t('content.descriptions.delete_message_desc')}
+      beforeContent={
+        uncopied.length > 0 && <p>{t('content.descriptions.delete_before_copied', { devices: uncopied.join(', ') })}</p>
+      }
       onCancel={cancelDeletion}
       onConfirm={remove}
     >

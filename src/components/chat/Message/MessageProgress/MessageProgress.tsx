@@ -4,7 +4,8 @@ import { useMessage, useSession } from 'src/components/contexts'
 import { classNames } from 'src/components/UI/class-names'
 import { LinkButton } from 'src/components/UI/LinkButton/LinkButton'
 import { useTranslation } from 'src/components/UI/use-translation'
-import { MessageType } from 'src/core/message-enums'
+import { JobFailReason } from 'src/core/job-enums'
+import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
 import { ParticipantType } from 'src/stores/selection/participants'
 import { ARRIVAL_TEXTS } from '../MessageStatus/message-status'
@@ -37,6 +38,7 @@ const Sending = observer(function Sending() {
   const receivers = people.map(contact => {
     const [job] = jobs.messageReceiverIndex.list(`${data.id}-${contact.id}`)
     return {
+      id: contact.id,
       name: getContactFullName(contact, false, userSettingsStore.oLastNameIsFirst),
       status: oDeliverStatuses.get(contact.id) ?? {},
       job,
@@ -48,12 +50,18 @@ const Sending = observer(function Sending() {
   const progress = describeProgress(receivers)
   if (!progress) return null
   const { text, name, isFailed } = progress
-  const failed = receivers.flatMap(({ job }) => (job?.failed ? job : []))
-  const retry = () => void jobs.executeWithChunks(failed.map(job => ({ method: 'recreateFailedJob', job })))
+  const failed = receivers.flatMap(({ job }) => (job?.failed && job.failed !== JobFailReason.Gone ? job : []))
+  const lost = receivers.flatMap(({ id, job, status }) =>
+    !job && !status.deliverTime && status.deliverStatus === DeliverStatus.Failed ? id : [],
+  )
+  const retry = () => {
+    void jobs.executeWithChunks(failed.map(job => ({ method: 'recreateFailedJob', job })))
+    if (lost.length) void jobs.ends.deliverAnew(data.id, lost)
+  }
   return (
     <Words isFailed={isFailed}>
       {t(isFailed || oRegisteredToSocket ? text : 'content.progress.unconnected', { name })}
-      {failed.length > 0 && <LinkButton onClick={retry}>{t('buttons.try_again')}</LinkButton>}
+      {failed.length + lost.length > 0 && <LinkButton onClick={retry}>{t('buttons.try_again')}</LinkButton>}
     </Words>
   )
 })

@@ -17,11 +17,13 @@ export const SyncContactBooksModal = observer(function SyncContactBooksModal() {
   if (!devicesStore) return null
   const { cCurrentDevice: current, oDevices, oOnlineDevices } = devicesStore
   const isTrusted = current !== null && (current.isSyncEnabled || isFavorite(current))
+  // Later they would replace what has been changed there meanwhile.
+  const chosen = chosenIds.filter(id => oOnlineDevices.includes(id))
   const toggle = (id: string) =>
-    setChosenIds(chosenIds.includes(id) ? chosenIds.filter(chosen => chosen !== id) : [...chosenIds, id])
+    setChosenIds(chosenIds.includes(id) ? chosenIds.filter(other => other !== id) : [...chosenIds, id])
   const confirm = () => {
-    if (!chosenIds.length) return
-    const jobs = jobsManagerStore.getSyncContactBooksJobs(chosenIds)
+    if (!chosen.length) return
+    const jobs = jobsManagerStore.getSyncContactBooksJobs(chosen)
     jobsManagerStore.savePendingJobs(jobs).catch(() => undefined) // the database has reported it
     contactBooksManagerStore.closeSync()
   }
@@ -42,8 +44,8 @@ export const SyncContactBooksModal = observer(function SyncContactBooksModal() {
               key={device.deviceId}
               device={device}
               isOnline={oOnlineDevices.includes(device.deviceId)}
-              active={chosenIds.includes(device.deviceId)}
-              onClick={() => toggle(device.deviceId)}
+              active={chosen.includes(device.deviceId)}
+              onClick={oOnlineDevices.includes(device.deviceId) ? () => toggle(device.deviceId) : undefined}
             />
           ))}
       </ul>
