@@ -238,6 +238,7 @@ const steps = (messageFts: string): UpgradeStep[] => [
     ],
   },
   { toVersion: 16, statements: [waiting('BridgeSending')] },
+  { toVersion: 17, statements: [index('Contact', 'name'), index('Contact', 'firstName')] },
 ]
 
 /** The upgrade lists of a user's main database. Only phones and the desktop search the text of qmails. */

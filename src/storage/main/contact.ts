@@ -126,6 +126,18 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
       many: readMany,
       exist: async (id: string): Promise<boolean> => !!(await readColumns('query.existById', 'id', id)),
       name: readName,
+      /** Whether somebody else bears the same one name, and another one that begins alike. */
+      hasNamesake: async (id: string, name: string, firstName: string, lastNameIsFirst: boolean): Promise<boolean> => {
+        const [whole, cut] = lastNameIsFirst ? ['name', 'firstName'] : ['firstName', 'name']
+        const row = await readRow(
+          sql,
+          'PrivateSQL.Contact.read.hasNamesake',
+          `SELECT id FROM Contact WHERE ${whole} = ? AND substr(${cut}, 1, 1) = substr(?, 1, 1) AND id <> ?
+            AND localName IS NULL LIMIT 1`,
+          lastNameIsFirst ? [name, firstName, id] : [firstName, name, id],
+        )
+        return Boolean(row)
+      },
       isUnknown: async (id: string): Promise<boolean> => {
         const row = await readColumns('read.accountType', 'accountType', id)
         return !row || row.accountType === AccountType.Unknown

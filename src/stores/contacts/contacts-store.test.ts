@@ -261,3 +261,23 @@ describe('blocks', () => {
     expect(session.userSettingsStore.oBlocksVersion).toBe(0)
   })
 })
+
+it.each([
+  ['who shares both names', { firstName: 'Hans', name: 'Müller' }, {}, [true, true]],
+  ['with the same last name and initial', { firstName: 'Helga', name: 'Müller' }, {}, [true, false]],
+  ['with the same first name and initial', { firstName: 'Hans', name: 'Meier' }, {}, [false, true]],
+  ['who bears another name', { firstName: 'Otto', name: 'Müller' }, {}, [false, false]],
+  ['who has a name of the own', { firstName: 'Helga', name: 'Müller' }, { localName: 'Aunt' }, [false, false]],
+])(
+  'somebody %s may be mixed up by their short name',
+  async (_, names, { localName }: { localName?: string }, expected) => {
+    const { contactsStore, db } = test
+    const hans = { id: ANNA, updatedAt: 1, accountType: AccountType.Private, firstName: 'Hans', name: 'Müller' }
+    await db.Contact.createUpdate(hans)
+    await db.Contact.createUpdate({ ...hans, id: BEN, ...names })
+    if (localName) await db.Contact.update.local(BEN, localName, null)
+    expect(await Promise.all([true, false].map(isLastFirst => contactsStore.hasNamesake(hans, isLastFirst)))).toEqual(
+      expected,
+    )
+  },
+)

@@ -232,6 +232,13 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
     this.notifyBooks([...ids])
   }
 
+  /** Whether the user knows somebody else whose short name is the same: members of a family are easily mixed up. */
+  @bind async hasNamesake(contact: ShortContact, lastNameIsFirst: boolean): Promise<boolean> {
+    const { id, localName, name, firstName } = contact
+    if (localName || !name || !firstName) return false
+    return this.table.read.hasNamesake(id, name, firstName, lastNameIsFirst)
+  }
+
   @bind @log('id') isUnknownContact(id: string): Promise<boolean> {
     return this.table.read.isUnknown(id)
   }

@@ -9,6 +9,7 @@ import { IconButton } from '../../UI/IconButton/IconButton'
 import text from '../../UI/theme/text.module.css'
 import { useTranslation } from '../../UI/use-translation'
 import { useOnlineStatus } from '../use-online-status'
+import { useShortName } from './use-short-name'
 import styles from './UserTag.module.css'
 
 type Props = {
@@ -37,7 +38,7 @@ export function UserTag(props: Props) {
   const isWatchedOnline = useOnlineStatus(showStatus && !isEmail ? user.id : null)
   const isOnline = forcedIsOnline || isWatchedOnline
   const isOffline = forcedIsOnline === false || (showStatus && !isOnline && !user.pushAvailable && !isEmail)
-  const name = getContactFullName(user, true, props.lastNameIsFirst)
+  const name = useShortName(user, props.lastNameIsFirst)
   return (
     <span
       className={classNames(
@@ -65,7 +66,9 @@ export function UserTag(props: Props) {
         })}
       >
         <Avatar size={22} {...getContactAvatarProps(user)} />
-        <span className={text.cut}>{name}</span>
+        <span className={text.cut} title={getContactFullName(user, false, props.lastNameIsFirst)}>
+          {name}
+        </span>
       </span>
       {onRemoveClick && (
         <IconButton
