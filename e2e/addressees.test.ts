@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { getField } from './message-field.ts'
 
 const app = setUpApp()
 
@@ -72,4 +73,40 @@ test('of 5,000 contacts only those in view are drawn', async () => {
   await page.getByRole('list').evaluate(list => list.parentElement!.scrollTo(0, 1e6))
   await rows.filter({ hasText: 'Person 4999' }).waitFor()
   expect(await rows.count()).toBeLessThan(30)
+})
+
+test('many people see each other only when their sender says so, and nothing leaves before', async () => {
+  const page = await app.enter('anna')
+  await inside.waitUntilTidied(page)
+  const ben = app.idOf('ben')
+  await inside.addressMany(page, ben)
+  await getField(page).click()
+  await page.keyboard.type('The practice is closed')
+  const question = page.getByRole('dialog', { name: /^Many people/ })
+  const send = page.getByRole('button', { name: 'Send', exact: true })
+  await send.click()
+  await question.waitFor()
+  await page.keyboard.press('Escape')
+  await question.waitFor({ state: 'detached' })
+  expect(await inside.readMessages(page, ben)).toEqual([])
+  await send.click()
+  await question.getByRole('radio', { name: 'Hide names and send' }).click()
+  await expect.poll(() => app.readMails('patient0@example.org')).toHaveLength(1)
+  const [mail] = await app.readMails('patient0@example.org')
+  expect(JSON.stringify(mail)).not.toContain('patient1@')
+})
+
+test('members of a family stand among the addressees with their full names', async () => {
+  const page = await app.enter('anna')
+  const [ben, clara] = [app.idOf('ben'), app.idOf('clara')]
+  for (const id of [ben, clara]) await inside.openChat(page, id)
+  await tag(page, 'Moreau, C.').waitFor()
+  const rename = (id: string, firstName: string) => ({
+    statement: 'UPDATE Contact SET name = ?, firstName = ? WHERE id = ?',
+    values: ['Moreau', firstName, id],
+  })
+  await inside.fillDatabase(page, [rename(ben, 'Claude')])
+  await inside.openChat(page, ben)
+  await inside.openChat(page, clara)
+  await tag(page, 'Moreau, Clara').waitFor()
 })

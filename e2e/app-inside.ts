@@ -223,6 +223,13 @@ export const openChat = async (page: Page, contactId: string) =>
     await selectionStore.activateContactMode(await contactsStore.getShortContact(id))
   }, contactId)
 
+/** One person and as many mail addresses as a message may have. */
+export const addressMany = async (page: Page, contactId: string) =>
+  (await getSession(page)).evaluate(async ({ contactsStore, selectionStore }, id) => {
+    selectionStore.setupContacts([await contactsStore.getShortContact(id)])
+    for (let i = 0; i < 10; i++) selectionStore.addEmailParticipant('cc' as never, `patient${i}@example.org`)
+  }, contactId)
+
 /** As a press on an address in a message does. */
 export const openLink = async (page: Page, url: string) =>
   (await getSession(page)).evaluate((session, url) => session.openExternalUrl(url), url)
