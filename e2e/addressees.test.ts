@@ -108,5 +108,5 @@ test('members of a family stand among the addressees with their full names', asy
   await inside.fillDatabase(page, [rename(ben, 'Claude')])
   await inside.openChat(page, ben)
   await inside.openChat(page, clara)
-  await tag(page, 'Moreau, Clara').waitFor()
+  await expect.poll(() => tag(page, 'Moreau').innerText()).toBe('Moreau, Clara')
 })
