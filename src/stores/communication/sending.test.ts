@@ -6,7 +6,7 @@ import { JobType } from 'src/core/job-enums'
 import { MessageType } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'
 import { SopClassType } from 'src/core/viewer/dicom-kinds'
-import type { FilesApi } from 'src/storage/files-api'
+import { AppFiles, type FilesApi } from 'src/storage/files-api'
 import { FilesApiCommon } from 'src/storage/files-api-common'
 import { MediaService } from 'src/storage/media-service'
 import type { DicomMetadata } from 'src/storage/records'
@@ -14,6 +14,7 @@ import type { FileInput } from '../editor/file-input'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { startBeforeEach, type TestDevice } from '../test-device'
+import { deleteStrayFiles } from './stray-files'
 import { getTodayFilesDirName } from './qmail-contents'
 
 let device: TestDevice
@@ -414,6 +415,40 @@ it('what is sent right after the start outlives the end of the app', async () =>
   await restart()
   await settle()
   expect(await readMessages()).toMatchObject([{ text: 'Yes, 5 mg' }])
+})
+
+it('what belongs to no message is deleted, but nothing of one that is just being stored', async () => {
+  await openChat('ben')
+  write('Older')
+  await send()
+  await settle()
+  const { Message } = session.db
+  const { create } = Message
+  let goOn = () => {}
+  const gate = new Promise<void>(resolve => (goOn = resolve))
+  const store = vi.spyOn(Message, 'create').mockImplementationOnce(async (...parts) => {
+    await gate
+    return create(...parts)
+  })
+  const { hash } = write('Newer')
+  await send()
+  await vi.waitUntil(() => store.mock.calls.length)
+
+  disk.set('2020-01-01/stray', new Blob())
+  const folder = (name: string, path: string) => ({ name, path, isDir: true })
+  vi.spyOn(AppFiles, 'getDirContent').mockImplementation(async (path = '') => {
+    const names = [...disk.keys()].filter(name => !name.startsWith('editor/')).map(name => name.split('/'))
+    if (!path) return [folder(session.userId, 'user')]
+    if (path === 'user') return [folder('files', 'files')]
+    if (path === 'files') return [...new Set(names.map(([dir]) => dir))].map(dir => folder(dir, dir))
+    return names.flatMap(([dir, name]) => (dir === path ? { name, path: `${dir}/${name}`, isDir: false } : []))
+  })
+  await deleteStrayFiles(session.db, session.communicationStore.incomingFiles)
+  expect([...disk.keys()].filter(path => path.endsWith('stray'))).toEqual([])
+  goOn()
+  await settle()
+  const [{ files: stored }] = await readMessages()
+  expect([stored[0].hash, disk.has(`${stored[0].dir}/${hash}`)]).toEqual([hash, true])
 })
 
 it('files stay until it is known which messages the last run has left', async () => {
