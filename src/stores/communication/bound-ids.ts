@@ -1,4 +1,5 @@
-import type { FileRecord } from 'src/storage/records'
+import { sha256 } from 'src/core/bytes/sha256'
+import type { FileRecord, MessageRecord } from 'src/storage/records'
 
 const MARK = '_'
 
@@ -7,6 +8,10 @@ export const bindId = (ownerId: string, id: string) => ownerId + MARK + getWireI
 
 /** As the author named it, and as all devices name it to each other. */
 export const getWireId = (id: string) => id.slice(id.lastIndexOf(MARK) + 1)
+
+/** Names a text as its author has written it: here its files can have other ids. */
+export const getTextDigest = ({ eHtml = '' }: Pick<MessageRecord, 'eHtml'>): Promise<string> =>
+  sha256(eHtml.replace(/data-file="([^"]*)"/g, (_place, id) => `data-file="${getWireId(id)}"`))
 
 type WithFiles = { eHtml?: string; files: readonly Pick<FileRecord, 'id'>[] }
 

@@ -2,7 +2,7 @@ import { bind } from 'src/core/decorators'
 import { MessageType } from 'src/core/message-enums'
 import type { MessageRecord } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
-import { bindId, getWireId } from './bound-ids'
+import { bindId, getTextDigest, getWireId } from './bound-ids'
 import type { DeletedMessages } from './deleted-messages'
 
 /** Says which stored message an id from another device means: whoever names an id speaks of their own message only. */
@@ -20,38 +20,50 @@ export class MessageIds {
     return senderId ?? this.session.userId
   }
 
+  /** An author can tell different people different things under one id. Earlier versions name no digest. */
+  private async hasText(message: MessageRecord, digest: string | undefined): Promise<boolean> {
+    return !digest || message.type === MessageType.Deleted || (await getTextDigest(message)) === digest
+  }
+
   /** Of a message that stands for itself, whether it is here or still to come. */
-  @bind async findMessage(id: string, authorId: string): Promise<string> {
+  @bind async findMessage(id: string, authorId: string, digest?: string): Promise<string> {
     const bound = bindId(authorId, id)
-    if (await this.read(bound)) return bound
-    const stored = await this.read(id)
+    const [apart, stored] = await Promise.all([this.read(bound), this.read(id)])
+    if (apart && (await this.hasText(apart, digest))) return bound
     if (!stored) return id
     const isOther =
       stored.type === MessageType.Deleted
         ? !stored.child && (await this.deleted.isOfOthers(id, authorId))
-        : this.authorOf(stored) !== authorId
+        : this.authorOf(stored) !== authorId || !(await this.hasText(stored, digest))
     return isOther ? bound : id
   }
 
   /** For a new message that links to this one. What others have quoted under the id is no substitute. */
-  @bind async findLink(id: string, speakerId: string): Promise<string> {
+  @bind async findLink(id: string, speakerId: string, digest?: string): Promise<string> {
     const stored = await this.read(id)
-    if (stored && !stored.child) return id
+    if (stored && !stored.child) return (await this.hasText(stored, digest)) ? id : bindId(speakerId, id)
     const speakers = await this.session.db.Message.read.linkersIds(id)
     return speakers.every(other => (other ?? this.session.userId) === speakerId) ? id : bindId(speakerId, id)
   }
 
   /** Of a message that is brought because `carrier` links to it; null when it doesn't. */
-  @bind async findQuotation(id: string, authorId: string | undefined, carrier: MessageRecord): Promise<string | null> {
+  @bind async findQuotation(
+    id: string,
+    authorId: string | undefined,
+    carrier: MessageRecord,
+    digest?: string,
+  ): Promise<string | null> {
     const { linkedId } = carrier
     if (!linkedId || getWireId(linkedId) !== id) return null
     const stored = await this.read(linkedId)
+    const isMeant = async (message: MessageRecord) =>
+      this.authorOf(message) === authorId && (await this.hasText(message, digest))
     const isOther =
-      authorId && stored && !stored.child && stored.type !== MessageType.Deleted && this.authorOf(stored) !== authorId
+      authorId && stored && !stored.child && stored.type !== MessageType.Deleted && !(await isMeant(stored))
     if (!isOther) return linkedId
     const bound = bindId(authorId, id)
-    const meant = await this.read(bound)
-    const found = meant && !meant.child ? bound : bindId(this.authorOf(carrier), id)
+    const apart = await this.read(bound)
+    const found = apart && !apart.child && (await isMeant(apart)) ? bound : bindId(this.authorOf(carrier), id)
     await this.session.db.Message.update.linkedId(carrier.id, found)
     this.session.chatStore.handleLinkChange(carrier.id, found)
     return found

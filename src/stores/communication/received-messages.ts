@@ -7,7 +7,7 @@ import type { ChatRecord } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import { getServerTime } from '../server-time'
 import type { DeliverStatusesMap, FromDevice, MessageContentPayload } from '../transfer/peer-messages'
-import { bindId, renameFiles } from './bound-ids'
+import { bindId, getTextDigest, renameFiles } from './bound-ids'
 import type { MessageAnnouncer } from './message-announcer'
 import type { MessageDeliveries } from './message-deliveries'
 import type { MessageIds } from './message-ids'
@@ -90,10 +90,12 @@ export class ReceivedMessages {
   }
 
   private async giveLocalIds(payload: MessageContentPayload, quotation: Quotation | null) {
-    const { message, files } = payload
+    const { message, files, linkedDigest } = payload
     const { findMessage, findLink } = this.parts.ids
-    const id = quotation?.id ?? (payload.child ? message.id : await findMessage(message.id, message.senderId))
-    const linkedId = message.linkedId && (await findLink(message.linkedId, quotation?.speakerId ?? message.senderId))
+    const findId = async () => findMessage(message.id, message.senderId, await getTextDigest(message))
+    const id = quotation?.id ?? (payload.child ? message.id : await findId())
+    const speakerId = quotation?.speakerId ?? message.senderId
+    const linkedId = message.linkedId && (await findLink(message.linkedId, speakerId, linkedDigest))
     const ids = files.map(file => file.id)
     const takenIds = await this.session.db.File.read.takenIds(ids, id)
     const named = renameFiles({ eHtml: message.eHtml, files }, fileId =>

@@ -127,6 +127,38 @@ it('what one person quotes is not shown as the quotation of another', async () =
   expect([(await quotedBy(CLARA))?.eHtml, (await quotedBy(DORA))?.eHtml]).toEqual(['forged', 'genuine'])
 })
 
+it.each(['before', 'afterwards'])('what was agreed to stands under it, whatever its author says %s', async time => {
+  const id = await clara.write([DORA], [], { html: '5 mg' })
+  await world.settle()
+  const lie = () => bring(clara, makePayload({ id, senderId: CLARA, eHtml: '50 mg' }))
+  if (time === 'before') await lie()
+  await dora.write([BEN], [], { html: 'Agreed', linkedId: id })
+  await world.settle()
+  if (time === 'afterwards') await lie()
+  await world.settle()
+  for (const device of [ben, phone]) {
+    const [answer] = await readFrom(device, DORA)
+    expect([(await device.read(answer.linkedId!))?.eHtml, await textsFrom(device, CLARA)]).toEqual(['5 mg', ['50 mg']])
+  }
+})
+
+it('an own device that was told something else delivers what the user has agreed to', async () => {
+  const id = randomUUID()
+  const own = [ben, phone].map(({ session }) => session.jobsManagerStore)
+  for (const jobs of own) jobs.updateBusy(true)
+  await bring(clara, makePayload({ id, senderId: CLARA, eHtml: '50 mg' }))
+  const toPhone = forge(world, clara, phone)
+  await toPhone.ask(id)
+  await toPhone.say(PeerMessageType.MessageContent, { payload: makePayload({ id, senderId: CLARA, eHtml: '5 mg' }) })
+  const answerId = await phone.write([DORA], [], { html: 'Agreed', linkedId: id })
+  for (const jobs of own) jobs.updateBusy(false)
+  await world.settle()
+  for (const device of [ben, phone, dora]) {
+    const answer = await device.read(answerId)
+    expect((await device.read(answer!.linkedId!))?.eHtml).toBe('5 mg')
+  }
+})
+
 it('files with the ids of other files arrive with their message', async () => {
   const file = await makeFile(5, 1)
   const html = `<span data-file="${file.id}"></span>`

@@ -194,16 +194,16 @@ export class MessageReceiver extends BaseStore {
   /** What was deleted here stays away, and a linked message comes with the one that links to it or not at all. */
   private async isWanted(): Promise<boolean> {
     const { authorId } = this
-    const { messageId, child } = this.request
+    const { messageId, child, digest } = this.request
     const { communicationStore, userId } = this._session
     const { messageIds } = communicationStore
     if (!child) {
-      this.setMessageId(authorId ? await messageIds.findMessage(messageId, authorId) : messageId)
+      this.setMessageId(authorId ? await messageIds.findMessage(messageId, authorId, digest) : messageId)
       return !(await communicationStore.records.isDeleted(this.messageId, authorId))
     }
     if (!this.carrierId) throw new Misfit('The message that links to it has to come first')
     const carrier = await this.db.Message.read.single(this.carrierId)
-    const id = carrier && (await messageIds.findQuotation(messageId, authorId, carrier))
+    const id = carrier && (await messageIds.findQuotation(messageId, authorId, carrier, digest))
     if (!id) return false
     this.setMessageId(id)
     this.quotation = { id, speakerId: carrier.senderId ?? userId }

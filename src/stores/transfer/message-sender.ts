@@ -6,8 +6,8 @@ import { cutBytes } from 'src/core/bytes/cut-bytes'
 import { MessageType } from 'src/core/message-enums'
 import { PieceReader } from 'src/storage/media/piece-reader'
 import { MediaService } from 'src/storage/media-service'
-import type { Job } from 'src/storage/records'
-import { getWireId } from '../communication/bound-ids'
+import type { Job, MessageRecord } from 'src/storage/records'
+import { getTextDigest, getWireId } from '../communication/bound-ids'
 import { JobSender } from '../jobs/job-sender'
 import { getContentWait, getResponseWait, QUALITY_TIMEOUTS, SEGMENT_TIMEOUTS } from '../jobs/target-quality'
 import type { SessionStore } from '../session/session-store'
@@ -107,14 +107,21 @@ export class MessageSender extends JobSender {
       if (child) return this.end()
       return this.error(`Message ${messageId} not found in DB.`)
     }
-    const items = await this.listItems(files)
+    const [items, digest, linkedDigest] = await Promise.all([
+      this.listItems(files),
+      getTextDigest(message),
+      this.getLinkedDigest(message),
+    ])
     if (this.destroyed) return
 
     this.messageId = messageId
     this.original = !child
     if (!child) this.childMessageId = message.linkedId ?? null
     const { internal, userId: toUserId } = this._transceiver
-    this.content = buildContent({ message, receivers, files, child }, { ownId: this._session.userId, toUserId })
+    this.content = buildContent(
+      { message, receivers, files, child, linkedDigest },
+      { ownId: this._session.userId, toUserId },
+    )
     this.setFilesStatuses(items)
     this.logLine('Request')
     const filesHashes = items.map(({ hash }) => hash).sort((a, b) => Number(isThumb(a)) - Number(isThumb(b)))
@@ -124,10 +131,15 @@ export class MessageSender extends JobSender {
       ...(internal && { readStatus: message.read }),
       ...(internal && !message.senderId && { deliverStatuses: getDeliverStatuses(receivers) }),
       messageId: getWireId(messageId),
-      ...((internal || child) && { senderId: message.senderId ?? this._session.userId }),
+      ...((internal || child) && { senderId: message.senderId ?? this._session.userId, digest }),
       filesHashes,
     })
     this.openRequestStatus(PeerMessageType.MessageResponse, getResponseWait(this.initialQuality, items.length))
+  }
+
+  private async getLinkedDigest({ linkedId }: MessageRecord): Promise<string | undefined> {
+    const linked = linkedId ? await this.db.Message.read.single(linkedId) : null
+    return linked && linked.type !== MessageType.Deleted ? getTextDigest(linked) : undefined
   }
 
   private async listItems(files: Awaited<ReturnType<typeof this.db.File.read.byMessageId>>) {

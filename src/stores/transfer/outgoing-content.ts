@@ -15,7 +15,13 @@ export type FileSendStatus = {
   missing?: boolean
 }
 
-type Content = { message: MessageRecord; receivers: MessageReceiverRecord[]; files: FileRecord[]; child: boolean }
+type Content = {
+  message: MessageRecord
+  receivers: MessageReceiverRecord[]
+  files: FileRecord[]
+  child: boolean
+  linkedDigest?: string
+}
 type Sending = { ownId: string; toUserId: string }
 
 export const isThumb = (itemHash: string) => itemHash.endsWith(THUMB_SUFFIX)
@@ -23,7 +29,10 @@ export const getFileHash = (itemHash: string) =>
   isThumb(itemHash) ? itemHash.slice(0, -THUMB_SUFFIX.length) : itemHash
 
 /** What goes to the other device. Nobody learns who else got a blind copy. */
-export function buildContent({ message, receivers, files, child }: Content, sending: Sending): MessageContentPayload {
+export function buildContent(
+  { message, receivers, files, child, linkedDigest }: Content,
+  sending: Sending,
+): MessageContentPayload {
   const { ownId, toUserId } = sending
   const { savedAt: _, draft: __, read: ___, linkedId, ...content } = message
   const { eHtml, files: named } = renameFiles({ eHtml: message.eHtml, files }, getWireId)
@@ -31,6 +40,7 @@ export function buildContent({ message, receivers, files, child }: Content, send
     listType !== ListType.Bcc || toUserId === ownId || contactId === toUserId
   return {
     child,
+    ...(linkedDigest && { linkedDigest }),
     message: {
       ...content,
       id: getWireId(message.id),

@@ -33,6 +33,8 @@ export type DeliverStatusesMap = Record<string, number | null | false>
 
 export type MessageContentPayload = {
   child: boolean
+  /** Of the text of the message that this one links to: it has to be the same one on all devices. */
+  linkedDigest?: string
   /** The sender's id is always there, the user's own too. */
   message: Omit<MessageRecord, 'savedAt' | 'draft' | 'read' | 'senderId'> & {
     senderId: string
@@ -53,6 +55,8 @@ type Payloads = {
     messageId: string
     /** The message's author, unless that is who sends it. Earlier versions name none. */
     senderId?: string
+    /** Of the text, wherever somebody else may have another one under this id. Earlier versions name none. */
+    digest?: string
     /** Content hashes; a thumbnail's ends in "-thumb". */
     filesHashes: string[]
   }

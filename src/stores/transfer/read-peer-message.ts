@@ -147,6 +147,7 @@ const dicomMetadata = record({
 
 const readContent: Read<MessageContentPayload> = record({
   child: flag,
+  linkedDigest: optional(fileHash),
   message: record({
     id: itemId,
     type: oneOf<MessageType>(MessageType),
@@ -190,6 +191,7 @@ const FIELDS: { [T in PeerMessageType]: Read<Fields<T>> } = {
     deliverStatuses,
     messageId: itemId,
     senderId: optional(userId),
+    digest: optional(fileHash),
     filesHashes: list(itemHash),
   }),
   [PeerMessageType.MessageResponse]: record({ content: flag, files: mapOf(itemHash, count) }),
