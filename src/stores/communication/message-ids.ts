@@ -39,9 +39,13 @@ export class MessageIds {
   }
 
   /** For a new message that links to this one. What others have quoted under the id is no substitute. */
-  @bind async findLink(id: string, speakerId: string, digest?: string): Promise<string> {
+  @bind async findLink(id: string, speakerId: string, linked?: { senderId: string; digest: string }): Promise<string> {
     const stored = await this.read(id)
-    if (stored && !stored.child) return (await this.hasText(stored, digest)) ? id : bindId(speakerId, id)
+    if (linked && stored && !stored.child) {
+      const found = await this.findMessage(id, linked.senderId, linked.digest)
+      return found === id || (await this.read(found)) ? found : bindId(speakerId, id)
+    }
+    if (stored && !stored.child) return id
     const speakers = await this.session.db.Message.read.linkersIds(id)
     return speakers.every(other => (other ?? this.session.userId) === speakerId) ? id : bindId(speakerId, id)
   }

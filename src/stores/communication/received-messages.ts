@@ -90,12 +90,12 @@ export class ReceivedMessages {
   }
 
   private async giveLocalIds(payload: MessageContentPayload, quotation: Quotation | null) {
-    const { message, files, linkedDigest } = payload
+    const { message, files, linked } = payload
     const { findMessage, findLink } = this.parts.ids
     const findId = async () => findMessage(message.id, message.senderId, await getTextDigest(message))
     const id = quotation?.id ?? (payload.child ? message.id : await findId())
     const speakerId = quotation?.speakerId ?? message.senderId
-    const linkedId = message.linkedId && (await findLink(message.linkedId, speakerId, linkedDigest))
+    const linkedId = message.linkedId && (await findLink(message.linkedId, speakerId, linked))
     const ids = files.map(file => file.id)
     const takenIds = await this.session.db.File.read.takenIds(ids, id)
     const named = renameFiles({ eHtml: message.eHtml, files }, fileId =>

@@ -18,6 +18,9 @@ import {
   rateTransfer,
 } from './target-quality'
 
+/** However long the line goes on carrying something. */
+const MAX_WAIT_MS = 600_000
+
 type Timer = ReturnType<typeof setTimeout>
 
 type RequestStatus = {
@@ -114,14 +117,24 @@ export abstract class JobSender extends BaseStore {
     if (this.destroyed) return
     clearTimeout(this.requestStatus?.timeout)
     const wait = getPatience(duration, Boolean(timeouts))
+    const requestTime = Date.now()
     this.logLine(`Waiting "${message}" ${wait}ms`)
     this.requestStatus = {
       expectedResponseMessage: message,
-      timeout: setTimeout(this.timeout, wait),
-      requestTime: Date.now(),
+      timeout: setTimeout(() => this.endWait(wait, requestTime), wait),
+      requestTime,
       timeouts,
       measureSpeedBytes,
     }
+  }
+
+  /** Nobody answers what is still leaving: over a slow line that alone takes minutes. */
+  private endWait(wait: number, requestTime: number) {
+    const now = Date.now()
+    const rest = this._transceiver.lastSentAt + wait - now
+    if (this.requestStatus && rest > 0 && now - requestTime < MAX_WAIT_MS)
+      this.requestStatus.timeout = setTimeout(() => this.endWait(wait, requestTime), rest)
+    else this.timeout()
   }
 
   @bind async validateResponseMessage(message: PeerMessage): Promise<void> {

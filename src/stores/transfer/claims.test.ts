@@ -81,11 +81,9 @@ it("a message under the id of somebody else's takes nobody's place, on no device
 
   const [received] = await readFrom(ben, ANNA)
   await ben.session.communicationStore.updateMessageRead(received.id, true)
-  const links: string[][] = []
-  Object.assign(phone.session.chatStore, { handleLinkChange: (...link: string[]) => links.push(link) })
   const answerId = await ben.write([ANNA], [], { linkedId: received.id })
   await world.settle()
-  expect(links).toEqual([[answerId, (await readFrom(phone, ANNA))[0].id]])
+  expect((await phone.read(answerId))?.linkedId).toBe((await readFrom(phone, ANNA))[0].id)
   expect([(await readFrom(phone, ANNA))[0].read, (await readFrom(phone, CLARA))[0].read]).toEqual([true, false])
   expect((await anna.read(answerId))?.linkedId).toBe(id)
   expect(await anna.read(id)).toMatchObject({ eHtml: 'from Anna', child: false })

@@ -4,6 +4,7 @@ import { ListType } from 'src/core/record-enums'
 import { MessageType } from 'src/core/message-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { Hindrance } from '../jobs/channel-rules'
+import { bindId } from '../communication/bound-ids'
 import { DATA_CHANNEL_SLICE_SIZE, FILE_SEGMENT_SIZE, type PeerMessage, PeerMessageType } from './peer-messages'
 import { makeFile, type TestDevice, TestWorld } from './test-delivery'
 import { forge, makePayload } from './test-forgery'
@@ -201,7 +202,7 @@ it('an archive of images is known by its images', async () => {
   expect([ben.holds(archive), ben.holds(forged)]).toEqual([true, false])
 })
 
-it('what others quote is no message: the own one of its author takes its place', async () => {
+it('what others quote is no message: the own one of its author stands beside it', async () => {
   const [anna, clara, ben] = await start(ANNA, CLARA, BEN)
   clara.session.jobsManagerStore.updateBusy(true)
   const id = await clara.write([BEN], [], { html: 'What Clara wrote' })
@@ -217,7 +218,8 @@ it('what others quote is no message: the own one of its author takes its place',
 
   clara.session.jobsManagerStore.updateBusy(false)
   await world.settle()
-  expect(await ben.read(id)).toMatchObject({ eHtml: 'What Clara wrote', senderId: CLARA, read: false, child: false })
+  const own = { eHtml: 'What Clara wrote', senderId: CLARA, read: false, child: false }
+  expect(await ben.read(bindId(CLARA, id))).toMatchObject(own)
 })
 
 it('the other own devices have it too, read or unread as here', async () => {

@@ -107,10 +107,10 @@ export class MessageSender extends JobSender {
       if (child) return this.end()
       return this.error(`Message ${messageId} not found in DB.`)
     }
-    const [items, digest, linkedDigest] = await Promise.all([
+    const [items, digest, linked] = await Promise.all([
       this.listItems(files),
       getTextDigest(message),
-      this.getLinkedDigest(message),
+      this.describeLinked(message),
     ])
     if (this.destroyed) return
 
@@ -118,10 +118,7 @@ export class MessageSender extends JobSender {
     this.original = !child
     if (!child) this.childMessageId = message.linkedId ?? null
     const { internal, userId: toUserId } = this._transceiver
-    this.content = buildContent(
-      { message, receivers, files, child, linkedDigest },
-      { ownId: this._session.userId, toUserId },
-    )
+    this.content = buildContent({ message, receivers, files, child, linked }, { ownId: this._session.userId, toUserId })
     this.setFilesStatuses(items)
     this.logLine('Request')
     const filesHashes = items.map(({ hash }) => hash).sort((a, b) => Number(isThumb(a)) - Number(isThumb(b)))
@@ -137,9 +134,10 @@ export class MessageSender extends JobSender {
     this.openRequestStatus(PeerMessageType.MessageResponse, getResponseWait(this.initialQuality, items.length))
   }
 
-  private async getLinkedDigest({ linkedId }: MessageRecord): Promise<string | undefined> {
+  private async describeLinked({ linkedId }: MessageRecord): Promise<MessageContentPayload['linked']> {
     const linked = linkedId ? await this.db.Message.read.single(linkedId) : null
-    return linked && linked.type !== MessageType.Deleted ? getTextDigest(linked) : undefined
+    if (!linked || linked.type === MessageType.Deleted) return undefined
+    return { senderId: linked.senderId ?? this._session.userId, digest: await getTextDigest(linked) }
   }
 
   private async listItems(files: Awaited<ReturnType<typeof this.db.File.read.byMessageId>>) {

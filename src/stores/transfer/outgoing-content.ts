@@ -20,7 +20,7 @@ type Content = {
   receivers: MessageReceiverRecord[]
   files: FileRecord[]
   child: boolean
-  linkedDigest?: string
+  linked?: MessageContentPayload['linked']
 }
 type Sending = { ownId: string; toUserId: string }
 
@@ -30,7 +30,7 @@ export const getFileHash = (itemHash: string) =>
 
 /** What goes to the other device. Nobody learns who else got a blind copy. */
 export function buildContent(
-  { message, receivers, files, child, linkedDigest }: Content,
+  { message, receivers, files, child, linked }: Content,
   sending: Sending,
 ): MessageContentPayload {
   const { ownId, toUserId } = sending
@@ -40,7 +40,7 @@ export function buildContent(
     listType !== ListType.Bcc || toUserId === ownId || contactId === toUserId
   return {
     child,
-    ...(linkedDigest && { linkedDigest }),
+    ...(linked && { linked }),
     message: {
       ...content,
       id: getWireId(message.id),

@@ -33,8 +33,8 @@ export type DeliverStatusesMap = Record<string, number | null | false>
 
 export type MessageContentPayload = {
   child: boolean
-  /** Of the text of the message that this one links to: it has to be the same one on all devices. */
-  linkedDigest?: string
+  /** Whose text this message links to, and which: it has to be the same one on all devices. Earlier versions tell neither. */
+  linked?: { senderId: string; digest: string }
   /** The sender's id is always there, the user's own too. */
   message: Omit<MessageRecord, 'savedAt' | 'draft' | 'read' | 'senderId'> & {
     senderId: string

@@ -147,7 +147,7 @@ const dicomMetadata = record({
 
 const readContent: Read<MessageContentPayload> = record({
   child: flag,
-  linkedDigest: optional(fileHash),
+  linked: optional(record({ senderId: userId, digest: fileHash })),
   message: record({
     id: itemId,
     type: oneOf<MessageType>(MessageType),

@@ -27,6 +27,8 @@ export class Transceiver extends BaseStore {
   connectionTimer: ReturnType<typeof setTimeout> | null
   idleTimer: ReturnType<typeof setTimeout> | null = null
   private lastFrameAt = 0
+  /** When bytes have left last. */
+  lastSentAt = 0
   @observableRef accessor oSender: JobSender | null = null
   @observableRef accessor oReceiver: Receiver | null = null
 
@@ -66,6 +68,11 @@ export class Transceiver extends BaseStore {
 
   /** The timer goes on running: a new one for each frame would cost more than the frame. */
   @bind startIdleTimer() {
+    this.lastSentAt = Date.now()
+    this.noteFrame()
+  }
+
+  private noteFrame() {
     this.lastFrameAt = Date.now()
     if (this.idleTimer === null && !this.destroyed) this.awaitSilence(TRANSCEIVER_IDLE_TIMEOUT_MS)
   }
@@ -138,7 +145,7 @@ export class Transceiver extends BaseStore {
   /** Whoever is at the other end may send anything at any moment: what doesn't fit has no effect. */
   @bind onConnectionMessage(data: string | ArrayBuffer) {
     if (this.destroyed) return
-    this.startIdleTimer()
+    this.noteFrame()
     const message = typeof data === 'string' ? readPeerMessage(data) : data
     if (!message) return this.refuseUnreadable(data as string)
     // The other side notices by its time-outs that something failed here.
