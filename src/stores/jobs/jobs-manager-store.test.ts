@@ -243,6 +243,17 @@ describe('jobs run', () => {
     expect(running()).toMatchObject({ receiverId })
   })
 
+  it('to somebody who is never reached every few minutes only', async () => {
+    await deliver('message', ANNA)
+    let tries = 0
+    for (let minutes = 0; minutes < 60; minutes++) {
+      for (; running(); tries++) timeOut()
+      await vi.advanceTimersByTimeAsync(MINUTE)
+    }
+    expect(tries).toBeGreaterThan(20)
+    expect(tries).toBeLessThan(45)
+  })
+
   it('by way of the own device that delivers for the others, which takes over all that is left', async () => {
     runInAction(() => (devices.cMyOnlineTransmitDevice = { deviceId: 'server' }))
     await manager.savePendingJobs(manager.getSyncJobs(Copy, 'message'))

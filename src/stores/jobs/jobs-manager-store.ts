@@ -122,7 +122,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
     this.setupReactions(
       reaction(() => this.cBestJob, this.handleBestJobChanged),
       reaction(
-        () => !this.cBusy && !connectionsManager.cSender && !this.cBestJob,
+        () => this.isIdle,
         isIdle => isIdle && this.handleChannelsUnblockInterval(true),
       ),
       ...(devicesStore ? [reaction(() => devicesStore.oDevices, this.handleInternalDevicesChanged)] : []),
@@ -154,6 +154,10 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   }
   get cFailedJobsCount() {
     return this.registry.cFailedJobsCount
+  }
+
+  private get isIdle() {
+    return !this.cBusy && !this.connectionsManager.cSender && !this.cBestJob
   }
 
   /** The own device that delivers for this one. While it doesn't answer, this one does it itself. */
@@ -245,7 +249,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
   }
 
   private handleUnblockInterval() {
-    this.handleChannelsUnblockInterval()
+    this.handleChannelsUnblockInterval(this.isIdle)
     const now = Date.now()
     this.registry.wakeJobs(this.registry.pendingJobs.filter(({ refused }) => refused?.until && refused.until <= now))
     this.delegations.checkDevices(now)

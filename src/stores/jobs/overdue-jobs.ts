@@ -16,7 +16,7 @@ type Reachability = { comStatus?: boolean; deviceId?: string | null | false; cou
 /** Gives up on what nobody has taken in time. */
 export class OverdueJobs {
   readonly _id = makeTraceId('OverdueJobs')
-  private readonly interval = setInterval(() => void this.check(), CHECK_INTERVAL_MS)
+  private readonly interval = setInterval(() => this.begin(), CHECK_INTERVAL_MS)
   private chanceTimer?: ReturnType<typeof setTimeout>
   private connectedAt: number | null = null
   private readonly awaited = new Map<string, Reachability>()
@@ -30,7 +30,11 @@ export class OverdueJobs {
   @bind handleRegistration(isRegistered: boolean) {
     clearTimeout(this.chanceTimer)
     this.connectedAt = isRegistered ? Date.now() : null
-    if (isRegistered) this.chanceTimer = setTimeout(() => void this.check(), CHANCE_MS)
+    if (isRegistered) this.chanceTimer = setTimeout(() => this.begin(), CHANCE_MS)
+  }
+
+  private begin() {
+    this.check().catch(error => console.error('Overdue jobs were not looked at', error))
   }
 
   private get hadChance() {

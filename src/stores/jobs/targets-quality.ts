@@ -1,9 +1,10 @@
 import { actionBound, observableRef } from 'mobx'
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
-import { getTargetQuality, type TargetQuality, worsenQuality } from './target-quality'
+import { getRestEnd, getTargetQuality, type TargetQuality, worsenQuality } from './target-quality'
 
 const MAX_EARLY_TRIES = 5
+const SHORT_REST_MS = 2 * 60_000
 
 /** How good the ways to other devices are, by the transceiver's id. A target that stays silent rests for a while. */
 export class TargetsQuality {
@@ -36,10 +37,13 @@ export class TargetsQuality {
     if (entry && entry.unblockAt !== null) this.setTargetQuality(id, { ...entry, unblockAt: null })
   }
 
-  /** `force`: nothing else is left to do. Who has stayed silent that often is not tried all the time even then. */
+  /** `force`: nothing else is left to do. Who has stayed silent often is not tried all the time even then. */
   @bind @log('force') handleChannelsUnblockInterval(force = false) {
+    const now = Date.now()
     const isDue = ({ unblockAt, blocksCount }: TargetQuality) =>
-      unblockAt !== null && (unblockAt <= Date.now() || (force && blocksCount < MAX_EARLY_TRIES))
+      unblockAt !== null &&
+      (unblockAt <= now ||
+        (force && (blocksCount < MAX_EARLY_TRIES || getRestEnd(blocksCount - 1, now) - unblockAt >= SHORT_REST_MS)))
     const entries = [...this.oTargetsQuality]
     if (!entries.some(([, entry]) => isDue(entry))) return
     this.setTargetsQuality(

@@ -158,6 +158,7 @@ export class TestDevice {
         contactsStore: {
           oBlocks: new Set(),
           isUnknownContact: async () => false,
+          getRemoteDeletedContactsIds: async () => [],
           saveContact: async () => undefined,
           getShortContact: async (id: string) => ({ id, name: `Contact ${id[0]}` }),
         },
