@@ -75,6 +75,11 @@ export abstract class JobSender extends BaseStore {
   abstract start(): void | Promise<void>
   abstract handleResponseMessage(message: PeerMessage): void | Promise<void>
 
+  /** Then it would be refused again and again. */
+  async hasChangedFile(): Promise<boolean> {
+    return false
+  }
+
   @computed get cQuality(): number {
     return getMeanQuality(this.oQualityCheckpoints)
   }

@@ -163,11 +163,9 @@ export class IncomingFiles {
 
   /** False for other contents, which are gone then. Fails when the file can't be read at the moment. */
   private async check(record: FileRecord): Promise<boolean> {
-    const { dir, hash, type } = record
+    const { dir, hash } = record
     const { files } = this.db
-    const readPlain = () => readHash(files, record)
-    // What is no archive is read as it lies, and has another name.
-    const found = await (type === DICOM_ZIP_MIME ? readArchiveHash(files, record).catch(readPlain) : readPlain())
+    const found = await readBack(files, record)
     this.unchecked.delete(`${dir}/${hash}`)
     if (found !== hash) await files.deleteFile(dir, hash)
     return found === hash
@@ -277,3 +275,22 @@ const readArchiveHash = (files: Files, record: FileRecord) =>
       await ZipService.close(zipReader)
     }
   })
+
+/** The name that a stored file should have. */
+function readBack(files: Files, record: FileRecord) {
+  const readPlain = () => readHash(files, record)
+  // What is no archive is read as it lies, and has another name.
+  return record.type === DICOM_ZIP_MIME ? readArchiveHash(files, record).catch(readPlain) : readPlain()
+}
+
+/** Disks fail, and programs "repair" files. What can't be read now says nothing. */
+export async function isChanged(files: Files, record: FileRecord): Promise<boolean> {
+  const isLonger = () =>
+    withAddress(files, record, async url => !!(await MediaService.fetchRange(url, record.size, 1))?.size)
+  try {
+    if ((await readBack(files, record)) !== record.hash) return true
+    return record.type !== DICOM_ZIP_MIME && (await isLonger())
+  } catch {
+    return false
+  }
+}

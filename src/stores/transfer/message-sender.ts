@@ -12,6 +12,7 @@ import { JobSender } from '../jobs/job-sender'
 import { getContentWait, getResponseWait, QUALITY_TIMEOUTS, SEGMENT_TIMEOUTS } from '../jobs/target-quality'
 import type { SessionStore } from '../session/session-store'
 import { getDeliverStatuses } from './deliver-statuses'
+import { isChanged } from './incoming-files'
 import { buildContent, type FileSendStatus, getFileHash, isThumb, listItems } from './outgoing-content'
 import {
   DATA_CHANNEL_SLICE_SIZE,
@@ -267,6 +268,14 @@ export class MessageSender extends JobSender {
     const bytes = read().catch(() => null)
     this.reading = { hash, segment, bytes }
     return bytes
+  }
+
+  /** What the other side has refused at its end may have changed here since the message was written. */
+  override async hasChangedFile(): Promise<boolean> {
+    const { hash, progress, total } = this.cCurrentFile ?? {}
+    if (!hash || isThumb(hash) || progress! + 1 < total!) return false
+    const record = await this.db.File.read.ofMessage(this.messageId, hash)
+    return !!record?.dir && isChanged(this.db.files, record)
   }
 
   /** Nothing is left to send of this message. */

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { DeliverStatus } from 'src/core/message-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { ZipService } from 'src/storage/zip-service'
-import { FILE_SEGMENT_SIZE } from './peer-messages'
+import { FILE_SEGMENT_SIZE, PeerMessageType } from './peer-messages'
 import { makeFile, type TestDevice, TestWorld } from './test-delivery'
 import { makeImage, makeSeries } from './test-series'
 import { Transceiver } from './transceiver'
@@ -75,7 +76,7 @@ it('a file that is longer than announced holds up no other message', async () =>
   const id = await anna.write([BEN])
   anna.session.jobsManagerStore.updateBusy(false)
   const end = Date.now() + 60_000
-  await world.until(() => anna.jobsCount < 2 || Date.now() > end)
+  await world.until(() => !anna.jobsCount || Date.now() > end)
   expect([!!(await ben.read(id)), ben.holds(file)]).toEqual([true, false])
 })
 
@@ -123,3 +124,25 @@ it('a series that takes minutes to check comes over one link, while others get t
   // Clara's needs one end on each side.
   expect([ben.holds(series), linksCount() - before]).toEqual([true, 2])
 })
+
+it.each([20, 21])(
+  'a file that has changed to %d bytes on its disk is sent once, and told as not delivered',
+  async size => {
+    phone.kill()
+    const file = await makeFile(20, 1)
+    anna.session.jobsManagerStore.updateBusy(true)
+    const id = await anna.write([BEN], [file])
+    anna.stored.files.set(
+      `day/${file.hash}`,
+      Uint8Array.from({ length: size }, (_, i) => file.bytes[i] ?? 0).fill(size, 19).buffer,
+    )
+    anna.session.jobsManagerStore.updateBusy(false)
+    await world.until(() => anna.session.jobsManagerStore.messageIndex.list(id).some(({ failed }) => failed))
+    await world.rest()
+    const [{ deliverStatus }] = await anna.db.MessageReceiver.read.byMessageId(id)
+    const sent = world.network.frames.filter(
+      ({ data }) => typeof data === 'string' && data.includes(PeerMessageType.FileSegmentStart),
+    )
+    expect([deliverStatus, sent.length]).toEqual([DeliverStatus.Failed, 1])
+  },
+)

@@ -121,14 +121,16 @@ export class Transceiver extends BaseStore {
   }
 
   @bind @log() errorSender(): Promise<void> {
-    return this.endSender(async ({ job }) => {
-      this.jobs.updateBusy(true)
-      try {
-        await this.jobs.executePostActions(this.jobs.failJob(job, JobFailReason.Error))
-      } finally {
-        this.jobs.updateBusy(false)
-      }
-    })
+    return this.endSender(this.bookError)
+  }
+
+  @bind private async bookError({ job }: JobSender) {
+    this.jobs.updateBusy(true)
+    try {
+      await this.jobs.executePostActions(this.jobs.failJob(job, JobFailReason.Error))
+    } finally {
+      this.jobs.updateBusy(false)
+    }
   }
 
   @bind @log('partially') completeSender(partially: Partially = false): Promise<void> {
@@ -139,7 +141,10 @@ export class Transceiver extends BaseStore {
   }
 
   @bind @log('reason') refuseSender(reason: RefusalReason): Promise<void> {
-    return this.endSender(async ({ job }) => this.jobs.ends.handleRefusal(job, this.internal, reason))
+    return this.endSender(async sender => {
+      if (reason === RefusalReason.NotStored && (await sender.hasChangedFile())) return this.bookError(sender)
+      return this.jobs.ends.handleRefusal(sender.job, this.internal, reason)
+    })
   }
 
   /** Whoever is at the other end may send anything at any moment: what doesn't fit has no effect. */
