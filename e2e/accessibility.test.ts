@@ -357,8 +357,8 @@ test.each<[place: string, screens: Screen[]]>([
   for (const { name, part, open } of screens) {
     await open(page, page.locator(part))
     await inside.setLook(page, { dark: false })
-    expect([name, ...(await findBarriers(page, part))]).toEqual([name])
+    await expect.poll(() => findBarriers(page, part), { message: name }).toEqual([])
     await inside.setLook(page, { dark: true })
-    expect([name, ...(await findBarriers(page, part, 'colours'))]).toEqual([name])
+    await expect.poll(() => findBarriers(page, part, 'colours'), { message: name }).toEqual([])
   }
 })

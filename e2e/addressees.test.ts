@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { readStillBox } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -14,7 +15,7 @@ async function readLists(page: Page) {
 
 const tag = (page: Page, name: string) => page.locator('[aria-haspopup]', { hasText: name })
 const centerOf = async (page: Page, name: string) => {
-  const { x, y, width, height } = (await tag(page, name).boundingBox())!
+  const { x, y, width, height } = await readStillBox(tag(page, name))
   return { x: x + width / 2, y: y + height / 2 }
 }
 
@@ -31,7 +32,7 @@ async function choose(page: Page, ...names: string[]) {
 test('addressees go from list to list by mouse, by finger and by keyboard', async () => {
   const page = await app.enter('anna', { viewport: { width: 1200, height: 800 }, hasTouch: true })
   await choose(page, 'Adler', 'Moreau')
-  expect(await readLists(page)).toEqual({ to: 'Adler Moreau', cc: '', bcc: '' })
+  await expect.poll(() => readLists(page)).toEqual({ to: 'Adler Moreau', cc: '', bcc: '' })
 
   await tag(page, 'Moreau').press('Enter')
   await page.getByRole('menuitemradio', { name: 'Cc', exact: true }).press('Enter')
@@ -46,7 +47,7 @@ test('addressees go from list to list by mouse, by finger and by keyboard', asyn
   await page.mouse.up()
   await expect.poll(() => readLists(page)).toMatchObject({ to: '', cc: expect.stringMatching(/Adler/) })
 
-  const area = (await page.getByRole('button', { name: /^To/ }).boundingBox())!
+  const area = await readStillBox(page.getByRole('button', { name: /^To/ }))
   const from = await centerOf(page, 'Moreau')
   const to = { x: area.x + 120, y: area.y + 18 }
   const devtools = await page.context().newCDPSession(page)
@@ -69,10 +70,10 @@ test('of 5,000 contacts only those in view are drawn', async () => {
   await inside.fillContactBook(page, names)
   const rows = page.getByRole('listitem')
   await rows.filter({ hasText: 'Person 0000' }).waitFor()
-  expect(await rows.count()).toBeLessThan(30)
+  await expect.poll(() => rows.count()).toBeLessThan(30)
   await page.getByRole('list').evaluate(list => list.parentElement!.scrollTo(0, 1e6))
   await rows.filter({ hasText: 'Person 4999' }).waitFor()
-  expect(await rows.count()).toBeLessThan(30)
+  await expect.poll(() => rows.count()).toBeLessThan(30)
 })
 
 test('many people see each other only when their sender says so, and nothing leaves before', async () => {

@@ -149,20 +149,28 @@ export const checkStorage = async (page: Page) =>
 export const readLook = (page: Page) =>
   page.evaluate(() => ({ ...root!.settingsStore.cColorTheme, dark: root!.settingsStore.cDarkTheme }))
 
+const waitForTheme = (page: Page, dark: boolean) =>
+  page.locator(dark ? 'body.darkTheme' : 'body:not(.darkTheme)').waitFor({ state: 'attached' })
+
 /** Changes how the user sees the app, as the settings pages do. */
-export const setLook = async (
+export async function setLook(
   page: Page,
   look: { language?: `${Language}`; textSize?: `${TextSize}`; dark?: boolean },
-) =>
-  (await getSession(page)).evaluate(({ userSettingsStore }, { language, textSize, dark }) => {
+) {
+  const session = await getSession(page)
+  await session.evaluate(({ userSettingsStore }, { language, textSize, dark }) => {
     if (language) userSettingsStore.updateInterfaceLanguage(language as Language)
     if (textSize) userSettingsStore.setInterfaceTextSize(textSize as TextSize)
     if (dark !== undefined) userSettingsStore.setDarkTheme(dark)
   }, look)
+  if (look.dark !== undefined) await waitForTheme(page, look.dark)
+}
 
 /** Where nobody is signed in. */
-export const setPublicDark = (page: Page, dark: boolean) =>
-  page.evaluate(dark => root!.settingsStore.setPublicDarkTheme(dark), dark)
+export async function setPublicDark(page: Page, dark: boolean) {
+  await page.evaluate(dark => root!.settingsStore.setPublicDarkTheme(dark), dark)
+  await waitForTheme(page, dark)
+}
 
 /** After so long a look at it, a message counts as read; 0 turns that off. */
 export const setReadingTime = async (page: Page, ms: number) =>

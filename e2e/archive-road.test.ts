@@ -5,6 +5,7 @@ import { drawImages, type SampleStudy, startSampleArchive } from '../scripts/sam
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { still } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -72,7 +73,7 @@ async function walk(startArchive: typeof startSmallArchive) {
   const viewer = anna.getByRole('region', { name: 'Viewer' })
   await viewer.locator('[data-shown="0"]').waitFor()
   const places = [5, 30].map(place => [place, place] as const)
-  expect((await inside.readImage(anna, places)).map(({ value }) => value[0])).toEqual([20, 200])
+  await expect.poll(async () => (await inside.readImage(anna, places)).map(({ value }) => value[0])).toEqual([20, 200])
 
   await search.getByRole('button', { name: /^Write to/ }).click()
   await expect.poll(async () => (await inside.readAddressees(anna)).to).toContain('Adler')
@@ -81,8 +82,8 @@ async function walk(startArchive: typeof startSmallArchive) {
   await expect.poll(() => getField(anna).locator('[data-url] img').count()).toBe(1)
   await anna.getByRole('button', { name: 'Send' }).click()
   await anna.getByRole('article').waitFor()
-  const sent = await readPicture(anna, ben)
-  expect(sent).toMatch(/^[\da-f]{64}$/)
+  await expect.poll(() => readPicture(anna, ben)).toMatch(/^[\da-f]{64}$/)
+  const sent = await still(anna, () => readPicture(anna, ben))
   return { anna, sent, readReceived: () => readPicture(other, app.idOf('anna')) }
 }
 
@@ -100,9 +101,9 @@ const readLogins = (page: Page) =>
 test('a study is found in an archive, seen, and a picture of it sent to who referred it', async () => {
   const { anna, sent, readReceived } = await walk(startSmallArchive)
   await expect.poll(readReceived).toBe(sent)
-  expect(await readLogins(anna)).toEqual(['Nordhafen'])
+  await expect.poll(() => readLogins(anna)).toEqual(['Nordhafen'])
   await inside.signOut(anna, app.idOf('anna'))
-  expect(await readLogins(anna)).toEqual([])
+  await expect.poll(() => readLogins(anna)).toEqual([])
 })
 
 test.skipIf(!findOrthanc())('the same with a real archive (skipped without Orthanc)', async () => {

@@ -50,6 +50,8 @@ async function startArchive({ isPlain = false, login = LOGIN } = {}) {
   return { origin, requests, before, list: (...names: string[]) => names.map(name => `${origin}/${name}`) }
 }
 
+/** Of one place in the shown image. */
+const readValue = async (page: Page) => (await inside.readImage(page, [[9, 20]]))[0].value
 const getViewer = (page: Page) => page.getByRole('region', { name: 'Viewer' })
 
 async function signIn() {
@@ -64,8 +66,7 @@ test.each([false, true])('an image comes out of an archive with a login; whole a
   await inside.viewArchived(page, archive.list(...SERIES), { basic: LOGIN })
   for (const index of SERIES.keys()) {
     await getViewer(page).locator(`[data-shown="${index}"]`).waitFor()
-    const [{ value }] = await inside.readImage(page, [[9, 20]])
-    expect(value).toEqual([[1216 - 1024], [2 * 1216 - 1000], [1216]][index])
+    await expect.poll(() => readValue(page)).toEqual([[1216 - 1024], [2 * 1216 - 1000], [1216]][index])
     await getViewer(page).getByRole('group').first().press('ArrowDown')
   }
 })
@@ -120,6 +121,5 @@ test.skipIf(!findOrthanc())('a real archive shows its images (skipped without Or
   await getViewer(page).locator('[data-shown="0"]').waitFor()
   await getViewer(page).getByRole('group').first().press('End')
   await getViewer(page).locator('[data-shown="2"]').waitFor()
-  const [{ value }] = await inside.readImage(page, [[9, 20]])
-  expect(value).toEqual([1216 + 200])
+  await expect.poll(() => readValue(page)).toEqual([1216 + 200])
 })

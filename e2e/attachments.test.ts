@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField, getTile } from './message-field.ts'
+import { still } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -23,7 +24,13 @@ const text = (name: string, content: string, mimeType = 'text/plain'): Given => 
 })
 
 /** A picture that no two pixels of which are alike, so that it takes some room. */
-async function draw(page: Page, name: string, width: number, height: number, mimeType = 'image/jpeg'): Promise<Given> {
+async function createPhoto(
+  page: Page,
+  name: string,
+  width: number,
+  height: number,
+  mimeType = 'image/jpeg',
+): Promise<Given> {
   const data = await page.evaluate(
     ([width, height, type]) => {
       const canvas = Object.assign(document.createElement('canvas'), { width, height })
@@ -44,8 +51,8 @@ const readNames = (page: Page) => tiles(page).evaluateAll(tiles => tiles.map(({ 
 
 test('files of all kinds become tiles in their order; large photos are scaled, each failure is named once', async () => {
   const page = await openNotes('anna')
-  const photo = await draw(page, 'photo.jpg', 3000, 2000)
-  const small = await draw(page, 'small.png', 100, 80, 'image/png')
+  const photo = await createPhoto(page, 'photo.jpg', 3000, 2000)
+  const small = await createPhoto(page, 'small.png', 100, 80, 'image/png')
   const long = `${'n'.repeat(245)}.txt`
   await pick(page, [
     text('a.txt', 'First line\nSecond line'),
@@ -72,15 +79,18 @@ test('files of all kinds become tiles in their order; large photos are scaled, e
   await page.getByText('Empty and not attached: empty.txt').waitFor()
   await pick(page, [text('none.txt', '')])
   await page.getByText('1 more').waitFor()
-  const pictures = await tiles(page).evaluateAll(found => found.map(tile => 'hasThumbnail' in tile.dataset))
-  expect(pictures).toEqual([true, true, false, false, true, true, true, true])
+  await expect
+    .poll(() => tiles(page).evaluateAll(found => found.map(tile => 'hasThumbnail' in tile.dataset)))
+    .toEqual([true, true, false, false, true, true, true, true])
   await page.keyboard.press('Control+Enter')
   await page.getByRole('article').first().waitFor()
   const [userId] = await inside.readUsers(page)
-  const [{ files }] = await inside.readMessages(page, userId)
-  expect(Object.keys(files)).toEqual(names)
-  expect(files['small.png']).toBe(inside.digest(small.buffer))
-  expect(files['photo.jpg']).not.toBe(inside.digest(photo.buffer))
+  await vi.waitFor(async () => {
+    const [{ files }] = await inside.readMessages(page, userId)
+    expect(Object.keys(files)).toEqual(names)
+    expect(files['small.png']).toBe(inside.digest(small.buffer))
+    expect(files['photo.jpg']).not.toBe(inside.digest(photo.buffer))
+  })
 })
 
 /** Tells how the camera was held: 6 is upright. */
@@ -127,13 +137,13 @@ test('a photo taken upright stands upright, with its colours; a drawing without 
     [0, 0, 0, 13],
     [13, 13, 13, 13],
   ]
-  expect(await readPicture(page, 'arm.jpg')).toEqual({ width: 816, height: 1225, top: red, bottom: black })
-  expect(await readPicture(page, 'sign.png')).toMatchObject({ width: 300, top: white, bottom: white })
+  await expect.poll(() => readPicture(page, 'arm.jpg')).toEqual({ width: 816, height: 1225, top: red, bottom: black })
+  await expect.poll(() => readPicture(page, 'sign.png')).toMatchObject({ width: 300, top: white, bottom: white })
 })
 
 test('a file comes back from a sent message and from a draft, under a new name beside its like', async () => {
   const page = await openNotes('anna')
-  const photo = await draw(page, 'photo.jpg', 900, 600)
+  const photo = await createPhoto(page, 'photo.jpg', 900, 600)
   await pick(page, [photo, text('letter.txt', 'Dear Ben')])
   await getTile(page, 'letter.txt').waitFor()
   await page.keyboard.press('Control+a')
@@ -168,7 +178,7 @@ test('files that came together go and come back together when that is undone and
   await expect.poll(() => readNames(page)).toEqual(names)
   await getField(page).press('Control+z')
   await expect.poll(() => readNames(page)).toEqual([])
-  expect(await getField(page).innerText()).toContain('Findings')
+  await expect.poll(() => getField(page).innerText()).toContain('Findings')
   await getField(page).press('Control+y')
   await expect.poll(() => readNames(page)).toEqual(names)
 })
@@ -185,7 +195,7 @@ test('whether there are pictures is asked once where the user wants to be asked'
   await getField(page).getByText('d.txt').waitFor()
   await pick(page, [text('e.bin', '\0\0', 'application/x-data')])
   await getField(page).getByText('e.bin').waitFor()
-  expect(await question.count()).toBe(0)
+  expect(await still(page, () => question.count())).toBe(0)
 })
 
 test('who forges a copy gets nothing run or loaded; the looks stay, and a file that is not there is named', async () => {
@@ -206,10 +216,8 @@ test('who forges a copy gets nothing run or loaded; the looks stay, and a file t
   }, html)
   await getField(page).getByText('Hb 14').waitFor()
   await page.getByText('“a.txt” is no longer there.').waitFor()
-  expect(await getField(page).innerHTML()).not.toMatch(/example\.org|alert|data-file-id/)
-  const colour = await getField(page)
-    .getByText('Hb 14')
-    .evaluate(element => getComputedStyle(element).color)
-  expect(colour).toBe('rgb(255, 0, 0)')
+  expect(await still(page, () => getField(page).innerHTML())).not.toMatch(/example\.org|alert|data-file-id/)
+  const text = getField(page).getByText('Hb 14')
+  await expect.poll(() => text.evaluate(element => getComputedStyle(element).color)).toBe('rgb(255, 0, 0)')
   expect(requests.filter(url => url.includes('example.org'))).toEqual([])
 })

@@ -6,6 +6,7 @@ import { readRuntimeFile } from '../scripts/vite/segmentation-runtime.ts'
 import type { Background } from './background-page.ts'
 import { servePageModule } from './page-module.ts'
 import { RED_MODEL } from './red-model.ts'
+import { outcomeOf } from './waiting.ts'
 
 declare const background: Background
 
@@ -44,6 +45,7 @@ afterEach(() => page.close())
 
 const open = (type: 'BackgroundBlur' | 'BackgroundReplace' = 'BackgroundReplace') =>
   page.evaluate(type => background.open(type), type)
+/** Only grows: what was seen until now. */
 const readSeen = () => page.evaluate(() => background.seen)
 const readLast = async () => (await readSeen()).frames.at(-1)
 const isCameraOn = () => page.evaluate(() => background.camera!.readyState === 'live')
@@ -64,15 +66,15 @@ test('the room is never seen: not before the model is there, nor in a hidden pag
   await expect.poll(readLast).toBe(COVERED)
   deliver()
   await expect.poll(readLast).toBe(PERSON)
-  expect(await page.evaluate(() => background.isCameraBeneath())).toBe(true)
+  await expect.poll(() => page.evaluate(() => background.isCameraBeneath())).toBe(true)
 
   const other = await browser.newPage()
-  expect(await page.evaluate(() => document.hidden)).toBe(true)
-  const before = (await readSeen()).frames.length
+  await expect.poll(() => page.evaluate(() => document.hidden)).toBe(true)
+  const before = (await outcomeOf(readSeen())).frames.length
   await expect.poll(async () => (await readSeen()).frames.length).toBeGreaterThan(before + 20)
   await other.close()
 
-  const { frames, warnings } = await readSeen()
+  const { frames, warnings } = await outcomeOf(readSeen())
   expect(frames.filter(frame => frame.includes('blue'))).toEqual([])
   expect(frames.at(-1)).toBe(PERSON)
   expect(warnings).toEqual([])
@@ -83,17 +85,17 @@ test('the room is never seen: not before the model is there, nor in a hidden pag
 test('a blurred room shows nothing of what is in it', async () => {
   await open('BackgroundBlur')
   await expect.poll(readLast).toBe('red mixed mixed mixed')
-  expect((await readSeen()).frames.filter(frame => /blue|black/.test(frame))).toEqual([])
+  expect((await outcomeOf(readSeen())).frames.filter(frame => /blue|black/.test(frame))).toEqual([])
 })
 
 test('what a blur hides can’t be computed back from many pictures', async () => {
-  expect(await page.evaluate(() => background.readWall())).toBeLessThan(0.3)
-  expect(await page.evaluate(() => background.countStripes())).toBe(0)
+  expect(await outcomeOf(page.evaluate(() => background.readWall()))).toBeLessThan(0.3)
+  expect(await outcomeOf(page.evaluate(() => background.countStripes()))).toBe(0)
 })
 
 test('no edge of the real room stands around a person, and little of them is lost', async () => {
   model = await readFile('public/models/pp_humanseg_v2_lite.onnx')
-  const { rim, lost } = await page.evaluate(() => background.measureRim())
+  const { rim, lost } = await outcomeOf(page.evaluate(() => background.measureRim()))
   expect(rim).toBeLessThan(0.1)
   expect(lost).toBeLessThan(1)
 })
@@ -102,9 +104,9 @@ test('without a model the background covers the person too, and says so', async 
   model = null
   await open()
   await expect.poll(async () => (await readSeen()).warnings).toEqual(['flash.warnings.background_covers_person'])
-  const { length } = (await readSeen()).frames
+  const { length } = (await outcomeOf(readSeen())).frames
   await expect.poll(async () => (await readSeen()).frames.length).toBeGreaterThan(length + 10)
-  expect(new Set((await readSeen()).frames.slice(length))).toEqual(new Set([COVERED]))
+  expect(new Set((await outcomeOf(readSeen())).frames.slice(length))).toEqual(new Set([COVERED]))
 })
 
 test('when the camera changes, and when the model stops for good, the room stays unseen', async () => {
@@ -119,9 +121,9 @@ test('when the camera changes, and when the model stops for good, the room stays
   const models = page.workers().filter(worker => worker.url().includes('segmenter'))
   await Promise.all(models.map(worker => worker.close()))
   await expect.poll(readLast).toBe(COVERED)
-  const { frames, warnings } = await readSeen()
+  await expect.poll(async () => (await readSeen()).warnings).toContain('flash.warnings.background_covers_person')
+  const { frames } = await outcomeOf(readSeen())
   expect(frames.filter(frame => frame.includes('blue'))).toEqual([])
-  expect(warnings).toContain('flash.warnings.background_covers_person')
 })
 
 test('a browser that can’t draw the background switches the camera off', async () => {
@@ -132,13 +134,13 @@ test('a browser that can’t draw the background switches the camera off', async
     } as typeof getContext
   })
   await open()
-  expect((await readSeen()).problem).toBe('Background')
-  expect(await isCameraOn()).toBe(false)
+  await expect.poll(async () => (await readSeen()).problem).toBe('Background')
+  await expect.poll(isCameraOn).toBe(false)
 })
 
 test('whoever shows the picture hears that the camera was pulled out', async () => {
   await open()
   await expect.poll(readLast).toBe(PERSON)
   await page.evaluate(() => background.unplug())
-  expect(await page.evaluate(() => [background.seen.ended, background.stream!.active])).toEqual([1, false])
+  await expect.poll(() => page.evaluate(() => [background.seen.ended, background.stream!.active])).toEqual([1, false])
 })

@@ -1,8 +1,9 @@
-import type { BrowserContextOptions, Locator, Page } from 'playwright-core'
+import type { BrowserContextOptions, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { LANGUAGE_OPTIONS } from '../src/core/languages.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { readStillBox, still } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -19,17 +20,15 @@ async function openChat(
   return page
 }
 
-const readBox = async (element: Locator) => (await element.boundingBox())!
-
 test('in a wide panel, what is read, written and pressed stays together', async () => {
   const page = await openChat({ viewport: { width: 2560, height: 1000 } })
   const panel = page.locator('[data-panel=Dialog]')
-  const { x } = await readBox(panel)
+  const { x } = await readStillBox(panel)
   for (const name of ['Reply', 'Send', 'Add an e-mail address']) {
-    const button = await readBox(panel.getByRole('button', { name, exact: true }).first())
+    const button = await readStillBox(panel.getByRole('button', { name, exact: true }).first())
     expect(button.x + button.width - x).toBeLessThanOrEqual(881)
   }
-  const article = await readBox(page.getByRole('article'))
+  const article = await readStillBox(page.getByRole('article'))
   expect(article.x + article.width).toBe(2560) // its band runs through
 })
 
@@ -39,13 +38,15 @@ test('in a narrow panel the filters stand side by side in each language, and a f
   for (const { value: language } of LANGUAGE_OPTIONS) {
     await inside.setLook(page, { language })
     await page.locator(`html[lang=${language}]`).waitFor({ state: 'attached' })
-    const boxes = await filters.evaluateAll(openers =>
-      openers.filter(opener => opener.textContent).map(opener => opener.getBoundingClientRect().toJSON() as DOMRect),
-    )
-    // From one to the next, in the order of reading.
-    const gaps = boxes.slice(1).map((box, i) => Math.max(box.left - boxes[i].right, boxes[i].left - box.right))
-    expect([language, gaps.length, Math.min(...gaps) >= 0]).toEqual([language, 3, true])
-    expect(Math.min(...boxes.map(({ height }) => height))).toBeGreaterThanOrEqual(44)
+    const readRow = async () => {
+      const boxes = await filters.evaluateAll(openers =>
+        openers.filter(opener => opener.textContent).map(opener => opener.getBoundingClientRect().toJSON() as DOMRect),
+      )
+      // From one to the next, in the order of reading.
+      const gaps = boxes.slice(1).map((box, i) => Math.max(box.left - boxes[i].right, boxes[i].left - box.right))
+      return [language, gaps.length, Math.min(...gaps) >= 0, Math.min(...boxes.map(({ height }) => height)) >= 44]
+    }
+    await expect.poll(() => still(page, readRow)).toEqual([language, 3, true, true])
   }
 })
 
@@ -54,7 +55,7 @@ test.each(['Original', 'ExtraLarge'] as const)('in %s text two lines are not fol
   await inside.setLook(page, { textSize })
   await inside.storeMessages(page, app.idOf('clara'), [{ id: 'message-2', eHtml: '<p>One</p><p>Two</p><p>Three</p>' }])
   const fold = page.getByRole('button', { name: 'Show more or less' })
-  await expect.poll(() => fold.count()).toBe(0)
+  await expect.poll(() => still(page, () => fold.count())).toBe(0)
   await inside.openChat(page, app.idOf('clara'))
   await fold.waitFor({ state: 'attached' })
 })
@@ -63,9 +64,9 @@ test('of what is answered two lines stand above the chat, and the rest on a pres
   const page = await openChat({}, '<p>Line</p>'.repeat(30))
   await page.getByRole('button', { name: 'Reply', exact: true }).click()
   const answered = page.locator('#scrollableChat article').first()
-  await expect.poll(async () => (await readBox(answered)).height).toBeLessThan(130)
+  await expect.poll(async () => (await readStillBox(answered)).height).toBeLessThan(130)
   await answered.getByRole('button', { name: 'Show more or less' }).click()
-  await expect.poll(async () => (await readBox(answered)).height).toBeGreaterThan(600)
+  await expect.poll(async () => (await readStillBox(answered)).height).toBeGreaterThan(600)
 })
 
 test('a finger meets the small sign that marks a message as read', async () => {
@@ -75,11 +76,14 @@ test('a finger meets the small sign that marks a message as read', async () => {
   await inside.storeMessages(page, ben, [{ id: 'unread', eHtml: '<p>Thank you.</p>', read: false }])
   await inside.openChat(page, ben)
   const sign = page.getByRole('article').getByRole('button').first()
-  const isMet = await sign.evaluate(element => {
-    const { left, top, width, height } = element.getBoundingClientRect()
-    const [x, y] = [left + width / 2, top + height / 2]
-    const corners = [-20, 20].flatMap(across => [-20, 20].map(down => document.elementFromPoint(x + across, y + down)))
-    return width < 20 && corners.every(corner => element.contains(corner))
-  })
-  expect(isMet).toBe(true)
+  const isMet = () =>
+    sign.evaluate(element => {
+      const { left, top, width, height } = element.getBoundingClientRect()
+      const [x, y] = [left + width / 2, top + height / 2]
+      const corners = [-20, 20].flatMap(across =>
+        [-20, 20].map(down => document.elementFromPoint(x + across, y + down)),
+      )
+      return width < 20 && corners.every(corner => element.contains(corner))
+    })
+  await expect.poll(isMet).toBe(true)
 })

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { findBarriers } from './barriers.ts'
 import { setUpApp } from './harness.ts'
+import { waitForCode } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -59,15 +60,15 @@ test('somebody joins a clinic: the administrator sees it at once, corrects and a
   await picker.getByRole('button', { name: 'OK' }).click()
   await page.getByRole('button', { name: 'Create account' }).click()
   await page.getByRole('heading', { name: 'Enter the confirmation code' }).waitFor()
-  await page.keyboard.type((await app.readMails('b@x.example'))[0].code!)
+  await page.keyboard.type(await waitForCode(app, 'b@x.example'))
   await page.keyboard.press('Enter')
   await page.getByRole('dialog', { name: 'Your registration is complete' }).getByRole('button').click()
 
-  expect(await findBarriers(clinic, '[data-panel=AdminPanel]')).toEqual([])
+  await expect.poll(() => findBarriers(clinic, '[data-panel=AdminPanel]')).toEqual([])
   await openMember(clinic, 'Berg')
   await clinic.getByRole('dialog', { name: 'Check, then approve' }).getByRole('button', { name: 'OK' }).click()
   await account(clinic).getByRole('button', { name: 'Optional details' }).click()
-  expect(await findBarriers(clinic, '[data-panel=BusinessAdmin]')).toEqual([])
+  await expect.poll(() => findBarriers(clinic, '[data-panel=BusinessAdmin]')).toEqual([])
   await account(clinic).getByLabel('Last name').fill('Berger')
   await account(clinic).getByRole('button', { name: 'Approve' }).click()
   await clinic.getByText('The account is approved').waitFor()
@@ -78,7 +79,7 @@ test('somebody joins a clinic: the administrator sees it at once, corrects and a
   await app.sendLogin(page, 'berta.berg', PASSWORD)
   await app.solveCaptcha(page)
   await app.closePrompt(page)
-  expect(await inside.readProfile(page)).toMatchObject({ name: 'Berger', company_name: 'Lindenhof Clinic' })
+  await expect.poll(() => inside.readProfile(page)).toMatchObject({ name: 'Berger', company_name: 'Lindenhof Clinic' })
 })
 
 test('two administrators change an account together, and each sees it; a former one sees nothing', async () => {
@@ -108,7 +109,7 @@ test('two administrators change an account together, and each sees it; a former 
   await account(second).getByRole('button', { name: 'OK' }).click()
   await openMember(first, 'Radiology')
   await account(first).getByRole('button', { name: 'Optional details' }).click()
-  expect(await account(first).getByLabel('Postcode').inputValue()).toBe('20099')
+  await expect.poll(() => account(first).getByLabel('Postcode').inputValue()).toBe('20099')
   await account(first).getByRole('button', { name: 'Close' }).click()
 
   for (const page of [first, second]) {
@@ -139,7 +140,7 @@ test('a department is deleted once it is said what becomes of its people', async
   await members(page).getByText('Winter').first().click()
   await page.getByRole('dialog', { name: 'Leave without saving' }).waitFor()
   await page.keyboard.press('Escape')
-  expect(await account(page).getByLabel('Department name').inputValue()).toBe('Imaging')
+  await expect.poll(() => account(page).getByLabel('Department name').inputValue()).toBe('Imaging')
   await account(page).getByRole('button', { name: 'Delete account' }).click()
   await page.getByLabel('Reason').fill('Closed')
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
@@ -148,5 +149,5 @@ test('a department is deleted once it is said what becomes of its people', async
   await page.getByRole('dialog', { name: 'The account is deleted' }).getByRole('button').click()
   await account(page).waitFor({ state: 'hidden' })
   await expect.poll(() => members(page).getByText('Radiology').count()).toBe(0)
-  expect(await members(page).getByText('Winter').count()).toBe(1)
+  await expect.poll(() => members(page).getByText('Winter').count()).toBe(1)
 })

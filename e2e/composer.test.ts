@@ -2,10 +2,11 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField, getTile } from './message-field.ts'
+import { outcomeOf, readStillBox, still } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -54,7 +55,7 @@ test('a text with files is written, changed and sent', async () => {
       html: '<p>Read <strong>this</strong>: <br>[file] [file] </p><ul><li>one</li></ul>',
       files: { 'a.txt': inside.digest('letter'), 'b.txt': inside.digest('second') },
     })
-  expect((await getField(page).innerText()).trim()).toBe('')
+  await expect.poll(async () => (await getField(page).innerText()).trim()).toBe('')
 })
 
 const paste = (page: Page, data: Record<string, string>, file?: string) =>
@@ -83,10 +84,12 @@ test('a pasted text is sent as it was read, line by line and cell by cell', asyn
         '<tr><td>140</td></tr></tbody></table><ol start="4" type="a"><li>Rest</li></ol>',
     )
   const message = page.getByRole('article').first()
-  expect(await message.locator('ol').evaluate(list => getComputedStyle(list).listStyleType)).toBe('lower-alpha')
-  expect((await message.innerText()).replace(/\n+/g, '\n')).toContain(
-    'Insulin 10\n5 units at night\nNa\t1 May\n140\nRest',
-  )
+  await expect
+    .poll(() => message.locator('ol').evaluate(list => getComputedStyle(list).listStyleType))
+    .toBe('lower-alpha')
+  await expect
+    .poll(async () => (await message.innerText()).replace(/\n+/g, '\n'))
+    .toContain('Insulin 10\n5 units at night\nNa\t1 May\n140\nRest')
 })
 
 test('what is marked is read on a dark page too, by its author and by who gets it', async () => {
@@ -96,18 +99,18 @@ test('what is marked is read on a dark page too, by its author and by who gets i
   await paste(page, { 'text/html': `<!--quorl-editor-html:${btoa(html)}-->` })
   const getColour = (text: Element) => getComputedStyle(text).color
   const dark = /^rgb\(([0-3]?\d), ([0-3]?\d), ([0-3]?\d)\)$/
-  expect(await getField(page).getByText('5 mg').evaluate(getColour)).toMatch(dark)
+  await expect.poll(() => getField(page).getByText('5 mg').evaluate(getColour)).toMatch(dark)
   await page.keyboard.press('Control+Enter')
   const message = page.getByRole('article').first()
-  expect(await message.getByText('5 mg').evaluate(getColour)).toMatch(dark)
-  expect(await message.evaluate(getColour)).not.toMatch(dark)
+  await expect.poll(() => message.getByText('5 mg').evaluate(getColour)).toMatch(dark)
+  await expect.poll(() => message.evaluate(getColour)).not.toMatch(dark)
 })
 
 test('a long letter is pasted at once, and a plain text with its lines and columns; a book is refused', async () => {
   const page = await openNotes('ben')
   await paste(page, { 'text/plain': 'Once upon a time. '.repeat(150_000) }) // HugeRTE would be busy for a minute
   await page.getByText('The message is too long. It can have at most 10000 characters.').waitFor()
-  expect(await getField(page).innerText()).toBe('\n')
+  expect(await still(page, () => getField(page).innerText())).toBe('\n')
   const lines = Array.from({ length: 3000 }, (_, i) => `Line number ${i}`)
   const startedAt = performance.now()
   await paste(page, { 'text/html': lines.map(line => `<div>${line}</div>`).join('') })
@@ -117,7 +120,9 @@ test('a long letter is pasted at once, and a plain text with its lines and colum
   await expect.poll(() => getField(page).innerText()).toBe('\n')
   await paste(page, { 'text/plain': 'Na\t140\n\nK  4\vCl' })
   await getField(page).getByText('Na').waitFor()
-  expect(await getField(page).innerHTML()).toBe('<p>Na&nbsp;&nbsp;&nbsp; 140</p><p><br></p><p>K&nbsp; 4</p><p>Cl</p>')
+  await expect
+    .poll(() => getField(page).innerHTML())
+    .toBe('<p>Na&nbsp;&nbsp;&nbsp; 140</p><p><br></p><p>K&nbsp; 4</p><p>Cl</p>')
   await page.keyboard.press('Control+a')
   await paste(page, { 'text/plain': 'Na   140' })
   await expect.poll(() => getField(page).innerHTML()).toBe('<p>Na&nbsp;&nbsp; 140</p>')
@@ -148,7 +153,7 @@ test('a file that finds no room is named, and the text stays', async () => {
   const file = { name: 'scan.txt', mimeType: 'text/plain', buffer: Buffer.alloc(9_000_000, 'a') }
   await page.locator('input[type=file]').setInputFiles(file)
   await page.getByText(/scan\.txt/).waitFor()
-  expect(await getField(page).innerText()).toBe('Findings')
+  await expect.poll(() => getField(page).innerText()).toBe('Findings')
 })
 
 test('what is pasted keeps its structure, loses its looks and can do nothing', async () => {
@@ -160,7 +165,7 @@ test('what is pasted keeps its structure, loses its looks and can do nothing', a
   await paste(page, { 'text/plain': 'Lab', 'text/html': html }, 'preview.png')
   await page.getByRole('dialog').getByRole('radio', { name: 'Formatted text' }).click()
   await expect.poll(() => getField(page).locator('td').innerText()).toBe('Hb')
-  const markup = await getField(page).innerHTML()
+  const markup = await still(page, () => getField(page).innerHTML())
   expect(markup).toContain('Lab')
   expect(markup).not.toMatch(/style|onclick|javascript|<img|script|preview/)
   await paste(page, { 'text/html': '<img src="https://example.org/x.png">' }, 'picture.png')
@@ -181,11 +186,12 @@ test('who has only an e-mail address gets the message with its files, and not th
   await attach(page, ['a.txt', 'letter'])
   await page.getByRole('button', { name: 'Send' }).click()
   await expect.poll(async () => (await app.readMails('hidden@example.org')).length).toBe(1)
-  const [mail] = await app.readMails('doctor@example.org')
+  const mail = await vi.waitFor(async () => (await app.readMails('doctor@example.org'))[0]!)
   expect(mail.text).toMatch(/Findings\s+a\.txt \(attached\)/)
   expect(mail.text).not.toContain('hidden')
   const [{ id, name }] = mail.attachments!
-  expect([name, await (await fetch(`${app.url}/_mail/${id}`)).text()]).toEqual(['a.txt', 'letter'])
+  const content = await outcomeOf(fetch(`${app.url}/_mail/${id}`).then(response => response.text()))
+  expect([name, content]).toEqual(['a.txt', 'letter'])
 })
 
 test('pictures of any shape stand under the text, in the middle of their tiles', async () => {
@@ -203,7 +209,7 @@ test('pictures of any shape stand under the text, in the middle of their tiles',
   await expect.poll(() => page.getByRole('article').count()).toBe(2) // a note is kept as sent and as received
   const message = page.getByRole('article').first()
   await message.locator('[data-file] img').waitFor()
-  const seen = await message.evaluate(message => {
+  const readTile = (message: Element) => {
     const picture = message.querySelector('[data-file] img')!
     const boxOf = (element: Element) => element.getBoundingClientRect().toJSON()
     return {
@@ -212,7 +218,8 @@ test('pictures of any shape stand under the text, in the middle of their tiles',
       line: boxOf(message.querySelector('p')!),
       fit: getComputedStyle(picture).objectFit,
     }
-  })
+  }
+  const seen = await still(page, () => message.evaluate(readTile))
   expect(seen.picture).toEqual(seen.tile)
   expect([seen.fit, seen.tile.x]).toEqual(['contain', seen.line.x])
 })
@@ -220,7 +227,7 @@ test('pictures of any shape stand under the text, in the middle of their tiles',
 test('a file that falls beside the field stands behind the text, and opens nowhere', async () => {
   const page = await openNotes('anna')
   await page.keyboard.type('See this:')
-  const { x, y, height } = (await getField(page).boundingBox())!
+  const { x, y, height } = await readStillBox(getField(page))
   const devtools = await page.context().newCDPSession(page)
   const data = { items: [], files: [resolve('package.json')], dragOperationsMask: 1 }
   const hold = (type: 'dragEnter' | 'dragOver' | 'drop', below: number) =>
@@ -231,7 +238,7 @@ test('a file that falls beside the field stands behind the text, and opens nowhe
   await notice.waitFor()
   await hold('drop', height + 151)
   await getTile(page, 'package.json').waitFor()
-  expect(await notice.count()).toBe(0)
-  expect(await getField(page).innerText()).toMatch(/^See this:\s*$/)
-  expect(page.context().pages()).toHaveLength(1)
+  await expect.poll(() => notice.count()).toBe(0)
+  await expect.poll(() => getField(page).innerText()).toMatch(/^See this:\s*$/)
+  expect(await still(page, () => page.context().pages())).toHaveLength(1)
 })

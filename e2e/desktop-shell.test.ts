@@ -9,6 +9,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Shell, startShell } from '../shell/start.ts'
 import type { Storage } from './files-page.ts'
 import { servePageModule } from './page-module.ts'
+import { outcomeOf, still } from './waiting.ts'
 
 declare const storage: Storage
 declare const quorlDesktop: DesktopBridge
@@ -48,7 +49,7 @@ afterAll(async () => {
 
 const invoke = (channel: string, payload?: unknown) =>
   shell.page.evaluate(
-    ([channel, payload]) =>
+    async ([channel, payload]) =>
       quorlDesktop.invoke(channel as string, payload).then(
         answer => ({ answer }),
         error => ({ error: error.message }),
@@ -150,7 +151,8 @@ test('frames and other windows of the page have no bridge', async () => {
   }, site.url)
   const other = await shell.page.context().newPage()
   await other.goto(site.url)
-  expect([frame, await other.evaluate(() => 'quorlDesktop' in window)]).toEqual([false, false])
+  expect(frame).toBe(false)
+  expect(await still(other, () => other.evaluate(() => 'quorlDesktop' in window))).toBe(false)
   await other.close()
 })
 
@@ -176,7 +178,7 @@ test('requests past the app’s own checks are refused by the shell', async () =
   const precious = join(dataDir, 'precious')
   await writeFile(precious, 'x')
   expect(await invoke('DeleteFileByAbsolutePath', { path: precious })).toEqual({ answer: expect.any(String) })
-  expect(await readFile(precious, 'utf8')).toBe('x')
+  expect(await outcomeOf(readFile(precious, 'utf8'))).toBe('x')
   expect(opened).toEqual([])
 })
 
@@ -194,12 +196,10 @@ test('window calls are recorded, links go to the system, events reach the page',
   ])
   expect(opened).toEqual(['https://example.org/'])
   shell.emit('OpenChat', { channel: USER, chatId: 'x' })
-  await shell.page.waitForFunction(() => 'chat' in globalThis)
-  expect(await shell.page.evaluate(() => (globalThis as { chat?: object }).chat)).toEqual({
-    channel: USER,
-    chatId: 'x',
-  })
-  const { metrics } = await shell.page.evaluate(() => storage.desktopApi.getMetrics())
+  await expect
+    .poll(() => shell.page.evaluate(() => (globalThis as { chat?: object }).chat))
+    .toEqual({ channel: USER, chatId: 'x' })
+  const { metrics } = await shell.page.evaluate(async () => storage.desktopApi.getMetrics())
   expect(metrics.map(process => process.type)).toEqual(expect.arrayContaining(['Shell', 'renderer']))
 })
 
@@ -242,8 +242,8 @@ test('files go to the chosen folder, none over another', async () => {
     existing: ['id1'],
     errors: [expect.stringContaining('../escaped'), expect.stringContaining('gone')],
   })
-  expect((await readdir(chosen)).sort()).toEqual(['scan (2).dcm', 'scan.dcm'])
-  expect(await readFile(join(chosen, 'scan.dcm'), 'utf8')).toBe('one')
+  expect((await outcomeOf(readdir(chosen))).sort()).toEqual(['scan (2).dcm', 'scan.dcm'])
+  expect(await outcomeOf(readFile(join(chosen, 'scan.dcm'), 'utf8'))).toBe('one')
 })
 
 test('a file put into an inbox is reported when complete, read and deleted; exports go to the outbox', async () => {
@@ -292,7 +292,7 @@ test('a file put into an inbox is reported when complete, read and deleted; expo
     sameName: undefined,
     escaped: expect.stringContaining('not allowed'),
   })
-  expect((await readdir(join(chosen, 'OutboxAuto'))).sort()).toEqual(['a (2).dcm', 'a.dcm'])
+  expect((await outcomeOf(readdir(join(chosen, 'OutboxAuto')))).sort()).toEqual(['a (2).dcm', 'a.dcm'])
 })
 
 test('after a restart the device id, files, databases and the page’s own storage are there', async () => {
@@ -334,10 +334,10 @@ test("the computer's other users can open nothing of it, nor what an older shell
     const paths = entries.filter(entry => !entry.isSymbolicLink()).map(entry => join(entry.parentPath, entry.name))
     return [dataDir, ...paths].filter(path => (statSync(path, { throwIfNoEntry: false })?.mode ?? 0) & 0o077)
   }
-  expect(await findOpen()).toEqual([])
+  expect(await outcomeOf(findOpen())).toEqual([]) // at no moment
   await shell.close()
   for (const name of ['profile', 'databases', 'QUORL']) execFileSync('chmod', ['-R', 'a+rX', join(dataDir, name)])
-  expect((await findOpen()).length).toBeGreaterThan(100)
+  expect((await outcomeOf(findOpen())).length).toBeGreaterThan(100)
   await start()
-  expect(await findOpen()).toEqual([])
+  expect(await outcomeOf(findOpen())).toEqual([])
 })

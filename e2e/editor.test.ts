@@ -9,6 +9,7 @@ import { startShell } from '../shell/start.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { readStillBox, still } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -93,22 +94,19 @@ test('a link on a word is one, and what follows stands behind it; written and pa
   })
   await getField(page).getByText('https://example.org/b').waitFor()
   const links = getField(page).locator('a')
-  expect(await links.allInnerTexts()).toEqual(['Read', 'www.example.org', 'https://example.org/b'])
-  const addresses = await links.evaluateAll(all => all.map(link => link.getAttribute('href')))
-  expect(addresses).toEqual(['https://example.org/a', 'https://www.example.org', 'https://example.org/b'])
-  expect(await getField(page).innerText()).toMatch(/^Read! ?this/)
+  await expect.poll(() => links.allInnerTexts()).toEqual(['Read', 'www.example.org', 'https://example.org/b'])
+  await expect
+    .poll(() => links.evaluateAll(all => all.map(link => link.getAttribute('href'))))
+    .toEqual(['https://example.org/a', 'https://www.example.org', 'https://example.org/b'])
+  await expect.poll(() => getField(page).innerText()).toMatch(/^Read! ?this/)
   await page.keyboard.type(' file://x/y javascript://%0aalert(1) www.example.org/c (www.example.org/d')
   await page.keyboard.insertText(')') // its key depends on the keyboard
   await page.keyboard.type(' .')
   await send(page)
   await page.getByRole('article').getByText('Read! this').waitFor()
-  expect(await page.getByRole('article').getByRole('link').allInnerTexts()).toEqual([
-    'Read',
-    'www.example.org',
-    'https://example.org/b',
-    'www.example.org/c',
-    'www.example.org/d',
-  ])
+  await expect
+    .poll(() => page.getByRole('article').getByRole('link').allInnerTexts())
+    .toEqual(['Read', 'www.example.org', 'https://example.org/b', 'www.example.org/c', 'www.example.org/d'])
 })
 
 /** The heights of the composer from here on, each frame. */
@@ -137,10 +135,10 @@ test('another language changes the tools and no letter, and leaves the caret to 
   await tools.waitFor()
   await page.keyboard.type('ab')
   const field = page.frameLocator('#scrollableChat iframe').getByRole('textbox')
-  expect(await field.innerText()).toBe('Größe 12\nT\nN\nM')
-  const [first, second] = await tools.locator('.tox-tbtn').all()
-  expect((await first.boundingBox())!.x).toBeGreaterThan((await second.boundingBox())!.x)
-  const [height, ...others] = await heights.evaluate(set => [...set])
+  await expect.poll(() => field.innerText()).toBe('Größe 12\nT\nN\nM')
+  const [first, second] = [0, 1].map(place => tools.locator('.tox-tbtn').nth(place))
+  expect((await readStillBox(first)).x).toBeGreaterThan((await readStillBox(second)).x)
+  const [height, ...others] = await still(page, () => heights.evaluate(set => [...set]))
   expect(height).toBeGreaterThan(108)
   expect(others).toEqual([]) // what lies below stays in its place
 })
@@ -148,15 +146,12 @@ test('another language changes the tools and no letter, and leaves the caret to 
 test('on a phone the field grows with its text, and its tools scroll sideways', async () => {
   const page = await openChat({ viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
   const frame = page.locator('iframe[title="Write a message"]')
-  const before = (await frame.boundingBox())!
+  const before = await readStillBox(frame)
   await page.keyboard.type('A longer text that needs some lines on a narrow screen. '.repeat(5))
   await expect.poll(async () => (await frame.boundingBox())!.height).toBeGreaterThan(before.height + 48)
-  const [width, tools] = await page.evaluate(() => [
-    document.documentElement.scrollWidth,
-    document.querySelector('.tox-editor-header')!.scrollWidth,
-  ])
-  expect(width).toBe(360)
-  expect(tools).toBeGreaterThan(360)
+  const readWidth = (part: string) => page.locator(part).evaluate(element => element.scrollWidth)
+  await expect.poll(() => readWidth('html')).toBe(360)
+  await expect.poll(() => readWidth('.tox-editor-header')).toBeGreaterThan(360)
 })
 
 /** How many points of the first picture in a document are dark. */
@@ -184,7 +179,7 @@ test('the draft is saved as a document with its text; letters of other scripts a
   const file = await download
   expect(file.suggestedFilename()).toMatch(/^Adler Ben \d\d_\d\d_\d{4}\.pdf$/)
   const content = { name: 'draft.pdf', mimeType: 'application/pdf', buffer: await readFile(await file.path()) }
-  expect(await countDark(page, content.buffer)).toBeGreaterThan(500)
+  await expect.poll(() => countDark(page, content.buffer)).toBeGreaterThan(500)
   await page.locator('input[type=file]').setInputFiles(content)
   await getField(page).locator('[data-name="draft.pdf"]').click()
   await page.locator('[data-panel=Viewer]').getByText('Findings of today').waitFor()
@@ -209,22 +204,21 @@ test('in an app a link becomes a card with title and picture; Backspace gives it
     await page.keyboard.type(`${url} `)
     const card = getField(page).locator('p > .linkPreviewContainer')
     await card.getByText('Small nodules').waitFor()
-    expect(
-      await card.locator('.linkPreviewImage').evaluate((image: HTMLImageElement) => image.naturalWidth),
-    ).toBeGreaterThan(0)
+    await expect
+      .poll(() => card.locator('.linkPreviewImage').evaluate((image: HTMLImageElement) => image.naturalWidth))
+      .toBeGreaterThan(0)
     await page.keyboard.press('Backspace')
     await page.keyboard.press('Backspace')
     await getField(page).getByRole('link', { name: 'Small nodules' }).waitFor()
-    expect(await card.count()).toBe(0)
+    await expect.poll(() => card.count()).toBe(0)
     await page.keyboard.press('Control+z')
     await card.waitFor()
     // Other programs get it as a link.
     await page.keyboard.press('Control+a')
     await page.keyboard.press('Control+c')
-    const copied = await page.evaluate(async () =>
-      (await navigator.clipboard.read())[0].getType('text/html').then(html => html.text()),
-    )
-    expect(copied).toContain(`<a href="${url}" title="Small nodules">Small nodules</a>`)
+    const readCopied = () =>
+      page.evaluate(async () => (await navigator.clipboard.read())[0].getType('text/html').then(html => html.text()))
+    await expect.poll(readCopied).toContain(`<a href="${url}" title="Small nodules">Small nodules</a>`)
     await send(page)
     await page.getByRole('article').getByText('Small nodules').waitFor()
   } finally {

@@ -11,6 +11,7 @@ import { startShell } from '../shell/start.ts'
 import type { Storage } from './files-page.ts'
 import { servePageModule } from './page-module.ts'
 import { createPhone } from './phone-bridge.ts'
+import { still } from './waiting.ts'
 
 declare const storage: Storage
 
@@ -267,7 +268,7 @@ describe.each(Object.keys(PLATFORMS))('files in the %s', platform => {
     }, GUEST)
     const namesOf = () => page.evaluate(async () => (await storage.AppFiles.getDirContent()).map(entry => entry.name))
     await expect.poll(namesOf).not.toContain(GUEST)
-    expect(await namesOf()).toContain(USER)
+    expect(await still(page, namesOf)).toContain(USER)
 
     const exist = await page.evaluate(async guest => {
       const files = storage.createFilesApi(guest)

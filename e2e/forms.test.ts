@@ -1,8 +1,9 @@
 import { deflateSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { samplePdf } from '../scripts/sample-pdf.ts'
 import { startTestGallery } from '../scripts/test-gallery.ts'
+import { readStillBox } from './waiting.ts'
 
 let gallery: Awaited<ReturnType<typeof startTestGallery>>
 let page: Page
@@ -56,20 +57,20 @@ test('documents: other types are left out, a removed one can be chosen again, a 
 
   await chooser.setInputFiles([PICTURE, TEXT, DOCUMENT])
   await section.getByText('diploma.pdf').waitFor()
-  expect(await readNames()).toEqual(['licence.png', 'diploma.pdf'])
+  await expect.poll(readNames).toEqual(['licence.png', 'diploma.pdf'])
 
   await section.locator(removers).first().click()
-  expect(await readNames()).toEqual(['diploma.pdf'])
+  await expect.poll(readNames).toEqual(['diploma.pdf'])
   await chooser.setInputFiles(PICTURE)
   await section.getByText('licence.png').waitFor()
 
   await chooser.setInputFiles([BROKEN, DOCUMENT])
   await section.getByRole('alert').waitFor()
-  expect(await readNames()).toEqual(['diploma.pdf', 'licence.png'])
+  await expect.poll(readNames).toEqual(['diploma.pdf', 'licence.png'])
 
   await section.getByRole('button', { name: 'licence.png' }).click()
   const viewer = page.getByRole('dialog', { name: 'licence.png' })
-  expect(await viewer.locator('img').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(8)
+  await expect.poll(() => viewer.locator('img').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(8)
   await page.keyboard.press('Escape')
   await viewer.waitFor({ state: 'detached' })
 })
@@ -85,14 +86,16 @@ test('a document opens with its pages in their order, and the arrows lead to the
       const { naturalWidth, naturalHeight, src } = image as HTMLImageElement
       return [naturalWidth, naturalHeight, src]
     })
-  const seen = await pages.evaluateAll(read)
-  expect(seen.map(([width, height]) => [width, height])).toEqual([1, 2, 3].map(() => [595, 842]))
-  expect(new Set(seen.map(([, , src]) => src)).size).toBe(3)
+  await vi.waitFor(async () => {
+    const seen = await pages.evaluateAll(read)
+    expect(seen.map(([width, height]) => [width, height])).toEqual([1, 2, 3].map(() => [595, 842]))
+    expect(new Set(seen.map(([, , src]) => src)).size).toBe(3)
+  })
   const zoomIn = page.getByRole('dialog').getByRole('button', { name: 'Zoom in' })
-  for (let width = 0; width <= page.viewportSize()!.width; width = (await pages.first().boundingBox())!.width) {
+  for (let width = 0; width <= page.viewportSize()!.width; width = (await readStillBox(pages.first())).width) {
     await zoomIn.click()
   }
-  expect((await pages.first().boundingBox())!.x).toBe(0) // else its first letters could not be scrolled to
+  expect((await readStillBox(pages.first())).x).toBe(0) // else its first letters could not be scrolled to
   await page.getByRole('dialog').getByRole('button', { name: 'Next' }).click()
   await page.getByRole('dialog', { name: 'licence.png' }).waitFor()
 })
@@ -114,13 +117,13 @@ test('an open list shows the chosen one of thousands, and takes another by its n
   await clinic.click()
   await page.keyboard.type('clinic 4321')
   await page.keyboard.press('Enter')
-  expect(await clinic.inputValue()).toBe('Clinic 4321 (Ward 2)')
+  await expect.poll(() => clinic.inputValue()).toBe('Clinic 4321 (Ward 2)')
   await clinic.click()
   await page.getByRole('option', { selected: true }).waitFor()
-  expect(await page.getByRole('option').count()).toBeLessThan(30)
+  await expect.poll(() => page.getByRole('option').count()).toBeLessThan(30)
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
-  expect(await clinic.inputValue()).toBe('Clinic 4322 (Ward 3)')
+  await expect.poll(() => clinic.inputValue()).toBe('Clinic 4322 (Ward 3)')
 })
 
 test('a list reaches over whatever would cut it off, and follows its field', async () => {
@@ -138,10 +141,10 @@ test('a list reaches over whatever would cut it off, and follows its field', asy
       const isSeen = list.contains(document.elementFromPoint(left + 20, bottom - 10))
       return isSeen && Math.abs(top - line.bottom) < 1 && Math.abs(left - line.left) < 1
     })
-  expect(await isHanging()).toBe(true)
+  await expect.poll(isHanging).toBe(true)
   await dialog.evaluate(section => section.scrollBy(0, 20))
   await page.waitForTimeout(100)
-  expect(await isHanging()).toBe(true)
+  await expect.poll(isHanging).toBe(true)
 })
 
 /** Left, the field shows what the form holds; until then, what was written. */
@@ -156,36 +159,36 @@ test('a phone number is what the person sees, whether typed, pasted, corrected o
   await phone.click()
   await page.keyboard.press('End')
   await page.keyboard.type('0664 1234567')
-  expect(await read()).toBe('+43 664 1234567')
-  expect(await readStored()).toBe('+43 6641234567')
+  await expect.poll(read).toBe('+43 664 1234567')
+  await expect.poll(readStored).toBe('+43 6641234567')
 
   await phone.press('Home')
   for (let times = 0; times < 5; times++) await page.keyboard.press('ArrowRight')
   await page.keyboard.press('Delete')
   await page.keyboard.type('99')
-  expect(await readStored()).toBe('+43 69941234567')
+  await expect.poll(readStored).toBe('+43 69941234567')
 
   await phone.press('Control+a')
   await page.keyboard.press('Delete')
   await page.keyboard.type('0660 765')
-  expect(await readStored()).toBe('+43 660765')
+  await expect.poll(readStored).toBe('+43 660765')
 
   await phone.press('End')
   await page.keyboard.insertText('+43 (0)664 1234567')
-  expect(await readStored()).toBe('+43 6641234567')
+  await expect.poll(readStored).toBe('+43 6641234567')
 
   // In the middle, a text that becomes another one leaves the caret where it was.
   await phone.press('Home')
   for (let times = 0; times < 4; times++) await page.keyboard.press('ArrowRight')
   await page.keyboard.type('0')
   await page.keyboard.type('5')
-  expect(await readStored()).toBe('+43 56641234567')
+  await expect.poll(readStored).toBe('+43 56641234567')
 
   const country = page.getByRole('combobox', { name: 'Country: Austria +43' })
   await country.press('Enter')
   await page.keyboard.type('switz')
   await page.keyboard.press('Enter')
-  expect(await readStored()).toBe('+41 56641234567')
+  await expect.poll(readStored).toBe('+41 56641234567')
 })
 
 test('a calendar that cannot be fetched says so below its field, and comes with the network', async () => {
@@ -198,5 +201,5 @@ test('a calendar that cannot be fetched says so below its field, and comes with 
   await page.keyboard.type('24/12/1970')
   await page.context().setOffline(false)
   await page.getByRole('dialog', { name: 'Date of birth' }).waitFor()
-  expect(await date.inputValue()).toBe('24/12/1970')
+  await expect.poll(() => date.inputValue()).toBe('24/12/1970')
 })

@@ -4,6 +4,7 @@ import { LANGUAGE_OPTIONS } from '../src/core/languages.ts'
 import { samplePeople } from '../scripts/sample-people.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { readStillBox, still } from './waiting.ts'
 
 const app = setUpApp()
 const PHONE = { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true }
@@ -18,7 +19,6 @@ async function openHome(people: number, options: BrowserContextOptions): Promise
   return { page, home }
 }
 
-const readBox = async (element: Locator) => (await element.boundingBox())!
 const pick = async (home: Locator, count: number) => {
   for (let i = 0; i < count; i++) await home.getByRole('listitem').nth(i).locator('[class*=avatar]').first().click()
 }
@@ -48,13 +48,13 @@ test('on a phone, four rows stand above the first person, and a finger meets eve
     .getByRole('button', { name: /^Delete: / })
     .nth(2)
     .waitFor({ state: 'attached' })
-  const panel = await readBox(home)
+  const panel = await readStillBox(home)
   for (const tab of ['Chats', 'Contacts']) {
     await home.getByRole('tab', { name: tab }).click()
     if (tab === 'Contacts') await inside.fillContactBook(home.page(), ['Person 1', 'Person 2'])
-    const list = await readBox(home.getByRole('list'))
-    expect([tab, list.y - panel.y]).toEqual([tab, 4 * FINGER])
-    expect(await findMissed(home)).toEqual([])
+    const readPlace = async () => [tab, (await readStillBox(home.getByRole('list'))).y - panel.y]
+    await expect.poll(readPlace).toEqual([tab, 4 * FINGER])
+    await expect.poll(() => still(home.page(), () => findMissed(home))).toEqual([])
   }
 })
 
@@ -64,19 +64,22 @@ test('filters and contact books stand side by side in each language', async () =
   for (const { value: language } of LANGUAGE_OPTIONS) {
     await inside.setLook(page, { language })
     await page.locator(`html[lang=${language}]`).waitFor({ state: 'attached' })
-    const boxes = await home
-      .locator(':has(> * > [data-book]) > * > [data-book], [aria-haspopup=menu][aria-expanded]')
-      .evaluateAll(tools => tools.map(tool => tool.getBoundingClientRect().toJSON() as DOMRect))
-    const row = boxes.filter(({ top }) => top === boxes.at(-1)!.top)
-    const gaps = row.slice(1).map((box, i) => Math.max(box.left - row[i].right, row[i].left - box.right))
-    expect([language, row.length, gaps.filter(gap => gap < 0)]).toEqual([language, 5, []])
+    const readRow = async () => {
+      const boxes = await home
+        .locator(':has(> * > [data-book]) > * > [data-book], [aria-haspopup=menu][aria-expanded]')
+        .evaluateAll(tools => tools.map(tool => tool.getBoundingClientRect().toJSON() as DOMRect))
+      const row = boxes.filter(({ top }) => top === boxes.at(-1)!.top)
+      const gaps = row.slice(1).map((box, i) => Math.max(box.left - row[i].right, row[i].left - box.right))
+      return [language, row.length, gaps.filter(gap => gap < 0)]
+    }
+    await expect.poll(() => still(page, readRow)).toEqual([language, 5, []])
   }
 })
 
 test('the largest text has room in each row, and the lines of two panels meet', async () => {
   const { page, home } = await openHome(20, { viewport: { width: 1440, height: 900 } })
-  const addressees = await readBox(page.getByRole('button', { name: 'To', exact: true }))
-  const tabs = await readBox(home.getByRole('tablist'))
+  const addressees = await readStillBox(page.getByRole('button', { name: 'To', exact: true }))
+  const tabs = await readStillBox(home.getByRole('tablist'))
   expect([addressees.y, addressees.height]).toEqual([tabs.y, tabs.height])
 
   await inside.setLook(page, { textSize: 'ExtraLarge' })
@@ -89,7 +92,7 @@ test('the largest text has room in each row, and the lines of two panels meet', 
       }),
     )
   await expect.poll(async () => Math.min(...(await readRows()).map(({ free }) => free))).toBeGreaterThan(4)
-  const rows = await readRows()
+  const rows = await still(page, readRows)
   expect(rows.slice(1).map(({ top }) => top)).toEqual(rows.slice(0, -1).map(({ bottom }) => bottom))
 })
 
@@ -103,7 +106,7 @@ test('on a phone with the largest text, the chosen directory stays in sight, whi
     await inside.setLook(page, { language })
     await page.locator(`html[lang=${language}]`).waitFor({ state: 'attached' })
     const isInSight = async () => {
-      const { x, width } = await readBox(directory)
+      const { x, width } = await readStillBox(directory)
       return x >= 0 && x + width <= PHONE.viewport.width
     }
     await expect.poll(isInSight).toBe(true)
@@ -114,20 +117,19 @@ test('an e-mail address is added while the chosen people stay in sight and every
   const { page, home } = await openHome(8, PHONE)
   await pick(home, 2)
   const tag = home.getByRole('button', { name: /^Delete: / }).first()
-  const readPlaces = async () => [await readBox(tag), await readBox(home.getByRole('list'))]
+  const readPlaces = async () => [await readStillBox(tag), await readStillBox(home.getByRole('list'))]
   await expect.poll(() => home.evaluate(panel => panel.getAnimations({ subtree: true }).length)).toBe(0) // they grow in
   const before = await readPlaces()
   await home.getByRole('button', { name: 'Add an e-mail address' }).click()
   const field = home.getByRole('textbox', { name: 'E-mail address' })
   await field.fill('practice@example.org')
   expect(await readPlaces()).toEqual(before)
-  expect(await tag.isVisible()).toBe(true)
   await field.press('Enter')
   await expect
     .poll(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label')))
     .toBe('Add an e-mail address')
   await home.getByRole('button', { name: 'Delete: practice@example.org' }).waitFor({ state: 'attached' })
-  expect(await readPlaces()).toEqual(before)
+  await expect.poll(readPlaces).toEqual(before)
 })
 
 test('the keyboard goes along lists and tabs, and leaves each by one press of Tab', async () => {
@@ -141,33 +143,34 @@ test('the keyboard goes along lists and tabs, and leaves each by one press of Ta
     })
   await home.getByRole('tab', { name: 'Chats' }).focus()
   await page.keyboard.press('ArrowRight')
-  expect(await readFocus()).toMatchObject({ place: 'tablist', name: 'Folders' })
+  await expect.poll(readFocus).toMatchObject({ place: 'tablist', name: 'Folders' })
   await page.keyboard.press('End')
-  expect(await readFocus()).toMatchObject({ place: 'tablist', name: 'Contacts' })
+  await expect.poll(readFocus).toMatchObject({ place: 'tablist', name: 'Contacts' })
   await page.keyboard.press('Tab')
-  expect((await readFocus()).place).not.toBe('tablist')
+  await expect.poll(async () => (await readFocus()).place).not.toBe('tablist')
 
   await home.getByRole('listitem').first().getByRole('button').first().focus()
-  const first = await readFocus()
+  const first = await still(page, readFocus)
   await page.keyboard.press('ArrowDown')
-  const second = await readFocus()
-  expect([second.place, second.name === first.name]).toEqual(['list', false])
+  await expect.poll(async () => (await readFocus()).name).not.toBe(first.name)
+  const second = await still(page, readFocus)
+  expect(second.place).toBe('list')
   await page.keyboard.press('End')
   await expect.poll(async () => (await readFocus()).name).toContain('patient 199')
   await page.keyboard.press('Home')
   await expect.poll(readFocus).toEqual(first)
 
   await page.keyboard.press('ArrowRight')
-  expect(await readFocus()).toMatchObject({ name: first.name, label: 'More options' })
+  await expect.poll(readFocus).toMatchObject({ name: first.name, label: 'More options' })
   await page.keyboard.press('Enter')
   await page.getByRole('menu').waitFor()
   await page.keyboard.press('Escape')
   await page.keyboard.press('ArrowDown')
-  expect(await readFocus()).toMatchObject({ name: second.name })
+  await expect.poll(readFocus).toMatchObject({ name: second.name })
   await page.keyboard.press('Tab')
-  expect((await readFocus()).place).toBe('')
+  await expect.poll(async () => (await readFocus()).place).toBe('')
   await page.keyboard.press('Shift+Tab')
-  expect(await readFocus()).toEqual(second)
+  await expect.poll(readFocus).toEqual(second)
   await page.keyboard.press('Enter')
   await expect.poll(async () => (await inside.readAddressees(page)).to).not.toBe('')
   await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('title'))).toBe('Write a message')

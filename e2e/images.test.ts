@@ -12,6 +12,7 @@ import { ZipService } from '../src/storage/zip-service.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { outcomeOf, readStillBox, still } from './waiting.ts'
 
 const app = setUpApp()
 let folder: string
@@ -62,7 +63,7 @@ async function writeFolder(name: string, files: Record<string, Uint8Array>): Pro
 
 /** As from the desktop: folders too. */
 async function drop(page: Page, ...files: string[]) {
-  const box = (await page.locator('iframe[title="Write a message"]').boundingBox())!
+  const box = await readStillBox(page.locator('iframe[title="Write a message"]'))
   const browser = await page.context().newCDPSession(page)
   const at = { x: box.x + box.width - 20, y: box.y + 20, data: { items: [], files, dragOperationsMask: 1 } }
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
@@ -133,13 +134,14 @@ test('of a disc with two patients one is chosen; the receiver sees whose images 
   await ben.getByRole('menuitem', { name: 'Save' }).click()
   const saved = await download
   expect(saved.suggestedFilename()).toBe(name)
-  const { entries } = await ZipService.readFromBlob(new Blob([await readFile(await saved.path())]))
+  const archive = new Blob([await readFile(await saved.path())])
+  const { entries } = await outcomeOf(ZipService.readFromBlob(archive))
   const contents = entries.filter(entry => !entry.directory)
   expect(contents.map(({ filename }) => filename.split('/').at(-1))).toEqual(['0.DCM', '1.DCM', '2.DCM'])
   const [third, first, second] = images
   for (const [i, image] of [first, second, third].entries()) {
     const blob = await ZipService.getBlobData(contents[i])
-    expect(Buffer.from(await blob!.arrayBuffer()).equals(image)).toBe(true)
+    expect(Buffer.from(await outcomeOf(blob!.arrayBuffer())).equals(image)).toBe(true)
   }
 })
 
@@ -183,12 +185,12 @@ test('what is damaged or no image is named; whole series come all the same, and 
   for (const [i, [files, notice]] of cases.entries()) {
     await drop(page, await writeFolder(`case${i}`, files))
     await acknowledge(page, notice)
-    expect(await readSeries(page)).toEqual([])
+    expect(await still(page, () => readSeries(page))).toEqual([])
   }
   await drop(page, await writeFolder('mixed', { 'a/1': whole, 'a/2': whole.slice(0, -9), 'b/1': other }))
   await acknowledge(page, '“2” is damaged or incomplete')
   await expect.poll(() => readSeries(page)).toEqual(['Series 2: 1'])
-  expect(await getField(page).innerText()).toContain('Please look')
+  await expect.poll(() => getField(page).innerText()).toContain('Please look')
 })
 
 type Entry = { name: string; content: Uint8Array<ArrayBuffer> | string; password?: string }
@@ -247,8 +249,8 @@ test('a disk that fills up leaves the draft as it was, and the next try works', 
   const images = await writeFolder('large', { '1': slice('Roe^Jane', 1, 1), '2': slice('Roe^Jane', 1, 2) })
   await drop(page, images)
   await acknowledge(page, 'there was no room')
-  expect(await readSeries(page)).toEqual([])
-  expect((await getField(page).innerText()).trim()).toBe('Please look')
+  expect(await still(page, () => readSeries(page))).toEqual([])
+  expect(await still(page, async () => (await getField(page).innerText()).trim())).toBe('Please look')
   await drop(page, images)
   await expect.poll(() => readSeries(page)).toEqual(['Series 1: 2'])
 })
@@ -272,7 +274,7 @@ test('who does not want to wait for a slow disc goes on writing at once, and not
   readOn()
   await drop(page, await writeFolder('fast', { '1': slice('Roe^Jane', 2, 1) }))
   await expect.poll(() => readSeries(page)).toEqual(['Series 2: 1'])
-  expect(await getField(page).innerText()).toContain('Later')
+  await expect.poll(() => getField(page).innerText()).toContain('Later')
 })
 
 test('a structured report is read as a document, before it is sent and by its receiver', async () => {
@@ -287,7 +289,7 @@ test('a structured report is read as a document, before it is sent and by its re
   await anna.getByRole('menuitem', { name: 'View' }).last().click()
   const readReport = (page: Page) => page.getByRole('article').filter({ hasText: 'Comprehensive report' })
   await readReport(anna).getByText('<b>Kein</b> Befund').waitFor()
-  const text = await readReport(anna).innerText()
+  const text = await still(anna, () => readReport(anna).innerText())
   await anna.getByRole('button', { name: 'Send' }).click()
   await ben
     .getByRole('button', { name: /1\.2\.9\.zip/ })
@@ -295,7 +297,7 @@ test('a structured report is read as a document, before it is sent and by its re
     .click({ timeout: 60_000 })
   await ben.getByRole('menuitem', { name: 'View' }).last().click()
   await readReport(ben).getByText('Верхняя доля').waitFor()
-  expect(await readReport(ben).innerText()).toBe(text)
+  await expect.poll(() => readReport(ben).innerText()).toBe(text)
 })
 
 /** How light a tile's picture is, from 0 to 255. */
@@ -320,7 +322,7 @@ test('documents among the images have a picture, and open one below the other', 
   })
   await drop(page, await writeFolder('documents', { '1': files[0], '2': files[1] }))
   await getField(page).locator('[data-dicom]').waitFor()
-  expect(await readLight(page)).toBeGreaterThan(60)
+  await expect.poll(() => readLight(page)).toBeGreaterThan(60)
   await getField(page).locator('[data-dicom] img').click()
   const viewer = page.getByRole('region', { name: 'Viewer' })
   await viewer.getByText('1 / 4').waitFor()
@@ -337,5 +339,5 @@ test('packed images have a picture too', async () => {
   }
   await page.locator('input[type=file]').first().setInputFiles(packed)
   await getField(page).locator('[data-dicom]').waitFor()
-  expect(await readLight(page)).toBeGreaterThan(60)
+  await expect.poll(() => readLight(page)).toBeGreaterThan(60)
 })

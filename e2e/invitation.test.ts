@@ -4,6 +4,7 @@ import * as inside from './app-inside.ts'
 import { createPhone, expectTalk, press } from './call-page.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { still } from './waiting.ts'
 
 const app = setUpApp()
 const phone = createPhone(app)
@@ -35,7 +36,7 @@ test('a guest is led to the person who has sent the link; who is asked for a nam
   await goOn(page).click()
   await app.solveCaptcha(page)
   await expectAnna()
-  expect(await page.getByRole('dialog').count()).toBe(0)
+  expect(await still(page, () => page.getByRole('dialog').count())).toBe(0)
 
   const step = page.getByRole('dialog', { name: 'Guest' })
   const followAgain = async () => {
@@ -86,12 +87,12 @@ test('who is signed in is asked before they ring, and sees the calls that they h
   await goOn(ben).waitFor()
   await phone.call(anna, 'ben', 'an audio')
   await press(ben, 'Decline')
-  expect(await goOn(ben).count()).toBe(0)
-  expect(await opened()).toBe(0)
+  await expect.poll(() => goOn(ben).count()).toBe(0)
+  expect(await still(ben, opened)).toBe(0)
 
   await follow({ v: '1', cc: '2' })
   await question.waitFor()
-  expect([await inside.readCalls(anna), await opened()]).toEqual([[], 0])
+  expect(await still(ben, async () => [await inside.readCalls(anna), await opened()])).toEqual([[], 0])
   await question.getByRole('button').last().click()
   await press(anna, 'With video')
   await expectTalk(ben, anna)
@@ -114,7 +115,7 @@ test('a guest calls whoever has sent the link, once, and is gone after the call;
   await press(clara, 'With video')
   // Her tile says it for five seconds only.
   await Promise.all([clara.getByText('You are now the owner of this call.').waitFor(), expectTalk(clara, page)])
-  expect(await inside.readCalls(clara)).toHaveLength(1)
+  await expect.poll(() => inside.readCalls(clara)).toHaveLength(1)
   await press(clara, 'End the call')
   await page.getByLabel('Username').waitFor()
 })
@@ -132,7 +133,7 @@ test('a link that cannot be followed says why, and is forgotten', async () => {
     await refusal.getByText(message).waitFor()
     await page.keyboard.press('Enter')
     await refusal.waitFor({ state: 'hidden' })
-    expect(page.url()).not.toContain('params')
+    await expect.poll(() => page.url()).not.toContain('params')
     await page.getByLabel('Username').waitFor()
   }
 })
@@ -141,7 +142,7 @@ test('a link that the server does not know opens the app as always', async () =>
   app.expectError(/status of 4\d\d/)
   const page = await app.open('/?params=unknown')
   await page.getByLabel('Username').waitFor()
-  expect(await page.getByRole('dialog').count()).toBe(0)
+  expect(await still(page, () => page.getByRole('dialog').count())).toBe(0)
 })
 
 test('a link to a conference is written into the message once the draft may go, and invites a guest', async () => {
@@ -162,10 +163,10 @@ test('a link to a conference is written into the message once the draft may go, 
   await page.keyboard.press('Escape')
   await kinds.waitFor({ state: 'detached' })
   await ask('first')
-  expect(await field.innerText()).toContain('A draft')
+  await expect.poll(() => field.innerText()).toContain('A draft')
   await ask('last')
   const link = await field.getByRole('link').getAttribute('href')
-  expect(await field.innerText()).toMatch(/^I invite you to a conference/)
+  await expect.poll(() => field.innerText()).toMatch(/^I invite you to a conference/)
 
   const guest = await app.open(new URL(link!).search)
   await goOn(guest).click()
@@ -190,17 +191,19 @@ test('somebody without an account is invited by e-mail, written to, and known by
   const email = 'hanna.weber@example.org'
   await invite(email)
   await page.getByRole('dialog').filter({ hasText: 'The person is invited' }).getByRole('button').click()
-  const copied = await page.evaluate(() => navigator.clipboard.readText())
-  expect(copied).toMatch(/^\d{16} Weber$/)
+  const readCopied = () => page.evaluate(() => navigator.clipboard.readText())
+  await expect.poll(readCopied).toMatch(/^\d{16} Weber$/)
+  const copied = await still(page, readCopied)
   await page.getByRole('article').getByText('Your <b>knee</b>:').waitFor()
   await expect.poll(async () => (await inside.readAddressees(page)).to).toContain('Weber')
-  expect((await app.readMails(email)).map(({ link }) => link)).toEqual([expect.stringContaining('?params=')])
+  const readLinks = async () => (await app.readMails(email)).map(({ link }) => link)
+  await expect.poll(readLinks).toEqual([expect.stringContaining('?params=')])
 
   await invite(email)
   await page.getByRole('dialog').filter({ hasText: 'You already have a chat' }).getByRole('button').click()
-  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(copied)
+  await expect.poll(readCopied).toBe(copied)
   const own = await inside.readProfile(page)
   const form = await invite(String(own.email))
   await page.getByText('belongs to your own account').waitFor()
-  expect(await form.getByLabel('Last name').inputValue()).toBe('')
+  await expect.poll(() => form.getByLabel('Last name').inputValue()).toBe('')
 })

@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { startTestGallery } from '../scripts/test-gallery.ts'
 import { findBarriers } from './barriers.ts'
+import { readStillBox, still } from './waiting.ts'
 
 let gallery: Awaited<ReturnType<typeof startTestGallery>>
 let page: Page
@@ -38,14 +39,14 @@ test('a dialog leaves by a press on the overlay, not by one that began inside', 
   await open('only=dialogs')
   await opener('Question').click()
   const dialog = page.getByRole('dialog', { name: 'Delete this message?' }).last()
-  const box = (await dialog.boundingBox())!
+  const box = await readStillBox(dialog)
   await page.mouse.move(box.x + 40, box.y + 40)
   await page.mouse.down()
   await page.mouse.move(20, 400)
   await page.mouse.up()
-  expect(await answers('Question')).toBe('')
+  expect(await still(page, () => answers('Question'))).toBe('')
   await page.mouse.click(20, 400)
-  expect(await answers('Question')).toBe('cancelled')
+  await expect.poll(() => answers('Question')).toBe('cancelled')
 })
 
 test('the keys answer a dialog once, and the focus returns to what opened it', async () => {
@@ -53,23 +54,23 @@ test('the keys answer a dialog once, and the focus returns to what opened it', a
   await opener('Question').focus()
   await page.keyboard.press('Enter')
   await page.keyboard.press('Tab')
-  expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Cancel')
+  await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Cancel')
   await page.keyboard.press('Enter')
-  expect(await answers('Question')).toBe('cancelled')
-  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Question')
+  await expect.poll(() => answers('Question')).toBe('cancelled')
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Question')
 
   await opener('Ask for a text').click()
   await page.keyboard.press('End')
   await page.keyboard.type('8 mm ')
   await page.keyboard.press('Enter')
-  expect(await answers('Text')).toBe('Nodule 8 mm ')
+  await expect.poll(() => answers('Text')).toBe('Nodule 8 mm ')
 })
 
 test('a dialog of a panel covers only that panel and ignores keys pressed in another', async () => {
   await open('only=dialogs')
   await opener('Over its panel').click()
-  const panel = (await page.locator('[data-panel="Example"]').boundingBox())!
-  const overlay = (await page.locator('[data-panel="Example"] [role=dialog]').locator('..').boundingBox())!
+  const panel = await readStillBox(page.locator('[data-panel="Example"]'))
+  const overlay = await readStillBox(page.locator('[data-panel="Example"] [role=dialog]').locator('..'))
   expect(overlay.width).toBeLessThanOrEqual(panel.width)
 
   await page.evaluate(() => {
@@ -80,29 +81,29 @@ test('a dialog of a panel covers only that panel and ignores keys pressed in ano
   })
   await page.locator('[data-panel="Other"] input').focus()
   await page.keyboard.press('Enter')
-  expect(await answers('Over its panel')).toBe('')
+  expect(await still(page, () => answers('Over its panel'))).toBe('')
   await page.locator('[data-panel="Example"] input[aria-label]').focus()
-  expect(await page.evaluate(() => document.activeElement?.closest('[data-panel]')?.getAttribute('data-panel'))).toBe(
-    'Other',
-  )
+  await expect
+    .poll(() => page.evaluate(() => document.activeElement?.closest('[data-panel]')?.getAttribute('data-panel')))
+    .toBe('Other')
   await page.locator('[data-panel="Example"] [role=dialog]').focus()
   await page.keyboard.press('Enter')
-  expect(await answers('Over its panel')).toBe('confirmed')
-  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Over its panel')
+  await expect.poll(() => answers('Over its panel')).toBe('confirmed')
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Over its panel')
 })
 
 test('a menu stays inside the window, scrolls when it is too tall, and closes with its opener', async () => {
   await open('only=menus')
   await opener('Too tall').click()
   const menu = page.getByRole('menu', { name: 'Too tall' })
-  const { y, height } = (await menu.boundingBox())!
+  const { y, height } = await readStillBox(menu)
   expect(y).toBeGreaterThanOrEqual(8)
   expect(y + height).toBeLessThanOrEqual(700 - 8)
-  expect(await menu.evaluate(element => element.scrollHeight > element.clientHeight)).toBe(true)
+  await expect.poll(() => menu.evaluate(element => element.scrollHeight > element.clientHeight)).toBe(true)
   await menu.getByText('Entry 60').scrollIntoViewIfNeeded()
-  expect(await menu.count()).toBe(1)
+  expect(await still(page, () => menu.count())).toBe(1)
   await opener('Too tall').click()
-  expect(await menu.count()).toBe(0)
+  await expect.poll(() => menu.count()).toBe(0)
 })
 
 test.each(['en', 'ar'])(
@@ -113,14 +114,14 @@ test.each(['en', 'ar'])(
     await page.getByRole('note').click({ button: 'right', position: { x: 200, y: 20 } })
     await page.getByRole('menuitem', { name: 'Font' }).click()
     const fonts = page.getByRole('menu', { name: 'Font' })
-    const { x, width } = (await fonts.boundingBox())!
+    const { x, width } = await readStillBox(fonts)
     expect([x >= 8, x + width <= 360 - 8]).toEqual([true, true])
     const [into, back] = language === 'ar' ? ['ArrowLeft', 'ArrowRight'] : ['ArrowRight', 'ArrowLeft']
     for (const key of [into, 'End']) await page.keyboard.press(key)
-    expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Helvetica')
+    await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Helvetica')
     for (const key of [back, 'End', 'Enter']) await page.keyboard.press(key)
-    expect(await answers('Chosen at the pointer')).toBe('delete')
-    expect(await page.getByRole('menu').count()).toBe(0)
+    await expect.poll(() => answers('Chosen at the pointer')).toBe('delete')
+    await expect.poll(() => page.getByRole('menu').count()).toBe(0)
   },
 )
 
@@ -129,15 +130,15 @@ test('a menu keeps its keys from the dialog around it, and leaves the focus to w
   await opener('Options').focus()
   await page.evaluate(() => new Promise(requestAnimationFrame)) // the focus may scroll, and a scroll closes a menu
   for (const key of ['Enter', 'f', 'ArrowRight', 'Escape', 'Enter', 'Enter']) await page.keyboard.press(key)
-  expect(await answers('Chosen in the dialog')).toBe('copy')
+  await expect.poll(() => answers('Chosen in the dialog')).toBe('copy')
   for (const key of ['ArrowDown', 'Tab']) await page.keyboard.press(key)
-  expect(await page.getByRole('menu').count()).toBe(0)
-  expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('OK')
+  await expect.poll(() => page.getByRole('menu').count()).toBe(0)
+  await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('OK')
 
   await opener('By hovering').hover()
   await page.getByRole('menuitemradio', { name: 'Brain' }).hover()
   await page.keyboard.press('Enter')
-  expect(await answers('Chosen in the dialog')).toBe('copy, confirm')
+  await expect.poll(() => answers('Chosen in the dialog')).toBe('copy, confirm')
 })
 
 test('neither a link nor a markup runs a script', async () => {
@@ -145,13 +146,15 @@ test('neither a link nor a markup runs a script', async () => {
   announced = /404|inline event handler/
   await open('only=buttons')
   await page.getByText('Harmful').click()
-  expect(await page.title()).toBe('Quorl: interface kit')
-  expect(page.context().pages()).toHaveLength(1)
+  expect(await still(page, async () => [await page.title(), page.context().pages().length])).toEqual([
+    'Quorl: interface kit',
+    1,
+  ])
 
   await open('only=display')
   await page.getByText('Markup').hover()
   await page.getByRole('tooltip').locator('b').waitFor()
-  expect(await page.getByRole('tooltip').innerHTML()).not.toContain('onerror')
+  expect(await still(page, () => page.getByRole('tooltip').innerHTML())).not.toContain('onerror')
 })
 
 const TEXTS = [
@@ -193,9 +196,12 @@ test('text is readable in every colour theme, light and dark', async () => {
   const weak: string[] = []
   for (const theme of ['Theme1', 'Theme2', 'Theme3', 'Theme4']) {
     await opener(theme).click()
-    weak.push(...(await findWeakTexts()))
+    await page.waitForURL(({ searchParams }) => searchParams.get('theme') === theme)
+    weak.push(...(await still(page, findWeakTexts)))
+    const isDark = new URL(page.url()).searchParams.has('dark')
     await opener('Dark mode').click()
-    weak.push(...(await findWeakTexts()))
+    await page.waitForURL(({ searchParams }) => searchParams.has('dark') !== isDark)
+    weak.push(...(await still(page, findWeakTexts)))
   }
   expect(weak).toEqual([])
 })
@@ -203,12 +209,12 @@ test('text is readable in every colour theme, light and dark', async () => {
 test.each([12, 20])('nothing is wider than a phone at a text size of %d', async size => {
   await page.setViewportSize({ width: 360, height: 700 })
   await open(`size=${size}`)
-  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
+  await expect.poll(() => page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
 })
 
 test.each(['', 'dark', 'lang=ar'])('nothing in the gallery stands in the way of anybody: %s', async look => {
   await open(look)
-  expect(await findBarriers(page, 'body')).toEqual([])
+  await expect.poll(() => findBarriers(page, 'body')).toEqual([])
 })
 
 /** Runs in the page. Edges of letters that are drawn a little differently don't count. */
@@ -241,9 +247,10 @@ test('where the system chooses the colours, each state still has its own look', 
     await page.evaluate(() => (document.activeElement as HTMLElement | null)?.blur())
     return (await part.screenshot()).toString('base64')
   }
-  const alike: string[] = []
-  const compare = async (name: string, ...pictures: string[]) =>
-    (await page.evaluate(countChangedPixels, pictures)) < 16 && alike.push(name)
+  const compare = (name: string, before: string, part: Locator) =>
+    expect
+      .poll(async () => page.evaluate(countChangedPixels, [before, await picture(part)]), { message: name })
+      .toBeGreaterThanOrEqual(16)
 
   const pressed = {
     'a switch': page.getByText('Play sounds').locator('..'),
@@ -254,14 +261,14 @@ test('where the system chooses the colours, each state still has its own look', 
     'a bordered button': opener('Dark mode'),
   }
   for (const [name, part] of Object.entries(pressed)) {
-    const before = await picture(part)
+    const before = await still(page, () => picture(part))
     await part.click()
-    await compare(name, before, await picture(part))
+    await compare(name, before, part)
   }
 
-  const [online, later] = await page.locator('[class*=corner][class*=dot]').all()
-  await compare('presence', await picture(online), await picture(later))
-  await compare('an open panel', await picture(opener('Start a video call')), await picture(opener('Current').last()))
-  expect(alike).toEqual([])
-  expect(await findBarriers(page, 'body')).toEqual([])
+  const statuses = page.locator('[class*=corner][class*=dot]')
+  await compare('presence', await still(page, () => picture(statuses.first())), statuses.nth(1))
+  const closed = await still(page, () => picture(opener('Start a video call')))
+  await compare('an open panel', closed, opener('Current').last())
+  await expect.poll(() => findBarriers(page, 'body')).toEqual([])
 })

@@ -7,6 +7,7 @@ import { type Shell, startShell } from '../shell/start.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField, getTile } from './message-field.ts'
+import { outcomeOf, still } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -40,7 +41,7 @@ test('who signs out in a browser hears what is lost with it', async () => {
   }
   const dialog = await ask()
   await dialog.waitFor()
-  expect(await dialog.innerText()).not.toMatch(/lost/)
+  expect(await still(page, () => dialog.innerText())).not.toMatch(/lost/)
   await page.keyboard.press('Escape')
   await menu.click()
   for (const text of ['One', 'Two']) {
@@ -86,10 +87,10 @@ describe('the desktop app', () => {
     const dialog = page.getByRole('dialog', { name: 'Quit Quorl?' })
     await quit()
     await dialog.getByText(DRAFT).waitFor()
-    expect(await dialog.innerText()).toContain('Messages wait until you open Quorl again.')
+    await expect.poll(() => dialog.innerText()).toContain('Messages wait until you open Quorl again.')
     await page.keyboard.press('Escape')
     await dialog.waitFor({ state: 'hidden' })
-    expect(await getField(page).innerText()).toContain('Draft')
+    await expect.poll(() => getField(page).innerText()).toContain('Draft')
     await quit()
     await dialog.getByText(DRAFT).waitFor()
     await page.keyboard.press('Enter')
@@ -101,7 +102,7 @@ describe('the desktop app', () => {
       const paths = (await list(userDir)).map(path => path.slice(userDir.length))
       return paths.filter(path => /^.(files|temp)/.test(path))
     }
-    const [kept, draft, ...others] = (await listStored()).sort()
+    const [kept, draft, ...others] = (await outcomeOf(listStored())).sort() // nobody writes while the app is closed
     expect([kept, draft, others]).toEqual([expect.stringMatching('files'), expect.stringMatching('editorFiles'), []])
     // As if the app had ended while it stored or deleted a message, or received one.
     for (const stray of [`${kept}0`, '/files/2020-01-01/old', '/files/2020-01-01/old-thumb', '/temp/segments/half/0']) {
@@ -119,7 +120,7 @@ describe('the desktop app', () => {
     const count = async () => (await list(dataDir)).filter(path => path.includes(id)).length
     await inside.signOut(shell!.page, id)
     await shell!.close()
-    expect(await count()).toBeGreaterThan(2)
+    await expect.poll(count).toBeGreaterThan(2)
 
     await app.control('POST delete-account', { account: 'clara' })
     await start()

@@ -4,6 +4,7 @@ import { sampleMessages } from '../scripts/sample-messages.ts'
 import { samplePeople } from '../scripts/sample-people.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { still } from './waiting.ts'
 
 const app = setUpApp()
 const PEOPLE = 1000
@@ -32,17 +33,17 @@ async function getShift(page: Page, scroller: string, rows: string, happen: () =
     rows,
   )
   const readTop = () => row.evaluate(element => element.isConnected && element.getBoundingClientRect().top)
-  const before = await readTop()
+  const before = await still(page, readTop)
   await happen()
   await page.waitForTimeout(200)
-  return Number(await readTop()) - Number(before)
+  return Number(await still(page, readTop)) - Number(before)
 }
 
 test('a list of chats stays in place while somebody further down writes and goes to its top', async () => {
   const page = await openWithPeople()
   const shift = await getShift(page, ':has(> [role=list])', '[role=listitem]', () => inside.raiseChat(page, 900))
   expect(shift).toBe(0)
-  expect(await page.getByRole('listitem').count()).toBeLessThan(40)
+  await expect.poll(() => page.getByRole('listitem').count()).toBeLessThan(40)
 })
 
 test('who reads older messages is not moved by a new one', async () => {

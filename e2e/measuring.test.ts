@@ -6,6 +6,7 @@ import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
 import { packSeries, slice } from './sample-images.ts'
+import { readStillBox, still } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -46,10 +47,8 @@ async function choose(page: Page, menu: string, tool: string) {
 /** Draws from the middle of the image, where a pixel of it is one of the screen. */
 async function draw(place: Locator, x: number, y: number) {
   const { mouse } = place.page()
-  const { left, top } = await place.locator('[data-shown]').evaluate(element => {
-    const box = element.getBoundingClientRect()
-    return { left: Math.round(box.left + box.width / 2), top: Math.round(box.top + box.height / 2) }
-  })
+  const box = await readStillBox(place.locator('[data-shown]'))
+  const [left, top] = [Math.round(box.x + box.width / 2), Math.round(box.y + box.height / 2)]
   await mouse.move(left, top)
   await mouse.down()
   await mouse.move(left + x / 2, top + y / 2)
@@ -100,7 +99,7 @@ test('marks and windows stay while another user of the device has the window, an
   await choose(page, 'Annotation', 'Measure a length')
   await draw(getViewer(page), 100, 0)
   await expect.poll(() => getTexts(page)).toHaveLength(1)
-  const texts = await getTexts(page)
+  const texts = await still(page, () => getTexts(page))
   await page.keyboard.press('i')
   await expect.poll(() => inside.countLoadedImages(page, app.idOf('anna'))).toBe(5)
 
@@ -111,7 +110,7 @@ test('marks and windows stay while another user of the device has the window, an
   await expect.poll(() => inside.countLoadedImages(page, app.idOf('anna'))).toBe(5)
   await getViewer(page).locator('[data-shown="1"]').waitFor()
   await expect.poll(() => getTexts(page)).toEqual(texts)
-  expect((await inside.readImage(page, [[10, 10]]))[0].drawn[0]).toBeGreaterThan(200)
+  await expect.poll(async () => (await inside.readImage(page, [[10, 10]]))[0].drawn[0]).toBeGreaterThan(200)
 })
 
 test('tools and keys go on working while series take turns and change tiles', async () => {
@@ -157,7 +156,7 @@ test('tools and keys go on working while series take turns and change tiles', as
   await getTile(1).locator('[draggable]').dragTo(getTile(2))
   await getImage('1.zip', 2).waitFor()
   await getTile(2).hover()
-  expect(await getTile(2).locator('[draggable]').innerText()).toBe('Roe, Jane')
+  await expect.poll(() => getTile(2).locator('[draggable]').innerText()).toBe('Roe, Jane')
   await draw(getTile(2), 50, 0)
   await expect.poll(() => getTexts(page)).toHaveLength(1)
 
@@ -181,7 +180,7 @@ test('on a phone two fingers enlarge by parting; one draws, and looks around aga
   await page.locator(`[id="${content.name}"] > span > button`).first().tap()
   const image = getViewer(page).locator('[data-shown]')
   await image.waitFor()
-  const { x, y, width, height } = (await image.boundingBox())!
+  const { x, y, width, height } = await readStillBox(image)
   const browser = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: number[]) =>
     browser.send('Input.dispatchTouchEvent', {
@@ -189,7 +188,7 @@ test('on a phone two fingers enlarge by parting; one draws, and looks around aga
       touchPoints: places.map((place, id) => ({ x: x + width / 2 + place, y: y + height / 2, id })),
     })
   const readZoom = async () => Number.parseInt((await getViewer(page).getByText('Zoom:').innerText()).slice(6), 10)
-  const before = await readZoom()
+  const before = await still(page, readZoom)
   await touch('touchStart', -20, 20)
   for (const apart of [30, 40, 50, 60]) await touch('touchMove', -apart, apart)
   await touch('touchEnd')
@@ -206,7 +205,7 @@ test('on a phone two fingers enlarge by parting; one draws, and looks around aga
   await expect.poll(() => getTexts(page)).toHaveLength(1)
   await getViewer(page).locator('img[alt=ZoomUpDown]').waitFor()
   await draw()
-  expect(await getTexts(page)).toHaveLength(1)
+  expect(await still(page, () => getTexts(page))).toHaveLength(1)
 
   await touch('touchStart', 40)
   const removal = page.getByRole('menuitem', { name: 'Remove annotation' })

@@ -165,7 +165,7 @@ test('archives are written and read by workers from the app’s own files', asyn
     return { types, sizes, packed: archive.size < 10_000 }
   })
   expect(seen).toEqual({ types: Array(2).fill('application/pdf'), sizes: [1_000_009, 1_000_009], packed: true })
-  expect(page.workers().map(worker => new URL(worker.url()).protocol)).toContain('http:')
+  await expect.poll(() => page.workers().map(worker => new URL(worker.url()).protocol)).toContain('http:')
   expect(refused).toEqual([])
 })
 

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { outcomeOf, still } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -58,14 +59,14 @@ test('a message runs nothing, loads nothing and stays in its place, whatever its
     })
   })
   const cleaned: typeof TRICKS = []
-  for (const [html] of TRICKS) cleaned.push([html, await inside.cleanMessage(page, html)])
+  for (const [html] of TRICKS) cleaned.push([html, await outcomeOf(inside.cleanMessage(page, html))])
   expect(cleaned).toEqual(TRICKS)
 
   await inside.cleanMessage(page, cards)
   const card = page.getByRole('button', { name: 'Nodules: follow-up' })
   await card.waitFor()
-  expect(await page.getByRole('button', { name: 'javascript' }).count()).toBe(0)
-  expect(await page.evaluate(() => 'hacked' in globalThis)).toBe(false)
+  expect(await still(page, () => page.getByRole('button', { name: 'javascript' }).count())).toBe(0)
+  expect(await still(page, () => page.evaluate(() => 'hacked' in globalThis))).toBe(false)
   expect(outside).toEqual([])
 })
 
@@ -95,19 +96,21 @@ test('who reads in Arabic sees each dose where its author has put it', async () 
     '<p dir="rtl">Metoprolol 5-10 مغ</p><p>Take <em>خمسة 5-10</em> mg.</p><p>RR 120/80, <b>1-0-2</b></p>' +
     '<ol><li>أسبرين</li><li>Metoprolol</li></ol>'
   const page = await openChat([{ id: 'doses', eHtml }])
-  const letters = await readLetters(page)
+  const letters = await still(page, () => readLetters(page))
   expect(letters.map(([letter]) => letter).join('')).toContain('1-0-2')
   await inside.setLook(page, { language: 'ar' })
   await page.locator('html[dir=rtl]').waitFor({ state: 'attached' })
-  expect(await readLetters(page)).toEqual(letters)
+  await expect.poll(() => readLetters(page)).toEqual(letters)
   const items = page.getByRole('article').getByRole('listitem')
-  const ends = await items.evaluateAll(items =>
-    items.map(item => {
-      const text = document.createRange()
-      text.selectNodeContents(item)
-      return Math.round(text.getBoundingClientRect().right)
-    }),
-  )
+  const readEnds = () =>
+    items.evaluateAll(items =>
+      items.map(item => {
+        const text = document.createRange()
+        text.selectNodeContents(item)
+        return Math.round(text.getBoundingClientRect().right)
+      }),
+    )
+  const ends = await still(page, readEnds)
   expect(ends).toEqual([ends[0], ends[0]]) // each beside its number
 })
 
@@ -131,23 +134,25 @@ test('a copied message has its lines, its files and its links, and a print shows
     getSelection()!.selectAllChildren(line.parentElement!)
   })
   await page.keyboard.press('Control+c')
-  const copied = await page.evaluate(() => navigator.clipboard.readText())
-  expect(copied.split('\n').slice(0, 3)).toEqual(['First line', 'Second line finding.txt', 'More'])
+  const readCopied = () => page.evaluate(() => navigator.clipboard.readText())
+  await expect
+    .poll(async () => (await readCopied()).split('\n').slice(0, 3))
+    .toEqual(['First line', 'Second line finding.txt', 'More'])
+  const copied = await still(page, readCopied)
 
   await page.evaluate(() => navigator.clipboard.writeText(''))
   await inside.openSelectionMenu(page)
   await page.getByRole('menuitem', { name: 'Copy' }).click()
-  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(copied)
+  await expect.poll(readCopied).toBe(copied)
 
   await article.getByRole('button', { name: 'More options' }).click()
   await page.getByRole('menuitem', { name: 'Print' }).click()
-  await page.waitForFunction(() => 'printed' in globalThis)
-  const { text, height } = await page.evaluate(
-    () => (globalThis as unknown as { printed: { text: string; height: number } }).printed,
-  )
+  const { text, height } = await page
+    .waitForFunction(() => (globalThis as { printed?: { text: string; height: number } }).printed)
+    .then(async printed => (await printed.jsonValue())!)
   expect(text).toContain('First line')
   expect(height).toBeGreaterThan(20 * 24)
-  expect(await page.locator('iframe:not(.tox *)').count()).toBe(0)
+  await expect.poll(() => page.locator('iframe:not(.tox *)').count()).toBe(0)
 
   await more.click()
   await article
@@ -155,7 +160,7 @@ test('a copied message has its lines, its files and its links, and a print shows
     .and(page.getByLabel('finding.txt'))
     .click()
   await page.getByRole('menuitem', { name: 'Copy', exact: true }).click()
-  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('finding.txt')
+  await expect.poll(readCopied).toBe('finding.txt')
 })
 
 test('a message is read once it has been looked at, and can be marked and deleted', async () => {
@@ -216,9 +221,9 @@ test.each([
       (message, tag) => [...message.querySelectorAll(tag)].filter(line => line.checkVisibility()).length,
       tag,
     )
-  const before = await countDrawn()
+  const before = await still(page, countDrawn)
   expect(before).toBeLessThan(1000)
   await article.getByText('End').scrollIntoViewIfNeeded()
   await expect.poll(countDrawn).toBeGreaterThan(before)
-  expect(await article.getByText(/^Day/).count()).toBe(3000)
+  await expect.poll(() => article.getByText(/^Day/).count()).toBe(3000)
 })

@@ -7,6 +7,7 @@ import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { changePhoto, getField } from './message-field.ts'
 import { openSearch } from './search-host.ts'
+import { outcomeOf } from './waiting.ts'
 
 const app = setUpApp()
 const PICTURE = 'public/icon.png'
@@ -57,7 +58,7 @@ async function readDocument(page: Page) {
   const second = page.locator('[data-page="2"]')
   await second.scrollIntoViewIfNeeded()
   await expect.poll(() => second.getByText('Line 40').count()).toBe(1)
-  expect((await second.locator('canvas').boundingBox())!.width).toBeGreaterThan(100)
+  await expect.poll(async () => (await second.locator('canvas').boundingBox())!.width).toBeGreaterThan(100)
 }
 
 /** A photo opens from the message being written, and the viewer asks about its marks. */
@@ -89,12 +90,12 @@ test('the oldest supported browser sends, gets and shows pictures and documents,
   const word = 'Picture'.repeat(40)
   await anna.keyboard.type(`${word} `)
   await anna.locator('input[type=file]').setInputFiles(PICTURE)
-  expect((await field.locator('img').boundingBox())!.width).toBeGreaterThan(100)
+  await expect.poll(async () => (await field.locator('img').boundingBox())!.width).toBeGreaterThan(100)
   await anna.getByRole('button', { name: 'Send' }).click()
   const message = { text: word, files: { 'icon.png': expect.any(String) } }
   await expect.poll(() => inside.readMessages(ben, app.idOf('anna')), { timeout: 30_000 }).toMatchObject([message])
   const text = anna.getByRole('article').getByText(word)
-  expect(await text.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)
+  await expect.poll(() => text.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)
 
   await anna.getByRole('button', { name: 'Menu' }).click()
   await anna.getByRole('button', { name: 'Language and time zone' }).click()
@@ -106,10 +107,10 @@ test('the oldest supported browser sends, gets and shows pictures and documents,
   await readDocument(anna)
 
   // The browser really was an old one, in its workers too.
-  const workers = anna.workers().filter(worker => worker.url().includes('/assets/'))
-  expect(workers.length).toBeGreaterThan(1)
-  const checks = workers.map(worker => worker.evaluate(() => typeof OffscreenCanvas))
-  expect(new Set(await Promise.all(checks))).toEqual(new Set(['undefined']))
+  const listWorkers = () => anna.workers().filter(worker => worker.url().includes('/assets/'))
+  await expect.poll(() => listWorkers().length).toBeGreaterThan(1)
+  const checks = listWorkers().map(worker => worker.evaluate(() => typeof OffscreenCanvas))
+  expect(new Set(await outcomeOf(Promise.all(checks)))).toEqual(new Set(['undefined']))
 })
 
 test('the oldest supported browser searches an archive', async () => {

@@ -4,6 +4,7 @@ import { sampleMessages } from '../scripts/sample-messages.ts'
 import { samplePeople } from '../scripts/sample-people.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { still } from './waiting.ts'
 
 const app = setUpApp()
 const PARTNER = '3000000000000010'
@@ -61,9 +62,9 @@ test('a chat that stays open needs no more and more memory for what arrives', as
   const page = await openChat(30)
   await page.setViewportSize({ width: 1200, height: 500 }) // the less is drawn, the sooner it is done
   await inside.receiveMessages(page, PARTNER, 450)
-  const before = await measure(page)
+  const before = await still(page, () => measure(page))
   await inside.receiveMessages(page, PARTNER, 450)
-  const after = await measure(page)
+  const after = await still(page, () => measure(page))
   expect(after.nodes / before.nodes).toBeLessThan(1.2)
   expect(after.listeners / before.listeners).toBeLessThan(1.2)
 })

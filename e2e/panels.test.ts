@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { readStillBox, still } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -18,39 +19,39 @@ const readWidths = (page: Page) =>
 
 test('panels: drag a border, hide and show one, and one at a time in a narrow window', async () => {
   const page = await app.enter('anna', { viewport: { width: 1400, height: 800 } })
-  expect(await readWidths(page)).toEqual({ Home: 320, Dialog: 1080 })
+  await expect.poll(() => readWidths(page)).toEqual({ Home: 320, Dialog: 1080 })
 
   await opener(page, 'Web apps').click()
   const border = cell(page, 'Dialog').getByRole('button', { name: 'Change the width of the panel' })
-  const { x, width } = (await border.boundingBox())!
-  const before = await readWidths(page)
+  const { x, width } = await readStillBox(border)
+  const before = await still(page, () => readWidths(page))
   await page.mouse.move(x + width / 2, 400)
   await page.mouse.down()
   await page.mouse.move(x + width / 2 - 60, 420, { steps: 4 })
   await page.mouse.up()
   await page.mouse.move(900, 400)
   const dragged = { Home: before.Home, Dialog: before.Dialog - 60, WebApps: before.WebApps + 60 }
-  expect(await readWidths(page)).toEqual(dragged)
+  await expect.poll(() => readWidths(page)).toEqual(dragged)
 
   await opener(page, 'Dialog').click()
-  expect(Object.keys(await readWidths(page))).toEqual(['Home', 'WebApps'])
+  await expect.poll(async () => Object.keys(await readWidths(page))).toEqual(['Home', 'WebApps'])
   await opener(page, 'Dialog').click()
-  expect(await readWidths(page)).toEqual(dragged)
+  await expect.poll(() => readWidths(page)).toEqual(dragged)
 
   await border.press('ArrowRight')
   const nudged = { ...dragged, Dialog: dragged.Dialog + 16, WebApps: dragged.WebApps - 16 }
-  expect(await readWidths(page)).toEqual(nudged)
+  await expect.poll(() => readWidths(page)).toEqual(nudged)
 
   const fullScreen = cell(page, 'WebApps').getByRole('button', { name: 'Full screen' })
   await fullScreen.click()
-  expect(await readWidths(page)).toEqual({ WebApps: 1400 })
+  await expect.poll(() => readWidths(page)).toEqual({ WebApps: 1400 })
   await fullScreen.click()
-  expect(await readWidths(page)).toEqual(nudged)
+  await expect.poll(() => readWidths(page)).toEqual(nudged)
 
   await page.setViewportSize({ width: 390, height: 800 })
   await expect.poll(() => readWidths(page)).toEqual({ Dialog: 390 })
   await opener(page, 'Home').click()
-  expect(await readWidths(page)).toEqual({ Home: 390 })
+  await expect.poll(() => readWidths(page)).toEqual({ Home: 390 })
 })
 
 test('an error of one panel leaves the others usable', async () => {
@@ -63,7 +64,7 @@ test('an error of one panel leaves the others usable', async () => {
     await opener(page, 'Web apps').click()
     await error.getByRole('button', { name: 'Cancel' }).click()
   }
-  expect(await page.getByRole('dialog').count()).toBe(0)
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
 })
 
 test('new terms come before everything else, and who declines them is signed out', async () => {
@@ -73,13 +74,13 @@ test('new terms come before everything else, and who declines them is signed out
     page.context().waitForEvent('page'),
     terms.getByRole('link', { name: 'Terms of use' }).click(),
   ])
-  expect(document.url()).toContain('/legal/en.html')
+  await document.waitForURL('**/legal/en.html*')
   await terms.getByRole('button', { name: 'Cancel' }).click()
 
   await app.signIn(page, 'new.terms')
   await terms.getByRole('button', { name: 'OK' }).click()
   await page.getByRole('dialog', { name: 'Get the Quorl app' }).getByRole('button').click()
-  expect(await page.getByRole('dialog').count()).toBe(0)
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
 })
 
 test('language and look belong to the account; signed out, the device has its own', async () => {

@@ -8,6 +8,7 @@ import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
 import { packFrame, packSeries, SIZE, slice } from './sample-images.ts'
+import { outcomeOf, still } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -206,14 +207,14 @@ test('a small file that would unpack to more than an image can be is refused, an
   const readBlockedShare = await watchPage(page)
   await press(page, 'large.dcm')
   await getViewer(page).getByText('No preview possible').waitFor()
-  expect(await readBlockedShare()).toBeLessThan(0.5) // unpacked there, the file takes nearly all of it
-  expect(await getImage(page).count()).toBe(0)
+  expect(await outcomeOf(readBlockedShare())).toBeLessThan(0.5) // unpacked there, the file takes nearly all of it
+  expect(await still(page, () => getImage(page).count())).toBe(0)
   await press(page, 'usual.dcm')
   await getImage(page).waitFor()
 })
 
 /** A lossless JPEG that says it is as large as one can be. */
-async function readLargeJpeg(): Promise<Buffer> {
+async function createLargeJpeg(): Promise<Buffer> {
   const file = await readFile('e2e/images/jpeg-lossless.dcm')
   const size = file.indexOf(Buffer.from('ffc3', 'hex')) + 5
   return file.fill(0xff, size, size + 4)
@@ -223,14 +224,14 @@ test('pixels that would unpack to more than their file tells are refused, and ho
   app.expectError(/can’t be read|decodeTask/)
   const large = {
     'deflated.dcm': packFrame(deflateRawSync(new Uint8Array(2 ** 26)), '1.2.840.10008.1.2.8.1'),
-    'jpeg.dcm': await readLargeJpeg(),
+    'jpeg.dcm': await createLargeJpeg(),
   }
   const files = Object.entries({ ...large, 'usual.dcm': slice(1, 1000) })
   const page = await openChat(files.map(([name, content]) => ({ name, content, ...FILE })))
   for (const name of Object.keys(large)) {
     await press(page, name)
     await getViewer(page).getByText('No preview possible').waitFor()
-    expect(await getImage(page).count()).toBe(0)
+    expect(await still(page, () => getImage(page).count())).toBe(0)
     await press(page, 'usual.dcm')
     await getImage(page).waitFor()
   }
@@ -269,25 +270,26 @@ test('of what can’t be unpacked, nobody sees the image before', async () => {
     await getViewer(page).getByRole('group', { name: whole.name }).locator('[data-shown]').waitFor()
     await press(page, damaged.name)
     await getViewer(page).getByText('No preview possible').waitFor()
-    expect(await getImage(page).count()).toBe(0)
+    expect(await still(page, () => getImage(page).count())).toBe(0)
   }
 })
 
-/** The whole series, its damaged images too, by what a person sees. */
+/** How light the shown image is, in tenths. */
 const readShade = async (page: Page) =>
   `${Math.round(((await inside.readImage(page, [[30, 30]]))[0].drawn[0] / 255) * 10)}`
 
-async function readStack(page: Page): Promise<string[]> {
-  const seen: string[] = []
-  const count = Number(await getViewer(page).getByRole('slider').getAttribute('aria-valuemax'))
-  for (let index = 0; index < count; index++) {
+/** The whole series, from its first image to its last: the shade of each, or that it is damaged. */
+async function expectStack(page: Page, images: string[]) {
+  await expect.poll(() => getViewer(page).getByRole('slider').getAttribute('aria-valuemax')).toBe(`${images.length}`)
+  for (const [index, image] of images.entries()) {
     const broken = getViewer(page).getByText(`Image ${index + 1} is damaged`)
-    await getViewer(page).locator(`[data-shown="${index}"]`).or(broken).waitFor()
-    if (await broken.isVisible()) seen.push('damaged')
-    else seen.push(await readShade(page))
+    const read = async () => {
+      if (await broken.isVisible()) return 'damaged'
+      return (await getViewer(page).locator(`[data-shown="${index}"]`).isVisible()) && readShade(page)
+    }
+    await expect.poll(read, { message: `Image ${index + 1}` }).toBe(image)
     await page.keyboard.press('ArrowDown')
   }
-  return seen
 }
 
 test('a received series comes in its order; what is damaged is named where it is, and all others can be read', async () => {
@@ -304,19 +306,8 @@ test('a received series comes in its order; what is damaged is named where it is
   await getImage(page).waitFor()
   await getViewer(page).getByRole('group', { name: 'series.zip' }).focus()
   await expect.poll(() => readShade(page)).toBe('1') // the archive has it last
-  expect(await readStack(page)).toEqual([
-    '1',
-    '2',
-    'damaged',
-    '4',
-    '5',
-    'damaged',
-    '7',
-    'damaged',
-    '9',
-    'damaged',
-    'damaged',
-  ])
+  const stack = ['1', '2', 'damaged', '4', '5', 'damaged', '7', 'damaged', '9', 'damaged', 'damaged']
+  await expectStack(page, stack)
 })
 
 test('each image of a series is as light as its own file wants it, whatever stands before it', async () => {
@@ -334,7 +325,7 @@ test('each image of a series is as light as its own file wants it, whatever stan
   await getViewer(page).getByRole('group', { name: 'series.zip' }).focus()
   await getViewer(page).locator('[data-position]').getByText('of 5').waitFor()
   await expect.poll(() => readShade(page)).toBe('3')
-  expect(await readStack(page)).toEqual(['3', '7', '3', '5', '3'])
+  await expectStack(page, ['3', '7', '3', '5', '3'])
 })
 
 test('over each image stands whose it is by its own file, and no time that nobody has written down', async () => {
@@ -352,8 +343,8 @@ test('over each image stands whose it is by its own file, and no time that nobod
   await viewer.getByRole('group', { name: 'series.zip' }).focus()
   await page.keyboard.press('ArrowDown')
   await expect.poll(() => head.textContent()).toBe('Doe, John')
-  expect(await viewer.getByText('Doe, John', { exact: true }).count()).toBe(2)
-  expect(await viewer.getByText(/Roe, Jane|Poe, Ann/).count()).toBe(0)
+  await expect.poll(() => viewer.getByText('Doe, John', { exact: true }).count()).toBe(2)
+  await expect.poll(() => viewer.getByText(/Roe, Jane|Poe, Ann/).count()).toBe(0)
   await viewer.getByText(/02\.01\.2024$/).waitFor()
 })
 

@@ -199,7 +199,7 @@ const WRITTEN: [name: string, html: string, pasted: string][] = [
 ]
 
 test.each(WRITTEN)('%s: are pasted as they were meant', async (_, html, pasted) => {
-  const found = await page.evaluate(html => reading.cleanPastedHtml(html), html)
+  const found = await page.evaluate(async html => reading.cleanPastedHtml(html), html)
   expect(
     found
       .replace(/\s+/g, ' ')

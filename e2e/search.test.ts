@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { still } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -29,7 +30,7 @@ test('two letters bring people with their picture and place; a click opens the c
   await expect.poll(readAddressees).toEqual([false, 'Adler Moreau'])
 
   // The chat shows the addressees; without it, Home does.
-  expect(await home.getByText('Moreau, C.').count()).toBe(0)
+  expect(await still(page, () => home.getByText('Moreau, C.').count())).toBe(0)
   await page.getByRole('navigation').getByRole('button', { name: 'Dialog' }).click()
   await home.getByText('Moreau, C.').waitFor()
 
@@ -46,8 +47,8 @@ test('a search that fails can be repeated; filters narrow it', async () => {
   await app.control('POST answer', { path: '/api/search', status: 500, times: 1 })
   await home.getByPlaceholder('Search').fill('lind')
   await home.getByRole('status').getByText('The server cannot answer').waitFor()
-  expect(await page.getByRole('dialog').count()).toBe(0)
-  expect([await names(), await home.getByText('Nobody found').count()]).toEqual([[], 0])
+  const alternatives = page.getByRole('dialog').or(home.getByText('Nobody found'))
+  expect(await still(page, async () => [await names(), await alternatives.count()])).toEqual([[], 0])
   await home.getByRole('button', { name: 'Try again' }).click()
   await expect.poll(async () => (await names()).length).toBeGreaterThan(1)
 
@@ -89,9 +90,9 @@ test('a press opens the chat at once, and nobody writes to an account that vanis
   await row.click()
   await page.locator('[data-panel=Dialog]').getByText('Moreau, C.').waitFor()
   const notice = page.getByRole('dialog', { name: 'These accounts no longer exist' })
-  expect(await notice.count()).toBe(0)
+  expect(await still(page, () => notice.count())).toBe(0)
   answer()
   await notice.getByText('Moreau, Clara').waitFor()
   await notice.getByRole('button', { name: 'OK' }).click()
-  expect(await getField(page).isVisible()).toBe(false)
+  await expect.poll(() => getField(page).isVisible()).toBe(false)
 })

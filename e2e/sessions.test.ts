@@ -6,6 +6,7 @@ import { expect, test } from 'vitest'
 import { type Shell, startShell } from '../shell/start.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { outcomeOf, still } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -32,19 +33,20 @@ test('two people in one window see each other come and go, also after the connec
   const countRegistrations = async () =>
     (await app.control<{ path: string }[]>('GET requests')).filter(({ path }) => path.endsWith('/confirm_token')).length
   for (let count = 0; count < 5; count++) {
-    const before = await countRegistrations()
+    const before = await still(page, countRegistrations)
     await app.control('POST drop-sockets', {})
     await expect.poll(countRegistrations).toBe(before + 2)
-    expect(await page.locator('[data-panel]').count()).toBeGreaterThan(0)
+    await expect.poll(() => page.locator('[data-panel]').count()).toBeGreaterThan(0)
   }
   await app.restartServer()
+  await expect.poll(countRegistrations).toBe(2) // until then the page may believe in the old connection
   await inside.waitUntilOnline(page, 2)
   const readLast = async () => (await readHeard()).map(states => states.at(-1))
   await expect.poll(readLast).toEqual([true, true]) // each hears of the other a moment after the registration
 
   await inside.signOut(page, ben)
   await expect.poll(async () => (await readLast())[0]).toBe(false)
-  expect(await inside.readUsers(page)).toEqual([anna])
+  await expect.poll(() => inside.readUsers(page)).toEqual([anna])
 })
 
 test('a second tab says that the app runs already; the first one goes on', async () => {
@@ -52,8 +54,8 @@ test('a second tab says that the app runs already; the first one goes on', async
   const second = await page.context().newPage()
   await second.goto('/')
   await second.getByText('The device is already in use').waitFor()
-  expect(await inside.isRunning(second)).toBe(false)
-  expect(await inside.checkStorage(page)).toEqual([true, '', 'text'])
+  expect(await still(second, () => inside.isRunning(second))).toBe(false)
+  expect(await outcomeOf(inside.checkStorage(page))).toEqual([true, '', 'text'])
 
   await page.close({ runBeforeUnload: false })
   await second.getByRole('button').click()
@@ -75,7 +77,8 @@ test('of two tabs opened at the same moment exactly one runs', async () => {
         .waitFor()
         .then(() => 'waits'),
     ])
-  expect((await Promise.all(tabs.map(state))).sort()).toEqual(['runs', 'waits'])
+  const states = await outcomeOf(Promise.all(tabs.map(state)))
+  expect(states.sort()).toEqual(['runs', 'waits'])
 })
 
 test('a reload keeps the tab the only one', async () => {
@@ -101,21 +104,22 @@ test('the desktop app brings back who did not sign out, the same one active and 
     await inside.activate(first, app.idOf('ben'))
     const home = '[data-panel=Home]'
     const readWidth = (page: Page) => page.locator(home).evaluate((cell: HTMLElement) => cell.offsetWidth)
-    const width = (await readWidth(first)) - 16
+    const width = (await still(first, () => readWidth(first))) - 16
     await first.locator(`${home} > button`).press('ArrowLeft')
-    expect(await readWidth(first)).toBe(width)
+    await expect.poll(() => readWidth(first)).toBe(width)
     // Written in the background.
     const stored = { logins: 3, lastUser: app.idOf('ben'), panels: { Home: width } }
     await expect.poll(() => inside.readStored(first)).toMatchObject(stored)
 
     const second = await start(3)
-    expect((await inside.readUsers(second))[0]).toBe(app.idOf('ben'))
-    expect(await readWidth(second)).toBe(width)
+    await expect.poll(async () => (await inside.readUsers(second))[0]).toBe(app.idOf('ben'))
+    await expect.poll(() => readWidth(second)).toBe(width)
     await inside.signOut(second, app.idOf('ben'))
-    expect(await inside.readUsers(second)).not.toContain(app.idOf('ben'))
+    await expect.poll(() => inside.readUsers(second)).not.toContain(app.idOf('ben'))
 
     const third = await start(2)
-    expect((await inside.readUsers(third)).sort()).toEqual([app.idOf('anna'), app.idOf('clara')].sort())
+    const remaining = [app.idOf('anna'), app.idOf('clara')].sort()
+    await expect.poll(async () => (await inside.readUsers(third)).sort()).toEqual(remaining)
     await inside.signOutAll(third)
     await (await start(0)).getByLabel('Username').waitFor()
   } finally {
@@ -133,5 +137,5 @@ test('a required version reloads the page once; when the old page is still serve
   await page.getByText('99.0.0').waitFor()
   await page.waitForTimeout(2000)
   await expect.poll(() => loads).toBe(1)
-  expect(page.url()).toMatch(/\/\?a=1&t=\d+#b$/)
+  await expect.poll(() => page.url()).toMatch(/\/\?a=1&t=\d+#b$/)
 })

@@ -1,8 +1,9 @@
-import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import type { Locator, Page } from 'playwright-core'
+import { expect, test, vi } from 'vitest'
 import { DEMO_PASSWORD } from '../scripts/test-app.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { still, waitForCode } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -13,10 +14,14 @@ const countLogins = async () => {
   return requests.filter(({ path }) => path === '/api/login').length
 }
 
-const readCode = async (to: string) => {
-  const { code } = (await app.readMails(to)).find(mail => mail.code)!
-  return code!
-}
+const readCode = (to: string) => waitForCode(app, to)
+
+/** What a picture shows, once it does. */
+const readSource = (picture: Locator) =>
+  vi.waitFor(async () => {
+    expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
+    return picture.getAttribute('src')
+  })
 
 const wrong = (code: string) => (code === '000000' ? '000001' : '000000')
 
@@ -28,7 +33,7 @@ const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
 test('the first sign-in, with the keyboard alone: one captcha, no second click, no trace of the password', async () => {
   app.expectError(REFUSED)
   const page = await app.open()
-  const before = await countLogins()
+  const before = await still(page, countLogins)
   await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe('name')
   await page.keyboard.type('anna')
   await page.keyboard.press('Tab')
@@ -41,7 +46,7 @@ test('the first sign-in, with the keyboard alone: one captcha, no second click, 
   await page.keyboard.press(answer > 90 && answer < 270 ? 'ArrowRight' : 'End')
   await page.keyboard.press('Enter')
   await captcha.getByText('The picture was not upright. Please try again.').waitFor()
-  expect(await countLogins()).toBe(before)
+  await expect.poll(countLogins).toBe(before)
   await page.keyboard.press('Escape')
   await captcha.waitFor({ state: 'hidden' })
 
@@ -55,15 +60,17 @@ test('the first sign-in, with the keyboard alone: one captcha, no second click, 
   await login.press('Enter')
   await app.solveCaptcha(page)
   await app.closePrompt(page)
-  expect([await readUser(page), await countLogins()]).toEqual([app.idOf('anna'), before + 1])
+  await expect.poll(() => readUser(page)).toBe(app.idOf('anna'))
+  expect(await still(page, countLogins)).toBe(before + 1)
 
-  const stored = await page.evaluate(() =>
-    JSON.stringify([Object.entries(localStorage), Object.entries(sessionStorage), document.cookie]),
-  )
-  for (const secret of [DEMO_PASSWORD, await inside.readToken(page)]) expect(stored).not.toContain(secret)
+  const readStored = () =>
+    page.evaluate(() => JSON.stringify([Object.entries(localStorage), Object.entries(sessionStorage), document.cookie]))
+  const token = await still(page, () => inside.readToken(page))
+  for (const secret of [DEMO_PASSWORD, token]) expect(await still(page, readStored)).not.toContain(secret)
 
   // On a slow line each file costs time.
-  const files = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
+  const readFiles = () => page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
+  const files = await still(page, readFiles)
   expect(new Set(files.filter(name => /\.(js|css)$/.test(name))).size).toBeLessThan(60)
 })
 
@@ -82,7 +89,7 @@ test('a mailed code as second factor', async () => {
   await page.keyboard.press('Enter')
   await error.waitFor({ state: 'hidden' })
   await page.keyboard.type(code)
-  expect(await step.getByLabel('Code').inputValue()).toBe(code)
+  await expect.poll(() => step.getByLabel('Code').inputValue()).toBe(code)
 
   // The solved captcha has lost its value meanwhile: the code stays where it was typed.
   await app.control('POST expire-rate-limits', {})
@@ -91,32 +98,32 @@ test('a mailed code as second factor', async () => {
   await dialog(page, 'Turn the picture upright').waitFor({ state: 'hidden' })
   await page.keyboard.press('Enter')
   await app.closePrompt(page)
-  expect(await readUser(page)).toBe(app.idOf('twofactor'))
+  await expect.poll(() => readUser(page)).toBe(app.idOf('twofactor'))
 })
 
 test('a guest enters, and is known by name the next time', async () => {
   const page = await app.open()
   const enter = page.getByRole('button', { name: 'Enter' })
   await page.getByLabel('Guest name').fill('Nora')
-  expect(await enter.isDisabled()).toBe(true)
+  await expect.poll(() => enter.isDisabled()).toBe(true)
   await page.getByText('I agree to the').click({ position: { x: 2, y: 8 } })
   await enter.click()
 
   const captcha = dialog(page, 'Turn the picture upright')
   const picture = captcha.getByRole('img', { name: 'Picture to turn upright' })
-  const first = await picture.getAttribute('src')
+  const first = await readSource(picture)
   await captcha.getByRole('button', { name: 'Try another picture' }).click()
   await expect.poll(() => picture.getAttribute('src')).not.toBe(first)
   await captcha.getByRole('button', { name: 'Cancel' }).click()
   await captcha.waitFor({ state: 'hidden' })
 
   await page.reload()
-  expect(await page.getByLabel('Guest name').inputValue()).toBe('Nora')
-  expect(await page.getByText('I agree to the').count()).toBe(0)
+  await expect.poll(() => page.getByLabel('Guest name').inputValue()).toBe('Nora')
+  expect(await still(page, () => page.getByText('I agree to the').count())).toBe(0)
   await enter.click()
   await app.solveCaptcha(page)
   await app.closePrompt(page)
-  expect(await readUser(page)).toMatch(/^\d{20}$/)
+  await expect.poll(() => readUser(page)).toMatch(/^\d{20}$/)
 })
 
 test('a forgotten password is replaced with the mailed code', async () => {
@@ -145,7 +152,7 @@ test('a forgotten password is replaced with the mailed code', async () => {
   await app.sendLogin(page, 'clara', 'Quiet-River-2208')
   await app.solveCaptcha(page)
   await app.closePrompt(page)
-  expect(await readUser(page)).toBe(app.idOf('clara'))
+  await expect.poll(() => readUser(page)).toBe(app.idOf('clara'))
 })
 
 test('a locked account is unlocked on the way', async () => {
@@ -160,7 +167,7 @@ test('a locked account is unlocked on the way', async () => {
   await dialog(page, 'Unlock the account').waitFor()
   await page.keyboard.press('Enter')
   await app.closePrompt(page)
-  expect(await readUser(page)).toBe(app.idOf('locked'))
+  await expect.poll(() => readUser(page)).toBe(app.idOf('locked'))
 })
 
 test('a registration that is not confirmed yet asks for its code first', async () => {
@@ -173,7 +180,7 @@ test('a registration that is not confirmed yet asks for its code first', async (
   await page.keyboard.press('Enter')
   await app.sendLogin(page, 'pending')
   await app.closePrompt(page)
-  expect(await readUser(page)).toBe(app.idOf('pending'))
+  await expect.poll(() => readUser(page)).toBe(app.idOf('pending'))
 })
 
 test('two accounts side by side', async () => {
@@ -183,7 +190,7 @@ test('two accounts side by side', async () => {
   await app.sendLogin(page, 'ben')
   await app.solveCaptcha(page)
   await app.closePrompt(page)
-  expect(await inside.readUsers(page)).toEqual([app.idOf('ben'), app.idOf('anna')])
+  await expect.poll(() => inside.readUsers(page)).toEqual([app.idOf('ben'), app.idOf('anna')])
 })
 
 test('the server restarts during a sign-in: nothing has to be typed again', async () => {
@@ -198,14 +205,13 @@ test('the server restarts during a sign-in: nothing has to be typed again', asyn
   await page.getByRole('button', { name: 'Log in' }).click()
   const captcha = dialog(page, 'Turn the picture upright')
   const picture = captcha.getByRole('img').first()
-  await expect.poll(() => picture.evaluate(image => (image as HTMLImageElement).naturalWidth)).toBeGreaterThan(0)
+  const first = await readSource(picture)
 
   // The server has forgotten this picture: another one comes by itself.
   await app.restartServer()
-  const first = await picture.getAttribute('src')
   await captcha.getByRole('slider').press('Enter')
   await expect.poll(() => picture.getAttribute('src')).not.toBe(first)
   await app.solveCaptcha(page)
   await app.closePrompt(page)
-  expect(await readUser(page)).toBe(app.idOf('dora'))
+  await expect.poll(() => readUser(page)).toBe(app.idOf('dora'))
 })

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { findBarriers } from './barriers.ts'
 import { setUpApp } from './harness.ts'
+import { still, waitForCode } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -11,7 +12,7 @@ const PASSWORD = 'Quiet-Harbour-77'
 const REFUSED = /status of 4\d\d/
 const CUT = /ERR_EMPTY_RESPONSE|ERR_CONNECTION|Failed to load resource|WebSocket/
 
-const readCode = async (to: string) => (await app.readMails(to)).find(mail => mail.code)!.code!
+const readCode = (to: string) => waitForCode(app, to)
 const wrong = (code: string) => (code === '000000' ? '000001' : '000000')
 const errors = (page: Page) => page.getByRole('alert').allTextContents()
 const create = (page: Page) => page.getByRole('button', { name: 'Create account' })
@@ -48,7 +49,7 @@ test('a private person registers, is told what is wrong where it is, and is in',
   await begin(page, 'Private user')
   await create(page).click()
   await expect.poll(() => errors(page)).toContain('Please enter the first name.')
-  expect(await page.getByLabel('First name').evaluate(field => field === document.activeElement)).toBe(true)
+  await expect.poll(() => page.getByLabel('First name').evaluate(field => field === document.activeElement)).toBe(true)
 
   await fill(page, { ...person('hanna'), Username: 'anna.lindner', 'E-mail': 'anna@example.org', 'Last name': '   ' })
   await agree(page)
@@ -70,7 +71,7 @@ test('a private person registers, is told what is wrong where it is, and is in',
   await loss.waitFor({ state: 'hidden' })
   await create(page).click()
   await page.getByText('This is not a valid date.').waitFor() // the fold has opened by itself
-  expect(await page.getByLabel('Date of birth').inputValue()).toBe('30/02/1990')
+  await expect.poll(() => page.getByLabel('Date of birth').inputValue()).toBe('30/02/1990')
   await fill(page, { 'Date of birth': '28/02/1990', Password: 'short' })
   await create(page).click()
   const password = page.getByLabel('Password').first()
@@ -79,9 +80,9 @@ test('a private person registers, is told what is wrong where it is, and is in',
   await create(page).dblclick()
 
   await page.getByRole('heading', { name: 'Enter the confirmation code' }).waitFor()
-  expect(await app.readMails('hanna@example.org')).toHaveLength(1)
+  expect(await still(page, () => app.readMails('hanna@example.org'))).toHaveLength(1)
   await page.getByRole('button', { name: 'The e-mail address is wrong' }).click()
-  expect(await page.getByLabel('E-mail').inputValue()).toBe('hanna@example.org')
+  await expect.poll(() => page.getByLabel('E-mail').inputValue()).toBe('hanna@example.org')
   await fill(page, { 'E-mail': 'hanna.w@example.org' })
   await create(page).click()
   await page.getByText('hanna.w@example.org').waitFor()
@@ -98,13 +99,15 @@ test('a private person registers, is told what is wrong where it is, and is in',
 
   await page.getByRole('dialog', { name: 'Watch the introduction?' }).waitFor()
   await page.getByText('Who are you looking for?').waitFor()
-  expect(await inside.readProfile(page)).toMatchObject({
-    first_name: 'Hanna',
-    name: 'Weber',
-    date_of_birth: '1990-02-28',
-    postal_code: 'SW1A 1AA',
-    characteristics: '<b>x</b>',
-  })
+  await expect
+    .poll(() => inside.readProfile(page))
+    .toMatchObject({
+      first_name: 'Hanna',
+      name: 'Weber',
+      date_of_birth: '1990-02-28',
+      postal_code: 'SW1A 1AA',
+      characteristics: '<b>x</b>',
+    })
 })
 
 test('a code that comes late leads back to the sign-in; one after a reload is asked for there', async () => {
@@ -139,10 +142,10 @@ test('a code that comes late leads back to the sign-in; one after a reload is as
   await page.keyboard.press('Enter')
   await page.getByRole('heading', { name: 'Log in' }).waitFor()
   await page.getByLabel('Username').fill('late.weber')
-  expect(await errors(page)).toEqual([])
+  expect(await still(page, () => errors(page))).toEqual([])
   await app.sendLogin(page, 'late.weber', PASSWORD)
   await page.getByRole('dialog', { name: 'Watch the introduction?' }).waitFor()
-  expect(await inside.readProfile(page)).toMatchObject({ email: 'late@example.org' })
+  await expect.poll(() => inside.readProfile(page)).toMatchObject({ email: 'late@example.org' })
 })
 
 test('the server goes away between two steps, and forgets the solved picture: nothing is lost', async () => {
@@ -159,7 +162,7 @@ test('the server goes away between two steps, and forgets the solved picture: no
   })
   await create(page).click()
   await app.solveCaptcha(page)
-  expect(await page.getByLabel('First name').inputValue()).toBe('Hanna')
+  await expect.poll(() => page.getByLabel('First name').inputValue()).toBe('Hanna')
   await create(page).click()
   await page.getByText('patient@example.org').waitFor()
   await page.keyboard.type(await readCode('patient@example.org'))
@@ -175,8 +178,8 @@ test('a link to the registration fills it in, and knows who has an account by no
   await page.getByRole('button', { name: 'Private user' }).click()
   await app.solveCaptcha(page)
   await closeNotice(page)
-  expect(await page.getByLabel('First name').inputValue()).toBe('Nora')
-  expect(await page.getByLabel('E-mail').isDisabled()).toBe(true)
+  await expect.poll(() => page.getByLabel('First name').inputValue()).toBe('Nora')
+  await expect.poll(() => page.getByLabel('E-mail').isDisabled()).toBe(true)
   await fill(page, { Password: PASSWORD })
   await agree(page)
   await create(page).click()
@@ -184,8 +187,8 @@ test('a link to the registration fills it in, and knows who has an account by no
   await page.keyboard.type(await readCode('nora.lind@example.org'))
   await page.keyboard.press('Enter')
   await page.getByRole('dialog', { name: 'Watch the introduction?' }).waitFor()
-  expect(await inside.readProfile(page)).toMatchObject({ inviter_id: app.idOf('anna') })
-  expect(page.url()).not.toContain('params')
+  await expect.poll(() => inside.readProfile(page)).toMatchObject({ inviter_id: app.idOf('anna') })
+  await expect.poll(() => page.url()).not.toContain('params')
 
   await inside.signOutAll(page)
   await inside.followLink(page, await link('ben@example.org'))
@@ -198,11 +201,10 @@ test('a link to the registration fills it in, and knows who has an account by no
 
 test('nothing stands in the way on the road to an account', async () => {
   const page = await app.open('/', { viewport: { width: 1440, height: 900 } })
-  const found: string[] = []
   const look = async () => {
     for (const dark of [false, true]) {
       await inside.setPublicDark(page, dark)
-      found.push(...(await findBarriers(page, 'body')))
+      await expect.poll(() => findBarriers(page, 'body')).toEqual([])
     }
   }
   await page.getByRole('tab', { name: 'Registration' }).click()
@@ -213,7 +215,6 @@ test('nothing stands in the way on the road to an account', async () => {
   await create(page).click()
   await page.getByText('Please enter the name.').waitFor()
   await look()
-  expect(found).toEqual([])
 })
 
 test('a company registers with its documents and its administrators', async () => {
@@ -252,13 +253,14 @@ test('a company registers with its documents and its administrators', async () =
   await page.keyboard.type(await readCode('office@nordhafen.example'))
   await page.keyboard.press('Enter')
   await page.getByRole('dialog', { name: 'Watch the introduction?' }).waitFor()
-  const profile = await inside.readProfile(page)
-  expect(profile).toMatchObject({
-    name: 'Nordhafen <i>Radiology</i>',
-    economy_sector_2: { name: 'Outpatient care' },
-    admins: [{ data: { id: app.idOf('anna') } }],
-    attachments: [{ original_filename: 'licence.pdf' }],
-  })
+  await expect
+    .poll(() => inside.readProfile(page))
+    .toMatchObject({
+      name: 'Nordhafen <i>Radiology</i>',
+      economy_sector_2: { name: 'Outpatient care' },
+      admins: [{ data: { id: app.idOf('anna') } }],
+      attachments: [{ original_filename: 'licence.pdf' }],
+    })
 })
 
 test('a link to the registration that is opened from a message or a second tab leads on in the app that is running', async () => {

@@ -1,10 +1,11 @@
 import type { FrameLocator, Page } from 'playwright-core'
 import { appendCheckDigit } from 'src/core/user-id'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type SampleStudy, startSampleArchive } from '../scripts/sample-archive.ts'
 import { findBarriers } from './barriers.ts'
 import { setUpApp } from './harness.ts'
 import { changeTheme, openSearch, readHeard } from './search-host.ts'
+import { readStillBox, still } from './waiting.ts'
 
 const app = setUpApp()
 const INES = appendCheckDigit('100000000000123')
@@ -50,9 +51,12 @@ const readColumn = (search: FrameLocator, column: number) =>
   search.locator(`tbody td:nth-child(${column + 2})`).allInnerTexts()
 const readChosen = (search: FrameLocator) =>
   search.locator('tbody tr[aria-selected=true] td:nth-child(7)').allInnerTexts()
+/** Of all rows, these and no others. */
+const expectChosen = (search: FrameLocator, first: number, end: number) =>
+  vi.waitFor(async () => expect(await readChosen(search)).toEqual((await readColumn(search, 5)).slice(first, end)))
 
 test('finds studies, pages to their end, and sorts them by date in the order of time', async () => {
-  const [, search] = await open({ language: 'de' })
+  const [page, search] = await open({ language: 'de' })
   await find(search)
   await search.getByRole('button', { name: 'Nächste Seite' }).click()
   await search.getByText('31 - 36 von 36 Einträgen').waitFor()
@@ -60,11 +64,15 @@ test('finds studies, pages to their end, and sorts them by date in the order of 
   await search.locator('tbody tr').nth(29).waitFor()
 
   await search.getByRole('button', { name: 'Datum / Uhrzeit', exact: true }).click()
-  const dates = (await readColumn(search, 3)).map(text => text.replace(/^(..)\.(..)\.(....)/, '$3-$2-$1'))
-  expect(dates).toHaveLength(30)
-  expect(dates).toEqual([...dates].sort())
+  await vi.waitFor(async () => {
+    const dates = (await readColumn(search, 3)).map(text => text.replace(/^(..)\.(..)\.(....)/, '$3-$2-$1'))
+    expect(dates).toHaveLength(30)
+    expect(dates).toEqual([...dates].sort())
+  })
   await search.getByRole('button', { name: 'Filter: Datum / Uhrzeit' }).click()
-  expect(await search.getByRole('dialog').locator('label').allInnerTexts()).toEqual(await readColumn(search, 3))
+  await expect
+    .poll(() => search.getByRole('dialog').locator('label').allInnerTexts())
+    .toEqual(await still(page, () => readColumn(search, 3)))
 })
 
 test('chooses rows by mouse, opens them together, and writes to who is named', async () => {
@@ -75,11 +83,10 @@ test('chooses rows by mouse, opens them together, and writes to who is named', a
   await search.getByRole('button', { name: 'Study Description', exact: true }).dblclick() // the other way round
   await cell(3).click()
   await cell(1).click({ modifiers: ['Shift'] })
-  const range = await readChosen(search)
-  expect(range).toEqual((await readColumn(search, 5)).slice(1, 4))
+  await expectChosen(search, 1, 4)
   await cell(5).click({ modifiers: ['Control'] })
   await rows.nth(1).getByRole('checkbox').press('Space')
-  expect(await readChosen(search)).toHaveLength(3)
+  await expect.poll(() => readChosen(search)).toHaveLength(3)
 
   // These buttons leave the choice as it is.
   await rows
@@ -90,18 +97,17 @@ test('chooses rows by mouse, opens them together, and writes to who is named', a
   await rows.nth(2).getByRole('button', { name: 'Open' }).click()
   await search.getByRole('dialog').getByText('multiple patients').waitFor()
   await page.keyboard.press('Escape')
-  await expect.poll(() => readHeard(page, 'OpenStudy')).toHaveLength(1)
-  const [{ data }] = await readHeard(page, 'OpenStudy')
-  expect(Object.keys(data)).toHaveLength(3)
-  expect(await readHeard(page, 'SelectContact')).toMatchObject([{ userIds: [INES], ctrlKey: true }])
-  expect(await readChosen(search)).toHaveLength(3)
+  const countOpened = async () => (await readHeard(page, 'OpenStudy')).map(({ data }) => Object.keys(data).length)
+  await expect.poll(countOpened).toEqual([3])
+  await expect.poll(() => readHeard(page, 'SelectContact')).toMatchObject([{ userIds: [INES], ctrlKey: true }])
+  expect(await still(page, () => readChosen(search))).toHaveLength(3)
 
   // Dragging chooses what lies between.
   await cell(0).hover()
   await page.mouse.down()
   await cell(2).hover()
   await page.mouse.up()
-  expect(await readChosen(search)).toEqual((await readColumn(search, 5)).slice(0, 3))
+  await expectChosen(search, 0, 3)
 })
 
 test('on a phone the results take the place of the form; a finger adds rows one by one, and a tick box turns once', async () => {
@@ -111,9 +117,9 @@ test('on a phone the results take the place of the form; a finger adds rows one 
   await expect.poll(async () => (await rows.nth(8).boundingBox())!.y).toBeLessThan(600)
   await rows.nth(0).locator('td').nth(2).tap()
   await rows.nth(2).locator('label').tap()
-  expect(await readChosen(search)).toHaveLength(2)
+  await expect.poll(() => readChosen(search)).toHaveLength(2)
   await rows.nth(0).locator('td').nth(2).tap()
-  expect(await readChosen(search)).toHaveLength(1)
+  await expect.poll(() => readChosen(search)).toHaveLength(1)
 })
 
 test('columns are filtered, moved and widened, and stand where they were after a reload', async () => {
@@ -121,18 +127,18 @@ test('columns are filtered, moved and widened, and stand where they were after a
   await find(search)
   await search.getByRole('button', { name: 'Filter: Study Description' }).click()
   await page.keyboard.type('Study 12')
-  expect(await readColumn(search, 5)).toEqual(['Study 12'])
+  await expect.poll(() => readColumn(search, 5)).toEqual(['Study 12'])
   await search.getByRole('dialog').getByRole('button', { name: 'Clear' }).click()
   await page.keyboard.press('Escape')
   await search.getByRole('button', { name: 'Filter: Modality' }).click()
   await search.getByRole('dialog').getByText('CT').click()
   await page.keyboard.press('Escape')
-  expect(new Set(await readColumn(search, 4))).toEqual(new Set(['CT']))
+  await expect.poll(async () => new Set(await readColumn(search, 4))).toEqual(new Set(['CT']))
   await search.getByRole('button', { name: 'Hidden by filters: 20' }).click()
-  expect(await readColumn(search, 4)).toHaveLength(30)
+  await expect.poll(() => readColumn(search, 4)).toHaveLength(30)
 
   const title = (name: string) => search.getByRole('columnheader', { name, exact: false })
-  const box = async (name: string) => (await title(name).boundingBox())!
+  const box = (name: string) => readStillBox(title(name))
   const drag = async (x: number, toX: number, y: number) => {
     await page.mouse.move(x, y)
     await page.mouse.down()
@@ -141,23 +147,25 @@ test('columns are filtered, moved and widened, and stand where they were after a
   const [modality, gender] = [await box('Modality'), await box('Gender')]
   await drag(modality.x + 20, gender.x + 5, gender.y + 15)
   await page.mouse.up()
-  expect((await box('Modality')).x).toBe(gender.x)
+  await expect.poll(async () => (await box('Modality')).x).toBe(gender.x)
 
   // At the end of the grid there is nowhere to drag to: the column grows as long as the pointer stays.
   const description = await box('Study Description')
   await drag(description.x + description.width, 1050, description.y + 15)
-  await expect.poll(async () => (await box('Study Description')).width).toBeGreaterThan(description.width + 300)
+  await expect
+    .poll(async () => (await title('Study Description').boundingBox())!.width)
+    .toBeGreaterThan(description.width + 300)
   await page.mouse.up()
 
   const titles = () => search.locator('th').allInnerTexts()
   const patientId = search.getByRole('button', { name: 'Patient ID', exact: true })
   for (const key of ['Control+ArrowLeft', 'Control+ArrowLeft']) await patientId.press(key)
   await expect.poll(async () => (await titles())[5]).toBe('Patient ID')
-  expect(await patientId.evaluate(title => title === document.activeElement)).toBe(true)
+  await expect.poll(() => patientId.evaluate(title => title === document.activeElement)).toBe(true)
 
   await page.reload()
   await expect.poll(async () => (await titles()).slice(0, 3)).toEqual(['Last, Firstname', 'Modality', 'Gender'])
-  expect(await search.locator('#PatientLastName').inputValue()).toBe('We')
+  await expect.poll(() => search.locator('#PatientLastName').inputValue()).toBe('We')
 })
 
 test('an archive with a login is set up, asked with it, and leaves nothing readable behind', async () => {
@@ -168,12 +176,12 @@ test('an archive with a login is set up, asked with it, and leaves nothing reada
     await search.getByRole('button', { name: 'Add PACS Server' }).click()
     const save = search.getByRole('button', { name: 'Save' })
     await page.keyboard.type('  ')
-    expect(await search.getByText('This field is required').count()).toBe(0)
+    expect(await still(page, () => search.getByText('This field is required').count())).toBe(0)
     await search.getByLabel('PACS Server URL').fill('archive')
     await search.getByLabel('Username').fill(LOGIN.username)
     await search.getByText('This field is required').waitFor()
     await search.getByText('Please enter a valid URL').waitFor()
-    expect(await save.isDisabled()).toBe(true)
+    await expect.poll(() => save.isDisabled()).toBe(true)
     await search.getByLabel('PACS Server Title').fill('Bay Hospital')
     await search.getByLabel('PACS Server URL').fill(` ${closed.url}// `)
     await search.getByLabel('Password').fill('wrong')
@@ -185,13 +193,13 @@ test('an archive with a login is set up, asked with it, and leaves nothing reada
 
     await search.getByRole('button', { name: 'Settings' }).click()
     await search.getByRole('button', { name: 'Edit' }).click()
-    expect(await search.getByLabel('Username').inputValue()).toBe(LOGIN.username)
+    await expect.poll(() => search.getByLabel('Username').inputValue()).toBe(LOGIN.username)
     await search.getByLabel('Password').fill(LOGIN.password)
     await save.click()
     await search.getByRole('button', { name: 'OK' }).click()
     await find(search)
-    expect(await search.getByRole('alert').count()).toBe(0)
-    const stored = await page.evaluate(() => JSON.stringify([sessionStorage, localStorage]))
+    expect(await still(page, () => search.getByRole('alert').count())).toBe(0)
+    const stored = await still(page, () => page.evaluate(() => JSON.stringify([sessionStorage, localStorage])))
     expect(stored).toContain('Bay Hospital')
     expect(stored).not.toContain(LOGIN.username)
     expect(stored).not.toContain(LOGIN.password)
@@ -202,14 +210,14 @@ test('an archive with a login is set up, asked with it, and leaves nothing reada
     await search.getByRole('button', { name: 'Delete' }).last().click()
     await search.getByRole('button', { name: 'OK' }).click()
     await expect.poll(() => search.locator('tbody tr').count()).toBe(0)
-    expect(await search.getByRole('button', { name: 'Search', exact: true }).isDisabled()).toBe(true)
+    await expect.poll(() => search.getByRole('button', { name: 'Search', exact: true }).isDisabled()).toBe(true)
   } finally {
     await closed.close()
   }
 })
 
 test('the page takes a logo and a title of its own', async () => {
-  const [, search] = await open()
+  const [page, search] = await open()
   await search.getByRole('button', { name: 'Settings' }).click()
   await search.getByRole('tab', { name: 'Appearance' }).click()
   const pick = (mimeType: string, size: number) =>
@@ -218,16 +226,16 @@ test('the page takes a logo and a title of its own', async () => {
   await search.getByText('Please select an image file').waitFor()
   await pick('image/png', 524_289)
   await search.getByText('must not exceed 512KB').waitFor()
-  expect(await search.locator('header img').count()).toBe(0)
+  expect(await still(page, () => search.locator('header img').count())).toBe(0)
   await pick('image/png', 524_288)
   await search.getByText('Logo updated successfully').waitFor()
-  expect(await search.locator('header img').count()).toBe(1)
+  await expect.poll(() => search.locator('header img').count()).toBe(1)
   await search.getByRole('button', { name: 'Remove Logo' }).click()
   await search.getByText('Logo removed successfully').waitFor()
   await search.getByLabel('Title', { exact: true }).fill('Radiology')
   await search.getByRole('button', { name: 'OK' }).click()
   await search.getByRole('heading', { name: 'Radiology' }).waitFor()
-  expect(await search.getByRole('img', { name: 'Logo' }).count()).toBe(0)
+  await expect.poll(() => search.getByRole('img', { name: 'Logo' }).count()).toBe(0)
 })
 
 test('a day is picked in the calendar', async () => {
@@ -237,7 +245,7 @@ test('a day is picked in the calendar', async () => {
   await calendar.getByRole('combobox').first().selectOption({ label: 'Januar' })
   await calendar.getByRole('combobox').last().selectOption('2025')
   await calendar.getByRole('button', { name: /28\. Januar 2025/ }).click()
-  expect(await search.locator('#StudyDate option:checked').innerText()).toBe('28.01.2025')
+  await expect.poll(() => search.locator('#StudyDate option:checked').innerText()).toBe('28.01.2025')
   await search.locator('#Modality').selectOption('Any')
   await search.getByRole('button', { name: 'Suchen', exact: true }).click()
   await expect.poll(() => readColumn(search, 3)).toEqual(['28.01.2025 11:24'])
@@ -248,9 +256,9 @@ test('nothing stands in the way of anybody', async () => {
   const [page, search] = await open({ theme: { darkMode: false, color } })
   const look = async () => {
     const frame = page.frames()[1]
-    expect(await findBarriers(frame, 'body')).toEqual([])
+    await expect.poll(() => findBarriers(frame, 'body')).toEqual([])
     await changeTheme(page, { darkMode: true, color })
-    expect(await findBarriers(frame, 'body', 'colours')).toEqual([])
+    await expect.poll(() => findBarriers(frame, 'body', 'colours')).toEqual([])
     await changeTheme(page, { darkMode: false, color })
   }
   await find(search)

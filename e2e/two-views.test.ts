@@ -7,6 +7,7 @@ import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
 import { SIZE, slice } from './sample-images.ts'
+import { still } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -43,7 +44,8 @@ async function stopFilm(page: Page) {
   await getTile(page, 2).hover()
   await getTile(page, 2).getByRole('button', { name: 'Pause' }).focus() // the controls stay while they are used
   await page.keyboard.press('Enter')
-  return readPlace(page, 1)
+  await getTile(page, 2).getByRole('button', { name: 'Play' }).waitFor()
+  return still(page, () => readPlace(page, 1))
 }
 
 test('two views that were taken together open side by side, and run as one film', async () => {
@@ -84,7 +86,7 @@ test('a finger starts and stops the film on a phone', async () => {
   await getTile(page, 2).getByRole('button', { name: 'Play' }).tap()
   await getTile(page, 2).getByRole('button', { name: 'Pause' }).tap()
   await getTile(page, 1).getByRole('button', { name: 'Play' }).waitFor()
-  const stopped = await readPlace(page, 1)
+  const stopped = await still(page, () => readPlace(page, 1))
   await expect.poll(() => readPlace(page, 2)).toBe(stopped)
 })
 
@@ -119,7 +121,7 @@ test('so do two views in an archive; its login goes to no other server, wherever
   const stopped = await stopFilm(page)
   await expect.poll(() => readPlace(page, 2)).toBe(stopped)
   // The rate is that of the first view, though the second one came before it.
-  expect(await getTile(page, 2).getByText('FPS: 20').count()).toBe(1)
+  await expect.poll(() => getTile(page, 2).getByText('FPS: 20').count()).toBe(1)
   await expect.poll(() => page.locator('button img[src^=blob]').count()).toBe(2)
   const heard = ({ requests }: typeof archive) => new Set(requests.map(({ authorization }) => authorization))
   expect([heard(archive), heard(other)]).toEqual([new Set([BASIC]), new Set([undefined])])

@@ -6,6 +6,7 @@ import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
 import { lightSlice } from './sample-images.ts'
+import { readStillBox, still } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -103,10 +104,11 @@ test('a pressed attachment opens beside the chat, six stand side by side, and no
   await press(page, 'photo.png')
   await getTile(page, 1).locator('[data-shown]').waitFor()
   await getViewer(page).getByRole('button', { name: 'Close' }).click()
-  const before = await countAddresses(page) // the tools' pointers stay for the next time
+  await getViewer(page).waitFor({ state: 'detached' })
+  const before = await still(page, () => countAddresses(page)) // the tools' pointers stay for the next time
   await press(page, 'photo.png')
   await expect.poll(() => isDrawn(getTile(page, 1).getByRole('img', { name: 'photo.png' }))).toBe(true)
-  expect(await page.getByRole('article').first().isVisible()).toBe(true)
+  await expect.poll(() => page.getByRole('article').first().isVisible()).toBe(true)
 
   await choose(page, 'Layout', 'Six tiles')
   await getTile(page, 2).getByText('Page 1', { exact: true }).waitFor()
@@ -114,14 +116,14 @@ test('a pressed attachment opens beside the chat, six stand side by side, and no
   await getTile(page, 4).getByRole('button', { name: 'Play' }).click()
   await getTile(page, 4).getByRole('button', { name: 'Pause' }).waitFor()
   await getTile(page, 5).getByText('Ramipril   5 mg').waitFor()
-  expect((await getTile(page, 5).locator('pre').innerText()).length).toBeLessThan(20_000)
+  await expect.poll(async () => (await getTile(page, 5).locator('pre').innerText()).length).toBeLessThan(20_000)
   await getTile(page, 5).getByText('Only the beginning of the file is shown').waitFor()
   await getTile(page, 6).getByText('No preview possible').waitFor()
   const download = page.waitForEvent('download')
   await getTile(page, 6).getByRole('button', { name: 'Save' }).click()
   expect((await download).suggestedFilename()).toBe('damaged.pdf')
 
-  expect(await readGlobal(page, 'hacked')).toBeUndefined()
+  expect(await still(page, () => readGlobal(page, 'hacked'))).toBeUndefined()
   expect(asked.filter(url => !/^(blob:|data:)/.test(url) && !url.startsWith(app.url))).toEqual([])
   page.context().off('request', note)
   await getViewer(page).getByRole('button', { name: 'Close' }).click()
@@ -149,8 +151,8 @@ test('what can’t be shown can be saved; the tile beside it is not touched', as
     await tile.getByText(name).first().waitFor()
     await tile.getByText('No preview possible').waitFor()
     await tile.getByText(reason).waitFor()
-    expect(await tile.getByRole('button', { name: 'Save' }).isVisible()).toBe(true)
-    expect(await isDrawn(getTile(page, 1).getByRole('img'))).toBe(true)
+    await expect.poll(() => tile.getByRole('button', { name: 'Save' }).isVisible()).toBe(true)
+    await expect.poll(() => isDrawn(getTile(page, 1).getByRole('img'))).toBe(true)
   }
 })
 
@@ -185,7 +187,7 @@ test('before somebody signs in, nothing of the viewer is fetched; without a grap
   await openChat([FILES[0], head], page)
   await press(page, 'photo.png')
   await getViewer(page).getByRole('button', { name: 'Zoom in' }).click()
-  expect(await isDrawn(getTile(page, 1).getByRole('img', { name: 'photo.png' }))).toBe(true)
+  await expect.poll(() => isDrawn(getTile(page, 1).getByRole('img', { name: 'photo.png' }))).toBe(true)
 
   await press(page, 'head.dcm')
   const image = getTile(page, 1).locator('[data-shown]')
@@ -203,13 +205,13 @@ test('before somebody signs in, nothing of the viewer is fetched; without a grap
     await expect.poll(findMistake, { message: state }).toBeLessThan(3)
   }
   await expectLight('opened', (x, y) => [x, y])
-  const { width } = (await image.boundingBox())!
+  const { width } = await readStillBox(image)
   await page.setViewportSize({ width: 1000, height: 560 })
   await expect.poll(async () => (await image.boundingBox())!.width).toBeLessThan(width)
   await expectLight('in a smaller window', (x, y) => [x, y])
 
   await choose(page, 'Move', 'Move the image')
-  const small = (await image.boundingBox())!
+  const small = await readStillBox(image)
   await page.mouse.move(small.x + 80, small.y + 80)
   await page.mouse.down()
   await page.mouse.move(small.x + 60, small.y + 110, { steps: 3 })
@@ -225,7 +227,7 @@ test('before somebody signs in, nothing of the viewer is fetched; without a grap
   await page.keyboard.press('h')
   await expectLight('mirrored as it lies', (x, y) => [y, x])
   await choose(page, 'Zoom', 'Fit to the tile')
-  const { width: wide, height: high } = (await image.boundingBox())!
+  const { width: wide, height: high } = await readStillBox(image)
   const ratio = Math.min(wide / LIGHT.rows, high / LIGHT.columns) / Math.min(wide / LIGHT.columns, high / LIGHT.rows)
   await expectLight('fitting as it lies', (x, y) => [y * ratio, x * ratio])
 })
@@ -252,7 +254,7 @@ test('arrow keys go through the files, and what is on the screen is saved as a p
   await getTile(page, 1).getByText('Page 1', { exact: true }).waitFor()
   const [download] = await Promise.all([page.waitForEvent('download'), takeScreenshot(page, 'active tile')])
   expect(download.suggestedFilename()).toMatch(/^QUORL-\w{6}\.jpg$/)
-  const { width, height } = (await getTile(page, 1).boundingBox())!
+  const { width, height } = await readStillBox(getTile(page, 1))
   const picture = (await readFile(await download.path())).toString('base64')
   const shot = await page.evaluate(async source => {
     const image = new Image()
@@ -273,9 +275,9 @@ test('a document is enlarged, follows its own links and opens others outside', a
   const tile = getTile(page, 1)
   const first = tile.locator('[data-page="1"]')
   await first.getByText('Page 1', { exact: true }).waitFor()
-  const width = (await first.boundingBox())!.width
+  const { width } = await readStillBox(first)
   await getViewer(page).getByRole('button', { name: 'Zoom in' }).click()
-  expect((await first.boundingBox())!.width).toBeGreaterThan(width * 1.1)
+  await expect.poll(async () => (await first.boundingBox())!.width).toBeGreaterThan(width * 1.1)
   await getViewer(page).getByRole('button', { name: 'Zoom out' }).click()
   await first.hover()
   await page.keyboard.down('Control')
@@ -288,7 +290,7 @@ test('a document is enlarged, follows its own links and opens others outside', a
         drawings.map(drawing => (drawing as HTMLCanvasElement).width / drawing.getBoundingClientRect().width),
       )
   await expect.poll(async () => (await readSharpness())[1]).toBeCloseTo(1, 2)
-  expect((await readSharpness())[0]).toBeLessThan(0.9)
+  await expect.poll(async () => (await readSharpness())[0]).toBeLessThan(0.9)
   for (let i = 0; i < 24; i++) await page.mouse.wheel(0, 10)
   await page.keyboard.up('Control')
   await expect.poll(async () => (await readSharpness()).length).toBe(1)

@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { readStillBox, still } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -24,7 +25,7 @@ test('what a session asks is answered one by one, from the top; the introduction
   await inside.bringNews(page) // they lie above what is there already
   for (const name of ['Read the news?', 'Watch the introduction?', 'Get the Quorl app']) {
     await dialog(page, name).waitFor()
-    expect(await page.getByRole('dialog').count()).toBe(1)
+    await expect.poll(() => page.getByRole('dialog').count()).toBe(1)
     await expect.poll(() => dialog(page, name).evaluate(box => box.contains(document.activeElement))).toBe(true)
     await page.keyboard.press(name.startsWith('Watch') ? 'Enter' : 'Escape')
   }
@@ -32,7 +33,7 @@ test('what a session asks is answered one by one, from the top; the introduction
   const introduction = page.frameLocator('iframe[title="First steps"]').locator('body')
   await introduction.getByText('Log in as anna').waitFor()
   const readGround = (body: Locator) => body.evaluate(element => getComputedStyle(element).backgroundColor)
-  await expect.poll(() => readGround(introduction)).toBe(await readGround(page.locator('body')))
+  await expect.poll(() => readGround(introduction)).toBe(await still(page, () => readGround(page.locator('body'))))
 })
 
 test('new terms and a new policy are accepted one after the other', async () => {
@@ -44,7 +45,7 @@ test('new terms and a new policy are accepted one after the other', async () => 
   await terms.getByRole('button', { name: 'OK' }).dblclick()
   const policy = dialog(page, 'Privacy policy')
   await policy.waitFor()
-  expect(await policy.getByText('/ 2').count()).toBe(0)
+  await expect.poll(() => policy.getByText('/ 2').count()).toBe(0)
   await policy.getByRole('button', { name: 'OK' }).click()
   await dialog(page, 'Get the Quorl app').waitFor()
   await bringBack()
@@ -55,7 +56,7 @@ test('three accounts side by side: one leaves, then all, and the sign-in form is
   for (const user of ['ben', 'clara']) await addAccount(page, user)
   await openMenu(page)
   const accounts = page.getByRole('dialog', { name: 'Menu' }).getByRole('button', { pressed: true })
-  expect(await accounts.getAttribute('aria-label')).toContain('Clara')
+  await expect.poll(() => accounts.getAttribute('aria-label')).toContain('Clara')
   await page.getByRole('button', { name: 'Appearance' }).click()
   await page.getByRole('button', { name: /^Anna/ }).last().click()
   await page.getByRole('region', { name: 'Appearance' }).waitFor({ state: 'hidden' })
@@ -69,7 +70,7 @@ test('three accounts side by side: one leaves, then all, and the sign-in form is
   await logout.getByText('Log out all accounts').click()
   await logout.getByRole('button', { name: 'OK' }).click()
   await page.getByLabel('Username').waitFor()
-  expect(await readSessionCount(page)).toBe(0)
+  await expect.poll(() => readSessionCount(page)).toBe(0)
 })
 
 test('an own colour shows at once, and cancelling brings back the look from before; the text grows on release', async () => {
@@ -79,30 +80,30 @@ test('an own colour shows at once, and cancelling brings back the look from befo
   const readLook = () => inside.readLook(page)
   await page.getByRole('button', { name: 'Theme 3' }).click()
   const before = { theme: 'Theme3', color: { hue: 184, saturation: 16 }, dark: false }
-  expect(await readLook()).toEqual(before)
+  await expect.poll(readLook).toEqual(before)
 
   const palette = dialog(page, 'Own colour')
   const hue = palette.getByRole('spinbutton')
   await page.getByRole('button', { name: 'Own colour' }).click()
   await hue.fill('200')
   await palette.getByText('Dark mode').click()
-  expect(await readLook()).toEqual({ theme: 'Custom', color: { hue: 200, saturation: 25 }, dark: true })
+  await expect.poll(readLook).toEqual({ theme: 'Custom', color: { hue: 200, saturation: 25 }, dark: true })
   await palette.getByRole('button', { name: 'Cancel' }).click()
-  expect(await readLook()).toEqual(before)
+  await expect.poll(readLook).toEqual(before)
 
   await page.getByRole('button', { name: 'Own colour' }).click()
   await palette.getByRole('slider').press('ArrowRight')
   await palette.getByRole('button', { name: 'OK' }).click()
-  expect(await readLook()).toEqual({ theme: 'Custom', color: { hue: 185, saturation: 25 }, dark: false })
+  await expect.poll(readLook).toEqual({ theme: 'Custom', color: { hue: 185, saturation: 25 }, dark: false })
 
   const readTextSize = () => page.evaluate(() => document.documentElement.style.fontSize)
   const slider = page.getByRole('slider', { name: 'Text size' })
-  const { x, y, width } = (await slider.boundingBox())!
+  const { x, y, width } = await readStillBox(slider)
   await page.mouse.move(x + width / 2, y + 16)
   await page.mouse.down()
   await page.mouse.move(x + width, y + 16, { steps: 3 })
-  expect(await slider.getAttribute('aria-valuenow')).toBe('4')
-  expect(await readTextSize()).toBe('16px')
+  await expect.poll(() => slider.getAttribute('aria-valuenow')).toBe('4')
+  expect(await still(page, readTextSize)).toBe('16px')
   await page.mouse.up()
   await expect.poll(readTextSize).toBe('20px')
 })
@@ -115,13 +116,13 @@ test('an open menu leaves the header in reach and nothing below it; Escape close
   await menu.waitFor()
   for (let step = 0; step < 20; step++) {
     await page.keyboard.press('Tab')
-    expect(await isInPanel()).toBe(false)
+    await expect.poll(isInPanel).toBe(false)
   }
   await page.getByRole('button', { name: 'Menu' }).focus()
   await page.keyboard.press('Escape')
   await menu.waitFor({ state: 'hidden' })
   for (let step = 0; step < 3; step++) await page.keyboard.press('Tab')
-  expect(await isInPanel()).toBe(true)
+  await expect.poll(isInPanel).toBe(true)
 })
 
 test('in a narrow window the logo makes room for the openers, and the settings page covers the list', async () => {
@@ -129,13 +130,14 @@ test('in a narrow window the logo makes room for the openers, and the settings p
   const openers = page.locator('header nav')
   const fits = () => openers.evaluate(strip => strip.scrollWidth <= strip.parentElement!.clientWidth)
   const logo = page.locator('header > svg')
-  expect([await logo.count(), await fits()]).toEqual([1, true])
+  await expect.poll(() => logo.count()).toBe(1)
+  await expect.poll(fits).toBe(true)
   for (const panel of ['Log in', 'Jobs']) {
     await openMenu(page)
     await page.getByRole('button', { name: panel, exact: true }).first().click()
   }
   await expect.poll(() => logo.count()).toBe(0)
-  expect(await fits()).toBe(true)
+  await expect.poll(fits).toBe(true)
 
   const item = page.getByRole('button', { name: 'Help and feedback' })
   await openMenu(page)
@@ -144,11 +146,11 @@ test('in a narrow window the logo makes room for the openers, and the settings p
   await item.waitFor({ state: 'detached' })
   await openMenu(page)
   await item.click()
-  expect(await item.isVisible()).toBe(false)
+  await expect.poll(() => item.isVisible()).toBe(false)
   await page.keyboard.press('Escape')
   await expect.poll(() => item.evaluate(button => button === document.activeElement)).toBe(true)
   await page.keyboard.press('Escape')
-  expect(await item.count()).toBe(0)
+  await expect.poll(() => item.count()).toBe(0)
 })
 
 test('in Arabic a line begins at the right, even when it holds nothing but a link', async () => {
@@ -157,6 +159,7 @@ test('in Arabic a line begins at the right, even when it holds nothing but a lin
   await page.getByRole('button', { name: 'القائمة' }).click()
   await page.getByRole('button', { name: 'المساعدة والملاحظات' }).click()
   const terms = page.getByRole('listitem').filter({ hasText: 'شروط الاستخدام' })
-  const [line, link] = await Promise.all([terms.boundingBox(), terms.getByRole('link').boundingBox()])
-  expect(link!.x + link!.width).toBeCloseTo(line!.x + line!.width, 0)
+  const line = await readStillBox(terms)
+  const link = await readStillBox(terms.getByRole('link'))
+  expect(link.x + link.width).toBeCloseTo(line.x + line.width, 0)
 })
