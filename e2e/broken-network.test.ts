@@ -34,7 +34,7 @@ test('a network that is gone while the form is first touched keeps nobody out, n
   // The app fetches the viewer once it can read files. The test's own limit counts: this includes the sign-in.
   const viewer = page.waitForRequest(/ViewerUiPanel/, { timeout: 0 })
   await app.signIn(page, 'anna')
-  expect(await inside.readUsers(page)).toEqual([app.idOf('anna')])
+  await expect.poll(() => inside.readUsers(page)).toEqual([app.idOf('anna')])
   expect(errors.filter(error => !NO_NETWORK.test(error))).toEqual([])
 
   await inside.openChat(page, app.idOf('ben'))
@@ -60,7 +60,7 @@ test('a worker that does not arrive at once keeps nobody out, and nobody agrees 
   const terms = page.getByRole('dialog', { name: 'Terms of use' })
   const agree = terms.getByRole('button', { name: 'OK' })
   await terms.getByText('There is no connection to the server.').waitFor()
-  expect(await agree.isDisabled()).toBe(true)
+  await expect.poll(() => agree.isDisabled()).toBe(true)
 
   await page.unroute('**/assets/purify*')
   await terms.getByRole('button', { name: 'Try again' }).click()
@@ -83,7 +83,7 @@ test('on a slow line the form shows that a login is on its way', async () => {
   await progress.waitFor()
   await (await picture.caught).continue()
   await page.getByRole('dialog').first().waitFor()
-  expect(await progress.count()).toBe(0)
+  await expect.poll(() => progress.count()).toBe(0)
   await app.solveCaptcha(page)
   await progress.waitFor()
   await (await login.caught).continue()

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { findRelay, startRelay } from '../scripts/relay.ts'
 import * as inside from './app-inside.ts'
 import { expectTalk, press, pressOnOwnTile, RUNNING, SOON, createPhone } from './call-page.ts'
@@ -63,15 +63,18 @@ test('off is off: a microphone that is still opening, and a camera that opens af
   await releaseDevices(anna)
   await expect.poll(() => countOpen(anna)).toBe(1)
   await expect.poll(async () => (await inside.readReceived(ben)).pictures, SOON).toBeGreaterThan(5)
-  expect((await inside.readReceived(ben)).sound).toBe(0)
+  await expect.poll(async () => (await inside.readReceived(ben)).sound).toBe(0)
 
   await pressOnOwnTile(anna, 'Turn on the microphone')
   await expectTalk(ben)
   await pressOnOwnTile(anna, 'Turn off the microphone')
   await expect.poll(() => countOpen(anna)).toBe(1)
-  const { sound, pictures } = await inside.readReceived(ben)
-  await expect.poll(async () => (await inside.readReceived(ben)).pictures).toBeGreaterThan(pictures + 30)
-  expect((await inside.readReceived(ben)).sound - sound).toBeLessThan(0.001)
+  const hearOn = async () => {
+    const { sound, pictures } = await inside.readReceived(ben)
+    await vi.waitFor(async () => expect((await inside.readReceived(ben)).pictures).toBeGreaterThan(pictures + 30))
+    return (await inside.readReceived(ben)).sound - sound
+  }
+  await expect.poll(hearOn).toBeLessThan(0.001) // what was said before may still be on its way
 
   await pressOnOwnTile(anna, 'Turn off the camera')
   await holdDevices(anna)
@@ -88,7 +91,7 @@ test('a window that is closed has hung up, also while it rings', async () => {
   await ben.getByRole('dialog').getByText('Lindner, Anna').waitFor()
   await anna.close()
   await ben.getByRole('dialog').waitFor({ state: 'hidden' })
-  expect(await inside.readNotedCalls(ben, app.idOf('anna'))).toMatchObject([{ hasTalked: false }])
+  await expect.poll(() => inside.readNotedCalls(ben, app.idOf('anna'))).toMatchObject([{ hasTalked: false }])
 })
 
 test('a connection that stays away ends the call on both sides, and both read why', async () => {
@@ -99,8 +102,8 @@ test('a connection that stays away ends the call on both sides, and both read wh
   const reconnect = await cutOff(ben)
   await anna.getByText('The connection to Adler, Ben is lost. The call with them has ended.').waitFor()
   await ben.getByText('The call has ended because this device lost its connection.').waitFor()
-  for (const page of [anna, ben]) expect(await inside.readCalls(page)).toEqual([])
-  expect(await inside.readNotedCalls(ben, app.idOf('anna'))).toMatchObject([{ hasTalked: true }])
+  for (const page of [anna, ben]) await expect.poll(() => inside.readCalls(page)).toEqual([])
+  await expect.poll(() => inside.readNotedCalls(ben, app.idOf('anna'))).toMatchObject([{ hasTalked: true }])
   await reconnect()
 })
 
@@ -112,7 +115,7 @@ test('a back end that starts anew knows no call: it ends on both sides', async (
   await app.restartServer()
   for (const page of pages) {
     await page.getByText('The call has ended because this device lost its connection.').waitFor()
-    expect(await inside.readCalls(page)).toEqual([])
+    await expect.poll(() => inside.readCalls(page)).toEqual([])
   }
   for (const end of ends) await end()
 })
@@ -124,7 +127,7 @@ test.skipIf(!findRelay())('people talk over the relay, and again after it and a 
     const [anna, ben] = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
     for (const page of [anna, ben]) await allowOnlyRelay(page, RELAY_PORT)
     await phone.connect(anna, ben, 'ben')
-    for (const page of [anna, ben]) expect(await inside.readCallRoad(page)).toBe('Turn')
+    for (const page of [anna, ben]) await expect.poll(() => inside.readCallRoad(page)).toBe('Turn')
 
     await ben.context().setOffline(true)
     await relay.stop()

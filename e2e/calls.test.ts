@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { expectTalk, press, SOON, createPhone } from './call-page.ts'
 import { setUpApp } from './harness.ts'
+import { still } from './waiting.ts'
 
 const app = setUpApp()
 const phone = createPhone(app)
@@ -15,14 +16,14 @@ test('a call rings on every device, runs on the one that takes it, and stands in
   await bensOther.getByRole('dialog').waitFor({ state: 'hidden' })
   await expectTalk(anna, ben)
   for (const page of [anna, ben])
-    expect(await page.getByRole('group', { name: 'People in the call' }).locator('video').count()).toBe(2)
+    await expect.poll(() => page.getByRole('group', { name: 'People in the call' }).locator('video').count()).toBe(2)
 
   await press(anna, 'End the call')
   for (const page of [anna, ben]) await expect.poll(() => inside.readCalls(page)).toEqual([])
   const noted = [{ hasTalked: true, isDeclined: false, isRead: true }]
   await expect.poll(() => inside.readNotedCalls(anna, app.idOf('ben'))).toEqual(noted)
   await expect.poll(() => inside.readNotedCalls(ben, app.idOf('anna'))).toEqual(noted)
-  expect(await inside.readNotedCalls(bensOther, app.idOf('anna'))).toEqual([])
+  expect(await still(bensOther, () => inside.readNotedCalls(bensOther, app.idOf('anna')))).toEqual([])
 })
 
 test('a call is held for a second one, and taken up again', async () => {
@@ -68,12 +69,12 @@ test('a declined call, one that nobody took, and one that is refused end for bot
   await phone.call(anna, 'ben')
   await anna.getByText('Not available').waitFor()
   await expect.poll(() => inside.readCalls(anna), SOON).toEqual([])
-  expect(await inside.readNotedCalls(ben, app.idOf('anna'))).toHaveLength(2)
-  expect(await inside.readNotedCalls(anna, app.idOf('ben'))).toHaveLength(3)
+  expect(await still(ben, () => inside.readNotedCalls(ben, app.idOf('anna')))).toHaveLength(2)
+  await expect.poll(() => inside.readNotedCalls(anna, app.idOf('ben'))).toHaveLength(3)
 
   await phone.call(anna, 'clara') // signed in nowhere
   await anna.getByText('Moreau, Clara cannot be reached at the moment.').waitFor()
-  expect(await inside.readCalls(anna)).toEqual([])
+  await expect.poll(() => inside.readCalls(anna)).toEqual([])
 })
 
 test('a call for somebody who is signed in beside is taken in the window that is open', async () => {
@@ -87,7 +88,7 @@ test('a call for somebody who is signed in beside is taken in the window that is
   const preparation = page.getByRole('dialog', { name: 'Prepare the call' })
   await preparation.getByRole('button', { name: 'OK' }).click()
   await expectTalk(clara)
-  expect(await page.getByRole('region', { name: 'Active call' }).getByRole('timer').isVisible()).toBe(true)
+  await expect.poll(() => page.getByRole('region', { name: 'Active call' }).getByRole('timer').isVisible()).toBe(true)
 })
 
 // Last: the back end keeps this for the account.
@@ -96,5 +97,5 @@ test('whoever calls somebody who wants to be asked first reads so', async () => 
   await inside.askForConsent(ben)
   await phone.call(anna, 'ben')
   await anna.getByText('Adler, Ben has to agree before you can call.').waitFor()
-  expect(await inside.readCalls(ben)).toEqual([])
+  expect(await still(ben, () => inside.readCalls(ben))).toEqual([])
 })

@@ -6,6 +6,7 @@ import * as inside from './app-inside.ts'
 import { createPhone, expectTalk, press } from './call-page.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { outcomeOf, still } from './waiting.ts'
 
 const app = setUpApp()
 const phone = createPhone(app)
@@ -15,6 +16,13 @@ const STATES = ['Variables State', 'App State', 'Active CallTiles State', 'Jobs 
 const TEXT = 'The nodule has grown'
 
 const getViews = (page: Page) => page.getByRole('region', { name: 'Debugger' })
+
+/** All that is shown, once nothing comes any more. */
+async function readText(page: Page) {
+  const views = getViews(page)
+  await still(page, () => views.evaluate(({ textContent }) => textContent.length))
+  return (await outcomeOf(views.textContent()))!
+}
 
 /** Opens a section and what stands in it, some levels deep, as somebody does who looks for something. */
 async function read(page: Page, section: string, levels: number) {
@@ -26,7 +34,7 @@ async function read(page: Page, section: string, levels: number) {
       await new Promise(resolve => setTimeout(resolve, 100))
     })
   }
-  const text = (await views.textContent())!
+  const text = await readText(page)
   await views.getByRole('button', { name: 'Back' }).click()
   return text
 }
@@ -38,7 +46,7 @@ async function readMessages(page: Page) {
   await views.getByLabel('Table').click()
   await page.getByRole('option', { name: 'Message', exact: true }).click()
   await views.getByRole('cell').first().waitFor()
-  return (await views.textContent())!
+  return readText(page)
 }
 
 async function startArchive() {
@@ -88,7 +96,7 @@ test('who signs in, writes, opens a study and calls finds no login, token or key
 
   const secrets = {
     password: DEMO_PASSWORD,
-    token: await inside.readToken(page),
+    token: await still(page, () => inside.readToken(page)),
     archive: archive.login.password,
     header: archive.basic.slice(6),
   }

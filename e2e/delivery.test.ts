@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField, getTile } from './message-field.ts'
+import { still, waitForCode } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -16,9 +17,7 @@ async function enter(user: string): Promise<Page> {
 /** The device gets copies from the user's other ones. */
 async function enableSync(page: Page, user: string) {
   await inside.askForCopies(page)
-  await expect.poll(async () => (await app.readMails(`${user}@example.org`)).length).toBe(1)
-  const [{ code }] = await app.readMails(`${user}@example.org`)
-  await inside.confirmDeviceAction(page, code!)
+  await inside.confirmDeviceAction(page, await waitForCode(app, `${user}@example.org`))
 }
 
 /** Opens the chat with somebody who is found by name. */
@@ -64,8 +63,8 @@ test('a double press sends once, and to the one whose chat was open', async () =
   await inside.pressTwiceAndLeave(anna, anna.getByRole('button', { name: 'Send' }), app.idOf('ben'))
   const message = { text: 'For you only', isRead: false, files: { 'letter.txt': inside.digest('letter') } }
   await expect.poll(() => readMessages(clara, 'anna'), { timeout: 30_000 }).toEqual([message])
-  expect(await readMessages(anna, 'clara')).toHaveLength(1)
-  expect(await readMessages(anna, 'ben')).toEqual([])
+  expect(await still(anna, () => readMessages(anna, 'clara'))).toHaveLength(1)
+  expect(await still(anna, () => readMessages(anna, 'ben'))).toEqual([])
 })
 
 test('a file for which there is no room waits, both people read why, and it comes once there is', async () => {

@@ -13,6 +13,7 @@ import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
 import { slice } from './sample-images.ts'
+import { still } from './waiting.ts'
 
 const app = setUpApp()
 const IMAGE = 'e2e/images/explicit.dcm'
@@ -124,8 +125,8 @@ test('an image of a machine reaches a colleague, and theirs the folder of the cl
   await writeArchive(`letter_${toBen}`, { 'A/0': slice(3, 0), 'letter.txt': new TextEncoder().encode('Dear Ben') })
   await expect.poll(() => countFiles(ben, 'anna'), LATER).toBe(2)
   await expect.poll(() => readdir(join(folder, 'InboxAuto'))).toEqual([lacking])
-  expect(await inside.readMessages(ben, app.idOf('anna'))).toHaveLength(2)
-  expect(await getField(anna).innerText()).toContain('Dear Clara')
+  expect(await still(ben, () => inside.readMessages(ben, app.idOf('anna')))).toHaveLength(2)
+  await expect.poll(() => getField(anna).innerText()).toContain('Dear Clara')
 
   await inside.openChat(ben, app.idOf('anna'))
   await ben.locator('input[type=file]').first().setInputFiles(IMAGE)

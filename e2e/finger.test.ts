@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { readStillBox, still } from './waiting.ts'
 
 const app = setUpApp()
 /** 44, less what a neighbour may lie over. */
@@ -38,6 +39,7 @@ const openMenu = async (page: Page) => {
 const openPage = (name: string) => async (page: Page) => {
   await openMenu(page)
   await page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
+  await page.getByRole('region', { name }).waitFor()
 }
 
 test.each<[string, (page: Page) => Promise<unknown>]>([
@@ -65,7 +67,7 @@ test.each<[string, (page: Page) => Promise<unknown>]>([
 ])('a finger meets whatever can be pressed: %s', async (_, open) => {
   const page = await app.enter('anna', { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true })
   await open(page)
-  await expect.poll(() => findSmallTargets(page)).toEqual([])
+  await expect.poll(() => still(page, () => findSmallTargets(page))).toEqual([])
 })
 
 test('the tap that asks for the controls of a call presses none of them', async () => {
@@ -75,11 +77,11 @@ test('the tap that asks for the controls of a call presses none of them', async 
   const leave = page.getByRole('button', { name: 'Leave the call' })
   const readOpacity = () => leave.evaluate(button => getComputedStyle(button.closest('figcaption')!).opacity)
   await expect.poll(readOpacity).toBe('0') // signing in has left a pointer there
-  const { x, y, width, height } = (await leave.boundingBox())!
+  const { x, y, width, height } = await readStillBox(leave)
   const tap = () => page.touchscreen.tap(x + width / 2, y + height / 2)
   await tap()
   await leave.tap({ trial: true }) // it can be pressed now
-  expect(await page.getByRole('figure').count()).toBe(2)
+  expect(await still(page, () => page.getByRole('figure').count())).toBe(2)
   await tap()
   await expect.poll(() => page.getByRole('figure').count()).toBe(0)
 })
@@ -95,5 +97,5 @@ test('a finger opens a file of the message being written, and what can be done w
   await getField(page).locator('[data-url]').tap()
   const viewer = page.getByRole('region', { name: 'Viewer' })
   await viewer.getByText('Ramipril').waitFor()
-  expect(await viewer.isVisible()).toBe(true)
+  await expect.poll(() => viewer.isVisible()).toBe(true)
 })

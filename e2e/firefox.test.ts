@@ -12,6 +12,7 @@ import { createPhone, expectTalk, press, SOON } from './call-page.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
 import { placeResult } from './test-results.ts'
+import { still } from './waiting.ts'
 
 const app = setUpApp()
 const phone = createPhone(app)
@@ -82,7 +83,7 @@ test.skipIf(!executablePath)(
     await ben.locator('aria/Search').fill('Lindner')
     await ben.locator('::-p-text(Lindner, Anna)').click()
     await ben.locator('aria/Write a message').click()
-    const pages = (await firefox!.pages()).length
+    const pages = await still(ben, async () => (await firefox!.pages()).length)
     // Elsewhere these open parts of the browser.
     for (const key of ['b', 'i', 'u', 'k'] as const) {
       await ben.keyboard.down('Control')
@@ -91,7 +92,7 @@ test.skipIf(!executablePath)(
     }
     await ben.locator('aria/Insert a link').wait()
     await ben.keyboard.press('Escape')
-    expect(await firefox!.pages()).toHaveLength(pages)
+    await expect.poll(() => firefox!.pages()).toHaveLength(pages)
     await ben.keyboard.type('The picture ')
     const chooser = (await ben.$('input[type=file]')) as ElementHandle<HTMLInputElement>
     await chooser.uploadFile(PICTURE)
@@ -113,9 +114,9 @@ test.skipIf(!executablePath)(
     const isShown = () =>
       ben.$$eval('article [data-file] img', images => images.map(image => (image as HTMLImageElement).naturalWidth > 0))
     await expect.poll(isShown).toEqual([true, true])
-    expect((await inside.readMessages(anna, app.idOf('ben'))).at(-1)!.html).toContain(
-      '<span style="text-decoration: underline;"><em><strong>The picture',
-    )
+    await expect
+      .poll(async () => (await inside.readMessages(anna, app.idOf('ben'))).at(-1)!.html)
+      .toContain('<span style="text-decoration: underline;"><em><strong>The picture')
     expect(errors.filter(error => !SLOW_DISCOVERY.test(error))).toEqual([])
   },
 )
@@ -132,6 +133,6 @@ test.skipIf(!executablePath)('Firefox shows a document in the viewer, too', asyn
   await (await ben.waitForSelector('[data-page="2"]'))!.scrollIntoView()
   await ben.locator('[data-page="2"] ::-p-text(Page 2)').wait()
   const canvas = await ben.waitForSelector('[data-page="1"] canvas')
-  expect((await canvas!.boundingBox())!.width).toBeGreaterThan(200)
+  await expect.poll(async () => (await canvas!.boundingBox())!.width).toBeGreaterThan(200)
   await rm(folder, { recursive: true })
 })

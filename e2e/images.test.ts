@@ -124,7 +124,7 @@ test('of a disc with two patients one is chosen; the receiver sees whose images 
       [...facts, 'Series 2', '1'],
     ])
   await acknowledge(anna, 'Report.pdf') // nobody knows whose it is
-  expect(await getField(anna).locator('[data-url]').count()).toBe(2)
+  await expect.poll(() => getField(anna).locator('[data-url]').count()).toBe(2)
   await anna.getByRole('button', { name: 'Send' }).click()
 
   const name = 'Şahin, Gül_02-11-1961_F_13-05-2025_1.2.1.zip'

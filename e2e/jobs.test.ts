@@ -28,14 +28,16 @@ test('a message for somebody who is away waits in the jobs panel, and arrives on
   const device = await app.enter('ben')
   await expect.poll(() => panel.getByText('Adler, Ben').count(), { timeout: 15_000 }).toBe(0)
   await panel.getByText('Moreau, Clara').waitFor()
-  const arrived = await inside.readMessages(device, app.idOf('anna'))
-  expect(arrived.map(({ html }) => html)).toEqual(['<p>The results are here.</p>'])
+  const readArrived = async () => (await inside.readMessages(device, app.idOf('anna'))).map(({ html }) => html)
+  await expect.poll(readArrived).toEqual(['<p>The results are here.</p>'])
 
   await panel.getByRole('button', { name: 'Delete these pending jobs' }).click()
   await anna.getByRole('dialog', { name: 'Delete these pending jobs?' }).getByRole('button', { name: 'OK' }).click()
   await panel.getByText('No jobs').waitFor()
-  expect(await inside.readDeliveries(anna, app.idOf('ben'))).toEqual([
-    [true, undefined],
-    [false, 'Failed'],
-  ])
+  await expect
+    .poll(() => inside.readDeliveries(anna, app.idOf('ben')))
+    .toEqual([
+      [true, undefined],
+      [false, 'Failed'],
+    ])
 })

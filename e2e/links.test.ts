@@ -7,6 +7,7 @@ import { LINK_USER, LinkNetwork } from './link-network.ts'
 import type { Links } from './link-page.ts'
 import { servePageModule } from './page-module.ts'
 import { allowOnlyRelay } from './relayed-page.ts'
+import { outcomeOf, waitForCode } from './waiting.ts'
 
 declare const links: Links
 
@@ -55,8 +56,8 @@ async function talk(...pages: [Page, Page]) {
   await Promise.all(pages.map((page, i) => page.evaluate(word => links.say(word), WORDS[i])))
   return Promise.all(
     pages.map(async page => {
-      await page.waitForFunction(() => links.heard.length, null, SOON)
-      return page.evaluate(() => links.heard.join())
+      const heard = await page.waitForFunction(() => links.heard.join(), null, SOON)
+      return outcomeOf(heard.jsonValue())
     }),
   )
 }
@@ -131,16 +132,14 @@ async function sendContactBook([from, to]: readonly [Page, Page], user: string) 
   await choose('Copy to my devices')
   await from.getByRole('button', { name: 'Turn on synchronisation' }).click()
   await from.getByRole('dialog', { name: 'Please confirm' }).waitFor()
-  const readCode = async () => (await app.readMails(`${user}@example.org`))[0]?.code
-  await expect.poll(readCode).toBeTruthy()
-  await from.keyboard.type((await readCode())!)
+  await from.keyboard.type(await waitForCode(app, `${user}@example.org`))
   await from.keyboard.press('Enter')
   const dialog = from.getByRole('dialog', { name: 'Copy contact books' })
   await dialog.getByRole('listitem').last().click()
   await dialog.getByRole('button', { name: 'OK' }).click()
 
   await to.getByRole('button', { name }).waitFor()
-  return inside.readLinkType(from)
+  return outcomeOf(inside.readLinkType(from))
 }
 
 test('contact books go from one device of an account to the other', async () => {

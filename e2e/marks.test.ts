@@ -1,9 +1,10 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { readStillBox, still } from './waiting.ts'
 
 const app = setUpApp()
 const PHOTO = await readFile('public/icon.png')
@@ -27,7 +28,7 @@ async function openDraft(isBesideChat = false): Promise<Page> {
 async function drawRectangle(page: Page) {
   await getViewer(page).getByRole('button', { name: 'Annotation' }).hover()
   await page.getByRole('menuitemradio', { name: 'Rectangle' }).click()
-  const { x, y, width, height } = (await getPhoto(page).boundingBox())!
+  const { x, y, width, height } = await readStillBox(getPhoto(page))
   await page.mouse.move(x + width * 0.45, y + height * 0.4)
   await page.mouse.down()
   await page.mouse.move(x + width * 0.5, y + height * 0.5, { steps: 4 })
@@ -48,14 +49,13 @@ test('a photo with marks goes into the message behind the photo, without the fil
   await goOn(page)
   await getQuestion(page).getByRole('radio', { name: 'Add new image' }).click()
   await expect.poll(() => readNames(page)).toEqual(['first.png', expect.stringMatching(/\.jpg$/), 'second.png'])
-  const [width, height] = await getField(page)
-    .locator('[data-url] img')
-    .nth(1)
-    .evaluate(async (image: HTMLImageElement) => {
-      const full = Object.assign(new Image(), { src: image.closest<HTMLElement>('[data-url]')!.dataset.url! })
-      await full.decode()
-      return [full.naturalWidth, full.naturalHeight]
-    })
+  const readSize = async (image: Element) => {
+    const full = Object.assign(new Image(), { src: image.closest<HTMLElement>('[data-url]')!.dataset.url! })
+    await full.decode()
+    return [full.naturalWidth, full.naturalHeight]
+  }
+  const picture = getField(page).locator('[data-url] img').nth(1)
+  const [width, height] = await still(page, () => picture.evaluate(readSize))
   expect(Math.abs(width - height)).toBeLessThan(3) // the photo is square, the tile isn't
   expect(width).toBeGreaterThan(997) // as large as photos are sent, not as the tile shows it
   await expect.poll(() => getViewer(page).getByRole('img', { name: 'second.png' }).count()).toBe(1)
@@ -69,12 +69,14 @@ test('a photo is replaced by the one with marks; who wants none of them loses th
     getField(page)
       .locator('[data-url]')
       .evaluateAll(tiles => tiles.map(tile => (tile as HTMLElement).dataset.url))
-  const [first, second] = await getUrls()
+  const [first, second] = await still(page, getUrls)
   await drawRectangle(page)
   await goOn(page)
   await getQuestion(page).getByRole('radio', { name: 'Replace image' }).click()
-  await expect.poll(async () => (await getUrls()).length === 2 && (await getUrls())[0] !== first).toBe(true)
-  expect([await readNames(page), (await getUrls())[1]]).toEqual([['first.png', 'second.png'], second])
+  await vi.waitFor(async () => {
+    expect(await getUrls()).toEqual([expect.not.stringMatching(first!), second])
+    expect(await readNames(page)).toEqual(['first.png', 'second.png'])
+  })
 
   await expect.poll(() => getViewer(page).getByRole('img', { name: 'second.png' }).count()).toBe(1)
   await getPhoto(page).waitFor()
@@ -82,7 +84,7 @@ test('a photo is replaced by the one with marks; who wants none of them loses th
   await getViewer(page).getByRole('button', { name: 'Close' }).click()
   await getQuestion(page).getByRole('button', { name: 'Don’t save' }).click()
   await getViewer(page).waitFor({ state: 'detached' })
-  expect(await readNames(page)).toEqual(['first.png', 'second.png'])
+  await expect.poll(() => readNames(page)).toEqual(['first.png', 'second.png'])
 })
 
 test('marks on a photo can still join a message that is being sent', async () => {
@@ -102,7 +104,7 @@ test('marks on a photo of a message that is being deleted can only be saved', as
   const clearing = page.getByRole('dialog').filter({ hasText: 'Delete everything that you have written?' })
   await clearing.getByRole('button', { name: 'OK' }).click()
   await getQuestion(page).waitFor()
-  expect(await getQuestion(page).getByRole('radio').allTextContents()).toEqual(['Save image'])
+  await expect.poll(() => getQuestion(page).getByRole('radio').allTextContents()).toEqual(['Save image'])
   await getQuestion(page).getByRole('button', { name: 'Don’t save' }).click()
   await expect.poll(() => readNames(page)).toEqual([])
 })

@@ -8,6 +8,7 @@ import { setUpApp } from './harness.ts'
 import type { Memory } from './memory-page.ts'
 import { servePageModule } from './page-module.ts'
 import { packSeries, slice } from './sample-images.ts'
+import { outcomeOf } from './waiting.ts'
 
 declare const memory: Memory
 
@@ -21,7 +22,7 @@ test('what is freed leaves the memory at once', async () => {
     const page = await browser.newPage()
     await page.goto(site.url)
     const measure = (count: number) =>
-      findPeakMemory(page.context(), () => page.evaluate(n => memory.readAndFree(n), count))
+      outcomeOf(findPeakMemory(page.context(), () => page.evaluate(n => memory.readAndFree(n), count)))
     const few = await measure(30)
     expect((await measure(500)) - few).toBeLessThan(60)
   } finally {
@@ -93,8 +94,8 @@ test('who goes through a series leaves no copies of its images behind', async ()
     await viewer.locator(`[data-shown="${index}"]`).waitFor()
     await viewer.getByRole('group', { name: 'series.zip' }).press('ArrowDown')
   }
-  const { held, useless } = await readBuffers()
-  const { copied } = await noted.jsonValue()
+  const { held, useless } = await outcomeOf(readBuffers()) // it clears away what it counts
+  const { copied } = await outcomeOf(noted.jsonValue())
   expect(held).toBeGreaterThan(megabytes)
   expect(useless).toBeLessThan(megabytes)
   expect(copied).toBeLessThan(1)

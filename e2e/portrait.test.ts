@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { setUpApp } from './harness.ts'
 import { countOpen, watchDevices } from './watched-devices.ts'
+import { readStillBox } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -66,7 +67,7 @@ test('a portrait is moved under a finger and cut; what is no picture leaves it a
   const dialog = page.getByRole('dialog', { name: 'Crop the picture' })
   const picture = dialog.locator('img').first()
   await expect.poll(async () => dialog.getByRole('button', { name: 'OK' }).isEnabled()).toBe(true)
-  const { x, y, width, height } = (await picture.boundingBox())!
+  const { x, y, width, height } = await readStillBox(picture)
   const [middleX, middleY] = [x + width / 2, y + height / 2]
   const finger = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', moved?: number) =>
@@ -79,11 +80,11 @@ test('a portrait is moved under a finger and cut; what is no picture leaves it a
   await touch('touchEnd')
   await expect.poll(async () => Math.round((await picture.boundingBox())!.x - x)).toBe(90)
   await dialog.getByRole('button', { name: 'OK' }).click()
-  expect(await readPortrait(page)).toEqual({ width: 200, height: 200, isRed: true })
+  await expect.poll(() => readPortrait(page)).toEqual({ width: 200, height: 200, isRed: true })
 
   await upload(page, 300, 300, 'image/gif')
   await page.getByText('This file cannot be used.').waitFor()
-  expect(await readPortrait(page)).toMatchObject({ isRed: true })
+  await expect.poll(() => readPortrait(page)).toMatchObject({ isRed: true })
 })
 
 test('a portrait is photographed, and the camera goes off', async () => {
@@ -93,9 +94,9 @@ test('a portrait is photographed, and the camera goes off', async () => {
   await camera.getByRole('button', { name: 'Take a photo' }).click()
   const dialog = page.getByRole('dialog', { name: 'Crop the picture' })
   await dialog.locator('img').first().waitFor()
-  expect(await countOpen(page)).toBe(0)
+  await expect.poll(() => countOpen(page)).toBe(0)
   await dialog.getByRole('button', { name: 'OK' }).click()
-  expect(await readPortrait(page)).toMatchObject({ width: 200, height: 200 })
+  await expect.poll(() => readPortrait(page)).toMatchObject({ width: 200, height: 200 })
   await choose(page, 'Remove the picture')
-  expect(await page.getByRole('button', { name: 'View' }).count()).toBe(0)
+  await expect.poll(() => page.getByRole('button', { name: 'View' }).count()).toBe(0)
 })

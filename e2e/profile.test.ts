@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { DEMO_PASSWORD } from '../scripts/test-app.ts'
 import { setUpApp } from './harness.ts'
+import { waitForCode } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -11,7 +12,7 @@ const REFUSED = /status of 4\d\d/
 
 const profile = (page: Page) => page.locator('[data-panel=MyProfile]')
 const dialog = (page: Page) => page.getByRole('dialog')
-const readCode = async (to: string) => (await app.readMails(to)).find(mail => mail.code)!.code!
+const readCode = (to: string) => waitForCode(app, to)
 
 async function openProfile(page: Page) {
   await page.getByRole('button', { name: 'Menu' }).click()
@@ -33,12 +34,13 @@ test('the own profile is changed in place, and nobody leaves it by mistake', asy
   await panel.getByLabel('First name').fill('Annika <b>')
   await panel.getByRole('button', { name: 'Optional details' }).click()
   await panel.getByLabel('Postcode').fill('101')
-  expect(await panel.getByRole('textbox', { name: 'Mobile phone' }).inputValue()).toBe('+49 ')
+  await expect.poll(() => panel.getByRole('textbox', { name: 'Mobile phone' }).inputValue()).toBe('+49 ')
   const getSide = async (label: string) => (await panel.getByLabel(label).boundingBox())!.x
-  expect(await getSide('Postcode')).toBeLessThan((await getSide('First name')) + 100)
+  const readDistance = async () => (await getSide('Postcode')) - (await getSide('First name'))
+  await expect.poll(readDistance).toBeLessThan(100)
   await panel.getByRole('button', { name: 'Full screen' }).click()
-  await expect.poll(async () => (await getSide('Postcode')) - (await getSide('First name'))).toBeGreaterThan(300)
-  expect(await panel.getByLabel('Postcode').inputValue()).toBe('101')
+  await expect.poll(readDistance).toBeGreaterThan(300)
+  await expect.poll(() => panel.getByLabel('Postcode').inputValue()).toBe('101')
   await panel.getByRole('button', { name: 'Close' }).click()
   await dialog(page).getByText('Leave without saving').waitFor()
   await page.keyboard.press('Escape')
@@ -46,7 +48,7 @@ test('the own profile is changed in place, and nobody leaves it by mistake', asy
   await panel.waitFor({ state: 'hidden' })
 
   await openProfile(page)
-  expect(await panel.getByLabel('First name').inputValue()).toBe('Annika <b>')
+  await expect.poll(() => panel.getByLabel('First name').inputValue()).toBe('Annika <b>')
   await panel.getByRole('button', { name: 'Close' }).click()
   await panel.waitFor({ state: 'hidden' })
 })
@@ -72,12 +74,12 @@ test('the address changes with a mailed code, also after a reload; the password 
   await page.reload()
   await app.signIn(page, 'ben')
   await openProfile(page)
-  expect(await panel.getByRole('textbox', { name: 'E-mail' }).inputValue()).toBe('ben@example.org')
+  await expect.poll(() => panel.getByRole('textbox', { name: 'E-mail' }).inputValue()).toBe('ben@example.org')
   await change.click()
   await dialog(page).getByText('ben@new.example').waitFor()
   await enter(page, await readCode('ben@new.example'))
   await dialog(page).waitFor({ state: 'hidden' })
-  expect(await panel.getByRole('textbox', { name: 'E-mail' }).inputValue()).toBe('ben@new.example')
+  await expect.poll(() => panel.getByRole('textbox', { name: 'E-mail' }).inputValue()).toBe('ben@new.example')
 
   await panel.getByRole('button', { name: 'Change the password' }).click()
   await dialog(page).getByLabel('Password').first().fill(DEMO_PASSWORD)
@@ -114,7 +116,7 @@ test('an account is deleted after what that means was said, and only with its pa
   await dialog(page).getByLabel('Password').first().fill(DEMO_PASSWORD)
   await page.keyboard.press('Enter')
   await page.getByRole('heading', { name: 'Log in' }).waitFor()
-  expect(await dialog(page).count()).toBe(0)
+  await expect.poll(() => dialog(page).count()).toBe(0)
   await app.sendLogin(page, 'clara')
   await app.solveCaptcha(page)
   await page.getByText('is not correct').first().waitFor()

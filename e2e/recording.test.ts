@@ -3,7 +3,8 @@ import { beforeEach, expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
-import { countOpen, holdDevices, releaseDevices, unplug, watchDevices } from './watched-devices.ts'
+import { countOpen, holdDevices, releaseDevices, unplug, waitUntilRecorded, watchDevices } from './watched-devices.ts'
+import { still } from './waiting.ts'
 
 const app = setUpApp()
 let page: Page
@@ -32,7 +33,7 @@ test('the settings show the camera and the microphone as they are, and let go of
   await settings.getByText('640 x 360').waitFor()
   await expect.poll(() => countOpen(page)).toBe(2)
   await settings.getByRole('button', { name: 'Close' }).click()
-  expect(await countOpen(page)).toBe(0)
+  await expect.poll(() => countOpen(page)).toBe(0)
 })
 
 test('a camera that opens after its page was closed goes off at once', async () => {
@@ -61,6 +62,12 @@ function startWatch() {
 }
 
 const readClock = async (recorder: Locator) => recorder.getByRole('timer').textContent()
+
+/** So much is recorded. */
+async function waitForSecond(recorder: Locator, second = 1) {
+  await expect.poll(async () => Number((await readClock(recorder))!.slice(-2))).toBeGreaterThanOrEqual(second)
+  await waitUntilRecorded(page)
+}
 
 /** The files in the draft, as a browser reads them. */
 const readDraft = async () => {
@@ -94,11 +101,12 @@ test('a photo, a film with a pause and a voice message go into the message, and 
   const film = await openRecorder('Record a video')
   const sincePress = startWatch()
   await film.getByRole('button', { name: 'Record', exact: true }).click()
-  await expect.poll(() => readClock(film)).toBe('00:01')
+  await waitForSecond(film)
   await film.getByRole('button', { name: 'Pause' }).click()
-  const shown = await readClock(film)
+  await film.getByRole('button', { name: 'Go on' }).waitFor()
+  const shown = await still(page, () => readClock(film))
   await new Promise(resolve => setTimeout(resolve, 1500)) // the pause that is not to be recorded
-  expect(await readClock(film)).toBe(shown)
+  await expect.poll(() => readClock(film)).toBe(shown)
   await film.getByRole('button', { name: 'Go on' }).click()
   await film.getByRole('button', { name: 'End and insert' }).click()
   const filmed = sincePress() - 3 // the countdown and the pause
@@ -109,11 +117,11 @@ test('a photo, a film with a pause and a voice message go into the message, and 
   await voice.getByRole('button', { name: 'Record', exact: true }).hover()
   const sinceHold = startWatch()
   await page.mouse.down()
-  await expect.poll(() => readClock(voice)).toBe('00:01')
+  await waitForSecond(voice)
   await page.mouse.up()
   const spoken = sinceHold()
   await expect.poll(async () => (await readDraft()).length).toBe(3)
-  const [, second, third] = await readDraft()
+  const [, second, third] = await still(page, readDraft)
   expect(second).toMatchObject({ attachment: 'Video', size: '1280 x 720' })
   expect(third).toMatchObject({ attachment: 'Audio', size: '0 x 0' })
   for (const [seconds, most] of [
@@ -123,10 +131,10 @@ test('a photo, a film with a pause and a voice message go into the message, and 
     expect(seconds).toBeGreaterThan(0.9)
     expect(seconds).toBeLessThan(most + 0.5)
   }
-  expect(await countOpen(page)).toBe(0)
+  await expect.poll(() => countOpen(page)).toBe(0)
 
   const lengths = ['', ...[second, third].map(({ seconds }) => `00:0${Math.floor(seconds)}`)]
-  expect(await getField(page).locator('[data-attachment]').allInnerTexts()).toEqual(lengths)
+  await expect.poll(() => getField(page).locator('[data-attachment]').allInnerTexts()).toEqual(lengths)
   await page.getByRole('button', { name: 'Send' }).click()
   const sent = page.getByRole('article').first().locator('.quorlFilePreview')
   await expect.poll(() => sent.allInnerTexts()).toEqual(lengths)
@@ -136,26 +144,27 @@ test('what was recorded before the camera was pulled out stands in the message',
   await openComposer()
   const recorder = await openRecorder('Record a video')
   await recorder.getByRole('button', { name: 'Record', exact: true }).click()
-  await expect.poll(() => readClock(recorder)).toBe('00:01')
+  await waitForSecond(recorder)
   await unplug(page, 'video')
   await page.getByText('The camera or microphone was disconnected.').waitFor()
   await expect.poll(async () => (await readDraft()).map(({ attachment }) => attachment)).toEqual(['Video'])
-  expect(await countOpen(page)).toBe(0)
+  await expect.poll(() => countOpen(page)).toBe(0)
 })
 
 test('only a confirmed question throws a recording away', async () => {
   await openComposer()
   const recorder = await openRecorder('Record a voice message')
   await recorder.getByRole('button', { name: 'Record', exact: true }).press('Enter')
-  await expect.poll(() => readClock(recorder)).toBe('00:01')
+  await waitForSecond(recorder)
   const question = page.getByRole('dialog', { name: 'Discard this recording?' })
   await page.keyboard.press('Escape')
   await question.getByRole('button', { name: 'Cancel' }).click()
-  await expect.poll(() => readClock(recorder)).toBe('00:02')
+  await waitForSecond(recorder, 2)
   await recorder.getByRole('button', { name: 'Close' }).click()
   await question.getByRole('button', { name: 'OK' }).click()
   await recorder.waitFor({ state: 'hidden' })
-  expect([await countOpen(page), await readDraft()]).toEqual([0, []])
+  await expect.poll(() => countOpen(page)).toBe(0)
+  expect(await still(page, readDraft)).toEqual([])
 })
 
 test('a recording stays with its message when another account comes to the front', async () => {
@@ -166,12 +175,12 @@ test('a recording stays with its message when another account comes to the front
   await inside.activate(page, anna)
   const recorder = await openRecorder('Record a voice message')
   await recorder.getByRole('button', { name: 'Record', exact: true }).press('Enter')
-  await expect.poll(() => readClock(recorder)).toBe('00:01')
+  await waitForSecond(recorder)
   await inside.activate(page, ben)
   await expect.poll(() => countOpen(page)).toBe(0)
   await inside.activate(page, anna)
   await expect.poll(async () => (await readDraft()).map(({ attachment }) => attachment)).toEqual(['Audio'])
-  expect(await recorder.isVisible()).toBe(false)
+  expect(await still(page, () => recorder.isVisible())).toBe(false)
 })
 
 test('devices chosen for one photo leave the others alone, and a cancelled choice is none', async () => {
@@ -180,7 +189,7 @@ test('devices chosen for one photo leave the others alone, and a cancelled choic
   const choose = async (resolution: string, answer: string) => {
     await recorder.getByRole('button', { name: 'Audio and video' }).click()
     const devices = page.getByRole('dialog', { name: 'Audio and video' })
-    const before = await devices.getByText(/^\d+ x \d+$/).textContent()
+    const before = await still(page, () => devices.getByText(/^\d+ x \d+$/).textContent())
     await devices.getByRole('combobox', { name: 'Resolution' }).click()
     await page.getByRole('option', { name: resolution }).click()
     await devices.getByText('640 x 360').waitFor()
@@ -200,7 +209,7 @@ test('a recording for which there is no room is saved among the downloads', asyn
   app.expectError(/could not be attached/)
   const recorder = await openRecorder('Record a voice message')
   await recorder.getByRole('button', { name: 'Record', exact: true }).press('Enter')
-  await expect.poll(() => readClock(recorder)).toBe('00:01')
+  await waitForSecond(recorder)
   const room = await page.evaluateHandle(() => {
     // Short ones wait for the sending in memory: this one counts as some minutes long.
     const size = Object.getOwnPropertyDescriptor(Blob.prototype, 'size')!
@@ -259,7 +268,7 @@ test('what somebody brings as a background stands in their photo, and leaves the
   // The test camera shows nobody: all of it is background.
   await camera.getByRole('button', { name: 'Take a photo' }).click()
   await expect.poll(async () => (await readDraft()).length).toBe(1)
-  expect(await readColour()).toEqual([8, 0, 8, 8])
+  await expect.poll(readColour).toEqual([8, 0, 8, 8])
   await expect.poll(() => countOpen(page)).toBe(0)
 
   await (await openRecorder('Take a photo')).getByRole('button', { name: 'Audio and video' }).click()

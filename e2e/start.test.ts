@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { setUpApp } from './harness.ts'
+import { outcomeOf, still } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -9,12 +10,12 @@ test('a German browser is greeted in German, then the app takes over', async () 
   await greeted.route('**/assets/*.js', route => route.abort())
   app.expectError(/ERR_FAILED/)
   await greeted.goto('/')
-  expect(await greeted.textContent('#dashboard .title')).toBe('Danke für Ihren Besuch bei Quorl!')
-  expect(await greeted.textContent('#dashboard .text')).toContain('verschlüsselt')
+  await expect.poll(() => greeted.textContent('#dashboard .title')).toBe('Danke für Ihren Besuch bei Quorl!')
+  await expect.poll(() => greeted.textContent('#dashboard .text')).toContain('verschlüsselt')
 
   const page = await app.open('/', { locale: 'de-DE' })
   await page.getByLabel('Benutzername').waitFor()
-  expect(await page.locator('#dashboard, #dashboard-styles').count()).toBe(0)
+  await expect.poll(() => page.locator('#dashboard, #dashboard-styles').count()).toBe(0)
 })
 
 test('the start screen wears what the app will wear, whatever the system prefers', async () => {
@@ -23,11 +24,11 @@ test('the start screen wears what the app will wear, whatever the system prefers
   const readGround = (element: string) =>
     page.locator(element).evaluate(found => getComputedStyle(found).backgroundColor)
   await page.getByLabel('Username').waitFor()
-  const worn = await readGround('body')
+  const worn = await still(page, () => readGround('body'))
   // Without the app's own script the start screen stays.
   await page.route('**/assets/*.js', route => route.abort())
   await page.reload()
-  expect(await readGround('html')).toBe(worn)
+  await expect.poll(() => readGround('html')).toBe(worn)
 })
 
 test('the page runs no script that the app did not ship', async () => {
@@ -38,7 +39,7 @@ test('the page runs no script that the app did not ship', async () => {
     script.textContent = 'window.intruder = true'
     document.body.append(script)
   })
-  expect(await page.evaluate(() => 'intruder' in window)).toBe(false)
+  expect(await still(page, () => page.evaluate(() => 'intruder' in window))).toBe(false)
 })
 
 test('a mailed code and the answer to the picture can be read', async () => {
@@ -50,11 +51,11 @@ test('a mailed code and the answer to the picture can be read', async () => {
     }).then(response => response.json())
   const { data: picture } = await fetchJson('anon_rl/create_captcha')
   const answer = { id: picture.id, captcha_answer: await app.readCaptcha() }
-  expect((await fetchJson('anon_rl/confirm_captcha', answer)).data.token).toBeTruthy()
+  expect((await outcomeOf(fetchJson('anon_rl/confirm_captcha', answer))).data.token).toBeTruthy()
 
   const data = { attributes: { action: 'username_forgotten', email: 'anna@example.org' } }
   await fetchJson('registered_accounts/login_help', { type: 'login-helps', data })
-  expect(await app.readMails('anna@example.org')).toHaveLength(1)
+  await expect.poll(() => app.readMails('anna@example.org')).toHaveLength(1)
 })
 
 test('a page without the server says so, and is connected again within seconds', async () => {
@@ -90,7 +91,7 @@ test('an unsupported browser starts the app anyway, or says why it does not', as
   await page.reload()
   await start.click()
   await page.getByLabel('Username').waitFor()
-  expect(await start.count()).toBe(0)
+  await expect.poll(() => start.count()).toBe(0)
 })
 
 test('a browser that may store nothing says so, not that another tab runs', async () => {
@@ -103,5 +104,5 @@ test('a browser that may store nothing says so, not that another tab runs', asyn
   })
   await page.goto('/')
   await page.getByRole('heading', { name: 'Der Speicher ist gesperrt' }).waitFor()
-  expect(await page.getByLabel('Benutzername').count()).toBe(0)
+  expect(await still(page, () => page.getByLabel('Benutzername').count())).toBe(0)
 })

@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Shell, startShell } from '../shell/start.ts'
 import { servePageModule } from './page-module.ts'
+import { readStillBox, still } from './waiting.ts'
 
 let folder: string
 let site: Awaited<ReturnType<typeof servePageModule>>
@@ -49,7 +50,7 @@ const draw = (page: Page) =>
 
 /** As a person does it: the browser gets the files from the system, not from a script. */
 async function drop(page: Page, files: string[]) {
-  const { x, y, width, height } = (await page.getByLabel('Drop files here').boundingBox())!
+  const { x, y, width, height } = await readStillBox(page.getByLabel('Drop files here'))
   const session = await page.context().newCDPSession(page)
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
     await session.send('Input.dispatchDragEvent', {
@@ -86,14 +87,16 @@ test('dropped files show their kind, hash and thumbnail, also after a restart of
   await drop(shell.page, paths)
 
   const hash = expect.stringMatching(/^[0-9a-f]{64}$/)
-  const seen = await readList(shell.page)
-  expect(seen).toEqual([
-    ['report.pdf', expect.stringContaining('PDF (application/pdf), 8 bytes'), hash, null],
-    ['scan.png', expect.stringContaining('Image (image/png)'), hash, 300],
-    ['study.dcm', expect.stringContaining('MedicalImage (application/dicom), 132 bytes'), hash, null],
-    ['walk.webm', expect.stringContaining('Video (video/webm)'), hash, 300],
-  ])
+  await expect
+    .poll(() => readList(shell.page))
+    .toEqual([
+      ['report.pdf', expect.stringContaining('PDF (application/pdf), 8 bytes'), hash, null],
+      ['scan.png', expect.stringContaining('Image (image/png)'), hash, 300],
+      ['study.dcm', expect.stringContaining('MedicalImage (application/dicom), 132 bytes'), hash, null],
+      ['walk.webm', expect.stringContaining('Video (video/webm)'), hash, 300],
+    ])
+  const seen = await still(shell.page, () => readList(shell.page))
   await shell.close()
   await start()
-  expect(await readList(shell.page)).toEqual(seen)
+  await expect.poll(() => readList(shell.page)).toEqual(seen)
 })

@@ -1,14 +1,29 @@
 import type { Page } from 'playwright-core'
 
 declare global {
-  var devices: { tracks: MediaStreamTrack[]; hold: Promise<unknown> | null; release: () => void }
+  var devices: {
+    tracks: MediaStreamTrack[]
+    recorder?: MediaRecorder
+    /** In bytes. */
+    recorded: number
+    hold: Promise<unknown> | null
+    release: () => void
+  }
 }
 
-/** Runs in the page: takes down every camera and microphone that is opened, and can hold one back. */
+/** Runs in the page: takes down every camera and microphone that is opened, and what is recorded; can hold one back. */
 const WATCH = `{
   const { mediaDevices } = navigator
   const open = mediaDevices.getUserMedia.bind(mediaDevices)
-  globalThis.devices = { tracks: [], hold: null, release: () => undefined }
+  globalThis.devices = { tracks: [], recorded: 0, hold: null, release: () => undefined }
+  const { prototype } = MediaRecorder
+  const start = prototype.start.original ?? prototype.start
+  prototype.start = function (...options) {
+    Object.assign(devices, { recorder: this, recorded: 0 })
+    this.addEventListener('dataavailable', ({ data }) => (devices.recorded += data.size))
+    start.apply(this, options)
+  }
+  prototype.start.original = start
   mediaDevices.getUserMedia = async constraints => {
     const stream = await open(constraints)
     devices.tracks.push(...stream.getTracks())
@@ -22,6 +37,13 @@ export const watchDevices = (page: Page) => page.evaluate(WATCH)
 
 export const countOpen = (page: Page) =>
   page.evaluate(() => devices.tracks.filter(({ readyState }) => readyState === 'live').length)
+
+/** The recorder has written something: on a busy machine it begins long after its clock. */
+export const waitUntilRecorded = (page: Page) =>
+  page.waitForFunction(() => {
+    if (devices.recorder?.state === 'recording') devices.recorder.requestData()
+    return devices.recorded > 0
+  })
 
 /** What is opened from now on arrives only after `releaseDevices`. */
 export const holdDevices = (page: Page) =>

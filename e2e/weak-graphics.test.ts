@@ -5,6 +5,7 @@ import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium.ts'
 import type { Drawing } from './drawing-page.ts'
 import { servePageModule } from './page-module.ts'
 import { lightSlice } from './sample-images.ts'
+import { outcomeOf } from './waiting.ts'
 
 declare const drawing: Drawing
 
@@ -100,17 +101,18 @@ const watchCopies = (device: DeviceName) =>
   })
 
 test('only what a program has drawn in place of a graphics processor is read pixel by pixel, none with smooth edges', async () => {
-  const copies = await watchCopies('a rented computer')
+  const copies = await outcomeOf(watchCopies('a rented computer'))
   expect(copies).toEqual(copies.map(() => 0))
   expect(copies).not.toEqual([])
-  expect(await watchCopies('a phone')).toEqual([])
+  expect(await outcomeOf(watchCopies('a phone'))).toEqual([])
 })
 
 test.each(NAMES.flatMap(device => KINDS.map(kind => [device, ...kind] as const)))(
   'on %s, %s is drawn as it is',
   async (device, name, find, tolerance) => {
     const options = [`/images/${name}.dcm`, PLACES] as const
-    const colours = await pages.get(device)!.evaluate(([url, places]) => drawing.draw(url, places), options)
+    const page = pages.get(device)!
+    const colours = await page.evaluate(async ([url, places]) => drawing.draw(url, places), options)
     const expected = PLACES.flatMap(([x, y]) => find(x, y))
     const isNear = (value: number, i: number) => Math.abs(value - expected[i]) <= tolerance
     expect(colours.flat().map((value, i) => (isNear(value, i) ? expected[i] : value))).toEqual(expected)
@@ -121,7 +123,7 @@ test.each(NAMES)('on %s, every part of an image stays where it belongs', async n
   const page = await open(browsers.get(name)!, DEVICES[name].prepare, 1.5) // remote desktops often enlarge everything
   const wide = lightSlice({ columns: 80, rows: 60, x: 60, y: 20 })
   const tall = lightSlice({ columns: 60, rows: 120, x: 40, y: 20 })
-  const places = await page.evaluate(files => drawing.follow(files), [[...wide], [...tall]])
+  const places = await page.evaluate(async files => drawing.follow(files), [[...wide], [...tall]])
   expect(places).toEqual({
     opened: [100, -50],
     moved: [130, -30],

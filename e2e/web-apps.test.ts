@@ -3,6 +3,7 @@ import { TABRIX_PAGE } from 'src/core/study-search/messages'
 import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
+import { still } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -75,7 +76,10 @@ test('a page keeps what was entered while other tabs, panels and accounts are in
     .first()
     .click()
   const listed = page.getByRole('dialog').getByRole('button', { name: 'Tabrix' })
-  if (await listed.isVisible()) await listed.click()
+  const findWay = async () => ((await patient.isVisible()) ? 'open' : (await listed.isVisible()) && 'listed')
+  await expect.poll(findWay).toBeTruthy()
+  if ((await still(page, findWay)) === 'listed') await listed.click()
+  await expect.poll(() => patient.isVisible()).toBe(true)
   await expect.poll(() => patient.inputValue()).toBe('Weber')
 
   // Until somebody wants it afresh.
@@ -97,5 +101,5 @@ test('the window talks to the study search, and to no page that speaks like it',
   await openTab(page, 'Tabrix')
   const answers = ['UpdateEnvironment', 'UpdateUserId', 'UpdateLanguage', 'UpdateTheme']
   await expect.poll(() => read('Tabrix')).toEqual(answers.map(type => [type, true]))
-  expect(await read('Duty roster')).toEqual([])
+  expect(await still(page, () => read('Duty roster'))).toEqual([])
 })

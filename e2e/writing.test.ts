@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
+import { still } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -18,7 +19,7 @@ test('what was begun for one person goes to another only after a question, and t
   await send.click()
   await question.getByText('You began this text for Adler, Ben.').waitFor()
   await question.getByRole('button', { name: 'Cancel' }).click()
-  expect(await inside.readMessages(page, clara)).toEqual([])
+  expect(await still(page, () => inside.readMessages(page, clara))).toEqual([])
   await send.click()
   await question.getByRole('button', { name: 'OK' }).click()
   await page.getByRole('article').getByText('Your results').waitFor()
@@ -28,7 +29,7 @@ test('what was begun for one person goes to another only after a question, and t
   await page.getByRole('article').getByText('And a letter').waitFor()
   await page.keyboard.type('More')
   await getField(page).getByText('More').waitFor()
-  expect(await inside.readMessages(page, ben)).toEqual([])
+  expect(await still(page, () => inside.readMessages(page, ben))).toEqual([])
 })
 
 test('who writes to somebody whom they have blocked learns that it waits; unblocked, it goes', async () => {
@@ -52,10 +53,10 @@ test('a device says so when another one of the same person receives the messages
   const first = await app.enter('anna')
   await inside.waitUntilOnline(first)
   const note = first.getByText(/^New messages now arrive on/)
-  expect(await note.count()).toBe(0)
+  expect(await still(first, () => note.count())).toBe(0)
   const second = await app.enter('anna')
   await note.waitFor()
-  expect(await second.getByText(/^New messages now arrive on/).count()).toBe(0)
+  expect(await still(second, () => second.getByText(/^New messages now arrive on/).count())).toBe(0)
   await second.context().close()
   await note.waitFor({ state: 'hidden' })
 })
