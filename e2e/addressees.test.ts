@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
 import { getField } from './message-field.ts'
-import { readStillBox } from './waiting.ts'
+import { readStillBox, still } from './waiting.ts'
 
 const app = setUpApp()
 
@@ -89,12 +89,12 @@ test('many people see each other only when their sender says so, and nothing lea
   await question.waitFor()
   await page.keyboard.press('Escape')
   await question.waitFor({ state: 'detached' })
-  expect(await inside.readMessages(page, ben)).toEqual([])
+  expect(await still(page, () => inside.readMessages(page, ben))).toEqual([])
   await send.click()
   await question.getByRole('radio', { name: 'Hide names and send' }).click()
   await expect.poll(() => app.readMails('patient0@example.org')).toHaveLength(1)
-  const [mail] = await app.readMails('patient0@example.org')
-  expect(JSON.stringify(mail)).not.toContain('patient1@')
+  const mails = await still(page, () => app.readMails('patient0@example.org'))
+  expect(JSON.stringify(mails)).not.toContain('patient1@')
 })
 
 test('members of a family stand among the addressees with their full names', async () => {
