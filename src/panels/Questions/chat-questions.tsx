@@ -163,8 +163,8 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
     ask(session, t) {
       const { oToListWarning, setToListWarning } = session.communicationStore
       const options = [
-        { value: true, label: t('buttons.hide_names_and_send') },
-        { value: false, label: t('buttons.send_with_names') },
+        { value: true, label: t('buttons.hide_names_and_send'), icon: 'mailBcc' as const },
+        { value: false, label: t('buttons.send_with_names'), icon: 'mailTo' as const },
       ]
       const answer = (isHidden: boolean) => {
         if (isHidden) hideAddressees(session)
