@@ -1,6 +1,12 @@
-import { goToImage, readLook, restoreLook } from 'src/imaging/pixels/looks'
+import { annotation } from '@cornerstonejs/tools'
+import { i18n } from 'src/core/i18n'
+import type { ViewerMouseTool } from 'src/core/viewer/viewer-tools'
+import { goToImage, readLook, readView, restoreLook, type View } from 'src/imaging/pixels/looks'
+import { findOnPage } from 'src/imaging/pixels/places'
 import { addFile, closeViewport, loadImage, openViewport, resizeViewports } from 'src/imaging/pixels/toolkit'
-import { VIEW_ACTIONS } from 'src/imaging/pixels/view-actions'
+import { ImageTools, removeAnnotation } from 'src/imaging/pixels/tools'
+import { VIEW_ACTIONS, zoomBy } from 'src/imaging/pixels/view-actions'
+import english from 'src/texts/en.json'
 
 /** An element of the page that shows the first of these images. */
 async function show(imageIds: string[], width: number, height: number) {
@@ -30,7 +36,78 @@ async function findLight(viewport: Viewport): Promise<number[]> {
   return [x, y].map(value => Math.round(value / devicePixelRatio))
 }
 
+/** At every fourth pixel of the image, in its middle; nothing where that is out of sight. */
+function readColours(viewport: Viewport): number[][] {
+  const { canvas } = viewport
+  const toPage = findOnPage(viewport)
+  const { width, height, data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
+  const [columns, rows] = viewport.getImageData().dimensions
+  const places = Array.from({ length: Math.ceil(rows / 4) * Math.ceil(columns / 4) }, (_, i) => [
+    (i % Math.ceil(columns / 4)) * 4 + 0.5,
+    Math.floor(i / Math.ceil(columns / 4)) * 4 + 0.5,
+  ])
+  return places.map(([column, row]) => {
+    const { x, y } = toPage.transformPoint({ x: column, y: row })
+    const [left, top] = [x, y].map(at => Math.floor(at * devicePixelRatio))
+    const isSeen = left >= 0 && top >= 0 && left < width && top < height
+    return isSeen ? Array.from(data.slice((top * width + left) * 4, (top * width + left) * 4 + 3)) : []
+  })
+}
+
+i18n.setTexts('en', english)
+let end = () => {}
+
 const drawing = {
+  /** Shows the images one after the other, up to the last one, with a tool for drawing on it. Answers its corner. */
+  async open(files: readonly number[][], size: number, tool: ViewerMouseTool) {
+    end()
+    const ids = files.map(bytes => addFile(new Blob([new Uint8Array(bytes)])))
+    const { element, viewport, close } = await show(ids, size, size)
+    const tools = new ImageTools({ getCount: () => ids.length, move: () => {}, askText: (_, answer) => answer('') })
+    const leave = tools.use(viewport)
+    tools.hold({ primary: tool, secondary: null, auxiliary: null })
+    for (let i = 1; i < ids.length; i++) await goToImage(viewport, i)
+    viewport.render()
+    await new Promise(requestAnimationFrame)
+    end = () => {
+      for (const { annotationUID } of annotation.state.getAllAnnotations()) removeAnnotation(annotationUID!)
+      leave()
+      tools.destroy()
+      close()
+    }
+    const { left, top } = element.getBoundingClientRect()
+    return [left, top]
+  },
+  /**
+   * Goes through a series and does the same things to it on every device. Answers what is to be seen after each: the colours
+   * in the middle of some pixels of the image, and what stands over it.
+   */
+  async follow(urls: readonly string[]) {
+    const files = await Promise.all(urls.map(async url => addFile(await (await fetch(url)).blob())))
+    const { viewport, close } = await show(files, 320, 240)
+    const seen: Record<string, { colours: number[][]; view: View | null }> = {}
+    const steps: Record<string, () => unknown> = {
+      open: () => {},
+      ...Object.fromEntries(urls.slice(1).map((_, i) => [`image ${i + 2}`, () => goToImage(viewport, i + 1)])),
+      window: () => viewport.setProperties({ voiRange: { lower: 600, upper: 1800 } }),
+      ...(urls.length > 1 && { 'back in that window': () => goToImage(viewport, 0) }),
+      invert: () => VIEW_ACTIONS.CtrstInvert!(viewport),
+      turn: () => VIEW_ACTIONS.MoveTurn90Right!(viewport),
+      mirror: () => VIEW_ACTIONS.MoveFlipH!(viewport),
+      enlarge: () => zoomBy(1.5)(viewport),
+      reset: () => VIEW_ACTIONS.MiscReset!(viewport),
+      ...(urls.length > 1 && { 'the next after a reset': () => goToImage(viewport, 1) }),
+    }
+    for (const [name, act] of Object.entries(steps)) {
+      await act()
+      viewport.render()
+      await new Promise(requestAnimationFrame)
+      seen[name] = { colours: readColours(viewport), view: readView(viewport) }
+    }
+    close()
+    return seen
+  },
+
   /** The colours of an image at these places, each of its pixels drawn as one of the page. */
   async draw(url: string, places: readonly (readonly [x: number, y: number])[]) {
     const { viewport, close } = await show([addFile(await (await fetch(url)).blob())], 32, 32)
@@ -43,7 +120,7 @@ const drawing = {
   },
 
   /** Where the light part of two images lies after each thing that can happen to them. */
-  async follow(files: readonly number[][]) {
+  async place(files: readonly number[][]) {
     const ids = files.map(bytes => addFile(new Blob([new Uint8Array(bytes)])))
     const first = await show(ids, 400, 300)
     const opened = await findLight(first.viewport)

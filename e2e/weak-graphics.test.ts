@@ -1,68 +1,18 @@
-import { readFileSync } from 'node:fs'
-import { type Browser, chromium, type Page } from 'playwright-core'
+import { isDeepStrictEqual } from 'node:util'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { CHROMIUM_FLAGS, provideChromium } from '../scripts/chromium.ts'
+import { DEVICE_NAMES, type DeviceName, startDrawingDevices } from './drawing-devices.ts'
 import type { Drawing } from './drawing-page.ts'
-import { servePageModule } from './page-module.ts'
 import { lightSlice } from './sample-images.ts'
 import { outcomeOf } from './waiting.ts'
 
 declare const drawing: Drawing
 
-let site: Awaited<ReturnType<typeof servePageModule>>
-
-/** Has a graphics processor that draws only whole numbers of one byte smoothly, as most phones do. */
-const weaken = () => {
-  const { prototype } = WebGL2RenderingContext
-  const getExtension: (name: string) => unknown = prototype.getExtension
-  const getParameter: (name: number) => unknown = prototype.getParameter
-  const UNMASKED_RENDERER = 0x9246
-  const withoutLongNumbers = function (this: WebGL2RenderingContext, name: string) {
-    return name === 'OES_texture_float_linear' ? null : getExtension.call(this, name)
-  }
-  const withProcessor = function (this: WebGL2RenderingContext, name: number) {
-    return name === UNMASKED_RENDERER || name === this.RENDERER ? 'Adreno (TM) 640' : getParameter.call(this, name)
-  }
-  Object.assign(prototype, { getExtension: withoutLongNumbers, getParameter: withProcessor })
-}
-
-async function open(browser: Browser, prepare: () => void, deviceScaleFactor = 1): Promise<Page> {
-  const page = await browser.newPage({ deviceScaleFactor })
-  await page.addInitScript(prepare)
-  await page.goto(site.url)
-  await page.waitForFunction('"drawing" in globalThis')
-  return page
-}
-
-/** Remote desktops of hospitals have nothing that draws, rented computers a program in place of a graphics processor. */
-const DEVICES = {
-  'a remote desktop': { flags: ['--disable-software-rasterizer'], prepare: () => {} },
-  'a rented computer': { flags: [], prepare: () => {} },
-  'a phone': { flags: [], prepare: weaken },
-}
-type DeviceName = keyof typeof DEVICES
-const NAMES = Object.keys(DEVICES) as DeviceName[]
-const browsers = new Map<DeviceName, Browser>()
-const pages = new Map<DeviceName, Page>()
+let devices: Awaited<ReturnType<typeof startDrawingDevices>>
 
 beforeAll(async () => {
-  site = await servePageModule('e2e/drawing-page.ts', ({ url }, response) => {
-    if (!url?.startsWith('/images/')) return false
-    response.end(readFileSync(`e2e${url}`))
-    return true
-  })
-  const start = async (name: DeviceName) => {
-    const { flags, prepare } = DEVICES[name]
-    const browser = await chromium.launch({ executablePath: provideChromium(), args: [...CHROMIUM_FLAGS, ...flags] })
-    browsers.set(name, browser)
-    pages.set(name, await open(browser, prepare))
-  }
-  await Promise.all(NAMES.map(start))
+  devices = await startDrawingDevices()
 })
-afterAll(async () => {
-  await Promise.all([...browsers.values()].map(browser => browser.close()))
-  site?.close()
-})
+afterAll(() => devices?.close())
 
 const PLACES = [
   [0, 0],
@@ -87,7 +37,7 @@ const KINDS = [
 
 /** How often a colour picture is read from where it was drawn, and from how many samples for each of its pixels. */
 const watchCopies = (device: DeviceName) =>
-  pages.get(device)!.evaluate(async () => {
+  devices.getPage(device).evaluate(async () => {
     const copies: number[] = []
     const { prototype } = WebGL2RenderingContext
     const { readPixels } = prototype
@@ -107,23 +57,22 @@ test('only what a program has drawn in place of a graphics processor is read pix
   expect(await outcomeOf(watchCopies('a phone'))).toEqual([])
 })
 
-test.each(NAMES.flatMap(device => KINDS.map(kind => [device, ...kind] as const)))(
+test.each(DEVICE_NAMES.flatMap(device => KINDS.map(kind => [device, ...kind] as const)))(
   'on %s, %s is drawn as it is',
   async (device, name, find, tolerance) => {
     const options = [`/images/${name}.dcm`, PLACES] as const
-    const page = pages.get(device)!
-    const colours = await page.evaluate(async ([url, places]) => drawing.draw(url, places), options)
+    const colours = await devices.getPage(device).evaluate(async ([url, places]) => drawing.draw(url, places), options)
     const expected = PLACES.flatMap(([x, y]) => find(x, y))
     const isNear = (value: number, i: number) => Math.abs(value - expected[i]) <= tolerance
     expect(colours.flat().map((value, i) => (isNear(value, i) ? expected[i] : value))).toEqual(expected)
   },
 )
 
-test.each(NAMES)('on %s, every part of an image stays where it belongs', async name => {
-  const page = await open(browsers.get(name)!, DEVICES[name].prepare, 1.5) // remote desktops often enlarge everything
+test.each(DEVICE_NAMES)('on %s, every part of an image stays where it belongs', async name => {
+  const page = await devices.open(name, 1.5) // remote desktops often enlarge everything
   const wide = lightSlice({ columns: 80, rows: 60, x: 60, y: 20 })
   const tall = lightSlice({ columns: 60, rows: 120, x: 40, y: 20 })
-  const places = await page.evaluate(async files => drawing.follow(files), [[...wide], [...tall]])
+  const places = await page.evaluate(async files => drawing.place(files), [[...wide], [...tall]])
   expect(places).toEqual({
     opened: [100, -50],
     moved: [130, -30],
@@ -134,3 +83,36 @@ test.each(NAMES)('on %s, every part of an image stays where it belongs', async n
     next: [50, -200],
   })
 })
+
+const SERIES = [
+  ['explicit'],
+  ['inverted'],
+  ['rgb'],
+  ['palette-16'],
+  ['explicit', 'window'],
+  ['window', 'explicit'],
+  ['explicit', 'inverted'],
+  ['inverted', 'explicit', 'signed'],
+  ['falling', 'stray-bits'],
+]
+const TOLERANCE = 8
+
+test.each(SERIES.map(names => [names.join(', '), names] as const))(
+  'whatever is done to them, these images look alike on all devices: %s',
+  async (_, names) => {
+    const urls = names.map(name => `/images/${name}.dcm`)
+    const [first, ...others] = await Promise.all(
+      DEVICE_NAMES.map(name => devices.getPage(name).evaluate(async urls => drawing.follow(urls), urls)),
+    )
+    const isNear = (a: number[], b: number[]) => a.every((value, i) => Math.abs(value - b[i]) <= TOLERANCE)
+    const differences = others.flatMap((other, i) =>
+      Object.entries(first).flatMap(([step, { colours, view }]) => {
+        const pairs = colours.map((colour, place) => [colour, other[step].colours[place]] as const)
+        const differing = pairs.filter(([a, b]) => !isNear(a, b)).map(pair => pair.join(' / '))
+        const isSame = isDeepStrictEqual(other[step].view, view) && !differing.length
+        return isSame ? [] : [{ device: DEVICE_NAMES[i + 1], step, view: [view, other[step].view], differing }]
+      }),
+    )
+    expect(differences).toEqual([])
+  },
+)

@@ -3,6 +3,7 @@ import { wadouri } from '@cornerstonejs/dicom-image-loader'
 import type { DataSet } from 'dicom-parser'
 import { readText } from '../files/dicom-dataset'
 import { DICOM_TAGS } from '../files/dicom-tags'
+import { computeCalibration } from './calibration'
 import { countNeededBits, isInHounsfieldUnits, isSigned, readScale } from './grey-values'
 import { mendPlane } from './image-plane'
 import { readTable, readTableOfParts } from './value-tables'
@@ -10,7 +11,7 @@ import { readWindow } from './windows'
 
 const { GENERAL_SERIES, IMAGE_PIXEL, IMAGE_PLANE, MODALITY_LUT, VOI_LUT } = Enums.MetadataModules
 
-/** Above Cornerstone's own answers, below what has been calibrated. */
+/** Above Cornerstone's own answers. */
 const PRIORITY = 9000
 
 const COLOURS = /^(RGB|PALETTE COLOR|YBR_)/
@@ -93,7 +94,10 @@ function readSeriesModule(dataset: DataSet, find: () => any) {
 
 /** What Cornerstone doesn't find in a file, or takes for something else. */
 const MODULES: Partial<Record<string, (dataset: DataSet, find: () => any) => object>> = {
-  [IMAGE_PLANE]: (dataset, find) => mendPlane(find(), dataset),
+  [IMAGE_PLANE]: (dataset, find) => {
+    const { type, ...size } = computeCalibration(dataset) ?? {}
+    return { ...mendPlane(find(), dataset), ...(type && { ...size, usingDefaultValues: false }) }
+  },
   [IMAGE_PIXEL]: readPixelModule,
   [VOI_LUT]: readWindowModule,
   [MODALITY_LUT]: readScaleModule,

@@ -10,6 +10,7 @@ type Drawn = {
     scale: number
     translation: { x: number; y: number }
     rotation: number
+    voi?: object
     displayedArea: { brhc: { x: number; y: number } }
   }
 }
@@ -19,6 +20,11 @@ type Inside = Pick<StackViewport, keyof StackViewport> & {
   flipHorizontal: boolean
   flipVertical: boolean
   setFlipCPU(flips: Pick<Camera, 'flipHorizontal' | 'flipVertical'>): void
+  /** Somebody has chosen the window. */
+  voiUpdatedWithSetProperties: boolean
+  voiRange?: Types.VOIRange
+  setVOI(range: Types.VOIRange | undefined, options?: { voiUpdatedWithSetProperties?: boolean }): void
+  setInvertColor(value: boolean): void
 }
 
 /** Not every file tells it. */
@@ -40,12 +46,12 @@ function getFit({ canvas, image }: Drawn): number {
 /**
  * Without a graphics processor, Cornerstone means something else by the place and the size of an image. With this, they
  * are what they are everywhere: the place counts from the middle in pixels of the page, the size from the image that
- * fits, and an image is mirrored as it lies on the screen.
+ * fits, an image is mirrored as it lies on the screen, and has its own window until somebody chooses one.
  */
 export function placeAsElsewhere(viewport: StackViewport) {
   const inside = viewport as unknown as Inside
   const get = () => inside._cpuFallbackEnabledElement
-  const { setCamera, _updateToDisplayImageCPU: showImage } = inside
+  const { canvasToWorld, setCamera, setVOI, worldToCanvas, _updateToDisplayImageCPU: showImage } = inside
 
   /** Pixels of the page for one step of `translation`. */
   const getSteps = () => {
@@ -56,7 +62,23 @@ export function placeAsElsewhere(viewport: StackViewport) {
     return steps.map(step => (step * viewport.scale) / devicePixelRatio)
   }
 
+  /** From the corner of a pixel, by which the processor counts, to its middle, by which all else does. */
+  const getHalfPixel = () => {
+    const { direction, spacing } = inside.getImageData()
+    return [0, 1, 2].map(axis => (direction[axis] * spacing[0] + direction[3 + axis] * spacing[1]) / 2)
+  }
+
   const placing: Partial<Inside> = {
+    worldToCanvas(point) {
+      const half = getHalfPixel()
+      return worldToCanvas.call(inside, point.map((value, axis) => value + half[axis]) as Types.Point3)
+    },
+    canvasToWorld(point) {
+      const corner = canvasToWorld.call(inside, point)
+      if (!corner) return corner // there is no image yet
+      const half = getHalfPixel()
+      return corner.map((value, axis) => value - half[axis]) as Types.Point3
+    },
     getZoom: () => (get().image ? get().viewport.scale / getFit(get()) : 1),
     setZoom(zoom) {
       get().viewport.scale = zoom * getFit(get())
@@ -101,11 +123,19 @@ export function placeAsElsewhere(viewport: StackViewport) {
       inside.sWidth = canvas.width = measure(canvas.clientWidth, canvas.width)
       inside.sHeight = canvas.height = measure(canvas.clientHeight, canvas.height)
     },
-    /** Images of one series may differ in size. */
+    setVOI(range, options) {
+      setVOI.call(inside, range, options)
+      inside.voiUpdatedWithSetProperties ||= Boolean(options?.voiUpdatedWithSetProperties)
+    },
+    /** Images of one series may differ in size, in their windows, and in what is light and dark. */
     _updateToDisplayImageCPU(image) {
       const place = get().image && inside.getViewPresentation()
+      const chosen = inside.voiUpdatedWithSetProperties ? inside.voiRange : undefined
       showImage.call(inside, image)
       get().viewport.displayedArea.brhc = { x: image.columns, y: image.rows }
+      get().viewport.voi = undefined
+      inside.setVOI(chosen ?? inside.voiRange)
+      inside.setInvertColor(Boolean(image.invert))
       if (place) inside.setViewPresentation(place)
     },
   }

@@ -6,10 +6,8 @@ import {
   getShouldUseCPURendering,
   imageLoader,
   init,
-  metaData,
   type StackViewport,
   type Types,
-  utilities,
 } from '@cornerstonejs/core'
 import { init as initLoader, wadouri } from '@cornerstonejs/dicom-image-loader'
 import { loadImageFromDataSet } from '@cornerstonejs/dicom-image-loader/wadouri/loadImage'
@@ -45,8 +43,6 @@ init({
 // With the newer metadata a damaged file would stay damaged after it was fetched again, and packed files would fail.
 initLoader({ maxWebWorkers: WORKERS, useLegacyMetadataProvider: true })
 cache.setMaxCacheSize(CACHE_SIZE)
-
-metaData.addProvider(utilities.calibratedPixelSpacingMetadataProvider.get, 9999)
 
 /** One for all tiles of all sessions: browsers allow a page only a few drawing contexts. */
 const engine = createEngine()
@@ -161,8 +157,9 @@ async function readFile(imageId: string, options?: LoaderOptions): Promise<IImag
     const image = await readPixels(getFrameDataset(imageId) ?? data, decode)
     checkSize(image)
     checkWanted(url)
+    // How large its pixels are in the patient, its plane tells; where that comes from, only the image itself.
     const calibration = computeCalibration(data)
-    if (calibration) utilities.calibratedPixelSpacingMetadataProvider.add(imageId, calibration as never)
+    if (calibration) image.calibration = { ...image.calibration, type: calibration.type } as IImage['calibration']
     return image
   } catch (thrown) {
     wadouri.dataSetCacheManager.unload(url)

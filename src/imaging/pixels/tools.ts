@@ -22,6 +22,7 @@ import {
 import { bind } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { ViewerMouseTool as Tool } from 'src/core/viewer/viewer-tools'
+import { measureOutline } from './outline'
 import { writeLength, writeOutline, writeRegion } from './measurement-texts'
 
 const { Events, MouseBindings, ChangeTypes } = Enums
@@ -72,6 +73,22 @@ class WindowTool extends WindowLevelTool {
   }
 }
 
+type Outline = Parameters<PlanarFreehandROITool['updateClosedCachedStats']>[0]
+
+/** Cornerstone would reckon the area by the sizes of the drawing, not by those in the patient, and leave the last side out. */
+class OutlineTool extends PlanarFreehandROITool {
+  override updateClosedCachedStats(outline: Outline) {
+    super.updateClosedCachedStats(outline)
+    const { points, imageData, calibratedScale, cachedStats, targetId } = outline
+    const { scale, scaleY } = calibratedScale
+    const corners = (points as unknown[]).map(point => {
+      const [x, y] = imageData.worldToIndex(point) as number[]
+      return [x / scale, y / scaleY] as const
+    })
+    Object.assign(cachedStats[targetId], measureOutline(corners))
+  }
+}
+
 /** What the tools of a viewport need of those who show it. */
 export type ToolUses = {
   getCount: () => number
@@ -87,7 +104,7 @@ const TOOLS: Readonly<Record<Tool, readonly [tool: ToolClass, configuration?: (u
   [Tool.MovePanImg]: [PanTool],
   [Tool.MoveStackScroll]: [ScrollTool, stack => ({ stack })],
   [Tool.CtrstWindowLevel]: [WindowTool],
-  [Tool.AntnFreehand]: [PlanarFreehandROITool, () => ({ getTextLines: writeOutline, calculateStats: true })],
+  [Tool.AntnFreehand]: [OutlineTool, () => ({ getTextLines: writeOutline, calculateStats: true })],
   [Tool.AntnArrow]: [
     ArrowAnnotateTool,
     ({ askText }) => ({

@@ -1,4 +1,4 @@
-import type { StackViewport } from '@cornerstonejs/core'
+import type { StackViewport, Types } from '@cornerstonejs/core'
 import { ViewerAction as Action } from 'src/core/viewer/viewer-tools'
 import { getFit } from './places'
 import { toRange } from './windows'
@@ -46,6 +46,19 @@ export function setInverted(viewport: StackViewport, value: boolean) {
   if (isInverted(viewport) !== value) viewport.setProperties({ invert: !viewport.getProperties().invert })
 }
 
+type Inside = {
+  voiUpdatedWithSetProperties: boolean
+  _getVOIFromCache(): Types.VOIRange
+  setVOI(range: Types.VOIRange): void
+}
+
+/** Each image has the window of its file again. Cornerstone's own reset would also change its colours and how it is drawn. */
+const useOwnWindow: Change = viewport => {
+  const inside = viewport as unknown as Inside
+  inside.voiUpdatedWithSetProperties = false
+  inside.setVOI(inside._getVOIFromCache())
+}
+
 /** What is done to an image at once. */
 export const VIEW_ACTIONS: Readonly<Partial<Record<Action, Change>>> = {
   [Action.ZoomFitScreen]: fit,
@@ -61,7 +74,7 @@ export const VIEW_ACTIONS: Readonly<Partial<Record<Action, Change>>> = {
   [Action.CtrstWlLung]: window(1500, -600),
   [Action.CtrstWlSoftTissue]: window(400, 40),
   [Action.MiscReset](viewport) {
-    viewport.resetProperties()
+    useOwnWindow(viewport)
     setInverted(viewport, false)
     viewport.resetCamera()
   },

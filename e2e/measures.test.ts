@@ -1,0 +1,133 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ViewerMouseTool as Tool } from '../src/core/viewer/viewer-tools.ts'
+import { DICOM_TAGS } from '../src/imaging/files/dicom-tags.ts'
+import type { DicomElements } from '../src/imaging/files/test-dicom.ts'
+import { DEVICE_NAMES, type DeviceName, startDrawingDevices } from './drawing-devices.ts'
+import type { Drawing } from './drawing-page.ts'
+import { slice } from './sample-images.ts'
+import { outcomeOf } from './waiting.ts'
+
+declare const drawing: Drawing
+
+let devices: Awaited<ReturnType<typeof startDrawingDevices>>
+
+beforeAll(async () => {
+  devices = await startDrawingDevices()
+})
+afterAll(() => devices?.close())
+
+/** Of the images and of the elements that show them: a pixel of the one is one of the other. */
+const SIZE = 200
+const WIDE: DicomElements = {
+  x00280010: ['US', [SIZE]],
+  x00280011: ['US', [SIZE]],
+  [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OW', new Uint8Array(SIZE * SIZE * 2)],
+}
+const X_RAY: DicomElements = {
+  ...WIDE,
+  [DICOM_TAGS.SOP_CLASS_ID]: ['UI', '1.2.840.10008.5.1.4.1.1.1.1'],
+  [DICOM_TAGS.MODALITY]: ['CS', 'DX'],
+  x00181164: ['DS', '0.2\\0.2'],
+}
+const onDetector = { x00280030: ['DS', ''] } satisfies DicomElements
+const enlarged = (factor: string) => ({ x00181114: ['DS', factor] }) satisfies DicomElements
+const REGION: DicomElements = {
+  x00186012: ['US', [1]],
+  x00186014: ['US', [1]],
+  x00186018: ['UL', [0]],
+  x0018601a: ['UL', [0]],
+  x0018601c: ['UL', [SIZE]],
+  x0018601e: ['UL', [SIZE]],
+  x00186024: ['US', [3]],
+  x00186026: ['US', [3]],
+  x0018602c: ['FD', [0.02]],
+  x0018602e: ['FD', [0.02]],
+}
+
+/** A series of images, of which the last one is measured: 100 of its pixels across, or a square of 100 times 100. */
+const KINDS: Readonly<
+  Record<string, { images: DicomElements[]; sizes: [length: string, area: string, perimeter: string]; note?: string }>
+> = {
+  CT: { images: [WIDE], sizes: ['50.0 mm', '2500 mm²', '200 mm'] },
+  'an X-ray': {
+    images: [{ ...X_RAY, ...onDetector }],
+    sizes: ['20.0 mm', '400 mm²', '80.0 mm'],
+    note: ' (not calibrated)',
+  },
+  'an enlarged X-ray': {
+    images: [{ ...X_RAY, ...onDetector, ...enlarged('1.25') }],
+    sizes: ['16.0 mm', '256 mm²', '64.0 mm'],
+  },
+  'an X-ray behind one that is enlarged otherwise': {
+    images: [
+      { ...X_RAY, ...onDetector, ...enlarged('2') },
+      { ...X_RAY, ...onDetector, ...enlarged('1.25') },
+    ],
+    sizes: ['16.0 mm', '256 mm²', '64.0 mm'],
+  },
+  'an X-ray on its detector behind an enlarged one': {
+    images: [
+      { ...X_RAY, ...onDetector, ...enlarged('2') },
+      { ...X_RAY, ...onDetector },
+    ],
+    sizes: ['20.0 mm', '400 mm²', '80.0 mm'],
+    note: ' (not calibrated)',
+  },
+  'an ultrasound with a scale': {
+    images: [{ ...WIDE, ...onDetector, [DICOM_TAGS.MODALITY]: ['CS', 'US'], x00186011: ['SQ', [REGION]] }],
+    sizes: ['2.00 cm', '4.00 cm²', '8.00 cm'],
+  },
+  'an image without a scale behind one of the same size': {
+    images: [
+      { ...WIDE, x00280030: ['DS', '1\\1'] },
+      { ...WIDE, ...onDetector },
+    ],
+    sizes: ['100 px', '10000 px²', '400 px'],
+  },
+  'an image without a scale': { images: [{ ...WIDE, ...onDetector }], sizes: ['100 px', '10000 px²', '400 px'] },
+}
+
+const isSize = (line: string) => /^(Area|Perimeter|\d)/.test(line)
+
+const CORNERS = [
+  [50, 50],
+  [150, 50],
+  [150, 150],
+  [50, 150],
+] as const
+
+/** How a hand draws with each tool; the first place is where it begins. */
+const TOOLS = {
+  length: [Tool.AntnLength, CORNERS.slice(0, 2)],
+  outline: [Tool.AntnFreehand, [...CORNERS, CORNERS[0]]],
+  rectangle: [Tool.AntnRectangle, [CORNERS[0], CORNERS[2]]],
+} as const
+
+const ask = (device: DeviceName, files: number[][], tool: Tool) =>
+  devices
+    .getPage(device)
+    .evaluate(async ([files, size, tool]) => drawing.open(files, size, tool), [files, SIZE, tool] as const)
+
+test.each(DEVICE_NAMES.flatMap(device => Object.keys(KINDS).map(kind => [device, kind] as const)))(
+  'on %s, lengths and areas in %s are those in the patient, and say so where nobody knows them',
+  async (device, kind) => {
+    const { images, sizes, note = '' } = KINDS[kind]
+    const [length, area, perimeter] = sizes.map(size => size + note)
+    const page = devices.getPage(device)
+    const texts: Record<keyof typeof TOOLS, string[]> = {
+      length: [length],
+      outline: [`Area: ${area}`, `Perimeter: ${perimeter}`],
+      rectangle: [`Area: ${area}`],
+    }
+    const files = images.map((elements, i) => [...slice(i, 0, elements)])
+    for (const [name, [tool, [first, ...others]]] of Object.entries(TOOLS)) {
+      const [left, top] = await outcomeOf(ask(device, files, tool))
+      await page.mouse.move(left + first[0], top + first[1])
+      await page.mouse.down()
+      for (const [x, y] of others) await page.mouse.move(left + x, top + y, { steps: 2 })
+      await page.mouse.up()
+      const readSizes = async () => (await page.locator('svg text tspan').allTextContents()).filter(isSize)
+      await expect.poll(readSizes, { message: name }).toEqual(texts[name as keyof typeof TOOLS])
+    }
+  },
+)
