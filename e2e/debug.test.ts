@@ -17,12 +17,8 @@ const TEXT = 'The nodule has grown'
 
 const getViews = (page: Page) => page.getByRole('region', { name: 'Debugger' })
 
-/** All that is shown, once nothing comes any more. */
-async function readText(page: Page) {
-  const views = getViews(page)
-  await still(page, () => views.evaluate(({ textContent }) => textContent.length))
-  return (await outcomeOf(views.textContent()))!
-}
+/** All that is shown. The views follow the running call and never stand still: what they have told by now counts. */
+const readText = async (page: Page) => (await outcomeOf(getViews(page).textContent()))!
 
 /** Opens a section and what stands in it, some levels deep, as somebody does who looks for something. */
 async function read(page: Page, section: string, levels: number) {
