@@ -1,5 +1,5 @@
 import type { SQLStatement } from '../sql-connection'
-import { readRow, readRows, type Sql } from './sql'
+import { readRow, readRows, type Sql, write } from './sql'
 
 /** A message that the user has deleted: its id here, the one that all devices know it by, and who has written it. */
 export type DeletedMessage = { messageId: string; wireId: string; authorId: string }
@@ -45,4 +45,9 @@ export const deletedMessageTable = (sql: Sql) => ({
       return (await readRows(sql, 'PrivateSQL.DeletedMessage.read.unfinished', statement, [ownId])).map(({ id }) => id)
     },
   },
+  delete: (wireId: string, authorId: string) =>
+    write(sql, 'PrivateSQL.DeletedMessage.delete', 'DELETE FROM DeletedMessage WHERE wireId = ? AND authorId = ?', [
+      wireId,
+      authorId,
+    ]),
 })

@@ -43,6 +43,10 @@ export class DeletedMessages {
     return this.db.DeletedMessage.read.authorId(getWireId(id), id)
   }
 
+  forget(id: string): Promise<void> {
+    return this.db.DeletedMessage.delete(getWireId(id), this.ownId)
+  }
+
   /** Those that are still there. */
   readUnfinished(): Promise<string[]> {
     return this.db.DeletedMessage.read.unfinished(this.ownId)

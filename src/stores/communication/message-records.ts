@@ -40,6 +40,11 @@ export class MessageRecords {
     return message?.type === MessageType.Deleted && !message.child
   }
 
+  /** An own message that comes again is taken again. */
+  @bind forgetDeletion(messageId: string): Promise<void> {
+    return this.deletedMessages.forget(messageId)
+  }
+
   /** Of a message that the user has deleted. */
   @bind readDeletedAuthor(messageId: string): Promise<string | null> {
     return this.deletedMessages.readAuthor(messageId)

@@ -1,3 +1,4 @@
+import { when } from 'mobx'
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { JobType } from 'src/core/job-enums'
@@ -8,6 +9,9 @@ import type { FromDevice } from '../transfer/peer-messages'
 import type { JobsRegistry } from './jobs-registry'
 
 type SyncJobType = JobType.SyncQmailToInternalDevice | JobType.SyncQmailStatusesToInternalDevice
+
+/** Longer than it takes to ask for the list of own devices once more. */
+const DEVICES_WAIT_MS = 8000
 
 /** A copy of a message carries its statuses along. */
 const COVERED_BY: Record<SyncJobType, JobType[]> = {
@@ -139,11 +143,20 @@ export class JobsMaker {
     ])
   }
 
+  /** Without the list nobody would get copies. What waits too long is not confirmed: it comes again. */
+  private async awaitDevices() {
+    const { devicesStore } = this.session
+    if (devicesStore && !devicesStore.oDevices.size) {
+      await when(() => devicesStore.oDevices.size > 0, { timeout: DEVICES_WAIT_MS })
+    }
+  }
+
   /** What has arrived here is passed on to the user's other devices. */
   @bind
   @log('messageId', 'fromDevice')
   async createJobsForReceivedMessagePart(messageId: string, fromDevice: FromDevice): Promise<void> {
     const { deviceId, internal } = fromDevice
+    await this.awaitDevices()
     if (internal && fromDevice.delegation) return this.createJobsForDelegatedMessage(deviceId, messageId)
     if (internal && !this.session.devicesStore?.cIsCurrentDeviceTransmitter) return
     const author = await this.readAuthor(messageId)

@@ -311,6 +311,21 @@ describe('jobs are made', () => {
     ])
   })
 
+  it('for copies once it is known which own devices there are', async () => {
+    await storeMessage('message', [OWN])
+    const { oDevices } = devices
+    runInAction(() => (devices.oDevices = new Map()))
+    const made = manager.createJobsForReceivedMessagePart('message', { deviceId: 'x', internal: false, userId: ANNA })
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(pending()).toEqual([])
+    runInAction(() => (devices.oDevices = oDevices))
+    await made
+    expect(summary(pending())).toEqual([
+      [Copy, 'desk'],
+      [Copy, 'phone'],
+    ])
+  })
+
   it('for a device that waits for statuses though it keeps no copies', () => {
     expect(summary(manager.getSyncJobs(Statuses, 'message', undefined, ['desk'], 'tablet'))).toEqual([
       [Statuses, 'phone'],

@@ -332,3 +332,22 @@ it('a copy that comes late does not stand in the list of chats as the newest mes
     expect(await device.db.Message.read.idsByChat(BEN)).toHaveLength(2)
   }
 })
+
+it('a device of an earlier version, which knows no refusal, gets rid of what was deleted where it is delivered', async () => {
+  world.network.carry = ({ data, from, to }, pass) => {
+    const message = from.owner.userId === to.owner.userId && typeof data === 'string' ? JSON.parse(data) : {}
+    if (message.type === PeerMessageType.Refusal) return
+    pass(message.type === PeerMessageType.MessageRequest ? JSON.stringify({ ...message, senderId: undefined }) : data)
+  }
+  phone.roles = { copies: [desk.deviceId] }
+  for (const device of [phone, desk]) await device.start()
+  const id = await phone.write([BEN])
+  await world.until(() => phone.jobsCount === 1) // desk has its copy
+  await desk.session.communicationStore.deleteMessage(id, false)
+  phone.roles = { transmitter: desk.deviceId }
+  phone.updatePresence()
+  await wait(1)
+  expect(phone.jobsCount).toBe(0)
+  await startBen()
+  expect(await ben.read(id)).toMatchObject({ senderId: ANNA })
+})

@@ -140,6 +140,9 @@ export class MessageReceiver extends BaseStore {
   private async respond() {
     if (this.destroyed) return // who asked has given up, and asks anew
     const { child, comSessionId, filesHashes } = this.request
+    // Earlier versions name no author and know no refusal: they would offer it for days, and nothing else.
+    if (this.isDelegation && !this.request.senderId)
+      await this._session.communicationStore.records.forgetDeletion(this.request.messageId)
     const isWanted = await this.isWanted()
     const content = !isWanted || (await this.isHeld())
     if (this.isDelegation && !(await this.canDeliver(isWanted, content))) return this.refuse(RefusalReason.Deleted)
