@@ -8,7 +8,7 @@ import { JOBS_DB_SCHEMA } from './jobs-schema'
 import { PRIVATE_DB_SCHEMA } from './main-schema'
 import { PrivateSQL } from './private-sql'
 
-/** The files of a user in memory, by "directory/name"; a segment is "segments/hash/number". */
+/** The files of a user in memory, by "directory/name"; a segment is "segments/hash/number", what the composer has "editor/name". */
 function createMemoryFiles(userId: string) {
   const files = new Map<string, ArrayBuffer>()
   const avatars = new Map<string, string>()
@@ -53,6 +53,30 @@ function createMemoryFiles(userId: string) {
       segmentsOf(hash).forEach(name => files.delete(name))
       return ''
     },
+    copyEditorFileToUserFiles: async (name, dir, hash) => {
+      const content = files.get(`editor/${name}`)
+      if (!content) return `${name} is not there`
+      files.set(`${dir}/${hash}`, content)
+      return ''
+    },
+    writeEditorFileChunk: async (name, blob, isFirst) => {
+      const before = isFirst ? [] : [files.get(`editor/${name}`)!]
+      files.set(`editor/${name}`, await new Blob([...before, blob]).arrayBuffer())
+      return ''
+    },
+    getEditorFile: async name => {
+      const content = files.get(`editor/${name}`)
+      return content ? new Blob([content]) : null
+    },
+    getEditorFileUrl: async name => {
+      const content = files.get(`editor/${name}`)
+      return content && createBlobAddress(new Blob([content]))
+    },
+    getEditorFileNames: async () => [...files.keys()].flatMap(path => path.split('editor/')[1] ?? []),
+    deleteEditorFile: async name => void files.delete(`editor/${name}`),
+    getFilePath: async () => undefined,
+    getExpectedFilePath: async () => undefined,
+
     deleteUserDir: async () => {
       files.clear()
       avatars.clear()
@@ -65,10 +89,41 @@ let count = 0
 
 /** A new, empty database of a user with its search index, on any engine. */
 export async function openTestDatabase(sqlite: SQLitePlugin, userId: string) {
+  return addFiles(userId, await openDatabases(sqlite))
+}
+
+async function openDatabases(sqlite: SQLitePlugin) {
   const connections = new Connections(sqlite)
   const name = `user-${++count}`
-  const { files, api } = createMemoryFiles(userId)
   const main = await connections.open({ database: `${name}-main`, upgrade: PRIVATE_DB_SCHEMA.withSearch })
   const jobs = await connections.open({ database: `${name}-jobs`, upgrade: JOBS_DB_SCHEMA })
+  return { main, jobs }
+}
+
+function addFiles(userId: string, { main, jobs }: Awaited<ReturnType<typeof openDatabases>>) {
+  const { files, api } = createMemoryFiles(userId)
   return { db: new PrivateSQL(userId, main, jobs, { files: api, hasSearch: true }), files }
+}
+
+/** The tables that hold rows of their own; those behind the search index follow it. */
+const OWN_TABLES = `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'
+  AND name NOT LIKE 'MessageFts_%'`
+
+/** For many short lives: making a database takes longer than using it, so emptied ones are used again. */
+export function createDatabasePool(sqlite: SQLitePlugin) {
+  const free: Awaited<ReturnType<typeof openDatabases>>[] = []
+  return {
+    take: async (userId: string) => addFiles(userId, free.pop() ?? (await openDatabases(sqlite))),
+    async giveBack({ db }: Awaited<ReturnType<typeof openTestDatabase>>) {
+      const databases = { main: db.db, jobs: db.jobs.db }
+      for (const connection of Object.values(databases)) {
+        const { values } = await connection.query({ statement: OWN_TABLES })
+        await connection.runSet(
+          values.map(({ name }) => ({ statement: `DELETE FROM ${name}` })),
+          true,
+        )
+      }
+      free.push(databases)
+    },
+  }
 }

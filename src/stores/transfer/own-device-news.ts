@@ -18,10 +18,11 @@ const STORE: { [T in NewsType]: (news: PeerMessageOf<T>, session: SessionStore, 
 }
 
 /** Several devices may send at once, and one that waited too long sends again: what they say is stored in turn. */
-const queue = new KeyedQueue()
+const queues = new WeakMap<SessionStore, KeyedQueue>()
 
-export const storeOwnDeviceNews = (news: OwnDeviceNews, session: SessionStore, deviceId: string): Promise<void> =>
-  queue.run(session.userId, () => {
-    const store = STORE[news.type] as (news: OwnDeviceNews, session: SessionStore, deviceId: string) => Promise<void>
-    return store(news, session, deviceId)
-  })
+export function storeOwnDeviceNews(news: OwnDeviceNews, session: SessionStore, deviceId: string): Promise<void> {
+  const queue = queues.get(session) ?? new KeyedQueue()
+  queues.set(session, queue)
+  const store = STORE[news.type] as (news: OwnDeviceNews, session: SessionStore, deviceId: string) => Promise<void>
+  return queue.run('', () => store(news, session, deviceId))
+}

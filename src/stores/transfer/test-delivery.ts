@@ -23,6 +23,9 @@ import { StatusesStore } from '../statuses-store'
 import { ConnectionsManager } from './connections-manager'
 import { TestNetwork } from './test-link'
 
+/** Making one takes longer than most tests. */
+export const page = new Window({ url: 'http://localhost/' })
+
 const DAY = 86_400_000
 /** So many turns of the event loop nothing moves before the clock goes on to the next timer. */
 const STILL_TURNS = 50
@@ -68,7 +71,7 @@ export class TestDevice {
   } | null = null
 
   constructor(
-    private readonly world: TestWorld,
+    protected readonly world: TestWorld,
     readonly userId: string,
     readonly stored: Awaited<ReturnType<typeof openTestDatabase>>,
   ) {}
@@ -78,10 +81,10 @@ export class TestDevice {
   }
 
   /** The files of the session, or of none: an ended process changes nothing any more. */
-  private openStorage(): PrivateSQL {
+  protected openStorage(): PrivateSQL {
     const run = { ended: false }
     this.endRun = () => (run.ended = true)
-    const isWrite = (name: string) => /^(run|write|compose|delete)/.test(name)
+    const isWrite = (name: string) => /^(run|write|compose|copy|delete)/.test(name)
     const guard = <T extends object>(target: T, fail: (text: string) => unknown): T =>
       new Proxy(target, {
         get: (object, name: string) => {
@@ -102,7 +105,7 @@ export class TestDevice {
     const files = guard(db.files, text => text)
     return new PrivateSQL(this.userId, guard(db.db, raise), guard(db.jobs.db, raise), { files, hasSearch: true })
   }
-  private endRun = () => false as boolean
+  protected endRun = () => false as boolean
 
   async start() {
     const db = this.openStorage()
@@ -277,12 +280,12 @@ export class TestDevice {
 export class TestWorld {
   readonly network = new TestNetwork()
   readonly devices: TestDevice[] = []
-  private movesCount = 0
-  private worksCount = 0
+  protected movesCount = 0
+  protected worksCount = 0
 
-  constructor(private readonly sqlite: SQLitePlugin) {
+  constructor(private readonly sqlite?: SQLitePlugin) {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
-    const { DOMParser, NodeFilter } = new Window()
+    const { DOMParser, NodeFilter } = page
     vi.stubGlobal('DOMParser', DOMParser) // summaries are made of the text
     vi.stubGlobal('NodeFilter', NodeFilter)
     const { getBlobFromUrl } = MediaService
@@ -300,7 +303,7 @@ export class TestWorld {
   }
 
   /** Replaces a method by work that the clock waits for. */
-  private follow(target: object, name: string, work: (...values: never[]) => Promise<unknown>) {
+  protected follow(target: object, name: string, work: (...values: never[]) => Promise<unknown>) {
     vi.spyOn(target as Record<string, typeof work>, name).mockImplementation((...values) => this.track(work(...values)))
   }
 
@@ -316,7 +319,7 @@ export class TestWorld {
   }
 
   async addDevice(userId: string): Promise<TestDevice> {
-    const device = new TestDevice(this, userId, await openTestDatabase(this.sqlite, userId))
+    const device = new TestDevice(this, userId, await openTestDatabase(this.sqlite!, userId))
     this.devices.push(device)
     return device
   }

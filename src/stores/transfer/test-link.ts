@@ -21,6 +21,7 @@ class TestLink implements Link {
 
   constructor(
     readonly owner: LinkOwner,
+    readonly session: SessionStore,
     private readonly network: TestNetwork,
   ) {}
 
@@ -43,7 +44,8 @@ class TestLink implements Link {
   destroy() {
     const { other } = this
     this.other = null
-    this.setConnected(false)
+    this.network.forget(this)
+    this.network.runAs(this.session, () => this.setConnected(false))
     other?.destroy()
   }
 }
@@ -63,12 +65,15 @@ export class TestNetwork {
 
   constructor() {
     vi.spyOn(Transceiver, 'createLink').mockImplementation((owner, session, start) => {
-      const link = new TestLink(owner, this)
+      const link = new TestLink(owner, session, this)
       this.links.add(link)
       if (start) queueMicrotask(() => this.connect(link, session))
       return link
     })
   }
+
+  /** Each side does what follows from the network's news by itself. */
+  runAs: (session: SessionStore, work: () => void) => void = (_session, work) => work()
 
   /** Called for each frame; `deliver` hands it over, or other data in its place. Cut links deliver nothing. */
   carry: (frame: TestFrame, deliver: (data?: string | ArrayBuffer) => void) => void = (_frame, deliver) => deliver()
@@ -80,6 +85,15 @@ export class TestNetwork {
 
   leave(session: SessionStore) {
     this.sessions.splice(0, Infinity, ...this.sessions.filter(entry => entry.session !== session))
+  }
+
+  forget(link: TestLink) {
+    this.links.delete(link)
+  }
+
+  /** The links of one session break. */
+  cutOff(session: SessionStore) {
+    for (const link of [...this.links]) if (link.session === session) link.destroy()
   }
 
   /** Every link breaks. */
@@ -96,8 +110,8 @@ export class TestNetwork {
       // Later, as on a real channel: the sender's own step ends first.
       queueMicrotask(() => {
         if (from.other !== to) return
-        from.owner.startIdleTimer()
-        to.owner.onConnectionMessage(changed)
+        this.runAs(from.session, () => from.owner.startIdleTimer())
+        this.runAs(to.session, () => to.owner.onConnectionMessage(changed))
       })
     })
   }
@@ -107,15 +121,15 @@ export class TestNetwork {
     const from = this.sessions.find(entry => entry.session === session)
     const to = this.sessions.find(entry => entry.deviceId === deviceId && entry.session.userId === userId)
     if (!from || !to || !this.links.has(link)) return
-    const answering = to.session.jobsManagerStore.connectionsManager.getOrCreateTransceiver(
-      from.deviceId,
-      session.userId,
-      false,
-    ).connection as TestLink
-    if (answering.other) return
-    link.other = answering
-    answering.other = link
-    answering.setConnected(true)
-    link.setConnected(true)
+    this.runAs(to.session, () => {
+      const { connectionsManager } = to.session.jobsManagerStore
+      const answering = connectionsManager.getOrCreateTransceiver(from.deviceId, session.userId, false)
+        .connection as TestLink
+      if (answering.other) return
+      link.other = answering
+      answering.other = link
+      answering.setConnected(true)
+    })
+    if (link.other) this.runAs(session, () => link.setConnected(true))
   }
 }

@@ -1,0 +1,74 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { availableParallelism } from 'node:os'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import { createDatabasePool } from 'src/storage/test-database'
+import { type History, makeHistory, play, shorten } from './test-history'
+import { type Content, makeContents } from './test-people'
+
+/**
+ * People do anything at all with their messages and devices, and in the end everybody agrees on what was written. To
+ * play many histories on all cores, and see what is wrong in as few steps as possible:
+ *
+ *     HISTORIES=10000 npx vitest run src/stores/transfer/messages-agree.test.ts
+ *
+ * `SEED` is the first one: the same seed is the same history. `KINDS=write,stop` leaves only such steps.
+ */
+const { HISTORIES, SEED, KINDS, PART } = process.env
+
+/** Played in each run: these, and so many by chance. */
+const SEEDS = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9]
+const BY_CHANCE = 0
+
+let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
+let databases: ReturnType<typeof createDatabasePool>
+let contents: Content[]
+beforeAll(async () => {
+  engine = await TEST_ENGINES[0].start()
+  databases = createDatabasePool(engine.sqlite)
+  contents = await makeContents()
+})
+afterAll(() => engine.end())
+
+function run(history: History) {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.spyOn(console, 'warn').mockReturnValue()
+  return play(history, databases, contents)
+}
+
+/** Nothing, or what is wrong and how it comes to it. */
+async function examine(seed: number): Promise<string> {
+  const history = makeHistory(seed, KINDS?.split(','))
+  if (!(await run(history)).faults.length) return ''
+  const { faults, told } = await shorten(history, run)
+  return [`SEED=${seed}`, ...faults, ...told.map(line => `    ${line}`)].join('\n')
+}
+
+async function examineInParts(first: number, count: number) {
+  const parts = availableParallelism()
+  const codes = Array.from({ length: parts }, async (_, i) => {
+    const [file] = expect.getState().testPath!.match(/src\/.*/)!
+    const env = { ...process.env, PART: `${first + i} ${parts} ${first + count}` }
+    const child = spawn('node', ['node_modules/vitest/vitest.mjs', 'run', file], { env, stdio: 'inherit' })
+    return (await once(child, 'exit'))[0] as number
+  })
+  expect(await Promise.all(codes)).toEqual(codes.map(() => 0))
+}
+
+it.skipIf(HISTORIES)('whatever people do, in the end everybody agrees', { timeout: 600_000 }, async () => {
+  const byChance = Array.from({ length: BY_CHANCE }, () => Math.floor(Math.random() * 1_000_000))
+  for (const seed of SEED ? [Number(SEED)] : [...SEEDS, ...byChance]) expect(await examine(seed)).toBe('')
+})
+
+it.runIf(HISTORIES)('in many histories', { timeout: 0 }, async () => {
+  if (!PART) return examineInParts(Number(SEED ?? 0), Number(HISTORIES))
+  const [first, step, end] = PART.split(' ').map(Number)
+  let faulty = 0
+  for (let seed = first; seed < end; seed += step) {
+    const report = await examine(seed)
+    if (report) faulty++
+    process.stdout.write(report ? `${report}\n` : (seed - first) % (100 * step) ? '' : `${seed} …\n`)
+  }
+  expect(faulty).toBe(0)
+})

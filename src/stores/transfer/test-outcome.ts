@@ -1,0 +1,146 @@
+import { DeliverStatus } from 'src/core/message-enums'
+import type { FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
+import { type Letter, type People, type Player, readMarks } from './test-people'
+
+type Stored = { record: MessageRecord; text: string; lacks: string[] }
+/** What a device has, by the mark of the message: a quotation may stand beside it. */
+type Disk = ReadonlyMap<string, readonly Stored[]>
+
+const isOwn = ({ record }: Stored) => !record.child
+
+async function readDisk(people: People, player: Player): Promise<Disk> {
+  const disk = new Map<string, Stored[]>()
+  for (const record of await people.readMessages(player)) {
+    const marks = readMarks(record.eHtml)
+    const mark = marks.at(-1)
+    if (!mark) continue
+    const files = await player.device.db.File.read.byMessageId(record.id)
+    const isHere = ({ dir, hash }: FileRecord) => {
+      const content = dir && player.device.stored.files.get(`${dir}/${hash}`)
+      const known = people.contents.filter(content => content.hash === hash)
+      return content && known.some(({ blob }) => blob.size === content.byteLength)
+    }
+    const lacks = files.filter(file => !isHere(file)).map(({ name }) => name)
+    disk.set(mark, [...(disk.get(mark) ?? []), { record, text: marks.join(' '), lacks }])
+  }
+  return disk
+}
+
+/** As the chat tells it. */
+enum Status {
+  Delivered = 'Delivered',
+  Failed = 'Not delivered',
+  /** The back end has not answered: it may have taken the mail. */
+  Unknown = 'may have arrived',
+  Waiting = 'waiting',
+}
+
+const readStatus = ({ deliverTime, deliverStatus }: MessageReceiverRecord): Status => {
+  if (deliverTime) return Status.Delivered
+  if (deliverStatus === DeliverStatus.Unknown) return Status.Unknown
+  return deliverStatus === DeliverStatus.Failed ? Status.Failed : Status.Waiting
+}
+
+/**
+ * What is wrong once everybody has been online for long enough. Each fault begins with its kind. The first look is at
+ * apps that have been running; what only the next start puts right is a fault at the last one.
+ */
+export async function findFaults(people: People, isLastLook: boolean): Promise<string[]> {
+  const faults: string[] = []
+  const disks = new Map<Player, Disk>()
+  for (const player of people.players) disks.set(player, await readDisk(people, player))
+  const find = (player: Player, mark: string) => disks.get(player)!.get(mark) ?? []
+  const findOwn = (player: Player, mark: string) => find(player, mark).find(isOwn)
+  const isAddressed = ({ from, to }: Letter, { person }: Player) => from.person === person || to.includes(person.id)
+
+  /** What a device lacks of a message, as it is where it was written. */
+  const findGap = (letter: Letter, player: Player): string | null => {
+    const { mark, from, text, files, quotes } = letter
+    const stored = findOwn(player, mark)
+    if (!stored) return 'the message'
+    if (stored.text !== text) return `the text, and reads "${stored.text}"`
+    if (stored.lacks.length) return stored.lacks.join()
+    if (!stored.record.eHtml || stored.record.eHtml.split('data-file=').length - 1 < files.length)
+      return 'a file in the text'
+    const quoted = quotes && find(from, quotes)[0]
+    if (!quoted || people.deleted.has(`${quotes} ${player.person.name}`)) return null
+    const there = find(player, quotes)
+    if (!there.length) return `the quoted ${quotes}`
+    const missing = there[0].lacks.filter(name => !quoted.lacks.includes(name))
+    return missing.length ? `${missing.join()} of the quoted ${quotes}` : null
+  }
+
+  for (const letter of people.letters) {
+    const { id, mark, from, to, mails, spared } = letter
+    const holders = people.players.filter(player => find(player, mark).length)
+    if (people.returned.has(id)) {
+      for (const { name } of holders)
+        faults.push(`given back: ${name} has ${mark}, of which ${from.name} was told that it is not sent`)
+      continue
+    }
+    for (const player of holders) {
+      const { name, person } = player
+      if (spared.has(person.id) && findOwn(player, mark))
+        faults.push(`stopped: ${name} has ${mark}, which ${from.name} has stopped or deleted before it left`)
+      if (
+        !isAddressed(letter, player) &&
+        !people.letters.some(other => other.quotes === mark && isAddressed(other, player))
+      )
+        faults.push(
+          `leak: ${name} has ${mark}, which was for ${to.map(userId => people.findPerson(userId).name).join()}`,
+        )
+      if (find(player, mark).filter(isOwn).length > 1) faults.push(`twice: ${name} has ${mark} more than once`)
+    }
+    const sent = people.world.backEnd.mails.filter(({ text }) => readMarks(text).includes(mark))
+    if (sent.length > 1) faults.push(`twice: ${mark} of ${from.name} was mailed ${sent.length} times`)
+    if (people.deleted.has(`${mark} ${from.person.name}`)) {
+      if (people.deleted.has(`${mark} ${from.name}`) && findOwn(from, mark))
+        faults.push(`back again: ${from.name} has deleted ${mark}`)
+      continue
+    }
+    if (from.isGone || letter.isDoubtful) continue
+
+    const stored = findOwn(from, mark)
+    if (!stored) {
+      faults.push(`lost: ${from.name} has sent ${mark}, and it is nowhere`)
+      continue
+    }
+    const receivers = await from.device.db.MessageReceiver.read.byMessageId(stored.record.id)
+    const statuses = new Map(receivers.map(receiver => [receiver.contactId || receiver.email, readStatus(receiver)]))
+    for (const address of mails) {
+      const status = statuses.get(address)
+      if (status === Status.Unknown) continue
+      if ((status === Status.Delivered) !== sent.length > 0 && !letter.isStopped)
+        faults.push(`mail: ${mark} of ${from.name} reads "${status}", and was ${sent.length ? '' : 'not '}mailed`)
+    }
+    for (const userId of to) {
+      const receiver = people.findPerson(userId)
+      if (spared.has(userId) || people.deleted.has(`${mark} ${receiver.name}`)) continue
+      const gaps = receiver.players.filter(({ isGone }) => !isGone).map(player => findGap(letter, player))
+      const isThere = gaps.includes(null) || receiver.players.some(player => player.isGone && findOwn(player, mark))
+      const gap = gaps.find(gap => gap !== 'the message') ?? 'the message'
+      const status = statuses.get(userId)
+      const about = `${mark} of ${from.name} for ${receiver.name}`
+      if (status === Status.Delivered && !isThere)
+        faults.push(`false success: ${about} reads "Delivered", and lacks ${gap}`)
+      if (letter.isStopped) continue
+      if (status === Status.Failed)
+        faults.push(
+          `false failure: ${about} reads "Not delivered", and ${isThere ? 'is there' : 'nobody has stopped it'}`,
+        )
+      if (status === Status.Waiting && !(isThere && !isLastLook))
+        faults.push(`waits: ${about} ${isThere ? 'is there' : `lacks ${gap}`}`)
+    }
+    for (const { name, hasNewRoles, players } of people.persons) {
+      const isConcerned = players.some(player => isAddressed(letter, player))
+      if (!isConcerned || hasNewRoles || letter.isStopped || people.deleted.has(`${mark} ${name}`)) continue
+      // What only a device has had that is gone, nobody can copy.
+      if (players.some(player => player.isGone && findOwn(player, mark))) continue
+      for (const player of players.filter(({ keepsCopies, isGone }) => keepsCopies && !isGone)) {
+        const gap = findGap(letter, player)
+        if (gap) faults.push(`copy: ${player.name} keeps copies, and of ${mark} of ${from.name} lacks ${gap}`)
+      }
+    }
+  }
+  return faults
+}
