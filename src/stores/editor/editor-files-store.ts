@@ -115,11 +115,16 @@ export class EditorFilesStore extends BaseStore {
    * dose is never torn apart.
    */
   keepPlace(): Insert {
-    const place = this._editorStore.oEditor?.getRange().cloneRange()
+    const getPlace = () => this._editorStore.oEditor?.getRange().cloneRange()
+    let place = getPlace()
     return added => {
       const { oEditor, changeContent } = this._editorStore
       const end = place && oEditor && findQuietPlace(oEditor, place)
-      if (!end) return this.insert(added)
+      if (!end) {
+        this.insert(added)
+        place = getPlace() // what comes later goes behind these
+        return
+      }
       changeContent(true, () => {
         const tiles = added.map(this.attach).join('&nbsp;')
         end.insertNode(end.createContextualFragment(`${getDistance(end, hasPicture(added))}${tiles}&nbsp;`))

@@ -14,6 +14,7 @@ export function createTestField(html = ''): WritingField {
     template.innerHTML = added
     range.deleteContents()
     range.insertNode(template.content)
+    range.collapse(false)
   }
   return {
     body,

@@ -96,6 +96,19 @@ test('a file that is ready while somebody writes on tears nothing apart', async 
   expect(read()).toBe('Take 50 mg [letter.txt] Bye')
 })
 
+test('what comes one after the other stays together where it was dropped', () => {
+  const field = editor.oEditor!
+  const caret = document.createRange()
+  caret.setStart(field.body.querySelector('p')!.firstChild!, 5)
+  field.setRange(caret)
+  const insert = editor._editorFilesStore.keepPlace()
+  for (const name of ['series', 'letter', 'report'])
+    insert([
+      { url: `blob:${name}`, file: { id: name, name, size: 5, mimeType: 'text/plain', hash: name, thumb: null } },
+    ])
+  expect(read()).toMatch(/^Take \[series\] \[letter\] \[report\] 5/)
+})
+
 test('a file is copied from a message that has been sent, but is not stored yet', async () => {
   const file = { id: 'scan', name: 'scan.txt', size: 5, mimeType: 'text/plain', hash: 'hash', thumb: null }
   stored.set('scan', new Blob(['words']))
