@@ -163,10 +163,6 @@ export class QidoStore extends QidoBaseStore {
     return Object.keys(people).length ? people : list([studyInstanceUid])
   }
 
-  getContacts(studyInstanceUid: string, field: PersonField): string[] {
-    return Object.keys(this.getPeople(studyInstanceUid, field))
-  }
-
   /** Opens the pressed study; where it is one of the chosen ones, all of these. */
   @bind async openStudyInQuorl(studyInstanceUid: string) {
     const server = this.rootStore.pacsStore.cSelectedPacs

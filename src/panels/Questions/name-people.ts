@@ -15,7 +15,8 @@ export function createNamer(people: readonly ShortContact[], t: Translate, lastN
     people.some(other => other.id !== one.id && look(other) === look(one))
   const name = (one: ShortContact) => {
     if (!isShared(one, getName)) return getName(one)
-    return isShared(one, describe) ? `${getName(one)} (${formatUserId(one.id)})` : describe(one)
+    const isTold = getDetails(one, t) && !isShared(one, describe)
+    return isTold ? describe(one) : `${getName(one)} (${formatUserId(one.id)})`
   }
   return (named: readonly ShortContact[]) => named.map(name).join('; ')
 }

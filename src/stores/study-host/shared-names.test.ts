@@ -5,6 +5,8 @@ it.each([
   ['Hanna Weber', 'WEBER, H', true],
   ['Hanna Müller-Weiß', 'Mueller, Hanna', true],
   ['Hanna Müller', 'MULLER', true],
+  ['Işıl Yıldız', 'YILDIZ, ISIL', true],
+  ['Søren Błąd', 'BLAD', true],
   ['Анна Иванова', 'Иванова, Анна', true],
   ['Dr. Clara Moreau', 'Dr Weber, Hanna', false],
   ['Jan de Boer', 'de Jong, Piet', false],

@@ -5,11 +5,14 @@ const COMMON = new Set(
   'dr prof med dent mr mrs ms herr frau von van der den de del di da la le al el bin ibn und and y e'.split(' '),
 )
 
+/** Those that are no plain letter with a mark. */
+const PLAIN: Record<string, string> = { ß: 'ss', ı: 'i', ł: 'l', ø: 'o', đ: 'd', æ: 'ae' }
+
 /** "Müller-Weiß", "MUELLER" and "Muller" begin alike: archives often keep no other letters than the plain ones. */
 const readWords = (text: string): string[] =>
   text
     .toLowerCase()
-    .replaceAll('ß', 'ss')
+    .replace(/[ßıłøđæ]/g, letter => PLAIN[letter])
     .normalize('NFD')
     .replace(/\p{M}/gu, '')
     .replace(/([aou])e/g, '$1')
