@@ -5,6 +5,9 @@ import type { SessionStore } from '../session/session-store'
 import { bindId, getTextDigest, getWireId } from './bound-ids'
 import type { DeletedMessages } from './deleted-messages'
 
+/** Whose text is meant, and which. */
+type TextName = { senderId: string; digest?: string }
+
 /** Says which stored message an id from another device means: whoever names an id speaks of their own message only. */
 export class MessageIds {
   constructor(
@@ -38,16 +41,31 @@ export class MessageIds {
     return isOther ? bound : id
   }
 
-  /** For a new message that links to this one. What others have quoted under the id is no substitute. */
-  @bind async findLink(id: string, speakerId: string, linked?: { senderId: string; digest: string }): Promise<string> {
+  private async isMeant(message: MessageRecord, { senderId, digest }: TextName): Promise<boolean> {
+    return this.authorOf(message) === senderId && (await this.hasText(message, digest))
+  }
+
+  /** The first place that is free or has this very text: nobody's quotation stands for what they quote later. */
+  private async findRoom(places: readonly string[], carrierId: string, text?: TextName): Promise<string> {
+    for (const place of places) {
+      const stored = await this.read(place)
+      if (!text || !stored || stored.type === MessageType.Deleted || (await this.isMeant(stored, text))) return place
+    }
+    return bindId(carrierId, places[0])
+  }
+
+  /** For `carrierId`, a new message that links to this one. What others have quoted under the id is no substitute. */
+  @bind async findLink(id: string, speakerId: string, carrierId: string, linked?: TextName): Promise<string> {
     const stored = await this.read(id)
+    const apart = bindId(speakerId, id)
     if (linked && stored && !stored.child) {
       const found = await this.findMessage(id, linked.senderId, linked.digest)
-      return found === id || (await this.read(found)) ? found : bindId(speakerId, id)
+      return found === id || (await this.read(found)) ? found : this.findRoom([apart], carrierId, linked)
     }
     if (stored && !stored.child) return id
     const speakers = await this.session.db.Message.read.linkersIds(id)
-    return speakers.every(other => (other ?? this.session.userId) === speakerId) ? id : bindId(speakerId, id)
+    const isSpeakers = speakers.every(other => (other ?? this.session.userId) === speakerId)
+    return this.findRoom(isSpeakers ? [id, apart] : [apart], carrierId, linked)
   }
 
   /** Of a message that is brought because `carrier` links to it; null when it doesn't. */
@@ -60,14 +78,13 @@ export class MessageIds {
     const { linkedId } = carrier
     if (!linkedId || getWireId(linkedId) !== id) return null
     const stored = await this.read(linkedId)
-    const isMeant = async (message: MessageRecord) =>
-      this.authorOf(message) === authorId && (await this.hasText(message, digest))
-    const isOther =
-      authorId && stored && !stored.child && stored.type !== MessageType.Deleted && !(await isMeant(stored))
-    if (!isOther) return linkedId
+    if (!authorId || !stored || stored.child || stored.type === MessageType.Deleted) return linkedId
+    const text = { senderId: authorId, digest }
+    if (await this.isMeant(stored, text)) return linkedId
     const bound = bindId(authorId, id)
     const apart = await this.read(bound)
-    const found = apart && !apart.child && (await isMeant(apart)) ? bound : bindId(this.authorOf(carrier), id)
+    const isHere = apart && !apart.child && (await this.isMeant(apart, text))
+    const found = isHere ? bound : await this.findRoom([bindId(this.authorOf(carrier), id)], carrier.id, text)
     await this.session.db.Message.update.linkedId(carrier.id, found)
     this.session.chatStore.handleLinkChange(carrier.id, found)
     return found

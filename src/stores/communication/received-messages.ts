@@ -95,7 +95,7 @@ export class ReceivedMessages {
     const findId = async () => findMessage(message.id, message.senderId, await getTextDigest(message))
     const id = quotation?.id ?? (payload.child ? message.id : await findId())
     const speakerId = quotation?.speakerId ?? message.senderId
-    const linkedId = message.linkedId && (await findLink(message.linkedId, speakerId, linked))
+    const linkedId = message.linkedId && (await findLink(message.linkedId, speakerId, id, linked))
     const ids = files.map(file => file.id)
     const takenIds = await this.session.db.File.read.takenIds(ids, id)
     const named = renameFiles({ eHtml: message.eHtml, files }, fileId =>

@@ -157,6 +157,25 @@ it('an own device that was told something else delivers what the user has agreed
   }
 })
 
+it('two answers to texts that somebody tells under one id each stand under their own', async () => {
+  const id = randomUUID()
+  const own = [ben, phone].map(({ session }) => session.jobsManagerStore)
+  for (const jobs of own) jobs.updateBusy(true)
+  await bring(clara, makePayload({ id, senderId: CLARA, eHtml: '50 mg' }))
+  const toPhone = forge(world, clara, phone)
+  await toPhone.ask(id)
+  await toPhone.say(PeerMessageType.MessageContent, { payload: makePayload({ id, senderId: CLARA, eHtml: '5 mg' }) })
+  const refusalId = await ben.write([DORA], [], { html: 'Never', linkedId: id })
+  const consentId = await phone.write([DORA], [], { html: 'Agreed', linkedId: id })
+  for (const jobs of own) jobs.updateBusy(false)
+  await world.settle()
+  for (const device of [ben, phone, dora]) {
+    const answers = await Promise.all([refusalId, consentId].map(device.read))
+    const texts = await Promise.all(answers.map(async answer => (await device.read(answer!.linkedId!))?.eHtml))
+    expect(texts).toEqual(['50 mg', '5 mg'])
+  }
+})
+
 it('files with the ids of other files arrive with their message', async () => {
   const file = await makeFile(5, 1)
   const html = `<span data-file="${file.id}"></span>`
