@@ -306,7 +306,11 @@ export class EditorFilesStore extends BaseStore {
    * A file that stands in this message or in another one, for another tile; `others` come with it. Null when it is gone,
    * which is reported.
    */
-  @bind @log() async takeOver({ id, url = '', name }: CopiedFacts, others: readonly SavedFile[] = []) {
+  @bind @log() async takeOver(
+    { id, url = '', name }: CopiedFacts,
+    others: readonly SavedFile[] = [],
+    isOver = () => false,
+  ) {
     const known = this.urlToFileInput.get(url)
     if (known) return { url, file: known }
     const source = (await this.findUnsent(url)) ?? (await this.findStored(id))
@@ -317,7 +321,8 @@ export class EditorFilesStore extends BaseStore {
       const blob = isLarge ? null : (findBlob(address) ?? (await MediaService.getBlobFromUrl(address)))
       if (!blob && !isLarge) return reportGone(source.name)
       if (blob && isSeries) {
-        await this.addFiles([{ blob, name: source.name }])
+        if (isOver()) reportLate([source])
+        else await this.addFiles([{ blob, name: source.name }])
         return null
       }
       const taken = [...this.getAttachedNames(), ...others.map(({ file }) => file.name)]

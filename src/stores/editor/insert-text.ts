@@ -14,11 +14,11 @@ import { cleanPastedHtml, type PastedPicture, placePictures, TABLE_LIMITS } from
 import { createLinkTile } from './tiles/link-tile'
 
 /** Nothing of it gets into the message when that is sent or cleared meanwhile. */
-const whileLoading = (editor: EditorStore, read: (saved: SavedFile[]) => Promise<() => void>) =>
+const whileLoading = (editor: EditorStore, read: (saved: SavedFile[], isOver: () => boolean) => Promise<() => void>) =>
   editor.whileLoading(async isOver => {
     const saved: SavedFile[] = []
     try {
-      const insert = await read(saved)
+      const insert = await read(saved, isOver)
       if (isOver()) reportLate(saved.map(({ file }) => file))
       else insert()
     } finally {
@@ -40,12 +40,12 @@ function makeCard(editor: EditorStore, { dataset }: HTMLElement): string {
 
 /** What was copied from a message or a composer comes back as it was: with its looks, files and cards. */
 export const insertCopy = (editor: EditorStore, html: string): Promise<void> =>
-  whileLoading(editor, async saved => {
+  whileLoading(editor, async (saved, isOver) => {
     const { element, files, cards } = await readCopiedText(html)
     const { takeOver, attach, insert } = editor._editorFilesStore
     const found: { place: Element; file: SavedFile | null }[] = []
     for (const { place, ...copied } of files) {
-      const file = await takeOver(copied, saved)
+      const file = await takeOver(copied, saved, isOver)
       if (file) saved.push(file)
       found.push({ place, file })
     }

@@ -5,6 +5,7 @@ import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { translate } from 'src/core/i18n'
 import { PanelId } from 'src/core/panel-id'
+import { reportLate } from '../editor/editor-files-store'
 import { COM_LINK_TYPE } from '../links/link-fields'
 import { reportFailure } from '../report-failure'
 import type { RootStore } from '../root-store'
@@ -42,11 +43,14 @@ export class UrlGeneratorStore extends BaseStore {
   @bind @log('hasVideo') async createConferenceLink(hasVideo: boolean): Promise<void> {
     const { editorStore } = this._session
     if (!editorStore.cIsEmpty && !(await editorStore.resetWithWarn())) return
-    const url = await createConferenceLink(hasVideo, this._session.cPrivateRestData)
-    if (!url || this.destroyed) return
-    editorStore.insertContent(translate('content.labels.conference_link_template', { url }).trim())
-    this.makeEditorVisible()
-    this._root.closeMainMenu()
+    await editorStore.whileLoading(async isOver => {
+      const url = await createConferenceLink(hasVideo, this._session.cPrivateRestData)
+      if (!url || this.destroyed) return
+      if (isOver()) return reportLate([{ name: translate('content.labels.conferences') }])
+      editorStore.insertContent(translate('content.labels.conference_link_template', { url }).trim())
+      this.makeEditorVisible()
+      this._root.closeMainMenu()
+    })
   }
 
   /** Where nothing can be written to whoever is chosen, nobody is: the user picks the addressees. */

@@ -3,11 +3,21 @@ import { LocalEvents, LocalEventType } from 'src/core/local-events'
 import { MediaService } from 'src/storage/media-service'
 import type { OutgoingQmail } from 'src/stores/communication/outbox'
 import { parseHtml } from 'src/stores/editor/draft-html'
+import type { FileInput } from 'src/stores/editor/file-input'
+import { insertCopy } from 'src/stores/editor/insert-text'
 import { EditorStore } from 'src/stores/editor/editor-store'
 import { createTestField } from 'src/stores/editor/test-field'
 import type { RootStore } from 'src/stores/root-store'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { attachDropped } from './insert-data'
+
+/** Of the copy of one series. */
+vi.mock('src/stores/editor/copied-text', () => ({
+  readCopiedText: async () => {
+    const element = document.createElement('p')
+    return { element, files: [{ id: 'ct', url: '1.2.3', name: 'ct', place: element }], cards: [] }
+  },
+}))
 
 const stored = new Map<string, Blob>()
 const files = {
@@ -121,4 +131,21 @@ test('a file is copied from a message that has been sent, but is not stored yet'
   expect(taken?.file).toMatchObject({ name: 'scan.txt', size: 5 })
   expect(taken?.file.id).not.toBe('scan') // that one is deleted once its message is stored
   expect(await takeOver({ id: 'gone', url: 'blob:gone', name: 'gone.txt' })).toBeNull()
+})
+
+test('a copied series that is ready when its message has gone lands in no later one', async () => {
+  const series = { id: 'ct', name: 'ct', size: 5, mimeType: 'text/plain', hash: 'hash', thumb: null, dicomMetadata: {} }
+  stored.set('ct', new Blob(['words']))
+  communicationStore.cUnsentQmails = [{ urlToFileInput: new Map([['1.2.3', series as unknown as FileInput]]) }]
+  let finish = (_blob: Blob) => {}
+  const reading = vi.spyOn(MediaService, 'getBlobFromUrl').mockReturnValue(new Promise(resolve => (finish = resolve)))
+  const pasting = insertCopy(editor, '')
+  await vi.waitUntil(() => reading.mock.calls.length)
+  editor.restore('<p>For somebody else</p>', new Map())
+  finish(new Blob(['words']))
+  await pasting
+  expect(read()).toBe('For somebody else')
+  expect(report.mock.calls[0][0]).toMatchObject({
+    payload: { error: { message: 'flash.errors.message_gone', options: { names: 'ct' } } },
+  })
 })
