@@ -115,16 +115,11 @@ export class EditorFilesStore extends BaseStore {
    * dose is never torn apart.
    */
   keepPlace(): Insert {
-    const getPlace = () => this._editorStore.oEditor?.getRange().cloneRange()
-    let place = getPlace()
+    const place = this._editorStore.oEditor?.getRange().cloneRange()
     return added => {
       const { oEditor, changeContent } = this._editorStore
       const end = place && oEditor && findQuietPlace(oEditor, place)
-      if (!end) {
-        this.insert(added)
-        place = getPlace() // what comes later goes behind these
-        return
-      }
+      if (!end) return this.insert(added)
       changeContent(true, () => {
         const tiles = added.map(this.attach).join('&nbsp;')
         end.insertNode(end.createContextualFragment(`${getDistance(end, hasPicture(added))}${tiles}&nbsp;`))

@@ -24,7 +24,10 @@ export function findQuietPlace(field: WritingField, place: Range): Range | null 
   if (place.comparePoint(caret.startContainer, caret.startOffset) < 0)
     passed.setStart(caret.startContainer, caret.startOffset)
   else passed.setEnd(caret.startContainer, caret.startOffset)
-  if (!passed.toString()) return null
+  // Files that have come meanwhile are nobody's writing.
+  const written = passed.cloneContents()
+  for (const tile of written.querySelectorAll(TILES)) tile.remove()
+  if (!written.textContent.trim()) return null
   const end = place.cloneRange()
   end.selectNodeContents(getElementAt(place)?.closest(BLOCKS) ?? field.body)
   end.collapse(false)

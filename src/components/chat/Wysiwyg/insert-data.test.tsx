@@ -106,17 +106,24 @@ test('a file that is ready while somebody writes on tears nothing apart', async 
   expect(read()).toBe('Take 50 mg [letter.txt] Bye')
 })
 
-test('what comes one after the other stays together where it was dropped', () => {
+test('files that come one after the other, also from two drops, stand together, and the caret behind them', () => {
   const field = editor.oEditor!
   const caret = document.createRange()
   caret.setStart(field.body.querySelector('p')!.firstChild!, 5)
   field.setRange(caret)
-  const insert = editor._editorFilesStore.keepPlace()
-  for (const name of ['series', 'letter', 'report'])
+  const files = editor._editorFilesStore
+  const [disc, photo] = [files.keepPlace(), files.keepPlace()]
+  for (const [insert, name] of [
+    [photo, 'photo'],
+    [disc, 'series'],
+    [disc, 'report'],
+  ] as const)
     insert([
       { url: `blob:${name}`, file: { id: name, name, size: 5, mimeType: 'text/plain', hash: name, thumb: null } },
     ])
-  expect(read()).toMatch(/^Take \[series\] \[letter\] \[report\] 5/)
+  field.insertHtml('and ')
+  editor.updateContent()
+  expect(read()).toMatch(/^Take \[photo\] \[series\] \[report\] and 5/)
 })
 
 test('a file is copied from a message that has been sent, but is not stored yet', async () => {
