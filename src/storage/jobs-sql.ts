@@ -46,8 +46,8 @@ export class JobsSQL extends BaseSQL {
       },
       sentPushes: (ids: string[]) =>
         this.execute('update.sentPushes', {
-          statement: `UPDATE Job SET sentPush = 1 WHERE id IN (${ids.map(() => '?').join(', ')})`,
-          values: ids,
+          statement: 'UPDATE Job SET sentPush = 1 WHERE id IN (SELECT value FROM json_each(?))',
+          values: [JSON.stringify(ids)],
         }),
     },
 

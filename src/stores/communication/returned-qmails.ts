@@ -45,12 +45,12 @@ export class ReturnedQmails {
 
   /**
    * The composer may have it back: it is empty, and its addressees are the same or nobody is chosen. So nothing that
-   * somebody is writing can go to the wrong person.
+   * somebody is writing, answering or passing on can go to the wrong person.
    */
   @computed get cReturnable(): OutgoingQmail | null {
     if (!this.oQmails.length) return null
-    const { editorStore, selectionStore } = this.session
-    if (!editorStore.cIsEmpty || editorStore.cHasLoadingTasks) return null
+    const { chatStore, editorStore, selectionStore } = this.session
+    if (!editorStore.cIsEmpty || editorStore.cHasLoadingTasks || chatStore.oLinkedMessage) return null
     const current = getSelectionData(selectionStore.oParticipants.values())
     const isReturnable = (qmail: OutgoingQmail) =>
       this.isNobodyChosen || hasSameAddressees(qmail.selectionData, current)
@@ -72,9 +72,11 @@ export class ReturnedQmails {
 
   /** Goes to the people of this message, which the composer then has back. Asks before it clears what is written there. */
   async open({ selectionData }: OutgoingQmail): Promise<void> {
-    const { editorStore } = this.session
+    const { chatStore, editorStore } = this.session
     const lists = await this.getParticipants(selectionData)
-    if (editorStore.cIsEmpty || (await editorStore.resetWithWarn())) this.choose(lists)
+    if (!editorStore.cIsEmpty && !(await editorStore.resetWithWarn())) return
+    this.choose(lists)
+    chatStore.unlinkMessage() // it comes back with its own quotation, or with none
   }
 
   private choose(lists: ParticipantsLists) {

@@ -117,10 +117,10 @@ export class SelectionStore extends BaseStore {
   }
 
   /**
-   * Contacts are stored before they are chosen, and that may take a while. Tells afterwards whether the choice still
+   * Contacts are looked up and stored before they are chosen, and that may take a while. Tells afterwards whether the choice still
    * holds: a newer one must never be undone, or a message would go to somebody else than it shows.
    */
-  private beginChoice(replaces: boolean): () => boolean {
+  beginChoice(replaces: boolean): () => boolean {
     const choice = ++this.choices
     if (replaces) this.lastReplacement = choice
     return () => !this.destroyed && (replaces ? this.choices === choice : this.lastReplacement <= choice)
@@ -190,8 +190,8 @@ export class SelectionStore extends BaseStore {
     listType: ListType,
     self: boolean,
     single: boolean,
+    isCurrent = this.beginChoice(single),
   ): Promise<void> {
-    const isCurrent = this.beginChoice(single)
     for (const contact of contacts) await this._session.contactsStore.saveListedContact(contact)
     if (!isCurrent()) return
     const first = single ? 0 : this.getLastOrder(listType)

@@ -42,8 +42,6 @@ export class IframeQidoComStore extends BaseStore {
   @observableRef accessor oPendingTabrixUnknownContacts: Contacts = NOBODY
   /** Their accounts bear none of the names in the studies, where anybody may have written their number. */
   @observableRef accessor oOtherAccounts: readonly OtherAccount[] = []
-  /** Tells people who were pressed from those who were pressed later. */
-  private choices = 0
 
   private readonly handlers: Handlers = {
     [IframeQidoMessageOut.Init]: () => this.sendInitConfig(),
@@ -129,10 +127,10 @@ export class IframeQidoComStore extends BaseStore {
     const { session } = this
     if (!session) return
     const { contactsStore, selectionStore, panelsStore } = session
-    const choice = ++this.choices
+    const isCurrent = selectionStore.beginChoice(!ctrlKey)
     const found = await Promise.all(userIds.filter(validateUserId).map(id => contactsStore.getShortContact(id)))
-    // They are for nobody else's message.
-    if (session.destroyed || session !== this.session || (!ctrlKey && choice !== this.choices)) return
+    // They are for nobody else's message, nor for one to others who were chosen since.
+    if (session.destroyed || session !== this.session || !isCurrent()) return
     const unknown = found.filter(({ accountType }) => accountType === AccountType.Unknown)
     const isOther = (contact: ShortContact) => names[contact.id]?.some(name => !sharesName(contact, name))
     const others = found.filter(
@@ -145,7 +143,7 @@ export class IframeQidoComStore extends BaseStore {
     }
     const asked = others.map(contact => ({ contact, names: names[contact.id] }))
     this.setOtherAccounts(ctrlKey ? [...this.oOtherAccounts, ...asked] : asked)
-    if (known.length) await this.address(known)
+    if (known.length) await this.address(known, ctrlKey ? isCurrent : undefined)
     if (known.length || others.length) panelsStore.showPanel(PanelId.Dialog)
     if (session === this.session) this.queueTabrixUnknownContacts(unknown)
   }
@@ -156,14 +154,15 @@ export class IframeQidoComStore extends BaseStore {
     if (isMeant && this.session) await this.address(contacts)
   }
 
-  /** Whoever is addressed already stays where they are. */
-  private async address(contacts: readonly ShortContact[]) {
+  /** Whoever is addressed already stays where they are. `isCurrent`: of a choice that others may still join. */
+  private async address(contacts: readonly ShortContact[], isCurrent?: () => boolean) {
     const { selectionStore, userId } = this.session!
     const isMissing = ({ id }: ShortContact) => id !== userId && !selectionStore.oParticipants.has(id)
     const added = contacts.filter(isMissing)
     const count = selectionStore.cParticipantsCount + added.length
-    if (added.length) await selectionStore.addContactParticipants(added, ListType.To, false, count === 1)
-    else if (count) selectionStore.setSingleMode(count === 1)
+    const isSingle = count === 1
+    if (added.length) await selectionStore.addContactParticipants(added, ListType.To, false, isSingle, isCurrent)
+    else if (count) selectionStore.setSingleMode(isSingle)
     else selectionStore.activateSelfMode() // the study names nobody but the user
   }
 
