@@ -41,6 +41,7 @@ type Arrival = {
  */
 export class IncomingFiles {
   private readonly writing = new KeyedQueue()
+  private readonly locating = new KeyedQueue()
   private readonly arriving = new Map<string, Arrival>()
   /** Who has brought all of a file that is being checked. */
   private readonly joining = new Map<string, string>()
@@ -63,8 +64,8 @@ export class IncomingFiles {
   getNextSegment(hash: string, record: FileRecord | null, speakerId: string): Promise<number | null> {
     // A large file may be checked for longer than anybody waits: who brings its end again hears of it then.
     if (record && this.joining.get(hash) === speakerId) return Promise.resolve(countSegments(record.size) - 1)
+    if (!record || this.isOthersJoining(hash, speakerId)) return Promise.resolve(0)
     return this.writing.run(hash, async () => {
-      if (!record) return 0
       if (await this.isHere(record)) return null
       const known = this.arriving.get(hash)
       if (known ? known.speakerId !== speakerId : await this.db.File.read.hasOtherAuthors(record)) return 0
@@ -73,6 +74,11 @@ export class IncomingFiles {
       // With the last one the file is made. It was not confirmed as long as there is none.
       return Math.min(count, countSegments(record.size) - 1)
     })
+  }
+
+  /** Whoever else has this file, too, has other messages that needn't wait until it is checked. */
+  private isOthersJoining(hash: string, speakerId: string): boolean {
+    return (this.joining.get(hash) ?? speakerId) !== speakerId
   }
 
   private begin(hash: string, speakerId: string, count: number): Arrival {
@@ -99,6 +105,7 @@ export class IncomingFiles {
   /** True when the file is complete. Fails when the segment is none of this file's, or can't be stored. */
   takeSegment(record: FileRecord, speakerId: string, segment: number, data: ArrayBuffer): Promise<boolean> {
     const { hash } = record
+    if (this.isOthersJoining(hash, speakerId)) return Promise.reject(new Error(`Somebody else has brought ${hash}`))
     return this.writing.run(hash, async () => {
       if (segment >= countSegments(record.size)) throw new Misfit(`There is no segment ${segment}`)
       if (!hasRightSize(record, segment, data)) throw new Error(`Segment ${segment} of ${hash} has a wrong size`)
@@ -142,17 +149,20 @@ export class IncomingFiles {
 
   /** Of the day on which the file or its thumbnail comes; another one where somebody else's copy lies there. */
   findDirectory(record: FileRecord, speakerId: string): Promise<string> {
-    return this.writing.run(record.hash, () => this.locate(record, speakerId))
+    const locate = () => this.locate(record, speakerId)
+    return this.joining.has(record.hash) ? locate() : this.writing.run(record.hash, locate)
   }
 
-  private async locate(record: FileRecord, speakerId: string): Promise<string> {
+  private locate(record: FileRecord, speakerId: string): Promise<string> {
     const { read, update } = this.db.File
-    const stored = await read.single(record.id)
-    if (stored?.dir) return stored.dir
-    const today = getTodayFilesDirName()
-    const dir = (await read.isInDir(record.hash, today)) ? `${today}_${speakerId}` : today
-    await update.dir(record, dir)
-    return dir
+    return this.locating.run(record.hash, async () => {
+      const stored = await read.single(record.id)
+      if (stored?.dir) return stored.dir
+      const today = getTodayFilesDirName()
+      const dir = (await read.isInDir(record.hash, today)) ? `${today}_${speakerId}` : today
+      await update.dir(record, dir)
+      return dir
+    })
   }
 
   private async isHere(record: FileRecord): Promise<boolean> {
@@ -177,16 +187,17 @@ export class IncomingFiles {
   }
 
   private async join(record: FileRecord, speakerId: string): Promise<true> {
+    const dir = await this.locate(record, speakerId) // a file whose directory nobody knows would be lost
     this.joining.set(record.hash, speakerId)
     try {
-      return await this.compose(record, speakerId)
+      return await this.compose({ ...record, dir }, speakerId)
     } finally {
       this.joining.delete(record.hash)
     }
   }
 
   private async compose(record: FileRecord, speakerId: string): Promise<true> {
-    const { hash, type, size } = record
+    const { dir, hash, type, size } = record
     const { files, File } = this.db
     const isArchive = type === DICOM_ZIP_MIME
     const digest = isArchive ? null : await files.getSegmentsHash(hash, size)
@@ -195,12 +206,11 @@ export class IncomingFiles {
       await this.drop(hash)
       throw new Error(`The file ${hash} has arrived with other contents`)
     }
-    const dir = await this.locate(record, speakerId) // a file whose directory nobody knows would be lost
     const error = await files.composeSegments(hash, dir, type)
     if (error) throw new Error(error)
     this.arriving.delete(hash)
     if (digest === null) this.unchecked.add(`${dir}/${hash}`)
-    const isGenuine = await this.isHere({ ...record, dir })
+    const isGenuine = await this.isHere(record)
     if (isGenuine && isArchive) await File.update.size(record, dir)
     if (isGenuine && (await File.read.isInDir(hash, dir))) {
       this.onArrival()

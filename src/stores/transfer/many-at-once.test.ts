@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vite
 import { KeyedQueue } from 'src/core/keyed-queue'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { type TestDevice, TestWorld } from './test-delivery'
+import { forge } from './test-forgery'
 
 const PEOPLE = 15
 
@@ -46,4 +47,29 @@ it('many who ask a slow device at once are all answered', async () => {
   const end = Date.now() + 60_000
   await world.until(() => people.every(({ jobsCount }) => !jobsCount) || Date.now() > end)
   expect((await Promise.all(ids.map(ben.read))).filter(message => !message)).toEqual([])
+})
+
+it('somebody with many devices takes no more turns than others', async () => {
+  const { Message } = ben.session.db
+  const { single } = Message.read
+  const slowIds = new Set<string>()
+  Object.assign(Message.read, {
+    single: async (id: string) => {
+      if (slowIds.has(id)) await new Promise(resolve => setTimeout(resolve, 10_000))
+      return single(id)
+    },
+  })
+  const anna = await world.addDevice('1000000000000001')
+  const clara = await Promise.all(Array.from({ length: 20 }, () => world.addDevice('3000000000000003')))
+  for (const device of [anna, ...clara]) await device.start()
+  const asking = clara.map(device => {
+    const id = crypto.randomUUID()
+    slowIds.add(id)
+    return forge(world, device, ben).ask(id)
+  })
+  await Promise.all(asking)
+  const start = Date.now()
+  await anna.write([ben.userId])
+  await world.until(() => !anna.jobsCount)
+  expect(Date.now() - start).toBeLessThan(5000)
 })

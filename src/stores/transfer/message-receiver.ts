@@ -29,22 +29,24 @@ const carriersIds = new WeakMap<Transceiver, Map<string, string>>()
 
 /**
  * Whoever asks waits some seconds: of many who ask at once, each is answered in time when they are answered in turn. What
- * takes longer, such as a large file that is being checked, holds up nobody else.
+ * takes longer, such as a large file that is being checked, holds up nobody else. However many devices somebody asks
+ * from, others wait for one of them only.
  */
 const answering = new WeakMap<SessionStore, KeyedQueue>()
 const MAX_TURN_MS = 1000
 
-async function inTurn(session: SessionStore, answer: () => Promise<void>) {
+async function inTurn({ _session: session, userId }: Transceiver, answer: () => Promise<void>) {
   const queue = answering.get(session) ?? new KeyedQueue()
   answering.set(session, queue)
   let answered: Promise<void> | undefined
-  await queue.run('', async () => {
+  const takeTurn = async () => {
     answered = answer()
     let timer: ReturnType<typeof setTimeout> | undefined
     const end = new Promise(resolve => (timer = setTimeout(resolve, MAX_TURN_MS)))
     await Promise.race([answered.catch(() => undefined), end])
     clearTimeout(timer)
-  })
+  }
+  await queue.run(userId, () => queue.run('', takeTurn))
   await answered
 }
 
@@ -74,7 +76,7 @@ export class MessageReceiver extends BaseStore {
     super('MR')
     this.messageId = request.messageId
     this.logLine(`RECEIVE ${JSON.stringify(request)}`)
-    inTurn(_session, () => this.respond()).catch(this.reportFailure)
+    inTurn(_transceiver, () => this.respond()).catch(this.reportFailure)
   }
 
   private get db() {

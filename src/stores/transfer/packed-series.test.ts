@@ -125,6 +125,27 @@ it('a series that takes minutes to check comes over one link, while others get t
   expect([ben.holds(series), linksCount() - before]).toEqual([true, 2])
 })
 
+it('who sends the same series while it is being checked waits with nothing else', async () => {
+  const series = await makeSeries('CT')
+  const getBlobData = vi.mocked(ZipService.getBlobData).getMockImplementation()!
+  vi.mocked(ZipService.getBlobData).mockImplementationOnce(async entry => {
+    await new Promise(resolve => setTimeout(resolve, 600_000))
+    return getBlobData(entry)
+  })
+  phone.kill()
+  await anna.write([BEN], [series])
+  await world.until(() => vi.mocked(ZipService.getBlobData).mock.calls.length > 0)
+  const ids = [
+    await clara.write([BEN], [{ ...series, id: randomUUID(), thumb: 'by Clara' }]),
+    await clara.write([BEN], [], { html: 'Potassium 7.1' }),
+  ]
+  const end = Date.now() + 60_000
+  await world.until(() => Date.now() > end)
+  expect((await Promise.all(ids.map(ben.read))).map(Boolean)).toEqual([true, true])
+  await world.until(() => !clara.jobsCount)
+  expect(await readSeries(ben, ids[0])).toEqual([series.bytes.length, series.bytes.length])
+})
+
 it.each([20, 21])(
   'a file that has changed to %d bytes on its disk is sent once, and told as not delivered',
   async size => {
