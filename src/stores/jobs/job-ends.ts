@@ -15,7 +15,8 @@ const JOBS_CHUNK_SIZE = 1000
 
 /** What the end of a job still asks for in the databases. */
 type JobPostActions = {
-  statusesUpdates: { messageId: string; receiverId: string; status: DeliverStatus | null }[]
+  /** With the job that has failed. */
+  statusesUpdates: { messageId: string; receiverId: string; status: DeliverStatus | null; job?: Delivery }[]
   createJobs: Job[]
   deleteJobs: string[]
 }
@@ -39,6 +40,8 @@ const joinPostActions = (list: readonly JobPostActions[]): JobPostActions => ({
  */
 export class JobEnds {
   readonly _id = makeTraceId('JobEnds')
+  /** What the disk has refused. */
+  private unwritten: JobPostActions[] = []
 
   constructor(
     private readonly session: Pick<
@@ -148,7 +151,7 @@ export class JobEnds {
     if (!isDelivery(job)) return { statusesUpdates: [], createJobs: [], deleteJobs: [] }
     const { messageId, receiverId } = job
     return {
-      statusesUpdates: [{ messageId, receiverId, status }],
+      statusesUpdates: [{ messageId, receiverId, status, job }],
       createJobs: this.registerStatusJobs(job),
       deleteJobs: [],
     }
@@ -208,18 +211,43 @@ export class JobEnds {
     })
   }
 
-  /** The database layer tells the user of a failure; the jobs go on with what is in memory. */
-  @bind async executePostActions({ statusesUpdates, createJobs, deleteJobs }: JobPostActions): Promise<void> {
+  /** The jobs go on with what is in memory. What the disk refuses twice is tried again later. */
+  @bind async executePostActions(actions: JobPostActions): Promise<void> {
+    await this.write(actions)
+      .catch(() => this.write(actions))
+      .catch(error => {
+        console.error('Changes of jobs were not stored', error)
+        this.unwritten.push(actions)
+      })
+  }
+
+  private async write({ statusesUpdates, createJobs, deleteJobs }: JobPostActions) {
     const { db, chatStore } = this.session
-    try {
-      if (statusesUpdates.length) await db.MessageReceiver.update.statuses(statusesUpdates)
-      for (const { messageId, receiverId, status } of statusesUpdates) {
-        chatStore.handleUpdateMessageReceiverStatuses(messageId, receiverId, { deliverStatus: status })
-      }
-      await db.jobs.Job.createDeleteMultiple(createJobs, deleteJobs)
-    } catch (error) {
-      console.error('Changes of jobs were not stored', error)
+    if (statusesUpdates.length) await db.MessageReceiver.update.statuses(statusesUpdates)
+    for (const { messageId, receiverId, status } of statusesUpdates) {
+      chatStore.handleUpdateMessageReceiverStatuses(messageId, receiverId, { deliverStatus: status })
     }
+    await db.jobs.Job.createDeleteMultiple(createJobs, deleteJobs)
+  }
+
+  /** Run every half minute: what somebody has stopped would leave after the next start. */
+  async writeRest(): Promise<void> {
+    if (!this.unwritten.length) return
+    const { statusesUpdates, createJobs, deleteJobs } = joinPostActions(this.unwritten.splice(0))
+    await this.registry.whileBusy(async () => {
+      const { registry } = this
+      // Others may have been tried again since.
+      const failures = statusesUpdates.filter(
+        ({ messageId, receiverId, status, job }) =>
+          job &&
+          status &&
+          registry.messageReceiverIndex.list(`${messageId}-${receiverId}`).every(other => other.failed),
+      )
+      // Own devices may have heard what was stored until now.
+      const news = failures.flatMap(({ job }) => this.registerStatusJobs(job!))
+      const left = createJobs.flatMap(job => registry.findJob(getChannelId(job), job.id) ?? [])
+      await this.executePostActions({ statusesUpdates: failures, createJobs: [...left, ...news], deleteJobs })
+    })
   }
 
   /** In slices: each one is written before the next one begins. */

@@ -360,6 +360,26 @@ describe('a failing database', () => {
     await start()
     expect(running()).toMatchObject({ messageId: 'message', receiverId: ANNA })
   })
+
+  it.each([
+    ['refuses one write', 1, 0],
+    ['is full for a while', 9, 2 * MINUTE],
+  ])(
+    'that %s brings back no delivery that somebody has stopped, and own devices hear of it',
+    async (_, times, wait) => {
+      const [job] = await deliver('message', ANNA)
+      const write = vi.spyOn(db.MessageReceiver.update, 'statuses')
+      for (let i = 0; i < times; i++) write.mockImplementationOnce(fail)
+      await manager.executeWithChunks([{ method: 'deleteJob', job }])
+      manager.messageDeviceIndex.list('message-desk').forEach(manager.unregisterPendingJob) // it has heard the old state
+      if (times > 1) write.mockReset()
+      await vi.advanceTimersByTimeAsync(wait)
+      if (times > 1) expect(summary(pending())).toContainEqual([Statuses, 'desk'])
+      await start()
+      expect(summary(pending()).filter(([type]) => type === Deliver)).toEqual([])
+      expect(await db.MessageReceiver.read.byMessageId('message')).toMatchObject([{ deliverStatus: 'Failed' }])
+    },
+  )
 })
 
 describe('after a restart', () => {

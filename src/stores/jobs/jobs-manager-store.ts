@@ -253,6 +253,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
     const now = Date.now()
     this.registry.wakeJobs(this.registry.pendingJobs.filter(({ refused }) => refused?.until && refused.until <= now))
     this.delegations.checkDevices(now)
+    void this.ends.writeRest()
   }
 
   /**
