@@ -13,6 +13,9 @@ import { readByKeys, readRows, type Sql, write } from './sql'
 
 const Tables = Adapters.SQLite
 
+/** How a note to oneself would look if somebody else had sent it. */
+export type MessageTwin = { message: MessageRecord; files: readonly FileRecord[] }
+
 const REINDEX_PAGE = 100
 
 /** The partner's messages, and the user's own that went to the partner. */
@@ -79,6 +82,29 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
       'DELETE FROM Message WHERE id = ?',
     ].map(statement => ({ statement, values: [id] }))
 
+  const insertMessage = (
+    message: MessageRecord,
+    receivers: readonly MessageReceiverRecord[],
+    files: readonly FileRecord[],
+  ): SQLStatement[] => {
+    const { id, type, eHtml } = message
+    // A deleted message that arrives again stays deleted, with all that belonged to it.
+    const unless = { query: `SELECT 1 FROM Message WHERE id = ? AND type = 'Deleted'`, value: id }
+    const insert = (table: string, row: Record<string, SQLValue>) => insertRow(table, row, { orIgnore: true, unless })
+    return [
+      insert('Message', Tables.Message.objectToRow(message)),
+      ...receivers.map(receiver => insert('MessageReceiver', Tables.MessageReceiver.objectToRow(receiver))),
+      ...files.map(file => insert('File', Tables.File.objectToRow(file))),
+      ...(message.child ? [] : files.filter(({ dir }) => !dir).map(file => locateFile(file, message.senderId))),
+      ...files.flatMap(({ id: fileId, dicomMetadata }) =>
+        dicomMetadata ? insert('DicomMetadata', Tables.DicomMetadata.objectToRow(fileId, dicomMetadata)) : [],
+      ),
+      ...(sql.hasSearch && type === MessageType.Editor && eHtml
+        ? [indexText(id, getSearchText(eHtml, files.map(file => file.name).join(' | ')))]
+        : []),
+    ]
+  }
+
   const update = (name: string, assignments: string, id: string) =>
     write(sql, `PrivateSQL.Message.update.${name}`, `UPDATE Message SET ${assignments} WHERE id = ?`, [id])
 
@@ -93,25 +119,15 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
       receivers: readonly MessageReceiverRecord[],
       files: readonly FileRecord[] = [],
       replacesQuotation = false,
+      twin: MessageTwin | null = null,
     ) => {
-      const { id, type, eHtml } = message
+      const { id } = message
       const replaced = replacesQuotation ? await File.read.byMessageId(id) : []
-      // A deleted message that arrives again stays deleted, with all that belonged to it.
-      const unless = { query: `SELECT 1 FROM Message WHERE id = ? AND type = 'Deleted'`, value: id }
-      const insert = (table: string, row: Record<string, SQLValue>) => insertRow(table, row, { orIgnore: true, unless })
       await sql.executeTransaction('[Message, ...]', [
         ...(replacesQuotation ? deleteRows(id) : []),
         ...chats.map(upsertChat),
-        insert('Message', Tables.Message.objectToRow(message)),
-        ...receivers.map(receiver => insert('MessageReceiver', Tables.MessageReceiver.objectToRow(receiver))),
-        ...files.map(file => insert('File', Tables.File.objectToRow(file))),
-        ...(message.child ? [] : files.filter(({ dir }) => !dir).map(file => locateFile(file, message.senderId))),
-        ...files.flatMap(({ id: fileId, dicomMetadata }) =>
-          dicomMetadata ? insert('DicomMetadata', Tables.DicomMetadata.objectToRow(fileId, dicomMetadata)) : [],
-        ),
-        ...(sql.hasSearch && type === MessageType.Editor && eHtml
-          ? [indexText(id, getSearchText(eHtml, files.map(file => file.name).join(' | ')))]
-          : []),
+        ...insertMessage(message, receivers, files),
+        ...(twin ? insertMessage(twin.message, [], twin.files) : []),
       ])
       await deleteUnusedContents(replaced)
     },

@@ -1,6 +1,7 @@
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { MessageType } from 'src/core/message-enums'
+import type { MessageTwin } from 'src/storage/main/message'
 import type { ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import type { DeletedMessages } from './deleted-messages'
@@ -26,11 +27,13 @@ export class MessageRecords {
     receivers: readonly MessageReceiverRecord[],
     files: readonly FileRecord[],
     replacesQuotation = false,
+    twin: MessageTwin | null = null,
   ): Promise<void> {
-    await this.session.db.Message.create(chats, message, receivers, files, replacesQuotation)
+    await this.session.db.Message.create(chats, message, receivers, files, replacesQuotation, twin)
     const chatsIds = chats.map(({ contactId }) => contactId)
     this.tellContactBooks({ create: chatsIds })
     this.session.chatStore.handleNewMessage(message, chatsIds)
+    if (twin) this.session.chatStore.handleNewMessage(twin.message, [])
   }
 
   /** A message that arrives again after its deletion stays gone. */

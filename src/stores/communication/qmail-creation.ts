@@ -96,12 +96,13 @@ export class QmailCreation {
     const { getSendJobs, getSyncJobs, savePendingJobs, deleteMessageJobs, updateBusy } = this.session.jobsManagerStore
     updateBusy(true) // no job may start before its message is there
     try {
-      const receivers = [...selectionData.contactsIdsLists.values()].flat()
+      const receiversIds = [...selectionData.contactsIdsLists.values()].flat()
       await savePendingJobs([
-        ...getSendJobs(id, receivers),
+        ...getSendJobs(id, receiversIds),
         ...rows.flatMap(({ message }) => getSyncJobs(JobType.SyncQmailToInternalDevice, message.id)),
       ])
-      for (const part of rows) await this.records.saveMessage(part.message, part.chats, part.receivers, part.files)
+      const [{ message, chats, receivers, files }, twin] = rows
+      await this.records.saveMessage(message, chats, receivers, files, false, twin)
     } catch (error) {
       deleteMessageJobs(rows.map(({ message }) => message.id))
       throw error
