@@ -137,6 +137,9 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   get oReturnedQmails() {
     return this.returned.oQmails
   }
+  get hasUnreadQmails() {
+    return this.outbox.hasUnread
+  }
   get oReindexingStep() {
     return this.reindexing.oReindexingStep
   }
@@ -266,8 +269,10 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
    * not stored.
    */
   @bind @log() async sendUnattended(qmail: OutgoingQmail): Promise<boolean> {
-    // What people have written goes first.
-    await when(() => this.destroyed || (this.oIsInitialized && !this.oIsCreatingMessage && !this.oSendingQueue.length))
+    // What people have written goes first. Of several that have waited, one goes on.
+    const mayBegin = () =>
+      this.destroyed || (this.oIsInitialized && !this.oIsCreatingMessage && !this.oSendingQueue.length)
+    while (!mayBegin()) await when(mayBegin)
     if (this.destroyed) return false
     this.setIsCreatingMessage(true)
     try {

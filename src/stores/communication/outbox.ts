@@ -67,6 +67,8 @@ const stageOf = ({ stage = QmailStage.Waiting }: OutgoingQmail) => stage
 export class Outbox {
   /** What the row of each says; null while nobody knows. */
   private readonly rows = new Map<string, QmailStage | null>()
+  /** Messages of the last run wait for the next start: nobody knows which files they need. */
+  hasUnread = false
 
   constructor(private readonly db: Pick<PrivateSQL, 'OutgoingQmail' | 'files'>) {}
 
@@ -86,15 +88,18 @@ export class Outbox {
 
   /** What the last run has left, without what was sent since the start. */
   async load(): Promise<OutgoingQmail[]> {
+    this.hasUnread = true
     const stored: ReadonlyMap<string, StoredQmail> = await this.db.OutgoingQmail.read.all()
     const left = [...stored.values()].filter(({ id }) => !this.rows.has(id))
     const read = left.map(qmail =>
       fromStored(qmail, this.db.files).catch(error => {
         console.error(`The waiting message ${qmail.id} can't be read`, error)
-        return []
+        return null
       }),
     )
-    return (await Promise.all(read)).flat()
+    const qmails = (await Promise.all(read)).filter(qmail => qmail !== null)
+    this.hasUnread = qmails.length < left.length
+    return qmails
   }
 
   /** From now on the rows of these leave with them. */

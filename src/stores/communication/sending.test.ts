@@ -6,14 +6,17 @@ import { JobType } from 'src/core/job-enums'
 import { MessageType } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'
 import { SopClassType } from 'src/core/viewer/dicom-kinds'
+import { BaseSQL } from 'src/storage/base-sql'
 import { AppFiles, type FilesApi } from 'src/storage/files-api'
 import { FilesApiCommon } from 'src/storage/files-api-common'
 import { MediaService } from 'src/storage/media-service'
 import type { DicomMetadata } from 'src/storage/records'
+import type { SQLStatement } from 'src/storage/sql-connection'
 import type { FileInput } from '../editor/file-input'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { startBeforeEach, type TestDevice } from '../test-device'
+import { SELF_MESSAGE_PREFIX } from './qmail-rows'
 import { deleteStrayFiles } from './stray-files'
 import { getTodayFilesDirName } from './qmail-contents'
 
@@ -415,6 +418,71 @@ it('what is sent right after the start outlives the end of the app', async () =>
   await restart()
   await settle()
   expect(await readMessages()).toMatchObject([{ text: 'Yes, 5 mg' }])
+})
+
+it('what nobody writes is stored in turn, and what somebody writes meanwhile once', async () => {
+  const { communicationStore, db } = session
+  const { create } = db.Message
+  let running = 0
+  const counts: number[] = []
+  vi.spyOn(db.Message, 'create').mockImplementation(async (...parts) => {
+    counts.push(++running)
+    await create(...parts)
+    running--
+  })
+  const selectionData = communicationStore.getSelectionData([])
+  const notices = ['First', 'Second'].map(content =>
+    communicationStore.sendUnattended({
+      ...{ id: crypto.randomUUID(), content, urlToFileInput: new Map(), selectionData, invitation: false },
+    }),
+  )
+  await openChat('ben')
+  write('Written')
+  await send()
+  expect(await Promise.all(notices)).toEqual([true, true])
+  await settle()
+  expect(counts).toEqual([1, 1, 1])
+})
+
+it('a note to oneself is stored with both halves, or comes back', async () => {
+  const { db, editorStore, selectionStore } = session
+  const run = db.executeTransaction.bind(db)
+  const isHalf = ({ values }: SQLStatement) => values?.some(value => String(value).startsWith(SELF_MESSAGE_PREFIX))
+  const refusal = vi
+    .spyOn(db, 'executeTransaction')
+    .mockImplementation((name, statements) =>
+      statements.some(isHalf) ? Promise.reject(new Error('The disk is full')) : run(name, statements),
+    )
+  selectionStore.activateSelfMode()
+  write('Note')
+  await send()
+  await vi.waitUntil(() => !editorStore.cIsEmpty || session.communicationStore.oReturnedQmails.length)
+  expect(await readMessages()).toEqual([])
+  refusal.mockRestore()
+  selectionStore.activateSelfMode()
+  await vi.waitUntil(() => !editorStore.cIsEmpty)
+  await send()
+  await settle()
+  expect((await readMessages()).map(({ text }) => text)).toEqual(['Note', 'Note'])
+})
+
+it('the files of messages that can not be read at the start stay for the next one', async () => {
+  await openChat('ben')
+  runInAction(() => (session.communicationStore.oIsInitialized = false))
+  const { hash } = write('Keep me')
+  await send()
+  const { executeQuery } = BaseSQL.prototype
+  const read = vi.spyOn(BaseSQL.prototype, 'executeQuery').mockImplementation(function (this: BaseSQL, ...query) {
+    const isOutbox = query[0].includes('OutgoingQmail')
+    return isOutbox ? Promise.reject(new Error('The disk has failed')) : executeQuery.apply(this, query)
+  })
+  await restart()
+  await vi.waitUntil(() => session.communicationStore.oIsInitialized)
+  read.mockRestore()
+  await session.editorStore._editorFilesStore.clearTrash()
+  await restart()
+  await settle()
+  expect(await readMessages()).toMatchObject([{ text: 'Keep me', files: [{ hash }] }])
 })
 
 it('what belongs to no message is deleted, but nothing of one that is just being stored', async () => {

@@ -412,7 +412,8 @@ export class EditorFilesStore extends BaseStore {
   /** Deletes what neither the message being written nor a queued one uses. */
   @bind @log() async clearTrash() {
     const { db, communicationStore } = this._session
-    if (!communicationStore.oIsInitialized) return // what the last run has left uses files too
+    // What the last run has left uses files too.
+    if (!communicationStore.oIsInitialized || communicationStore.hasUnreadQmails) return
     const { files } = db
     const names = await files.getEditorFileNames()
     this._editorStore.updateContent()
