@@ -12,6 +12,7 @@ import type { SessionStore } from '../session/session-store'
 import { StatusesStore } from '../statuses-store'
 import type { ConnectionsManager } from '../transfer/connections-manager'
 import { Hindrance } from './channel-rules'
+import { isNews } from './job-rules'
 import { JobsManagerStore } from './jobs-manager-store'
 
 const OWN = '1000000000000001'
@@ -374,7 +375,7 @@ describe('a failing database', () => {
       manager.messageDeviceIndex.list('message-desk').forEach(manager.unregisterPendingJob) // it has heard the old state
       if (times > 1) write.mockReset()
       await vi.advanceTimersByTimeAsync(wait)
-      if (times > 1) expect(summary(pending())).toContainEqual([Statuses, 'desk'])
+      expect(pending().some(job => isNews(job) && 'deviceId' in job && job.deviceId === 'desk')).toBe(times > 1)
       await start()
       expect(summary(pending()).filter(([type]) => type === Deliver)).toEqual([])
       expect(await db.MessageReceiver.read.byMessageId('message')).toMatchObject([{ deliverStatus: 'Failed' }])
