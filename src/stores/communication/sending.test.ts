@@ -410,6 +410,34 @@ it('what was not sent comes back where somebody asks for it, once the composer m
   editorStore.reset()
 })
 
+it('what was not sent takes nothing along that somebody is passing on', async () => {
+  await openChat('clara')
+  write('About Clara')
+  await send()
+  await settle()
+  const [{ id }] = await readMessages()
+  vi.spyOn(FilesApiCommon.prototype, 'copyEditorFileToUserFiles').mockResolvedValueOnce('') // nothing arrives
+  await openChat('ben')
+  write('For Ben')
+  await Promise.all([send(), openChat('clara')])
+  await settle()
+  const { chatStore, communicationStore, db, editorStore, selectionStore } = session
+  const { returned } = communicationStore
+  const [qmail] = returned.oQmails
+  const passedOn = (await db.Message.read.single(id))!
+
+  selectionStore.activateBlankMode()
+  chatStore.linkMessage(passedOn)
+  await returned.getParticipants(qmail.selectionData)
+  await db.Message.read.single(id) // the database answers in turn: by now it would be back
+  expect([returned.oQmails, editorStore.cIsEmpty, selectionStore.cParticipantsCount]).toEqual([[qmail], true, 0])
+
+  await returned.open(qmail)
+  await vi.waitUntil(() => editorStore.oContent.includes('For Ben'))
+  expect(chatStore.oLinkedMessage).toBeNull()
+  editorStore.reset()
+})
+
 it('what is sent right after the start outlives the end of the app', async () => {
   runInAction(() => (session.communicationStore.oIsInitialized = false))
   await openChat('ben')

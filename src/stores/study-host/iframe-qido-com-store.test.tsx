@@ -185,3 +185,24 @@ it('of two persons pressed one after the other the later one is addressed, whoev
   await first
   expect(chosen()).toEqual([BEN])
 })
+
+it.each([true, false])('who is found after others were chosen joins or replaces nobody (Ctrl: %s)', async ctrlKey => {
+  const finds: (() => void)[] = []
+  lookUp = () => new Promise<void>(resolve => finds.push(resolve))
+  const looking = store.selectContacts({ userIds: [ANNA], ctrlKey })
+  await session.selectionStore.activateContactMode({ id: BEN } as ShortContact)
+  finds[0]()
+  await looking
+  expect(chosen()).toEqual([BEN])
+})
+
+it('all who are pressed with Ctrl are addressed, however long it takes to find them', async () => {
+  const finds: (() => void)[] = []
+  lookUp = () => new Promise<void>(resolve => finds.push(resolve))
+  const looking = [ANNA, BEN].map(id => store.selectContacts({ userIds: [id], ctrlKey: true }))
+  for (const [i, find] of finds.entries()) {
+    find()
+    await looking[i]
+  }
+  expect(chosen()).toEqual([ANNA, BEN])
+})
