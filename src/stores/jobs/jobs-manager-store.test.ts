@@ -429,6 +429,17 @@ describe('after a restart', () => {
     expect(running()).toMatchObject({ messageId: 'message', receiverId: ANNA, createdAt: Date.now() })
   })
 
+  it('a device that was put away for days has not tried in vain', async () => {
+    await start({ away: [ANNA] })
+    await deliver('message', ANNA)
+    await vi.advanceTimersByTimeAsync(4 * MINUTE)
+    vi.setSystemTime(Date.now() + 4 * DAY) // its timers stand still meanwhile
+    await vi.advanceTimersByTimeAsync(4 * MINUTE)
+    expect(manager.cFailedJobsCount.external).toBe(0)
+    await vi.advanceTimersByTimeAsync(2 * MINUTE)
+    expect(manager.cFailedJobsCount.external).toBe(1)
+  })
+
   it('whose account is gone is waited for no longer', async () => {
     contacts.getRemoteDeletedContactsIds.mockResolvedValue([ANNA])
     await start({ away: [ANNA, BEN] })

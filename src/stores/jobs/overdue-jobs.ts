@@ -7,18 +7,22 @@ import type { JobBulkAction, JobEnds } from './job-ends'
 import { isDelivery, isJobAutodelete, isJobExpired, isNews } from './job-rules'
 import type { JobsRegistry } from './jobs-registry'
 
-const CHECK_INTERVAL_MS = 240 * 60_000
+const TICK_MS = 30_000
 /** So long after its connection a device has tried what it could: it may have been off for days itself. */
-const CHANCE_MS = 5 * 60_000
+const CHANCE_TICKS = 10
+const CHECK_TICKS = 480
+/** Ticks that are later than this come from a device that has slept. */
+const MAX_PAUSE_MS = 120_000
 
 type Reachability = { comStatus?: boolean; deviceId?: string | null | false; couldBeReached?: boolean }
 
 /** Gives up on what nobody has taken in time. */
 export class OverdueJobs {
   readonly _id = makeTraceId('OverdueJobs')
-  private readonly interval = setInterval(() => this.begin(), CHECK_INTERVAL_MS)
-  private chanceTimer?: ReturnType<typeof setTimeout>
-  private connectedAt: number | null = null
+  private readonly interval = setInterval(() => this.tick(), TICK_MS)
+  private isRegistered = false
+  private ticks = 0
+  private lastTick = Date.now()
   private readonly awaited = new Map<string, Reachability>()
 
   constructor(
@@ -28,17 +32,21 @@ export class OverdueJobs {
   ) {}
 
   @bind handleRegistration(isRegistered: boolean) {
-    clearTimeout(this.chanceTimer)
-    this.connectedAt = isRegistered ? Date.now() : null
-    if (isRegistered) this.chanceTimer = setTimeout(() => this.begin(), CHANCE_MS)
+    this.isRegistered = isRegistered
+    this.ticks = 0
   }
 
-  private begin() {
+  /** A phone that was put away hears only later that its connection is gone, and who can be reached. */
+  private tick() {
+    const now = Date.now()
+    this.ticks = now - this.lastTick > MAX_PAUSE_MS ? 0 : this.ticks + 1
+    this.lastTick = now
+    if (this.ticks % CHECK_TICKS !== CHANCE_TICKS) return
     this.check().catch(error => console.error('Overdue jobs were not looked at', error))
   }
 
   private get hadChance() {
-    return this.connectedAt !== null && Date.now() - this.connectedAt >= CHANCE_MS
+    return this.isRegistered && this.ticks >= CHANCE_TICKS
   }
 
   private getAction(job: Job, now: number): JobBulkAction | [] {
@@ -143,7 +151,6 @@ export class OverdueJobs {
 
   close() {
     clearInterval(this.interval)
-    clearTimeout(this.chanceTimer)
     for (const id of [...this.awaited.keys()]) this.forget(id)
   }
 }
