@@ -408,6 +408,14 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
     expect(await read.countByMessageId('a')).toBe(1)
   })
 
+  it.each([ANNA, 'anna@example.com'])('finds one of thousands of receivers, %s, by the index', async id => {
+    const transaction = vi.spyOn(db, 'executeTransaction')
+    await db.MessageReceiver.update.statuses([{ messageId: 'a', receiverId: id, status: DeliverStatus.Failed }])
+    const [{ statement, values }] = transaction.mock.calls[0][1]
+    const plan = await db.executeQuery('plan', { statement: `EXPLAIN QUERY PLAN ${statement}`, values })
+    expect(plan.values[0].detail).toMatch(/uniq_index \(messageId=\? AND <expr>=\?/)
+  })
+
   it('takes the preview of a chat from its newest message', async () => {
     const lastEvent = { type: LastEventType.Text, data: { text: 'old' } } as const
     const missed = qmail('missed', { type: MessageType.Call, senderId: ANNA, eHtml: undefined })

@@ -9,14 +9,18 @@ const { MessageReceiver } = Adapters.SQLite
 
 type EmailDelivery = Pick<MessageReceiverRecord, 'deliverTime' | 'deliverStatus'>
 
-/** A receiver is named by the id of a contact, or by a mail address. */
-const ONE = 'WHERE messageId = ? AND coalesce(contactId, email) = ?'
+/**
+ * A receiver is named by the id of a contact, or by a mail address. In the words of the index: a message may have
+ * thousands of them.
+ */
+const whereOne = (receiverId: string) =>
+  `WHERE messageId = ? AND ifnull(contactId, '') = ${receiverId.includes('@') ? "'' AND ifnull(email, '') = ?" : '?'}`
 
 export type ReceiverChange = { receiverId: string; deliverStatus: DeliverStatus | null; deliverTime?: number }
 
 /** Whoever has the message keeps it, whatever becomes of later deliveries. */
 const statusUpdate = (messageId: string, contactId: string, status: DeliverStatus | null): SQLStatement => ({
-  statement: `UPDATE MessageReceiver SET status = ? ${ONE} AND deliverTime IS NULL`,
+  statement: `UPDATE MessageReceiver SET status = ? ${whereOne(contactId)} AND deliverTime IS NULL`,
   values: [status, messageId, contactId],
 })
 
@@ -27,7 +31,7 @@ export function messageReceiverTable(sql: Sql) {
 
   /** Of several deliveries the first one counts. */
   const timeUpdate = (messageId: string, contactId: string, time: number): SQLStatement => ({
-    statement: `UPDATE MessageReceiver SET deliverTime = min(?, ifnull(deliverTime, ?)), status = NULL ${ONE}`,
+    statement: `UPDATE MessageReceiver SET deliverTime = min(?, ifnull(deliverTime, ?)), status = NULL ${whereOne(contactId)}`,
     values: [time, time, messageId, contactId],
   })
 
@@ -48,7 +52,7 @@ export function messageReceiverTable(sql: Sql) {
           await readRow(
             sql,
             'PrivateSQL.MessageReceiver.read.duration',
-            `SELECT duration FROM MessageReceiver ${ONE}`,
+            `SELECT duration FROM MessageReceiver ${whereOne(contactId)}`,
             [messageId, contactId],
           )
         )?.duration ?? 0,
@@ -91,7 +95,7 @@ export function messageReceiverTable(sql: Sql) {
       ) =>
         execute(
           'update.connectionTypeAndDuration',
-          `UPDATE MessageReceiver SET connectionType = ?, duration = ? ${ONE}`,
+          `UPDATE MessageReceiver SET connectionType = ?, duration = ? ${whereOne(contactId)}`,
           connectionType,
           duration,
           messageId,
@@ -137,6 +141,6 @@ export function messageReceiverTable(sql: Sql) {
       },
     },
     delete: (messageId: string, contactId: string) =>
-      execute('delete.single', `DELETE FROM MessageReceiver ${ONE}`, messageId, contactId),
+      execute('delete.single', `DELETE FROM MessageReceiver ${whereOne(contactId)}`, messageId, contactId),
   }
 }
