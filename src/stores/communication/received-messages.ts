@@ -116,8 +116,9 @@ export class ReceivedMessages {
     if (!payload.child && (await this.parts.records.isDeleted(message.id, payload.message.senderId))) return
     await this.parts.records.saveMessage(message, chats, receivers, files, isQuotation)
     if (fromDevice.internal && message.savedAt - message.createdAt > LATE_COPY_MS) await this.showNewest(chats)
-    await this.createFollowUpJobs(payload, fromDevice)
+    // Before its jobs: where these fail it comes again, and is no news then.
     if (!fromDevice.internal && !payload.child) this.parts.announcer.announce(message, files, fromDevice.userId)
+    await this.createFollowUpJobs(payload, fromDevice)
   }
 
   /** A copy may come days after newer messages. */

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { reaction } from 'mobx'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { LastEventType, MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType, ListType } from 'src/core/record-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
@@ -49,6 +49,15 @@ it('a message that two devices bring at once is there once, and heard once', asy
   const id = randomUUID()
   await Promise.all([receive(id), receive(id)])
   expect([await receiversOf(id), await chats(), device.announced]).toEqual([[OWN], [ANNA], ['sound']])
+})
+
+it('a message is heard though the jobs for its copies are stored only when it comes again', async () => {
+  const id = randomUUID()
+  const { jobsManagerStore } = device.session
+  vi.spyOn(jobsManagerStore, 'createJobsForReceivedMessagePart').mockRejectedValueOnce(new Error('The disk is full'))
+  await expect(receive(id)).rejects.toThrow('The disk is full')
+  await receive(id)
+  expect(device.announced).toEqual(['sound'])
 })
 
 it('what was deleted by an earlier version, which named no author, stays gone', async () => {
