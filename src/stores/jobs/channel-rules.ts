@@ -95,8 +95,8 @@ export function getOwnHindrance(job: Job): Hindrance | null {
   return job.takenBy ? Hindrance.Delegated : job.lacks ? Hindrance.Incomplete : null
 }
 
-/** Of those that don't rest, one for each way that jobs of one channel go. */
-export function findBestJobs(jobs: readonly Job[], isDirect: (job: Job) => boolean): Job[] {
+/** Those that don't rest, for each way that jobs of one channel go; the next one comes last. */
+export function sortJobs(jobs: readonly Job[], isDirect: (job: Job) => boolean): Job[][] {
   const awake = jobs.filter(job => !job.refused?.until && !getOwnHindrance(job))
-  return [awake.filter(isDirect), awake.filter(job => !isDirect(job))].flatMap(group => findBestJob(group) ?? [])
+  return [awake.filter(isDirect), awake.filter(job => !isDirect(job))].map(way => way.sort(compareJobs).reverse())
 }

@@ -8,13 +8,13 @@ import { getTransceiverId } from '../transfer/transceiver-id'
 import {
   type ActiveDevice,
   findBestJob,
-  findBestJobs,
   getDeliveryTarget,
   Hindrance,
   getOwnHindrance,
   isPushDue,
   readActiveDevice,
   REFUSAL_HINDRANCES,
+  sortJobs,
   supportsPushes,
   type Target,
   wantsPush,
@@ -32,8 +32,9 @@ export abstract class JobsChannel extends BaseStore {
   readonly jobs = new Map<string, Job>()
   /** Jobs to be announced by a push message: true once that is on its way. */
   readonly pushStatuses = new Map<string, boolean>()
+  /** Changes with each job that comes or becomes another one. */
   stateId = 0
-  private cache: { key: string; bestJobs: readonly Job[] } | null = null
+  private cache: { key: string; ways: Job[][] } | null = null
 
   constructor(
     readonly id: string,
@@ -117,12 +118,19 @@ export abstract class JobsChannel extends BaseStore {
 
   @computed get cBestJob(): Job | null {
     const { registry, connectionsManager } = this.manager
-    if (registry.cStateKey === null || connectionsManager.cSender) return null
+    if (registry.cStateKey === null || connectionsManager.cSender || !this.cTarget) return null
     const key = `${this.stateId} ${this.manager.cTransmitDeviceId}`
     if (this.cache?.key !== key) {
-      this.cache = { key, bestJobs: findBestJobs([...this.jobs.values()], job => this.isDirect(job)) }
+      this.cache = { key, ways: sortJobs([...this.jobs.values()], job => this.isDirect(job)) }
     }
-    return findBestJob(this.cache.bestJobs.filter(job => this.getQuality(job)?.unblockAt === null))
+    const bestJobs = this.cache.ways.flatMap(jobs => this.findNext(jobs) ?? [])
+    return findBestJob(bestJobs.filter(job => this.getQuality(job)?.unblockAt === null))
+  }
+
+  /** Tens of thousands may wait for an own device that was off for long: they are not compared anew after each one. */
+  private findNext(jobs: Job[]): Job | undefined {
+    while (jobs.length && !this.jobs.has(jobs.at(-1)!.id)) jobs.pop()
+    return jobs.at(-1)
   }
 
   @bind registerJob(job: Job) {
@@ -143,7 +151,6 @@ export abstract class JobsChannel extends BaseStore {
     this.jobs.delete(id)
     this.pushStatuses.delete(id)
     this.manager.unregisterIndex(job)
-    this.stateId++
     if (!this.jobs.size) this.manager.destroyPendingChannel(this.id)
     return true
   }

@@ -1,4 +1,4 @@
-import { actionBound, computed, createAtom, observable, observableRef } from 'mobx'
+import { actionBound, computed, createAtom, observable } from 'mobx'
 import { makeTraceId } from 'src/core/base-store'
 import { bind, logAs } from 'src/core/decorators'
 import type { Job } from 'src/storage/records'
@@ -30,7 +30,8 @@ export class JobsRegistry {
   private periodsCount = 0
 
   @observable accessor oBusy = 0
-  @observableRef accessor oPendingExternalChannels: readonly string[] = []
+  /** There may be thousands: who was invited is waited for without end. */
+  readonly oPendingExternalChannels = observable.set<string>()
 
   constructor(
     private readonly session: Pick<SessionStore, 'oRegisteredToSocket'>,
@@ -38,7 +39,7 @@ export class JobsRegistry {
   ) {}
 
   @computed get cHasPendingExternalChannels(): boolean {
-    return this.oPendingExternalChannels.length > 0
+    return this.oPendingExternalChannels.size > 0
   }
   @computed get cBusy(): boolean {
     return this.oBusy > 0 || !this.session.oRegisteredToSocket || this.cHasPendingExternalChannels
@@ -177,15 +178,10 @@ export class JobsRegistry {
     for (const [index, key] of this.getIndexKeys(job)) index.take(key, job.id)
   }
 
-  @bind addPendingExternalChannel(id: string) {
-    this.setPendingExternalChannels([...new Set([...this.oPendingExternalChannels, id])])
+  @actionBound addPendingExternalChannel(id: string) {
+    this.oPendingExternalChannels.add(id)
   }
-  @bind removePendingExternalChannel(id: string) {
-    if (!this.oPendingExternalChannels.includes(id)) return
-    this.setPendingExternalChannels(this.oPendingExternalChannels.filter(other => other !== id))
-  }
-
-  @actionBound private setPendingExternalChannels(value: readonly string[]) {
-    this.oPendingExternalChannels = value
+  @actionBound removePendingExternalChannel(id: string) {
+    this.oPendingExternalChannels.delete(id)
   }
 }

@@ -6,17 +6,11 @@ export type PendingPush =
   | { type: 'external'; channelId: string; receiverUserId: string; targetDeviceId: string | null; jobsIds: string[] }
 
 /** What the next message will announce. */
-export type PushBatch = Record<PendingPush['type'], readonly PendingPush[]>
-
-const keyOf = (push: PendingPush) =>
-  [push.type, push.type === 'internal' ? push.requesterUserId : push.receiverUserId, push.targetDeviceId].join(' ')
+export type PushBatch = Record<PendingPush['type'], PendingPush[]>
 
 /** One message for each pair of person and device, however many jobs wait for it. */
-export function mergePush(pushes: readonly PendingPush[], added: PendingPush): PendingPush[] {
-  const key = keyOf(added)
-  if (!pushes.some(push => keyOf(push) === key)) return [...pushes, added]
-  return pushes.map(push => (keyOf(push) === key ? { ...push, jobsIds: [...push.jobsIds, ...added.jobsIds] } : push))
-}
+export const getPushKey = (push: PendingPush) =>
+  [push.type, push.type === 'internal' ? push.requesterUserId : push.receiverUserId, push.targetDeviceId].join(' ')
 
 export function getPushReceivers({ external, internal }: PushBatch): PushReceivers {
   const receivers: PushReceivers = { external: [], internal: [] }

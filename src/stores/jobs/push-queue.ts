@@ -4,7 +4,7 @@ import { debounce } from 'src/core/debounce'
 import { bind, log } from 'src/core/decorators'
 import type { SessionStore } from '../session/session-store'
 import type { JobsChannel } from './jobs-channel'
-import { getPushReceivers, mergePush, type PendingPush, type PushBatch } from './pending-pushes'
+import { getPushKey, getPushReceivers, type PendingPush, type PushBatch } from './pending-pushes'
 
 const PUSH_DEBOUNCE_MS = 1000
 const PUSH_RETRY_MS = 30_000
@@ -13,6 +13,7 @@ const PUSH_RETRY_MS = 30_000
 export class PushQueue {
   readonly _id = makeTraceId('PushQueue')
   pushes: PushBatch = { external: [], internal: [] }
+  private readonly byKey = new Map<string, PendingPush>()
   readonly debouncedTriggerPushes = debounce(() => void this.triggerPushes(), PUSH_DEBOUNCE_MS)
   private isClosed = false
   private retryTimer?: ReturnType<typeof setTimeout>
@@ -23,7 +24,12 @@ export class PushQueue {
   ) {}
 
   @bind queuePush(entry: PendingPush) {
-    this.pushes = { ...this.pushes, [entry.type]: mergePush(this.pushes[entry.type], entry) }
+    const key = getPushKey(entry)
+    const push = this.byKey.get(key) ?? { ...entry, jobsIds: [] }
+    for (const id of entry.jobsIds) push.jobsIds.push(id)
+    if (this.byKey.has(key)) return
+    this.byKey.set(key, push)
+    this.pushes[push.type].push(push)
   }
 
   /** What the back end doesn't take goes along with the next batch, or soon by itself: a phone may sleep for hours. */
@@ -32,6 +38,7 @@ export class PushQueue {
     const entries = [...batch.external, ...batch.internal]
     if (!entries.length || this.isClosed) return
     this.pushes = { external: [], internal: [] }
+    this.byKey.clear()
     const { success } = await RestApi.sendPushes(getPushReceivers(batch), this.session.cPrivateRestData)
     if (!success) {
       entries.forEach(this.queuePush)
