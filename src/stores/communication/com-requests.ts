@@ -26,6 +26,7 @@ type Needs =
 export class ComRequests {
   readonly _id = makeTraceId('ComRequests')
   private readonly requesting = new KeyedQueue()
+  private settled: Promise<void> = Promise.resolve()
 
   constructor(
     private readonly session: Pick<SessionStore, Needs>,
@@ -48,7 +49,13 @@ export class ComRequests {
   }
 
   /** The server names all that are open. Those that aren't were answered on another own device, or not kept up. */
-  @bind @log('userIds') async settleComRequests(userIds: readonly string[]): Promise<void> {
+  @bind @log('userIds') settleComRequests(userIds: readonly string[]): Promise<void> {
+    const settling = this.settle(userIds)
+    this.settled = settling.catch(() => undefined)
+    return settling
+  }
+
+  private async settle(userIds: readonly string[]) {
     const open = await this.session.db.Message.read.allRequesters()
     for (const id of open) if (!userIds.includes(id)) await this.updateComRequest(id)
     await this.updateComRequests(userIds)
@@ -72,7 +79,14 @@ export class ComRequests {
     await this.records.saveMessage(message, [chat], [receiver], [])
   }
 
+  /** Only the server can let somebody write; and what it has listed before it heard of the answer is no new request. */
+  private async awaitServer() {
+    await when(() => this.session.oRegisteredToSocket)
+    await this.settled
+  }
+
   @bind @log('messageId', 'senderId') async acceptComRequest(messageId: string, senderId: string): Promise<void> {
+    await this.awaitServer()
     await this.session.db.Message.update.caStageAccepted(messageId)
     this.tellAccepted(senderId)
     await this.session.jobsManagerStore.savePendingJobs(this.session.jobsManagerStore.getComAccessJobs(senderId))
@@ -86,7 +100,7 @@ export class ComRequests {
 
   /** Whoever writes to people or calls them wants to hear from them, also where others have to ask first. */
   @bind @log('userIds') async admit(userIds: readonly string[]): Promise<void> {
-    await when(() => this.session.oRegisteredToSocket)
+    await this.awaitServer()
     for (const id of new Set(userIds)) {
       if (id === this.session.userId) continue
       const request = await this.session.db.Message.read.comRequest(id)

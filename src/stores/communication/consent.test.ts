@@ -27,3 +27,24 @@ it('who is written to may answer, though others have to ask first; also what the
   await vi.waitFor(() => expect(hears).toHaveBeenLastCalledWith(anna.userId, true))
   await vi.waitFor(async () => expect(await readRequest()).toBeNull())
 })
+
+it('who is allowed to write while the line is down may do so once it is back, and is not asked about again', async () => {
+  const [clara, anna] = [await device.signIn(root, 'clara'), await device.signIn(root, 'anna')]
+  await anna.userSettingsStore.userSetCommunicationWithConsent(true)
+  const hears = vi.fn<(id: string, mayWrite: boolean) => void>()
+  clara.comStatusesStore.subscribe(anna.userId, hears)
+  await vi.waitFor(() => expect(hears).toHaveBeenLastCalledWith(anna.userId, false))
+  await RestApi.newQmail([anna.userId], clara.cPrivateRestData)
+  const readRequest = () => anna.db.Message.read.comRequest(clara.userId)
+  const request = await vi.waitUntil(readRequest)
+  root.socketApi.disconnect()
+  await vi.waitUntil(() => !anna.oRegisteredToSocket)
+  const accepting = anna.communicationStore.acceptComRequest(request.id, clara.userId)
+  await new Promise(resolve => setTimeout(resolve, 200))
+  root.socketApi.connect()
+  await accepting
+  await vi.waitFor(() => expect(hears).toHaveBeenLastCalledWith(anna.userId, true))
+  await vi.waitUntil(() => anna.oRegisteredToSocket)
+  await new Promise(resolve => setTimeout(resolve, 200))
+  expect(await readRequest()).toBeNull()
+})
