@@ -5,7 +5,7 @@ import type { ConnectionType } from 'src/core/record-enums'
 import type { ReceiverChange } from 'src/storage/main/message-receiver'
 import { isDelivery } from '../jobs/job-rules'
 import type { SessionStore } from '../session/session-store'
-import type { DeliverStatusesMap } from '../transfer/peer-messages'
+import { type DeliverStatusesMap, UNKNOWN_TIME } from '../transfer/peer-messages'
 
 /** What has become of a message on its way to each receiver. */
 export class MessageDeliveries {
@@ -66,13 +66,18 @@ export class MessageDeliveries {
       const receiverId = receiver.contactId || receiver.email || ''
       const status = Object.hasOwn(deliverStatuses, receiverId) ? deliverStatuses[receiverId] : undefined
       const { deliverTime, deliverStatus } = receiver
+      if (status === UNKNOWN_TIME)
+        return deliverTime || deliverStatus === DeliverStatus.Unknown
+          ? []
+          : { receiverId, deliverStatus: DeliverStatus.Unknown }
       if (typeof status === 'number') {
         return deliverTime && deliverTime <= status ? [] : { receiverId, deliverStatus: null, deliverTime: status }
       }
       if (status === undefined || deliverTime || (status === false) === (deliverStatus === DeliverStatus.Failed))
         return []
       if (status === false) return { receiverId, deliverStatus: DeliverStatus.Failed }
-      return { receiverId, deliverStatus: null } // it is tried again
+      // It is tried again; a mail never is.
+      return receiver.email ? [] : { receiverId, deliverStatus: null }
     })
     await this.change(messageId, changes)
     // Nobody is left to be reached here who has the message, or was given up.

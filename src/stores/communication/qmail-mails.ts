@@ -130,13 +130,15 @@ export class QmailMails {
   }
 
   private async note(id: string, { emailsLists }: SelectionData, outcome: Outcome) {
-    const { db, chatStore, jobsManagerStore } = this.session
+    const { db, chatStore, devicesStore, jobsManagerStore } = this.session
     const addresses = [...emailsLists.values()].flat()
     const message = outcome.deliverStatus && NOTICES[outcome.deliverStatus]
     if (message) BaseStore.emitError({ message, options: { addresses: addresses.join(', ') } })
     await db.MessageReceiver.update.emails(id, outcome)
     for (const address of addresses) chatStore.handleUpdateMessageReceiverStatuses(id, address, outcome)
-    // The copies on the user's other devices may have left before.
-    await jobsManagerStore.savePendingJobs(jobsManagerStore.getSyncJobs(JobType.SyncQmailStatusesToInternalDevice, id))
+    // The copies on the user's other devices may have left before; to the one that delivers, at this very moment.
+    const { getSyncJobs, savePendingJobs } = jobsManagerStore
+    const delivererId = devicesStore?.cMyTransmitDevice?.deviceId
+    await savePendingJobs(getSyncJobs(JobType.SyncQmailStatusesToInternalDevice, id, undefined, undefined, delivererId))
   }
 }

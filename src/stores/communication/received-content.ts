@@ -6,7 +6,12 @@ import { ListType } from 'src/core/record-enums'
 import type { CallHistory, ChatRecord, FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
 import { SELF_MESSAGE_PREFIX } from './qmail-rows'
 import { getSizeErrors, isTextTooLong, MAX_ATTACHMENT_SIZE, MB } from './size-check'
-import type { DeliverStatusesMap, FromDevice, MessageContentPayload } from '../transfer/peer-messages'
+import {
+  type DeliverStatusesMap,
+  type FromDevice,
+  type MessageContentPayload,
+  UNKNOWN_TIME,
+} from '../transfer/peer-messages'
 
 /** Content hash → where a copy is held already, or will be, and its size: archives of the same images differ in it. */
 export type FilesDirectories = ReadonlyMap<string, { dir: string; size?: number }>
@@ -73,6 +78,7 @@ function isRead(isOwn: boolean, isAddressed: boolean, { fromDevice, readStatus }
 
 const deliveryOf = (status: number | null | false | undefined) => {
   if (status === false) return { deliverStatus: DeliverStatus.Failed }
+  if (status === UNKNOWN_TIME) return { deliverStatus: DeliverStatus.Unknown }
   return typeof status === 'number' ? { deliverTime: status } : {}
 }
 

@@ -71,7 +71,7 @@ export class ReceivedMessages {
     // In turn, whatever they bring: several may claim the same ids.
     return this.saving.run('', async () => {
       const content = await this.giveLocalIds(payload, quotation)
-      await this.saveContent(content, readReceivedContent(content, context), fromDevice)
+      await this.saveContent(content, readReceivedContent(content, context), context)
       return content.message.id
     })
   }
@@ -107,12 +107,22 @@ export class ReceivedMessages {
   private async saveContent(
     payload: MessageContentPayload,
     { message, chats, receivers, files }: ReturnType<typeof readReceivedContent>,
-    fromDevice: FromDevice,
+    { fromDevice, readStatus, deliverStatuses }: Parameters<typeof readReceivedContent>[1],
   ) {
     const stored = await this.session.db.Message.read.single(message.id)
     const isQuotation = !!stored?.child && !payload.child
     // An earlier run may have ended between the message and its jobs.
-    if (stored && !isQuotation) return this.createFollowUpJobs(payload, fromDevice)
+    if (stored && !isQuotation) {
+      // Another device was faster, and may have known less of its delivery.
+      if (fromDevice.internal && !payload.child)
+        await this.updateReceivedMessageStatuses(
+          message.id,
+          readStatus || undefined,
+          deliverStatuses,
+          fromDevice.deviceId,
+        )
+      return this.createFollowUpJobs(payload, fromDevice)
+    }
     if (!payload.child && (await this.parts.records.isDeleted(message.id, payload.message.senderId))) return
     await this.parts.records.saveMessage(message, chats, receivers, files, isQuotation)
     if (fromDevice.internal && message.savedAt - message.createdAt > LATE_COPY_MS) await this.showNewest(chats)

@@ -34,8 +34,9 @@ export class Delegations {
   async handOver(messageId: string, deviceId: string): Promise<string[]> {
     const jobs = this.registry.messageIndex.list(messageId).filter(job => !job.failed)
     const deliveries = jobs.filter(isDelivery)
-    // Copies for further devices stay, too: that one may be switched off before they are made.
-    const done = jobs.filter(job => job.type === NEWS || (!isDelivery(job) && job.deviceId === deviceId))
+    // Copies for further devices stay, too: that one may be switched off before they are made. And it still has to hear
+    // what has changed since it was asked.
+    const done = jobs.filter(job => !isDelivery(job) && (job.type === NEWS) !== (job.deviceId === deviceId))
     done.forEach(this.registry.unregisterPendingJob)
     for (const job of deliveries) this.registry.registerPendingJob({ ...job, takenBy: deviceId, lacks: undefined })
     await this.session.communicationStore.updateMessageReceiversDelegated(messageId)

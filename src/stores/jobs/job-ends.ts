@@ -46,7 +46,7 @@ export class JobEnds {
   constructor(
     private readonly session: Pick<
       SessionStore,
-      '_root' | 'db' | 'communicationStore' | 'chatStore' | 'panelsStore' | 'jobsManagerStore'
+      '_root' | 'db' | 'communicationStore' | 'chatStore' | 'devicesStore' | 'panelsStore' | 'jobsManagerStore'
     >,
     private readonly registry: JobsRegistry,
     private readonly maker: JobsMaker,
@@ -141,6 +141,11 @@ export class JobEnds {
     })
   }
 
+  /** Begins to deliver before a message is handed over whole: what breaks off there leaves no trace here. */
+  private get delivererId() {
+    return this.session.devicesStore?.cMyTransmitDevice?.deviceId
+  }
+
   private stopSenderOf(job: Job) {
     const sender = this.getSender()
     if (sender?.job.id === job.id && !sender.destroyed) sender.stop()
@@ -152,7 +157,7 @@ export class JobEnds {
     const { messageId, receiverId } = job
     return {
       statusesUpdates: [{ messageId, receiverId, status, job }],
-      createJobs: this.registerStatusJobs(job),
+      createJobs: [...this.registerStatusJobs(job), ...this.getNewsFor(messageId, [this.delivererId])],
       deleteJobs: [],
     }
   }
@@ -286,11 +291,12 @@ export class JobEnds {
     if (!jobs.length) return
     const actions = this.registry.change(() => {
       const results = jobs.map(job => this.deleteJob(job, true))
+      const delivererId = fromDeviceId ? undefined : this.delivererId
       const createJobs = jobs.flatMap(job =>
         isDelivery(job)
           ? this.getNewsFor(
               job.messageId,
-              [job.deviceId, job.takenBy].filter(id => id !== fromDeviceId),
+              [job.deviceId, job.takenBy, delivererId].filter(id => id !== fromDeviceId),
             )
           : [],
       )

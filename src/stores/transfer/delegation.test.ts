@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { DeliverStatus } from 'src/core/message-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { Hindrance } from '../jobs/channel-rules'
 import { PeerMessageType } from './peer-messages'
@@ -350,4 +351,88 @@ it('a device of an earlier version, which knows no refusal, gets rid of what was
   expect(phone.jobsCount).toBe(0)
   await startBen()
   expect(await ben.read(id)).toMatchObject({ senderId: ANNA })
+})
+
+it.each([
+  { what: 'stops a delivery', act: () => phone.session.jobsManagerStore.deleteChannelPendingJobs(CLARA) },
+  { what: 'deletes the message', act: (id: string) => phone.session.communicationStore.deleteMessage(id, false) },
+  {
+    what: 'deletes the message after the line broke',
+    act: async (id: string) => {
+      world.network.carry = () => undefined
+      await wait(3)
+      await phone.session.communicationStore.deleteMessage(id, false)
+      world.network.carry = (_frame, pass) => pass()
+    },
+  },
+])('who $what while it is being handed over ends it on the other device, too', async ({ act }) => {
+  for (const device of [phone, desk]) await device.start()
+  const file = await makeFile(2_500_000, 1)
+  let acting: Promise<unknown> | undefined
+  let id = ''
+  world.network.carry = ({ data }, pass) => {
+    if (typeof data !== 'string' && !acting) acting = Promise.resolve(act(id))
+    pass()
+  }
+  id = await phone.write([BEN, CLARA], [file])
+  await world.until(() => acting !== undefined)
+  await acting
+  await wait(10)
+  await clara.start()
+  await wait(10)
+  expect(await clara.read(id)).toBeNull()
+  expect((await readStatuses(desk, id))[CLARA]).toBe('Failed')
+})
+
+it('how far a message is stands on each own device, whoever has brought it there first', async () => {
+  const tablet = await world.addDevice(ANNA)
+  for (const device of [phone, desk]) device.roles = { copies: [tablet.deviceId], transmitter: desk.deviceId }
+  for (const device of [phone, desk, tablet, ben]) await device.start()
+  let isAskedByDesk = false
+  let isStored = false
+  const passWhen = (isDue: () => boolean, pass: () => void) => {
+    const timer = setInterval(() => {
+      if (!isDue()) return
+      clearInterval(timer)
+      pass()
+    }, 100)
+  }
+  world.network.carry = ({ data, from, to }, pass) => {
+    const { type } = typeof data === 'string' ? JSON.parse(data) : {}
+    const [receiver, sender] = [from.owner.deviceId, to.owner.deviceId]
+    if (receiver === tablet.deviceId && sender === phone.deviceId && type === PeerMessageType.MessageContent)
+      return passWhen(() => isAskedByDesk, pass)
+    if (sender !== tablet.deviceId) return pass()
+    if (receiver === phone.deviceId && type === PeerMessageType.Confirm) isStored = true
+    if (receiver !== desk.deviceId || type !== PeerMessageType.MessageResponse) return pass()
+    isAskedByDesk = true
+    passWhen(() => isStored, pass)
+  }
+  const id = await phone.write([BEN])
+  await wait(2)
+  expect([isAskedByDesk, isStored]).toEqual([true, true])
+  expect(await readStatuses(tablet, id)).toEqual({ [BEN]: expect.any(Number) })
+})
+
+it.each([
+  { status: DeliverStatus.Unknown, isLate: false, there: DeliverStatus.Unknown },
+  { status: DeliverStatus.Failed, isLate: false, there: DeliverStatus.Failed },
+  { status: DeliverStatus.Failed, isLate: true, there: undefined },
+])('what has become of a mail ($status) no own device tells otherwise', async ({ status, isLate, there }) => {
+  for (const device of [phone, ben]) await device.start()
+  phone.roles = { ...phone.roles, transmitter: undefined }
+  const id = await phone.write([CLARA, 'dora@example.org'])
+  const note = () => phone.db.MessageReceiver.update.emails(id, { deliverStatus: status })
+  if (!isLate) await note()
+  await desk.start()
+  phone.roles = { ...phone.roles, transmitter: desk.deviceId }
+  phone.updatePresence()
+  await wait(1)
+  if (isLate) await note()
+  await clara.start()
+  await wait(1)
+  const readMail = async ({ db }: TestDevice) =>
+    (await db.MessageReceiver.read.byMessageId(id)).find(({ email }) => email)?.deliverStatus
+  expect(await readStatuses(phone, id)).toMatchObject({ [CLARA]: expect.any(Number) })
+  expect([await readMail(phone), await readMail(desk)]).toEqual([status, there])
 })

@@ -30,6 +30,8 @@ export enum PeerMessageType {
 
 /** Contact id or mail address → delivery time, null while pending, false when delivery failed. */
 export type DeliverStatusesMap = Record<string, number | null | false>
+/** In place of the time, where nobody knows whether a mail has arrived. Earlier versions go on waiting. */
+export const UNKNOWN_TIME = 0
 
 export type MessageContentPayload = {
   child: boolean

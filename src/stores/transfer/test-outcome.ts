@@ -131,6 +131,14 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
       if (status === Status.Waiting && !(isThere && !isLastLook))
         faults.push(`waits: ${about} ${isThere ? 'is there' : `lacks ${gap}`}`)
     }
+    for (const player of from.person.players.filter(other => isLastLook && other !== from && !other.isGone)) {
+      const copy = findOwn(player, mark)
+      for (const receiver of copy ? await player.device.db.MessageReceiver.read.byMessageId(copy.record.id) : []) {
+        const [there, here] = [readStatus(receiver), statuses.get(receiver.contactId || receiver.email)]
+        if (there !== here)
+          faults.push(`disagree: ${mark} reads "${there}" on ${player.name}, and "${here}" on ${from.name}`)
+      }
+    }
     for (const { name, hasNewRoles, players } of people.persons) {
       const isConcerned = players.some(player => isAddressed(letter, player))
       if (!isConcerned || hasNewRoles || letter.isStopped || people.deleted.has(`${mark} ${name}`)) continue
