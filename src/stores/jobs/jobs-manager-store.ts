@@ -29,7 +29,12 @@ import { TargetsQuality } from './targets-quality'
 
 const MAX_LOG_LINES = 1000
 
-const appendLine = (lines: readonly string[], line: string) => [...lines.slice(1 - MAX_LOG_LINES), line]
+/** Others decide how long their requests and answers are. */
+const MAX_LOG_LINE = 2000
+
+/** A mere slice would keep the whole line in memory. */
+const shorten = (line: string) => (line.length > MAX_LOG_LINE ? Array.from(line.slice(0, MAX_LOG_LINE)).join('') : line)
+const appendLine = (lines: readonly string[], line: string) => [...lines.slice(1 - MAX_LOG_LINES), shorten(line)]
 
 /** A job that a question of the jobs panel is about. */
 type JobRequest = { channelId: string; jobId: string }
@@ -181,6 +186,19 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
       if (order > 0) best = { job, quality: channel.getQuality(job) }
     }
     return best?.job ?? null
+  }
+
+  /** Another job, which could start at once, would be chosen before this one. */
+  @bind isOvertaken(job: Job): boolean {
+    const quality = this.pendingChannels.get(getChannelId(job))?.getQuality(job)
+    return [...this.pendingChannels.values()].some(channel =>
+      [...channel.jobs.values()].some(
+        other =>
+          !other.refused?.until &&
+          !channel.getHindrance(other) &&
+          compareJobs(other, job, channel.getQuality(other), quality) < 0,
+      ),
+    )
   }
 
   @bind private handleBestJobChanged(job: Job | null) {

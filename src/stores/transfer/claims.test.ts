@@ -372,6 +372,15 @@ it('thousands of receivers are not all asked for at once', async () => {
   expect([running.sum, running.most]).toEqual([301, expect.toSatisfy(most => most <= 10)])
 })
 
+it('however much somebody asks for at once, little of it is kept', async () => {
+  await forge(world, clara, ben).ask(
+    randomUUID(),
+    Array.from({ length: 3000 }, (_, i) => String(i).padStart(64, '0')),
+  )
+  const lengths = ben.session.jobsManagerStore.oReceiveLogs.map(line => line.length)
+  expect(Math.max(...lengths)).toBeLessThan(5000)
+})
+
 it('nobody adds a message to the records of a call', async () => {
   await bring(clara, makePayload({ senderId: CLARA, cCallId: randomUUID() }))
   expect(await readFrom(ben, CLARA)).toEqual([expect.not.objectContaining({ cCallId: expect.anything() })])

@@ -29,6 +29,8 @@ type SegmentReading = { hash: string; segment: number; bytes: Promise<Uint8Array
 
 /** The other side joins and checks a file before it confirms the last segment; so much longer for each one. */
 const JOIN_MS_PER_SEGMENT = 100
+/** So long a message may leave before others that would go faster get their turn. */
+const TURN_MS = 60_000
 
 const countBytes = (text: string) => new Blob([text]).size
 
@@ -51,6 +53,7 @@ export class MessageSender extends JobSender {
   private reading: SegmentReading | null = null
   private file: { hash: string; url: string; reader: PieceReader | null } | null = null
   private isDurationBooked = false
+  private turnStart = Date.now()
   /** Messages of which a part is still on its way to this device. */
   private readonly lacks = new Set<string>()
   /** What had come to this device when this one began to look. */
@@ -155,7 +158,17 @@ export class MessageSender extends JobSender {
     if (message.type === PeerMessageType.MessageResponse) return this.handleResponse(message)
     if (this.content) this.content = null
     else this.confirmSegment()
-    await this.sendSegment()
+    if (this.isOvertaken()) this.stop()
+    else await this.sendSegment()
+  }
+
+  /** Over a slow line a study takes hours. It goes on afterwards where it was. */
+  private isOvertaken(): boolean {
+    if (!this.cCurrentFile || Date.now() - this.turnStart < TURN_MS) return false
+    this.turnStart = Date.now()
+    const { updateTargetQuality, isOvertaken } = this._session.jobsManagerStore
+    updateTargetQuality(this._transceiver.id, this.cQuality)
+    return isOvertaken(this.job)
   }
 
   private async handleResponse({ content, files }: PeerMessageOf<PeerMessageType.MessageResponse>) {

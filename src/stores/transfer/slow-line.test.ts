@@ -48,3 +48,18 @@ it('a photo gets through a line of 5 KB a second, and the text behind it too', a
   expect([ben.holds(photo), !!(await ben.read(textId))]).toEqual([true, true])
   expect(sent.bytes).toBe(photo.bytes.length)
 })
+
+it('while a large file leaves over a slow line, others get their messages', async () => {
+  const clara = await world.addDevice('3000000000000003')
+  await clara.start()
+  slowDown(5000)
+  const study = await makeFile(6 * FILE_SEGMENT_SIZE, 1)
+  await anna.write([ben.userId], [study])
+  await world.pass(MINUTE)
+  const textId = await anna.write([clara.userId], [], { html: 'Potassium 7.1' })
+  const end = Date.now() + 8 * MINUTE
+  await world.until(() => Date.now() > end)
+  expect([!!(await clara.read(textId)), ben.holds(study)]).toEqual([true, false])
+  await world.settle()
+  expect(ben.holds(study)).toBe(true)
+})
