@@ -20,6 +20,7 @@ const { HISTORIES, SEED, KINDS, PART } = process.env
 /** Played in each run: these, and so many by chance. */
 const SEEDS = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9]
 const BY_CHANCE = 0
+const PART_SIZE = 100
 
 let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
 let databases: ReturnType<typeof createDatabasePool>
@@ -45,15 +46,21 @@ async function examine(seed: number): Promise<string> {
   return [`SEED=${seed}`, ...faults, ...told.map(line => `    ${line}`)].join('\n')
 }
 
-async function examineInParts(first: number, count: number) {
-  const parts = availableParallelism()
-  const codes = Array.from({ length: parts }, async (_, i) => {
-    const [file] = expect.getState().testPath!.match(/src\/.*/)!
-    const env = { ...process.env, PART: `${first + i} ${parts} ${first + count}` }
-    const child = spawn('node', ['node_modules/vitest/vitest.mjs', 'run', file], { env, stdio: 'inherit' })
-    return (await once(child, 'exit'))[0] as number
-  })
-  expect(await Promise.all(codes)).toEqual(codes.map(() => 0))
+/** Each process plays some of them, and gives its memory back. */
+async function examineInParts(first: number, end: number) {
+  const [file] = expect.getState().testPath!.match(/src\/.*/)!
+  let next = first
+  let faulty = 0
+  const work = async () => {
+    while (next < end) {
+      const env = { ...process.env, PART: `${next} ${Math.min(next + PART_SIZE, end)}` }
+      next += PART_SIZE
+      const child = spawn('node', ['node_modules/vitest/vitest.mjs', 'run', file], { env, stdio: 'inherit' })
+      if ((await once(child, 'exit'))[0]) faulty++
+    }
+  }
+  await Promise.all(Array.from({ length: availableParallelism() }, work))
+  expect(faulty).toBe(0)
 }
 
 it.skipIf(HISTORIES)('whatever people do, in the end everybody agrees', { timeout: 600_000 }, async () => {
@@ -62,13 +69,12 @@ it.skipIf(HISTORIES)('whatever people do, in the end everybody agrees', { timeou
 })
 
 it.runIf(HISTORIES)('in many histories', { timeout: 0 }, async () => {
-  if (!PART) return examineInParts(Number(SEED ?? 0), Number(HISTORIES))
-  const [first, step, end] = PART.split(' ').map(Number)
-  let faulty = 0
-  for (let seed = first; seed < end; seed += step) {
-    const report = await examine(seed)
-    if (report) faulty++
-    process.stdout.write(report ? `${report}\n` : (seed - first) % (100 * step) ? '' : `${seed} …\n`)
-  }
-  expect(faulty).toBe(0)
+  const start = Number(SEED ?? 0)
+  if (!PART) return examineInParts(start, start + Number(HISTORIES))
+  const [first, end] = PART.split(' ').map(Number)
+  const reports: string[] = []
+  for (let seed = first; seed < end; seed++) reports.push(await examine(seed))
+  const faults = reports.filter(Boolean)
+  process.stdout.write(`${first} to ${end - 1}: ${faults.join('\n') || 'fine'}\n`)
+  expect(faults).toEqual([])
 })

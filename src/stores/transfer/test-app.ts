@@ -201,6 +201,7 @@ export class AppWorld extends TestWorld {
   async close() {
     for (const device of this.devices) device.kill()
     await this.rest()
+    vi.resetAllMocks() // they would keep all that they were called with
     this.end()
     for (const { stored } of this.devices) await this.databases.giveBack(stored)
   }

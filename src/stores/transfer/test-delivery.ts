@@ -371,8 +371,8 @@ export class TestWorld {
 
   end() {
     for (const device of this.devices) device.kill()
+    vi.unstubAllGlobals() // before: other timers may have taken the place of these
     vi.useRealTimers()
     vi.restoreAllMocks()
-    vi.unstubAllGlobals()
   }
 }

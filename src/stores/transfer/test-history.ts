@@ -102,7 +102,7 @@ const ACTS: Record<string, Act> = {
       const work = () => player.device.session.communicationStore.deleteMessage(record.id, false)
       const letter = people.findLetter(record.id)
       await (letter?.from === player ? people.stop(letter, letter.to, work) : work())
-      people.deleted.add(`${mark} ${player.name}`) // unless the app has ended before
+      people.goneFrom.add(`${mark} ${player.name}`) // unless the app has ended before, or told that it can't
     },
   },
   stop: {

@@ -94,7 +94,7 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
     const sent = people.world.backEnd.mails.filter(({ text }) => readMarks(text).includes(mark))
     if (sent.length > 1) faults.push(`twice: ${mark} of ${from.name} was mailed ${sent.length} times`)
     if (people.deleted.has(`${mark} ${from.person.name}`)) {
-      if (people.deleted.has(`${mark} ${from.name}`) && findOwn(from, mark))
+      if (people.goneFrom.has(`${mark} ${from.name}`) && findOwn(from, mark))
         faults.push(`back again: ${from.name} has deleted ${mark}`)
       continue
     }

@@ -108,6 +108,8 @@ export class People {
   private readonly exchanges = new Map<string, string>()
   /** "Mark person": whoever has deleted it on one of their devices. */
   readonly deleted = new Set<string>()
+  /** The same by device, once it is done there. */
+  readonly goneFrom = new Set<string>()
   private marksCount = 0
   readonly world: AppWorld
 
