@@ -1,7 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { type Browser, type BrowserContext, chromium } from 'playwright-core'
-import { beforeEach, onTestFinished } from 'vitest'
-import { getCurrentTest } from 'vitest/suite'
+import { beforeEach, onTestFinished, TestRunner } from 'vitest'
 import { placeResult } from './test-results.ts'
 
 /**
@@ -16,7 +15,7 @@ const recorded = new Set<BrowserContext>()
 
 /** Ends the recording of a test, and keeps it unless the test has passed. */
 async function endRecording(context: BrowserContext) {
-  const test = getCurrentTest()
+  const test = TestRunner.getCurrentTest()
   const state = test?.result?.state
   if (!test || state === 'pass') return context.tracing.stopChunk()
   const place = await placeResult(test)
