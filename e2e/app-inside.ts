@@ -88,10 +88,19 @@ export const signOut = (page: Page, userId: string) =>
 
 /** As the menu does. */
 export const signOutAll = (page: Page) =>
-  page.evaluate(() => {
+  page.evaluate(async () => {
     root!.notificationsStore.setErrors(new Map())
-    return root!.sessionsStore.removeAllSessions()
+    await root!.sessionsStore.removeAllSessions()
+    root!.sessionsStore.setActiveSessionId(null) // of whoever was the last one
   })
+
+/** While the back end is away, a page that isn't in use neither looks for it nor reports that. */
+export const keepOffline = (page: Page, isOffline: boolean) =>
+  page.evaluate(isOffline => {
+    const { incrementRequestOffline, decrementRequestOffline } = root!.socketApi
+    if (isOffline) incrementRequestOffline()
+    else decrementRequestOffline()
+  }, isOffline)
 
 /** Answers what the session of `own` has heard so far of somebody's coming and going. */
 export async function watchStatus(page: Page, own: string, other: string) {

@@ -1,12 +1,11 @@
-import type { Browser, BrowserContextOptions, Page } from 'playwright-core'
+import type { Browser, BrowserContextOptions, Page, ViewportSize } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect } from 'vitest'
 import type { SentMail } from '../server/mailbox.ts'
 import { findWindowless } from '../scripts/chromium.ts'
 import { closePrompt, sendLogin, solveCaptcha } from '../scripts/sign-in.ts'
 import { DEMO_PASSWORD, launchTestBrowser, startTestServer, type TestServer } from '../scripts/test-app.ts'
 import * as inside from './app-inside.ts'
-
-type Device = { page: Page; problems: string[] }
+import { type Device, UsedPages } from './used-pages.ts'
 
 /** What a test does with requests may still be at work: it fails when the page goes, which says nothing. */
 async function close({ page }: Device) {
@@ -16,15 +15,27 @@ async function close({ page }: Device) {
   await context.close()
 }
 
+/** Each change costs a new layout of the page. */
+async function resize(page: Page, size: ViewportSize) {
+  const { width, height } = page.viewportSize()!
+  if (width !== size.width || height !== size.height) await page.setViewportSize(size)
+}
+
 /** Half of what WebAssembly costs goes into making it faster, which pays only for a page that stays open for long. */
 const QUICK_START = '--js-flags=--liftoff-only'
 
+/** What records a test looks into frames that let nobody in. */
+const RECORDING_REFUSED = /^Blocked script execution in 'about:srcdoc'/
+
+const VIEWPORT = { width: 1280, height: 720 }
+
 /**
- * The built app for one test file. Nothing passes from test to test: each has a back end and devices of its own, whose
- * address no earlier page knows; and from file to file not even the browser or what this process has loaded. A test
- * fails when a page reports an error that it didn't announce. `flags`: of the browser.
+ * The built app for one test file. From file to file nothing passes, not even the browser or what this process has loaded;
+ * from test to test only pages that are proven to be as new. Each test finds a new back end. A test fails when a page reports
+ * an error that it didn't announce. `flags`: of the browser.
  */
 export function setUpApp(...flags: string[]) {
+  const usedPages = new UsedPages()
   let browser: Browser
   let server: TestServer
   let devices: Device[]
@@ -35,18 +46,32 @@ export function setUpApp(...flags: string[]) {
     server.demoAccounts.find(({ username }) => [username, username.split('.')[0]].includes(user))
 
   beforeAll(async () => {
-    browser = await launchTestBrowser(flags.length ? flags : [QUICK_START], findWindowless())
+    ;[browser, server] = await Promise.all([
+      launchTestBrowser(flags.length ? flags : [QUICK_START], findWindowless()),
+      startTestServer(),
+    ])
   })
-  afterAll(() => browser?.close())
+  afterAll(async () => {
+    await browser?.close()
+    await server?.close()
+  })
 
+  let isUsed = false
   beforeEach(async ({ onTestFinished }) => {
     devices = []
     expected = []
-    server = await startTestServer()
+    if (isUsed) {
+      await usedPages.keepOffline(true)
+      await server.renew()
+      await usedPages.keepOffline(false)
+    }
+    isUsed = true
     // After all that the file itself ends, even where that fails; the last of these is the first to run.
-    onTestFinished(async () => {
-      await Promise.all(devices.map(close))
-      await server.close()
+    onTestFinished(async ({ task }) => {
+      const end = async (device: Device) => {
+        if (task.result?.state !== 'pass' || !(await usedPages.giveBack(device))) await close(device)
+      }
+      await Promise.all(devices.map(end))
     })
     onTestFinished(() => {
       const problems = devices.flatMap(({ problems }) => problems)
@@ -80,7 +105,8 @@ export function setUpApp(...flags: string[]) {
       devices.push({ page, problems })
       page.on('pageerror', error => problems.push(String(error.stack ?? error)))
       page.on('console', message => {
-        if (message.type() === 'error') problems.push(`${message.text()} (${message.location().url})`)
+        if (message.type() === 'error' && !RECORDING_REFUSED.test(message.text()))
+          problems.push(`${message.text()} (${message.location().url})`)
       })
       // The app asks before a tab with a session is left; any other dialog is a surprise.
       page.on('dialog', dialog => {
@@ -139,10 +165,26 @@ export function setUpApp(...flags: string[]) {
       await inside.showNotDiagnosticNotice(page, false)
     },
 
-    /** A new device with somebody signed in: `enter('anna')`. */
-    async enter(user: string, options?: BrowserContextOptions): Promise<Page> {
-      const page = await this.open('/', options)
+    /** A device with somebody signed in: `enter('anna')`. It is as new, though an earlier test may have used its page. */
+    async enter(user: string, options: BrowserContextOptions = {}): Promise<Page> {
+      const page = await this.openForm(options)
       await this.signIn(page, user)
+      return page
+    },
+
+    /** The sign-in form, for a test in which the start of the app has no part. */
+    async openForm(options: BrowserContextOptions): Promise<Page> {
+      const used = usedPages.take(options)
+      if (used) {
+        devices.push(used)
+        used.problems.length = 0
+        await resize(used.page, options.viewport ?? VIEWPORT)
+        return used.page
+      }
+      const page = await this.open('/', options)
+      await page.getByLabel('Username').waitFor()
+      await page.waitForFunction(() => globalThis.root?.oAuthStore)
+      await usedPages.watch(devices.find(device => device.page === page)!, options)
       return page
     },
 

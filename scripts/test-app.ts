@@ -16,6 +16,8 @@ export type TestServer = {
   readonly turnSecret: string
   /** Stops the back end, and starts it again once `meanwhile` is over. */
   restart(meanwhile?: () => Promise<unknown>): Promise<void>
+  /** It begins anew, at the same address, with nothing but its first accounts. */
+  renew(): Promise<void>
   close(): Promise<void>
 }
 
@@ -42,7 +44,8 @@ let builtApp: ReturnType<typeof serveBuiltApp> | undefined
 
 /** The built app with a back end and accounts of its own, on a free port; nothing of it stays behind. */
 export async function startTestServer(): Promise<TestServer> {
-  const dataDir = await mkdtemp(join(tmpdir(), 'quorl-test-'))
+  const createDataDir = () => mkdtemp(join(tmpdir(), 'quorl-test-'))
+  let dataDir = await createDataDir()
   const app = await (builtApp ??= serveBuiltApp(DIST))
   const turnSecret = randomBytes(32).toString('hex')
   const start = (port: number) =>
@@ -62,16 +65,24 @@ export async function startTestServer(): Promise<TestServer> {
       return startAnywhere()
     })
   let server = await startAnywhere()
-  const { url, port, demoAccounts } = server
+  const { url, port } = server
+  const restart = async (meanwhile?: () => Promise<unknown>) => {
+    await server.close()
+    await meanwhile?.()
+    server = await start(port)
+  }
   return {
     url,
-    demoAccounts,
-    turnSecret,
-    async restart(meanwhile) {
-      await server.close()
-      await meanwhile?.()
-      server = await start(port)
+    get demoAccounts() {
+      return server.demoAccounts
     },
+    turnSecret,
+    restart,
+    renew: () =>
+      restart(async () => {
+        await rm(dataDir, { recursive: true, force: true })
+        dataDir = await createDataDir()
+      }),
     async close() {
       await server.close()
       await rm(dataDir, { recursive: true, force: true })

@@ -1,0 +1,122 @@
+import { setTimeout } from 'node:timers/promises'
+import type { BrowserContextOptions, Page } from 'playwright-core'
+import * as inside from './app-inside.ts'
+import { findTraces, rememberState } from './page-state.ts'
+
+/** A page that stays, and errors that it reports. */
+export type Device = { page: Page; problems: string[] }
+type Used = { device: Device; key: string; isChanged: boolean }
+
+/** What tests do with pages and their contexts that ends with the session. All else may last longer. */
+const PASSING = new Set([
+  ...['$', '$$', '$eval', '$$eval', 'blur', 'bringToFront', 'browser', 'check', 'click', 'close', 'content', 'context'],
+  ...['cookies', 'dblclick', 'dispatchEvent', 'dragAndDrop', 'evaluate', 'evaluateHandle', 'fill', 'focus', 'frame'],
+  ...['frameLocator', 'frames', 'getAttribute', 'getByAltText', 'getByLabel', 'getByPlaceholder', 'getByRole'],
+  ...[
+    'getByTestId',
+    'getByText',
+    'getByTitle',
+    'hover',
+    'innerHTML',
+    'innerText',
+    'inputValue',
+    'isClosed',
+    'isVisible',
+  ],
+  ...['locator', 'mainFrame', 'opener', 'pages', 'press', 'screenshot', 'selectOption', 'setInputFiles'],
+  ...[
+    'setViewportSize',
+    'storageState',
+    'tap',
+    'textContent',
+    'title',
+    'type',
+    'uncheck',
+    'url',
+    'video',
+    'viewportSize',
+  ],
+  ...['waitForEvent', 'waitForFunction', 'waitForLoadState', 'waitForRequest', 'waitForResponse', 'waitForSelector'],
+  ...['waitForTimeout', 'waitForURL'],
+  // What waiting for an event is made of.
+  ...['addListener', 'emit', 'eventNames', 'getMaxListeners', 'listenerCount', 'listeners', 'off', 'rawListeners'],
+  ...['removeAllListeners', 'removeListener', 'setMaxListeners'],
+])
+
+/** Calls `onChange` before anything is done to a page that may last. */
+function watchChanges(page: Page, onChange: () => void) {
+  for (const target of [page, page.context()] as object[]) {
+    for (let type = Object.getPrototypeOf(target); type !== Object.prototype; type = Object.getPrototypeOf(type)) {
+      for (const name of Object.getOwnPropertyNames(type)) {
+        const call: unknown = Object.getOwnPropertyDescriptor(type, name)?.value
+        if (typeof call !== 'function' || /^(_|constructor$)/.test(name) || PASSING.has(name)) continue
+        if (Object.hasOwn(target, name)) continue
+        const value = (...options: unknown[]) => {
+          onChange()
+          return Reflect.apply(call, target, options) as unknown
+        }
+        Object.defineProperty(target, name, { configurable: true, writable: true, value })
+      }
+    }
+  }
+  const { clock } = page
+  Object.defineProperty(page, 'clock', { get: () => (onChange(), clock) })
+}
+
+/** What is a phone has its size for good. */
+const keyOf = ({ viewport, ...options }: BrowserContextOptions) =>
+  JSON.stringify(options.isMobile ? { viewport, ...options } : options)
+
+/** What closes or fades out takes a moment. */
+const LOOKS = 10
+
+/**
+ * Pages for later tests of the same file, which cost a fifth of new ones. A page stays only when it is proven to be as it was
+ * before anybody used it: whatever isn't known to pass ends it.
+ */
+export class UsedPages {
+  private readonly taken = new Map<Device, Used>()
+  private readonly spare: Used[] = []
+
+  /** Nobody has been signed in on it yet. */
+  async watch(device: Device, options: BrowserContextOptions) {
+    await rememberState(device.page)
+    const used: Used = { device, key: keyOf(options), isChanged: false }
+    watchChanges(device.page, () => (used.isChanged = true))
+    this.taken.set(device, used)
+  }
+
+  take(options: BrowserContextOptions): Device | undefined {
+    const place = this.spare.findIndex(({ key }) => key === keyOf(options))
+    const [used] = place < 0 ? [] : this.spare.splice(place, 1)
+    if (used) this.taken.set(used.device, used)
+    return used?.device
+  }
+
+  /** False for a page that has to be closed. */
+  async giveBack(device: Device): Promise<boolean> {
+    const used = this.taken.get(device)
+    this.taken.delete(device)
+    // A page that is closed, stuck or not the app's is no longer of use.
+    const work = used && !used.isChanged && this.clear(device.page).catch(() => false)
+    const isAsNew = Boolean(await Promise.race([work, setTimeout(15_000, false, { ref: false })]))
+    if (isAsNew) this.spare.push(used!)
+    return isAsNew
+  }
+
+  private async clear(page: Page): Promise<boolean> {
+    for (let i = 0; i < 2; i++) await page.keyboard.press('Escape') // an open dialog or menu is no part of a session
+    await inside.signOutAll(page)
+    await page.mouse.move(0, 0)
+    for (let look = 0; look < LOOKS; look++) {
+      if (!(await findTraces(page)).length) return true
+      await setTimeout(100)
+    }
+    return false
+  }
+
+  /** Those that wait neither look for a back end that is away nor report that. */
+  async keepOffline(isOffline: boolean) {
+    await Promise.all(this.spare.map(({ device }) => inside.keepOffline(device.page, isOffline)))
+  }
+}
