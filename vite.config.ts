@@ -133,7 +133,7 @@ export default defineConfig({
         plugins: [afterOthers],
         test: {
           name: 'e2e',
-          environment: 'node',
+          environment: './e2e/environment.ts',
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/global-setup.ts'],
           setupFiles: ['e2e/traces.ts'],
@@ -143,6 +143,8 @@ export default defineConfig({
           hookTimeout: 180_000,
           // Each look costs the page and the tests of the other browsers.
           expect: { poll: { timeout: 20_000, interval: 150 } },
+          // Nothing here fakes a module: the files of one process share what they load, and the browser.
+          isolate: false,
         },
       },
     ],

@@ -60,12 +60,17 @@ function holdModel() {
 const COVERED = 'green green green green'
 const PERSON = 'red green green green'
 
+/** So long people wait for the model before they are told. */
+const PATIENCE_MS = 10_000
+
 test('the room is never seen: not before the model is there, nor in a hidden page', async () => {
   const deliver = holdModel()
+  const openedAt = performance.now()
   await open()
   await expect.poll(readLast).toBe(COVERED)
   deliver()
   await expect.poll(readLast).toBe(PERSON)
+  const isLate = performance.now() - openedAt > PATIENCE_MS
   await expect.poll(() => page.evaluate(() => background.isCameraBeneath())).toBe(true)
 
   const other = await browser.newPage()
@@ -77,7 +82,7 @@ test('the room is never seen: not before the model is there, nor in a hidden pag
   const { frames, warnings } = await outcomeOf(readSeen())
   expect(frames.filter(frame => frame.includes('blue'))).toEqual([])
   expect(frames.at(-1)).toBe(PERSON)
-  expect(warnings).toEqual([])
+  expect(warnings).toHaveLength(isLate ? 1 : 0)
   await page.evaluate(() => background.close())
   await expect.poll(isCameraOn).toBe(false)
 })

@@ -6,6 +6,7 @@ import { closePrompt, sendLogin, solveCaptcha } from '../scripts/sign-in.ts'
 import { DEMO_PASSWORD, launchTestBrowser, startTestServer, type TestServer } from '../scripts/test-app.ts'
 import * as inside from './app-inside.ts'
 import { type Device, UsedPages } from './used-pages.ts'
+import { outcomeOf } from './waiting.ts'
 
 /** What a test does with requests may still be at work: it fails when the page goes, which says nothing. */
 async function close({ page }: Device) {
@@ -29,47 +30,63 @@ const RECORDING_REFUSED = /^Blocked script execution in 'about:srcdoc'/
 
 const VIEWPORT = { width: 1280, height: 720 }
 
+/** A browser and a back end, with pages that tests have left as new. */
+type Stage = { browser: Browser; server: TestServer; usedPages: UsedPages; isUsed: boolean }
+
+async function openStage(flags: string[]): Promise<Stage> {
+  const [browser, server] = await Promise.all([launchTestBrowser(flags, findWindowless()), startTestServer()])
+  return { browser, server, usedPages: new UsedPages(), isUsed: false }
+}
+
+async function closeStage({ browser, server }: Stage) {
+  await browser.close()
+  await server.close()
+}
+
+/** What the files without flags of their own use one after the other. */
+let shared: Promise<Stage> | undefined
+
+function takeShared(): Promise<Stage> {
+  globalThis.endShared ??= async () => shared && closeStage(await shared)
+  return (shared ??= openStage([QUICK_START]))
+}
+
+/** Nothing of the tests before is left: the back end begins anew, and pages only stay where they are proven to be as new. */
+async function renewStage(stage: Stage) {
+  if (stage.isUsed) {
+    await stage.usedPages.keepOffline(true)
+    await stage.server.renew()
+    await stage.usedPages.keepOffline(false)
+  }
+  stage.isUsed = true
+}
+
 /**
- * The built app for one test file. From file to file nothing passes, not even the browser or what this process has loaded;
- * from test to test only pages that are proven to be as new. Each test finds a new back end. A test fails when a page reports
- * an error that it didn't announce. `flags`: of the browser.
+ * The built app for one test file. No test can feel another one: each finds a new back end, and devices that are new or
+ * proven to be as new. A test fails when a page reports an error that it didn't announce. `flags`: of the browser.
  */
 export function setUpApp(...flags: string[]) {
-  const usedPages = new UsedPages()
-  let browser: Browser
-  let server: TestServer
+  let stage: Stage
   let devices: Device[]
   let expected: RegExp[]
 
   /** By its user name, or the part before the dot. */
   const findAccount = (user: string) =>
-    server.demoAccounts.find(({ username }) => [username, username.split('.')[0]].includes(user))
+    stage.server.demoAccounts.find(({ username }) => [username, username.split('.')[0]].includes(user))
 
   beforeAll(async () => {
-    ;[browser, server] = await Promise.all([
-      launchTestBrowser(flags.length ? flags : [QUICK_START], findWindowless()),
-      startTestServer(),
-    ])
+    stage = await outcomeOf(flags.length ? openStage(flags) : takeShared())
   })
-  afterAll(async () => {
-    await browser?.close()
-    await server?.close()
-  })
+  afterAll(() => (flags.length ? stage && closeStage(stage) : stage?.usedPages.shorten()))
 
-  let isUsed = false
   beforeEach(async ({ onTestFinished }) => {
     devices = []
     expected = []
-    if (isUsed) {
-      await usedPages.keepOffline(true)
-      await server.renew()
-      await usedPages.keepOffline(false)
-    }
-    isUsed = true
+    await renewStage(stage)
     // After all that the file itself ends, even where that fails; the last of these is the first to run.
     onTestFinished(async ({ task }) => {
       const end = async (device: Device) => {
-        if (task.result?.state !== 'pass' || !(await usedPages.giveBack(device))) await close(device)
+        if (task.result?.state !== 'pass' || !(await stage.usedPages.giveBack(device))) await close(device)
       }
       await Promise.all(devices.map(end))
     })
@@ -82,11 +99,11 @@ export function setUpApp(...flags: string[]) {
 
   return {
     get url() {
-      return server.url
+      return stage.server.url
     },
 
     get turnSecret() {
-      return server.turnSecret
+      return stage.server.turnSecret
     },
 
     /** The id of a demo account. */
@@ -94,7 +111,7 @@ export function setUpApp(...flags: string[]) {
 
     /** Opens the app on a new device: a browser with a storage of its own. */
     async open(path = '/', options: BrowserContextOptions = {}): Promise<Page> {
-      const context = await browser.newContext({ baseURL: server.url, locale: 'en-US', ...options })
+      const context = await stage.browser.newContext({ baseURL: stage.server.url, locale: 'en-US', ...options })
       // The browser would ask the system for an installed app, with a dialog that no test can answer.
       await context.addInitScript(() => {
         const { open } = window
@@ -122,18 +139,21 @@ export function setUpApp(...flags: string[]) {
       const page = await this.open('about:blank')
       const devtools = await page.context().newCDPSession(page)
       const setRoom = (quotaSize?: number) =>
-        devtools.send('Storage.overrideQuotaForOrigin', { origin: new URL(server.url).origin, quotaSize })
+        devtools.send('Storage.overrideQuotaForOrigin', { origin: new URL(stage.server.url).origin, quotaSize })
       await setRoom(bytes)
       await page.goto('/')
       return { page, setRoom }
     },
 
-    restartServer: (meanwhile?: () => Promise<unknown>) => server.restart(meanwhile),
+    restartServer: (meanwhile?: () => Promise<unknown>) => stage.server.restart(meanwhile),
 
     /** Looks something up or brings it about in the back end: `control('GET captcha')`, `control('POST lock', { account })`. */
     async control<T = unknown>(request: string, body?: object): Promise<T> {
       const [method, path] = request.split(' ')
-      const response = await fetch(`${server.url}/_control/${path}`, { method, body: body && JSON.stringify(body) })
+      const response = await fetch(`${stage.server.url}/_control/${path}`, {
+        method,
+        body: body && JSON.stringify(body),
+      })
       if (!response.ok) throw new Error(`${request}: ${await response.text()}`)
       return response.json() as Promise<T>
     },
@@ -143,7 +163,7 @@ export function setUpApp(...flags: string[]) {
       return (await this.control<{ answer: number }>('GET captcha')).answer
     },
 
-    solveCaptcha: (page: Page) => solveCaptcha(page, server.url),
+    solveCaptcha: (page: Page) => solveCaptcha(page, stage.server.url),
 
     /** Fills in the sign-in form and sends it. */
     sendLogin: (page: Page, user: string, password = DEMO_PASSWORD) =>
@@ -174,7 +194,7 @@ export function setUpApp(...flags: string[]) {
 
     /** The sign-in form, for a test in which the start of the app has no part. */
     async openForm(options: BrowserContextOptions): Promise<Page> {
-      const used = usedPages.take(options)
+      const used = stage.usedPages.take(options)
       if (used) {
         devices.push(used)
         used.problems.length = 0
@@ -184,7 +204,7 @@ export function setUpApp(...flags: string[]) {
       const page = await this.open('/', options)
       await page.getByLabel('Username').waitFor()
       await page.waitForFunction(() => globalThis.root?.oAuthStore)
-      await usedPages.watch(devices.find(device => device.page === page)!, options)
+      await stage.usedPages.watch(devices.find(device => device.page === page)!, options)
       return page
     },
 

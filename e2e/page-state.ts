@@ -131,5 +131,7 @@ export async function rememberState(page: Page) {
 export const findTraces = (page: Page): Promise<string[]> =>
   page.evaluate(async () => {
     for (const storage of [localStorage, sessionStorage]) storage.clear()
+    const folder = await navigator.storage.getDirectory()
+    await folder.removeEntry('received', { recursive: true }).catch(() => undefined) // there may be none
     return globalThis.findTraces!()
   })

@@ -34,8 +34,9 @@ const draw = (page: Page) =>
     const recorder = new MediaRecorder(canvas.captureStream(20), { mimeType: 'video/webm' })
     const pieces: Blob[] = []
     recorder.ondataavailable = ({ data }) => pieces.push(data)
-    recorder.start()
-    for (let frame = 0; frame < 20; frame++) {
+    recorder.start(100)
+    // A busy browser may take its time before it records anything but the start of a film.
+    for (let frame = 0; frame < 20 || new Blob(pieces).size < 2000; frame++) {
       context.fillStyle = frame % 2 ? 'red' : 'blue'
       context.fillRect(0, 0, 1000, 500)
       await new Promise(resolve => setTimeout(resolve, 50))

@@ -8,10 +8,16 @@ import { placeResult } from './test-results.ts'
  * for each device, which `npx playwright-core show-trace --port 0 FILE` shows.
  */
 
+declare global {
+  /** The contexts that are recorded, by all files of one process: they share the library. */
+  var recordedContexts: Set<BrowserContext> | undefined
+}
+
 /** The elements of the page at each step. Filming it would cost the browser twice what the test itself does. */
 const RECORDING = { snapshots: true }
 
-const recorded = new Set<BrowserContext>()
+const isFirst = !globalThis.recordedContexts
+const recorded = (globalThis.recordedContexts ??= new Set())
 
 /** Ends the recording of a test, and keeps it unless the test has passed. */
 async function endRecording(context: BrowserContext) {
@@ -52,12 +58,14 @@ function watch(browser: Browser): Browser {
   return browser
 }
 
-const { launch, launchPersistentContext } = chromium
-chromium.launch = async options => watch(await launch.call(chromium, options))
-chromium.launchPersistentContext = async (folder, options) => {
-  const context = await launchPersistentContext.call(chromium, folder, options)
-  record(context)
-  return context
+if (isFirst) {
+  const { launch, launchPersistentContext } = chromium
+  chromium.launch = async options => watch(await launch.call(chromium, options))
+  chromium.launchPersistentContext = async (folder, options) => {
+    const context = await launchPersistentContext.call(chromium, folder, options)
+    record(context)
+    return context
+  }
 }
 
 // What stands first runs last: only devices that outlive a test are left. The next one's recording begins anew.

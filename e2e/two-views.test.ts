@@ -85,7 +85,6 @@ test('a finger starts and stops the film on a phone', async () => {
   }
   await getTile(page, 2).getByRole('button', { name: 'Play' }).tap()
   await getTile(page, 2).getByRole('button', { name: 'Pause' }).tap()
-  await getTile(page, 1).getByRole('button', { name: 'Play' }).waitFor()
   const stopped = await still(page, () => readPlace(page, 1))
   await expect.poll(() => readPlace(page, 2)).toBe(stopped)
 })

@@ -67,11 +67,14 @@ function watchChanges(page: Page, onChange: () => void) {
 const keyOf = ({ viewport, ...options }: BrowserContextOptions) =>
   JSON.stringify(options.isMobile ? { viewport, ...options } : options)
 
+/** So many wait for the next file. */
+const MOST_SPARE = 4
+
 /** What closes or fades out takes a moment. */
 const LOOKS = 10
 
 /**
- * Pages for later tests of the same file, which cost a fifth of new ones. A page stays only when it is proven to be as it was
+ * Pages for later tests, which cost a fifth of new ones. A page stays only when it is proven to be as it was
  * before anybody used it: whatever isn't known to pass ends it.
  */
 export class UsedPages {
@@ -113,6 +116,10 @@ export class UsedPages {
       await setTimeout(100)
     }
     return false
+  }
+
+  async shorten() {
+    await Promise.all(this.spare.splice(MOST_SPARE).map(({ device }) => device.page.context().close()))
   }
 
   /** Those that wait neither look for a back end that is away nor report that. */
