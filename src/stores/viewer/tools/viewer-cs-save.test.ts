@@ -20,12 +20,18 @@ vi.mock('./combined-screenshot', () => ({ combineScreenshots }))
 vi.mock('src/core/download-url', () => ({ downloadUrl: () => undefined }))
 
 let board: ViewerBoard
+let isLetterGone = false
 beforeEach(() => {
   vi.clearAllMocks()
+  isLetterGone = false
   addNewScreenshot.mockResolvedValue('tile')
   const session = {
     editorStore: observable(
-      { oContent: '', _editorFilesStore: { addNewScreenshot, replaceImageFile, urlToFileInput: new Map() } },
+      {
+        oContent: '',
+        _editorFilesStore: { addNewScreenshot, replaceImageFile, urlToFileInput: new Map() },
+        whileLoading: (work: (isOver: () => boolean) => unknown) => work(() => isLetterGone),
+      },
       {},
       { deep: false },
     ),
@@ -133,6 +139,19 @@ it('a picture of an image belongs to that image, whatever the tile shows by the 
   })
   await board.screenshots.takeScreenshotFromSubHeader()
   expect(image.resetActionsLog).toHaveBeenCalledExactlyOnceWith(5)
+})
+
+it('a picture goes into no other message than the one that was there when it was taken', async () => {
+  const report = vi.spyOn(BaseStore, 'emitError').mockReturnValue()
+  const image = makeImage()
+  show(ViewerSourceOrigin.Wado, { a: image })
+  board.getSrcById('a')!.store!.takeScreenshot = async () => {
+    isLetterGone = true
+    return new Blob(['picture'])
+  }
+  await board.screenshots.takeScreenshotFromSubHeader()
+  expect([addNewScreenshot, image.resetActionsLog].map(call => vi.mocked(call).mock.calls)).toEqual([[], []])
+  expect(report).toHaveBeenCalledOnce()
 })
 
 it('a picture of all tiles keeps the marks of the active one', async () => {

@@ -5,6 +5,7 @@ import { makeDefaultFileName } from 'src/core/media/default-file-name'
 import { AttachmentType, JPEG_MIME } from 'src/core/media/file-types'
 import { type TileName, ViewerSourceOrigin } from 'src/core/viewer/viewer-sources'
 import { saveDownload } from 'src/storage/save-download'
+import { reportLate } from '../../editor/editor-files-store'
 import type { MarkedImage, ShownSource } from '../sources/viewer-source'
 import { getVisibleTiles } from '../tiles'
 import type { ViewerBoard } from '../viewer-board'
@@ -33,11 +34,25 @@ export class ViewerScreenshots {
   }
 
   @bind @log() async takeScreenshotFromSubHeader(): Promise<void> {
-    await this.resolveScreenshot(await this.takeScreenshot(this.board.oTiles.active))
+    await this.bring(() => this.takeScreenshot(this.board.oTiles.active))
+  }
+  @bind @log() async takeScreenShotFromAllTiles(): Promise<void> {
+    await this.bring(() => this.takeAll())
+  }
+
+  /** It is for the message that is there at the press, which may have left by the time that the picture is drawn. */
+  private async bring(take: () => Promise<Screenshot | null>) {
+    const { oPlace, _session } = this.board
+    if (oPlace === Chat) return this.resolveScreenshot(await take(), oPlace)
+    await _session.editorStore.whileLoading(async isOver => {
+      const shot = await take()
+      if (isOver()) reportLate([{ name: makeDefaultFileName(JPEG_MIME) }])
+      else await this.resolveScreenshot(shot, oPlace)
+    })
   }
 
   /** Side by side, as the tiles stand. */
-  @bind @log() async takeScreenShotFromAllTiles(): Promise<void> {
+  private async takeAll(): Promise<Screenshot | null> {
     const { cTileGrid, oPanelSize, oTiles, _session } = this.board
     const { count, rows, cols } = cTileGrid
     const tiles = getVisibleTiles(count)
@@ -48,14 +63,14 @@ export class ViewerScreenshots {
     const colors = { ground: `hsl(${cPalettes['static-main1']})`, gaps: `hsl(${cPalettes['static-main15']})` }
     const taken = shots.flatMap(shot => shot?.blob ?? [])
     const blob = await combineScreenshots(taken, cols, cell, colors)
-    await this.resolveScreenshot(blob && { blob, source: null, image: active?.image, index: active?.index ?? 0 })
+    return blob && { blob, source: null, image: active?.image, index: active?.index ?? 0 }
   }
 
   /** Who looks at files while writing gets the picture into the message. */
-  private async resolveScreenshot(shot: Screenshot | null) {
+  private async resolveScreenshot(shot: Screenshot | null, place: ViewerSourceOrigin | null) {
     if (!shot) return BaseStore.emitWarning({ message: 'flash.errors.no_screenshot' })
-    if (this.board.oPlace === Chat) return this.download(shot)
-    const isPicture = this.board.oPlace === Editor && shot.source?.attachmentType === AttachmentType.Image
+    if (place === Chat) return this.download(shot)
+    const isPicture = place === Editor && shot.source?.attachmentType === AttachmentType.Image
     if (isPicture) this.setPending(shot)
     else await this.addNewScreenshot(shot)
   }
