@@ -116,8 +116,11 @@ export class EditorStore extends BaseStore {
   /** Asks before it clears what somebody has written. */
   @bind @log() async resetWithWarn(): Promise<boolean> {
     this.oResetWarningCb?.(false)
-    const answer = await new Promise<boolean>(this.setResetWarningCb)
-    this.setResetWarningCb(null)
+    let ask!: (answer: boolean) => void
+    const answering = new Promise<boolean>(resolve => (ask = resolve))
+    this.setResetWarningCb(ask)
+    const answer = await answering
+    if (this.oResetWarningCb === ask) this.setResetWarningCb(null) // else somebody has asked anew meanwhile
     if (answer) this.reset()
     return answer
   }

@@ -82,3 +82,12 @@ test('files of one name that are copied from a message together get names of the
   const second = await takeOver({ id: 'f2', name: '' }, [first!])
   expect([first, second].map(saved => saved?.file.name)).toEqual(['image.jpg', 'image (1).jpg'])
 })
+
+test('whoever asks anew whether the text may go has an answer; the one before is told no', async () => {
+  const first = editor.resetWithWarn()
+  const second = editor.resetWithWarn()
+  expect(await first).toBe(false)
+  editor.oResetWarningCb!(true)
+  expect(await second).toBe(true)
+  expect([editor.cIsEmpty, editor.oResetWarningCb]).toEqual([true, null])
+})
