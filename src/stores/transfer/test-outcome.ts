@@ -131,7 +131,10 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
       if (status === Status.Waiting && !(isThere && !isLastLook))
         faults.push(`waits: ${about} ${isThere ? 'is there' : `lacks ${gap}`}`)
     }
-    for (const player of from.person.players.filter(other => isLastLook && other !== from && !other.isGone)) {
+    // Who keeps no copies any more isn't told of deliveries either.
+    const isTold = isLastLook && !from.person.hasNewRoles
+    const others = from.person.players.filter(other => other !== from && !other.isGone)
+    for (const player of isTold ? others : []) {
       const copy = findOwn(player, mark)
       for (const receiver of copy ? await player.device.db.MessageReceiver.read.byMessageId(copy.record.id) : []) {
         const [there, here] = [readStatus(receiver), statuses.get(receiver.contactId || receiver.email)]
