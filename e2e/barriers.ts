@@ -13,10 +13,11 @@ type Finding = { id: string; nodes: { html: string; failureSummary?: string }[] 
  * and now has other colours, `rules` looks at nothing else.
  */
 export async function findBarriers(page: Page | Frame, part: string, rules?: 'colours'): Promise<string[]> {
-  // What moves in a panel that nobody sees stands still until it is shown.
+  // What moves in a panel that nobody sees stands still until it is shown, and the waves of a microphone never do.
   await page.waitForFunction(part => {
     const moves = Array.from(document.querySelectorAll(part), element => element.getAnimations({ subtree: true }))
-    return moves.flat().every(({ effect }) => effect?.getTiming().iterations === Infinity)
+    const isWave = (move: Animation) => move instanceof CSSTransition && move.transitionProperty === 'height'
+    return moves.flat().every(move => isWave(move) || move.effect?.getTiming().iterations === Infinity)
   }, part)
   if (!(await page.evaluate(() => 'axe' in globalThis))) await page.evaluate(AXE)
   const findings = await page.evaluate(
