@@ -48,7 +48,11 @@ let shared: Promise<Stage> | undefined
 
 function takeShared(): Promise<Stage> {
   globalThis.endShared ??= async () => shared && closeStage(await shared)
-  return (shared ??= openStage([QUICK_START]))
+  // A browser that didn't start once is tried again by the next file.
+  return (shared ??= openStage([QUICK_START]).catch(error => {
+    shared = undefined
+    throw error
+  }))
 }
 
 /** Nothing of the tests before is left: the back end begins anew, and pages only stay where they are proven to be as new. */

@@ -11,7 +11,7 @@ async function watchState() {
    * What only counts or measures, texts of languages that were fetched, what a first session brings about, and the connection,
    * which begins anew with each back end.
    */
-  const PASSING = /\.(_id|_subs|counter|serverTimeDelta|texts|rtcWarmUp|socketApi\.socket)$/
+  const PASSING = /\.(_id|counter|serverTimeDelta|texts|rtcWarmUp|socketApi\.socket)$/
 
   /** What a test could have put in the place of the browser's own. */
   function readPlatform() {
@@ -27,6 +27,11 @@ async function watchState() {
       }
     }
     add('window', window)
+    // The field for messages stays once it was fetched.
+    const globals = Object.getOwnPropertyNames(window).filter(
+      key => !/^(findTraces|hugerte|tinymce|mce-data-.*)$/i.test(key),
+    )
+    for (const key of globals) found.set(`a global ${key}`, true)
     for (const key of Object.getOwnPropertyNames(window)) {
       const value = Object.getOwnPropertyDescriptor(window, key)!.value as unknown
       if (typeof value !== 'function') continue
@@ -82,6 +87,7 @@ async function watchState() {
       ['caches', (await caches.keys()).join()],
       ['databases', (await indexedDB.databases()).map(({ name }) => name).join()],
       ['files', files.join()],
+      ['workers', (await navigator.serviceWorker.getRegistrations()).map(({ scope }) => scope).join()],
       ['settings', JSON.stringify([...(await root!.publicDb.Setting.read.all())])],
     ])
   }
@@ -111,7 +117,8 @@ async function watchState() {
     )
     const changed = [...new Set([...texts.keys(), ...textsNow.keys()])].filter(name => {
       const [before = 'undefined', now = 'undefined'] = [texts.get(name), textsNow.get(name)]
-      return before !== now && !(before === 'undefined' && isEmpty(now))
+      const isNew = before === 'undefined'
+      return before !== now && !(isNew && (isEmpty(now) || name.endsWith('.length')))
     })
     return [...replaced, ...changed]
   }

@@ -124,6 +124,13 @@ export class UsedPages {
 
   /** Those that wait neither look for a back end that is away nor report that. */
   async keepOffline(isOffline: boolean) {
-    await Promise.all(this.spare.map(({ device }) => inside.keepOffline(device.page, isOffline)))
+    const turn = async (used: Used) => {
+      try {
+        await inside.keepOffline(used.device.page, isOffline)
+      } catch {
+        this.spare.splice(this.spare.indexOf(used), 1) // it has crashed meanwhile, which is no other test's fault
+      }
+    }
+    await Promise.all(this.spare.map(turn))
   }
 }

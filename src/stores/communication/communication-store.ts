@@ -134,9 +134,6 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
     )
   }
 
-  get oReturnedQmails() {
-    return this.returned.oQmails
-  }
   get hasUnreadQmails() {
     return this.outbox.hasUnread
   }

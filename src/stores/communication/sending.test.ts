@@ -82,8 +82,8 @@ const send = () => session.communicationStore.queueOutgoingQmailCreation()
 /** Until everything is sent or given back. */
 const settle = () =>
   vi.waitUntil(() => {
-    const { oIsInitialized, oIsCreatingMessage, cUnsentQmails, oReturnedQmails } = session.communicationStore
-    return oIsInitialized && !oIsCreatingMessage && cUnsentQmails.length === oReturnedQmails.length
+    const { oIsInitialized, oIsCreatingMessage, cUnsentQmails, returned } = session.communicationStore
+    return oIsInitialized && !oIsCreatingMessage && cUnsentQmails.length === returned.oQmails.length
   }, 10_000)
 const restart = async () => {
   root = await device.start()
@@ -377,7 +377,7 @@ it('what was reported as not sent leaves only when somebody sends it again', asy
   await openChat('clara')
   await settle()
   expect(await readMessages()).toEqual([])
-  expect(session.communicationStore.oReturnedQmails).toHaveLength(1)
+  expect(session.communicationStore.returned.oQmails).toHaveLength(1)
 
   await openChat('ben')
   await vi.waitUntil(() => !session.editorStore.cIsEmpty)
@@ -484,7 +484,7 @@ it('a note to oneself is stored with both halves, or comes back', async () => {
   selectionStore.activateSelfMode()
   write('Note')
   await send()
-  await vi.waitUntil(() => !editorStore.cIsEmpty || session.communicationStore.oReturnedQmails.length)
+  await vi.waitUntil(() => !editorStore.cIsEmpty || session.communicationStore.returned.oQmails.length)
   expect(await readMessages()).toEqual([])
   refusal.mockRestore()
   selectionStore.activateSelfMode()
