@@ -1,17 +1,15 @@
 import { randomUUID } from 'node:crypto'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { ComAccessStage } from 'src/core/message-enums'
 import { CallHistoryEventType, ListType } from 'src/core/record-enums'
-import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { MAX_ATTACHMENT_SIZE } from '../communication/size-check'
 import { FILE_SEGMENT_SIZE, PeerMessageType } from './peer-messages'
-import { makeFile, type TestDevice, type TestFile, TestWorld } from './test-delivery'
+import { makeFile, setUpWorld, type TestDevice, type TestFile, type TestWorld } from './test-delivery'
 import { forge, makePayload } from './test-forgery'
 
 const [ANNA, BEN, CLARA, DORA] = ['1000000000000001', '2000000000000002', '3000000000000003', '4000000000000004']
 const HOUR = 3_600_000
 
-let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
 let world: TestWorld
 let anna: TestDevice
 let ben: TestDevice
@@ -20,14 +18,8 @@ let phone: TestDevice
 let clara: TestDevice
 let dora: TestDevice
 
-beforeAll(async () => {
-  engine = await TEST_ENGINES[0].start()
-})
-afterAll(() => engine.end())
-beforeEach(async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
-  vi.spyOn(console, 'warn').mockReturnValue()
-  world = new TestWorld(engine.sqlite)
+setUpWorld(async created => {
+  world = created
   const add = (userId: string) => world.addDevice(userId)
   ;[anna, ben, phone, clara, dora] = [
     await add(ANNA),
@@ -40,7 +32,6 @@ beforeEach(async () => {
   phone.roles = { copies: [ben.deviceId], transmitter: ben.deviceId }
   for (const device of [anna, ben, phone, clara, dora]) await device.start()
 })
-afterEach(() => world.end())
 
 /** What a device has of one person. */
 async function readFrom(device: TestDevice, senderId: string) {

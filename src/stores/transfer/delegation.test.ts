@@ -1,13 +1,11 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { DeliverStatus } from 'src/core/message-enums'
-import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { Hindrance } from '../jobs/channel-rules'
 import { PeerMessageType } from './peer-messages'
-import { makeFile, type TestDevice, TestWorld } from './test-delivery'
+import { makeFile, setUpWorld, type TestDevice, type TestWorld } from './test-delivery'
 
 const [ANNA, BEN, CLARA] = ['1000000000000001', '2000000000000002', '3000000000000003']
 
-let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
 let world: TestWorld
 /** Anna writes on her phone; her desk delivers for it while it is online. */
 let phone: TestDevice
@@ -15,14 +13,8 @@ let desk: TestDevice
 let ben: TestDevice
 let clara: TestDevice
 
-beforeAll(async () => {
-  engine = await TEST_ENGINES[0].start()
-})
-afterAll(() => engine.end())
-beforeEach(async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
-  vi.spyOn(console, 'warn').mockReturnValue()
-  world = new TestWorld(engine.sqlite)
+setUpWorld(async created => {
+  world = created
   phone = await world.addDevice(ANNA)
   desk = await world.addDevice(ANNA)
   ben = await world.addDevice(BEN)
@@ -30,7 +22,6 @@ beforeEach(async () => {
   phone.roles = { copies: [desk.deviceId], transmitter: desk.deviceId }
   desk.roles = { copies: [phone.deviceId], transmitter: desk.deviceId }
 })
-afterEach(() => world.end())
 
 const readStatuses = async (device: TestDevice, id: string) =>
   Object.fromEntries(

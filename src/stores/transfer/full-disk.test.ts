@@ -1,30 +1,21 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { BaseStore } from 'src/core/base-store'
-import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { Hindrance } from '../jobs/channel-rules'
-import { makeFile, type TestDevice, TestWorld } from './test-delivery'
+import { makeFile, setUpWorld, type TestDevice, type TestWorld } from './test-delivery'
 
 const [ANNA, BEN, CLARA] = ['1000000000000001', '2000000000000002', '3000000000000003']
 
-let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
 let world: TestWorld
 let anna: TestDevice
 let ben: TestDevice
 let clara: TestDevice
 
-beforeAll(async () => {
-  engine = await TEST_ENGINES[0].start()
-})
-afterAll(() => engine.end())
-beforeEach(async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
-  vi.spyOn(console, 'warn').mockReturnValue()
-  world = new TestWorld(engine.sqlite)
+setUpWorld(async created => {
+  world = created
   anna = await world.addDevice(ANNA)
   ben = await world.addDevice(BEN)
   clara = await world.addDevice(CLARA)
 })
-afterEach(() => world.end())
 
 it('one receiver without room holds up nobody else, both people know, and the file comes once there is room', async () => {
   for (const device of [anna, ben, clara]) await device.start()

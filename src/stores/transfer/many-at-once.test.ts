@@ -1,27 +1,18 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { KeyedQueue } from 'src/core/keyed-queue'
-import { TEST_ENGINES } from 'src/storage/engine/test-engines'
-import { type TestDevice, TestWorld } from './test-delivery'
+import { setUpWorld, type TestDevice, type TestWorld } from './test-delivery'
 import { forge } from './test-forgery'
 
 const PEOPLE = 15
 
-let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
 let world: TestWorld
 let ben: TestDevice
 
-beforeAll(async () => {
-  engine = await TEST_ENGINES[0].start()
-})
-afterAll(() => engine.end())
-beforeEach(async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
-  vi.spyOn(console, 'warn').mockReturnValue()
-  world = new TestWorld(engine.sqlite)
+setUpWorld(async created => {
+  world = created
   ben = await world.addDevice('2000000000000002')
   await ben.start()
 })
-afterEach(() => world.end())
 
 it('many who ask a slow device at once are all answered', async () => {
   // Whatever runs side by side on it takes as much longer.

@@ -1,16 +1,14 @@
 import { randomUUID } from 'node:crypto'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { DeliverStatus } from 'src/core/message-enums'
-import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { ZipService } from 'src/storage/zip-service'
 import { FILE_SEGMENT_SIZE, PeerMessageType } from './peer-messages'
-import { makeFile, type TestDevice, TestWorld } from './test-delivery'
+import { makeFile, setUpWorld, type TestDevice, type TestWorld } from './test-delivery'
 import { makeImage, makeSeries } from './test-series'
 import { Transceiver } from './transceiver'
 
 const [ANNA, BEN, CLARA] = ['1000000000000001', '2000000000000002', '3000000000000003']
 
-let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
 let world: TestWorld
 let anna: TestDevice
 let ben: TestDevice
@@ -18,20 +16,13 @@ let ben: TestDevice
 let phone: TestDevice
 let clara: TestDevice
 
-beforeAll(async () => {
-  engine = await TEST_ENGINES[0].start()
-})
-afterAll(() => engine.end())
-beforeEach(async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
-  vi.spyOn(console, 'warn').mockReturnValue()
-  world = new TestWorld(engine.sqlite)
+setUpWorld(async created => {
+  world = created
   for (const id of [ANNA, BEN, BEN, CLARA]) await world.addDevice(id)
   ;[anna, ben, phone, clara] = world.devices
   ben.roles = { copies: [phone.deviceId], transmitter: ben.deviceId }
   for (const device of world.devices) await device.start()
 })
-afterEach(() => world.end())
 
 /** What lies where the message says, and the size that it says. */
 async function readSeries(device: TestDevice, messageId: string) {

@@ -1,28 +1,19 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { TEST_ENGINES } from 'src/storage/engine/test-engines'
+import { expect, it } from 'vitest'
 import { FILE_SEGMENT_SIZE } from './peer-messages'
-import { makeFile, type TestDevice, TestWorld } from './test-delivery'
+import { makeFile, setUpWorld, type TestDevice, type TestWorld } from './test-delivery'
 
 const MINUTE = 60_000
 
-let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
 let world: TestWorld
 let anna: TestDevice
 let ben: TestDevice
 
-beforeAll(async () => {
-  engine = await TEST_ENGINES[0].start()
-})
-afterAll(() => engine.end())
-beforeEach(async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
-  vi.spyOn(console, 'warn').mockReturnValue()
-  world = new TestWorld(engine.sqlite)
+setUpWorld(async created => {
+  world = created
   anna = await world.addDevice('1000000000000001')
   ben = await world.addDevice('2000000000000002')
   for (const device of [anna, ben]) await device.start()
 })
-afterEach(() => world.end())
 
 /** Each direction carries so many bytes a second, one frame after the other. Answers what was sent of files. */
 function slowDown(bytesPerSecond: number) {

@@ -1,10 +1,11 @@
 import { Window } from 'happy-dom'
 import { observable, runInAction } from 'mobx'
-import { vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, vi } from 'vitest'
 import { AttachmentType, ThumbKind } from 'src/core/media/file-types'
 import { ListType } from 'src/core/record-enums'
 import { sha256 } from 'src/core/bytes/sha256'
 import type { SQLitePlugin } from 'src/storage/engine/plugin'
+import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { MediaWorker } from 'src/storage/media/media-worker'
 import { MediaService } from 'src/storage/media-service'
 import { PrivateSQL } from 'src/storage/private-sql'
@@ -375,4 +376,21 @@ export class TestWorld {
     vi.useRealTimers()
     vi.restoreAllMocks()
   }
+}
+
+/** A new world for each test of a file. What devices report to the console is no failure of theirs. */
+export function setUpWorld(prepare: (world: TestWorld) => Promise<void>) {
+  let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
+  let world: TestWorld
+  beforeAll(async () => {
+    engine = await TEST_ENGINES[0].start()
+  })
+  afterAll(() => engine.end())
+  beforeEach(async () => {
+    vi.spyOn(console, 'error').mockReturnValue()
+    vi.spyOn(console, 'warn').mockReturnValue()
+    world = new TestWorld(engine.sqlite)
+    await prepare(world)
+  })
+  afterEach(() => world.end())
 }
