@@ -86,6 +86,7 @@ it.each([
   ['a document', () => makeSeries('CT', [Buffer.from('%PDF-1.7')])],
   ['a bomb', makeBomb],
 ])('what calls itself a series and holds %s is not taken', async (_, make) => {
+  phone.kill() // it would tell its own error, perhaps while Ben still checks
   const file = await make()
   await anna.write([BEN], [file])
   const errors = () => vi.mocked(console.error).mock.calls.map(([, reason]) => String(reason))
