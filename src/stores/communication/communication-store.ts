@@ -125,7 +125,10 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   constructor(root: RootStore, session: SessionStore) {
     super('Communication', { root, session })
     this.setupReactions(
-      reaction(() => this.cUnsentQmails, this.saveOutbox),
+      reaction(
+        () => this.cUnsentQmails,
+        qmails => void this.saveOutbox(qmails),
+      ),
       reaction(
         () => this.cCanTakeNextMessage,
         canTake => canTake && void this.createOutgoingMessage(),
@@ -173,8 +176,8 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
     })
   }
 
-  @bind private saveOutbox(qmails: readonly OutgoingQmail[]) {
-    this.outbox.save(qmails).catch(error => console.error('The outbox was not stored', error))
+  @bind private async saveOutbox(qmails: readonly OutgoingQmail[]) {
+    await this.outbox.save(qmails).catch(error => console.error('The outbox was not stored', error))
   }
 
   /** They are deleted: nothing of them leaves any more. */
@@ -244,10 +247,16 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
     const isStored = await this.storeQmail(qmail)
     if (this.destroyed) return // the next start goes on with it
     const isMailed = isStored && qmail.selectionData.hasEmails && this.oSendingQueue.includes(qmail)
+    const returned = { ...qmail, stage: QmailStage.Returned }
+    if (!isStored) {
+      // Before anybody reads that it was not sent: else it would leave after the next start.
+      await this.saveOutbox(this.cUnsentQmails.map(other => (other.id === qmail.id ? returned : other)))
+      if (this.destroyed) return
+    }
     runInAction(() => {
       this.oSendingQueue = this.oSendingQueue.filter(({ id }) => id !== qmail.id)
       if (isMailed) this.mails.add([{ ...qmail, stage: QmailStage.Mailing }])
-      if (!isStored) this.returned.add([{ ...qmail, stage: QmailStage.Returned }])
+      if (!isStored) this.returned.add([returned])
       this.oSendingMessage = null
       this.oIsCreatingMessage = false
     })

@@ -1,9 +1,9 @@
 import { actionBound, observable, observableRef, when } from 'mobx'
 import type { ApiResult } from 'src/api/rest-core'
 import { BaseStore } from 'src/core/base-store'
-import { JobType } from 'src/core/job-enums'
 import { DeliverStatus } from 'src/core/message-enums'
 import type { MessageReceiverRecord } from 'src/storage/records'
+import { NEWS } from '../jobs/job-rules'
 import { getServerTime } from '../server-time'
 import type { SessionStore } from '../session/session-store'
 import type { CommunicationEmail } from './communication-email'
@@ -14,6 +14,7 @@ import { getReceiversData, type SelectionData } from './selection-data'
 
 const NO_ACCESS = 401
 const DAY_MS = 86_400_000
+const RETRY_MS = 30_000
 
 type Outcome = Pick<MessageReceiverRecord, 'deliverTime' | 'deliverStatus'>
 
@@ -129,16 +130,31 @@ export class QmailMails {
     }
   }
 
+  /** Nobody else knows it: what the disk refuses is tried again. */
   private async note(id: string, { emailsLists }: SelectionData, outcome: Outcome) {
-    const { db, chatStore, devicesStore, jobsManagerStore } = this.session
     const addresses = [...emailsLists.values()].flat()
     const message = outcome.deliverStatus && NOTICES[outcome.deliverStatus]
     if (message) BaseStore.emitError({ message, options: { addresses: addresses.join(', ') } })
-    await db.MessageReceiver.update.emails(id, outcome)
-    for (const address of addresses) chatStore.handleUpdateMessageReceiverStatuses(id, address, outcome)
+    while (this.isWanted(id)) {
+      try {
+        return await this.store(id, addresses, outcome)
+      } catch (error) {
+        console.error('What has become of a mail was not stored', error)
+        await when(() => !this.isWanted(id), { timeout: RETRY_MS }).catch(() => undefined)
+      }
+    }
+  }
+
+  private async store(id: string, addresses: readonly string[], outcome: Outcome) {
+    const { db, chatStore, devicesStore, jobsManagerStore } = this.session
+    const { getSyncJobs, registry, savePendingJobs } = jobsManagerStore
     // The copies on the user's other devices may have left before; to the one that delivers, at this very moment.
-    const { getSyncJobs, savePendingJobs } = jobsManagerStore
     const delivererId = devicesStore?.cMyTransmitDevice?.deviceId
-    await savePendingJobs(getSyncJobs(JobType.SyncQmailStatusesToInternalDevice, id, undefined, undefined, delivererId))
+    // First: nobody would tell those devices after the next start. No job starts before there is something to tell.
+    await registry.whileBusy(async () => {
+      await savePendingJobs(getSyncJobs(NEWS, id, undefined, undefined, delivererId))
+      await db.MessageReceiver.update.emails(id, outcome)
+    })
+    for (const address of addresses) chatStore.handleUpdateMessageReceiverStatuses(id, address, outcome)
   }
 }

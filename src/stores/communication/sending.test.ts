@@ -16,6 +16,7 @@ import type { FileInput } from '../editor/file-input'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { startBeforeEach, type TestDevice } from '../test-device'
+import { QmailStage } from './outbox'
 import { SELF_MESSAGE_PREFIX } from './qmail-rows'
 import { deleteStrayFiles } from './stray-files'
 import { getTodayFilesDirName } from './qmail-contents'
@@ -387,6 +388,36 @@ it('what was reported as not sent leaves only when somebody sends it again', asy
   await settle()
   expect(await readMessages()).toMatchObject([{ text: 'Give 50 mg' }])
   expect((await session.db.OutgoingQmail.read.all()).size).toBe(0)
+})
+
+it('that a message was not sent is stored before anybody reads it', async () => {
+  const { communicationStore, db } = session
+  const told: number[] = []
+  const { createDelete } = db.OutgoingQmail
+  vi.spyOn(db.Message, 'create').mockRejectedValueOnce(new Error('The disk has failed'))
+  vi.spyOn(db.OutgoingQmail, 'createDelete').mockImplementation((added, gone) => {
+    if (JSON.stringify(added).includes(QmailStage.Returned)) told.push(communicationStore.returned.cStored.length)
+    return createDelete(added, gone)
+  })
+  await openChat('ben')
+  write('Give 50 mg')
+  await Promise.all([send(), openChat('clara')])
+  await settle()
+  expect(told).toEqual([0])
+})
+
+it('what has become of a mail is noted later where the disk refuses it', async () => {
+  const { db } = session
+  const note = vi.spyOn(db.MessageReceiver.update, 'emails').mockRejectedValueOnce(new Error('The disk has failed'))
+  session.selectionStore.addEmailParticipant(ListType.To, 'doctor@example.org')
+  write('By mail')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await send()
+  await vi.waitUntil(() => note.mock.calls.length)
+  await vi.advanceTimersByTimeAsync(30_000)
+  vi.useRealTimers()
+  await settle()
+  expect((await readMessages())[0].receivers[0]).toMatchObject({ deliverTime: expect.any(Number) })
 })
 
 it('what was not sent comes back where somebody asks for it, once the composer may be cleared', async () => {

@@ -314,7 +314,10 @@ export async function play(
 }
 
 /** What is left of a history that still ends in the same kind of fault. */
-export async function shorten(history: History, playIt: (history: History) => Promise<Outcome>): Promise<Outcome> {
+export async function shorten(
+  history: History,
+  playIt: (history: History) => Promise<Outcome>,
+): Promise<Outcome & { left: History }> {
   let best = await playIt(history)
   let left = history
   const getKind = ({ faults }: Outcome) => faults[0]?.split(':')[0]
@@ -331,5 +334,5 @@ export async function shorten(history: History, playIt: (history: History) => Pr
     }
   }
   for (const [i, step] of left.steps.entries()) if (step.wait) await tryOut(left.steps.with(i, { ...step, wait: 0 }))
-  return best
+  return { ...best, left }
 }
