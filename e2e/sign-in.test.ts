@@ -101,7 +101,7 @@ test('a mailed code as second factor', async () => {
   await expect.poll(() => readUser(page)).toBe(app.idOf('twofactor'))
 })
 
-test('a guest enters, and is known by name the next time', async () => {
+test('a guest is known by name until they are in, and not afterwards', async () => {
   const page = await app.open()
   const enter = page.getByRole('button', { name: 'Enter' })
   await page.getByLabel('Guest name').fill('Nora')
@@ -124,6 +124,11 @@ test('a guest enters, and is known by name the next time', async () => {
   await app.solveCaptcha(page)
   await app.closePrompt(page)
   await expect.poll(() => readUser(page)).toMatch(/^\d{20}$/)
+
+  // The next one at this tablet is somebody else, who has agreed to nothing.
+  await page.reload()
+  await page.getByText('I agree to the').waitFor()
+  await expect.poll(() => page.getByLabel('Guest name').inputValue()).toBe('')
 })
 
 test('a forgotten password is replaced with the mailed code', async () => {

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { useController, useForm } from 'react-hook-form'
 import { Environment } from 'src/core/environment'
-import { rememberHere } from 'src/core/remember-here'
+import { guestName as typedName } from 'src/core/guest-name'
 import { useAuth, useRoot } from '../contexts'
 import { SIGN_IN_RULES } from '../forms/sign-in-rules'
 import { Button, ButtonTheme } from '../UI/Button/Button'
@@ -15,15 +15,13 @@ import { useTranslation } from '../UI/use-translation'
 import styles from './auth.module.css'
 import { Captcha } from './late-steps'
 
-const GUEST_NAME_KEY = 'WebGuestName'
-
 export const LoginGuest = observer(function LoginGuest() {
   const t = useTranslation()
   const { settingsStore, oUrlParserManagerStore } = useRoot()
   const { loginStore } = useAuth()
   const { cBusy, oGuestCaptcha: captcha } = loginStore
   const invitation = oUrlParserManagerStore.oUrlComParserStore
-  const [knownName] = useState(() => (Environment.isWeb && localStorage.getItem(GUEST_NAME_KEY)) || '')
+  const [knownName] = useState(() => (Environment.isWeb ? typedName.read() : ''))
 
   const { control, handleSubmit, setValue, formState } = useForm({
     defaultValues: { guestName: knownName, termsAccepted: knownName !== '' },
@@ -38,7 +36,7 @@ export const LoginGuest = observer(function LoginGuest() {
   }, [reservedName, setValue])
 
   const enter = handleSubmit(({ guestName }) => {
-    if (Environment.isWeb) rememberHere(GUEST_NAME_KEY, guestName)
+    if (Environment.isWeb) typedName.keep(guestName)
     return loginStore.openGuestCaptcha(guestName)
   })
   const picture = captcha && (

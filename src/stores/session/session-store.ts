@@ -7,8 +7,10 @@ import {
 } from 'src/api/socket-messages'
 import { BaseStore, type SocketSubscription } from 'src/core/base-store'
 import { ComposedStore } from 'src/core/composed-store'
+import { debugTraces } from 'src/core/debug'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
+import { guestName } from 'src/core/guest-name'
 import { type LocalEvent, LocalEvents } from 'src/core/local-events'
 import { PanelId } from 'src/core/panel-id'
 import { PushNotifications } from 'src/core/plugins/push-notifications'
@@ -269,6 +271,7 @@ export class SessionStore extends SessionBase {
   /** False when the account's profile could not be loaded; the reason has been reported. */
   @bind @log() async initialize(): Promise<boolean> {
     if (this.isGuest) {
+      guestName.forget()
       await this.db.Contact.createUpdate(this.cFormattedUserData!)
       this.step('saveGuestToDb')
     } else {
@@ -359,7 +362,9 @@ export class SessionStore extends SessionBase {
     const restData = this.cPrivateRestData
     const { publicDb } = this._root
     super.destroy()
+    const clearDebugViews = () => debugTraces.forEach(clear => clear())
     const steps: (() => unknown)[] = [
+      clearDebugViews,
       () => BaseStore.removeNotification(this.userId),
       () => this.prompts.close(),
       () => this.turn.close(),
@@ -379,6 +384,7 @@ export class SessionStore extends SessionBase {
       // Nobody gets a guest's id again: what is left would lie on the device for ever.
       () => this.db.destroy(Environment.isWeb || this.isGuest || this.wasDeleted),
       () => this.isGuest && AppFiles.cleanOldGuests(this.userId),
+      clearDebugViews, // the end is collected, too
     ]
     for (const step of steps) {
       try {
