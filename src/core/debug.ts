@@ -33,6 +33,9 @@ type Registry = { appDebug?: Partial<DebugHooks>; RAM?: { STORES: Map<string, ob
 /** Hooks of the debug views, looked up at each event: a hook is there only while its section collects. */
 export const appDebug: Partial<DebugHooks> = ((globalThis as Registry).appDebug ??= {})
 
+/** Empties what the debug views have collected: one function for each place that holds something of it. */
+export const debugTraces = new Set<() => void>()
+
 /** Live stores and object addresses, for a look from the developer console. */
 export const RAM = ((globalThis as Registry).RAM ??= { STORES: new Map(), OBJECT_URLS: new Set() })
 

@@ -1,5 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
-import { appDebug } from 'src/core/debug'
+import { BaseStore } from 'src/core/base-store'
+import { appDebug, DebugSection } from 'src/core/debug'
+import { ErrorQueue } from 'src/core/error-queues'
 import { DatabaseService } from 'src/storage/database-service'
 import type { RootStore } from './root-store'
 import { startBeforeEach, type TestDevice } from './test-device'
@@ -153,7 +155,38 @@ describe('signing out', () => {
     const ben = await device.signIn(root, 'ben')
     await device.server.control('POST emit', { type: 'c:li', payload: { userId: anna.userId } })
     await expect.poll(() => signedIn()).toEqual([ben.userId])
-    await expect.poll(reasons).toEqual(['flash.errors.session_ended'])
+    const notice = { message: 'flash.errors.other_session_ended', options: { name: 'Anna Lindner' } }
+    await expect.poll(() => root.notificationsStore.errors.get(ErrorQueue.Modal)).toContainEqual(notice)
+  })
+
+  it('takes away what names people before the next one signs in; why it ended stays, without a name', async () => {
+    const anna = await device.signIn(root, 'anna')
+    const ben = await device.signIn(root, 'ben')
+    const waits = { message: 'flash.errors.message_waits_for_room', options: { name: 'Weber, Hanna' } }
+    BaseStore.emitError(waits)
+    BaseStore.emitWarning({ ...waits, flash: true })
+    await device.server.control('POST emit', { type: 'c:li', payload: { userId: anna.userId } })
+    await expect.poll(told).toContain('flash.errors.other_session_ended')
+    await device.server.control('POST emit', { type: 'c:li', payload: { userId: ben.userId } })
+    await expect.poll(signedIn).toEqual([])
+    await device.settle()
+    expect([...root.notificationsStore.errors.values()].flat()).toEqual([
+      { message: 'flash.errors.session_ended', options: {} },
+    ])
+  })
+
+  it('empties the debug views, also of what they are just reading', async () => {
+    const session = await device.signIn(root, 'anna')
+    root.toggleDebugger()
+    const debug = await vi.waitUntil(() => root.debugStore)
+    debug.toggleCollectedDataType(DebugSection.ApiRequests)
+    await session.updateUserData()
+    await debug.updatePrivateDatabaseState()
+    expect([debug.apiRequests.length, Object.keys(debug.privateDatabaseState!).length]).not.toContain(0)
+    const reading = debug.updatePrivateDatabaseState()
+    await root.sessionsStore.removeSession(session.userId)
+    await reading.catch(() => undefined)
+    expect([debug.apiRequests, debug.privateDatabaseState ?? {}]).toEqual([[], {}])
   })
 })
 

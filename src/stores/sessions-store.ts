@@ -230,6 +230,7 @@ export class SessionsStore extends BaseStore {
       this.setSessions(sessions)
       if (id === this.oActiveSessionId) this.chooseActiveSession()
       if (!sessions.size) {
+        session.account.clearNotices()
         this._root.closeMainMenu() // the next user hasn't opened it
         this._root.openAuth() // nobody has to look at an empty window until the databases are closed
       }

@@ -1,4 +1,4 @@
-import { appDebug, DebugSection, MASK, SECRET_NAME } from 'src/core/debug'
+import { appDebug, DebugSection, debugTraces, MASK, SECRET_NAME } from 'src/core/debug'
 import { CallSocketMessage, CommonSocketMessage, ConnectionSocketMessage } from 'src/api/socket-messages'
 import { cleanRecord, cleanRows } from './clean-record'
 
@@ -93,6 +93,13 @@ class DebugLogs {
   stop(section: DebugSection) {
     delete appDebug[section as keyof typeof appDebug]
   }
+
+  clear() {
+    const logs = [this.apiRequests, this.socketMessages, this.debugMessages, this.SQLStatements, this.mediaStreams]
+    for (const entries of logs) entries.length = 0
+    this.objectUrls.clear()
+  }
 }
 
 export const debugLogs = new DebugLogs()
+debugTraces.add(() => debugLogs.clear())

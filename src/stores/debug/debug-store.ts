@@ -1,5 +1,5 @@
 import { actionBound, observable, observableRef } from 'mobx'
-import { appDebug, DebugSection } from 'src/core/debug'
+import { appDebug, DebugSection, debugTraces } from 'src/core/debug'
 import { bind } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import type { RootStore } from '../root-store'
@@ -35,6 +35,7 @@ export class DebugStore {
 
   constructor(readonly _root: RootStore) {
     watchObjectUrls()
+    debugTraces.add(this.forgetSnapshots)
   }
 
   @bind toggleDebugger() {
@@ -69,7 +70,14 @@ export class DebugStore {
   }
   @bind async updatePrivateDatabaseState(): Promise<void> {
     const session = this._root.sessionsStore.cActiveSession
-    this.privateDatabaseState = session ? cleanTables(await session.db.getFullDatabaseData()) : {}
+    const tables = session ? cleanTables(await session.db.getFullDatabaseData()) : {}
+    if (session?.destroyed) return // nothing for whoever signs in next
+    this.privateDatabaseState = tables
+    this.updateStateId()
+  }
+
+  @bind private forgetSnapshots() {
+    this.publicDatabaseState = this.privateDatabaseState = this.socketServerState = null
     this.updateStateId()
   }
 

@@ -12,6 +12,7 @@ import type { ShortContact } from 'src/storage/records'
 import { findLosses } from '../losses'
 import { HaystackService } from '../settings/haystack-service'
 import { findDeletedAccounts } from './deleted-accounts'
+import { listEnds, nameEnd } from './end-notices'
 import type { SessionStore } from './session-store'
 
 const NO_ACCESS_CODE = 401
@@ -147,10 +148,20 @@ export class SessionAccount {
 
   /** Several saved logins that fail for one reason are no reason for several messages. */
   private reportOnce(errors: ErrorEntry[]) {
-    const shown = this.session._root.notificationsStore.errors.get(ErrorQueue.Modal) ?? []
-    for (const error of errors) {
-      if (!shown.some(({ message }) => message === error.message)) BaseStore.emitError(error)
+    const { _root, userId } = this.session
+    const isAlone = [..._root.sessionsStore.oSessions.keys()].every(id => id === userId)
+    const shown = _root.notificationsStore.errors.get(ErrorQueue.Modal) ?? []
+    for (const error of isAlone ? errors : errors.map(entry => nameEnd(entry, this.cFormattedUserData))) {
+      const isSame = ({ message, options }: ErrorEntry) =>
+        message === error.message && options?.name === error.options?.name
+      if (!shown.some(isSame)) BaseStore.emitError(error)
     }
+  }
+
+  /** Notices name people, which is nothing for whoever signs in next. Why somebody was signed out stays. */
+  clearNotices() {
+    const { errors, setErrors } = this.session._root.notificationsStore
+    setErrors(new Map([[ErrorQueue.Modal, listEnds(errors.get(ErrorQueue.Modal) ?? [])]]))
   }
 
   /** Puts the picture itself in the place of its address; one that can't be had now leaves the last one. */

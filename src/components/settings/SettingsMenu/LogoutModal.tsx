@@ -40,12 +40,10 @@ export const LogoutModal = observer(function LogoutModal({ singleSession, getLos
 })
 
 export const LogoutDialog = observer(function LogoutDialog({ onClose }: { onClose: () => void }) {
-  const { sessionsStore, notificationsStore, closeMainMenu } = useRoot()
+  const { sessionsStore, closeMainMenu } = useRoot()
   const session = sessionsStore.cActiveSession
   const logout = (all: boolean) => {
     if (!session) return
-    // Notices name people, which is nothing for whoever signs in next.
-    if (all || sessionsStore.cHasSingleSession) notificationsStore.setErrors(new Map())
     void (all ? sessionsStore.removeAllSessions() : sessionsStore.removeSession(session.userId))
     closeMainMenu()
   }
