@@ -7,6 +7,7 @@ import { BUILD_TARGET } from './scripts/vite/browser-features.ts'
 import { fallbacks } from './scripts/vite/fallbacks.ts'
 import {
   answeredImages,
+  fineValues,
   freshDecoders,
   handedOverImages,
   handedOverPixels,
@@ -71,6 +72,7 @@ export default defineConfig({
     format: 'es',
     plugins: () => [
       twelveBitJpeg(),
+      fineValues(),
       handedOverImages(),
       freshDecoders(),
       signedBytes(),

@@ -165,6 +165,45 @@ test('where no two pixels differ, each is as light as it is; images of single bi
   }
 })
 
+test('values between whole numbers are kept, also below 0 and where the lowest and the highest are whole ones', async () => {
+  const stored = Int16Array.from({ length: SIZE * SIZE }, (_, i) => (i % SIZE) % 13)
+  const values = Float32Array.from(stored, value => value / 4 - 2) // from -2 to 1
+  const images: Record<string, DicomElements> = {
+    scaled: {
+      x00281052: ['DS', '-2'],
+      x00281053: ['DS', '0.25'],
+      [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: ['OW', new Uint8Array(stored.buffer)],
+    },
+    float: {
+      x00280100: ['US', [32]],
+      x00280103: ['US', []],
+      x00281052: ['DS', '0'],
+      [DICOM_TAGS.FLOAT_PIXEL_DATA]: ['OF', new Uint8Array(values.buffer)],
+    },
+  }
+  const own: DicomElements = { x00281050: ['DS', ''], x00281051: ['DS', ''] }
+  const files = Object.entries(images).map(([name, elements]) => {
+    return { name: `${name}.dcm`, content: slice(1, 0, { ...own, ...elements }), ...FILE }
+  })
+  const page = await openChat(files)
+  for (const { name } of files) {
+    await press(page, name)
+    await getViewer(page).getByRole('group', { name }).locator('[data-shown]').waitFor()
+    const places = [0, 3, 6, 12].map(x => [x, 0] as const)
+    const lights = [0, 64, 128, 255].map(light => [light, light, light])
+    await expect
+      .poll(() => inside.readImage(page, places), { message: name })
+      .toSatisfy((images: Awaited<ReturnType<typeof inside.readImage>>) => {
+        const isDrawn = isNear(
+          images.map(({ drawn }) => drawn),
+          lights,
+          2,
+        )
+        return isDrawn && images.every(({ value }, i) => value[0] === values[places[i][0]])
+      })
+  }
+})
+
 /** Gives the longest share of the time from now on in which the page could do nothing else. */
 async function watchPage(page: Page) {
   const watch = await page.evaluateHandle(() => {

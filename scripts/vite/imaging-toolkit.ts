@@ -64,6 +64,21 @@ export const handedOverImages = () =>
       });`,
   })
 
+/**
+ * Where the lowest and the highest value are whole numbers, all others would be cut to such.
+ * (e2e/reading-images.test.ts: “values between whole numbers”)
+ */
+export const fineValues = () =>
+  mend('fine-values', /dicom-image-loader\/dist\/esm\/decodeImageFrameWorker\.js$/, {
+    'return _getDefaultPixelDataArray(scaledValues.min, scaledValues.max, imageFrame);': `
+      const isFine = Object.values(scalingParameters).some(value => typeof value === 'number' && !Number.isInteger(value));
+      if (isFine) return Float32Array.from(imageFrame.pixelData);
+      return _getDefaultPixelDataArray(scaledValues.min, scaledValues.max, imageFrame);`,
+    'function _getDefaultPixelDataArray(min, max, imageFrame) {': `
+      function _getDefaultPixelDataArray(min, max, imageFrame) {
+        if (imageFrame.pixelData instanceof Float32Array) return imageFrame.pixelData;`,
+  })
+
 /** On the way to the workers and onto the screen, copies of each image would be left for the browser to clear away. */
 export const handedOverPixels = () => [
   // What goes to a worker. (e2e/memory.test.ts: “leaves no copies”)
@@ -78,7 +93,9 @@ export const handedOverPixels = () => [
   }),
   // What comes back has its type already. (e2e/memory.test.ts: “leaves no copies”)
   mend('kept-pixels', /dicom-image-loader\/dist\/esm\/imageLoader\/setPixelDataType\.js$/, {
-    'if (TypedArray) {': 'if (TypedArray && imageFrame.pixelData instanceof TypedArray) return\n    if (TypedArray) {',
+    'if (TypedArray) {': `
+      if ([TypedArray, Float32Array].some(type => type && imageFrame.pixelData instanceof type)) return;
+      if (TypedArray) {`,
   }),
   // What is drawn. (e2e/memory.test.ts: “leaves no copies”)
   mend('drawn-pixels', /vtk\.js\/Rendering\/OpenGL\/Texture\.js$/, {

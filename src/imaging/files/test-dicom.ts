@@ -12,7 +12,7 @@ export const SYNTAX = {
   bigEndian: '1.2.840.10008.1.2.2',
 }
 
-const LONG = ['OB', 'OW', 'SQ', 'UN', 'UT']
+const LONG = ['OB', 'OF', 'OW', 'SQ', 'UN', 'UT']
 const NUMBER_SIZES: Readonly<Record<string, number>> = { US: 2, SS: 2, UL: 4, SL: 4, FL: 4, FD: 8 }
 
 function writeNumbers(vr: string, numbers: readonly number[], little: boolean): Uint8Array {

@@ -64,6 +64,16 @@ test.each<[string, DicomElements, number, boolean, [pixel: number, value: number
       [99, 10],
     ],
   ],
+  [
+    'others that are no whole numbers, with a scale',
+    { x00280100: ['US', [32]], ...scale('-2', '1'), [DICOM_TAGS.FLOAT_PIXEL_DATA]: ['OF', new Uint8Array(4)] },
+    -1.5,
+    false,
+    [
+      [-0.25, 1.5],
+      [2.75, -4.5],
+    ],
+  ],
   ['a table of rays', { ...bits(16, 16, 15), ...TABLE, x00281040: ['CS', 'LOG'] }, 12, false, [[11, 11]]],
 ])('%s', async (_, elements, farthest, isWrong, values) => {
   const dataset = await parseDicomFile(writeDicom(elements))

@@ -47,6 +47,9 @@ function readBits(dataset: DataSet) {
   return { allocated, stored, shift: Math.max(0, highBit + 1 - stored) }
 }
 
+/** Pixels that are no whole numbers have neither bits nor signs that could be mistaken. */
+const isFine = (dataset: DataSet) => DICOM_TAGS.FLOAT_PIXEL_DATA in dataset.elements
+
 /** Whether its pixels may be below 0. */
 export const isSigned = (dataset: DataSet) => dataset.uint16(DICOM_TAGS.PIXEL_REPRESENTATION) === 1
 
@@ -73,6 +76,7 @@ function findLimits(dataset: DataSet): [lowest: number, highest: number] {
  * sign that the file doesn't know of, or without the one that it has: `found` are the lowest and the highest value.
  */
 export function isMisread(dataset: DataSet, found: readonly number[] = []): boolean {
+  if (isFine(dataset)) return false
   const { allocated, shift } = readBits(dataset)
   const { slope, intercept } = readScale(dataset)
   const [lowest, highest] = findLimits(dataset)
@@ -96,6 +100,7 @@ export function findValueReader(dataset: DataSet, packed = Number.POSITIVE_INFIN
   const { stored, shift: place } = readBits(dataset)
   const shift = packed > stored ? place : 0
   const { slope, intercept } = readScale(dataset)
+  if (isFine(dataset)) return pixel => pixel * slope + intercept
   const table = readValueTable(dataset)
   const unused = 32 - stored
   const read = isSigned(dataset)
