@@ -52,6 +52,12 @@ export function getDateAndTimeTemporalValue(date: string, time: string): SrTempo
   return timestamp === null ? null : { timestamp, showTime: !!time }
 }
 
+/** Of a day that nobody knows, a file may tell the month or the year alone; what is no date at all stays as it stands. */
+export function writeCoarseDate(text: string): string {
+  const [, year, month] = /^(\d{4})(0[1-9]|1[0-2])?(?:[+-]\d{4})?$/.exec(withoutBlanks(text)) ?? []
+  return year ? [month, year].filter(Boolean).join('.') : text
+}
+
 /** "YYYYMMDDHHMMSS.FFFFFF&ZZXX"; the distance from universal time is left out. */
 export function getDateTimeTemporalValue(text: string): SrTemporalValue | null {
   const local = withoutBlanks(text).replace(/[+-]\d{4}$/, '')

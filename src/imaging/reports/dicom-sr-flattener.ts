@@ -1,7 +1,7 @@
 import { type TextKey, translate } from 'src/core/i18n'
 import { getTimeTimestampByValue, type SrTemporalValue } from '../files/dicom-times'
 import { formatDicomPersonName } from '../files/person-name'
-import type { SrCodedEntry, SrDocument, SrDocumentMetadata, SrNode, SrValues } from './sr-document'
+import type { SrCodedEntry, SrDocument, SrDocumentMetadata, SrMoment, SrNode, SrValues } from './sr-document'
 
 export type SrHeaderRow = { key: string; label: string; text?: string; temporal?: SrTemporalValue }
 
@@ -73,8 +73,12 @@ const LINE_ENDS = /\r\n|\n\r|\r|\n/
 
 type ValueRow = Omit<SrContentRow, 'depth'>
 const showCode = (code: SrCodedEntry | null) => code?.meaning || code?.value || ''
-const showTemporal = (type: SrRowType, temporal: SrTemporalValue | null): ValueRow[] =>
-  temporal ? [{ type, temporal }] : []
+const readMoment = (moment: SrMoment) =>
+  typeof moment === 'string' ? { text: moment } : moment ? { temporal: moment } : null
+const showMoment = (type: SrRowType, moment: SrMoment): ValueRow[] => {
+  const shown = readMoment(moment)
+  return shown ? [{ type, ...shown }] : []
+}
 
 /** The lines that show a value, by its kind; kinds that are no text have none. */
 const VALUE_ROWS: { [Type in keyof SrValues]: (value: SrValues[Type]) => ValueRow[] } = {
@@ -86,12 +90,12 @@ const VALUE_ROWS: { [Type in keyof SrValues]: (value: SrValues[Type]) => ValueRo
   IMAGE: image => (image.sopInstanceUID ? [{ type: 'image', text: image.sopInstanceUID, ...image }] : []),
   COMPOSITE: object => (object.sopInstanceUID ? [{ type: 'composite', text: object.sopInstanceUID, ...object }] : []),
   PNAME: name => [{ type: 'pname', text: formatDicomPersonName(name) }],
-  DATE: timestamp => showTemporal('date', timestamp === null ? null : { timestamp, showTime: false }),
+  DATE: date => showMoment('date', typeof date === 'number' ? { timestamp: date, showTime: false } : date),
   TIME(text) {
     const timestamp = getTimeTimestampByValue(text)
-    return timestamp === null ? [{ type: 'time', text }] : showTemporal('time', { timestamp, showTime: true })
+    return timestamp === null ? [{ type: 'time', text }] : showMoment('time', { timestamp, showTime: true })
   },
-  DATETIME: temporal => showTemporal('datetime', temporal),
+  DATETIME: moment => showMoment('datetime', moment),
   UIDREF: text => [{ type: 'uid', text }],
 }
 
@@ -131,12 +135,13 @@ export class DicomSrFlattener {
     const { preliminaryFlag, completionFlag, completionFlagDescription, verificationFlag, contentDateTime } = metadata
     const completion = completionFlag && [completionFlag, completionFlagDescription].filter(Boolean).join(' — ')
     const observers = metadata.verifyingObservers.map(({ dateTime, name, organization }, i): SrHeaderRow => {
+      const known = readMoment(dateTime)
       const observer = [formatDicomPersonName(name), organization].filter(Boolean).join(', ')
       return {
         key: `verifyingObserver_${i}`,
         label: i ? '' : translate('content.descriptions.sr_verifying_observers'),
-        text: dateTime && observer ? ` — ${observer}` : observer,
-        ...(dateTime && { temporal: dateTime }),
+        text: (known?.text ?? '') + (known && observer ? ` — ${observer}` : observer),
+        ...(known?.temporal && { temporal: known.temporal }),
       }
     })
     const rows: SrHeaderRow[] = [
@@ -170,7 +175,7 @@ export class DicomSrFlattener {
       )
     }
     rows.push(...DicomSrFlattener.flattenValue(node, depth))
-    if (observationDateTime) rows.push({ type: 'observation', depth, temporal: observationDateTime })
+    rows.push(...showMoment('observation', observationDateTime).map(row => ({ ...row, depth })))
     for (const child of children) rows.push(...DicomSrFlattener.flattenNode(child, depth + 1, level + 1))
     return rows
   }

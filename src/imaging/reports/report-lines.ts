@@ -12,8 +12,8 @@ const writeTemporal = ({ timestamp, showTime }: SrTemporalValue, use24Hours: boo
 export const writeHeader = ({ temporal, text = '' }: SrHeaderRow, use24Hours: boolean): string =>
   (temporal ? writeTemporal(temporal, use24Hours) : '') + text
 
-const asDate = ({ temporal }: SrContentRow, use24Hours: boolean) =>
-  temporal ? writeTemporal(temporal, use24Hours) : ''
+const asDate = ({ temporal, text = '' }: SrContentRow, use24Hours: boolean) =>
+  temporal ? writeTemporal(temporal, use24Hours) : text
 
 /** The others are their texts. */
 const WRITERS: Partial<Record<SrContentRow['type'], (row: SrContentRow, use24Hours: boolean) => string>> = {

@@ -6,11 +6,14 @@ import {
   getDateTimestampByValue,
   getDateTimeTemporalValue,
   type SrTemporalValue,
+  writeCoarseDate,
 } from '../files/dicom-times'
 
 export type SrCodedEntry = { value: string; designator: string; version: string; meaning: string }
+/** A text where the day isn't known. */
+export type SrMoment = SrTemporalValue | string | null
 type SrVerifyingObserver = {
-  dateTime: SrTemporalValue | null
+  dateTime: SrMoment
   name: string
   organization: string
   code: SrCodedEntry | null
@@ -27,8 +30,8 @@ export type SrValues = {
   IMAGE: SrReference & { frames: string; segments: string }
   COMPOSITE: SrReference
   PNAME: string
-  DATETIME: SrTemporalValue | null
-  DATE: number | null
+  DATETIME: SrMoment
+  DATE: number | string | null
   TIME: string
   UIDREF: string
 }
@@ -39,7 +42,7 @@ export type SrNode = {
   conceptName: SrCodedEntry | null
   /** Null for kinds that are no text, such as coordinates. */
   value: SrValues[keyof SrValues] | null
-  observationDateTime: SrTemporalValue | null
+  observationDateTime: SrMoment
   children: SrNode[]
 }
 
@@ -99,6 +102,11 @@ function readReference(dataset: DataSet) {
   }
 }
 
+function readMoment(dataset: DataSet, tag: string): SrMoment {
+  const text = readText(dataset, tag)
+  return getDateTimeTemporalValue(text) ?? (writeCoarseDate(text) || null)
+}
+
 const VALUE_READERS: { [Type in keyof SrValues]: (dataset: DataSet) => SrValues[Type] } = {
   CONTAINER: dataset => ({ continuity: readText(dataset, DICOM_TAGS.SR_CONTINUITY_OF_CONTENT) || 'SEPARATE' }),
   TEXT: dataset => readText(dataset, DICOM_TAGS.SR_TEXT_VALUE),
@@ -117,8 +125,11 @@ const VALUE_READERS: { [Type in keyof SrValues]: (dataset: DataSet) => SrValues[
     return { sopClassUID, sopInstanceUID }
   },
   PNAME: dataset => readText(dataset, DICOM_TAGS.SR_PERSON_NAME),
-  DATETIME: dataset => getDateTimeTemporalValue(readText(dataset, DICOM_TAGS.SR_DATE_TIME)),
-  DATE: dataset => getDateTimestampByValue(readText(dataset, DICOM_TAGS.SR_DATE)),
+  DATETIME: dataset => readMoment(dataset, DICOM_TAGS.SR_DATE_TIME),
+  DATE(dataset) {
+    const text = readText(dataset, DICOM_TAGS.SR_DATE)
+    return getDateTimestampByValue(text) ?? (writeCoarseDate(text) || null)
+  },
   TIME: dataset => readText(dataset, DICOM_TAGS.SR_TIME),
   UIDREF: dataset => readText(dataset, DICOM_TAGS.SR_UID),
 }
@@ -137,7 +148,7 @@ export function parseSRNode(dataset: DataSet, relationshipType: string): SrNode 
     relationshipType,
     conceptName: parseSRCodedEntryFromSequence(dataset, DICOM_TAGS.SR_CONCEPT_NAME_CODE_SEQUENCE),
     value: parseSRValue(dataset, valueType),
-    observationDateTime: getDateTimeTemporalValue(readText(dataset, DICOM_TAGS.SR_OBSERVATION_DATE_TIME)),
+    observationDateTime: readMoment(dataset, DICOM_TAGS.SR_OBSERVATION_DATE_TIME),
     children: items
       .map(item => parseSRNode(item, readText(item, DICOM_TAGS.SR_RELATIONSHIP_TYPE) || 'ROOT'))
       .filter(node => node !== null),
@@ -155,7 +166,7 @@ export function parseSRDocumentMetadata(dataset: DataSet): SrDocumentMetadata {
       read(DICOM_TAGS.IMAGE_CONTENT_TIME),
     ),
     verifyingObservers: readItems(dataset, DICOM_TAGS.SR_VERIFYING_OBSERVER_SEQUENCE).map(item => ({
-      dateTime: getDateTimeTemporalValue(readText(item, DICOM_TAGS.SR_VERIFICATION_DATE_TIME)),
+      dateTime: readMoment(item, DICOM_TAGS.SR_VERIFICATION_DATE_TIME),
       name: readText(item, DICOM_TAGS.SR_VERIFYING_OBSERVER_NAME),
       organization: readText(item, DICOM_TAGS.SR_VERIFYING_ORGANIZATION),
       code: parseSRCodedEntryFromSequence(item, DICOM_TAGS.SR_CONCEPT_NAME_CODE_SEQUENCE),

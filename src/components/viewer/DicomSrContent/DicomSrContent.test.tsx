@@ -50,6 +50,16 @@ test('a report reads as a document, with its words as they are', async () => {
   expect(bold).not.toContain('well')
 })
 
+test('a date of which only the year or the month is known is there', async () => {
+  const moments = ['202402', '2023', 'last spring'].map(text =>
+    content('DATETIME', text, { [DICOM_TAGS.SR_DATE_TIME]: ['DT', text] }),
+  )
+  const observed: DicomElements = { [DICOM_TAGS.SR_OBSERVATION_DATE_TIME]: ['DT', '202211'] }
+  const { lines } = await show(content('CONTAINER', 'History', {}, [...moments, content('NUM', 'Weight', observed)]))
+  const dates = ['202402:', '02.2024', '2023:', '2023', 'last spring:', 'last spring']
+  expect(lines).toEqual(['History', ...dates, 'Weight:', '11.2022'])
+})
+
 test('headings lie ever deeper, and nobody hides an unknown kind of report', async () => {
   const nest = (depth: number): DicomElements =>
     content('CONTAINER', `Level ${depth}`, {}, depth < 8 ? [nest(depth + 1)] : [])
