@@ -239,6 +239,10 @@ const steps = (messageFts: string): UpgradeStep[] => [
   },
   { toVersion: 16, statements: [waiting('BridgeSending')] },
   { toVersion: 17, statements: [index('Contact', 'name'), index('Contact', 'firstName')] },
+  {
+    toVersion: 18,
+    statements: [column('DicomMetadata', 'studyClock INTEGER'), column('DicomMetadata', 'seriesClock INTEGER')],
+  },
 ]
 
 /** The upgrade lists of a user's main database. Only phones and the desktop search the text of qmails. */

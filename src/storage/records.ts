@@ -151,6 +151,9 @@ export type DicomMetadata = {
   seriesNumber?: string
   seriesLength: number
   seriesDate?: number
+  /** Both dates as the clock of the device showed them, whose time zone files don't tell: see `fromClock`. */
+  studyClock?: number
+  seriesClock?: number
   modality: string
   sopClassId: string
   sopClassType: SopClassType

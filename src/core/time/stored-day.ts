@@ -1,4 +1,4 @@
-import { formatDateTime } from '../formatters'
+import { formatDateTime, toWallClock } from '../formatters'
 
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
@@ -16,6 +16,33 @@ export function toLocalNoon(midnight: number): number {
   const sinceUniversal = ((midnight % DAY) + DAY) % DAY
   const day = new Date(midnight - sinceUniversal + (sinceUniversal > FURTHEST_WEST ? DAY : 0))
   return new Date(day.getUTCFullYear(), day.getUTCMonth(), day.getUTCDate(), 12).getTime()
+}
+
+/** What a clock shows here, as if this were universal time: unlike the moment itself, it is the same wherever it is read. */
+export function toClock(moment: number): number {
+  const shown = toWallClock(moment)
+  // Where clocks skip midnight, the day begins an hour later.
+  return hasTimeOfDay(moment) ? shown.getTime() : shown.setUTCHours(0, 0, 0, 0)
+}
+
+/** The moment at which a clock here shows it. */
+export function fromClock(clock: number): number {
+  const shown = new Date(clock)
+  const here = new Date(2000, 0)
+  here.setFullYear(shown.getUTCFullYear(), shown.getUTCMonth(), shown.getUTCDate())
+  return here.setHours(shown.getUTCHours(), shown.getUTCMinutes(), shown.getUTCSeconds(), shown.getUTCMilliseconds())
+}
+
+type Dated = Partial<Record<'studyDate' | 'seriesDate' | 'studyClock' | 'seriesClock', number>>
+
+/** Examinations took place when the clock beside them said so, wherever their images were sent and are seen. */
+export function readClocks<Series extends Dated>(series: Series): Series {
+  const { studyClock, seriesClock } = series
+  return {
+    ...series,
+    ...(studyClock !== undefined && { studyDate: fromClock(studyClock) }),
+    ...(seriesClock !== undefined && { seriesDate: fromClock(seriesClock) }),
+  }
 }
 
 /**

@@ -60,6 +60,14 @@ export function readDate(dataset: DataSet, dateTag: string, timeTag: string): nu
   return withTime ?? getDateTimestampByValue(date) ?? undefined
 }
 
+/** When an image was taken: the date of its series may be missing. */
+export const TAKEN = [
+  [DICOM_TAGS.SERIES_DATE, DICOM_TAGS.SERIES_TIME],
+  [DICOM_TAGS.ACQUISITION_DATE, DICOM_TAGS.ACQUISITION_TIME],
+  [DICOM_TAGS.IMAGE_CONTENT_DATE, DICOM_TAGS.IMAGE_CONTENT_TIME],
+  [DICOM_TAGS.STUDY_DATE, DICOM_TAGS.STUDY_TIME],
+] as const
+
 const readLine = (dataset: DataSet, tag: string) => readText(dataset, tag).replaceAll('^', ' ') || undefined
 
 export const readPatient = (dataset: DataSet) => ({
@@ -86,7 +94,7 @@ export function readDicomInfo(dataset: DataSet): DicomInfo {
     seriesId: read(DICOM_TAGS.SERIES_ID)!,
     seriesDescription: readLine(dataset, DICOM_TAGS.SERIES_DESCRIPTION),
     seriesNumber: seriesNumber === undefined ? undefined : String(seriesNumber),
-    seriesDate: readDate(dataset, DICOM_TAGS.SERIES_DATE, DICOM_TAGS.SERIES_TIME),
+    seriesDate: TAKEN.map(([date, time]) => readDate(dataset, date, time)).find(date => date !== undefined),
     modality: Object.values(Modality).find(known => known.toUpperCase() === modality) ?? Modality.OT,
     institutionName: readLine(dataset, DICOM_TAGS.INSTITUTION_NAME),
     accessionNumber: readLine(dataset, DICOM_TAGS.ACCESSION_NUMBER),

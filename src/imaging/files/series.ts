@@ -1,4 +1,5 @@
 import type { DataSet } from 'dicom-parser'
+import { toClock } from 'src/core/time/stored-day'
 import type { DicomMetadata } from 'src/storage/records'
 import { readText } from './dicom-dataset'
 import { type DicomInfo, readPatient } from './dicom-info'
@@ -75,6 +76,8 @@ export function describeSeries(series: Series): DicomMetadata {
     seriesNumber: info.seriesNumber,
     seriesLength: info.isBiPlane ? series.length : frames,
     seriesDate: info.seriesDate,
+    studyClock: info.studyDate === undefined ? undefined : toClock(info.studyDate),
+    seriesClock: info.seriesDate === undefined ? undefined : toClock(info.seriesDate),
     modality: info.modality,
     sopClassId: info.sopClassId,
     sopClassType: info.sopClassType,

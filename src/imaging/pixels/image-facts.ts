@@ -1,7 +1,6 @@
 import type { DataSet } from 'dicom-parser'
 import { readText } from '../files/dicom-dataset'
-import { type DicomInfo, readPatient } from '../files/dicom-info'
-import { DICOM_TAGS } from '../files/dicom-tags'
+import { type DicomInfo, readPatient, TAKEN } from '../files/dicom-info'
 import { getDateAndTimeTemporalValue, type SrTemporalValue } from '../files/dicom-times'
 
 /** Whose an image is, and when it was taken: by its own file, whatever else has been said of its series. */
@@ -10,7 +9,9 @@ export type ImageFacts = Pick<DicomInfo, 'patientName' | 'patientBirthDate' | 'p
 }
 
 export function readImageFacts(dataset: DataSet): ImageFacts {
-  const [date, time] = [DICOM_TAGS.SERIES_DATE, DICOM_TAGS.SERIES_TIME].map(tag => readText(dataset, tag))
-  const seriesTime = getDateAndTimeTemporalValue(date, time) ?? getDateAndTimeTemporalValue(date, '')
-  return { ...readPatient(dataset), seriesTime }
+  const times = TAKEN.map(tags => {
+    const [date, time] = tags.map(tag => readText(dataset, tag))
+    return getDateAndTimeTemporalValue(date, time) ?? getDateAndTimeTemporalValue(date, '')
+  })
+  return { ...readPatient(dataset), seriesTime: times.find(time => time !== null) ?? null }
 }

@@ -1,4 +1,5 @@
 import { getAttachmentTypeByMimeType } from 'src/core/media/attachment-type'
+import { readClocks } from 'src/core/time/stored-day'
 import { JobType } from 'src/core/job-enums'
 import { getSopClassType } from 'src/core/viewer/dicom-kinds'
 import type {
@@ -66,6 +67,8 @@ const metadata = rowMapper<DicomMetadata & { fileId?: string }>({
   seriesNumber: 'value',
   seriesLength: 'fixed',
   seriesDate: 'value',
+  studyClock: 'value',
+  seriesClock: 'value',
   modality: 'fixed',
   sopClassId: 'fixed',
   institutionName: 'value',
@@ -76,7 +79,7 @@ export const DicomMetadataTable = {
   objectToRow: (fileId: string, data: DicomMetadata) => metadata.objectToRow({ ...data, fileId }),
   rowToObject(row: SQLRow): DicomMetadata {
     const { fileId: _, ...data } = metadata.rowToObject(row)
-    return { ...data, sopClassType: getSopClassType(data.sopClassId) }
+    return readClocks({ ...data, sopClassType: getSopClassType(data.sopClassId) })
   },
 }
 

@@ -30,6 +30,15 @@ const payload: MessageContentPayload = {
   files: [{ id, type: 'image/png', name: 'Scan.png', size: 0, hash, thumb: ThumbKind.Thumb, info: {} }],
 }
 
+const SERIES = {
+  studyId: '1',
+  seriesId: '2',
+  seriesLength: 1,
+  modality: 'CT',
+  sopClassId: '3',
+  sopClassType: SopClassType.SR,
+}
+
 const MESSAGES: PeerMessage[] = [
   {
     comSessionId,
@@ -114,14 +123,7 @@ it.each([
 })
 
 it('a kind of series, picture or refusal that later versions have added counts as the plainest one', () => {
-  const study = {
-    studyId: '1',
-    seriesId: '2',
-    seriesLength: 1,
-    modality: 'CT',
-    sopClassId: '3',
-    sopClassType: 'Hologram',
-  }
+  const study = { ...SERIES, sopClassType: 'Hologram' }
   const files = [{ ...payload.files[0], thumb: 77, dicomMetadata: study }]
   expect(readMessageContent(JSON.stringify({ ...payload, files }))?.files[0]).toMatchObject({
     thumb: ThumbKind.None,
@@ -143,18 +145,17 @@ it.each<[object, string | null]>([
 })
 
 it('a date that no calendar has is left out of what a file tells of itself', () => {
-  const study = {
-    studyId: '1',
-    seriesId: '2',
-    seriesLength: 1,
-    modality: 'CT',
-    sopClassId: '3',
-    sopClassType: SopClassType.SR,
-  }
-  const dates = { patientBirthDate: -1e12, studyDate: 1e16 }
-  const files = [{ ...payload.files[0], dicomMetadata: { ...study, ...dates } }]
+  const dates = { patientBirthDate: -1e12, studyDate: 1e16, studyClock: 1e16 }
+  const files = [{ ...payload.files[0], dicomMetadata: { ...SERIES, ...dates } }]
   const read = readMessageContent(JSON.stringify({ ...payload, files }))
-  expect(read?.files[0].dicomMetadata).toEqual({ ...study, patientBirthDate: -1e12 })
+  expect(read?.files[0].dicomMetadata).toEqual({ ...SERIES, patientBirthDate: -1e12 })
+})
+
+it('an examination took place on the day that its own clock showed', () => {
+  const study = { ...SERIES, seriesDate: 1, seriesClock: Date.UTC(2024, 0, 5) }
+  const files = [{ ...payload.files[0], dicomMetadata: study }]
+  const read = readMessageContent(JSON.stringify({ ...payload, files }))
+  expect(read?.files[0].dicomMetadata?.seriesDate).toBe(new Date(2024, 0, 5).getTime())
 })
 
 it('content that came in slices is read like one that came whole', () => {

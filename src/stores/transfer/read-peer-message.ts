@@ -4,6 +4,7 @@ import { RefusalReason } from 'src/core/job-enums'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { CallHistoryEventType, ListType } from 'src/core/record-enums'
 import { isPossibleTime } from 'src/core/time/possible-time'
+import { readClocks } from 'src/core/time/stored-day'
 import { DATA_CHANNEL_SLICE_SIZE, type MessageContentPayload, type PeerMessage, PeerMessageType } from './peer-messages'
 
 /** Answers the value as a message of this system may hold it, without unknown fields; anything else it throws out. */
@@ -126,7 +127,7 @@ const callHistory = mapOf(
   list(record({ type: oneOf<CallHistoryEventType>(CallHistoryEventType), time })),
 )
 
-const dicomMetadata = record({
+const seriesFacts = record({
   patientName: optional(line),
   patientBirthDate: fileDate,
   patientSex: optional(line),
@@ -138,12 +139,15 @@ const dicomMetadata = record({
   seriesNumber: optional(line),
   seriesLength: count,
   seriesDate: fileDate,
+  studyClock: fileDate,
+  seriesClock: fileDate,
   modality: line,
   sopClassId: line,
   sopClassType: oneOfOr<SopClassType>(SopClassType, SopClassType.Default),
   institutionName: optional(line),
   accessionNumber: optional(line),
 })
+const dicomMetadata = (value: unknown) => readClocks(seriesFacts(value))
 
 const readContent: Read<MessageContentPayload> = record({
   child: flag,
