@@ -1,4 +1,4 @@
-import { Directory, Encoding, type FileInfo, Filesystem } from '@capacitor/filesystem'
+import { Encoding, type FileInfo, Filesystem } from '@capacitor/filesystem'
 import { isBackgroundPicture } from 'src/core/media/background-files'
 import { BaseStore } from 'src/core/base-store'
 import { log, logAs } from 'src/core/decorators'
@@ -11,13 +11,12 @@ import { joinPath } from 'src/core/path-part'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
 import { NativeUtils } from 'src/core/plugins/native-utils'
 import { isGuestId } from 'src/core/user-id'
+import { directory } from './app-directory'
 import { browserFiles, deleteBrowserDir } from './browser-files'
 import { appPath, deviceIdFilePath, getUserPaths, publicDbPath, type UserPaths } from './file-paths'
 import type { DirContentEntry, DownloadItem, FilesApi, NativeDownloadItem, OnProgress } from './files-api'
 import { getFileUri, phoneFiles } from './phone-files'
 import { receivedFiles } from './received-files'
-
-const directory = Directory.Library
 
 type PathParts = [directory: string, ...names: string[]]
 

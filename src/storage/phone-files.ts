@@ -1,12 +1,11 @@
 import { Capacitor } from '@capacitor/core'
-import { Directory, Encoding, Filesystem } from '@capacitor/filesystem'
+import { Encoding, Filesystem } from '@capacitor/filesystem'
 import { FILE_CHUNK_SIZE } from 'src/core/media/file-types'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
+import { directory } from './app-directory'
 import { getBase64FromArrayBufferFile, getBase64FromBlob, sliceBlobToChunks } from './media/bytes'
 import type { PlatformFiles } from './platform-files'
 import { segmentsInFolders } from './segments'
-
-const directory = Directory.Library
 
 /** So many segments are joined in memory at a time. */
 const SEGMENT_BATCH = 50

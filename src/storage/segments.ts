@@ -1,6 +1,7 @@
-import { Directory, Filesystem } from '@capacitor/filesystem'
+import { Filesystem } from '@capacitor/filesystem'
 import { orNothing } from 'src/core/failures'
 import { orderSegments } from 'src/core/bytes/segments'
+import { directory } from './app-directory'
 import { digestSegment, endDigest } from './media/digests'
 
 /** Files that arrive in segments, numbered from 0. A path names each one until it is complete. */
@@ -19,8 +20,6 @@ type Folder = {
   write(path: string, data: ArrayBuffer): Promise<void>
   join(paths: string[], target: string, mimeType: string): Promise<void>
 }
-
-const directory = Directory.Library
 
 /** Each segment is a file in a folder. */
 export function segmentsInFolders({ write, join }: Folder): SegmentStore {
