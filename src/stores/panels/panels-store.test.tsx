@@ -63,6 +63,19 @@ it('starts with the chat and the list of chats beside it', () => {
   expect(handles()).toEqual([Home])
 })
 
+it.each([1600, 1280, 600])('in a window of %i px, a panel knows how wide it is going to be', width => {
+  openWindow(width, ['ct.zip'])
+  for (const panel of [Dialog, Home]) store.showPanel(panel)
+  const coming = runInAction(() => {
+    store.showPanel(Viewer)
+    return store.getComingWidth(Viewer)
+  })
+  expect([readCells().Viewer, store.getComingWidth(Viewer)]).toEqual([width < 640 ? '100%' : `${coming}px`, coming])
+  expect(coming).toBeGreaterThan(0)
+  store.setFullscreenPanel(Viewer)
+  expect(store.getComingWidth(Viewer)).toBe(width)
+})
+
 it('open images stay open while another user of the device has the window', () => {
   openWindow(1600, ['ct.zip'])
   store.showPanel(Dialog)

@@ -142,14 +142,28 @@ export class PanelsStore extends BaseStore {
   @actionBound private recalculate({ reason, panels }: RecalculateRequest) {
     const isReversible = reason === PanelEvent.PanelNotAvailable || reason === PanelEvent.PanelHidden
     const before = isReversible ? this.getCurrentPanelsCache() : null
-    const visible = getValidVisibility(panels, this.cAvailableSlots, this.lockedPanel, this.fallbackStaticPanel)
-    const cache = this.oneStepCache
-    const isReturn = cache && panelsOf(cache).length === visible.size && [...visible].every(panel => cache[panel])
-    this.applyPanelsState(isReturn ? cache : this.getCalculatedPanelsState(visible))
+    const { visible, widths } = this.arrange(panels)
+    this.applyPanelsState(widths)
     this.setVisiblePanels(visible)
     this.applyPanelsWidth()
     this.oneStepCache = before
     this.setRecalculateRequest(null)
+  }
+
+  private arrange(panels: ReadonlySet<PanelId>) {
+    const visible = getValidVisibility(panels, this.cAvailableSlots, this.lockedPanel, this.fallbackStaticPanel)
+    const cache = this.oneStepCache
+    const isReturn = cache && panelsOf(cache).length === visible.size && [...visible].every(panel => cache[panel])
+    return { visible, widths: isReturn ? cache : this.getCalculatedPanelsState(visible) }
+  }
+
+  /** Of a panel that is shown, or about to be: its place may still be on its way. */
+  @bind getComingWidth(panel: PanelId): number {
+    if (this.oFullscreenPanel === panel || this.cAvailableSlots < 2) return this.oAvailableWidth
+    const { widths } = this.oRecalculateRequest
+      ? this.arrange(this.oRecalculateRequest.panels)
+      : { widths: this.getCurrentPanelsCache() }
+    return widths[panel] ?? 0
   }
 
   /** The caller has made the panel available. */

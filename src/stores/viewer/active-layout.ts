@@ -1,4 +1,4 @@
-import { type Modality, VOLUME_MODALITIES } from 'src/core/viewer/dicom-kinds'
+import { Modality, VOLUME_MODALITIES } from 'src/core/viewer/dicom-kinds'
 import {
   VIEWER_3D_LAYOUTS,
   ViewerAction,
@@ -34,12 +34,13 @@ type Chosen = { getUserSettingsModalityBinds(modality: Modality): ModalityBinds 
 /** The user's own for this kind of images. */
 export function chooseLayout(
   tools: Chosen,
-  { dicomMetadata }: Listed,
+  { viewMode, dicomMetadata }: Listed,
   all: readonly Listed[],
   width: number,
 ): ViewerLayout {
-  if (!dicomMetadata) return ViewerAction.LayoutOneTile
-  const modality = dicomMetadata.modality as Modality
-  const series = all.filter(({ viewMode }) => viewMode === ViewMode.Dicom)
-  return getFirstLayout(modality, tools.getUserSettingsModalityBinds(modality), series.length, width)
+  const isPhoto = viewMode === ViewMode.CsImage
+  if (!dicomMetadata && !isPhoto) return ViewerAction.LayoutOneTile
+  const modality = isPhoto ? Modality.Default : (dicomMetadata!.modality as Modality)
+  const alike = all.filter(other => other.viewMode === (isPhoto ? ViewMode.CsImage : ViewMode.Dicom))
+  return getFirstLayout(modality, tools.getUserSettingsModalityBinds(modality), alike.length, width)
 }

@@ -38,7 +38,13 @@ beforeEach(() => {
     editorStore: editor,
     chatStore: { _chatFileSaveStore: { saveFile } },
     _root: { sessionsStore: {} },
-    panelsStore: { isInSight: () => false, showPanel, oVisiblePanels: new Set(), cAvailableSlots: 1 },
+    panelsStore: {
+      isInSight: () => false,
+      showPanel,
+      oVisiblePanels: new Set(),
+      cAvailableSlots: 1,
+      getComingWidth: () => 900,
+    },
     userSettingsStore: { oViewerOpenFullscreen: false },
   }
   board = new ViewerBoard(session as unknown as SessionStore, receiving)

@@ -1,6 +1,7 @@
 import { actionBound, computed, computedStruct, observable, observableRef, reaction, runInAction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { PanelId } from 'src/core/panel-id'
 import {
   TileName,
   VIEWER_LAYOUTS,
@@ -129,19 +130,15 @@ export class ViewerBoard extends BaseStore {
     this.clear()
     this.oPlace = place
     this.oSrcList = sources.map(this.pressed.take)
+    this.panel.open()
     const first = this.getSrcById(activeId ?? this.cOrder[0])
     if (first) {
-      this.oSelectedLayout = chooseLayout(
-        this._session.viewerStore,
-        first,
-        this.oSrcList,
-        this.oPanelSize.width || globalThis.innerWidth,
-      )
+      const { panelsStore, viewerStore } = this._session
+      this.oSelectedLayout = chooseLayout(viewerStore, first, this.oSrcList, panelsStore.getComingWidth(PanelId.Viewer))
       this.setTiles(fillTiles(first.id, this.cTileGrid.count, this.cOrder))
     }
     // What arrived while the sources were read was told to nobody.
     for (const { fileHash, srcs } of sources) if (fileHash && !srcs[0]) void this.takeArrived(fileHash)
-    this.panel.open()
   }
 
   /** Behind another one, or as the last. */

@@ -37,7 +37,7 @@ beforeEach(() => {
     ),
     db: { files: {} },
     _root: { sessionsStore: {}, themeStore: { cPalettes: {} } },
-    panelsStore: { isInSight: () => true },
+    panelsStore: { isInSight: () => true, getComingWidth: () => 900 },
     userSettingsStore: {},
   }
   board = new ViewerBoard(session as unknown as SessionStore, new ReceivingFiles())
