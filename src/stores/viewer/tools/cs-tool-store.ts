@@ -35,6 +35,8 @@ export class CsToolStore extends BaseStore {
     move: steps => void this.viewport.updateStackIndex(this.viewport.oStackIndex + steps),
     askText: (defaultValue, cb) => this.setRequestText({ defaultValue, cb }),
   })
+  /** Somebody has left an arrow without a text. */
+  onNoText = () => {}
   private film: ReturnType<typeof setInterval> | undefined
 
   constructor(private readonly viewport: CsRendererViewportStore) {
@@ -116,6 +118,7 @@ export class CsToolStore extends BaseStore {
     const { cb } = this.oRequestText ?? {}
     this.oRequestText = null
     cb?.(label.trim() || null)
+    if (!label.trim()) this.onNoText()
   }
   @actionBound cancelRequestTextCb() {
     this.setRequestText(null)

@@ -54,6 +54,7 @@ export class ViewerCsBinds extends BaseStore {
         viewports => {
           for (const { _toolStore: tools } of viewports) {
             tools.toggleTool(this.oActiveBind)
+            if (Environment.isMobileOs) tools.onNoText = () => this.setActiveBind(Tool.ZoomUpDown)
             tools.assignClickTools(settings.oViewerRightClickBind, settings.oViewerMiddleClickBind)
           }
         },
