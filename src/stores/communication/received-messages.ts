@@ -170,11 +170,15 @@ export class ReceivedMessages {
     }
   }
 
-  /** Whoever has not heard of a failure yet doesn't tell of another attempt; nor of a failure before the last attempt. */
+  /**
+   * Whoever has not heard of a failure yet doesn't tell of another attempt; nor of a failure before the last attempt. Where
+   * one device delivers for the others, it tells of each attempt itself.
+   */
   private leaveOutOldNews(messageId: string, statuses: DeliverStatusesMap, deviceId: string): DeliverStatusesMap {
     const { messageDeviceIndex, messageReceiverIndex } = this.session.jobsManagerStore
     const untold = messageDeviceIndex.list(`${messageId}-${deviceId}`)
-    if (!untold.length) return statuses
+    const delivererId = this.session.devicesStore?.cMyOnlineTransmitDevice?.deviceId ?? deviceId
+    if (!untold.length && delivererId === deviceId) return statuses
     const since = Math.min(...untold.map(({ createdAt }) => createdAt))
     const isNews = ([receiverId, status]: [string, number | null | false]) =>
       typeof status === 'number' ||

@@ -427,3 +427,19 @@ it.each([
   expect(await readStatuses(phone, id)).toMatchObject({ [CLARA]: expect.any(Number) })
   expect([await readMail(phone), await readMail(desk)]).toEqual([status, there])
 })
+
+it('that nobody delivers any more, only the device that delivers takes back', async () => {
+  const tablet = await world.addDevice(ANNA)
+  for (const device of [phone, desk, tablet]) device.roles = { copies: [tablet.deviceId], transmitter: desk.deviceId }
+  for (const device of [phone, desk, tablet]) await device.start()
+  const id = await phone.write([BEN])
+  await wait(2)
+  const hear = async (status: false | null, from: TestDevice) => {
+    const { updateReceivedMessageStatuses } = tablet.session.communicationStore
+    await updateReceivedMessageStatuses(id, undefined, { [BEN]: status }, from.deviceId)
+    return (await readStatuses(tablet, id))[BEN]
+  }
+  expect(await hear(false, desk)).toBe(DeliverStatus.Failed)
+  expect(await hear(null, phone)).toBe(DeliverStatus.Failed)
+  expect(await hear(null, desk)).toBeUndefined()
+})
