@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { createDatabasePool } from 'src/storage/test-database'
 import { type History, makeHistory, play, shorten } from './test-history'
-import { type Content, makeContents } from './test-people'
+import { type Beginning, type Content, makeContents } from './test-people'
 
 /**
  * People do anything at all with their messages and devices, and in the end everybody agrees on what was written. To
@@ -21,6 +21,35 @@ const { HISTORIES, SEED, KINDS, PART } = process.env
 const SEEDS = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9]
 const BY_CHANCE = 0
 const PART_SIZE = 100
+
+/** Found by chance, where no smaller test shows them. Each step: what, who, two numbers, and milliseconds afterwards. */
+const TOLD: [name: string, people: Beginning[], steps: [string, number, number, number, number][]][] = [
+  [
+    'the app ends while it notes that a mail has left',
+    [
+      { devices: 1, favorite: 0, copies: 0, late: 0 },
+      { devices: 2, favorite: 0, copies: 2, late: 0 },
+    ],
+    [
+      ['mail', 2, 0, 0, 5000],
+      ['end', 2, 1, 0, 60_000],
+    ],
+  ],
+  [
+    'what the author of a message has lost, its receiver passes on',
+    [
+      { devices: 2, favorite: 2, copies: 0, late: 0 },
+      { devices: 1, favorite: 0, copies: 0, late: 0 },
+      { devices: 1, favorite: 0, copies: 0, late: 0 },
+    ],
+    [
+      ['disk', 3, 0, 0, 0],
+      ['write', 1, 1, 24, 5000],
+      ['lose', 1, 1, 0, 0],
+      ['answer', 2, 0, 1, 0],
+    ],
+  ],
+]
 
 let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
 let databases: ReturnType<typeof createDatabasePool>
@@ -62,6 +91,11 @@ async function examineInParts(first: number, end: number) {
   await Promise.all(Array.from({ length: availableParallelism() }, work))
   expect(faulty).toBe(0)
 }
+
+it.skipIf(HISTORIES || SEED).each(TOLD)('%s, and everybody agrees', async (_, people, steps) => {
+  const history = steps.map(([name, who, a, b, wait]) => ({ name, who, a, b, wait }))
+  expect(await run({ people, steps: history })).toMatchObject({ faults: [] })
+})
 
 it.skipIf(HISTORIES)('whatever people do, in the end everybody agrees', { timeout: 600_000 }, async () => {
   const byChance = Array.from({ length: BY_CHANCE }, () => Math.floor(Math.random() * 1_000_000))

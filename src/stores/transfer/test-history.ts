@@ -304,7 +304,7 @@ export async function play(
       tell('All apps are started anew')
       for (const player of people.players) if (!player.isGone) player.device.kill()
       await people.mend()
-      await people.calmDown()
+      await people.calmDown(true)
       faults = await findFaults(people, true)
     }
     return { faults, told: told.flatMap(({ text }) => text || []) }

@@ -71,7 +71,7 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
   }
 
   for (const letter of people.letters) {
-    const { id, mark, from, to, mails, spared } = letter
+    const { id, mark, from, to, mails, spared, quotes } = letter
     const holders = people.players.filter(player => find(player, mark).length)
     if (people.returned.has(id)) {
       for (const { name } of holders)
@@ -113,6 +113,8 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
       if ((status === Status.Delivered) !== sent.length > 0 && !letter.isStopped)
         faults.push(`mail: ${mark} of ${from.name} reads "${status}", and was ${sent.length ? '' : 'not '}mailed`)
     }
+    // What has never come to its author, they can pass on to nobody: that is waited for, and then fails.
+    const isIncomplete = quotes !== null && find(from, quotes).some(({ lacks }) => lacks.length > 0)
     for (const userId of to) {
       const receiver = people.findPerson(userId)
       if (spared.has(userId) || people.deleted.has(`${mark} ${receiver.name}`)) continue
@@ -124,7 +126,7 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
       if (status === Status.Delivered && !isThere)
         faults.push(`false success: ${about} reads "Delivered", and lacks ${gap}`)
       if (letter.isStopped) continue
-      if (status === Status.Failed)
+      if (status === Status.Failed && !isIncomplete)
         faults.push(
           `false failure: ${about} reads "Not delivered", and ${isThere ? 'is there' : 'nobody has stopped it'}`,
         )

@@ -13,6 +13,7 @@ import { makeSeries } from './test-series'
 
 export const SECOND = 1000
 export const MINUTE = 60 * SECOND
+export const DAY = 24 * 60 * MINUTE
 
 const NEVER = Number.POSITIVE_INFINITY
 
@@ -234,17 +235,16 @@ export class People {
     }
   }
 
-  /** Until nothing is left to do, or for some hours. */
-  async calmDown() {
+  /** Until nothing is left to do, or for some hours; at last until what nobody can bring has failed. */
+  async calmDown(isLast = false) {
     const isBusy = ({ device }: Player) => {
       if (!device.isRunning) return false
       const { jobsManagerStore, communicationStore } = device.session
       const isSending = jobsManagerStore.cPendingJobsCount > 0 || jobsManagerStore.connectionsManager.cSender !== null
       return isSending || communicationStore.cUnsentQmails.some(({ stage }) => stage !== QmailStage.Returned)
     }
-    for (let i = 0; i < 24 && (!i || this.players.some(isBusy)); i++) {
-      await this.world.pass(i < 12 ? MINUTE : 15 * MINUTE, 3000)
-    }
+    const waits = [...Array(12).fill(MINUTE), ...Array(12).fill(15 * MINUTE), ...(isLast ? [4 * DAY, 10 * MINUTE] : [])]
+    for (const [i, wait] of waits.entries()) if (!i || this.players.some(isBusy)) await this.world.pass(wait, 3000)
   }
 
   /** Types a text by which the message is known everywhere. */
