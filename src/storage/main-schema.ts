@@ -168,7 +168,13 @@ const MOVE_LISTS = [
   "DELETE FROM Setting WHERE id IN ('OutgoingQmails', 'QmailNotices') OR id GLOB 'DeletedMessages*'",
 ]
 
-const steps = (messageFts: string): UpgradeStep[] => [
+/** Otherwise the index only notes beside a deleted text that it is gone. What was deleted before goes with the second one. */
+const FORGET_DELETED_WORDS = [
+  "INSERT INTO MessageFts (MessageFts, rank) VALUES ('secure-delete', 1)",
+  "INSERT INTO MessageFts (MessageFts) VALUES ('optimize')",
+]
+
+const steps = (messageFts: string, forgetDeletedWords: string[] = []): UpgradeStep[] => [
   {
     toVersion: 1,
     statements: [
@@ -243,10 +249,11 @@ const steps = (messageFts: string): UpgradeStep[] => [
     toVersion: 18,
     statements: [column('DicomMetadata', 'studyClock INTEGER'), column('DicomMetadata', 'seriesClock INTEGER')],
   },
+  { toVersion: 19, statements: forgetDeletedWords },
 ]
 
 /** The upgrade lists of a user's main database. Only phones and the desktop search the text of qmails. */
 export const PRIVATE_DB_SCHEMA = {
-  withSearch: steps('CREATE VIRTUAL TABLE MessageFts USING fts5(id UNINDEXED, text)'),
+  withSearch: steps('CREATE VIRTUAL TABLE MessageFts USING fts5(id UNINDEXED, text)', FORGET_DELETED_WORDS),
   withoutSearch: steps('CREATE TABLE IF NOT EXISTS MessageFts (id TEXT NOT NULL PRIMARY KEY)'),
 }

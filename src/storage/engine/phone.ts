@@ -56,6 +56,10 @@ export function createPhoneSQLite(
     })
     await native.open({ database, readonly: false })
     await native.execute({ database, statements: 'PRAGMA foreign_keys = OFF;', transaction: false, readonly: false })
+    // What is deleted can't be read in the file either. It answers a row, which only queries may.
+    await native
+      .query({ database, statement: 'PRAGMA secure_delete = ON', values: [], readonly: false })
+      .catch(error => console.error('Deleted rows may still be read in the file', error)) // no reason not to open it
   }
 
   /** Whether the file is there but opens with no passphrase that the plugin knows, or is not encrypted at all. */

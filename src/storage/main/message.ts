@@ -9,7 +9,7 @@ import type { SQLStatement, SQLValue } from '../sql-connection'
 import { upsertChat } from './chat'
 import type { fileTable } from './file'
 import { messageDeletion } from './message-deletion'
-import { readByKeys, readRows, type Sql, write } from './sql'
+import { emptyLog, readByKeys, readRows, type Sql, write } from './sql'
 
 const Tables = Adapters.SQLite
 
@@ -149,7 +149,7 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
             ORDER BY createdAt DESC, rowid LIMIT ${REINDEX_PAGE}`,
             ...last,
           )
-          if (!page.length) return
+          if (!page.length) return emptyLog(sql)
           count += page.length
           const { createdAt, number } = page[page.length - 1]
           last = [createdAt, createdAt, number]
