@@ -38,6 +38,19 @@ export class DuplicateInstanceProbe {
     return isDeleted
   }
 
+  /**
+   * Who closes the tab leaves nothing to the next user of the browser, which carries out what a page asks for as it goes.
+   * Only after a crash the next start has to do it.
+   */
+  static async deleteAtEnd(): Promise<void> {
+    const deleteReceived = await receivedFiles.prepareEnd()
+    addEventListener('pagehide', ({ persisted }) => {
+      if (persisted) return // it may be shown again
+      indexedDB.deleteDatabase(FILES_DATABASE)
+      deleteReceived?.()
+    })
+  }
+
   /** True when the request succeeds; false when it fails, is blocked or says nothing in time. */
   static request(open: () => IDBOpenDBRequest): Promise<boolean> {
     return new Promise(resolve => {

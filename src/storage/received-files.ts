@@ -150,6 +150,13 @@ export const receivedFiles = {
     await forget([...arriving.keys(), ...complete.keys()].filter(path => path.startsWith(`${directory}/`)))
   },
 
+  /** A page that goes can't wait for the folder: what deletes it is ready before. */
+  prepareEnd: () =>
+    orNothing(async () => {
+      const root = await navigator.storage.getDirectory()
+      return () => void root.removeEntry(FOLDER, { recursive: true }).catch(() => undefined)
+    }),
+
   /** Of an earlier run. */
   async deleteAll(): Promise<void> {
     await orNothing(async () => (await navigator.storage.getDirectory()).removeEntry(FOLDER, { recursive: true }))
