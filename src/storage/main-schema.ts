@@ -249,7 +249,10 @@ const steps = (messageFts: string, forgetDeletedWords: string[] = []): UpgradeSt
     toVersion: 18,
     statements: [column('DicomMetadata', 'studyClock INTEGER'), column('DicomMetadata', 'seriesClock INTEGER')],
   },
-  { toVersion: 19, statements: forgetDeletedWords },
+  {
+    toVersion: 19,
+    statements: [index('Contact', 'parentCompanyId'), index('Contact', 'parentDepartmentId'), ...forgetDeletedWords],
+  },
 ]
 
 /** The upgrade lists of a user's main database. Only phones and the desktop search the text of qmails. */

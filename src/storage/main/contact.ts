@@ -1,18 +1,37 @@
 import { AccountType } from 'src/core/account-types'
+import { workSideBySide } from 'src/core/side-by-side'
 import { Adapters } from '../adapters'
 import { insertRow } from '../adapters/columns'
 import type { FilesApi } from '../files-api'
 import type { FullContact, ShortContact } from '../records'
 import type { SQLValue } from '../sql-connection'
-import { readByKeys, readRow, type Sql, write } from './sql'
+import { readByKeys, readRow, readRows, type Sql, write } from './sql'
 
 const { Contact } = Adapters.SQLite
 
 /** What a fetched profile must not undo: a deletion, and the name that this user gave. */
 const KEPT = new Set(['id', 'deleted', 'localName'])
 
+const SIDE_BY_SIDE = 8
+
 const SHORT_COLUMNS = `id, updatedAt, accountType, deleted, name, firstName, email, parentCompanyId, country, city,
   localName, pushAvailable, gender`
+
+const names = (table: string, condition: string) => `EXISTS (SELECT 1 FROM ${table} WHERE ${condition})`
+
+/** Whoever is named by a chat, a message, a list or another contact. What waits to be sent names people in its text. */
+const IS_NEEDED = [
+  names('Chat', 'contactId = c.id'),
+  names('Message', 'senderId = c.id'),
+  names('MessageReceiver', 'contactId = c.id'),
+  names('Block', 'id = c.id'),
+  names('ContactBook b CROSS JOIN ContactBookMember m', 'm.contactBookId = b.id AND m.contactId = c.id'),
+  names('Contact', 'parentCompanyId = c.id AND id <> c.id'),
+  names('Contact', 'parentDepartmentId = c.id AND id <> c.id'),
+  ...['OutgoingQmail', 'QmailNotice', 'BridgeSending', 'Setting'].map(table => names(table, 'instr(value, c.id)')),
+].join(' OR ')
+
+const IN_LIST = 'IN (SELECT value FROM json_each(?))'
 
 export function contactTable(sql: Sql & { readonly files: FilesApi }) {
   const readColumns = (name: string, columns: string, id: string) =>
@@ -103,6 +122,34 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
     return contacts
   }
 
+  /** The user has chosen a picture for them. */
+  const findPortrayed = async (ids: readonly string[]) => {
+    const pictures = await Promise.all(
+      workSideBySide(ids, SIDE_BY_SIDE, async id => ((await sql.files.getAvatarUrl(true, id)) ? id : [])),
+    )
+    return pictures.flat()
+  }
+
+  /** Answers those who are gone. Their pictures go first: without its row nobody would find one again. */
+  async function deleteUnneeded(asked: readonly string[] | null, kept: readonly string[]): Promise<string[]> {
+    const which = asked ? `id ${IN_LIST}` : 'localName IS NULL'
+    const statement = `FROM Contact AS c WHERE ${which} AND id NOT ${IN_LIST} AND NOT (${IS_NEEDED})`
+    const values = [...(asked ? [JSON.stringify(asked)] : []), JSON.stringify(kept)]
+    const columns = 'id, parentCompanyId, parentDepartmentId'
+    const rows = await readRows(sql, 'PrivateSQL.Contact.read.unneeded', `SELECT ${columns} ${statement}`, values)
+    const portrayed = asked ? [] : await findPortrayed(rows.map(({ id }) => id))
+    const found = rows.filter(({ id }) => !portrayed.includes(id))
+    if (!found.length) return []
+    const ids: string[] = found.map(({ id }) => id)
+    const pictures = ids.flatMap(id => [true, false].map(local => ({ local, id })))
+    await Promise.all(workSideBySide(pictures, SIDE_BY_SIDE, ({ local, id }) => writeAvatar(local, id)))
+    const deletion = `DELETE ${statement} AND id ${IN_LIST}`
+    await write(sql, 'PrivateSQL.Contact.delete', deletion, [...values, JSON.stringify(ids)])
+    const parents = found.flatMap(({ parentCompanyId, parentDepartmentId }) => [parentCompanyId, parentDepartmentId])
+    const left = parents.filter(id => id && !ids.includes(id))
+    return left.length ? [...ids, ...(await deleteUnneeded(left, kept))] : ids
+  }
+
   const readName = async (id: string): Promise<string | undefined> =>
     (await readColumns('read.name', 'name', id))?.name || undefined
 
@@ -161,6 +208,13 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
       updatedAt: (id: string, time: number) => update('update.updatedAt', 'updatedAt = ?', time, id),
       deleted: (id: string) => update('update.deleted', 'deleted = 1, pushAvailable = 0', id),
       email: (id: string, email: string) => update('update.email', 'email = ?', email, id),
+    },
+
+    /** People whom nothing here names any more, with their pictures. */
+    delete: {
+      unneeded: (ids: readonly string[], keptIds: readonly string[]) => deleteUnneeded(ids, keptIds),
+      /** Of all, but for those to whom the user has given a name or a picture. */
+      allUnneeded: (keptIds: readonly string[]) => deleteUnneeded(null, keptIds),
     },
   }
 }

@@ -8,7 +8,7 @@ import type { MessageRecords } from './message-records'
 /** So many messages are deleted in one go: a moment for the database. */
 const DELETION_STEP = 500
 
-type Needs = 'db' | 'userId' | 'chatStore' | 'selectionStore' | 'jobsManagerStore'
+type Needs = 'db' | 'userId' | 'chatStore' | 'contactsStore' | 'selectionStore' | 'jobsManagerStore'
 
 /** Messages and whole chats leave with all that belongs to them. */
 export class MessageDeletion {
@@ -50,12 +50,17 @@ export class MessageDeletion {
   /** Each step is whole, and leaves others a turn before the next one. */
   private async removeMessages(ids: readonly string[], chatsIds: readonly string[]) {
     this.session.jobsManagerStore.deleteMessageJobs(ids, true)
+    const receivers = await this.session.db.MessageReceiver.read.contactsIds(ids)
+    const people = new Set([...chatsIds, ...[...receivers.values()].flatMap(contactsIds => [...contactsIds])])
     let count = 0
     try {
       for (; count < ids.length; count += DELETION_STEP) {
         await this.session.db.Message.delete(ids.slice(count, count + DELETION_STEP))
       }
       await this.updateChats(chatsIds)
+      await this.session.contactsStore
+        .forgetUnneeded([...people])
+        .catch(error => console.error('People whom nothing names', error)) // the next start does it
     } finally {
       this.session.chatStore.handleDeleteMessages(ids.slice(0, count))
     }

@@ -166,6 +166,7 @@ it('a message keeps its file though an older one with the same file is deleted w
 
 it('a file that can not be stored stops the message; the composer has it back where nothing gets mixed up', async () => {
   const copy = vi.spyOn(FilesApiCommon.prototype, 'copyEditorFileToUserFiles').mockResolvedValue('') // nothing arrives
+  await openChat('clara') // who is known from then on: her chat opens before the message fails
   await openChat('ben')
   const { hash } = write('For Ben')
   await send()

@@ -195,6 +195,32 @@ it('the own name and picture for a contact outlive a renewal; nothing changes, n
   expect(await test.db.Contact.read.local(ANNA)).toEqual({ localAvatar: 'data:local' })
 })
 
+it('neither name nor picture stays of whom nothing here names any more', async () => {
+  const { contactsStore, db, session, profiles } = test
+  const [dora, emil] = [makeId(5), makeId(6)]
+  Object.assign(session, { selectionStore: { oParticipants: new Map([[emil, {}]]), updateContact: () => undefined } })
+  profiles.set(ANNA, makeProfile(ANNA, { company_id: { value: CLINIC } }))
+  const left = async () => [...(await db.Contact.read.many([ANNA, BEN, CLARA, CLINIC, dora, emil])).keys()].sort()
+  for (const id of [ANNA, BEN, CLARA, dora, emil])
+    await contactsStore.updateContactLocalData(id, 'Own name', 'data:own')
+  await db.ContactBook.createUpdate({ id: 'book', name: 'Ward', icon: 1, position: 0 })
+  await db.ContactBookMember.create('book', BEN)
+  await db.Chat.createUpdate({ contactId: CLARA, updatedAt: 1, lastEvent: { type: LastEventType.Multimedia } })
+  expect(await left()).toEqual([ANNA, BEN, CLARA, CLINIC, dora, emil])
+
+  await contactsStore.forgetUnneeded([ANNA, BEN, CLARA, emil])
+  expect(await left()).toEqual([BEN, CLARA, dora, emil])
+  expect(await db.files.getAvatarUrl(true, ANNA)).toBeUndefined()
+  expect((await contactsStore.getShortContact(ANNA)).localName).toBeUndefined() // fetched anew
+
+  // At a start, nobody has been looked at yet. Whoever was given a name or a picture was meant to stay.
+  contactsStore.shortCache.clear()
+  await contactsStore.updateContactLocalData(dora, '', 'data:own')
+  contactsStore.shortCache.clear()
+  await contactsStore.forgetUnneeded()
+  expect(await left()).toEqual([BEN, CLARA, dora, emil])
+})
+
 it('statuses are told as they are asked for', async () => {
   const { contactsStore, db } = test
   const lastEvent = { type: LastEventType.File, data: { count: 2 } } as const

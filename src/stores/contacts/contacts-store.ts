@@ -221,6 +221,18 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
     await this.store({ ...contact, updatedAt: 0 })
   }
 
+  /**
+   * Of these people nothing stays whom no message, chat or list here names any more; without `ids`, of anybody. Whoever is
+   * just looked at stays until the next start.
+   */
+  @bind @log('ids') async forgetUnneeded(ids?: readonly string[]): Promise<void> {
+    const shown = [this._session.userId, ...this._session.selectionStore.oParticipants.keys()]
+    const gone = ids
+      ? await this.table.delete.unneeded(ids, shown)
+      : await this.table.delete.allUnneeded([...shown, ...this.shortCache.keys()])
+    for (const id of gone) this.shortCache.delete(id)
+  }
+
   /** Their accounts are gone: whoever shows them offers neither messages nor calls any more. */
   @bind @log('ids') async markDeleted(ids: readonly string[]): Promise<void> {
     for (const id of ids) {

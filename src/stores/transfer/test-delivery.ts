@@ -164,6 +164,7 @@ export class TestDevice {
           isUnknownContact: async () => false,
           getRemoteDeletedContactsIds: async () => [],
           saveContact: async () => undefined,
+          forgetUnneeded: async () => undefined,
           getShortContact: async (id: string) => ({ id, name: `Contact ${id[0]}` }),
         },
         contactBooksManagerStore: { handleUpdatedContacts: async () => undefined },
