@@ -52,7 +52,10 @@ async function settleInBrowser(page: Root): Promise<boolean> {
     page.render(<BrowserRefusesStorage />)
     return false
   }
-  if (await DuplicateInstanceProbe.isOnlyInstance()) return true
+  if (await DuplicateInstanceProbe.isOnlyInstance()) {
+    await DuplicateInstanceProbe.deleteAtEnd()
+    return true
+  }
   const link = await getFollowableUrl(location.href, { type: 'Public', locale: 'en' })
   if (link) {
     const channel = new BroadcastChannel(INVITE_LINK_CHANNEL)
@@ -94,7 +97,6 @@ async function start(page: Root) {
   const debugState = Environment.isDesktopApp && (await desktopApi.getDebugState())
   step('getDebugState')
   await AppFiles.createAppDir()
-  AppFiles.cleanOldGuests()
   step('createAppDir')
   await Environment.setDeviceId(AppFiles.getDeviceIdHaystack, AppFiles.saveDeviceIdHaystack)
   step('setDeviceId')

@@ -10,6 +10,11 @@ export class Connections {
 
   constructor(private readonly sqlite: SQLitePlugin) {}
 
+  /** One that nobody has open, and that need not be readable. */
+  delete(database: string): Promise<void> {
+    return this.sqlite.deleteDatabase({ database })
+  }
+
   async open(options: OpenOptions): Promise<SQLConnection> {
     const { sqlite, holders } = this
     const { database } = options

@@ -49,6 +49,12 @@ export class DatabaseService {
     return new PublicSQL(await DatabaseService.openSecretDatabase(name, passphrase, PUBLIC_DB_SCHEMA))
   }
 
+  /** Of a user without a session. */
+  static async deletePrivateDb(userId: string): Promise<void> {
+    const connections = await DatabaseService.getConnections()
+    for (const name of ['main', 'jobs']) await connections.delete(`${Environment.envType}-${userId}-${name}`)
+  }
+
   static async openPrivateDb(userId: string): Promise<PrivateSQL> {
     const [{ PrivateSQL, PRIVATE_DB_SCHEMA, JOBS_DB_SCHEMA }] = await Promise.all([
       loadPrivateDatabases(),

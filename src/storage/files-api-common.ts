@@ -15,6 +15,7 @@ import { directory } from './app-directory'
 import { browserFiles, deleteBrowserDir } from './browser-files'
 import { appPath, deviceIdFilePath, getUserPaths, publicDbPath, type UserPaths } from './file-paths'
 import type { DirContentEntry, DownloadItem, FilesApi, NativeDownloadItem, OnProgress } from './files-api'
+import { LateWrites } from './late-writes'
 import { getFileUri, phoneFiles } from './phone-files'
 import { receivedFiles } from './received-files'
 
@@ -34,8 +35,11 @@ async function list(path: string): Promise<FileInfo[]> {
 }
 
 const remove = (path: string) => Filesystem.deleteFile({ path, directory })
-const removeDir = (path: string) =>
-  Environment.isWeb ? deleteBrowserDir(path) : Filesystem.rmdir({ path, directory, recursive: true })
+async function removeDir(path: string) {
+  if (Environment.isWeb) return deleteBrowserDir(path)
+  // One that is gone already is no failure: whoever repeats a deletion comes to its end.
+  if (await orNothing(() => list(path))) await Filesystem.rmdir({ path, directory, recursive: true })
+}
 
 /** The files of one user in a phone app or in the browser. */
 export class FilesApiCommon extends BaseStore implements FilesApi {
@@ -46,6 +50,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   readonly paths: UserPaths
   private readonly platform
+  private readonly lateWrites = new LateWrites()
 
   constructor(readonly userId: string) {
     super('FilesApiCommon')
@@ -117,7 +122,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @log('dir', 'hash')
   writeFile(dir: string, hash: string, blob: Blob) {
-    return getFailure(() => this.platform.write(joinPath(this.paths.filesPath, dir, hash), blob))
+    return this.writeUserFile(dir, hash, path => this.platform.write(path, blob))
   }
 
   @log('dir', 'hash')
@@ -159,7 +164,10 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @log('hash', 'segment')
   writeSegment(hash: string, segment: number, data: ArrayBuffer) {
-    return getFailure(() => this.platform.segments.write(joinPath(this.paths.segmentsPath, hash), segment, data))
+    return this.lateWrites.watch(
+      getFailure(() => this.platform.segments.write(joinPath(this.paths.segmentsPath, hash), segment, data)),
+      () => this.deleteSegments(hash),
+    )
   }
 
   @log('hash', 'size')
@@ -171,12 +179,8 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @log('hash', 'dir')
   composeSegments(hash: string, dir: string, mimeType: string) {
-    return getFailure(async () =>
-      this.platform.segments.join(
-        joinPath(this.paths.segmentsPath, hash),
-        joinPath(this.paths.filesPath, dir, hash),
-        mimeType,
-      ),
+    return this.writeUserFile(dir, hash, path =>
+      this.platform.segments.join(joinPath(this.paths.segmentsPath, hash), path, mimeType),
     )
   }
 
@@ -192,11 +196,8 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @log('name', 'targetDir', 'targetHash')
   copyEditorFileToUserFiles(name: string, targetDir: string, targetHash: string) {
-    return getFailure(() =>
-      this.platform.copy(
-        joinPath(this.paths.editorFilesPath, name),
-        joinPath(this.paths.filesPath, targetDir, targetHash),
-      ),
+    return this.writeUserFile(targetDir, targetHash, path =>
+      this.platform.copy(joinPath(this.paths.editorFilesPath, name), path),
     )
   }
 
@@ -212,8 +213,11 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @log('name', 'blob', 'firstChunk')
   writeEditorFileChunk(name: string, blob: Blob, firstChunk: boolean, onProgress?: OnProgress) {
-    return getFailure(() =>
-      this.platform.writeChunk(joinPath(this.paths.editorFilesPath, name), blob, firstChunk, onProgress),
+    return this.lateWrites.watch(
+      getFailure(() =>
+        this.platform.writeChunk(joinPath(this.paths.editorFilesPath, name), blob, firstChunk, onProgress),
+      ),
+      () => this.deleteEditorFile(name),
     )
   }
 
@@ -246,6 +250,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
 
   @logAs('FilesApiCommon.deleteDir', 'path')
   deleteUserDir() {
+    this.lateWrites.end()
     return reportFailure(() => FilesApiCommon.removeUserDir(this.paths.userPath))
   }
 
@@ -288,6 +293,13 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
         options: { directory: folderName },
       })
     })
+  }
+
+  private writeUserFile(dir: string, hash: string, write: (path: string) => Promise<unknown>) {
+    return this.lateWrites.watch(
+      getFailure(async () => write(joinPath(this.paths.filesPath, dir, hash))),
+      () => this.deleteFile(dir, hash),
+    )
   }
 
   private writeFileBase(path: PathParts, blob: Blob) {

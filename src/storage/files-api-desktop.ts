@@ -4,7 +4,9 @@ import { desktopApi } from 'src/core/desktop/desktop-api'
 import { messageOf } from 'src/core/failures'
 import { THUMB_SUFFIX } from 'src/core/media/file-types'
 import { joinPath } from 'src/core/path-part'
+import { workSideBySide } from 'src/core/side-by-side'
 import type { DirContentEntry, FilesApi } from './files-api'
+import { LateWrites } from './late-writes'
 import { listBelow } from './list-below'
 import { digestSegment, endDigest } from './media/digests'
 
@@ -57,10 +59,14 @@ const USER_FOLDERS: [folder: string, remove: (userId: string, entry: DirContentE
   ],
 ]
 
+const SIDE_BY_SIDE = 8
+
 const blobOf = (bytes?: ArrayBuffer | null) => (bytes ? new Blob([bytes]) : null)
 
 /** The files of one user in the desktop shell's own file system. */
 export class FilesApiDesktop implements FilesApi {
+  private readonly lateWrites = new LateWrites()
+
   constructor(readonly userId: string) {}
 
   writeAvatar(local: boolean, avatarUserId: string, data: string) {
@@ -101,7 +107,9 @@ export class FilesApiDesktop implements FilesApi {
   }
 
   writeFile(dir: string, hash: string, blob: Blob) {
-    return write([dir, hash], async () => files.writeFile(this.userId, dir, hash, await blob.arrayBuffer()))
+    return this.writeUserFile(dir, hash, [], async () =>
+      files.writeFile(this.userId, dir, hash, await blob.arrayBuffer()),
+    )
   }
 
   getFileUrl(dir: string, hash: string) {
@@ -130,7 +138,10 @@ export class FilesApiDesktop implements FilesApi {
 
   writeSegment(hash: string, segment: number, data: ArrayBuffer) {
     void digestSegment(hash, segment, data)
-    return write([hash, segment], () => files.writeSegment(this.userId, hash, segment, data))
+    return this.lateWrites.watch(
+      write([hash, segment], () => files.writeSegment(this.userId, hash, segment, data)),
+      () => this.deleteSegments(hash),
+    )
   }
 
   getSegmentsHash(hash: string, size: number) {
@@ -138,7 +149,7 @@ export class FilesApiDesktop implements FilesApi {
   }
 
   composeSegments(hash: string, dir: string) {
-    return write([hash, dir], () => files.composeSegments(this.userId, hash, dir))
+    return this.writeUserFile(dir, hash, [], () => files.composeSegments(this.userId, hash, dir))
   }
 
   getSegmentsCount(hash: string) {
@@ -150,7 +161,7 @@ export class FilesApiDesktop implements FilesApi {
   }
 
   copyEditorFileToUserFiles(name: string, targetDir: string, targetHash: string) {
-    return write([name, targetDir, targetHash], () =>
+    return this.writeUserFile(targetDir, targetHash, [name], () =>
       files.copyEditorFileToUserFiles(this.userId, name, targetDir, targetHash),
     )
   }
@@ -161,8 +172,9 @@ export class FilesApiDesktop implements FilesApi {
   }
 
   writeEditorFileChunk(name: string, blob: Blob, firstChunk: boolean) {
-    return write([name], async () =>
-      files.writeEditorFileChunk(this.userId, name, await blob.arrayBuffer(), firstChunk),
+    return this.lateWrites.watch(
+      write([name], async () => files.writeEditorFileChunk(this.userId, name, await blob.arrayBuffer(), firstChunk)),
+      () => this.deleteEditorFile(name),
     )
   }
 
@@ -182,13 +194,21 @@ export class FilesApiDesktop implements FilesApi {
     return ask([name], undefined, () => files.deleteEditorFile(this.userId, name))
   }
 
+  /** The shell says nothing of a file that can't be deleted, such as one that another program has open. */
   async deleteUserDir() {
+    this.lateWrites.end()
     const { userId } = this
+    let left = 0
     for (const [folder, remove] of USER_FOLDERS) {
-      for (const entry of await listBelow(files.getDirContent, undefined, userId, ...folder.split('/'))) {
-        await remove(userId, entry)
-      }
+      const read = () => listBelow(files.getDirContent, undefined, userId, ...folder.split('/'))
+      await Promise.all(workSideBySide(await read(), SIDE_BY_SIDE, entry => remove(userId, entry)))
+      left += (await read()).length
     }
+    return left ? `${left} files or folders could not be deleted` : ''
+  }
+
+  private writeUserFile(dir: string, hash: string, names: string[], request: () => Promise<string | undefined>) {
+    return this.lateWrites.watch(write([dir, hash, ...names], request), () => this.deleteFile(dir, hash))
   }
 
   static getDirContent(path?: string): Promise<DirContentEntry[]> {

@@ -60,7 +60,7 @@ export interface FilesApi {
   deleteEditorFile(name: string): Promise<void>
 
   /** All of the user's files, once nobody will sign in with the account again. */
-  deleteUserDir(): Promise<unknown>
+  deleteUserDir(): Promise<string>
 }
 
 /** How many bytes are written. */

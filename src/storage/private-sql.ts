@@ -69,17 +69,22 @@ export class PrivateSQL extends BaseSQL {
     return { ...Object.fromEntries(tables), Jobs: await this.jobs.Job.read.all() }
   }
 
-  /** One database that fails to close keeps neither the other one open nor the user's files on the device. */
+  /**
+   * One database that fails to close keeps neither the other one open nor the user's files on the device. It fails when
+   * anything is left that was to be deleted.
+   */
   override async destroy(deleteData: boolean) {
-    try {
-      await super.destroy(deleteData)
-    } finally {
-      try {
-        await this.jobs.destroy(deleteData)
-      } finally {
+    const ends = [
+      () => super.destroy(deleteData),
+      () => this.jobs.destroy(deleteData),
+      async () => {
         if (this.files instanceof FilesApiCommon) this.files.destroy()
-        if (deleteData) void this.files.deleteUserDir().catch(() => undefined)
-      }
-    }
+        const failure = deleteData && (await this.files.deleteUserDir())
+        if (failure) throw new Error(failure)
+      },
+    ]
+    const failures: unknown[] = []
+    for (const end of ends) await end().catch(error => failures.push(error))
+    if (failures.length) throw failures[0]
   }
 }

@@ -80,6 +80,7 @@ function createMemoryFiles(userId: string) {
     deleteUserDir: async () => {
       files.clear()
       avatars.clear()
+      return ''
     },
   }
   return { files, api: api as FilesApi }

@@ -117,6 +117,7 @@ export class RootStore extends BaseStore {
       await Promise.all([this.settingsStore.initialize(), linkOrPatience])
       step('settingsStore.initialize')
     } else {
+      this.sessionsStore.forgetGuests().catch(error => console.error('Guests of earlier runs:', error))
       const [savedLogins] = await Promise.all([this.readSavedLogins(), this.settingsStore.initialize(), devices])
       step('read Haystacks and settingsStore.initialize')
       await this.sessionsStore.restoreSessions(savedLogins)

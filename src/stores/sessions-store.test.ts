@@ -3,6 +3,7 @@ import { BaseStore } from 'src/core/base-store'
 import { appDebug, DebugSection } from 'src/core/debug'
 import { ErrorQueue } from 'src/core/error-queues'
 import { DatabaseService } from 'src/storage/database-service'
+import { AppFiles } from 'src/storage/files-api'
 import type { RootStore } from './root-store'
 import { startBeforeEach, type TestDevice } from './test-device'
 
@@ -98,15 +99,21 @@ describe('signing out', () => {
       await device.signInGuest(root, 'Max'),
       Object.assign(await device.signIn(root, 'ben'), { wasDeleted: true }),
     ]
+    const archives = Object.fromEntries(sessions.map(({ userId }) => [userId, []]))
+    localStorage.setItem('PacsServers', JSON.stringify({ value: archives }))
     const kept = sessions.map(async ({ userId, db }) => {
       await db.Setting.createUpdate('UserDarkTheme', true)
       await root.sessionsStore.removeSession(userId)
       const again = await DatabaseService.openPrivateDb(userId)
       const settings = await again.Setting.read.all()
       await again.destroy(true)
-      return settings.has('UserDarkTheme')
+      return [settings.has('UserDarkTheme'), localStorage.getItem('PacsServers')!.includes(userId)]
     })
-    expect(await Promise.all(kept)).toEqual([true, false, false])
+    expect(await Promise.all(kept)).toEqual([
+      [true, true],
+      [false, false],
+      [false, false],
+    ])
   })
 
   it('by the server deletes what was stored when the account was deleted on another device, and only then', async () => {
@@ -116,7 +123,7 @@ describe('signing out', () => {
     await expect.poll(signedIn).toEqual([])
     expect([await isAnythingLeft(dora), await isAnythingLeft(anna)]).toEqual([false, true])
     expect(await device.readSavedToken(dora)).toBeUndefined()
-    expect(reasons()).toEqual(['flash.errors.account_deleted', 'flash.errors.session_ended'])
+    expect(reasons().sort()).toEqual(['flash.errors.account_deleted', 'flash.errors.session_ended'])
   })
 
   it('leaves nothing for ever: an account deleted while the app was closed is forgotten at the next start', async () => {
@@ -133,6 +140,36 @@ describe('signing out', () => {
     await expect.poll(() => device.readSavedToken(signedOut)).toBeUndefined()
     expect(await Promise.all([signedOut, signedInStill, anna].map(isAnythingLeft))).toEqual([false, false, true])
     expect(reasons()).toEqual(['flash.errors.account_deleted'])
+  })
+
+  it('finishes what was broken off: first the data go, then the saved login, then it is told', async () => {
+    await device.server.control('POST approve', { account: 'emil.brandt' })
+    const id = await signInAndStore('emil.brandt')
+    const seen: unknown[] = []
+    device.deleteUserDir.mockImplementation(async () => {
+      seen.push([reasons(), await device.readSavedToken(id)])
+      return 'A file is in use'
+    })
+    await deleteElsewhere('emil.brandt')
+    await expect.poll(reasons).toEqual(['flash.errors.account_deleted'])
+    expect(seen).toEqual([[[], null]])
+    expect(await device.readSavedToken(id)).toBeNull()
+
+    device.deleteUserDir.mockClear().mockResolvedValue('')
+    root = await device.start()
+    await expect.poll(() => device.readSavedToken(id)).toBeUndefined()
+    expect(device.deleteUserDir).toHaveBeenCalledOnce()
+  })
+
+  it('forgets at the next start what a guest has stored who simply closed the app', async () => {
+    const { userId, db } = await device.signInGuest(root, 'Max')
+    await db.Setting.createUpdate('UserDarkTheme', true)
+    root = await device.start()
+    const next = await device.signInGuest(root, 'Nora')
+    await next.db.Setting.createUpdate('UserDarkTheme', true)
+    await expect.poll(async () => (await AppFiles.getDirContent()).map(({ name }) => name)).toEqual([next.userId])
+    expect(await isAnythingLeft(userId)).toBe(false)
+    expect((await next.db.Setting.read.all()).has('UserDarkTheme')).toBe(true)
   })
 
   it('waits for the answer to the wish to delete the account, which the sign-out may overtake', async () => {

@@ -297,6 +297,14 @@ export class SessionsStore extends BaseStore {
     for (const id of deletedIds) await this.queue.run(id, () => forgetAccount(id, this._root))
   }
 
+  /** What guests have stored whose session ended with the app. */
+  @bind @log() async forgetGuests() {
+    const { findLeftGuests, forgetGuest } = await import('./session/deleted-accounts')
+    for (const id of await findLeftGuests()) {
+      await this.queue.run(id, async () => this.oSessions.has(id) || (await forgetGuest(id)))
+    }
+  }
+
   /** A saved login that can't be read is left out; it must not keep the others from coming back. */
   @bind
   @log('userId', 'haystackString')

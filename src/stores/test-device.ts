@@ -7,10 +7,12 @@ import { afterAll, beforeAll, beforeEach, vi } from 'vitest'
 import { readTranslationsFile } from '../../scripts/translations-file'
 import { describeDevice, startTestServer } from '../../server/test-client'
 import { Environment } from 'src/core/environment'
+import { isGuestId } from 'src/core/user-id'
 import { DatabaseService } from 'src/storage/database-service'
 import type { SQLitePlugin } from 'src/storage/engine/plugin'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { AppFiles } from 'src/storage/files-api'
+import { FilesApiCommon } from 'src/storage/files-api-common'
 import { createMemorySettings } from 'src/storage/memory-settings'
 import { PublicSQL } from 'src/storage/public-sql'
 import { RootStore } from './root-store'
@@ -70,8 +72,15 @@ async function startTestDevice(device: 'browser' | 'shell') {
     async () => null,
     async () => undefined,
   )
-  vi.spyOn(AppFiles, 'createUserDir').mockResolvedValue(undefined)
-  vi.spyOn(AppFiles, 'cleanOldGuests').mockReturnValue()
+  const guestsFolders = new Set<string>()
+  vi.spyOn(AppFiles, 'createUserDir').mockImplementation(async userId => {
+    if (isGuestId(userId)) guestsFolders.add(userId)
+  })
+  vi.spyOn(AppFiles, 'cleanOldGuests').mockImplementation(userId => void guestsFolders.delete(userId!))
+  vi.spyOn(AppFiles, 'getDirContent').mockImplementation(async () =>
+    Array.from(guestsFolders, name => ({ name, path: name, isDir: true })),
+  )
+  const deleteUserDir = vi.spyOn(FilesApiCommon.prototype, 'deleteUserDir').mockResolvedValue('')
   const engine = await TEST_ENGINES[device === 'browser' ? 0 : 1].start()
   const databases = watchDatabases(engine.sqlite)
   const publicDb = new PublicSQL(createMemorySettings('service'))
@@ -100,6 +109,8 @@ async function startTestDevice(device: 'browser' | 'shell') {
     server,
     publicDb,
     openDatabases: databases.names,
+    /** Answers why it failed, or nothing. */
+    deleteUserDir,
     readSavedToken,
 
     /** Sessions that are ending still hold their databases for a moment after they have left the screen. */

@@ -200,18 +200,6 @@ it('a changed bookmark keeps its place', () => {
 })
 
 it.each([
-  ['stay with who comes back', {}, true],
-  ['go with who has deleted the account', { wasDeleted: true }, false],
-  ['go with a guest', { isGuest: true }, false],
-])('the archives that were set up %s', (_, facts, isKept) => {
-  localStorage.setItem('PacsServers', JSON.stringify({ value: { [session.userId]: [] } }))
-  Object.assign(session, facts)
-  store.destroy()
-  expect(localStorage.getItem('PacsServers')?.includes(`"${session.userId}"`)).toBe(isKept)
-  localStorage.clear()
-})
-
-it.each([
   ['go with who signs out of a browser', 'browser', () => store.destroy(), false],
   ['go with who reloads its page', 'browser', () => window.dispatchEvent(new Event('pagehide')), false],
   ['stay with who signs out of the desktop app', 'shell', () => store.destroy(), true],

@@ -13,7 +13,6 @@ import type { Bookmark } from '../settings/user-settings'
 import { IframeQidoComStore } from '../study-host/iframe-qido-com-store'
 import { IframeNavigatorStore } from './iframe-navigator-store'
 import { checkBookmark } from './system-web-apps'
-import { forgetWebData } from './web-data'
 import { WebviewNavigatorStore } from './webview-navigator-store'
 
 export type NavigatorTab = WebviewNavigatorStore | IframeNavigatorStore
@@ -167,7 +166,6 @@ export class NavigatorsStore extends BaseStore {
     for (const tab of this.oTabs) tab.destroy()
     window.removeEventListener('pagehide', this.forgetSecrets)
     if (Environment.isWeb) this.forgetSecrets()
-    if (this._session.isGuest || this._session.wasDeleted) forgetWebData(this._session.userId)
   }
 
   @actionBound @log() setTabs(value: readonly NavigatorTab[]) {

@@ -3,7 +3,7 @@ import { Environment } from 'src/core/environment'
 import { forgetSearches } from 'src/core/study-search/stored-searches'
 
 /** What web applications keep here of somebody who won't come back, such as logins to a hospital's systems. */
-export function forgetWebData(userId: string) {
+export async function forgetWebData(userId: string): Promise<void> {
   forgetSearches(userId)
-  if (Environment.isDesktopApp) desktopApi.clearPartitionCache(userId).catch(() => undefined)
+  if (Environment.isDesktopApp) await desktopApi.clearPartitionCache(userId)
 }

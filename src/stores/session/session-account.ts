@@ -39,6 +39,7 @@ export class SessionAccount {
   readonly _id = makeTraceId('SessionAccount')
   /** The server refused this session's access; its saved token is worthless. */
   accessLost = false
+  private endedFromElsewhere = false
 
   @observable accessor oToken: string
   @observableRef accessor oUserRemoteData: RemoteUser | null = null
@@ -100,7 +101,15 @@ export class SessionAccount {
     if (session.isGuest) return this.reportOnce(reasons)
     session.deletionAnswer = this.askWhetherDeleted()
       .catch(error => console.error('Deleted account:', error))
-      .then(() => this.reportOnce(session.wasDeleted ? [{ message: 'flash.errors.account_deleted' }] : reasons))
+      .then(() => session.wasDeleted || this.reportOnce(reasons))
+    this.endedFromElsewhere = true
+  }
+
+  /** Once nothing of the account is left here. */
+  reportDeletion() {
+    const { isGuest, wasDeleted } = this.session
+    if (this.endedFromElsewhere && wasDeleted && !isGuest)
+      this.reportOnce([{ message: 'flash.errors.account_deleted' }])
   }
 
   @bind @log() handleLogoutIn() {
@@ -110,9 +119,7 @@ export class SessionAccount {
   private async askWhetherDeleted() {
     const { userId, _root } = this.session
     const [deletedId] = await findDeletedAccounts([userId], _root.settingsStore.cPublicRestData)
-    if (!deletedId) return
-    this.session.wasDeleted = true
-    await HaystackService.delete(_root.publicDb, userId)
+    if (deletedId) this.session.wasDeleted = true
   }
 
   private describeEnd(): ErrorEntry {

@@ -19,6 +19,7 @@ import { AppFiles } from 'src/storage/files-api'
 import type { PrivateSQL } from 'src/storage/private-sql'
 import { deleteStrayFiles } from '../communication/stray-files'
 import { getFollowableUrl, isAppLink } from '../links/app-links'
+import { forgetWebData } from '../navigators/web-data'
 import type { RootStore } from '../root-store'
 import { SearchScope } from '../search/search-mode'
 import { HaystackService } from '../settings/haystack-service'
@@ -324,6 +325,7 @@ export class SessionStore extends SessionBase {
     await this.editorStore._editorFilesStore.clearTrash() // of a message that was being written when the app ended
     if (!Environment.isWeb) {
       await deleteStrayFiles(this.db, incomingFiles).catch(error => console.error('Stray files:', error))
+      await this.contactsStore.forgetUnneeded().catch(error => console.error('People whom nothing names:', error))
     }
   }
 
@@ -356,6 +358,9 @@ export class SessionStore extends SessionBase {
   /**
    * `forget`: this device no longer remembers the login. `logOut`: it ends on the server too. After a restart for an
    * update or a failed start, a saved login must still be good; browsers and guests have none that could come back.
+   *
+   * Of a deleted account first all data go, then the saved login, by which the next start finds what is left of them; only
+   * then is it told.
    */
   // oxlint-disable-next-line typescript/no-misused-promises -- who ends a session waits until its databases are closed
   async destroy(forget = false, logOut = forget || this.isGuest || Environment.isWeb): Promise<void> {
@@ -363,6 +368,9 @@ export class SessionStore extends SessionBase {
     const { publicDb } = this._root
     super.destroy()
     const clearDebugViews = () => debugTraces.forEach(clear => clear())
+    let isWhole = true
+    /** Nobody will ever open again what is stored here. */
+    const isOver = () => this.isGuest || this.wasDeleted
     const steps: (() => unknown)[] = [
       clearDebugViews,
       () => BaseStore.removeNotification(this.userId),
@@ -372,27 +380,28 @@ export class SessionStore extends SessionBase {
       () => this.profiles.close(),
       () => this.deletionAnswer,
       () =>
-        forget &&
+        (forget || this.wasDeleted) &&
         !this.isGuest &&
         !Environment.isWeb &&
-        (this.wasDeleted
-          ? HaystackService.delete(publicDb, this.userId)
-          : HaystackService.update(publicDb, this.userId, null, { Token: null })),
+        HaystackService.update(publicDb, this.userId, null, { Token: null }),
       ...END_ORDER.map(field => () => this[field]?.destroy()),
       () => this.oRegisteredToSocket && this.send(CommonSocketMessage.LogoutOut),
       () => logOut && !this.wasDeleted && this.startInBackground(endLogin(this.userId, restData)),
-      // Nobody gets a guest's id again: what is left would lie on the device for ever.
-      () => this.db.destroy(Environment.isWeb || this.isGuest || this.wasDeleted),
-      () => this.isGuest && AppFiles.cleanOldGuests(this.userId),
+      () => isOver() && forgetWebData(this.userId),
+      () => this.db.destroy(Environment.isWeb || isOver()),
+      () => isWhole && this.isGuest && AppFiles.cleanOldGuests(this.userId),
+      () => isWhole && this.wasDeleted && !Environment.isWeb && HaystackService.delete(publicDb, this.userId),
       clearDebugViews, // the end is collected, too
     ]
     for (const step of steps) {
       try {
         await step()
       } catch (error) {
+        isWhole = false
         console.error('Session end:', error) // one failing step must not leave the databases open
       }
     }
+    this.account.reportDeletion()
   }
 
   @actionBound @log('value') setAskSyncDevice(value: boolean) {
