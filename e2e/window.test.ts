@@ -27,7 +27,10 @@ test('what a session asks is answered one by one, from the top; the introduction
     await dialog(page, name).waitFor()
     await expect.poll(() => page.getByRole('dialog').count()).toBe(1)
     await expect.poll(() => dialog(page, name).evaluate(box => box.contains(document.activeElement))).toBe(true)
-    await page.keyboard.press(name.startsWith('Watch') ? 'Enter' : 'Escape')
+    await dialog(page, name)
+      .getByRole('button', { name: name.startsWith('Watch') ? 'OK' : /^(Cancel|OK)$/ })
+      .first()
+      .click()
   }
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
   const introduction = page.frameLocator('iframe[title="First steps"]').locator('body')

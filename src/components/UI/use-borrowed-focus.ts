@@ -35,20 +35,23 @@ function findLender(borrower: Element): Element | null {
 export const hasFocusAround = (element: Element) =>
   Boolean(element.closest(`[${BORROWER}]`)?.contains(document.activeElement))
 
+type Takes = boolean | ((box: HTMLElement, lender: Element | null) => boolean)
+
 /** Takes the focus while the element is shown, if at all, and gives it back when the element goes with it. */
-export function useBorrowedFocus<T extends HTMLElement>(element: RefObject<T | null>, takesFocus = true) {
+export function useBorrowedFocus<T extends HTMLElement>(element: RefObject<T | null>, takesFocus: Takes = true) {
   const [loan] = useState<Loan>(() => {
     const lender = findFocus()
     return { lender, scope: lender?.closest(`[${BORROWER}]`) ?? null }
   })
-  const [takes] = useState(takesFocus)
+  const [takes] = useState(() => takesFocus)
 
   useLayoutEffect(() => {
     const box = element.current
     if (!box) return
     box.setAttribute(BORROWER, '')
     loans.set(box, loan)
-    if (takes && !box.contains(document.activeElement)) box.focus({ preventScroll: true })
+    const isTaken = typeof takes === 'function' ? takes(box, loan.lender) : takes
+    if (isTaken && !box.contains(document.activeElement)) box.focus({ preventScroll: true })
     return () => {
       if (!box.contains(findFocus())) return
       // The lender may be disabled or covered until this change of the page is complete.

@@ -1,21 +1,26 @@
 import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
 import { MergeQuestion } from 'src/components/calls/MergeQuestion/MergeQuestion'
 import { AssignUserModal } from 'src/components/contacts/AssignUser/AssignUserModal'
 import { SearchContext, useCall, useRoot, useSession } from 'src/components/contexts'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { useTranslation } from 'src/components/UI/use-translation'
+import type { SearchManager } from 'src/stores/search/search-manager'
 import { DesktopSourcesModal } from './DesktopSourcesModal'
 import { ProposalsModal } from './ProposalsModal'
 
 const MAX_PICKED = 100
 
-/** Whom to add: those whom others have proposed, or anybody. */
-const AddPeople = observer(function AddPeople() {
+/**
+ * Whom to add: those whom others have proposed, or anybody. Whoever is already choosing goes on; the number at the button
+ * tells them of proposals.
+ */
+const AddPeople = observer(function AddPeople({ search }: { search: SearchManager }) {
   const t = useTranslation()
   const session = useSession()
-  const { oSearchStore, oProposeList, closeCallSearch, inviteParticipants, resolveParticipantsProposals } = useCall()
-  if (!oSearchStore) return null
-  if (oProposeList.length) {
+  const { oProposeList, closeCallSearch, inviteParticipants, resolveParticipantsProposals } = useCall()
+  const [isChoosing] = useState(!oProposeList.length)
+  if (oProposeList.length && !isChoosing) {
     return (
       <ProposalsModal
         contacts={oProposeList}
@@ -24,7 +29,7 @@ const AddPeople = observer(function AddPeople() {
     )
   }
   return (
-    <SearchContext value={oSearchStore}>
+    <SearchContext value={search}>
       <AssignUserModal
         title={t('headers.dialogs.invite_participant')}
         maxUsersAmount={MAX_PICKED}
@@ -49,7 +54,8 @@ export const CallQuestions = observer(function CallQuestions() {
   const { desktopApi } = useRoot()
   const { userSettingsStore } = useSession()
   const call = useCall()
-  const { cpuMonitor, oParticipants, oShowDesktopSources, startScreensharing, setShowDesktopSources } = call
+  const { cpuMonitor, oParticipants, oSearchStore, oShowDesktopSources, startScreensharing, setShowDesktopSources } =
+    call
   const { oShareAudioDesktop, setShareAudioDesktop } = userSettingsStore
   return (
     <>
@@ -64,7 +70,7 @@ export const CallQuestions = observer(function CallQuestions() {
           onConfirm={() => cpuMonitor.setOverloadModal(2)}
         />
       )}
-      <AddPeople />
+      {oSearchStore && <AddPeople search={oSearchStore} />}
       {oShowDesktopSources && desktopApi && (
         <DesktopSourcesModal
           shareAudio={oShareAudioDesktop}

@@ -17,6 +17,7 @@ export function ProposalsModal({ contacts, onAnswer }: Props) {
   const t = useTranslation()
   return (
     <ConfirmModal
+      comesByItself
       title={t('headers.content.proposed_participants')}
       contentClassName={styles.people}
       noSidePaddings

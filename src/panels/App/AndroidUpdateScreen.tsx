@@ -10,6 +10,7 @@ export const AndroidUpdateScreen = observer(function AndroidUpdateScreen() {
   const confirm = () => oUpdate && settingsStore.setUpdateInformedVersion(oUpdate.version)
   return (
     <ConfirmModal
+      comesByItself
       nonClickableOverlay
       hideCancelButton
       description={t('content.descriptions.android_update_message')}

@@ -15,7 +15,13 @@ export const UpdateScreen = observer(function UpdateScreen() {
   if (!oUpdate || oUpdate.type === AppUpdateType.Silent) return null
   const accept = () => void acceptUpdate()
   return (
-    <ConfirmModal warning nonClickableOverlay hideCancelButton onConfirm={oUpdateAccepted ? undefined : accept}>
+    <ConfirmModal
+      comesByItself
+      warning
+      nonClickableOverlay
+      hideCancelButton
+      onConfirm={oUpdateAccepted ? undefined : accept}
+    >
       {!oUpdateAccepted ? (
         <p className={styles.text}>
           {t('content.descriptions.mandatory_update')}

@@ -100,5 +100,5 @@ it('whoever writes when an invitation comes rings nobody by that', () => {
   const dialog = screen.getByRole('dialog', { name: 'modal.call_inviter' })
   for (const key of ['Enter', 'Escape']) fireEvent.keyDown(document.activeElement!, { key })
   fireEvent.click(within(dialog).getByRole('button', { name: 'buttons.ok' }))
-  expect(answers).toEqual([false, true])
+  expect(answers).toEqual([true])
 })

@@ -269,7 +269,7 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
       return {
         title: t('modal.write_to', { name: getContactFullName(asked.contact) }),
         description: t('modal.write_to_inviter'),
-        submitKeys: 'Escape', // it may come while somebody writes
+        comesByItself: true, // the link may have been pressed elsewhere
         onConfirm: () => invitation!.answerChat(true),
         onCancel: () => invitation!.answerChat(false),
       }
@@ -284,7 +284,7 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
       if (asked?.session !== session) return null
       return {
         title: t('modal.call_inviter', { name: getContactFullName(asked.contact) }),
-        submitKeys: 'Escape', // it may come while somebody writes
+        comesByItself: true, // the link may have been pressed elsewhere
         onConfirm: () => invitation!.answerCall(true),
         onCancel: () => invitation!.answerCall(false),
       }

@@ -1,10 +1,15 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act as actOn, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { type ReactNode, useState } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { PanelModalPortalContext } from '../Modal/dialog-places'
 import { ConfirmModal, type ConfirmModalProps } from './ConfirmModal'
 
 const onCancel = vi.fn()
 const onConfirm = vi.fn()
-beforeEach(() => vi.clearAllMocks())
+beforeEach(() => {
+  vi.clearAllMocks()
+  fireEvent.click(document.body) // what opens now was asked for
+})
 afterEach(cleanup)
 
 const press = (key: string, target: Element = document.body) => fireEvent.keyDown(target, { key })
@@ -67,4 +72,69 @@ it('confirms by itself when the time is over, unless it has gone', () => {
   vi.advanceTimersByTime(5000)
   expect(onConfirm).toHaveBeenCalledTimes(1)
   vi.useRealTimers()
+})
+
+it.each([
+  ['while somebody writes', undefined, () => fireEvent.keyDown(screen.getByLabelText('letter'), { key: 'a' })],
+  ['because others want it', true, () => fireEvent.click(screen.getByText('Send'))],
+])('a question that opens %s is answered by its own buttons only, once it can be read', (_, comesByItself, act) => {
+  vi.useFakeTimers()
+  render(
+    <>
+      <textarea aria-label="letter" />
+      <button type="button">Send</button>
+    </>,
+  )
+  act()
+  render(<ConfirmModal title="Delete?" {...{ onCancel, onConfirm, comesByItself }} />)
+  const dialog = screen.getByRole('dialog')
+  const isShut = () => dialog.closest('fieldset')!.disabled
+  expect(isShut()).toBe(true)
+  const dare = () => {
+    press('Enter', dialog)
+    press('Enter')
+    press('Escape')
+    clickOverlay()
+  }
+  dare()
+  press('Escape', dialog)
+  actOn(() => void vi.advanceTimersByTime(500))
+  expect(isShut()).toBe(false)
+  dare()
+  expect([onCancel.mock.calls.length, onConfirm.mock.calls.length]).toEqual([0, 0])
+  press('Escape', dialog)
+  fireEvent.click(screen.getAllByRole('button').at(-1)!)
+  expect([onCancel.mock.calls.length, onConfirm.mock.calls.length]).toEqual([1, 1])
+  vi.useRealTimers()
+})
+
+it.each([
+  ['leaves the focus to another panel', 'chat', true, 'chat'],
+  ['takes the focus from what it covers', 'call', true, 'dialog'],
+  ['takes the focus when somebody has asked for it', 'chat', false, 'dialog'],
+])('a question over a panel %s', (_, focused, comesByItself, expected) => {
+  const Panel = ({ name, children }: { name: string; children?: ReactNode }) => {
+    const [modals, setModals] = useState<HTMLElement | null>(null)
+    return (
+      <PanelModalPortalContext value={modals}>
+        <section>
+          <input aria-label={name} />
+          <div ref={setModals} />
+        </section>
+        {modals && children}
+      </PanelModalPortalContext>
+    )
+  }
+  const show = (question?: ReactNode) => (
+    <>
+      <Panel name="chat" />
+      <Panel name="call">{question}</Panel>
+    </>
+  )
+  const { rerender } = render(show())
+  screen.getByLabelText(focused).focus()
+  rerender(show(<ConfirmModal title="Merge?" {...{ onCancel, onConfirm, comesByItself }} />))
+  const dialog = screen.getByRole('dialog')
+  const place = dialog.contains(document.activeElement) ? 'dialog' : document.activeElement?.getAttribute('aria-label')
+  expect(place).toBe(expected)
 })

@@ -4,9 +4,11 @@ import { ConfirmControls } from '../ConfirmControls/ConfirmControls'
 import { hasContent } from '../has-content'
 import { Icon, type IconName } from '../Icon/Icon'
 import { Modal, type ModalProps } from '../Modal/Modal'
+import { useIsAsked } from '../own-press'
 import styles from './ConfirmModal.module.css'
 
-type PassedOn = 'className' | 'boxClassName' | 'transparentOverlay' | 'fullHeight' | 'fullWidth' | 'disablePortal'
+type PassedOn =
+  'className' | 'boxClassName' | 'transparentOverlay' | 'fullHeight' | 'fullWidth' | 'disablePortal' | 'comesByItself'
 
 export type ConfirmModalProps = Pick<ModalProps, PassedOn> & {
   title?: ReactNode
@@ -23,7 +25,7 @@ export type ConfirmModalProps = Pick<ModalProps, PassedOn> & {
   hideCancelButton?: boolean
   hideSubmitButton?: boolean
   disabled?: boolean
-  /** Escape and Enter act on the dialog; Enter may be meant for what somebody was writing when it came. */
+  /** Escape and Enter act on the dialog; Enter may have another meaning in it. */
   submitKeys?: boolean | 'Escape'
   cancelIcon?: IconName
   submitIcon?: IconName
@@ -46,6 +48,7 @@ function glyphOf({ warning, error, info }: ConfirmModalProps): IconName | null {
 export function ConfirmModal(props: ConfirmModalProps) {
   const { title, description, children, onCancel, onConfirm, autoCloseTimeout, submitKeys = true } = props
   const id = useId()
+  const isAsked = useIsAsked(props.comesByItself)
   const glyph = glyphOf(props)
   const hasControls = Boolean(onCancel || onConfirm) && !(props.hideCancelButton && props.hideSubmitButton)
   const textId = hasContent(description) ? `${id}-text` : undefined
@@ -66,14 +69,15 @@ export function ConfirmModal(props: ConfirmModalProps) {
       fullHeight={props.fullHeight}
       fullWidth={props.fullWidth}
       disablePortal={props.disablePortal}
+      comesByItself={!isAsked}
       labelledBy={labelledBy}
-      onClose={props.nonClickableOverlay ? undefined : (onCancel ?? onConfirm)}
+      onClose={props.nonClickableOverlay || !isAsked ? undefined : (onCancel ?? onConfirm)}
     >
       {/* Takes the keys away from whatever had the focus, without raising a phone's keyboard. */}
       <input
         className={styles.focusTaker}
         readOnly
-        autoFocus
+        autoFocus={isAsked}
         tabIndex={-1}
         aria-labelledby={labelledBy}
         aria-describedby={labelledBy === textId ? undefined : textId}

@@ -1,7 +1,9 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useContext, useLayoutEffect, useRef } from 'react'
 import { classNames } from '../class-names'
 import { Portal, PortalTarget } from '../Portal/Portal'
+import { useIsAsked } from '../own-press'
 import { useBorrowedFocus } from '../use-borrowed-focus'
+import { useSettled } from '../use-settled'
 import { ModalLayerContext, PanelModalPortalContext } from './dialog-places'
 import styles from './Modal.module.css'
 
@@ -18,6 +20,8 @@ export type ModalProps = {
   disablePortal?: boolean
   className?: string
   boxClassName?: string
+  /** Others bring it up, or (false) somebody here by a press that the page can't see; else the last press tells. */
+  comesByItself?: boolean
   /** The id of the element that names the dialog, or the name itself. */
   labelledBy?: string
   label?: string
@@ -50,6 +54,10 @@ function useCoveredPanel(container: HTMLElement | null) {
   }, [container])
 }
 
+/**
+ * What opens without a press of the person here is no trap: it leaves the focus to what it doesn't cover, no key that was
+ * meant for something else answers it, and its buttons wait until a press that is on its way has arrived.
+ */
 export function Modal(props: ModalProps) {
   const { onClose, disablePortal } = props
   const panelContainer = useContext(PanelModalPortalContext)
@@ -57,49 +65,57 @@ export function Modal(props: ModalProps) {
   const pressedInside = useRef(false)
   const box = useRef<HTMLDivElement>(null)
   useCoveredPanel(disablePortal ? null : panelContainer)
-  useBorrowedFocus(box) // gives the focus back to what is uncovered by then
   const coversWindow = !disablePortal && !panelContainer
+  const isAsked = useIsAsked(props.comesByItself)
+  const isSettled = useSettled(true, isAsked)
+  // Gives the focus back to what is uncovered by then.
+  useBorrowedFocus(box, ({ parentElement: overlay }, lender) => {
+    if (isAsked || coversWindow || !lender || lender === document.body) return true
+    return Boolean((disablePortal ? overlay?.offsetParent : panelContainer?.parentElement)?.contains(lender))
+  })
 
   const handleClick = (event: MouseEvent) => {
     // Dialogs sit inside rows and forms of the component tree: their clicks are nobody else's.
     event.stopPropagation()
     const stays = pressedInside.current || event.target !== event.currentTarget
     pressedInside.current = false
-    if (!stays) onClose?.()
+    if (!stays && isSettled) onClose?.()
   }
 
   const overlay = (
-    <div
-      className={classNames(
-        styles.overlay,
-        coversWindow && styles.coversWindow,
-        props.transparentOverlay && styles.transparent,
-        onClose && styles.clickable,
-        props.className,
-      )}
-      onMouseDown={event => {
-        pressedInside.current = event.target !== event.currentTarget
-      }}
-      onClick={handleClick}
-    >
+    <fieldset role="presentation" disabled={!isSettled} data-unasked={isAsked ? undefined : ''} className={styles.all}>
       <div
-        ref={box}
-        role="dialog"
-        aria-modal={coversWindow || undefined}
-        aria-labelledby={props.labelledBy}
-        aria-label={props.label}
-        tabIndex={-1}
         className={classNames(
-          styles.box,
-          props.fullHeight && styles.fullHeight,
-          props.fullWidth && styles.fullWidth,
-          props.boxClassName,
+          styles.overlay,
+          coversWindow && styles.coversWindow,
+          props.transparentOverlay && styles.transparent,
+          onClose && styles.clickable,
+          props.className,
         )}
-        onKeyDown={coversWindow ? keepFocusInside : undefined}
+        onMouseDown={event => {
+          pressedInside.current = event.target !== event.currentTarget
+        }}
+        onClick={handleClick}
       >
-        {props.children}
+        <div
+          ref={box}
+          role="dialog"
+          aria-modal={coversWindow || undefined}
+          aria-labelledby={props.labelledBy}
+          aria-label={props.label}
+          tabIndex={-1}
+          className={classNames(
+            styles.box,
+            props.fullHeight && styles.fullHeight,
+            props.fullWidth && styles.fullWidth,
+            props.boxClassName,
+          )}
+          onKeyDown={coversWindow ? keepFocusInside : undefined}
+        >
+          {props.children}
+        </div>
       </div>
-    </div>
+    </fieldset>
   )
   if (disablePortal) return overlay
   return (

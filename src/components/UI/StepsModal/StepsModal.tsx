@@ -1,5 +1,6 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { ConfirmModal } from '../ConfirmModal/ConfirmModal'
+import { useSettled } from '../use-settled'
 import styles from './StepsModal.module.css'
 
 export type Step = { key: string; title: string; content: ReactNode }
@@ -13,24 +14,18 @@ type Props = {
   onCancel: () => void
 }
 
-/** The second press of a double click is not meant for the step that has just come up, unread. */
-const SETTLE_MS = 500
-
 /** Walks through a list of steps. Only its buttons answer: a press beside it or a key is too easily made. */
 export function StepsModal({ steps, disabled, onConfirm, onCancel }: Props) {
   const [index, setIndex] = useState(0)
   const step = steps.at(index)
   const key = step?.key
-  const [settled, setSettled] = useState(disabled ? undefined : key)
-  useEffect(() => {
-    const timer = setTimeout(setSettled, SETTLE_MS, disabled ? undefined : key)
-    return () => clearTimeout(timer)
-  }, [key, disabled])
+  const readable = disabled ? undefined : key
+  const isSettled = useSettled(readable, readable)
   if (!step) return null
   return (
     <ConfirmModal
       key={key}
-      disabled={disabled || key !== settled}
+      disabled={disabled || !isSettled}
       title={step.title}
       submitKeys={false}
       nonClickableOverlay

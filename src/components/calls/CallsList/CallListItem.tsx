@@ -6,6 +6,7 @@ import { classNames } from 'src/components/UI/class-names'
 import { Icon, type IconName } from 'src/components/UI/Icon/Icon'
 import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
 import { Tooltip } from 'src/components/UI/Tooltip/Tooltip'
+import { useSettled } from 'src/components/UI/use-settled'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { getContactAvatarProps } from 'src/components/contacts/Avatar/contact-avatar'
 import { ContactItem } from 'src/components/contacts/ContactItem/ContactItem'
@@ -82,16 +83,17 @@ const Wide = ({ icon, label, theme, className, onClick }: WideProps) => (
   </Button>
 )
 
-/** What can be done with a call that rings or waits. */
+/** What can be done with a call that rings or waits. It may come up under a finger that is on its way to something else. */
 const Answers = observer(function Answers() {
   const t = useTranslation()
   const call = useCall()
+  const isSettled = useSettled(call)
   const { cActiveCall } = useRoot().sessionsCallsStore!
   const { cIsHolded, oMergeRequested, oMergeDeclined } = call
   const answer = (withVideo: boolean) => (cIsHolded ? call.resumeCall(withVideo) : call.acceptCall(withVideo))
   const canMerge = cActiveCall && !cActiveCall.oRemoteOwner && cActiveCall._session === call._session && !oMergeDeclined
   return (
-    <div className={styles.answers}>
+    <fieldset role="presentation" disabled={!isSettled} className={styles.answers}>
       <Wide icon="videoCall" label={t('buttons.accept_with_video')} onClick={() => answer(true)} />
       <Wide
         icon="audioCall"
@@ -119,7 +121,7 @@ const Answers = observer(function Answers() {
         className={styles.ends}
         onClick={() => (cIsHolded ? call.closeCall() : call.declineCall())}
       />
-    </div>
+    </fieldset>
   )
 })
 

@@ -17,6 +17,7 @@ export const QuitDialog = observer(function QuitDialog({ onClose }: { onClose: (
   return (
     <ConfirmModal
       warning
+      comesByItself={false} // the window's own button may have been pressed
       title={t('headers.dialogs.quit_request')}
       description={describeLosses(
         t,

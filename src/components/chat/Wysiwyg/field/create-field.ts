@@ -3,6 +3,7 @@ import emojis from 'hugerte/plugins/emoticons/js/emojis.min.js?url'
 import { COMPOSER_MIME } from 'src/core/html/clipboard-html'
 import { writeOutTypedSymbols } from 'src/core/html/symbol-fonts'
 import { loadGlyphs } from 'src/components/UI/Icon/glyph'
+import { hearPresses } from 'src/components/UI/own-press'
 import { debounce } from 'src/core/debounce'
 import { Environment } from 'src/core/environment'
 import { orNothing } from 'src/core/failures'
@@ -246,5 +247,6 @@ export async function createField({ holder, language, actions, events, chosen }:
   body.setAttribute('aria-multiline', 'true')
   body.setAttribute('aria-description', editor.translate('Rich Text Area. Press ALT-0 for help.'))
   editor.iframeElement!.title = label
+  hearPresses(editor.getWin())
   return toField(editor)
 }
