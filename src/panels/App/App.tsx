@@ -41,6 +41,7 @@ export const App = observer(function App() {
   const screen = chooseScreen({
     isWeb,
     isAndroidApp,
+    hasCall,
     invited,
     continuedInBrowser,
     deviceBlocked: socketApi.oDeviceBlocked,

@@ -5,6 +5,7 @@ import { announcesUpdate, chooseScreen, type FrameState, type Screen } from './c
 const plain: FrameState = {
   isWeb: true,
   isAndroidApp: false,
+  hasCall: false,
   invited: false,
   continuedInBrowser: false,
   deviceBlocked: false,
@@ -29,6 +30,7 @@ it.each<[string, Partial<FrameState>, Screen]>([
   ['an accepted offer is carried out', { update: optional, updateAccepted: true }, 'update'],
   ['a mandatory update', { update: mandatory }, 'update'],
   ['a silent update', { update: silent }, 'update'],
+  ['a call before everything', { hasCall: true, invited: true, deviceBlocked: true, update: mandatory }, 'frame'],
   ['Android updates by its store', { isWeb: false, isAndroidApp: true, update: mandatory }, 'frame'],
 ])('%s', (_, state, screen) => {
   expect(chooseScreen({ ...plain, ...state })).toBe(screen)

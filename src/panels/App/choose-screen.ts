@@ -5,6 +5,8 @@ export type Screen = 'continueInBrowser' | 'deviceBusy' | 'update' | 'frame'
 export type FrameState = {
   isWeb: boolean
   isAndroidApp: boolean
+  /** Somebody talks, waits or is called. */
+  hasCall: boolean
   invited: boolean
   continuedInBrowser: boolean
   deviceBlocked: boolean
@@ -14,6 +16,7 @@ export type FrameState = {
 
 /** What fills the window: one of the screens that replace everything, or the frame. */
 export function chooseScreen(state: FrameState): Screen {
+  if (state.hasCall) return 'frame' // nobody is heard and seen without a way to hang up
   if (state.isWeb && state.invited && !state.continuedInBrowser) return 'continueInBrowser'
   if (state.deviceBlocked) return 'deviceBusy'
   const mustUpdate = state.update && (state.update.type !== AppUpdateType.Optional || state.updateAccepted)

@@ -20,7 +20,7 @@ export function holdStream(
     if (held) stopMediaStream(held)
   }
   const open = async () => {
-    const answer = await openMediaStream(constraints, modificator)
+    const answer = await openMediaStream(constraints, modificator, () => !isOver)
     held = answer.stream
     if (isOver) return release()
     for (const track of held?.getTracks() ?? []) {

@@ -41,28 +41,44 @@ class BackgroundError extends Error {
 
 export type StreamAnswer = { stream: MediaStream; problem: null } | { stream: null; problem: DeviceProblem }
 
-/** The same stream with another background behind whoever is in it. */
-export async function getModifiedVideoStream(stream: MediaStream, modificator: VideoModificator): Promise<MediaStream> {
-  const [camera] = stream.getVideoTracks()
-  if (!camera) return stream
-  try {
-    const { BackgroundProcessor } = await import('./background/background-processor')
-    const { track } = await BackgroundProcessor.open(camera, modificator)
-    return new MediaStream([track, ...stream.getAudioTracks()])
-  } catch (error) {
-    stopMediaStream(stream)
+/** Draws another background behind whoever is in a stream. */
+async function loadBackgrounds(modificator: VideoModificator) {
+  const tell = (error: unknown) => {
     throw new BackgroundError(messageOf(error))
+  }
+  const { BackgroundProcessor } = await import('./background/background-processor').catch(tell)
+  return async (stream: MediaStream): Promise<MediaStream> => {
+    const [camera] = stream.getVideoTracks()
+    if (!camera) return stream
+    try {
+      const { track } = await BackgroundProcessor.open(camera, modificator)
+      return new MediaStream([track, ...stream.getAudioTracks()])
+    } catch (error) {
+      stopMediaStream(stream)
+      return tell(error)
+    }
   }
 }
 
-/** `modificator`: what takes the place of the room behind whoever the camera sees. */
+/**
+ * `modificator`: what takes the place of the room behind whoever the camera sees. Whoever doesn't want the stream any more
+ * gets none, and needn't be told why.
+ */
 export async function openMediaStream(
   constraints: MediaStreamConstraints,
   modificator: VideoModificator | null,
+  isWanted = () => true,
 ): Promise<StreamAnswer> {
   try {
+    // It may take long to arrive, and nobody could stop a camera that is on meanwhile.
+    const modify = modificator && (await loadBackgrounds(modificator))
+    if (!isWanted()) return { stream: null, problem: DeviceProblem.Lost }
     const devices = await navigator.mediaDevices.getUserMedia(constraints)
-    const stream = modificator ? await getModifiedVideoStream(devices, modificator) : devices
+    if (!isWanted()) {
+      stopMediaStream(devices)
+      return { stream: null, problem: DeviceProblem.Lost }
+    }
+    const stream = modify ? await modify(devices) : devices
     report(DebugSection.MediaStreams, () => ({ constraints, success: true, stream, error: null }))
     return { stream, problem: null }
   } catch (error) {

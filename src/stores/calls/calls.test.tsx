@@ -185,6 +185,8 @@ it('whoever chooses a background is not seen without it for another moment', asy
   })
   runInAction(() => Object.assign(anna.settings, { oVideoModificator: { type: 'BackgroundBlur' } }))
   expect([track.readyState, own.oVideo]).toEqual(['ended', null])
+  await exchange.wait(1000)
+  await vi.dynamicImportSettled() // what draws the background comes before the camera
   await exchange.wait(10_000) // nothing can be drawn here: the camera stays off
   expect(own.oVideo).toBeNull()
   expect(getUserMedia.mock.calls.filter(([wanted]) => 'video' in wanted)).toHaveLength(1)

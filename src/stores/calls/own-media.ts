@@ -23,9 +23,9 @@ const DENIED_ACCESS = ['denied', 'restricted']
 
 /** Whoever has left the chosen headset at home still wants to be heard. */
 async function openMicrophone(audio: MediaTrackConstraints | true, isWanted: () => boolean): Promise<StreamAnswer> {
-  const answer = await openMediaStream({ audio }, null)
+  const answer = await openMediaStream({ audio }, null, isWanted)
   const canTakeAnother = answer.problem === DeviceProblem.Missing && audio !== true && isWanted()
-  return canTakeAnother ? openMediaStream({ audio: true }, null) : answer
+  return canTakeAnother ? openMediaStream({ audio: true }, null, isWanted) : answer
 }
 
 type Needs = '_root' | '_session' | 'localStreams' | 'cStreamsAreActual' | 'setShowDesktopSources'
@@ -151,7 +151,11 @@ export class OwnMedia {
     const { userSettingsStore } = this.call._session
     const { stream, problem } = await (type === 'audio'
       ? openMicrophone(userSettingsStore.cActiveAudioConstraints, isWanted)
-      : openMediaStream({ video: getCameraConstraints(userSettingsStore) }, userSettingsStore.oVideoModificator))
+      : openMediaStream(
+          { video: getCameraConstraints(userSettingsStore) },
+          userSettingsStore.oVideoModificator,
+          isWanted,
+        ))
     if (!stream) {
       if (isWanted()) this.showMessage(DEVICE_ADVICE[problem], MISSING[type])
       return null

@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { runInAction } from 'mobx'
+import { StreamType } from 'src/core/call-enums'
 import { RAM } from 'src/core/debug'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
 import { PanelId } from 'src/core/panel-id'
@@ -120,6 +121,22 @@ describe('a session', () => {
       [PanelId.Home, PanelId.Dialog, PanelId.ActiveCall],
     ])
     runInAction(() => (callManagerStore.oCalls = new Map()))
+  })
+
+  it('shows a call that runs here also to whoever signs in meanwhile, and ends it before anything else can wait', async () => {
+    const anna = await device.signIn(root, 'anna')
+    const closeCall = vi.fn()
+    const call = { cIsActive: true, localStreams: { [StreamType.Sharing]: {} }, closeCall } as unknown as CallStore
+    runInAction(() => (anna.callManagerStore.oCalls = new Map([['1', call]])))
+    const ben = await device.signIn(root, 'ben')
+    expect(ben.panelsStore.oVisiblePanels.has(PanelId.ActiveCall)).toBe(true)
+
+    let answer = () => {}
+    anna.deletionAnswer = new Promise<void>(resolve => (answer = resolve))
+    const end = root.sessionsStore.removeSession(anna.userId)
+    await vi.waitFor(() => expect(closeCall).toHaveBeenCalled())
+    answer()
+    await end
   })
 
   it('shows news that its user has not seen, once', async () => {

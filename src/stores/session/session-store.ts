@@ -303,6 +303,8 @@ export class SessionStore extends SessionBase {
       this.panelsStore.showPanel(PanelId.Dialog)
       if (!invited) this.panelsStore.showPanel(PanelId.Home)
     }
+    // Whoever signs in beside a colleague who talks is seen and heard, too.
+    if (this._root.sessionsCallsStore?.cActiveCall) this.panelsStore.showPanel(PanelId.ActiveCall)
     if (!this.userSettingsStore.oIndexedText) {
       // Without its index the search finds less; the next start tries again.
       await this.communicationStore.reindexMessages().catch(error => console.error('Search index:', error))
@@ -372,6 +374,7 @@ export class SessionStore extends SessionBase {
     /** Nobody will ever open again what is stored here. */
     const isOver = () => this.isGuest || this.wasDeleted
     const steps: (() => unknown)[] = [
+      () => this.callManagerStore.destroy(), // nobody is heard and seen while the rest takes its time
       clearDebugViews,
       () => BaseStore.removeNotification(this.userId),
       () => this.prompts.close(),
