@@ -16,7 +16,7 @@ export async function fetchRemoteFile(url: string, id: string, token?: string, t
     const headers: Record<string, string> = { 'Quorl-Id': id }
     if (token && isOwnOrigin(url)) headers['Authentication-Token'] = token
     return await within(timeout, async signal => {
-      const response = await fetch(url, { headers, signal })
+      const response = await fetch(url, { headers, signal, cache: 'no-store' }) // patients' faces
       return response.ok ? response.blob() : null
     })
   } catch {

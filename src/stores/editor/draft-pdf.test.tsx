@@ -42,7 +42,7 @@ test('a document shows what it can: pictures of files, names of links, and one f
 test.each([
   [{ name: 'Adler', firstName: 'Ben' }, false, 'Ben Adler 09/05/2030.pdf'],
   [{ name: 'Adler', firstName: 'Ben' }, true, 'Adler Ben 09/05/2030.pdf'],
-  [{ name: 'Adler', firstName: 'Ben', localName: 'Dad' }, true, 'Dad 09/05/2030.pdf'],
+  [{ name: 'Adler', firstName: 'Ben', localName: 'Dad' }, true, 'Adler Ben 09/05/2030.pdf'],
 ])('a document is called after %j', (contact, lastNameIsFirst, expected) => {
   expect(getDocumentName(contact as never, lastNameIsFirst, new Date(2030, 4, 9))).toBe(expected)
 })

@@ -2,6 +2,7 @@ import { transformLinkPreviewContainersForClipboard } from 'src/core/html/clipbo
 import { writeDate } from 'src/core/time/date-text'
 import { MediaService } from 'src/storage/media-service'
 import type { ShortContact } from 'src/storage/records'
+import { getContactFullName } from '../contacts/contact-names'
 import { parseHtml } from './draft-html'
 import type { FileInput, UrlToFileInput } from './file-input'
 import { FILE_TILE } from './tiles/tile-classes'
@@ -10,11 +11,11 @@ const PAGE_MARGIN = 16
 /** What the format takes; any other picture would end the whole export. */
 const PICTURE = /^data:image\/(png|jpeg);/
 
-/** After the addressee, when there is only one, and the day. */
+/** After the addressee, when there is only one, and the day: by their own name, as the document may go to them. */
 export function getDocumentName(contact: ShortContact | null, lastNameIsFirst: boolean, day = new Date()): string {
-  const { localName, name = '', firstName = '' } = contact ?? {}
-  const names = lastNameIsFirst ? [name, firstName] : [firstName, name]
-  const person = contact ? localName || names.join(' ') : crypto.randomUUID().slice(0, 6)
+  const person = contact
+    ? getContactFullName(contact, false, lastNameIsFirst, true).replace(', ', ' ')
+    : crypto.randomUUID().slice(0, 6)
   return `${person} ${writeDate(day, 'dd/MM/yyyy')}.pdf`
 }
 
