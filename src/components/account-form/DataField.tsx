@@ -11,6 +11,7 @@ import fieldStyles from '../UI/Field/Field.module.css'
 import { LockableInput } from '../UI/Lockable/lockable-fields'
 import { useTranslation } from '../UI/use-translation'
 import { type AccountForm, getLock, useAccountForm } from './account-form'
+import styles from './AccountForm.module.css'
 import type { FieldRow } from './field-rows'
 
 /** The server's check takes the place of the rule's own: it begins with the same question. */
@@ -86,6 +87,9 @@ export const DataField = observer(function DataField({ row, more, lock: givenLoc
           ...lock,
         }}
       />
+      {guarded?.field === GuardedField.Password && !editing?.adminMode && (
+        <p className={styles.hint}>{t('content.descriptions.lost_device')}</p>
+      )}
     </div>
   )
 })

@@ -41,7 +41,7 @@ const Confirm = observer(function Confirm({ store }: StepProps) {
       title={t(isOwn ? 'headers.dialogs.deletion_title' : 'headers.dialogs.deletion_title_for_admin')}
       text={
         <>
-          {t('modal.deletion_description')} {isOwn && t('modal.deletion_own_data')}
+          {t('modal.deletion_description')} {t(isOwn ? 'modal.deletion_own_data' : 'modal.deletion_others_data')}
           <b>{t('modal.deletion_note')}</b>
         </>
       }

@@ -14,7 +14,7 @@ vi.mock(import('src/components/UI/use-translation'), () => ({
 }))
 afterEach(cleanup)
 
-it('a message that was not sent is named with its addressees until the composer has it back', async () => {
+it('mails are said to be unencrypted; a message that was not sent is named with its addressees until the composer has it back', async () => {
   const [forBen, forMyself] = [{ id: '1', selectionData: 'ben' }, { id: '2' }]
   const ben = { type: ParticipantType.Contact, contact: { id: 'ben', firstName: 'Ben', name: 'Weber' } }
   const mail = { type: ParticipantType.Email, email: 'doctor@example.org' }
@@ -31,7 +31,7 @@ it('a message that was not sent is named with its addressees until the composer 
   const session = {
     activeDeviceStatusesStore: { subscribe: vi.fn(), unsubscribe: vi.fn() },
     communicationStore: { returned },
-    selectionStore: { cContacts: [] },
+    selectionStore: { cContacts: [], cEmailsCount: 1 },
     userSettingsStore: {},
   }
   render(
@@ -39,6 +39,7 @@ it('a message that was not sent is named with its addressees until the composer 
       <ChatNotes />
     </SessionContext>,
   )
+  screen.getByText(/mail_unencrypted/)
   await screen.findByText(/returned_message: Ben Weber; doctor@example\.org/)
   await screen.findByText(/returned_message: buttons\.message_to_myself/)
   fireEvent.click(screen.getAllByRole('button', { name: 'buttons.show' })[0])

@@ -12,12 +12,13 @@ import { type ActiveDevice, readActiveDevice } from 'src/stores/jobs/channel-rul
 import { type ContactItem, type EmailItem, ParticipantType } from 'src/stores/selection/participants'
 import styles from './ChatNotes.module.css'
 
-/** What keeps messages from coming or going, before somebody waits for them in vain. */
+/** What somebody should know before they write: what keeps messages from coming or going, and who could read them. */
 // oxlint-disable-next-line mobx/missing-observer -- reads no store
 export const ChatNotes = () => (
   <div role="status">
     <OtherReceiver />
     <BlockedAddressees />
+    <MailAddressees />
     <ReturnedMessages />
   </div>
 )
@@ -75,6 +76,12 @@ const BlockedAddressees = observer(function BlockedAddressees() {
         </LinkButton>
       </Note>
     ))
+})
+
+const MailAddressees = observer(function MailAddressees() {
+  const t = useTranslation()
+  const hasAddresses = useSession().selectionStore.cEmailsCount > 0
+  return hasAddresses && <Note icon="at">{t('content.descriptions.mail_unencrypted')}</Note>
 })
 
 /** Those that the composer can't have back yet. */

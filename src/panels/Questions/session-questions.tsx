@@ -25,6 +25,7 @@ export const SESSION_QUESTIONS: readonly QuestionRow[] = [
       oAppModal &&
       !_root.oUrlParserManagerStore.oUrlComParserStore && {
         title: t('headers.dialogs.download_app'),
+        description: t('modal.download_app_description'),
         onConfirm: closeAppModal,
         children: <PlatformsIcons />,
       },
