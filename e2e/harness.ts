@@ -5,6 +5,7 @@ import { findWindowless } from '../scripts/chromium.ts'
 import { closePrompt, sendLogin, solveCaptcha } from '../scripts/sign-in.ts'
 import { DEMO_PASSWORD, launchTestBrowser, startTestServer, type TestServer } from '../scripts/test-app.ts'
 import * as inside from './app-inside.ts'
+import { rememberState } from './page-state.ts'
 import { type Device, UsedPages } from './used-pages.ts'
 import { outcomeOf } from './waiting.ts'
 
@@ -115,6 +116,8 @@ export function setUpApp(...flags: string[]) {
 
     /** Opens the app on a new device: a browser with a storage of its own. */
     async open(path = '/', options: BrowserContextOptions = {}): Promise<Page> {
+      const used = stage.usedPages.take(options, false)
+      if (used) return this.reuse(used, options, path)
       const context = await stage.browser.newContext({ baseURL: stage.server.url, locale: 'en-US', ...options })
       // The browser would ask the system for an installed app, with a dialog that no test can answer.
       await context.addInitScript(() => {
@@ -123,7 +126,8 @@ export function setUpApp(...flags: string[]) {
       })
       const page = await context.newPage()
       const problems: string[] = []
-      devices.push({ page, problems })
+      const device = { page, problems }
+      devices.push(device)
       page.on('pageerror', error => problems.push(String(error.stack ?? error)))
       page.on('console', message => {
         if (message.type() === 'error' && !RECORDING_REFUSED.test(message.text()))
@@ -134,8 +138,17 @@ export function setUpApp(...flags: string[]) {
         if (dialog.type() !== 'beforeunload') problems.push(`Dialog: ${dialog.message()}`)
         dialog.accept().catch(() => undefined)
       })
+      stage.usedPages.watch(device, options, options.baseURL ?? stage.server.url)
       await page.goto(path)
       return page
+    },
+
+    async reuse(device: Device, options: BrowserContextOptions, path?: string) {
+      devices.push(device)
+      device.problems.length = 0
+      await resize(device.page, options.viewport ?? VIEWPORT)
+      if (path) await device.page.goto(path)
+      return device.page
     },
 
     /** A device with so many bytes of room, before it stores anything: browsers remember for a while how much there was. */
@@ -198,17 +211,12 @@ export function setUpApp(...flags: string[]) {
 
     /** The sign-in form, for a test in which the start of the app has no part. */
     async openForm(options: BrowserContextOptions): Promise<Page> {
-      const used = stage.usedPages.take(options)
-      if (used) {
-        devices.push(used)
-        used.problems.length = 0
-        await resize(used.page, options.viewport ?? VIEWPORT)
-        return used.page
-      }
+      const used = stage.usedPages.take(options, true)
+      if (used) return this.reuse(used, options)
       const page = await this.open('/', options)
       await page.getByLabel('Username').waitFor()
       await page.waitForFunction(() => globalThis.root?.oAuthStore)
-      await stage.usedPages.watch(devices.find(device => device.page === page)!, options)
+      await rememberState(page)
       return page
     },
 

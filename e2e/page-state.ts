@@ -8,10 +8,10 @@ declare global {
 /** Runs in the page. Nothing of what the app or the browser has is chosen here: all is compared but what is named below. */
 async function watchState() {
   /**
-   * What only counts or measures, texts of languages that were fetched, what a first session brings about, and the connection,
+   * What only counts or measures, texts and sounds that were fetched, what a first session brings about, and the connection,
    * which begins anew with each back end.
    */
-  const PASSING = /\.(_id|counter|serverTimeDelta|texts|rtcWarmUp|socketApi\.socket)$/
+  const PASSING = /\.(_id|counter|serverTimeDelta|texts|rtcWarmUp|soundsStore\.players|socketApi\.socket)$/
 
   /** What a test could have put in the place of the browser's own. */
   function readPlatform() {

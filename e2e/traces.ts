@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { type Browser, type BrowserContext, chromium } from 'playwright-core'
-import { beforeEach, onTestFinished, TestRunner } from 'vitest'
+import { beforeEach, inject, onTestFinished, TestRunner } from 'vitest'
 import { placeResult } from './test-results.ts'
 
 /**
@@ -13,8 +13,8 @@ declare global {
   var recordedContexts: Set<BrowserContext> | undefined
 }
 
-/** The elements of the page at each step. Filming it would cost the browser twice what the test itself does. */
-const RECORDING = { snapshots: true }
+/** The elements of the page at each step, where files are named. Filming it would cost twice what the test itself does. */
+const RECORDING = { snapshots: inject('recordsPages') }
 
 const isFirst = !globalThis.recordedContexts
 const recorded = (globalThis.recordedContexts ??= new Set())

@@ -1,11 +1,11 @@
 import { setTimeout } from 'node:timers/promises'
-import type { BrowserContextOptions, Page } from 'playwright-core'
+import type { BrowserContext, BrowserContextOptions, Page } from 'playwright-core'
 import * as inside from './app-inside.ts'
-import { findTraces, rememberState } from './page-state.ts'
+import { findTraces } from './page-state.ts'
 
 /** A page that stays, and errors that it reports. */
 export type Device = { page: Page; problems: string[] }
-type Used = { device: Device; key: string; isChanged: boolean }
+type Used = { device: Device; key: string; site: string; isChanged: boolean; isAsNew: boolean }
 
 /** What tests do with pages and their contexts that ends with the session. All else may last longer. */
 const PASSING = new Set([
@@ -23,6 +23,8 @@ const PASSING = new Set([
     'isClosed',
     'isVisible',
   ],
+  // The app that is left so is never taken for a new one.
+  ...['goBack', 'goForward', 'goto', 'reload', 'waitForNavigation'],
   ...['locator', 'mainFrame', 'opener', 'pages', 'press', 'screenshot', 'selectOption', 'setInputFiles'],
   ...[
     'setViewportSize',
@@ -73,24 +75,41 @@ const MOST_SPARE = 4
 /** What closes or fades out takes a moment. */
 const LOOKS = 10
 
+/** Nothing of the site runs any more, and nothing that it has stored is left: what starts next does so on a new device. */
+async function empty({ device: { page }, site }: Used) {
+  const context = page.context()
+  const sites = new Set([site, page.url()].map(url => new URL(url).origin))
+  await page.evaluate(() => {
+    sessionStorage.clear()
+    window.name = ''
+  })
+  await page.goto(new URL('/favicon.svg', site).href, { timeout: 10_000 })
+  // The type's own method: what a test asks of the browser ends the page.
+  const { newCDPSession } = Object.getPrototypeOf(context) as BrowserContext
+  const devtools = await newCDPSession.call(context, page)
+  for (const origin of sites) await devtools.send('Storage.clearDataForOrigin', { origin, storageTypes: 'all' })
+  await devtools.detach()
+}
+
 /**
- * Pages for later tests, which cost a fifth of new ones. A page stays only when it is proven to be as it was
- * before anybody used it: whatever isn't known to pass ends it.
+ * Pages for later tests, which cost a fifth of new ones. The app goes on in a page only when it is proven to be as it was
+ * before anybody used it; elsewhere it starts again, with nothing stored. What a test has done to the browser itself ends
+ * the page, unless it is known to pass.
  */
 export class UsedPages {
   private readonly taken = new Map<Device, Used>()
   private readonly spare: Used[] = []
 
-  /** Nobody has been signed in on it yet. */
-  async watch(device: Device, options: BrowserContextOptions) {
-    await rememberState(device.page)
-    const used: Used = { device, key: keyOf(options), isChanged: false }
+  /** From before anybody uses it. */
+  watch(device: Device, options: BrowserContextOptions, site: string) {
+    const used: Used = { device, key: keyOf(options), site, isChanged: false, isAsNew: false }
     watchChanges(device.page, () => (used.isChanged = true))
     this.taken.set(device, used)
   }
 
-  take(options: BrowserContextOptions): Device | undefined {
-    const place = this.spare.findIndex(({ key }) => key === keyOf(options))
+  /** With the app as it starts, where `isAsNew`, or else with nothing: a third of what a new page costs is saved. */
+  take(options: BrowserContextOptions, isAsNew: boolean): Device | undefined {
+    const place = this.spare.findIndex(used => used.key === keyOf(options) && used.isAsNew === isAsNew)
     const [used] = place < 0 ? [] : this.spare.splice(place, 1)
     if (used) this.taken.set(used.device, used)
     return used?.device
@@ -100,11 +119,15 @@ export class UsedPages {
   async giveBack(device: Device): Promise<boolean> {
     const used = this.taken.get(device)
     this.taken.delete(device)
+    if (!used || used.isChanged) return false
+    const { page } = device
     // A page that is closed, stuck or not the app's is no longer of use.
-    const work = used && !used.isChanged && this.clear(device.page).catch(() => false)
-    const isAsNew = Boolean(await Promise.race([work, setTimeout(15_000, false, { ref: false })]))
-    if (isAsNew) this.spare.push(used!)
-    return isAsNew
+    const inTime = (work: Promise<boolean>) =>
+      Promise.race([work.catch(() => false), setTimeout(15_000, false, { ref: false })])
+    used.isAsNew = await inTime(this.clear(page))
+    const isUseful = used.isAsNew || (await inTime(empty(used).then(() => page.context().pages().length === 1)))
+    if (isUseful) this.spare.push(used)
+    return isUseful
   }
 
   private async clear(page: Page): Promise<boolean> {
@@ -125,6 +148,7 @@ export class UsedPages {
   /** Those that wait neither look for a back end that is away nor report that. */
   async keepOffline(isOffline: boolean) {
     const turn = async (used: Used) => {
+      if (!used.isAsNew) return
       try {
         await inside.keepOffline(used.device.page, isOffline)
       } catch {
