@@ -61,6 +61,16 @@ export class PrivateSQL extends BaseSQL {
     this.hasSearch = options.hasSearch ?? !Environment.isWeb
   }
 
+  /**
+   * The log beside a desktop's database never gets shorter by itself: what was deleted can be read behind what is written
+   * later, and in the database until the log is taken over. Elsewhere this does nothing.
+   */
+  async emptyLog(): Promise<void> {
+    await this.executeQuery('PrivateSQL.emptyLog', { statement: 'PRAGMA wal_checkpoint(TRUNCATE)' }).catch(
+      error => console.error('The log of the database stays', error), // until the next time, or the end of the app
+    )
+  }
+
   /** For the debug views: every row as it is stored. */
   async getFullDatabaseData() {
     const tables = await Promise.all(

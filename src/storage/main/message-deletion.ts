@@ -1,7 +1,7 @@
 import type { FilesApi } from '../files-api'
 import type { SQLStatement, SQLValue } from '../sql-connection'
 import { type Content, HeldContents } from './held-contents'
-import { emptyLog, readRows, type Sql } from './sql'
+import { readRows, type Sql } from './sql'
 
 /** The members of a JSON array: one statement does for any number of messages. */
 const LIST = '(SELECT value FROM json_each(?))'
@@ -94,7 +94,6 @@ export function messageDeletion(sql: Sql & { readonly files: FilesApi; readonly 
         ...(sql.hasSearch ? [{ statement: DELETE_TEXTS, values: [numbers] }] : []),
       ]
       await sql.executeTransaction('[PrivateSQL.Message.delete, ...]', statements)
-      await emptyLog(sql)
       await deleteUnusedContents(contents as Content[])
     },
   }

@@ -9,7 +9,7 @@ import type { SQLStatement, SQLValue } from '../sql-connection'
 import { upsertChat } from './chat'
 import type { fileTable } from './file'
 import { messageDeletion } from './message-deletion'
-import { emptyLog, readByKeys, readRows, type Sql, write } from './sql'
+import { readByKeys, readRows, type Sql, write } from './sql'
 
 const Tables = Adapters.SQLite
 
@@ -46,7 +46,7 @@ const locateFile = ({ id, hash }: FileRecord, senderId: string | undefined): SQL
   values: [hash, senderId ?? null, id],
 })
 
-type Database = Sql & { readonly files: FilesApi; readonly hasSearch: boolean }
+type Database = Sql & { readonly files: FilesApi; readonly hasSearch: boolean; emptyLog(): Promise<void> }
 
 export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) {
   const readAll = (name: string, statement: string, ...values: SQLValue[]) =>
@@ -149,7 +149,7 @@ export function messageTable(sql: Database, File: ReturnType<typeof fileTable>) 
             ORDER BY createdAt DESC, rowid LIMIT ${REINDEX_PAGE}`,
             ...last,
           )
-          if (!page.length) return emptyLog(sql)
+          if (!page.length) return sql.emptyLog()
           count += page.length
           const { createdAt, number } = page[page.length - 1]
           last = [createdAt, createdAt, number]

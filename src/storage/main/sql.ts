@@ -20,16 +20,6 @@ export async function write(sql: Sql, name: string, statement: string, values: S
   await sql.executeStatement(name, { statement, values })
 }
 
-/**
- * The log beside a desktop's database never gets shorter by itself, and what was deleted can be read behind what is written
- * later. Elsewhere this does nothing.
- */
-export async function emptyLog(sql: Sql): Promise<void> {
-  await sql
-    .executeQuery('PrivateSQL.emptyLog', { statement: 'PRAGMA wal_checkpoint(TRUNCATE)' })
-    .catch(error => console.error('The log of the database stays', error)) // until the next time, or the end of the app
-}
-
 const KEYS_PER_QUERY = 512
 
 /**

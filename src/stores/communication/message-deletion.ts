@@ -61,6 +61,7 @@ export class MessageDeletion {
       await this.session.contactsStore
         .forgetUnneeded([...people])
         .catch(error => console.error('People whom nothing names', error)) // the next start does it
+      await this.session.db.emptyLog()
     } finally {
       this.session.chatStore.handleDeleteMessages(ids.slice(0, count))
     }
