@@ -82,7 +82,7 @@ test('two calls become one when those who wait agree', async () => {
   await clara.getByText('On hold', { exact: true }).waitFor()
   await press(anna, 'Merge with the current call')
   const question = clara.getByRole('dialog', { name: 'Merge the calls?' })
-  await question.getByText('Lindner, Anna wants to bring both calls together.').waitFor()
+  await question.getByText('Lindner, Anna wants to merge both calls.').waitFor()
   await question.getByRole('button', { name: 'OK' }).click()
   await expect.poll(await watchPictures(clara), SOON).toEqual(['anna', 'ben'])
   await expect.poll(await watchPictures(anna), SOON).toEqual(['ben', 'clara'])

@@ -82,7 +82,7 @@ test('a link on a word is one, and what follows stands behind it; written and pa
   const address = page.getByLabel('URL')
   await address.fill('javascript:alert(1)')
   await page.keyboard.press('Enter')
-  await page.getByText('This is no address of a page').waitFor()
+  await page.getByText('Please begin with https:').waitFor()
   await address.fill('https://example.org/a')
   await page.keyboard.press('Enter')
   await page.keyboard.type('!')

@@ -184,7 +184,7 @@ test('somebody without an account is invited by e-mail, written to, and known by
     await form.getByLabel('First name').fill('Hanna')
     await form.getByLabel('Last name').fill('Weber')
     await form.getByRole('textbox', { name: /^E-mail/ }).fill(email)
-    await form.getByLabel('Personal notes').fill('Your <b>knee</b>:\nsend it here.')
+    await form.getByLabel('Personal message').fill('Your <b>knee</b>:\nsend it here.')
     await form.getByRole('button').last().click()
     return form
   }

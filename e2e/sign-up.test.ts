@@ -81,7 +81,7 @@ test('a private person registers, is told what is wrong where it is, and is in',
 
   await page.getByRole('heading', { name: 'Enter the confirmation code' }).waitFor()
   expect(await still(page, () => app.readMails('hanna@example.org'))).toHaveLength(1)
-  await page.getByRole('button', { name: 'The e-mail address is wrong' }).click()
+  await page.getByRole('button', { name: 'Wrong e-mail address?' }).click()
   await expect.poll(() => page.getByLabel('E-mail').inputValue()).toBe('hanna@example.org')
   await fill(page, { 'E-mail': 'hanna.w@example.org' })
   await create(page).click()
