@@ -153,7 +153,7 @@ export const FORWARDED_TO_MAIN_TAB = {
     text: 'Lütfen bu sekmeyi kapatın. Ardından QUORL’un çalıştığı diğer sekmeye tıklayın.',
   },
   ar: {
-    title: 'QUORL يعمل بالفعل في تبويب آخر.',
+    title: 'يعمل QUORL بالفعل في تبويب آخر.',
     text: 'يرجى إغلاق هذا التبويب، ثم النقر على التبويب الآخر الذي يعمل فيه QUORL.',
   },
 }
