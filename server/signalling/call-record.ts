@@ -24,7 +24,7 @@ export type Call = {
   callId: string
   owner: string
   members: Map<string, Member>
-  merge: { asker: Device; targetCallId: string; isDeclined: boolean } | null
+  merge: { asker: Device; targetCallId: string; isDeclined: boolean; since: number } | null
 }
 
 export const entryOf = ({ userId, status }: Member): CallParticipantEntry => ({ quorlId: userId, status })

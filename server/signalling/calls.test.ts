@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { type CallType, RECONNECTION_MS, RINGING_MS, createCalls } from './calls'
+import { type CallType, MERGE_ANSWER_MS, RECONNECTION_MS, RINGING_MS, createCalls } from './calls'
 import type { Device } from './outgoing'
 
 const [H, T] = ['h', 't']
@@ -200,6 +200,13 @@ describe('a merge', () => {
       { callId: T, owner: 'A', users: ['A', 'D', 'B', 'C'].map(quorlId => ({ quorlId, status: 'Speaking' })) },
     ])
     expect(play(B, 'cl:cmo', H, { targetCallId: T })).toBeNull()
+  })
+
+  it('is declined by silence', () => {
+    const { play, later } = prepare()
+    expect(later(MERGE_ANSWER_MS)).toEqual([])
+    expect(later(1)).toEqual(['A1 cl:dmi h'])
+    expect([play(B, 'cl:cmo', H, { targetCallId: T }), later(MERGE_ANSWER_MS + 1)]).toEqual([null, []])
   })
 
   it('is declined by a refusal, and when the other call has ended meanwhile', () => {

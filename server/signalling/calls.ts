@@ -25,6 +25,8 @@ type Rules = {
 }
 
 export const RECONNECTION_MS = 60_000
+/** Who is asked to join another call, and stays silent for so long, says no. */
+export const MERGE_ANSWER_MS = 60_000
 /** More than anybody talks to or keeps waiting; who floods others with calls is stopped here. */
 const MAX_CALLS = 20
 const MAX_MEMBERS = 101
@@ -328,7 +330,7 @@ export function createCalls(world: World) {
         const target = calls.get(targetCallId)
         const own = target?.members.get(from.userId)
         if (!target || target === call || !own || !hasRole('owner', target, own, from)) return null
-        call.merge = { asker: from, targetCallId, isDeclined: false }
+        call.merge = { asker: from, targetCallId, isDeclined: false, since: world.now() }
         return [...call.members.values()].filter(isInside).flatMap(member => askForMerge(call, member))
       },
     },
@@ -398,7 +400,11 @@ export function createCalls(world: World) {
     expire(): Outgoing[] {
       const now = world.now()
       forgetOld()
-      return [...calls.values()].flatMap(call =>
+      const unanswered = [...calls.values()].filter(
+        ({ merge: asked }) => asked && !asked.isDeclined && now - asked.since > MERGE_ANSWER_MS,
+      )
+      const declined = unanswered.flatMap(declineMerge)
+      const ended = [...calls.values()].flatMap(call =>
         [...call.members.values()].flatMap(member => {
           if (!calls.has(call.callId)) return []
           if (member.status === Reconnecting && now - member.since > RECONNECTION_MS) return leave(call, member.userId)
@@ -409,6 +415,7 @@ export function createCalls(world: World) {
           return isGone ? notReached(call, member) : []
         }),
       )
+      return [...declined, ...ended]
     },
   }
 }

@@ -111,16 +111,19 @@ describe('the connection', () => {
     expect(joined).toHaveBeenCalledTimes(1)
   })
 
-  it('drops what is sent while it is down', async () => {
+  it('drops what is sent while it is down, and says so', async () => {
     const { port, stop } = await startServer()
     await stop()
     const { api, connected } = startClient(port)
-    api.emit({ type: 'cl:ro', payload: { callId: 'old' } })
+    const whenClosed = vi.fn<() => void>()
+    expect([api.emit({ type: 'cl:ro', payload: { callId: 'old' } }, whenClosed), whenClosed.mock.calls.length]).toEqual(
+      [false, 1],
+    )
     const { server } = await startServer(port)
     const heard: unknown[] = []
     server.on('connection', socket => socket.onAny((...message) => heard.push(message)))
     await connected()
-    api.emit({ type: 'cl:ro', payload: { callId: 'new' } })
+    expect(api.emit({ type: 'cl:ro', payload: { callId: 'new' } }, whenClosed)).toBe(true)
     await vi.waitFor(() => expect(heard).toEqual([['cl:ro', { callId: 'new' }]]))
   })
 

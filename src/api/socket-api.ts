@@ -10,6 +10,12 @@ import { CommonSocketMessage } from './socket-messages'
 
 type SocketMessage = { type: string; payload: object }
 
+/** What a sender does where the connection is closed: nothing that is sent is kept for later. */
+export type WhenClosed = () => void
+/** For what is said anew once the connection is back, or is of no use by then. */
+export const loseNothing: WhenClosed = () => undefined
+export const tellNoConnection: WhenClosed = () => BaseStore.emitError({ message: 'flash.errors.no_connection' })
+
 type Callback = SocketSubscription['callback']
 type ConnectionOptions = Partial<ManagerOptions & SocketOptions>
 
@@ -113,10 +119,16 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
     this.oOfflineRequired = value
   }
 
-  @bind emit({ type, payload }: SocketMessage) {
-    // Dropped while the connection is down: a call request of minutes ago must not ring after the reconnection.
-    if (this.socket?.connected) this.socket.emit(type, payload)
+  /** Whether it has left. A line that hangs looks open for a while: what must arrive is compared at the registration. */
+  @bind emit({ type, payload }: SocketMessage, whenClosed: WhenClosed): boolean {
+    // Not kept: a call request of minutes ago must not ring after the reconnection.
+    if (!this.socket?.connected) {
+      whenClosed()
+      return false
+    }
+    this.socket.emit(type, payload)
     report(DebugSection.SocketMessages, () => ({ isOut: true, name: type, value: payload }))
+    return true
   }
 
   @bind subscribe(subscriptions: SocketSubscription[], channel = DEFAULT_CHANNEL) {

@@ -1,4 +1,5 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
+import { loseNothing, tellNoConnection } from 'src/api/socket-api'
 import { type CallParticipantEntry, CallSocketMessage, RemoteParticipantStatus } from 'src/api/socket-messages'
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { ParticipantStatus, type StreamType } from 'src/core/call-enums'
@@ -50,7 +51,7 @@ export class CallMembers {
   @bind @log('participantId') kickParticipant(participantId: string) {
     if (!this.cIsLedHere) return
     this.removed.add(participantId)
-    this.call.send(CallSocketMessage.RemoveParticipantOut, { participantId })
+    this.call.send(CallSocketMessage.RemoveParticipantOut, { participantId }, loseNothing)
     this.call.endParticipant(participantId)
   }
 
@@ -63,17 +64,19 @@ export class CallMembers {
   @bind
   @log('participantId', 'streamType', 'trackType')
   requestRemoveParticipantTrack(participantId: string, streamType: StreamType, trackType: 'audio') {
-    this.call.send(CallSocketMessage.RequestRemoveTrackOut, { streamId: streamType, trackType, participantId })
+    const fields = { streamId: streamType, trackType, participantId }
+    this.call.send(CallSocketMessage.RequestRemoveTrackOut, fields, tellNoConnection)
   }
 
   @bind
   @log('participantId', 'streamType')
   requestRemoveParticipantStream(participantId: string, streamType: StreamType) {
-    this.call.send(CallSocketMessage.RequestRemoveStreamOut, { participantId, streamId: streamType })
+    const fields = { participantId, streamId: streamType }
+    this.call.send(CallSocketMessage.RequestRemoveStreamOut, fields, tellNoConnection)
   }
 
   @bind @log('newOwner') requestSwitchOwner(newOwner: string) {
-    this.call.send(CallSocketMessage.SwitchOwnerOut, { newOwner })
+    if (!this.call.send(CallSocketMessage.SwitchOwnerOut, { newOwner }, tellNoConnection)) return
     this.setSuccessor(newOwner)
     this.setProposeList([])
   }
@@ -99,12 +102,11 @@ export class CallMembers {
     const ids = newcomers.filter(id => !deleted.includes(id) && !this.isParticipant(id))
     if (!ids.length || !this.call.cStreamsAreActual) return
     if (this.call.oRemoteOwner) return this.propose(ids)
-    if (!this.call._session.oRegisteredToSocket) return BaseStore.emitError({ message: 'flash.errors.no_connection' })
-    void this.call._session.communicationStore.admit(ids)
     for (const newParticipant of ids) {
-      this.call.send(CallSocketMessage.InviteParticipantOut, { newParticipant })
+      if (!this.call.send(CallSocketMessage.InviteParticipantOut, { newParticipant }, tellNoConnection)) return
       this.call.addParticipant({ quorlId: newParticipant, status: RemoteParticipantStatus.Requesting })
     }
+    void this.call._session.communicationStore.admit(ids)
   }
 
   private propose(ids: string[]) {

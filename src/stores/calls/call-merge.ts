@@ -1,4 +1,5 @@
 import { actionBound, computed, observable } from 'mobx'
+import { tellNoConnection } from 'src/api/socket-api'
 import { CallSocketMessage } from 'src/api/socket-messages'
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
@@ -23,9 +24,8 @@ export class CallMerge {
   }
 
   @bind @log('targetCallId') requestMergeCall(targetCallId: string) {
-    if (!this.call._session.oRegisteredToSocket) return BaseStore.emitError({ message: 'flash.errors.no_connection' })
-    this.call.send(CallSocketMessage.RequestMergeOut, { targetCallId })
-    this.setState(targetCallId, false)
+    const isSent = this.call.send(CallSocketMessage.RequestMergeOut, { targetCallId }, tellNoConnection)
+    if (isSent) this.setState(targetCallId, false)
   }
 
   /** Where the other call has ended meanwhile, nobody has declined to join the next one. */
@@ -37,7 +37,7 @@ export class CallMerge {
 
   /** What another member has asked for. */
   @bind @log('targetCallId') confirmMerge(targetCallId: string) {
-    this.call.send(CallSocketMessage.ConfirmMergeOut, { targetCallId })
+    if (!this.call.send(CallSocketMessage.ConfirmMergeOut, { targetCallId }, tellNoConnection)) return
     for (const { oMergeRequestedCall, setMergeRequestedCall } of this.call.oParticipants) {
       if (oMergeRequestedCall?.callId === targetCallId) setMergeRequestedCall(null)
     }

@@ -1,4 +1,5 @@
 import type { CallOrders } from 'src/api/call-payloads'
+import { loseNothing } from 'src/api/socket-api'
 import { CallSocketMessage } from 'src/api/socket-messages'
 import { makeTraceId } from 'src/core/base-store'
 import { ParticipantStatus } from 'src/core/call-enums'
@@ -97,7 +98,8 @@ export class CallNegotiation {
   ) {
     const { callStore, participantStore, _session } = this.link
     const address = { callId: callStore.id, participantId: participantStore.userId, channel: _session.userId }
-    _session.emitSocketMessage({ type, payload: { ...address, ...content } })
+    // An offer is repeated until it is answered, and so is the answer.
+    _session.emitSocketMessage({ type, payload: { ...address, ...content } }, loseNothing)
   }
 
   @bind @log() private sendLocalDescription() {

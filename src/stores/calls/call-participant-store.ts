@@ -1,5 +1,6 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
 import type { CallNews, CallOrders } from 'src/api/call-payloads'
+import { loseNothing } from 'src/api/socket-api'
 import { type CallParticipantEntry, CallSocketMessage, RemoteParticipantStatus } from 'src/api/socket-messages'
 import { AccountType } from 'src/core/account-types'
 import { BaseStore } from 'src/core/base-store'
@@ -38,6 +39,8 @@ export type CallSource = {
 
 const JOINED_MESSAGE_MS = 3000
 const CPU_LIMITS_RESET_MS = 60_000
+/** As long as the back end waits. */
+const MERGE_ANSWER_MS = 60_000
 
 const { Main, Sharing } = StreamType
 
@@ -65,6 +68,7 @@ export class CallParticipantStore extends BaseStore {
   private hideMessageTimeout: ReturnType<typeof setTimeout> | undefined
   private reconnectionTimeout: ReturnType<typeof setTimeout> | undefined
   private resetCpuLimitTimer: ReturnType<typeof setTimeout> | undefined
+  private mergeTimeout: ReturnType<typeof setTimeout> | undefined
 
   @observableRef accessor oParticipantData: ShortContact | null = null
   @observable accessor oJoinedMessage = false
@@ -248,7 +252,11 @@ export class CallParticipantStore extends BaseStore {
   async handleMessageRequestMergeIn(payload: CallNews[CallSocketMessage.RequestMergeIn]): Promise<void> {
     const ids = [this.userId, ...payload.targetCallParticipants]
     const participants = await Promise.all(ids.map(id => this._session.contactsStore.getShortContact(id)))
-    if (!this.destroyed) this.setMergeRequestedCall({ callId: payload.targetCallId, participants })
+    if (this.destroyed) return
+    this.setMergeRequestedCall({ callId: payload.targetCallId, participants })
+    // Whoever agrees much later would walk into a talk that nobody expects them in any more.
+    clearTimeout(this.mergeTimeout)
+    this.mergeTimeout = setTimeout(this.declineMerge, MERGE_ANSWER_MS)
   }
 
   @bind @log() declineMerge() {
@@ -259,7 +267,8 @@ export class CallParticipantStore extends BaseStore {
       callId: this.callStore.id,
       targetCallId: request.callId,
     }
-    this._session.emitSocketMessage({ type: CallSocketMessage.DeclineMergeOut, payload })
+    // Without an answer the question comes back with the connection.
+    this._session.emitSocketMessage({ type: CallSocketMessage.DeclineMergeOut, payload }, loseNothing)
     this.setMergeRequestedCall(null)
   }
 
@@ -302,8 +311,8 @@ export class CallParticipantStore extends BaseStore {
       this.streamsControllers[type].destroy()
       this.remoteStreams[type].destroy()
     }
-    for (const timer of [this.hideMessageTimeout, this.reconnectionTimeout, this.resetCpuLimitTimer])
-      clearTimeout(timer)
+    const { hideMessageTimeout, reconnectionTimeout, resetCpuLimitTimer, mergeTimeout } = this
+    for (const timer of [hideMessageTimeout, reconnectionTimeout, resetCpuLimitTimer, mergeTimeout]) clearTimeout(timer)
     const hasDeclined = this.oCallResponse === CallResponse.Declined
     if (this.isCalledFromHere) noteCall(this.callStore, { userId: this.userId, hasDeclined })
   }
@@ -312,8 +321,9 @@ export class CallParticipantStore extends BaseStore {
   private findReason(): KeyUnder<'flash.warnings.participant'> | 'call_lost' | null {
     if (this.oCallResponse === CallResponse.NotReached) return this.isPermitted ? 'not_reached' : 'not_permitted'
     if (this.oCallResponse === CallResponse.Declined) return 'declined'
-    if (this.cIsPresent || !this.oCallResponse) return null
-    return this._session.oRegisteredToSocket ? 'lost' : 'call_lost'
+    if (this._session.oRegisteredToSocket) return this.oIsOnline || !this.oCallResponse ? null : 'lost'
+    if (this.callStore.oParticipants.length < 2) return 'call_lost'
+    return this.oCallResponse ? null : 'not_reached' // the others go on
   }
 
   private tellReason() {

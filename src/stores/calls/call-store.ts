@@ -1,5 +1,6 @@
 import { actionBound, computed, observable, observableRef, reaction } from 'mobx'
 import type { CallOrders } from 'src/api/call-payloads'
+import { loseNothing, type WhenClosed } from 'src/api/socket-api'
 import { type CallParticipantEntry, CallSocketMessage as M, RemoteParticipantStatus } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
 import { CallStatus, ParticipantStatus, StreamType } from 'src/core/call-enums'
@@ -178,8 +179,17 @@ export class CallStore extends ComposedStore<NewCall> {
     return !this.destroyed && this.cStatus !== CallStatus.LocalHolding && this.cStatus !== CallStatus.Finished
   }
 
-  send<T extends keyof CallOrders>(type: T, fields: Omit<CallOrders[T], 'callId'>) {
-    this._session.emitSocketMessage({ type, payload: { channel: this._session.userId, callId: this.id, ...fields } })
+  send<T extends keyof CallOrders>(type: T, fields: Omit<CallOrders[T], 'callId'>, whenClosed: WhenClosed): boolean {
+    const payload = { channel: this._session.userId, callId: this.id, ...fields }
+    return this._session.emitSocketMessage({ type, payload }, whenClosed)
+  }
+
+  /** The state of this call here: the next registration compares it, and says it again. */
+  private tell<T extends M.AcceptOut | M.DeclineOut | M.HoldOut | M.ResumeOut | M.EndOut>(
+    type: T,
+    fields: Omit<CallOrders[T], 'callId'>,
+  ) {
+    this.send(type, fields, loseNothing)
   }
 
   @bind private createParticipant(entry: CallParticipantEntry) {
@@ -215,7 +225,7 @@ export class CallStore extends ComposedStore<NewCall> {
         this.holdActiveCall()
         callManagerStore.setShowCallerBoardModal(false)
       }
-      this.send(M.AcceptOut, { hold })
+      this.tell(M.AcceptOut, { hold })
       this.setLocalAcceptTime(Date.now())
     } finally {
       this.calls.setProcessingCall(false)
@@ -236,13 +246,13 @@ export class CallStore extends ComposedStore<NewCall> {
   @bind @log() declineCall() {
     this.localDeclined = true
     this.clearPushNotifications()
-    this.send(M.DeclineOut, {})
+    this.tell(M.DeclineOut, {})
     this.endAllParticipants()
   }
 
   @bind @log() holdCall() {
     if (this.cIsHolded) return
-    this.send(M.HoldOut, {})
+    this.tell(M.HoldOut, {})
     for (const { connection } of this.oParticipants) connection.sendHold()
     this.calls.setSelectedHeldCallId(this.id)
     this.setHoldStartTime(Date.now())
@@ -254,7 +264,7 @@ export class CallStore extends ComposedStore<NewCall> {
     if (!this.cIsHolded) return
     this.holdActiveCall()
     this.setHoldStartTime(null)
-    this.send(M.ResumeOut, {})
+    this.tell(M.ResumeOut, {})
     void this.toggleMainLocalTrack('audio', true)
     if (withVideo) void this.toggleMainLocalTrack('video', true)
   }
@@ -264,7 +274,7 @@ export class CallStore extends ComposedStore<NewCall> {
   closeCall(preventSendMessage = false, payload?: { notAvailable?: boolean }) {
     if (this.destroyed) return
     this.isEndedHere = !preventSendMessage
-    if (this.isEndedHere) this.send(M.EndOut, {})
+    if (this.isEndedHere) this.tell(M.EndOut, {})
     if (!payload?.notAvailable) return this.destroy()
     this.isRefused = true
     for (const participant of this.oParticipants) participant.setIsOnline(false)
@@ -298,12 +308,14 @@ export class CallStore extends ComposedStore<NewCall> {
     else this.endParticipant(userId)
   }
 
-  /** What was pressed without a connection is said again. */
+  /**
+   * What was pressed without a connection is said again, also where the server has heard of nothing: the others may have
+   * been told over their links that the call is held.
+   */
   @bind @log('status') confirmOwnStatus(status: RemoteParticipantStatus) {
     if (this.oLocalAcceptTime === null) return
-    if (status === RemoteParticipantStatus.Requesting) this.send(M.AcceptOut, { hold: this.cIsHolded })
-    else if (this.cIsHolded !== (status === RemoteParticipantStatus.Holding))
-      this.send(this.cIsHolded ? M.HoldOut : M.ResumeOut, {})
+    if (status === RemoteParticipantStatus.Requesting) this.tell(M.AcceptOut, { hold: this.cIsHolded })
+    else this.tell(this.cIsHolded ? M.HoldOut : M.ResumeOut, {})
   }
 
   /** After a lost connection the server tells who is in the call now. */

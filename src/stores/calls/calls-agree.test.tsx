@@ -2,7 +2,14 @@ import { expect, it, onTestFinished } from 'vitest'
 import { RemoteParticipantStatus } from 'src/api/socket-messages'
 import { ParticipantStatus, StreamType } from 'src/core/call-enums'
 import type { CallStore } from './call-store'
-import { createExchange, type TestPhone } from './test-calls'
+import { createExchange, type Exchange, type TestPhone } from './test-calls'
+import { createWitness } from './test-witness'
+
+/**
+ * Many of them: `HISTORIES=1000 npx vitest run src/stores/calls/calls-agree.test.tsx`; some again: `SEEDS=7,42` before it.
+ */
+const { HISTORIES = 40, SEEDS } = process.env
+const seeds = SEEDS?.split(',').map(Number) ?? Array.from({ length: Number(HISTORIES) }, (_, seed) => seed)
 
 const IDS = ['1', '2', '3', '4'].map(digit => digit.repeat(16))
 const { Requesting, Speaking, Holding } = RemoteParticipantStatus
@@ -20,18 +27,32 @@ function createDice(seed: number) {
   }
 }
 type Dice = ReturnType<typeof createDice>
-type Exchange = ReturnType<typeof createExchange>
 type Action = (call: CallStore, dice: Dice, phone: TestPhone, exchange: Exchange) => unknown
 
 const isOpen = (call: CallStore) => !call.cIsIncoming
 
-/** What people do with a call, each thing as often as it stands here. */
+function start(exchange: Exchange, id: string, dice: Dice) {
+  const phone = exchange.add(id)
+  phone.settings.oBusyToneOnActiveCall = dice.isLucky(0.5)
+  phone.settings.oTerminateIncomingCallAfter = 3_600_000 // nobody refuses a call but by a press
+  // Whether accounts are gone, the back end says sooner or later.
+  phone.session.contactsStore.getRemoteDeletedContactsIds = () =>
+    new Promise(resolve => setTimeout(() => resolve([]), dice.pick([0, 0, 5000])))
+  return phone
+}
+
+/** What people do with a call. */
 const ACTIONS: readonly Action[] = [
-  ...Array<Action>(4).fill((call, dice) => call.acceptCall(false, dice.isLucky(0.2))),
+  (call, dice) => call.acceptCall(false, dice.isLucky(0.2)),
   call => call.cIsIncoming && call.declineCall(),
   call => isOpen(call) && call.closeCall(),
   call => isOpen(call) && call.holdCall(),
   call => call.resumeCall(false),
+  call => {
+    if (call.cIsActive) call.holdCall() // a slip
+    call.resumeCall(false)
+  },
+  call => isOpen(call) && call.inviteParticipants(IDS), // whoever is missing
   (call, dice) => isOpen(call) && call.inviteParticipants([dice.pick(IDS)!]),
   (call, dice) => isOpen(call) && call.kickParticipant(dice.pick(call.oParticipants)!.userId),
   (call, dice) => !call.oRemoteOwner && call.requestSwitchOwner(dice.pick(call.oParticipants)!.userId),
@@ -43,8 +64,26 @@ const ACTIONS: readonly Action[] = [
     const request = call.oParticipants.find(({ oMergeRequestedCall }) => oMergeRequestedCall)?.oMergeRequestedCall
     if (request) call.confirmMerge(request.callId)
   },
-  (_call, _dice, phone, exchange) => exchange.leave(phone),
-  (_call, _dice, phone, exchange) => exchange.comeBack(phone),
+  ({ localStreams }) => {
+    const track = localStreams[StreamType.Main].oAudio?.track
+    track?.stop()
+    track?.dispatchEvent(new Event('ended')) // the battery of a headset is empty
+  },
+]
+
+/** What happens to devices. */
+const EVENTS: readonly ((phone: TestPhone, exchange: Exchange, dice: Dice) => unknown)[] = [
+  (phone, exchange) => exchange.leave(phone),
+  (phone, exchange) => exchange.hang(phone),
+  (phone, exchange) => {
+    exchange.sleep(phone)
+    return exchange.pass(70_000) // longer than others wait
+  },
+  (phone, exchange, dice) => {
+    if (!phone.isReached) return
+    exchange.signOut(phone, dice.isLucky(0.5))
+    return exchange.comeBack(start(exchange, phone.session.userId, dice))
+  },
 ]
 
 /** A call as a device has it, and as the back end does. */
@@ -69,23 +108,65 @@ function describeListed({ callId, owner, users }: ReturnType<Exchange['rules']['
 
 const sortById = <T extends { id: string }>(calls: T[]) => calls.toSorted((a, b) => a.id.localeCompare(b.id))
 
-it.each(Array.from({ length: 20 }, (_, seed) => seed))(
+/** What devices believe, beside what the back end does. */
+function compare(exchange: Exchange) {
+  for (const { manager, session } of exchange.phones.values()) {
+    const { userId } = session
+    const listed = exchange.rules.listFor({ userId, deviceId: userId })
+    const [here, there] = [
+      manager.cCallsList.map(call => describeCall(call, userId)),
+      listed.map(call => describeListed(call, userId)),
+    ]
+    expect(sortById(here)).toEqual(sortById(there))
+  }
+}
+
+it.each(seeds)(
   'whatever four people do, their devices and the back end agree in the end, and no microphone stays on: %i',
   async seed => {
     const exchange = createExchange()
     onTestFinished(exchange.end)
+    const { faults, press, call: makeCall, look } = createWitness(exchange)
     const dice = createDice(seed)
-    const phones = IDS.map(exchange.add)
-    for (let step = 0; step < 40; step++) {
-      const phone = dice.pick(phones)!
-      const call = dice.pick(phone.manager.cCallsList)
-      if (call && dice.isLucky(0.8)) void dice.pick(ACTIONS)!(call, dice, phone, exchange)
-      else await exchange.call(phone, ...IDS.filter(() => dice.isLucky(0.5)))
-      await exchange.pass(dice.pick([0, 1, 10, 500, 3000, 9000])!)
+    const { phones } = exchange
+    for (const id of IDS) {
+      start(exchange, id, dice)
+      if (dice.isLucky(0.5)) exchange.pockets.add(id)
     }
-    for (const phone of phones) await exchange.comeBack(phone)
-    const { id } = phones.flatMap(({ manager }) => manager.cCallsList).at(0) ?? {}
-    const together = phones.flatMap(({ manager }) => manager.oCalls.get(id!) ?? [])
+    // Some kinds of things, done often, lead further than a little of everything.
+    const actions = ACTIONS.filter(() => dice.isLucky(0.3))
+    const events = EVENTS.filter(() => dice.isLucky(0.5))
+    let id = IDS[0]
+    makeCall(phones.get(id)!, IDS.slice(1, dice.pick([2, 3, 4])))
+    await exchange.pass(6000)
+    for (const phone of phones.values())
+      for (const call of phone.manager.cCallsList) press(phone, call, () => call.acceptCall(false))
+    await exchange.pass(1000)
+    for (let step = dice.pick([5, 10, 20])!; step > 0; step--) {
+      if (dice.isLucky(0.5)) id = dice.pick(IDS)!
+      const phone = phones.get(id)!
+      const call = dice.pick(phone.manager.cCallsList)
+      if (!phone.isReached && dice.isLucky(0.3)) await exchange.comeBack(phone)
+      else if (dice.isLucky(0.2)) await dice.pick(events)?.(phone, exchange, dice)
+      else if (phone.processor.isAsleep) continue
+      else if (call?.cIsIncoming && dice.isLucky(0.5)) press(phone, call, () => call.acceptCall(false))
+      else if (call && dice.isLucky(0.8)) press(phone, call, () => dice.pick(actions)?.(call, dice, phone, exchange))
+      else
+        makeCall(
+          phone,
+          IDS.filter(other => other !== id && dice.isLucky(0.5)),
+        )
+      await exchange.pass(dice.pick([0, 1, 10, 500, 3000, 9000, 70_000])!)
+      look()
+    }
+    for (const phone of phones.values()) if (!phone.isReached) await exchange.comeBack(phone)
+    await exchange.pass(25_000) // an offer that nobody has heard is repeated
+    look()
+    expect.soft([...faults].join(', ')).toBe('')
+    compare(exchange)
+
+    const { id: callId } = [...phones.values()].flatMap(({ manager }) => manager.cCallsList).at(0) ?? {}
+    const together = [...phones.values()].flatMap(({ manager }) => manager.oCalls.get(callId!) ?? [])
     for (const call of together) call.acceptCall(false)
     for (const call of [...together, ...together]) {
       call.resumeCall(false)
@@ -93,18 +174,9 @@ it.each(Array.from({ length: 20 }, (_, seed) => seed))(
       call.holdCall()
       call.resumeCall(false)
     }
-    await exchange.pass(25_000) // an offer that nobody has heard is repeated
-
-    for (const { manager, session } of phones) {
-      const { userId } = session
-      const listed = exchange.rules.listFor({ userId, deviceId: userId })
-      const [here, there] = [
-        manager.cCallsList.map(call => describeCall(call, userId)),
-        listed.map(call => describeListed(call, userId)),
-      ]
-      expect(sortById(here)).toEqual(sortById(there))
-    }
-    const calls = phones.flatMap(({ manager }) => manager.cCallsList)
+    await exchange.pass(25_000)
+    compare(exchange)
+    const calls = [...phones.values()].flatMap(({ manager }) => manager.cCallsList)
     const speaking = calls.filter(({ localStreams }) => localStreams[StreamType.Main].oAudio)
     expect(exchange.tracks.filter(({ readyState }) => readyState === 'live')).toHaveLength(speaking.length)
   },

@@ -1,6 +1,7 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
 import { RestApi } from 'src/api/rest-api'
 import type { CallNews } from 'src/api/call-payloads'
+import { loseNothing, tellNoConnection } from 'src/api/socket-api'
 import { CallSocketMessage, RemoteParticipantStatus, type ServerCall } from 'src/api/socket-messages'
 import type { AccountType } from 'src/core/account-types'
 import { BaseStore } from 'src/core/base-store'
@@ -71,7 +72,7 @@ export class CallsManager extends BaseStore {
 
   private refuse(callId: string, notAvailable?: true) {
     const payload = { callId, channel: this._session.userId, ...(notAvailable && { notAvailable }) }
-    this._session.emitSocketMessage({ type: CallSocketMessage.DeclineOut, payload })
+    this._session.emitSocketMessage({ type: CallSocketMessage.DeclineOut, payload }, loseNothing)
   }
 
   private createCall(call: Omit<NewCall, 'root' | 'session'>): CallStore {
@@ -117,13 +118,14 @@ export class CallsManager extends BaseStore {
 
   private startCall(ids: string[], withVideo: boolean, inviter?: string) {
     const { userId, emitSocketMessage, chatStore, selectionStore, communicationStore } = this._session
+    const callId = crypto.randomUUID()
+    const payload = { participants: ids, channel: userId, callId }
+    if (!emitSocketMessage({ type: CallSocketMessage.RequestOut, payload }, tellNoConnection)) return
     this.shared.cActiveCall?.holdCall()
     const participants = ids.map(quorlId => ({ quorlId, status: RemoteParticipantStatus.Requesting }))
-    const call = this.createCall({ id: crypto.randomUUID(), remoteOwner: null, participants, inviter })
+    const call = this.createCall({ id: callId, remoteOwner: null, participants, inviter })
     void call.toggleMainLocalTrack('audio', true)
     if (withVideo) void call.toggleMainLocalTrack('video', true)
-    const payload = { participants: ids, channel: userId, callId: call.id }
-    emitSocketMessage({ type: CallSocketMessage.RequestOut, payload })
     void communicationStore.admit(ids) // they may call back
     if (!chatStore.oResults) selectionStore.activateBlankMode()
   }
@@ -166,11 +168,13 @@ export class CallsManager extends BaseStore {
   /** What the user in front of the screen has chosen holds for the calls of all. */
   private isBusy() {
     const settings = this._session._root.sessionsStore.cActiveSession?.userSettingsStore
-    return settings?.oRejectCalls || (settings?.oBusyToneOnActiveCall && this.shared.cActiveCall)
+    const hasCall = this.shared.cActiveCall?.isRefused === false // one that was refused only says so for a moment
+    return settings?.oRejectCalls || (settings?.oBusyToneOnActiveCall && hasCall)
   }
 
   private findCallTo(userId: string) {
-    return this.cCallsList.find(call => call.cIsCalling && !call.cIsHolded && isCallWith(call, [userId]))
+    const isRinging = (call: CallStore) => call.cIsCalling && !call.cIsHolded && !call.isRefused
+    return this.cCallsList.find(call => isRinging(call) && isCallWith(call, [userId]))
   }
 
   /** Two people call one another at the same moment: both want to talk, so that one of the two calls is enough. */
@@ -215,6 +219,8 @@ export class CallsManager extends BaseStore {
 
   /** What the server knows of this user's calls, each time that the connection to it is back. */
   @bind @log('serverCalls') actualizeActiveCalls(serverCalls: readonly ServerCall[]) {
+    // What is over here keeps no line busy.
+    for (const call of this.cCallsList) if (!this.isListed(call, serverCalls)) call.endAllParticipants()
     for (const { callId, owner, users, requestId } of serverCalls) {
       const own = users.find(({ quorlId }) => quorlId === this._session.userId)
       const call = this.oCalls.get(callId)
@@ -229,12 +235,16 @@ export class CallsManager extends BaseStore {
         this.handleMessageRequestIn({ callId, owner, requestId, participants: users })
       else {
         const payload = { channel: this._session.userId, callId }
-        this._session.emitSocketMessage({ type: CallSocketMessage.EndOut, payload })
+        this._session.emitSocketMessage({ type: CallSocketMessage.EndOut, payload }, loseNothing)
       }
     }
-    for (const call of this.cCallsList) {
-      if (!serverCalls.some(({ callId }) => callId === call.id)) call.endAllParticipants()
-    }
+  }
+
+  /** Whoever was away for too long and is invited anew has not accepted that. */
+  private isListed({ id, requestId }: CallStore, serverCalls: readonly ServerCall[]) {
+    const listed = serverCalls.find(({ callId }) => callId === id)
+    const own = listed?.users.find(({ quorlId }) => quorlId === this._session.userId)
+    return own && (own.status !== RemoteParticipantStatus.Requesting || listed?.requestId === requestId)
   }
 
   @bind @log() removeCallFromCalls(callId: string) {

@@ -537,6 +537,64 @@ describe('after a lost connection', () => {
     expect(people()).toEqual(TALKING)
   })
 
+  it('a call that was held and taken up again meanwhile goes on, though the others were told of the first only', async () => {
+    await exchange.connect(anna, ben)
+    exchange.leave(ben)
+    callOf(ben).holdCall()
+    callOf(ben).resumeCall(false)
+    await exchange.wait()
+    expect(anna.people).toEqual(['RemoteHolding'])
+    await exchange.comeBack(ben)
+    await exchange.wait(SOON)
+    expect(people()).toEqual(TALKING)
+  })
+
+  it('a call that has rung nowhere is over, and its caller reads why', async () => {
+    const warn = vi.spyOn(BaseStore, 'emitWarning')
+    exchange.hang(anna)
+    await exchange.call(anna, BEN)
+    expect(anna.people).toEqual(['RemoteAccepting'])
+    await exchange.comeBack(anna)
+    expect([people(), warn.mock.calls.map(([{ message }]) => message)]).toEqual([[], ['flash.warnings.call_lost']])
+  })
+
+  it('a call is not made when the connection breaks right after the press, which is said', async () => {
+    const tell = vi.spyOn(BaseStore, 'emitError')
+    anna.session.contactsStore.getRemoteDeletedContactsIds = async () => {
+      exchange.leave(anna)
+      return []
+    }
+    await exchange.call(anna, BEN)
+    expect([anna.people, tell.mock.calls]).toEqual([[], [[{ message: 'flash.errors.no_connection' }]]])
+  })
+
+  it('the dead call keeps the line free for the next one', async () => {
+    Object.assign(ben.settings, { oBusyToneOnActiveCall: true })
+    await exchange.connect(anna, ben)
+    exchange.leave(ben)
+    callOf(anna).closeCall()
+    await exchange.call(anna, BEN) // reaches his other devices
+    const participants = [ANNA, BEN].map((quorlId, i) => ({ quorlId, status: ['Speaking', 'Requesting'][i] }))
+    ben.register([{ callId: 'next', owner: ANNA, requestId: 'next', users: participants }] as never)
+    expect([ben.people, callOf(ben).id]).toEqual([['LocalAccepting'], 'next'])
+  })
+
+  it('who was away for too long and is invited again has not accepted that', async () => {
+    const clara = exchange.add(CLARA)
+    await exchange.call(anna, BEN, CLARA)
+    for (const phone of [ben, clara]) callOf(phone).acceptCall(false)
+    await exchange.wait(SOON)
+    exchange.pockets.add(BEN)
+    exchange.sleep(ben)
+    await exchange.pass(70_000)
+    await callOf(anna).inviteParticipants([BEN])
+    await exchange.pass(1000)
+    await exchange.comeBack(ben)
+    await exchange.wait(SOON)
+    expect(ben.people).toEqual(['LocalAccepting,LocalAccepting'])
+    expect(exchange.tracks.filter(({ readyState }) => readyState === 'live')).toHaveLength(2)
+  })
+
   it('whoever was removed meanwhile stays out, until they are invited again', async () => {
     const clara = exchange.add(CLARA)
     await exchange.call(anna, BEN, CLARA)
@@ -917,6 +975,14 @@ describe('a conference', () => {
     await exchange.wait()
     expect([readRequest(), waiting.oMergeRequested, waiting.oMergeDeclined]).toEqual([null, false, false])
     expect(all()).toEqual(['LocalHolding', 'RemoteHolding', ''])
+  })
+
+  it('is declined by whoever is asked and says nothing for a minute', async () => {
+    const waiting = await prepareMerge(true)
+    await exchange.wait(59_000)
+    expect([Boolean(readRequest()), waiting.oMergeDeclined]).toEqual([true, false])
+    await exchange.wait(1000) // the back end doesn't look meanwhile
+    expect([readRequest(), waiting.oMergeDeclined]).toEqual([null, true])
   })
 
   it('is made also while whoever has asked for it talks with those who have to agree', async () => {

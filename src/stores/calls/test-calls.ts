@@ -2,12 +2,14 @@ import { observable, runInAction } from 'mobx'
 import { vi } from 'vitest'
 import { type CallType, createCalls } from '../../../server/signalling/calls'
 import type { Outgoing } from '../../../server/signalling/outgoing'
+import type { WhenClosed } from 'src/api/socket-api'
 import type { ServerCall } from 'src/api/socket-messages'
 import type { SocketSubscription } from 'src/core/base-store'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { CallsManager } from './calls-manager'
 import { TestPeerConnection, TestTrack } from './test-peers'
+import { Processor, shareTimers } from './test-processor'
 
 type Message = { type: string; payload: { callId: string; channel: string } }
 
@@ -17,6 +19,7 @@ export const [ANNA, BEN, CLARA] = ['1', '2', '3'].map(digit => digit.repeat(16))
 type TellPresence = (userId: string, isOnline: boolean) => void
 
 function createDevice(userId: string, send: (message: Message) => void, isOnline: (id: string) => boolean) {
+  const processor = new Processor()
   /** With whom they watch. */
   const watchers = new Map<TellPresence, string>()
   const handlers = new Set<SocketSubscription>()
@@ -59,6 +62,9 @@ function createDevice(userId: string, send: (message: Message) => void, isOnline
     closeMainMenu: vi.fn(),
   } as unknown as RootStore
   const state = observable({ isConnected: true, isRegistered: true })
+  /** The line hangs, and nobody on this device has noticed. */
+  let isStuck = false
+  const isReached = () => state.isConnected && !isStuck && !processor.isAsleep
   const session = {
     _root: root,
     userId,
@@ -67,12 +73,16 @@ function createDevice(userId: string, send: (message: Message) => void, isOnline
     },
     userSettingsStore: settings,
     cFormattedUserData: { id: userId, accountType: 'private_user' },
-    emitSocketMessage: (message: Message) => state.isConnected && send(message),
+    emitSocketMessage(message: Message, whenClosed: WhenClosed) {
+      if (!state.isConnected) whenClosed()
+      else if (!isStuck) send(message)
+      return state.isConnected
+    },
     actualizeTurnCredentials: vi.fn(),
     usersStatusesStore: {
       subscribe(id: string, tell: TellPresence) {
         watchers.set(tell, id)
-        tell(id, isOnline(id))
+        if (isReached()) tell(id, isOnline(id))
       },
       unsubscribe: (_id: string, tell: TellPresence) => watchers.delete(tell),
     },
@@ -99,24 +109,39 @@ function createDevice(userId: string, send: (message: Message) => void, isOnline
   Object.assign(session, { callManagerStore: manager })
   runInAction(() => oSessions.set(userId, session))
   const hear = (type: string, payload: object) => {
-    if (!state.isConnected) return
-    if (type === 'cl:ri') manager.handleMessageRequestIn(payload as never)
-    else if (type === 'cl:mi') manager.handleMessageMergedIn(payload as never)
-    else for (const handler of [...handlers]) if (handler.type === type) handler.callback(payload)
+    if (!isReached()) return
+    processor.run(() => {
+      if (type === 'cl:ri') manager.handleMessageRequestIn(payload as never)
+      else if (type === 'cl:mi') manager.handleMessageMergedIn(payload as never)
+      else for (const handler of [...handlers]) if (handler.type === type) handler.callback(payload)
+    })
   }
   return {
-    ...{ session, manager, settings, sounds, noted, hear, root },
+    ...{ processor, session, manager, settings, sounds, noted, hear, root },
+    get isReached() {
+      return isReached()
+    },
     /** Somebody else comes or goes. */
     hearPresence(id: string, isOnline: boolean) {
-      for (const [tell, watched] of watchers) if (watched === id) tell(id, isOnline)
+      if (!isReached()) return
+      processor.run(() => {
+        for (const [tell, watched] of watchers) if (watched === id) tell(id, isOnline)
+      })
     },
-    disconnect: () => runInAction(() => Object.assign(state, { isConnected: false, isRegistered: false })),
-    connect: () => runInAction(() => (state.isConnected = true)),
+    hang: () => (isStuck = true),
+    disconnect: () =>
+      processor.run(() => runInAction(() => Object.assign(state, { isConnected: false, isRegistered: false }))),
+    connect() {
+      isStuck = false
+      processor.run(() => runInAction(() => (state.isConnected = true)))
+    },
     /** With what the back end knows of this device's calls. */
     register(calls: ServerCall[]) {
       this.connect()
-      manager.actualizeActiveCalls(calls)
-      runInAction(() => (state.isRegistered = true))
+      processor.run(() => {
+        manager.actualizeActiveCalls(calls)
+        runInAction(() => (state.isRegistered = true))
+      })
     },
     /** The states of each call's people. */
     get people() {
@@ -126,10 +151,12 @@ function createDevice(userId: string, send: (message: Message) => void, isOnline
 }
 
 export type TestPhone = ReturnType<typeof createDevice>
+export type Exchange = ReturnType<typeof createExchange>
 
 /** Devices that call one another by the back end's own rules. Their links are stand-ins, and so is time. */
 export function createExchange() {
   vi.useFakeTimers()
+  shareTimers()
   vi.stubGlobal('RTCPeerConnection', TestPeerConnection)
   vi.stubGlobal('MediaStream', class {})
   // The page's own elements would take real streams only.
@@ -151,7 +178,9 @@ export function createExchange() {
 
   const phones = new Map<string, TestPhone>()
   const online = new Set<string>()
-  const isOnline = (id: string) => online.has(id)
+  /** Who has another device in the pocket: it rings, and nobody answers it. */
+  const pockets = new Set<string>()
+  const isOnline = (id: string) => online.has(id) || pockets.has(id)
   const sent: string[] = []
   let ids = 0
   const rules = createCalls({
@@ -165,14 +194,28 @@ export function createExchange() {
       if (!exceptDeviceId) queueMicrotask(() => phones.get(userId)?.hear(type, payload))
     }
   }
+  /** Whoever looks at messages before the back end does. */
+  const witnesses: ((phone: TestPhone, type: string, callId: string) => void)[] = []
+  const deviceOf = ({ session: { userId } }: TestPhone) => ({ userId, deviceId: userId })
+  const tellPresence = (userId: string) => {
+    for (const other of phones.values()) other.hearPresence(userId, isOnline(userId))
+  }
+  /** The back end hears nothing of it any more. */
+  const lose = (phone: TestPhone) => {
+    const { userId } = phone.session
+    online.delete(userId)
+    rules.suspend(deviceOf(phone))
+    tellPresence(userId)
+  }
   return {
-    ...{ rules, sent, getUserMedia, tracks, screen },
+    ...{ phones, pockets, rules, sent, getUserMedia, tracks, screen, witnesses, deviceOf },
     add(userId: string) {
-      const phone = createDevice(
+      const phone: TestPhone = createDevice(
         userId,
         ({ type, payload }) => {
           sent.push(type)
-          deliver(rules.apply({ userId, deviceId: userId }, type as CallType, payload as never))
+          for (const look of witnesses) look(phone, type, payload.callId)
+          deliver(rules.apply(deviceOf(phone), type as CallType, payload as never))
         },
         isOnline,
       )
@@ -182,24 +225,42 @@ export function createExchange() {
     },
     /** The device has no network any more. */
     leave(phone: TestPhone) {
-      const { userId } = phone.session
-      online.delete(userId)
       phone.disconnect()
-      rules.suspend({ userId, deviceId: userId })
-      for (const other of phones.values()) other.hearPresence(userId, false)
+      lose(phone)
+    },
+    /** As `leave`, but the device still believes to be connected. */
+    hang(phone: TestPhone) {
+      phone.hang()
+      lose(phone)
+    },
+    /** Somebody has closed the laptop. */
+    sleep(phone: TestPhone) {
+      phone.processor.sleep()
+      TestPeerConnection.breakLinksOf(phone.processor)
+      lose(phone)
     },
     async comeBack(phone: TestPhone) {
       const { userId } = phone.session
-      const device = { userId, deviceId: userId }
+      if (!phone.isReached) {
+        phone.processor.wake()
+        phone.disconnect()
+      }
       online.add(userId)
       phone.connect()
-      deliver(rules.resume(device))
+      deliver(rules.resume(deviceOf(phone)))
       await vi.advanceTimersByTimeAsync(0)
-      phone.register(rules.listFor(device))
-      for (const other of phones.values()) {
-        other.hearPresence(userId, true)
-        phone.hearPresence(other.session.userId, isOnline(other.session.userId))
-      }
+      phone.register(rules.listFor(deviceOf(phone)))
+      tellPresence(userId)
+      for (const id of phones.keys()) phone.hearPresence(id, isOnline(id))
+    },
+    /** By the user, or by the back end, which then is the first to know. */
+    signOut(phone: TestPhone, isForced: boolean) {
+      const end = () => phone.processor.run(() => phone.manager.destroy())
+      if (!isForced) end()
+      deliver(rules.leaveAll(deviceOf(phone)))
+      if (isForced) end()
+      phones.delete(phone.session.userId)
+      lose(phone)
     },
     async cutOff(phone: TestPhone, ms: number) {
       this.leave(phone)
@@ -230,8 +291,8 @@ export function createExchange() {
     end() {
       for (const { manager } of phones.values()) manager.destroy()
       TestPeerConnection.all.clear()
-      vi.useRealTimers()
       vi.unstubAllGlobals()
+      vi.useRealTimers()
       vi.restoreAllMocks()
     },
   }

@@ -1,5 +1,7 @@
 /** Stand-ins for what a browser has for links between devices: two of them join once each has taken the other's word. */
 
+import { Processor } from './test-processor'
+
 const connections = new Map<string, TestPeerConnection>()
 
 export class TestTrack extends EventTarget {
@@ -22,14 +24,17 @@ class TestChannel {
   onclose: (() => void) | null = null
   onmessage: ((event: { data: string }) => void) | null = null
 
+  constructor(private readonly onItsDevice: ReturnType<typeof Processor.bind>) {}
+
   setState(state: string) {
     if (this.readyState === state) return
     this.readyState = state
-    if (state === 'open') this.onopen?.()
-    else this.onclose?.()
+    this.onItsDevice(() => (state === 'open' ? this.onopen?.() : this.onclose?.()))
   }
+  /** Arrives also where the channel is closed right after it. */
   send(data: string) {
-    queueMicrotask(() => this.other?.onmessage?.({ data }))
+    const { other } = this
+    queueMicrotask(() => other?.onItsDevice(() => other.onmessage?.({ data })))
   }
   close() {
     this.setState('closed')
@@ -57,6 +62,8 @@ function createTransceiver(kind: string, mid: string, promise: Promised) {
 
 export class TestPeerConnection {
   static readonly all = connections
+  readonly processor = Processor.current
+  private readonly onItsDevice = Processor.bind()
   readonly id = crypto.randomUUID()
   connectionState = 'new'
   iceConnectionState = 'new'
@@ -97,7 +104,7 @@ export class TestPeerConnection {
   restartIce() {}
 
   createDataChannel() {
-    return (this.channel = new TestChannel())
+    return (this.channel = new TestChannel(this.onItsDevice))
   }
 
   setLocalDescription = (description: RTCSessionDescriptionInit) =>
@@ -138,10 +145,11 @@ export class TestPeerConnection {
     if (!peer || !areDescribed || !this.candidates.length || !peer.candidates.length) return
     const [from, to] = this.channel ? [this, peer] : [peer, this]
     if (from.connectionState === 'connected' || !from.channel) return
-    to.channel = new TestChannel()
+    to.channel = new TestChannel(to.onItsDevice)
     ;[from.channel.other, to.channel.other] = [to.channel, from.channel]
     for (const end of [from, to]) end.setState('connected')
-    to.ondatachannel?.({ channel: to.channel })
+    const { channel } = to
+    to.onItsDevice(() => to.ondatachannel?.({ channel }))
     for (const end of [from, to]) end.channel!.setState('open')
   }
 
@@ -150,10 +158,18 @@ export class TestPeerConnection {
     this.onsignalingstatechange?.()
   }
 
+  /** The device is out of reach for all others. */
+  static breakLinksOf(processor: Processor) {
+    for (const link of [...connections.values()]) {
+      if (link.processor !== processor) continue
+      for (const end of [link.peer, link]) if (end?.connectionState === 'connected') end.setState('disconnected')
+    }
+  }
+
   /** What the browser notices: a broken way is "disconnected". */
   setState(state: string) {
     this.connectionState = state
-    this.onconnectionstatechange?.()
+    this.onItsDevice(() => this.onconnectionstatechange?.())
   }
 
   close() {

@@ -27,6 +27,8 @@ export class ComRequests {
   readonly _id = makeTraceId('ComRequests')
   private readonly requesting = new KeyedQueue()
   private settled: Promise<void> = Promise.resolve()
+  /** Whom the user has let write since the start: where the server lists them all the same, the line has lost it. */
+  private readonly admitted = new Set<string>()
 
   constructor(
     private readonly session: Pick<SessionStore, Needs>,
@@ -58,7 +60,8 @@ export class ComRequests {
   private async settle(userIds: readonly string[]) {
     const open = await this.session.db.Message.read.allRequesters()
     for (const id of open) if (!userIds.includes(id)) await this.updateComRequest(id)
-    await this.updateComRequests(userIds)
+    for (const id of userIds) if (this.admitted.has(id)) void this.tellAccepted(id)
+    await this.updateComRequests(userIds.filter(id => !this.admitted.has(id)))
   }
 
   /** Each own device hears of the request itself and writes its own message: there is nothing to copy. */
@@ -86,16 +89,20 @@ export class ComRequests {
   }
 
   @bind @log('messageId', 'senderId') async acceptComRequest(messageId: string, senderId: string): Promise<void> {
-    await this.awaitServer()
+    await this.tellAccepted(senderId)
     await this.session.db.Message.update.caStageAccepted(messageId)
-    this.tellAccepted(senderId)
     await this.session.jobsManagerStore.savePendingJobs(this.session.jobsManagerStore.getComAccessJobs(senderId))
     this.handleRequestAccepted(messageId, senderId)
   }
 
-  private tellAccepted(userId: string) {
+  private async tellAccepted(userId: string): Promise<void> {
+    await this.awaitServer()
+    this.admitted.add(userId)
     const payload = { channel: this.session.userId, userId, answer: true }
-    this.session.emitSocketMessage({ type: CommonSocketMessage.RequestComOut, payload })
+    let again: Promise<void> | undefined
+    const repeat = () => void (again = this.tellAccepted(userId))
+    this.session.emitSocketMessage({ type: CommonSocketMessage.RequestComOut, payload }, repeat)
+    await again
   }
 
   /** Whoever writes to people or calls them wants to hear from them, also where others have to ask first. */
@@ -105,7 +112,7 @@ export class ComRequests {
       if (id === this.session.userId) continue
       const request = await this.session.db.Message.read.comRequest(id)
       if (request) await this.acceptComRequest(request.id, id)
-      else this.tellAccepted(id)
+      else await this.tellAccepted(id)
     }
   }
 

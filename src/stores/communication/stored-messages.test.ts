@@ -169,10 +169,13 @@ it('who asks for access twice is shown once, until the user agrees', async () =>
   ])
   await store.acceptComRequest(request.id, ANNA)
   expect(await device.read(request.id)).toMatchObject({ read: true, caStage: 'Accepted' })
-  expect(device.session.emitSocketMessage).toHaveBeenCalledWith({
-    type: 'c:rco',
-    payload: { channel: OWN, userId: ANNA, answer: true },
-  })
+  expect(vi.mocked(device.session.emitSocketMessage).mock.calls.map(([message]) => message)).toEqual([
+    { type: 'c:rco', payload: { channel: OWN, userId: ANNA, answer: true } },
+  ])
+  // The line has swallowed the answer: the server still lists the request.
+  await store.settleComRequests([ANNA])
+  await vi.waitFor(() => expect(device.session.emitSocketMessage).toHaveBeenCalledTimes(2))
+  expect(await device.db.Message.read.comRequest(ANNA)).toBeNull()
 })
 
 it('a request that was answered on another own device meanwhile is open here no longer', async () => {

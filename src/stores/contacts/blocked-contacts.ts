@@ -1,4 +1,5 @@
 import { actionBound, observableRef } from 'mobx'
+import { loseNothing, tellNoConnection, type WhenClosed } from 'src/api/socket-api'
 import { CommonSocketMessage, type CommonSocketPayloads } from 'src/api/socket-messages'
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
@@ -24,8 +25,20 @@ export class BlockedContacts {
 
   @bind @log('id') async toggleContactBlockStatus(id: string): Promise<void> {
     const status = !(await this.session.db.Block.read.exist(id))
+    const { userSettingsStore } = this.session
+    userSettingsStore.setWantedBlocks({ ...userSettingsStore.oWantedBlocks, [id]: status })
+    this.tellServer(id, status, tellNoConnection)
+  }
+
+  private tellServer(id: string, status: boolean, whenClosed: WhenClosed) {
     const payload = { channel: this.session.userId, userId: id, status }
-    this.session.emitSocketMessage({ type: CommonSocketMessage.UpdateBlockOut, payload })
+    this.session.emitSocketMessage({ type: CommonSocketMessage.UpdateBlockOut, payload }, whenClosed)
+  }
+
+  /** With each registration: what the server hasn't confirmed may never have reached it. */
+  @bind @log() repeatWantedBlocks() {
+    const wanted = Object.entries(this.session.userSettingsStore.oWantedBlocks)
+    for (const [id, status] of wanted) this.tellServer(id, status, loseNothing)
   }
 
   @bind @log('payload') handleMessageBlocksIn({
@@ -49,7 +62,7 @@ export class BlockedContacts {
       await this.apply(Object.entries(blocks))
       // Changes between the two versions never came here: only the whole list brings them.
       if (version === userSettingsStore.oBlocksVersion + 1) userSettingsStore.setBlocksVersion(version)
-      else emitSocketMessage({ type: CommonSocketMessage.GetBlocksOut, payload: { channel: userId } })
+      else emitSocketMessage({ type: CommonSocketMessage.GetBlocksOut, payload: { channel: userId } }, loseNothing)
     })
   }
 
@@ -69,6 +82,9 @@ export class BlockedContacts {
       else blocks.delete(id)
     }
     this.setBlocks(blocks)
+    const { oWantedBlocks, setWantedBlocks } = this.session.userSettingsStore
+    const open = Object.entries(oWantedBlocks).filter(([id, status]) => blocks.has(id) !== status)
+    if (open.length < Object.keys(oWantedBlocks).length) setWantedBlocks(Object.fromEntries(open))
     this.notifyBooks(changes.map(([id]) => id))
   }
 

@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { BaseStore } from 'src/core/base-store'
 import type { RootStore } from '../root-store'
 import { startBeforeEach, type TestDevice } from '../test-device'
 
@@ -38,6 +39,20 @@ it('a block counts once the server has it, and is back after the next sign-in', 
   await vi.waitFor(() => expect([...again.contactsStore.oBlocks]).toEqual([clara]))
   await again.contactsStore.toggleContactBlockStatus(clara)
   await vi.waitFor(() => expect(again.contactsStore.oBlocks.size).toBe(0))
+})
+
+it('who is blocked without a connection is so once it is back, and until then the user knows', async () => {
+  const ben = await device.signIn(root, 'ben')
+  const clara = device.server.idOf('clara')
+  await vi.waitUntil(() => ben.oRegisteredToSocket)
+  root.socketApi.disconnect()
+  await vi.waitUntil(() => !ben.oRegisteredToSocket)
+  const tell = vi.spyOn(BaseStore, 'emitError')
+  await ben.contactsStore.toggleContactBlockStatus(clara)
+  expect(tell).toHaveBeenCalledWith({ message: 'flash.errors.no_connection' })
+  root.socketApi.connect()
+  await vi.waitFor(() => expect([...ben.contactsStore.oBlocks]).toEqual([clara]))
+  expect(ben.userSettingsStore.oWantedBlocks).toEqual({})
 })
 
 it('guests are known by their names', async () => {

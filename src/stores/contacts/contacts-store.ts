@@ -61,6 +61,7 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
   private readonly blocked = new BlockedContacts(this._session, ids => this.notifyBooks(ids))
   readonly initBlocks = this.blocked.initBlocks
   readonly toggleContactBlockStatus = this.blocked.toggleContactBlockStatus
+  readonly repeatWantedBlocks = this.blocked.repeatWantedBlocks
   readonly handleMessageBlocksIn = this.blocked.handleMessageBlocksIn
   readonly handleMessageUpdatedBlocksIn = this.blocked.handleMessageUpdatedBlocksIn
   readonly setBlocks = this.blocked.setBlocks

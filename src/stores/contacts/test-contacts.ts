@@ -35,7 +35,7 @@ export async function startContacts(sqlite: SQLitePlugin) {
   const sent: { type: string; payload: object }[] = []
   const session = Object.assign(createTestSession(root, db), {
     oToken: 'token',
-    emitSocketMessage: (message: (typeof sent)[number]) => void sent.push(message),
+    emitSocketMessage: (message: (typeof sent)[number]) => sent.push(message) > 0,
   })
   Object.assign(session, { usersStatusesStore: { statuses: new Map() } })
   const contactsStore = new ContactsStore(root, session as unknown as SessionStore)

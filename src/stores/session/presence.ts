@@ -1,3 +1,4 @@
+import { loseNothing } from 'src/api/socket-api'
 import { CommonSocketMessage, type CommonSocketPayloads } from 'src/api/socket-messages'
 import { makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
@@ -47,7 +48,7 @@ export class Presence {
   }
   /** Nothing is kept for later: the registration subscribes again whoever is still watched. */
   private sendRegistered(type: CommonSocketMessage, userId: string) {
-    if (this.session.oRegisteredToSocket) this.session.send(type, { userId })
+    if (this.session.oRegisteredToSocket) this.session.send(type, loseNothing, { userId })
   }
 
   @bind @log('userId') handleSubscribeUserStatus(userId: string) {

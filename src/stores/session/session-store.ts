@@ -1,4 +1,5 @@
 import { actionBound, compareStructural, reaction } from 'mobx'
+import { loseNothing, type WhenClosed } from 'src/api/socket-api'
 import {
   CallSocketMessage,
   CommonSocketMessage,
@@ -228,12 +229,15 @@ export class SessionStore extends SessionBase {
     this.setupSocketMessages(socketApi, this.userId, ...handlers.map(([type, callback]) => ({ type, callback })))
   }
 
-  @bind @log('message') emitSocketMessage(message: { type: string; payload: object }) {
-    this._root.socketApi.emit(message)
+  /** The back end drops what comes from a session that it doesn't know yet: until then, the connection is closed. */
+  @bind @log('message') emitSocketMessage(message: { type: string; payload: object }, whenClosed: WhenClosed): boolean {
+    if (this.registration.isKnown) return this._root.socketApi.emit(message, whenClosed)
+    whenClosed()
+    return false
   }
 
-  send(type: CommonSocketMessage, payload: object = {}) {
-    this.emitSocketMessage({ type, payload: { channel: this.userId, ...payload } })
+  send(type: CommonSocketMessage, whenClosed: WhenClosed, payload: object = {}) {
+    return this.emitSocketMessage({ type, payload: { channel: this.userId, ...payload } }, whenClosed)
   }
 
   /** Late answers to a session that has ended must not end the next one of the same user. */
@@ -388,7 +392,7 @@ export class SessionStore extends SessionBase {
         !Environment.isWeb &&
         HaystackService.update(publicDb, this.userId, null, { Token: null }),
       ...END_ORDER.map(field => () => this[field]?.destroy()),
-      () => this.oRegisteredToSocket && this.send(CommonSocketMessage.LogoutOut),
+      () => this.oRegisteredToSocket && this.send(CommonSocketMessage.LogoutOut, loseNothing),
       () => logOut && !this.wasDeleted && this.startInBackground(endLogin(this.userId, restData)),
       () => isOver() && forgetWebData(this.userId),
       () => this.db.destroy(Environment.isWeb || isOver()),

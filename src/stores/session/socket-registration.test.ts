@@ -82,16 +82,22 @@ it('asks for TURN credentials once in ten seconds, and not while the old ones ar
   expect(sent).toEqual([])
 
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  root.socketApi.disconnect() // so that no answer comes
+  const emit = vi.spyOn(root.socketApi, 'emit').mockReturnValue(true) // no answer comes
   anna.userSettingsStore.setTurnCredentials({ username: '', password: '', expireAt: Date.now() - 1 })
   anna.actualizeTurnCredentials()
   vi.advanceTimersByTime(9999)
   anna.actualizeTurnCredentials()
-  expect(sentBy(anna, 'c:gtco')).toHaveLength(1)
+  expect(emit).toHaveBeenCalledTimes(1)
   vi.advanceTimersByTime(1)
   anna.actualizeTurnCredentials()
-  expect(sentBy(anna, 'c:gtco')).toHaveLength(2)
+  expect(emit).toHaveBeenCalledTimes(2)
+  vi.advanceTimersByTime(10_000)
   vi.useRealTimers()
+
+  emit.mockRestore()
+  await device.dropConnection(root)
+  anna.actualizeTurnCredentials() // asks nobody, and keeps the next registration from nothing
+  await vi.waitFor(() => expect(anna.userSettingsStore.oTurnCredentials?.username).not.toBe(''), 5000)
 })
 
 it('confirms nothing while another device has to be removed first', async () => {

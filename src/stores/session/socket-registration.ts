@@ -1,6 +1,7 @@
 import { actionBound, observable } from 'mobx'
 import { RestApi } from 'src/api/rest-api'
 import type { RestData, RetryOptions } from 'src/api/rest-core'
+import { loseNothing } from 'src/api/socket-api'
 import { CommonSocketMessage, type CommonSocketPayloads } from 'src/api/socket-messages'
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
@@ -25,12 +26,15 @@ type Needs =
   | 'devicesStore'
   | 'communicationStore'
   | 'callManagerStore'
+  | 'contactsStore'
   | 'send'
 
 /** A session counts as online once the server on the other end of the socket knows it. */
 export class SocketRegistration {
   readonly _id = makeTraceId('SocketRegistration')
   wasRegisteredOnSocket = false
+  /** The server hears this session. Its stores are told only once they agree with what the server says of them. */
+  isKnown = false
   private registrationRun = 0
 
   @observable accessor oRegisteredToSocket = false
@@ -75,7 +79,10 @@ export class SocketRegistration {
   }
 
   @bind @log('connected') async handleSocketConnectedChanged(connected: boolean) {
-    if (!connected) return this.setRegisteredToSocket(false)
+    if (!connected) {
+      this.isKnown = false
+      return this.setRegisteredToSocket(false)
+    }
     await this.registerOnSocket()
     globalThis.INIT_LOGGER?.log(`USER-${this.session.userId}-ONLINE`)
   }
@@ -87,14 +94,16 @@ export class SocketRegistration {
   @bind @log('payload') async handleMessageRegisteredSessionIn(
     payload: CommonSocketPayloads[CommonSocketMessage.RegisteredSessionIn],
   ) {
+    this.isKnown = true
     this.session.callManagerStore.actualizeActiveCalls(payload.calls)
     this.setRegisteredToSocket(true)
+    this.session.contactsStore.repeatWantedBlocks()
     this.session.devicesStore?.setOnlineDevices(payload.intDevices)
     await this.session.communicationStore.settleComRequests(payload.requests).catch(() => undefined)
     if (this.session.destroyed) return
     this.wasRegisteredOnSocket = true
     if (payload.blocksVersion > this.session.userSettingsStore.oBlocksVersion)
-      this.session.send(CommonSocketMessage.GetBlocksOut)
+      this.session.send(CommonSocketMessage.GetBlocksOut, loseNothing)
     this.turn.actualizeTurnCredentials()
   }
 

@@ -19,9 +19,14 @@ export class TurnAccess {
     if (this.waitingTurnCredentials.status) return
     const credentials = this.session.userSettingsStore.oTurnCredentials
     if (credentials && getServerTime(this.session) < credentials.expireAt) return
-    const timeout = setTimeout(() => (this.waitingTurnCredentials = { status: false }), TURN_CREDENTIALS_WAIT_MS)
+    const timeout = setTimeout(this.stopWaiting, TURN_CREDENTIALS_WAIT_MS)
     this.waitingTurnCredentials = { status: true, timeout }
-    this.session.send(CommonSocketMessage.GetTurnCredentialsOut)
+    this.session.send(CommonSocketMessage.GetTurnCredentialsOut, this.stopWaiting)
+  }
+
+  @bind private stopWaiting() {
+    clearTimeout(this.waitingTurnCredentials.timeout)
+    this.waitingTurnCredentials = { status: false }
   }
 
   @bind @log('payload') handleMessageTurnCredentialsUpdatedIn({
@@ -30,8 +35,7 @@ export class TurnAccess {
     expireAt,
   }: CommonSocketPayloads[CommonSocketMessage.TurnCredentialsUpdatedIn]) {
     this.session.userSettingsStore.setTurnCredentials({ username, password, expireAt })
-    clearTimeout(this.waitingTurnCredentials.timeout)
-    this.waitingTurnCredentials = { status: false }
+    this.stopWaiting()
     for (const call of this.session.callManagerStore.oCalls.values()) {
       for (const participant of call.oParticipants) participant.connection.handleTurnCredentialsChanged()
     }

@@ -41,6 +41,7 @@ const EXAMPLES: Partial<Record<UserSetting, unknown>> = {
   SharingFramerate: 'F15',
   SearchEngine: 'Qwant',
   PanelsState: { Home: 400 },
+  WantedBlocks: { 1: true },
   VideoModificator: { type: 'BackgroundBlur' },
 }
 
@@ -76,7 +77,7 @@ beforeEach(() => {
 
 it('names every stored setting once, under the ids that installed apps know', () => {
   const ids = USER_SETTINGS_BINDINGS.map(({ settingId }) => settingId)
-  expect(new Set(ids).size).toBe(74)
+  expect(new Set(ids).size).toBe(75)
   expect(ids[0]).toBe('UserInterfaceLanguage')
   expect(ids.at(-1)).toBe('UserIndexedText')
   expect(USER_SETTINGS_BINDINGS).toContainEqual({ settingId: 'UserViewerModalityConfig', name: 'ViewerModalityBinds' })

@@ -142,6 +142,8 @@ const ROWS = {
   InternalJobAutodeletion: stored(DAY_PERIODS[8]),
   CallerPanelIconVisible: stored(false),
   BlocksVersion: stored(0),
+  /** Whom the user has blocked or not, as long as the server hasn't confirmed it. */
+  WantedBlocks: stored<Readonly<Record<string, boolean>>>({}, '', isRecordOf(isLike(true))),
   LinksInWebApps: stored(true),
   DicomBridgeStoragePath: stored<string | null>(null),
   DicomBridgeAutoExport: stored(false),

@@ -1,4 +1,5 @@
 import { actionBound, computed, observableRef, reaction, when } from 'mobx'
+import { loseNothing } from 'src/api/socket-api'
 import { ConnectionSocketMessage } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
 import { getConnectionType } from 'src/core/connection-type'
@@ -171,7 +172,8 @@ export class Connection extends BaseStore implements Link {
 
   private signal(type: ConnectionSocketMessage, content: object) {
     const { deviceId, userId } = this._owner
-    this._session.emitSocketMessage({ type, payload: { channel: this._session.userId, deviceId, userId, ...content } })
+    const payload = { channel: this._session.userId, deviceId, userId, ...content }
+    this._session.emitSocketMessage({ type, payload }, loseNothing) // a link that doesn't come about is tried anew
   }
 
   private handleLocalCandidate(candidate: RTCIceCandidate) {
