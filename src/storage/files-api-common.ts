@@ -268,21 +268,23 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
   }
 
   @logAs('FilesApiCommon.downloadBlob', 'fileName', 'mimeType', 'blob')
-  async downloadBlob(fileName: string, mimeType: string, blob: Blob) {
+  async downloadBlob(fileName: string, mimeType: string, blob: Blob): Promise<boolean> {
     const path = joinPath(this.paths.tempPath, crypto.randomUUID())
     try {
-      if (!(await reportFailure(() => this.platform.write(path, blob)))) {
-        await this.downloadNativeFiles([{ filePath: await getFileUri(path), fileName, mimeType }])
-      }
+      if (await reportFailure(() => this.platform.write(path, blob))) return false
+      return await this.downloadNativeFiles([{ filePath: await getFileUri(path), fileName, mimeType }])
     } finally {
       await orNothing(() => remove(path))
     }
   }
 
-  async downloadNativeFiles(files: NativeDownloadItem[]) {
-    if (!files.length) return
+  /** False when one of them isn't there, which has been reported. */
+  async downloadNativeFiles(files: NativeDownloadItem[]): Promise<boolean> {
+    if (!files.length) return true
+    let areSaved = false
     await reportFailure(async () => {
       const { results, folderName } = await NativeUtils.downloadFiles({ files })
+      areSaved = results.length > 0 && results.every(({ success }) => success)
       results.forEach(({ success, reason }, i) => {
         if (success) return
         BaseStore.emitError(describeSaveFailure(files[i].fileName, reason))
@@ -293,6 +295,7 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
         options: { directory: folderName },
       })
     })
+    return areSaved
   }
 
   private writeUserFile(dir: string, hash: string, write: (path: string) => Promise<unknown>) {

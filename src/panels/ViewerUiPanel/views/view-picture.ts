@@ -25,6 +25,8 @@ async function readDrawing(layer: SVGSVGElement): Promise<HTMLImageElement | nul
   }
 }
 
+const hasMarks = ({ children }: Element) => [...children].some(({ tagName }) => tagName !== 'defs')
+
 const isSeen = (element: Element) => getComputedStyle(element).visibility !== 'hidden'
 
 /** What is in sight of a photo, without the film beside it. */
@@ -44,9 +46,12 @@ function findScale(photo: HTMLImageElement | null, { width, height }: Area): num
   return Math.max(devicePixelRatio, Math.min(own, Math.sqrt(MAX_PIXELS / (width * height))))
 }
 
-/** What a person sees of an image: its pixels, the marks on them, and the texts, which tell whose it is. */
+/**
+ * What a person sees of an image: its pixels, the marks on them, and the texts, which tell whose it is. All is read at
+ * once: another image may be there a moment later. Null where the marks can't be drawn.
+ */
 export async function drawView(view: HTMLElement): Promise<Blob | null> {
-  const photo = view.querySelector('img')
+  const photo = view.querySelector<HTMLImageElement>('canvas + img') // not the pointer that follows a finger
   const area = findArea(view, photo)
   const scale = findScale(photo, area)
   const drawing = createDrawing(Math.round(area.width * scale), Math.round(area.height * scale), '#000')
@@ -67,26 +72,29 @@ export async function drawView(view: HTMLElement): Promise<Blob | null> {
     context.drawImage(photo, 0, 0, photo.clientWidth, photo.clientHeight)
     context.restore()
   }
+  const layers = [...view.querySelectorAll<SVGSVGElement>(`svg.${MARKS_LAYER}`)].filter(hasMarks)
+  const marks = layers.map(layer => ({ drawing: readDrawing(layer), at: place(layer) }))
+  const texts = Array.from(view.querySelectorAll('span, b, p'), text => readText(text, ...place(text)))
   // Texts and marks can be told from bone as well as from air.
   Object.assign(context, { shadowColor: '#000', shadowBlur: 3 })
-  for (const layer of view.querySelectorAll<SVGSVGElement>(`svg.${MARKS_LAYER}`)) {
-    const drawn = await readDrawing(layer)
-    if (drawn) context.drawImage(drawn, ...place(layer))
+  for (const { drawing, at } of marks) {
+    const drawn = await drawing
+    if (!drawn) return null
+    context.drawImage(drawn, ...at)
   }
-  for (const text of view.querySelectorAll('span, b, p')) drawText(context, text, ...place(text))
+  for (const text of texts) drawText(context, text)
   return MediaService.getBlobFromCanvas(canvas)
 }
 
-function drawText(
-  context: CanvasRenderingContext2D,
-  text: Element,
-  left: number,
-  top: number,
-  width: number,
-  height: number,
-) {
-  if (!height) return
+function readText(text: Element, left: number, top: number, width: number, height: number) {
   const { color, fontWeight, fontSize, fontFamily, textAlign, whiteSpace } = getComputedStyle(text)
+  const look = { color, fontWeight, fontSize, fontFamily, textAlign, whiteSpace }
+  return { ...look, textContent: text.textContent, left, top, width, height }
+}
+
+function drawText(context: CanvasRenderingContext2D, text: ReturnType<typeof readText>) {
+  const { left, top, width, height, color, fontWeight, fontSize, fontFamily, textAlign, whiteSpace } = text
+  if (!height) return
   const font = `${fontWeight} ${fontSize} ${fontFamily}`
   const align = textAlign === 'center' ? 'center' : 'left'
   const direction = getTextDirection(text.textContent)
