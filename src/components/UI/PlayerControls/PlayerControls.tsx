@@ -1,4 +1,4 @@
-import type { CSSProperties, ReactNode } from 'react'
+import type { CSSProperties, PointerEvent, ReactNode } from 'react'
 import { formatFileSize } from 'src/core/media/file-size'
 import { Button } from '../Button/Button'
 import { classNames } from '../class-names'
@@ -33,10 +33,25 @@ type Props = {
   rightElement?: ReactNode
   onPlayClick: () => void
   onPositionChange: (position: number) => void
+  /** Somebody holds the bar. Answers what is done when it is let go; `isDragged`: not only pressed. */
+  onHold?: () => (isDragged: boolean) => void
   /** 0 to 1. */
   onVolumeChange?: (volume: number) => void
   onFocus?: () => void
   className?: string
+}
+
+/** A finger never stays quite still. */
+const DRAG_PX = 4
+
+/** The bar itself may leave the page before it is let go. */
+function waitForEnd({ clientX: start }: PointerEvent, end: (isDragged: boolean) => void) {
+  const ended = new AbortController()
+  const letGo = ({ clientX }: MouseEvent) => {
+    ended.abort()
+    end(Math.abs(clientX - start) > DRAG_PX)
+  }
+  for (const type of ['pointerup', 'pointercancel'] as const) addEventListener(type, letGo, { signal: ended.signal })
 }
 
 /** Plays, pauses and winds whatever its owner shows. */
@@ -72,6 +87,7 @@ export function PlayerControls(props: Props) {
         max={max || 1}
         step="any"
         value={position}
+        onPointerDown={event => props.onHold && waitForEnd(event, props.onHold())}
         onChange={event => onPositionChange(Number(event.target.value))}
       />
       <span className={styles.group}>

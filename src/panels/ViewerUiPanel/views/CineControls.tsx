@@ -20,8 +20,6 @@ type Props = {
   onLeave: () => void
 }
 
-const isTrack = (target: EventTarget) => target instanceof HTMLInputElement
-
 /** Of a series that runs as a film. */
 export const CineControls = observer(function CineControls({ source, viewport, onEnter, onLeave }: Props) {
   const t = useTranslation()
@@ -35,9 +33,6 @@ export const CineControls = observer(function CineControls({ source, viewport, o
       onPointerLeave={onLeave}
       onFocus={onEnter}
       onBlur={onLeave}
-      // The film waits while somebody looks for a place in it, and goes on from there.
-      onPointerDown={({ target }) => isTrack(target) && tools.toggleCinePlayState(false)}
-      onPointerUp={({ target }) => isTrack(target) && tools.toggleCinePlayState(true)}
     >
       <PlayerControls
         theme={Environment.isMobileOs ? PlayerControlsTheme.Default : PlayerControlsTheme.Transparent}
@@ -50,6 +45,11 @@ export const CineControls = observer(function CineControls({ source, viewport, o
         name={source.name}
         size={source.size}
         onPlayClick={() => tools.toggleCinePlayState()}
+        // The film waits while somebody looks for a place in it, and goes on from there.
+        onHold={() => {
+          tools.toggleCinePlayState(false)
+          return isDragged => (play || isDragged) && tools.toggleCinePlayState(true)
+        }}
         onPositionChange={index => void updateStackIndex(Math.round(index))}
         rightElement={
           <PopupActions

@@ -5,6 +5,7 @@ import { Placeholder } from 'src/components/UI/Placeholder/Placeholder'
 import { ProgressBar } from 'src/components/UI/ProgressBar/ProgressBar'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { Environment } from 'src/core/environment'
+import { formatFileSize } from 'src/core/media/file-size'
 import { ViewMode } from 'src/core/viewer/viewer-sources'
 import type { ViewerBoard } from 'src/stores/viewer/viewer-board'
 import type { ShownSource } from 'src/stores/viewer/sources/viewer-source'
@@ -17,7 +18,8 @@ type Props = { board: ViewerBoard; source: ShownSource }
 /** A file that is still on its way or that nothing here can show. */
 export const NoView = observer(function NoView({ board, source }: Props) {
   const t = useTranslation()
-  const { name, born, facts } = useCaption(source)
+  const { name, born } = useCaption(source)
+  const { value, key } = formatFileSize(source.size)
   const progress = board.getProgress(source)
   const isHere = Boolean(source.srcs[0])
   const isArchived = Boolean(source.dicomWadoMetadata)
@@ -31,7 +33,7 @@ export const NoView = observer(function NoView({ board, source }: Props) {
         after={
           <>
             <span className={styles.name}>{[name, born].filter(Boolean).join(' - ')}</span>
-            <span>{facts.at(-1)}</span>
+            {source.size > 0 && <span>{`${value} ${t.text(key)}`}</span>}
             {progress !== null && (
               <div className={styles.progress}>
                 {t('content.labels.receiving_file')}

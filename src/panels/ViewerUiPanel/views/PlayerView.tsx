@@ -54,12 +54,16 @@ export const PlayerView = observer(function PlayerView({ source, store, tile }: 
 
   useEffect(show, [show])
 
+  const play = () => media.current?.play().catch(error => console.warn('A film does not play', error))
   const toggle = () => {
-    const player = media.current
-    if (!player) return
-    if (player.paused) player.play().catch(error => console.warn('A film does not play', error))
-    else player.pause()
+    if (media.current?.paused) void play()
+    else media.current?.pause()
     show()
+  }
+  const hold = () => {
+    const wasPlaying = media.current?.paused === false
+    media.current?.pause()
+    return () => void (wasPlaying && play())
   }
   const seek = (seconds: number) => {
     if (media.current) media.current.currentTime = Math.min(Math.max(seconds, 0), time.end)
@@ -68,7 +72,7 @@ export const PlayerView = observer(function PlayerView({ source, store, tile }: 
   const readTime: ReactEventHandler<Media> = ({ currentTarget: { currentTime, duration } }) =>
     setTime({ now: currentTime, end: Number.isFinite(duration) ? duration : currentTime })
   const fail = () => {
-    if (!Environment.isIosApp || !isFilm || needsOther) return store.viewError()
+    if (!Environment.isIosApp || needsOther) return store.viewError()
     setNeedsOther(true)
     // Among others it waits until somebody wants it.
     if (viewerStore.board.part.cTileGrid.count === 1) void store.openExternalPlayer()
@@ -77,7 +81,9 @@ export const PlayerView = observer(function PlayerView({ source, store, tile }: 
   if (needsOther) {
     return (
       <div className={classNames(styles.other, film.onFilm)}>
-        <Button onClick={() => void store.openExternalPlayer()}>{t('content.labels.play_video')}</Button>
+        <Button onClick={() => void store.openExternalPlayer()}>
+          {t(isFilm ? 'content.labels.play_video' : 'buttons.play')}
+        </Button>
       </div>
     )
   }
@@ -136,6 +142,7 @@ export const PlayerView = observer(function PlayerView({ source, store, tile }: 
         size={source.size}
         onFocus={show}
         onPlayClick={toggle}
+        onHold={hold}
         onPositionChange={seek}
         onVolumeChange={value => {
           setVolume(value)
