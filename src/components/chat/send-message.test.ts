@@ -1,6 +1,6 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import type { SessionStore } from 'src/stores/session/session-store'
-import { clearMessage, sendMessage } from './send-message'
+import { sendMessage } from './send-message'
 
 /** A message for Ben, and marks about which the viewer asks; whatever happens before its answer is done by `meanwhile`. */
 function write(meanwhile: (state: { chosen: string; text: string }) => void) {
@@ -13,7 +13,6 @@ function write(meanwhile: (state: { chosen: string; text: string }) => void) {
       get oContent() {
         return state.text
       },
-      reset: vi.fn(),
     },
     draftAddressees: { askWhetherMeant: () => (state.begunFor ||= state.chosen) !== state.chosen },
     viewerStore: { leaveDraft: async () => (meanwhile(state), true) },
@@ -25,7 +24,7 @@ function write(meanwhile: (state: { chosen: string; text: string }) => void) {
       },
     },
   }
-  return { session: session as unknown as SessionStore, sent, reset: session.editorStore.reset }
+  return { session: session as unknown as SessionStore, sent }
 }
 
 it('while the viewer asks about marks, the message still belongs to whom it was sent to', async () => {
@@ -34,12 +33,4 @@ it('while the viewer asks about marks, the message still belongs to whom it was 
   const stayed = write(() => {})
   await sendMessage(stayed.session)
   expect([moved.sent, stayed.sent]).toEqual([[], ['ben']])
-})
-
-it('what is written while the viewer asks is not cleared', async () => {
-  const changed = write(state => void (state.text += ' and more'))
-  await clearMessage(changed.session)
-  const same = write(() => {})
-  await clearMessage(same.session)
-  expect([changed.reset.mock.calls.length, same.reset.mock.calls.length]).toEqual([0, 1])
 })

@@ -11,13 +11,3 @@ export async function sendMessage(session: SessionStore): Promise<void> {
   const isTaken = await communicationStore.queueOutgoingQmailCreation()
   if (isTaken) setTimeout(() => editorStore.oEditor?.focus()) // the question that was open has left the page by then
 }
-
-/** What is written while the viewer asks about marks stays, and all that was there with it. */
-export async function clearMessage({ editorStore, viewerStore }: SessionStore): Promise<void> {
-  const { reset, updateContent } = editorStore
-  updateContent()
-  const { oContent } = editorStore
-  if (!(await viewerStore.leaveDraft(false))) return
-  updateContent()
-  if (editorStore.oContent === oContent) reset()
-}

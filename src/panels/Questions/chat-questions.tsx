@@ -1,5 +1,5 @@
 import { attempt } from 'src/components/attempt'
-import { clearMessage, sendMessage } from 'src/components/chat/send-message'
+import { sendMessage } from 'src/components/chat/send-message'
 import { Preview } from 'src/components/chat/Wysiwyg/Preview'
 import { LinkModal } from 'src/components/chat/Wysiwyg/LinkModal'
 import { DeletedUsersModal } from 'src/components/contacts/DeletedUsersModal/DeletedUsersModal'
@@ -195,14 +195,15 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
     name: 'clearMessage',
     over: PanelId.Dialog,
     ask: (session, t) => {
-      const { oShowDeleteWarning, setShowDeleteWarning } = session.editorStore._editorUiStore
+      const { _editorUiStore, clear } = session.editorStore
+      const { oShowDeleteWarning, setShowDeleteWarning } = _editorUiStore
       return (
         oShowDeleteWarning && {
           warning: true,
           description: t('headers.content.clear_message'),
           onConfirm: () => {
             setShowDeleteWarning(false)
-            return clearMessage(session)
+            return clear()
           },
           onCancel: () => setShowDeleteWarning(false),
         }

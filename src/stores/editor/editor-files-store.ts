@@ -127,8 +127,8 @@ export class EditorFilesStore extends BaseStore {
     }
   }
 
-  /** Where the caret was, if nothing else is said. False when one could not be attached, which has been reported. */
-  @bind @log() async addFiles(files: readonly AddedFile[], insert = this.keepPlace()): Promise<boolean> {
+  /** Where the caret was, if nothing else is said. `mayAsk`: whether they get previews. False when one could not be attached, which has been reported. */
+  @bind @log() async addFiles(files: readonly AddedFile[], insert = this.keepPlace(), mayAsk = true): Promise<boolean> {
     const { addLoadingTask, removeLoadingTask, _editorDicomStore } = this._editorStore
     const task = addLoadingTask()
     /** The message that they are meant for may be gone. */
@@ -136,7 +136,7 @@ export class EditorFilesStore extends BaseStore {
     try {
       const plain = await _editorDicomStore.takeImages(files, insert)
       const typed = await this.describe(plain)
-      const saving = this.saveAll(typed, isOver)
+      const saving = this.saveAll(typed, isOver, mayAsk)
       const { oEditor } = this._editorStore
       const insertAll = () => this.insertInTurn(saving, isOver, insert)
       const count = await (oEditor ? oEditor.together(insertAll) : insertAll())
@@ -186,9 +186,10 @@ export class EditorFilesStore extends BaseStore {
   @bind
   @log('id', 'name', 'blob', 'containerElId')
   async addNewScreenshot(id: string, name: string, blob: Blob, containerElId: string): Promise<string | null> {
-    await this.addFiles([{ id, name, blob }], added => {
+    const insert: Insert = added => {
       if (!this.insertAt(containerElId, added, false)) this.insert(added)
-    })
+    }
+    await this.addFiles([{ id, name, blob }], insert, false) // the viewer may lie over the question
     return this.findTile(id)?.id ?? null
   }
 
@@ -197,9 +198,10 @@ export class EditorFilesStore extends BaseStore {
   @log('containerElId', 'name', 'newImage')
   async replaceImageFile(containerElId: string, name: string, newImage: Blob): Promise<ReplacedImage | null> {
     const id = crypto.randomUUID()
-    await this.addFiles([{ id, name, blob: newImage }], ([{ url, file }]) => {
+    const insert: Insert = ([{ url, file }]) => {
       this.insertAt(containerElId, [{ url, file: { ...file, name } }], true)
-    })
+    }
+    await this.addFiles([{ id, name, blob: newImage }], insert, false)
     const [tile, input] = [this.findTile(id), this.getFileInputById(id)]
     if (!tile || !input) return null
     return { size: input.size, id: tile.id, url: input.url, thumbUrl: input.thumb?.url }
@@ -248,9 +250,10 @@ export class EditorFilesStore extends BaseStore {
   }
 
   /** Each as soon as it is stored, in their order; without those that failed. */
-  private saveAll(files: readonly TypedFile[], isOver: () => boolean): Promise<SavedFile | null>[] {
+  private saveAll(files: readonly TypedFile[], isOver: () => boolean, mayAsk: boolean): Promise<SavedFile | null>[] {
     const { oGenerateThumb, oAskGeneratePreview } = this._session.userSettingsStore
-    const isAsked = !oGenerateThumb && oAskGeneratePreview && files.some(({ mimeType }) => isPreviewable(mimeType))
+    const isAsked =
+      mayAsk && !oGenerateThumb && oAskGeneratePreview && files.some(({ mimeType }) => isPreviewable(mimeType))
     const answer = isAsked ? this.questions.askForPreviews() : oGenerateThumb
     // Nobody's answer is waited for: the originals may be gone by then.
     const wish = { hasPicture: isAsked || oGenerateThumb, keepsSize: false }

@@ -113,6 +113,21 @@ export class EditorStore extends BaseStore {
     this.showContent()
   }
 
+  /**
+   * Asks before marks on its images go. False when somebody wants to keep them, or has gone on writing meanwhile: that stays, and
+   * all that was there with it.
+   */
+  @bind @log() async clear(): Promise<boolean> {
+    this.updateContent()
+    const { oContent } = this
+    const canLeave = this._session.viewerStore.leaveDraft(false)
+    if (canLeave !== true && !(await canLeave)) return false
+    this.updateContent()
+    if (this.oContent !== oContent) return false
+    this.reset()
+    return true
+  }
+
   /** Asks before it clears what somebody has written. */
   @bind @log() async resetWithWarn(): Promise<boolean> {
     this.oResetWarningCb?.(false)
@@ -121,8 +136,7 @@ export class EditorStore extends BaseStore {
     this.setResetWarningCb(ask)
     const answer = await answering
     if (this.oResetWarningCb === ask) this.setResetWarningCb(null) // else somebody has asked anew meanwhile
-    if (answer) this.reset()
-    return answer
+    return answer && this.clear()
   }
 
   /** Saves what is written as a document that is called after the addressee and the day. */

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { ThumbKind } from 'src/core/media/file-types'
 import { MediaService } from 'src/storage/media-service'
 import type { RootStore } from '../root-store'
@@ -28,6 +28,7 @@ const session = {
   db: { files, File: { read: { single: async (id: string) => ({ ...record, id, hash: id }) } } },
   userSettingsStore: { oGenerateThumb: false, oAskGeneratePreview: false },
   selectionStore: {},
+  viewerStore: { leaveDraft: async () => true },
   communicationStore: { oIsInitialized: true, cUnsentQmails: [] },
 }
 const makeTile = (id: string, name: string) =>
@@ -73,6 +74,29 @@ test('a picture takes the place and the name of another; when that has gone, not
   expect(await replaceImageFile('two', 'mr.jpg', SHOT)).toBeNull()
   await clearTrash()
   expect([...stored.keys()].map(name => `blob:${name}`)).toEqual([replaced!.url])
+})
+
+test('who is asked about marks in the viewer isn’t asked about a preview, which the viewer may cover', async () => {
+  const { userSettingsStore } = session
+  userSettingsStore.oAskGeneratePreview = true
+  onTestFinished(() => void (userSettingsStore.oAskGeneratePreview = false))
+  vi.spyOn(MediaService, 'getMimeTypeFromBlob').mockResolvedValueOnce('image/png')
+  expect(await editor._editorFilesStore.addNewScreenshot('shot', 'shot.png', SHOT, 'one')).not.toBeNull()
+})
+
+test.each([
+  ['the marks on its images are to stay', async () => false, false],
+  [
+    'somebody goes on writing while they are asked about marks',
+    async () => (editor.insertContent('more'), true),
+    false,
+  ],
+  ['nothing else is said', async () => true, true],
+])('a text that may go: %s', async (_, leaveDraft, isCleared) => {
+  vi.spyOn(session.viewerStore, 'leaveDraft').mockImplementation(leaveDraft)
+  const asked = editor.resetWithWarn()
+  editor.oResetWarningCb!(true)
+  expect([await asked, editor.cIsEmpty]).toEqual([isCleared, isCleared])
 })
 
 test('files of one name that are copied from a message together get names of their own', async () => {
