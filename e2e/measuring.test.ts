@@ -218,7 +218,7 @@ test('on a phone two fingers enlarge by parting; one draws, and looks around aga
     await shot.decode()
     return shot.naturalWidth / devicePixelRatio
   }
-  expect(await page.evaluate(readWidth, picture)).toBeCloseTo(width, 0)
+  await expect.poll(() => page.evaluate(readWidth, picture)).toBeCloseTo(width, 0)
 
   await touch('touchStart', 40)
   const removal = page.getByRole('menuitem', { name: 'Remove annotation' })

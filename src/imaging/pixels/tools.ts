@@ -204,7 +204,7 @@ export class ImageTools {
 type AnnotationDetail = {
   viewportId?: string
   changeType?: string
-  annotation: { annotationUID?: string }
+  annotation: { annotationUID?: string; metadata?: { referencedImageId?: string } }
 }
 
 function on(event: string, react: (id: string, detail: AnnotationDetail) => void) {
@@ -216,13 +216,15 @@ function on(event: string, react: (id: string, detail: AnnotationDetail) => void
 /** Somebody has finished drawing something, in whichever viewport. */
 export const onAnnotationCompleted = (react: (id: string) => void) => on(Events.ANNOTATION_COMPLETED, react)
 
-/** What is drawn on images, by id. `onChange` and `onRemove` hear of those in other viewports too. */
+/** What is drawn on images, by id; `imageId` is the one that it lies on. `onChange` and `onRemove` hear of those in other viewports too. */
 export function watchAnnotations(
   viewportId: string,
-  listener: { onAdd(id: string): void; onChange(id: string): void; onRemove(id: string): void },
+  listener: { onAdd(id: string, imageId?: string): void; onChange(id: string): void; onRemove(id: string): void },
 ) {
   const ends = [
-    on(Events.ANNOTATION_ADDED, (id, detail) => detail.viewportId === viewportId && listener.onAdd(id)),
+    on(Events.ANNOTATION_ADDED, (id, { viewportId: drawnIn, annotation: { metadata } }) => {
+      if (drawnIn === viewportId) listener.onAdd(id, metadata?.referencedImageId)
+    }),
     on(Events.ANNOTATION_REMOVED, listener.onRemove),
     on(Events.ANNOTATION_MODIFIED, (id, { changeType }) => {
       if (changeType !== ChangeTypes.StatsUpdated) listener.onChange(id)

@@ -32,9 +32,16 @@ const Board = observer(function Board({ board }: { board: ViewerBoard }) {
   )
   const { oTiles, oSrcList, _viewerCsSaveStore: saves } = board
   const { cSaving } = saves
+  const hadFocus = useRef(false)
+  useEffect(() => {
+    const panel = tiles.current!.closest('[data-panel]')
+    const note = ({ target }: FocusEvent) => void (hadFocus.current = Boolean(panel?.contains(target as Node)))
+    document.addEventListener('focusin', note)
+    return () => document.removeEventListener('focusin', note)
+  }, [])
   useEffect(() => {
     // The keys went to an image or a question that is gone. Whoever was asked while writing goes back there first.
-    if (!cSaving) queueMicrotask(() => catchFocus(findActive()))
+    if (!cSaving) queueMicrotask(() => hadFocus.current && catchFocus(findActive()))
   }, [oTiles, oSrcList, cSaving, findActive])
   const { cViewerIsVisible } = useSession().panelsStore
   const { oWantsFocus, endFocusing } = board.panel

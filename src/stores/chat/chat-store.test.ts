@@ -2,9 +2,12 @@ import { BaseStore } from 'src/core/base-store'
 import { ComAccessStage, MessageType } from 'src/core/message-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import type { MessageRecord } from 'src/storage/records'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { observable, runInAction } from 'mobx'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { ANNA, BEN } from '../contacts/test-contacts'
+import type { SessionStore } from '../session/session-store'
 import { ALL_FILTERS } from './chat-filters'
+import { ChatStore } from './chat-store'
 import { startChat, type TestChat } from './test-chat'
 
 let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[number]['start']>>
@@ -182,6 +185,20 @@ it('files of a deleted message are no longer looked at', () => {
   expect(close).not.toHaveBeenCalled()
   chat.handleDeleteMessages(['seen'])
   expect(close).toHaveBeenCalledOnce()
+})
+
+it('whoever looks at something else by now keeps it when a message is deleted', () => {
+  const close = vi.fn()
+  const viewerStore = observable({ close, oSrcList: ['scan'], cChatFiles: ['scan'] }, {}, { deep: false })
+  const chat = new ChatStore(
+    test.session._root,
+    Object.assign(test.session, { viewerStore }) as unknown as SessionStore,
+  )
+  onTestFinished(chat.destroy)
+  chat.setMessageIdInViewer('seen')
+  runInAction(() => Object.assign(viewerStore, { oSrcList: ['study'], cChatFiles: [] }))
+  chat.handleDeleteMessages(['seen'])
+  expect(close).not.toHaveBeenCalled()
 })
 
 it('calls are read once, however many pages follow', async () => {

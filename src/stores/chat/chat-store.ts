@@ -61,7 +61,7 @@ export class ChatStore extends ComposedStore<{ root: RootStore; session: Session
       ),
       reaction(() => _session.userSettingsStore.oQmailVisibleLines, this.handleChangeQmailVisibleLines),
       reaction(() => _session.panelsStore?.oFullscreenPanel, this.handleFullScreenPanelChange),
-      reaction(() => _session.viewerStore?.oSrcList, this.handleSrcListChange),
+      reaction(() => _session.viewerStore?.cChatFiles, this.handleSrcListChange),
       reaction(() => this.cMessageSender, this.handleMessageSenderChange),
       reaction(
         () => _session.dashboardSearch?.oMultiselection,

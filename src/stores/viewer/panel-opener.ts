@@ -11,8 +11,13 @@ export class PanelOpener {
   constructor(private readonly session: Pick<SessionStore, 'panelsStore' | 'userSettingsStore'>) {}
 
   @actionBound open() {
-    const { panelsStore, userSettingsStore } = this.session
     this.oWantsFocus = true
+    this.show()
+  }
+
+  /** Who writes goes on writing. */
+  @actionBound show() {
+    const { panelsStore, userSettingsStore } = this.session
     if (panelsStore.isInSight(PanelId.Viewer)) return
     // A narrow window keeps the chat beside the file, not the list of people.
     const { oVisiblePanels: shown, cAvailableSlots } = panelsStore

@@ -1,5 +1,16 @@
-import { actionBound, computed, computedStruct, observable, observableRef, reaction, runInAction } from 'mobx'
+import {
+  actionBound,
+  compareStructural,
+  computed,
+  computedStruct,
+  observable,
+  observableRef,
+  reaction,
+  runInAction,
+  when,
+} from 'mobx'
 import { BaseStore } from 'src/core/base-store'
+import { debounce } from 'src/core/debounce'
 import { bind, log } from 'src/core/decorators'
 import { PanelId } from 'src/core/panel-id'
 import {
@@ -43,8 +54,8 @@ import { ViewerScreenshots } from './tools/viewer-screenshots'
 
 const { Chat, Editor } = ViewerSourceOrigin
 
-/** A composer that is being edited may lack a file for a moment. */
-const FOLLOW_DELAY_MS = 300
+/** Since the last change: who cuts a file out of a message may put it elsewhere. */
+const FOLLOW_DELAY_MS = 3000
 const TILE_NAMES = Object.values(TileName)
 
 /** The files that are on show, and the tiles in which some of them stand. */
@@ -67,6 +78,9 @@ export class ViewerBoard extends BaseStore {
   readonly approached: ApproachedSeries
   /** Once for each session: screens are seldom made for a diagnosis. */
   @observable accessor oShowNotDiagnosticMsg: boolean
+  /** The message whose files are on show was sent, thrown away or deleted: what is still there waits for an answer. */
+  @observable private accessor oIsOrphaned = false
+  private readonly followSoon = debounce(() => this.followDraft(), FOLLOW_DELAY_MS)
 
   constructor(
     readonly _session: SessionStore,
@@ -77,12 +91,18 @@ export class ViewerBoard extends BaseStore {
     this.pressed = new PressedSource(_session)
     this.approached = new ApproachedSeries(_session, id => this.oSrcList.some(isOf(id)))
     this.oShowNotDiagnosticMsg = _session.userSettingsStore.oViewerShowNotDiagnosticMsg
-    const getDraft = () => (this.oPlace === Editor && this.oSrcList.length ? _session.editorStore.oContent : null)
+    const isFollowing = () => this.oPlace === Editor && this.oSrcList.length > 0 && !this.oIsOrphaned
+    const getDraft = () => (isFollowing() ? _session.editorStore.oContent : null)
     this.setupReactions(
       receiving.listen(hash => void this.takeArrived(hash)),
       // What was sent or thrown away is gone at once.
-      reaction(getDraft, draft => draft === '' && this.close()),
-      reaction(getDraft, draft => (draft ? this.followDraft() : undefined), { delay: FOLLOW_DELAY_MS }),
+      reaction(getDraft, draft => draft === '' && void this.leaveMessage()),
+      // What had to wait for an answer, or for somebody who sees the question, comes then.
+      reaction(
+        () => [getDraft(), this._viewerCsSaveStore.cSaving, _session.panelsStore.isInSight(PanelId.Viewer)],
+        ([draft]) => draft && this.followSoon(),
+        { equals: compareStructural },
+      ),
     )
   }
 
@@ -100,6 +120,11 @@ export class ViewerBoard extends BaseStore {
   }
   @computed get cActiveBindsStore(): SourceBinds | null {
     return this.cActiveSrc?.store?.oBindsStore ?? null
+  }
+
+  /** Pictures of what is on show can't go into the message to which it belongs. */
+  get isMessageOver(): boolean {
+    return this.oPlace === Chat || this.oIsOrphaned
   }
 
   getSrcById = (id: string | undefined): ShownSource | null => this.oSrcList.find(source => source.id === id) ?? null
@@ -191,17 +216,27 @@ export class ViewerBoard extends BaseStore {
 
   /** Asks first what becomes of marks that would go. False when somebody is being asked already. */
   private async changeTiles(plan: () => Tiles, apply?: () => void): Promise<boolean> {
-    const { sources } = this.oTiles
-    const next = plan().sources
-    const settled = this._viewerCsSaveStore.handleSaveActionsForTilesList(
-      TILE_NAMES.filter(tile => sources[tile] && sources[tile] !== next[tile]),
-    )
+    const findLeaving = () => {
+      const next = plan().sources
+      const { sources } = this.oTiles
+      return TILE_NAMES.filter(tile => sources[tile] && sources[tile] !== next[tile])
+    }
+    const settled = this.settleMarks(findLeaving)
     if (settled !== true && !(await settled)) return false
     runInAction(() => {
       this.setTiles(plan())
       apply?.()
     })
     return true
+  }
+
+  /** True at once where nothing can be lost. `findTiles`: while somebody answers, others may have come. */
+  private settleMarks(findTiles: () => readonly TileName[]): true | Promise<boolean> {
+    const settled = this._viewerCsSaveStore.handleSaveActionsForTilesList(findTiles())
+    return settled === true || settled.then(isSettled => isSettled && this.settleMarks(findTiles))
+  }
+  private settleSource(id: string) {
+    return this.settleMarks(() => TILE_NAMES.filter(tile => this.getSrcByTile(tile)?.id === id))
   }
 
   /** As the browser draws it by itself. */
@@ -212,6 +247,8 @@ export class ViewerBoard extends BaseStore {
 
   /** Whatever it is, as a text. */
   @bind @log('id') async showAnyway(id: string) {
+    const settled = this.settleSource(id)
+    if (settled !== true && !(await settled)) return
     const source = this.getSrcById(id)
     if (!source) return
     const shown = showSource(this._session, source, ViewMode.Text)
@@ -221,7 +258,9 @@ export class ViewerBoard extends BaseStore {
   }
 
   /** An archive that could not be reached may be there again. */
-  @bind @log('id') tryAgain(id: string) {
+  @bind @log('id') async tryAgain(id: string) {
+    const settled = this.settleSource(id)
+    if (settled !== true && !(await settled)) return
     const source = this.getSrcById(id)
     if (source) this.replace(source, showSource(this._session, source))
   }
@@ -244,7 +283,19 @@ export class ViewerBoard extends BaseStore {
    * are none; false while somebody is being asked already.
    */
   leaveDraft(isSent: boolean): true | Promise<boolean> {
-    return this.oPlace !== Editor || this._viewerCsSaveStore.handleSaveActionsForTilesList(TILE_NAMES, isSent)
+    return (
+      this.oPlace !== Editor ||
+      this.oIsOrphaned ||
+      this._viewerCsSaveStore.handleSaveActionsForTilesList(TILE_NAMES, isSent)
+    )
+  }
+
+  /** What is on show goes as soon as nobody can lose what they have drawn on it. */
+  @bind @log() async leaveMessage(): Promise<void> {
+    this.setOrphaned(true)
+    this.screenshots.resetPendingScreenshotSelection()
+    if (this._viewerCsSaveStore.cSaving) await when(() => !this._viewerCsSaveStore.cSaving)
+    if (this.oIsOrphaned) await this.closeViewerPanel()
   }
 
   /** Whatever stands there. */
@@ -259,6 +310,7 @@ export class ViewerBoard extends BaseStore {
     this.setTiles(NO_TILES)
     this.oSelectedLayout = ViewerAction.LayoutOneTile
     this.oSrcList = []
+    this.oIsOrphaned = false
     for (const source of sources) this.release(source)
   }
 
@@ -305,14 +357,20 @@ export class ViewerBoard extends BaseStore {
     for (const tile of TILE_NAMES) if (this.oTiles.sources[tile] === source.id) this.load(tile)
   }
 
-  /** When nothing that is drawn on it can be lost. `views`: all that were taken from the series, or itself. */
-  private async renew(views: readonly ShownSource[], source: ViewerSource) {
+  /** A series that has got more images is another file. What is drawn on the one that is shown is asked about first. */
+  private async renew(id: string) {
+    const findTiles = () =>
+      TILE_NAMES.filter(tile => [this.getSrcByTile(tile)].some(source => source && isOf(id)(source)))
+    const canAsk = !this._viewerCsSaveStore.cSaving && this._session.panelsStore.isInSight(PanelId.Viewer)
+    if (!canAsk && findTiles().some(this._viewerCsSaveStore.hasChanges)) return
+    const settled = this.settleMarks(findTiles)
+    if (settled !== true && !(await settled)) return
+    const source = this.oPlace === Editor && !this.oIsOrphaned && this.readDraft().find(file => file.id === id)
+    const views = this.oSrcList.filter(isOf(id)) // all that were taken from the series, or itself
     const [first] = views
+    if (!source || !first || first.draftFile === source.draftFile) return
     const isView = (id: string | undefined) => views.some(view => view.id === id)
-    const tiles = TILE_NAMES.filter(tile => isView(this.oTiles.sources[tile]))
-    const settled = this._viewerCsSaveStore.handleSaveActionsForTilesList(tiles)
-    if (settled !== true) await settled
-    if (this.getSrcById(first.id) !== first) return
+    const tiles = findTiles()
     const series = showSource(this._session, source)
     if (first.id === source.id) return this.replace(first, series)
     runInAction(() => {
@@ -349,29 +407,35 @@ export class ViewerBoard extends BaseStore {
 
   /** `replaced`: by which new source each of them is followed in its tiles. */
   @actionBound followDraft(replaced: ReadonlyMap<string, string> = new Map()) {
-    if (this.oPlace !== Editor) return
+    if (this.oPlace !== Editor || this.oIsOrphaned) return
     const sources = this.readDraft()
-    if (!sources.length) return this.close()
-    const successors = TILE_NAMES.map(tile => [tile, replaced.get(this.oTiles.sources[tile] ?? '')] as const)
+    // What somebody has drawn on stays, also without its file's tile: that may come back, or they are asked when they leave.
+    const marked = TILE_NAMES.filter(this._viewerCsSaveStore.hasChanges)
+    if (!sources.length && !marked.length) return this.close()
+    const free = TILE_NAMES.filter(tile => !marked.includes(tile))
+    const successors = free.map(tile => [tile, replaced.get(this.oTiles.sources[tile] ?? '')] as const)
     const find = (id: string) => this.oSrcList.filter(isOf(id))
-    const kept = new Set(sources.flatMap(({ id }) => find(id)))
+    const held = marked.map(tile => this.getSrcByTile(tile)!)
+    const kept = new Set([...sources.flatMap(({ id }) => find(id)), ...held])
     const gone = this.oSrcList.filter(source => !kept.has(source))
     this.setTiles(keepSources(this.oTiles, id => kept.has(this.getSrcById(id)!)))
-    this.oSrcList = sources.flatMap(source => {
+    const listed = sources.flatMap(source => {
       const shown = find(source.id)
       return shown.length ? shown : [showSource(this._session, source)]
     })
+    this.oSrcList = [...new Set([...listed, ...held])]
     for (const source of gone) this.release(source)
-    // A series that has got more images is another file.
-    for (const source of sources) {
-      const shown = find(source.id)
-      if (shown[0] && shown[0].draftFile !== source.draftFile) void this.renew(shown, source)
-    }
+    for (const { id, draftFile } of sources) if (find(id)[0]?.draftFile !== draftFile) void this.renew(id)
     for (const [tile, id] of successors) if (id) this.setTiles(putSource(this.oTiles, id, tile))
+  }
+
+  @actionBound private setOrphaned(value: boolean) {
+    this.oIsOrphaned = value
   }
 
   @bind override destroy() {
     super.destroy()
+    this.followSoon.cancel()
     this._viewerCsSaveStore.destroy()
     this.pressed.drop()
     this.approached.leave()

@@ -58,6 +58,11 @@ export class ViewerStore extends BaseStore {
     return this.board.oPart?.oSrcList ?? NOTHING
   }
 
+  /** Of a message that was received. */
+  @computed get cChatFiles(): readonly ShownSource[] {
+    return this.board.oPart?.oPlace === Chat ? this.oSrcList : NOTHING
+  }
+
   /** Whether a file of this place is on show. */
   isSrcExist = (id: string, place: ViewerSourceOrigin): boolean =>
     this.board.oPart?.oPlace === place && this.oSrcList.some(isOf(id))
@@ -98,15 +103,17 @@ export class ViewerStore extends BaseStore {
   /** See the board. */
   leaveDraft = (isSent: boolean) => this.board.oPart?.leaveDraft(isSent) ?? true
 
+  /** The message whose files are on show is gone. */
   @bind @log() close() {
-    this.board.oPart?.close()
+    void this.board.oPart?.leaveMessage()
   }
 
   /** A file of the message that is being written, by the address of its tile. */
   @bind @log() async viewDraft(url: string): Promise<void> {
-    if (this.isSrcExist(url, Editor)) return this.openExistingSrc(url)
     const board = await this.board.use()
     this._session.editorStore.updateContent() // what was added a moment ago stands only in the field
+    if (board.oPlace === Editor && !this.isSrcExist(url, Editor) && this.oSrcList.length) board.followDraft()
+    if (this.isSrcExist(url, Editor)) return this.openExistingSrc(url)
     await this.view(board.readDraft(), Editor, url)
   }
 

@@ -43,7 +43,7 @@ export const NoView = observer(function NoView({ board, source }: Props) {
             {progress === null && isHere && (
               <div className={styles.actions}>
                 {isArchived && (
-                  <Button theme={ButtonTheme.Secondary} onClick={() => board.tryAgain(source.id)}>
+                  <Button theme={ButtonTheme.Secondary} onClick={() => void board.tryAgain(source.id)}>
                     {t('buttons.try_again')}
                   </Button>
                 )}

@@ -15,6 +15,7 @@ export function useImageKeys(
 ) {
   const press = useEffectEvent((event: KeyboardEvent) => {
     const { key, target, ctrlKey, metaKey, altKey, defaultPrevented } = event
+    if (board._viewerCsSaveStore.cSaving) return // every image waits for the answer
     if (defaultPrevented || ctrlKey || metaKey || altKey || !(target instanceof Element)) return
     if (board.cActiveSrc?.store?.getViewportByTile?.(board.oTiles.active) !== viewport) return
     if (!frame.current?.closest('[data-panel]')?.contains(target) || target.closest(OTHERS)) return

@@ -9,7 +9,7 @@ import { closeViewport, drawAtOnce, openViewport, resizeViewports } from 'src/im
 import { findAnnotation, removeAnnotation } from 'src/imaging/pixels/tools'
 import { VIEW_ACTIONS, zoomBy } from 'src/imaging/pixels/view-actions'
 import { CsToolStore } from '../tools/cs-tool-store'
-import { CsAnnotations } from './cs-annotations'
+import { CsAnnotations, type Marks } from './cs-annotations'
 import type { CsRenderer } from './cs-renderer'
 
 type Viewport = ReturnType<typeof openViewport>
@@ -19,6 +19,8 @@ const ZOOM_STEP = 1.1
 
 /** Two for the same place are not the same: another image may stand there by then. */
 type Request = { index: number }
+/** What somebody has done to an image, as it was at a moment. */
+export type ActionsLog = { index: number; view: View | null; marks: Marks }
 type CtxMenu = { antnId: string; left: number; top: number }
 
 /** What one tile shows of the images of a source. */
@@ -39,8 +41,8 @@ export class CsRendererViewportStore extends BaseStore {
   readonly _toolStore = new CsToolStore(this)
   private readonly annotations = new CsAnnotations(
     this.id,
-    () => this.oShownIndex ?? this.oStackIndex, // somebody may draw on one image while the next is on its way
-    () => this._toolStore.toggleCinePlayState(false),
+    id => this.findPlace(id),
+    index => void this.stay(index),
   )
   private viewport: Viewport | undefined
   private element: HTMLDivElement | undefined
@@ -52,6 +54,8 @@ export class CsRendererViewportStore extends BaseStore {
   private requests = 0
   private answered = 0
   private next: Request | null = null
+  /** The image about which somebody is being asked. */
+  private held: string | null = null
 
   constructor(readonly renderer: CsRenderer) {
     super('CsRendererViewport')
@@ -117,10 +121,33 @@ export class CsRendererViewportStore extends BaseStore {
     return (this.getImageData() as { data?: DataSet } | undefined)?.data
   }
 
-  /** The image at this place is kept somewhere, with what is drawn on it. */
-  @actionBound resetActionsLog(index: number) {
-    this.oSavedView = this.oView
-    this.annotations.markAsSaved(index)
+  /** What a picture of the image would hold now; other tiles may show it, too. */
+  readActionsLog(index = this.oShownIndex ?? this.oStackIndex): ActionsLog {
+    const marks = [...this.renderer.oViewports.values()].flatMap(({ oAnnotations }) => [...oAnnotations])
+    return { index, view: this.oView, marks: new Map(marks.filter(([, { stackIndex }]) => stackIndex === index)) }
+  }
+  /** That is kept somewhere, or its author wants none of it; not what was done since. */
+  @actionBound resetActionsLog({ view, marks }: ActionsLog) {
+    this.oSavedView = view
+    for (const { annotations } of this.renderer.oViewports.values()) annotations.markAsSaved(marks)
+  }
+
+  private findPlace(imageId?: string): number {
+    const place = imageId ? this.renderer.imageIds.indexOf(imageId) : -1
+    return place < 0 ? (this.oShownIndex ?? this.oStackIndex) : place
+  }
+
+  /** Somebody draws on an image, or is asked about it: no film takes it away, nor another one that is on its way. */
+  private stay(index: number): Promise<void> | undefined {
+    // Of two views, the second one may have begun a film before the first was there.
+    for (const { _toolStore } of [this, this.renderer.findFilm(this)]) _toolStore.toggleCinePlayState(false)
+    return this.oStackIndex === index && this.oShownIndex === index ? undefined : this.updateStackIndex(index)
+  }
+
+  /** Shows this image and no other one, until it is called with null. */
+  @bind @log('index') async hold(index: number | null): Promise<void> {
+    this.held = index === null ? null : this.renderer.imageIds[index]
+    if (index !== null) await this.stay(index)
   }
 
   private change(apply: (viewport: Viewport) => void) {
@@ -130,7 +157,8 @@ export class CsRendererViewportStore extends BaseStore {
   }
 
   @bind @log('index') async updateStackIndex(index: number): Promise<void> {
-    const wanted = Math.max(0, Math.min(index, this.renderer.imageIds.length - 1))
+    const place = this.held ? this.findPlace(this.held) : index
+    const wanted = Math.max(0, Math.min(place, this.renderer.imageIds.length - 1))
     this.setStackIndex(wanted)
     const request = ++this.requests
     const isThere = await this.renderer.load(wanted)
@@ -140,11 +168,12 @@ export class CsRendererViewportStore extends BaseStore {
     await this.draw(wanted)
   }
 
-  /** The images have other places now. Who has not gone anywhere yet wants to see the first one. */
+  /** The images have other places now. Who has neither gone anywhere yet nor drawn anything wants to see the first one. */
   @actionBound follow(findPlace: (index: number) => number) {
     this.annotations.follow(findPlace)
     if (this.viewport && this.stack) this.look = readLook(this.viewport)
-    void this.updateStackIndex(this.oStackIndex && findPlace(this.oStackIndex))
+    const stays = this.oStackIndex || this.oAnnotations.size
+    void this.updateStackIndex(stays && findPlace(this.oStackIndex))
   }
 
   /** One after the other, only the newest of those that wait. */

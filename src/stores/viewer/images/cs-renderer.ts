@@ -26,6 +26,11 @@ export class CsRenderer extends BaseStore {
   /** Somebody sees an image, or reads that it is damaged: until then, nothing else takes time from it. */
   hasBegun = false
 
+  /** An archive hands out no more images. */
+  private isRefused = false
+  /** The viewport whose film another one shows. */
+  findFilm = (viewport: CsRendererViewportStore) => viewport
+
   /** By which Cornerstone knows them, in their order. */
   @observableRef accessor imageIds: readonly string[]
 
@@ -60,6 +65,7 @@ export class CsRenderer extends BaseStore {
   /** Ahead of everything else; false when it can't be read. */
   async load(index: number): Promise<boolean> {
     this.isResting = false
+    this.isRefused = false
     this.tried = new Set([index])
     this.awaited++
     const isThere = await this.read(index, true)
@@ -126,12 +132,17 @@ export class CsRenderer extends BaseStore {
     if (this.oFailed.has(index) === isFailed) return
     const others = [...this.oFailed].filter(other => other !== index)
     this.oFailed = new Set(isFailed ? [...others, index] : others)
-    if (this.oFailed.size === this.imageIds.length) this.onNothing()
+    if (this.oFailed.size === this.imageIds.length) this.tellNothing()
   }
 
   private giveUp() {
-    this.isResting = true
-    this.onNothing()
+    this.isRefused = true
+    if (!this.oLoadedCount) this.tellNothing()
+  }
+
+  /** Where somebody has drawn something, the tile goes on showing it. */
+  private tellNothing() {
+    if (![...this.oViewports.values()].some(({ oAnnotations }) => oAnnotations.size)) this.onNothing()
   }
 
   private getWatched() {
@@ -154,7 +165,7 @@ export class CsRenderer extends BaseStore {
 
   private loadAhead() {
     if (!this.hasBegun || this.oFailed.size > MANY_FAILED) return
-    while (this.ahead < LOADING_AHEAD && !this.awaited && !this.destroyed && !this.isResting) {
+    while (this.ahead < LOADING_AHEAD && !this.awaited && !this.destroyed && !this.isResting && !this.isRefused) {
       const [count, watched] = [this.imageIds.length, this.getWatched()]
       const isDone = (index: number) => this.tried.has(index) || this.oFailed.has(index) || this.isThere(index)
       const reach = this.hasRoom() ? count : findReach(count, watched, this.isThere)

@@ -1,13 +1,14 @@
 import { reaction } from 'mobx'
 import { bind } from 'src/core/decorators'
 import { Modality } from 'src/core/viewer/dicom-kinds'
-import { BiPlaneImageType, type TileName, ViewMode } from 'src/core/viewer/viewer-sources'
+import { BiPlaneImageType, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { Plane } from 'src/imaging/files/planes'
 import type { RemoteImage } from 'src/imaging/files/remote-image'
 import type { ImageFile, SeriesFile } from 'src/imaging/files/series-files'
 import type { SessionStore } from '../../session/session-store'
 import { getThumbUrlByWado } from '../../study-host/study-sources'
 import type { ShownSource } from '../sources/viewer-source'
+import type { CsRendererViewportStore } from './cs-renderer-viewport-store'
 import { getImagingPart, ViewerCsSource } from './viewer-cs-source'
 
 export type PlaneFile = SeriesFile<ImageFile | RemoteImage>
@@ -73,10 +74,10 @@ export class ViewerCsDicomBiPlane extends ViewerCsSource {
   }
 
   /** Both views have one film, that of the first. */
-  @bind override getFilm(tile: TileName) {
+  @bind protected override findFilm(own: CsRendererViewportStore) {
     const partner = this.oPlane?.imageType === BiPlaneImageType.B && this.getPartner()?.oRendererStore
     const [first] = partner ? partner.oViewports.values() : []
-    return first ?? super.getFilm(tile)
+    return first ?? own
   }
 }
 

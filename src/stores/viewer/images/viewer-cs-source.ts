@@ -58,6 +58,7 @@ export abstract class ViewerCsSource extends ViewerSrc {
     return () => {
       if (this.oRendererStore) return this.oRendererStore
       const renderer = makeRenderer()
+      renderer.findFilm = this.findFilm
       const getBinds = () => getUserSettingsModalityBinds(this.modality)
       this.setStores(
         renderer,
@@ -79,7 +80,11 @@ export abstract class ViewerCsSource extends ViewerSrc {
   }
   /** The viewport whose film the controls of a tile start and stop. */
   getFilm(tile: TileName): CsRendererViewportStore | undefined {
-    return this.getViewportByTile(tile)
+    const own = this.getViewportByTile(tile)
+    return own && this.findFilm(own)
+  }
+  @bind protected findFilm(own: CsRendererViewportStore): CsRendererViewportStore {
+    return own
   }
 
   @actionBound private setStores(renderer: CsRenderer | null, binds: ViewerCsBinds | null) {

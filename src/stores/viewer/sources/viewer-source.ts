@@ -8,6 +8,8 @@ import type { DicomTagRow } from 'src/imaging/files/dicom-parser-service'
 import type { ImageFacts } from 'src/imaging/pixels/image-facts'
 import type { Plane } from 'src/imaging/files/planes'
 import type { ModalityBinds } from '../../settings/user-settings'
+import type { Marks } from '../images/cs-annotations'
+import type { ActionsLog } from '../images/cs-renderer-viewport-store'
 import type { CsToolStore } from '../tools/cs-tool-store'
 
 /** A file as the chat or the composer hands it to the viewer. */
@@ -40,15 +42,15 @@ export type ViewerSource = {
 /** The image in a tile, with what somebody has done to it there. Nothing of that is in the file. */
 export type MarkedImage = {
   /** By their ids; `stackIndex` is the image that they stand on. */
-  readonly oAnnotations: ReadonlyMap<string, { stackIndex: number; saved: boolean }>
+  readonly oAnnotations: Marks
   readonly oMadeInvert: boolean
   readonly oMadeWindowLevelChange: boolean
-  updateStackIndex(index: number): Promise<void>
+  hold(index: number | null): Promise<void>
   readonly oShownIndex: number | null
   /** Whose it is by its own file; null before it is there. */
   readonly cFacts?: ImageFacts | null
-  /** A picture of the image at this place has been kept. */
-  resetActionsLog(index: number): void
+  readActionsLog(index?: number): ActionsLog
+  resetActionsLog(log: ActionsLog): void
   readonly _toolStore?: Pick<CsToolStore, 'oRequestText' | 'confirmRequestTextCb' | 'cancelRequestTextCb'>
 }
 

@@ -25,7 +25,8 @@ export class BoardBinds {
   }
 
   private toggleTool(group: ViewerToolGroup, tool: ViewerBind) {
-    const { cActiveBindsStore: store, oTiles } = this.board
+    const { _viewerCsSaveStore, cActiveBindsStore: store, oTiles } = this.board
+    if (_viewerCsSaveStore.cSaving) return // every image waits for the answer
     if (!store?.toggleTool(tool, oTiles.active)) return
     const changed = assignBinds(group, tool, store.oBinds, MENU_GROUPS)
     if (changed) store.setBinds(changed)

@@ -6,6 +6,7 @@ import { TileName, ViewerSourceOrigin } from 'src/core/viewer/viewer-sources'
 import { ViewerAction } from 'src/core/viewer/viewer-tools'
 import type { SessionStore } from '../../session/session-store'
 import { ReceivingFiles } from '../sources/receiving-files'
+import type { ActionsLog } from '../images/cs-renderer-viewport-store'
 import type { MarkedImage } from '../sources/viewer-source'
 import { ViewerBoard } from '../viewer-board'
 import { SaveActionType as Answer } from './viewer-cs-save'
@@ -43,19 +44,34 @@ beforeEach(() => {
   board = new ViewerBoard(session as unknown as SessionStore, new ReceivingFiles())
 })
 
-/** Marks on the images 5 and 2, and one that has been kept. */
+/** Marks on the images 5 and 2, and one that has been kept; `seen`: what the tile has shown. */
 function makeImage(): MarkedImage & { seen: number[] } {
   const seen: number[] = []
   const marks = [5, 2, 5].map((stackIndex, i) => [`mark ${i}`, { stackIndex, saved: false }] as const)
-  const oAnnotations = new Map([...marks, ['kept', { stackIndex: 1, saved: true }]])
+  let oAnnotations = new Map([...marks, ['kept', { stackIndex: 1, saved: true }]])
+  const settle = (log: ActionsLog) => {
+    oAnnotations = new Map(
+      [...oAnnotations].map(([id, mark]) => [id, log.marks.has(id) ? { ...mark, saved: true } : mark]),
+    )
+  }
   return {
-    ...{ seen, oAnnotations, oMadeInvert: false, oMadeWindowLevelChange: false, resetActionsLog: vi.fn() },
+    ...{ seen, oMadeInvert: false, oMadeWindowLevelChange: false, resetActionsLog: vi.fn(settle) },
+    get oAnnotations() {
+      return oAnnotations
+    },
     get oShownIndex() {
       return seen.at(-1) ?? 0
     },
-    updateStackIndex: async index => void seen.push(index),
+    async hold(index) {
+      if (index !== null) seen.push(index)
+    },
+    readActionsLog(index = seen.at(-1) ?? 0) {
+      const drawn = [...oAnnotations].filter(([, { stackIndex }]) => stackIndex === index)
+      return { index, view: null, marks: new Map(drawn) }
+    },
   }
 }
+const ofImage = (index: number) => expect.objectContaining({ index })
 
 function show(place: ViewerSourceOrigin, images: Record<string, MarkedImage | undefined>) {
   const sources = Object.keys(images).map(id => ({
@@ -89,7 +105,7 @@ it('each marked image is asked about while it is in sight, and only then the nex
     expect.any(Blob),
     'a',
   )
-  expect(image.resetActionsLog).toHaveBeenCalledWith(2)
+  expect(image.resetActionsLog).toHaveBeenCalledWith(ofImage(2))
   getQuestion()!.cb(Answer.DoNotSave)
   expect(await moving).toBe(true)
   expect([board.oTiles.sources[Tile1], board._viewerCsSaveStore.cSaving]).toEqual(['b', false])
@@ -131,14 +147,14 @@ it('marks that could not be kept are asked about again', async () => {
 it('a picture of an image belongs to that image, whatever the tile shows by the time that it is kept', async () => {
   const image = makeImage()
   show(ViewerSourceOrigin.Wado, { a: image, b: undefined })
-  await image.updateStackIndex(5)
+  await image.hold(5)
   addNewScreenshot.mockImplementationOnce(async () => {
-    await image.updateStackIndex(2)
+    await image.hold(2)
     board.setActiveTile(Tile2)
     return 'tile'
   })
   await board.screenshots.takeScreenshotFromSubHeader()
-  expect(image.resetActionsLog).toHaveBeenCalledExactlyOnceWith(5)
+  expect(image.resetActionsLog).toHaveBeenCalledExactlyOnceWith(ofImage(5))
 })
 
 it('a picture goes into no other message than the one that was there when it was taken', async () => {
@@ -159,9 +175,9 @@ it('a picture of all tiles keeps the marks of the active one', async () => {
   const [image, other] = [makeImage(), makeImage()]
   show(ViewerSourceOrigin.Wado, { a: image, b: other })
   await board.updateSelectedLayout(ViewerAction.LayoutTwoTiles)
-  await image.updateStackIndex(5)
+  await image.hold(5)
   await board.screenshots.takeScreenShotFromAllTiles()
-  expect(image.resetActionsLog).toHaveBeenCalledExactlyOnceWith(5)
+  expect(image.resetActionsLog).toHaveBeenCalledExactlyOnceWith(ofImage(5))
   expect(other.resetActionsLog).not.toHaveBeenCalled()
 })
 

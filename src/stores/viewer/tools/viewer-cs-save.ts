@@ -1,4 +1,4 @@
-import { actionBound, computed, observable } from 'mobx'
+import { actionBound, observable } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { type TileName, ViewerSourceOrigin, ViewMode } from 'src/core/viewer/viewer-sources'
@@ -26,16 +26,27 @@ export type SaveAction = {
 const getKeeping = (place: ViewerSourceOrigin, viewMode: ViewMode): SaveActionType[] =>
   place === ViewerSourceOrigin.Editor && viewMode === ViewMode.CsImage ? [AddImage, ReplaceImage] : [AddImage]
 
-/** The images with marks that nobody has kept, from the first one on. */
-const listMarkedImages = ({ oAnnotations }: MarkedImage): number[] => {
-  const unsaved = [...oAnnotations.values()].filter(({ saved }) => !saved)
-  return [...new Set(unsaved.map(({ stackIndex }) => stackIndex))].sort((a, b) => a - b)
+/** The first one with marks about which nobody has said anything. */
+function findMarkedImage({ oAnnotations }: MarkedImage): number | null {
+  const places = [...oAnnotations.values()].filter(({ saved }) => !saved).map(({ stackIndex }) => stackIndex)
+  return places.length ? Math.min(...places) : null
 }
 
-/** Marks live only in the viewer: before they go, it asks what becomes of them. */
+/** Of medical images every window is only a way to look at them. */
+const isProcessed = ({ viewMode }: ShownSource, image: MarkedImage) =>
+  viewMode === ViewMode.CsImage && (image.oMadeInvert || image.oMadeWindowLevelChange)
+
+/** What somebody is asked about. */
+type Changed = { source: ShownSource; image: MarkedImage; index: number }
+
+/**
+ * Marks live only in the viewer. They go when a picture that shows them has been kept, or when somebody has said that they
+ * want none of them: whatever would take them away asks here first.
+ */
 export class ViewerCsSave extends BaseStore {
   readonly oSaveActions = observable.map<TileName, SaveAction>({}, { deep: false })
-  private isAsking = false
+  /** Until all questions are answered, between them too. */
+  @observable accessor cSaving = false
   /** The message that they belong to takes no more pictures: it was sent, or is about to go. */
   private isMessageOver = false
 
@@ -46,80 +57,77 @@ export class ViewerCsSave extends BaseStore {
     super('ViewerCsSave')
   }
 
-  @computed get cSaving(): boolean {
-    return this.oSaveActions.size > 0
-  }
-
   /** True at once where nothing can be lost. False while something else is being asked. */
   @bind
   @log('tiles', 'keepsMessage')
   handleSaveActionsForTilesList(tiles: readonly TileName[], keepsMessage = true): true | Promise<boolean> {
-    const marked = tiles.filter(this.hasChanges)
-    return marked.length ? this.askAboutAll(marked, keepsMessage) : true
+    return tiles.some(this.hasChanges) ? this.askAboutAll(tiles, keepsMessage) : true
   }
 
-  private readonly hasChanges = (tile: TileName): boolean => {
+  readonly hasChanges = (tile: TileName): boolean => this.findChanged(tile) !== null
+
+  private findChanged(tile: TileName): Changed | null {
     const source = this.board.getSrcByTile(tile)
     const image = source?.store?.getViewportByTile?.(tile)
-    if (!image) return false
-    return listMarkedImages(image).length > 0 || this.isProcessed(source!, image)
+    if (!source || !image) return null
+    const index = findMarkedImage(image) ?? (isProcessed(source, image) ? (image.oShownIndex ?? 0) : null)
+    return index === null ? null : { source, image, index }
   }
 
-  /** Of medical images every window is only a way to look at them. */
-  private isProcessed = ({ viewMode }: ShownSource, image: MarkedImage) =>
-    viewMode === ViewMode.CsImage && (image.oMadeInvert || image.oMadeWindowLevelChange)
-
   private async askAboutAll(tiles: readonly TileName[], keepsMessage: boolean): Promise<boolean> {
-    this.board.panel.open()
-    if (this.isAsking) {
+    this.board.panel.show()
+    if (this.cSaving) {
       // Whoever presses "send" meanwhile looks at the message, not at the question.
       BaseStore.emitWarning({ message: 'content.descriptions.viewer_changes_unsaved', flash: true })
       return false
     }
-    this.isAsking = true
-    this.isMessageOver = !keepsMessage || this.board.oPlace === ViewerSourceOrigin.Chat
+    this.setSaving(true)
+    this.isMessageOver = !keepsMessage || this.board.isMessageOver
     try {
       // One after the other: nobody can look at several images at once.
-      for (const tile of tiles) await this.handleSaveAction(tile)
-    } catch (error) {
-      console.error('Nobody could be asked about the marks on an image', error)
+      for (const tile of tiles) {
+        for (let next = this.findChanged(tile); next && !this.destroyed; next = this.findChanged(tile)) {
+          await this.handleSaveAction(tile, next)
+        }
+      }
+      return !this.destroyed
     } finally {
-      this.isAsking = false
-      this.discardSaveActionsForTiles(tiles)
+      this.setSaving(false)
     }
-    return !this.destroyed
   }
 
-  /** One question for each marked image, while it is in sight. */
-  private async handleSaveAction(tile: TileName): Promise<void> {
-    const source = this.board.getSrcByTile(tile)
-    const image = source?.store?.getViewportByTile?.(tile)
-    if (!source || !image) return
-    const isThere = () => this.board.getSrcByTile(tile)?.id === source.id
-    const marked = listMarkedImages(image)
-    for (const index of marked) {
-      await image.updateStackIndex(index)
-      if (isThere()) await this.startSave(tile, source.viewMode)
+  /** The image stays in sight until somebody has answered. */
+  private async handleSaveAction(tile: TileName, changed: Changed): Promise<void> {
+    const { image, index } = changed
+    try {
+      await image.hold(index).catch(error => console.error('A marked image can’t be shown', error))
+      if (this.board.getSrcByTile(tile)?.store?.getViewportByTile?.(tile) === image) await this.startSave(tile, changed)
+    } finally {
+      void image.hold(null)
     }
-    if (!marked.length) await this.startSave(tile, source.viewMode)
   }
 
   /** Until it is done: what fails is asked again, for the marks are still there. */
-  private startSave(tile: TileName, viewMode: ViewMode): Promise<void> {
-    const keeping = this.isMessageOver ? [] : getKeeping(this.board.oPlace, viewMode)
+  private startSave(tile: TileName, { source, image, index }: Changed): Promise<void> {
+    const keeping = this.isMessageOver ? [] : getKeeping(this.board.oPlace, source.viewMode)
     const actionTypes = [...keeping, DownloadImage, DoNotSave]
     return new Promise(resolve => {
       let isOver = false
       const end = () => {
         isOver = true
+        this.removeSaveAction(tile)
         resolve()
       }
       const ask = (loading: boolean) => this.setSaveAction(tile, { actionTypes, loading, cb: answer })
       const answer = (type: SaveActionType) => {
-        if (type === DoNotSave) return end()
+        if (isOver) return
+        if (type === DoNotSave) {
+          image.resetActionsLog(image.readActionsLog(index))
+          return end()
+        }
         ask(true)
-        const settle = (isDone: boolean) => (isDone || isOver ? end() : ask(false))
-        this.handleResult(type, tile).then(settle, error => {
+        const settle = (isDone: boolean) => isOver || (isDone ? end() : ask(false))
+        this.handleResult(type, tile, index).then(settle, error => {
           console.error('Marks on an image were not kept', error)
           settle(false)
         })
@@ -128,30 +136,29 @@ export class ViewerCsSave extends BaseStore {
     })
   }
 
-  private async handleResult(type: SaveActionType, tile: TileName): Promise<boolean> {
-    const { addNewScreenshot, replaceScreenshot, download } = this.screenshots
-    const shot = await this.screenshots.takeScreenshot(tile)
-    if (!shot) {
-      BaseStore.emitWarning({ message: 'flash.errors.no_screenshot' })
-      return false
+  private handleResult(type: SaveActionType, tile: TileName, index: number): Promise<boolean> {
+    const { addNewScreenshot, bring, download, replaceScreenshot, takeScreenshot } = this.screenshots
+    const take = async () => {
+      const shot = await takeScreenshot(tile)
+      return shot?.log?.index === index ? shot : null // the image could not be shown any more
     }
-    if (type === AddImage) return addNewScreenshot(shot)
-    if (type === ReplaceImage) return replaceScreenshot(shot)
-    await download(shot)
-    return true
+    if (type === DownloadImage) return bring(take, download, false)
+    return bring(take, type === ReplaceImage ? replaceScreenshot : addNewScreenshot, true)
   }
 
   /** What they are about is gone. */
-  @actionBound @log('tiles') discardSaveActionsForTiles(tiles: readonly TileName[]) {
-    for (const tile of tiles) {
-      const action = this.oSaveActions.get(tile)
-      this.oSaveActions.delete(tile)
-      action?.cb(DoNotSave)
-    }
+  @bind @log('tiles') discardSaveActionsForTiles(tiles: readonly TileName[]) {
+    for (const tile of tiles) this.oSaveActions.get(tile)?.cb(DoNotSave)
   }
 
+  @actionBound private setSaving(value: boolean) {
+    this.cSaving = value
+  }
   @actionBound private setSaveAction(tile: TileName, action: SaveAction) {
     this.oSaveActions.set(tile, action)
+  }
+  @actionBound private removeSaveAction(tile: TileName) {
+    this.oSaveActions.delete(tile)
   }
 
   @bind override destroy() {

@@ -6,15 +6,19 @@ import { AttachmentType, JPEG_MIME } from 'src/core/media/file-types'
 import { type TileName, ViewerSourceOrigin } from 'src/core/viewer/viewer-sources'
 import { saveDownload } from 'src/storage/save-download'
 import { reportLate } from '../../editor/editor-files-store'
+import type { ActionsLog } from '../images/cs-renderer-viewport-store'
 import type { MarkedImage, ShownSource } from '../sources/viewer-source'
 import { getVisibleTiles } from '../tiles'
 import type { ViewerBoard } from '../viewer-board'
 import { combineScreenshots } from './combined-screenshot'
 
-const { Chat, Editor } = ViewerSourceOrigin
+const { Editor } = ViewerSourceOrigin
 
-/** What a tile showed, and of which source and image; of several tiles, `source` is null and the image that of the active one. */
-export type Screenshot = { blob: Blob; source: ShownSource | null; image?: MarkedImage; index: number }
+/**
+ * What a tile showed, of which source and image, and what somebody had done to that. Of several tiles, `source` is null and
+ * the image that of the active one.
+ */
+export type Screenshot = { blob: Blob; source: ShownSource | null; image?: MarkedImage; log?: ActionsLog }
 
 /** Pictures of what the tiles show, and where they go. */
 export class ViewerScreenshots {
@@ -25,30 +29,46 @@ export class ViewerScreenshots {
   constructor(private readonly board: ViewerBoard) {}
 
   /** Null where there is nothing to see. The tile may show something else by the time that the picture is drawn. */
-  async takeScreenshot(tile: TileName): Promise<Screenshot | null> {
+  @bind async takeScreenshot(tile: TileName): Promise<Screenshot | null> {
     const source = this.board.getSrcByTile(tile)
     const image = source?.store?.getViewportByTile?.(tile) ?? undefined
-    const index = image?.oShownIndex ?? 0
+    const log = image?.readActionsLog()
     const blob = await source?.store?.takeScreenshot(tile)
-    return blob ? { blob, source, image, index } : null
+    return blob ? { blob, source, image, log } : null
   }
 
   @bind @log() async takeScreenshotFromSubHeader(): Promise<void> {
-    await this.bring(() => this.takeScreenshot(this.board.oTiles.active))
+    await this.takeFor(() => this.takeScreenshot(this.board.oTiles.active))
   }
   @bind @log() async takeScreenShotFromAllTiles(): Promise<void> {
-    await this.bring(() => this.takeAll())
+    await this.takeFor(() => this.takeAll())
   }
 
-  /** It is for the message that is there at the press, which may have left by the time that the picture is drawn. */
-  private async bring(take: () => Promise<Screenshot | null>) {
-    const { oPlace, _session } = this.board
-    if (oPlace === Chat) return this.resolveScreenshot(await take(), oPlace)
-    await _session.editorStore.whileLoading(async isOver => {
+  /** Who looks at files while writing gets the picture into the message. */
+  private async takeFor(take: () => Promise<Screenshot | null>) {
+    const { isMessageOver, oPlace } = this.board
+    if (isMessageOver) return this.bring(take, this.download, false)
+    const isPicture = (shot: Screenshot) => oPlace === Editor && shot.source?.attachmentType === AttachmentType.Image
+    return this.bring(take, shot => (isPicture(shot) ? this.setPending(shot) : this.addNewScreenshot(shot)), true)
+  }
+
+  /**
+   * False when it did not get to where it is meant for, which has been reported. `isForMessage`: for the one that is there at
+   * the press, which may have left by the time that the picture is drawn.
+   */
+  @bind async bring(
+    take: () => Promise<Screenshot | null>,
+    put: (shot: Screenshot) => boolean | Promise<boolean>,
+    isForMessage: boolean,
+  ): Promise<boolean> {
+    const work = async (isOver: () => boolean) => {
       const shot = await take()
-      if (isOver()) reportLate([{ name: makeDefaultFileName(JPEG_MIME) }])
-      else await this.resolveScreenshot(shot, oPlace)
-    })
+      if (shot && !isOver()) return put(shot)
+      if (shot) reportLate([{ name: makeDefaultFileName(JPEG_MIME) }])
+      else BaseStore.emitWarning({ message: 'flash.errors.no_screenshot' })
+      return false
+    }
+    return isForMessage ? this.board._session.editorStore.whileLoading(work) : work(() => false)
   }
 
   /** Side by side, as the tiles stand. */
@@ -63,16 +83,7 @@ export class ViewerScreenshots {
     const colors = { ground: `hsl(${cPalettes['static-main1']})`, gaps: `hsl(${cPalettes['static-main15']})` }
     const taken = shots.flatMap(shot => shot?.blob ?? [])
     const blob = await combineScreenshots(taken, cols, cell, colors)
-    return blob && { blob, source: null, image: active?.image, index: active?.index ?? 0 }
-  }
-
-  /** Who looks at files while writing gets the picture into the message. */
-  private async resolveScreenshot(shot: Screenshot | null, place: ViewerSourceOrigin | null) {
-    if (!shot) return BaseStore.emitWarning({ message: 'flash.errors.no_screenshot' })
-    if (place === Chat) return this.download(shot)
-    const isPicture = place === Editor && shot.source?.attachmentType === AttachmentType.Image
-    if (isPicture) this.setPending(shot)
-    else await this.addNewScreenshot(shot)
+    return blob && { blob, source: null, image: active?.image, log: active?.log }
   }
 
   /** Where the picture that it shows has left the message meanwhile, there is nothing to replace. */
@@ -87,42 +98,49 @@ export class ViewerScreenshots {
     this.setPending(null)
   }
 
-  @bind async download({ blob, image, index }: Screenshot): Promise<void> {
-    await saveDownload(this.board._session.db.files, `QUORL-${crypto.randomUUID().slice(0, 6)}.jpg`, blob)
-    image?.resetActionsLog(index)
+  @bind async download(shot: Screenshot): Promise<boolean> {
+    const name = `QUORL-${crypto.randomUUID().slice(0, 6)}.jpg`
+    if (!(await saveDownload(this.board._session.db.files, name, shot.blob))) return false
+    keepMarks(shot)
+    return true
   }
 
   /** Into the message being written, behind what it shows. False when it did not get there, which has been reported. */
-  @bind @log() async addNewScreenshot({ blob, source, image, index }: Screenshot): Promise<boolean> {
+  @bind @log() async addNewScreenshot(shot: Screenshot): Promise<boolean> {
     const { board } = this
+    const { blob, source } = shot
+    const { oPlace } = board
     const files = board._session.editorStore._editorFilesStore
     const name = makeDefaultFileName(JPEG_MIME)
     const picture = new Blob([blob], { type: JPEG_MIME })
     const tile = source?.seriesId ?? source?.id ?? ''
     if (!(await files.addNewScreenshot(crypto.randomUUID(), name, picture, tile))) return false
-    image?.resetActionsLog(index)
+    keepMarks(shot)
+    if (oPlace !== Editor) BaseStore.emitInfo({ flash: true, message: 'flash.info.picture_in_message' })
     if (board.oPlace === Editor) board.followDraft()
-    else {
-      board.addSrc(describePicture(name, picture), source?.id ?? '')
-      BaseStore.emitInfo({ flash: true, message: 'flash.info.picture_in_message' })
-    }
+    else if (board.oPlace === oPlace) board.addSrc(describePicture(name, picture), source?.id ?? '')
     return true
   }
 
   /** In the message being written, and in the tiles. False when the shown picture has gone, or no new one was stored. */
-  @bind @log() async replaceScreenshot({ blob, source }: Screenshot): Promise<boolean> {
+  @bind @log() async replaceScreenshot(shot: Screenshot): Promise<boolean> {
+    const { blob, source } = shot
     if (!source) return false
     const files = this.board._session.editorStore._editorFilesStore
     const replaced = await files.replaceImageFile(source.id, source.name, new Blob([blob], { type: JPEG_MIME }))
     if (!replaced) return false
+    keepMarks(shot)
     this.board.followDraft(new Map([[source.id, replaced.url]]))
     return true
   }
 
-  @actionBound private setPending(value: Screenshot | null) {
+  @actionBound private setPending(value: Screenshot | null): boolean {
     this.oPendingScreenshotSelection = value
+    return true
   }
 }
+
+const keepMarks = ({ image, log }: Screenshot) => log && image?.resetActionsLog(log)
 
 const describePicture = (name: string, picture: Blob) => ({
   ...{ id: crypto.randomUUID(), name, size: picture.size, type: picture.type, srcs: [picture], createdAt: Date.now() },
