@@ -2,6 +2,7 @@ import { vi } from 'vitest'
 import { ListType } from 'src/core/record-enums'
 import { MessageViewModel } from '../chat/message-view-model'
 import { isDelivery } from '../jobs/job-rules'
+import { LIES } from './test-lies'
 import { findFaults } from './test-outcome'
 import { type Beginning, type Content, MINUTE, People, type Player, readMarks, SECOND } from './test-people'
 
@@ -17,8 +18,8 @@ type Scene = {
   /** What the history reads; said again, it takes the place of what was said before. */
   say: (text: string) => void
 }
-/** `often`: how often it comes, beside the others. `isOff`: for devices that are switched off. */
-type Act = { often: number; isOff?: boolean; act(scene: Scene): unknown }
+/** `often`: how often it comes, beside the others. `isOff`: for devices that are switched off. `isOfLast`: for one person. */
+type Act = { often: number; isOff?: boolean; isOfLast?: boolean; act(scene: Scene): unknown }
 
 const pick = <T>(list: readonly T[], number: number): T | undefined => list[number % list.length]
 
@@ -199,6 +200,15 @@ const ACTS: Record<string, Act> = {
       say(`has a line of ${player.rate / 1000} KB a second`)
     },
   },
+  lie: {
+    often: 4,
+    isOfLast: true,
+    act({ player: { person }, a, say }) {
+      person.lie = pick(LIES, a)!
+      person.isLiar = true
+      say(`has a changed app, which ${person.lie.name}`)
+    },
+  },
   request: {
     often: 1,
     act({ player, a, say }) {
@@ -251,9 +261,10 @@ function repeatChance() {
 export type Outcome = { faults: string[]; told: string[] }
 
 async function takeStep(people: People, { name, who, a, b, wait }: Step, tell: (text: string) => () => void) {
-  const { isOff = false, act } = ACTS[name]
+  const { isOff = false, isOfLast, act } = ACTS[name]
+  const players = isOfLast ? people.persons.at(-1)!.players : people.players
   const player = pick(
-    people.players.filter(({ device, isGone }) => !isGone && device.isRunning !== isOff),
+    players.filter(({ device, isGone }) => !isGone && device.isRunning !== isOff),
     who,
   )
   if (player) {

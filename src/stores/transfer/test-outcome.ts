@@ -1,5 +1,6 @@
 import { DeliverStatus } from 'src/core/message-enums'
 import type { FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
+import { FORGED } from './test-lies'
 import { type Letter, type People, type Player, readMarks } from './test-people'
 
 type Stored = { record: MessageRecord; text: string; lacks: string[] }
@@ -18,7 +19,7 @@ async function readDisk(people: People, player: Player): Promise<Disk> {
     const isHere = ({ dir, hash }: FileRecord) => {
       const content = dir && player.device.stored.files.get(`${dir}/${hash}`)
       const known = people.contents.filter(content => content.hash === hash)
-      return content && known.some(({ blob }) => blob.size === content.byteLength)
+      return content && known.some(({ bytes }) => !Buffer.compare(bytes, new Uint8Array(content)))
     }
     const lacks = files.filter(file => !isHere(file)).map(({ name }) => name)
     disk.set(mark, [...(disk.get(mark) ?? []), { record, text: marks.join(' '), lacks }])
@@ -41,14 +42,35 @@ const readStatus = ({ deliverTime, deliverStatus }: MessageReceiverRecord): Stat
   return deliverStatus === DeliverStatus.Failed ? Status.Failed : Status.Waiting
 }
 
+/** Whoever quotes speaks for themselves. All else stands under the name of whoever has written it, as it was written. */
+function findForged(people: People, disks: ReadonlyMap<Player, Disk>): string[] {
+  const faults: string[] = []
+  for (const [{ name, person }, disk] of disks) {
+    if (person.isLiar) continue
+    const authorOf = ({ senderId }: MessageRecord) => people.findPerson(senderId ?? person.id)
+    const all = [...disk.values()].flat().map(({ record }) => record)
+    for (const [mark, stored] of disk)
+      for (const { record } of stored) {
+        const author = authorOf(record)
+        const isGenuine =
+          people.letters.find(letter => letter.mark === mark)?.from.person === author && !record.eHtml?.includes(FORGED)
+        const carriers = all.filter(({ linkedId }) => linkedId === record.id)
+        const isClaimed = record.child && carriers.every(carrier => authorOf(carrier).isLiar)
+        if (!isGenuine && !author.isLiar && !isClaimed)
+          faults.push(`forged: ${name} has ${mark} as a message of ${author.name}, who has not written it`)
+      }
+  }
+  return faults
+}
+
 /**
  * What is wrong once everybody has been online for long enough. Each fault begins with its kind. The first look is at
  * apps that have been running; what only the next start puts right is a fault at the last one.
  */
 export async function findFaults(people: People, isLastLook: boolean): Promise<string[]> {
-  const faults: string[] = []
   const disks = new Map<Player, Disk>()
   for (const player of people.players) disks.set(player, await readDisk(people, player))
+  const faults = findForged(people, disks)
   const find = (player: Player, mark: string) => disks.get(player)!.get(mark) ?? []
   const findOwn = (player: Player, mark: string) => find(player, mark).find(isOwn)
   const isAddressed = ({ from, to }: Letter, { person }: Player) => from.person === person || to.includes(person.id)
@@ -70,7 +92,7 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
     return missing.length ? `${missing.join()} of the quoted ${quotes}` : null
   }
 
-  for (const letter of people.letters) {
+  for (const letter of people.letters.filter(({ from }) => !from.person.isLiar)) {
     const { id, mark, from, to, mails, spared, quotes } = letter
     const holders = people.players.filter(player => find(player, mark).length)
     if (people.returned.has(id)) {
@@ -117,6 +139,7 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
     const isIncomplete = quotes !== null && find(from, quotes).some(({ lacks }) => lacks.length > 0)
     for (const userId of to) {
       const receiver = people.findPerson(userId)
+      if (receiver.isLiar) continue
       if (spared.has(userId) || people.deleted.has(`${mark} ${receiver.name}`)) continue
       const gaps = receiver.players.filter(({ isGone }) => !isGone).map(player => findGap(letter, player))
       const isThere = gaps.includes(null) || receiver.players.some(player => player.isGone && findOwn(player, mark))
@@ -144,7 +167,8 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
           faults.push(`disagree: ${mark} reads "${there}" on ${player.name}, and "${here}" on ${from.name}`)
       }
     }
-    for (const { name, hasNewRoles, players } of people.persons) {
+    for (const { name, hasNewRoles, isLiar, players } of people.persons) {
+      if (isLiar) continue
       const isConcerned = players.some(player => isAddressed(letter, player))
       if (!isConcerned || hasNewRoles || letter.isStopped || people.deleted.has(`${mark} ${name}`)) continue
       // What only a device has had that is gone, nobody can copy.

@@ -2,12 +2,14 @@ import { reaction } from 'mobx'
 import { sha256 } from 'src/core/bytes/sha256'
 import { DeviceType } from 'src/core/device/device-facts'
 import { SopClassType } from 'src/core/viewer/dicom-kinds'
-import type { MessageRecord } from 'src/storage/records'
+import type { Job, MessageRecord } from 'src/storage/records'
 import { SELF_MESSAGE_PREFIX } from '../communication/qmail-rows'
 import { QmailStage } from '../communication/outbox'
 import { makeId } from '../contacts/test-contacts'
+import { isDelivery } from '../jobs/job-rules'
 import { type PeerMessage, PeerMessageType } from './peer-messages'
 import { type AppDevice, AppWorld } from './test-app'
+import { type Lie, tellLie } from './test-lies'
 import type { TestFrame } from './test-link'
 import { makeSeries } from './test-series'
 
@@ -26,6 +28,9 @@ export type Person = {
   players: Player[]
   /** Who keeps copies has changed: what was written before may be here or there. */
   hasNewRoles: boolean
+  /** What their app does at the moment, when it is a changed one, and whether it has ever been. */
+  lie: Lie | null
+  isLiar: boolean
 }
 
 /** A device with what its owner and the world do to it. */
@@ -72,19 +77,19 @@ export type Letter = {
 }
 
 /** A file as somebody has it. Series of the same images have one name, however they are packed. */
-export type Content = { name: string; hash: string; blob: Blob; isSeries: boolean }
+export type Content = { name: string; hash: string; bytes: Uint8Array; blob: Blob; isSeries: boolean }
 
 export const readMarks = (html = ''): string[] => html.match(/letter\d+\./g) ?? []
 
 async function makeFile(size: number, name: string): Promise<Content> {
   const bytes = new Uint8Array(size).map((_, i) => (i * 31 + (i >> 8) * 17 + size) % 251)
   const hash = await sha256(await sha256(bytes.buffer))
-  return { name, hash, blob: new Blob([bytes], { type: 'text/plain' }), isSeries: false }
+  return { name, hash, bytes, blob: new Blob([bytes], { type: 'text/plain' }), isSeries: false }
 }
 
 async function packSeries(folder: string): Promise<Content> {
   const { hash, bytes, type } = await makeSeries(folder)
-  return { name: `series in ${folder}`, hash, blob: new Blob([bytes], { type }), isSeries: true }
+  return { name: `series in ${folder}`, hash, bytes, blob: new Blob([bytes], { type }), isSeries: true }
 }
 
 /** What people have on their disks, each as often as it stands here: large files take their time. */
@@ -105,7 +110,7 @@ export class People {
   /** Messages of which their authors were told that they are not sent. */
   readonly returned = new Set<string>()
   /** By message: whose devices its content has gone to, and whether another own device was to deliver it. */
-  private readonly departures = new Map<string, Set<string>>()
+  readonly departures = new Map<string, Set<string>>()
   private readonly exchanges = new Map<string, string>()
   /** "Mark person": whoever has deleted it on one of their devices. */
   readonly deleted = new Set<string>()
@@ -121,14 +126,15 @@ export class People {
     this.world = new AppWorld(databases)
     const freeAt = new WeakMap<object, number>()
     this.world.network.carry = (frame, deliver) => {
-      this.noteDeparture(frame)
-      const { data, from, to } = frame
+      const { from, to } = frame
+      const data = this.readFrame(frame)
+      if (data === null) return
       const size = typeof data === 'string' ? data.length : data.byteLength
       const rate = Math.min(this.findPlayer(from.session).rate, this.findPlayer(to.session).rate)
       const arrival = Math.max(freeAt.get(from) ?? 0, Date.now()) + (size * SECOND) / rate
       freeAt.set(from, arrival)
-      if (arrival > Date.now()) setTimeout(deliver, arrival - Date.now())
-      else deliver()
+      if (arrival > Date.now()) setTimeout(() => deliver(data), arrival - Date.now())
+      else deliver(data)
     }
     this.world.backEnd.answer = (path, bytes, deviceId) => {
       const player = this.players.find(({ device }) => device.deviceId === deviceId)
@@ -145,6 +151,17 @@ export class People {
   private findPlayer = (session: AppDevice['session']) => this.players.find(({ device }) => device.session === session)!
   findPerson = (id: string) => this.persons.find(person => person.id === id)!
   findLetter = (id: string) => this.letters.find(letter => letter.id === id)
+
+  /** As it leaves; null when it doesn't. */
+  private readFrame(frame: TestFrame): string | ArrayBuffer | null {
+    const { data, from, to } = frame
+    const { lie, isLiar, id } = this.findPerson(from.session.userId)
+    if (!isLiar) this.noteDeparture(frame)
+    const letter = this.letters.findLast(({ from: { person } }) => !person.isLiar)
+    if (!lie || !letter || to.session.userId === id) return data
+    const [{ hash }] = [...letter.files, ...this.contents]
+    return tellLie(lie, data, { userId: letter.from.person.id, messageId: letter.id, hash })
+  }
 
   private noteDeparture({ data, from, to }: TestFrame) {
     if (typeof data !== 'string') return
@@ -175,7 +192,14 @@ export class People {
   }
 
   async add(name: string, { devices, favorite, copies, late }: Beginning) {
-    const person: Person = { name, id: makeId(this.persons.length + 1), players: [], hasNewRoles: false }
+    const person: Person = {
+      name,
+      id: makeId(this.persons.length + 1),
+      players: [],
+      hasNewRoles: false,
+      lie: null,
+      isLiar: false,
+    }
     this.persons.push(person)
     for (let i = 0; i < devices; i++) {
       const device = await this.world.addDevice(person.id)
@@ -227,6 +251,7 @@ export class People {
 
   /** Of everything that went wrong with the devices nothing is left but slow lines, and who is gone. */
   async mend() {
+    for (const person of this.persons) person.lie = null
     for (const player of this.players) {
       Object.assign(player, { isDiskFull: false, stepsToEnd: NEVER, stepsToFault: NEVER, unanswered: [] })
       if (player.isGone) continue
@@ -237,10 +262,13 @@ export class People {
 
   /** Until nothing is left to do, or for some hours; at last until what nobody can bring has failed. */
   async calmDown(isLast = false) {
-    const isBusy = ({ device }: Player) => {
-      if (!device.isRunning) return false
+    // What a changed app has sent or refused may wait for ever.
+    const isAwaited = (job: Job) => !isDelivery(job) || !this.findPerson(job.receiverId).isLiar
+    const isBusy = ({ device, person }: Player) => {
+      if (!device.isRunning || person.isLiar) return false
       const { jobsManagerStore, communicationStore } = device.session
-      const isSending = jobsManagerStore.cPendingJobsCount > 0 || jobsManagerStore.connectionsManager.cSender !== null
+      const { registry, connectionsManager } = jobsManagerStore
+      const isSending = registry.pendingJobs.some(isAwaited) || connectionsManager.cSender !== null
       return isSending || communicationStore.cUnsentQmails.some(({ stage }) => stage !== QmailStage.Returned)
     }
     const waits = [...Array(12).fill(MINUTE), ...Array(12).fill(15 * MINUTE), ...(isLast ? [4 * DAY, 10 * MINUTE] : [])]
