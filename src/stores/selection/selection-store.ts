@@ -51,7 +51,8 @@ export class SelectionStore extends BaseStore {
   @observable accessor oActiveGuestContactOnline: boolean | null = null
 
   private choices = 0
-  private lastReplacement = 0
+  /** Another one whenever others take the place of whoever was chosen. */
+  @observable accessor oLastReplacement = 0
 
   constructor(
     readonly _root: RootStore,
@@ -120,10 +121,10 @@ export class SelectionStore extends BaseStore {
    * Contacts are looked up and stored before they are chosen, and that may take a while. Tells afterwards whether the choice still
    * holds: a newer one must never be undone, or a message would go to somebody else than it shows.
    */
-  beginChoice(replaces: boolean): () => boolean {
+  @actionBound beginChoice(replaces: boolean): () => boolean {
     const choice = ++this.choices
-    if (replaces) this.lastReplacement = choice
-    return () => !this.destroyed && (replaces ? this.choices === choice : this.lastReplacement <= choice)
+    if (replaces) this.oLastReplacement = choice
+    return () => !this.destroyed && (replaces ? this.choices === choice : this.oLastReplacement <= choice)
   }
 
   @actionBound private replace(

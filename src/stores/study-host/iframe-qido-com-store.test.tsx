@@ -89,7 +89,8 @@ it('each search is told who works here, in which language and colours, and of la
 
 it('a search that nobody answered, because somebody else was in front, is told when its user is back', async () => {
   await store.selectContacts({ userIds: [NOBODY], ctrlKey: false })
-  activate(Object.assign(createTestSession(root), { navigatorsStore: { oTabs: [] } }) as unknown as SessionStore)
+  const other = Object.assign(createTestSession(root), { navigatorsStore: { oTabs: [] }, selectionStore: {} })
+  activate(other as unknown as SessionStore)
   expect(store.cHasPendingUnknownContacts).toBe(false)
   say(tabs[0].page, 'Init')
   expect(heardBy(0)).toEqual([])
@@ -157,6 +158,15 @@ it('an account that bears none of the names in the studies is addressed only whe
   await store.selectContacts({ userIds: [ANNA], ctrlKey: true, names })
   await store.answerOtherAccounts(true)
   expect(chosen()).toEqual([BEN, ANNA])
+})
+
+it('a question about somebody in a study belongs to the chat in which it was asked', async () => {
+  lookUp = async id => (id === ANNA ? { firstName: 'Clara', name: 'Moreau' } : undefined)
+  const names = { [ANNA]: ['Weber, Hanna'] }
+  await store.selectContacts({ userIds: [ANNA, NOBODY, OWN], ctrlKey: false, names })
+  expect([store.oOtherAccounts.length, store.oPendingTabrixUnknownContacts.size]).toEqual([1, 1])
+  await session.selectionStore.activateContactMode({ id: BEN } as ShortContact)
+  expect([store.oOtherAccounts.length, store.oPendingTabrixUnknownContacts.size]).toEqual([0, 0])
 })
 
 it('who is found after somebody else has come to the front lands in no message', async () => {

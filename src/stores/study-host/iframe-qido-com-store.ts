@@ -61,10 +61,14 @@ export class IframeQidoComStore extends BaseStore {
       reaction(
         () => this.session,
         () => {
-          this.rejectTabrixUnknownContacts()
-          this.setOtherAccounts([])
+          this.dropQuestions()
           this.sendInitConfig()
         },
+      ),
+      // Whom a question would add belongs to the chat in which it was asked.
+      reaction(
+        () => this.session?.selectionStore.oLastReplacement,
+        () => this.dropQuestions(),
       ),
       reaction(
         () => _root.settingsStore.cInterfaceLanguage,
@@ -155,7 +159,10 @@ export class IframeQidoComStore extends BaseStore {
   }
 
   /** Whoever is addressed already stays where they are. `isCurrent`: of a choice that others may still join. */
-  private async address(contacts: readonly ShortContact[], isCurrent?: () => boolean) {
+  private async address(
+    contacts: readonly ShortContact[],
+    isCurrent = this.session!.selectionStore.beginChoice(false),
+  ) {
     const { selectionStore, userId } = this.session!
     const isMissing = ({ id }: ShortContact) => id !== userId && !selectionStore.oParticipants.has(id)
     const added = contacts.filter(isMissing)
@@ -163,7 +170,7 @@ export class IframeQidoComStore extends BaseStore {
     const isSingle = count === 1
     if (added.length) await selectionStore.addContactParticipants(added, ListType.To, false, isSingle, isCurrent)
     else if (count) selectionStore.setSingleMode(isSingle)
-    else selectionStore.activateSelfMode() // the study names nobody but the user
+    else if (!this.oOtherAccounts.length) selectionStore.activateSelfMode() // the study names nobody but the user
   }
 
   @actionBound @log('contacts') queueTabrixUnknownContacts(contacts: readonly ShortContact[]) {
@@ -182,6 +189,11 @@ export class IframeQidoComStore extends BaseStore {
     const pending = [...this.oPendingTabrixUnknownContacts.values()]
     this.rejectTabrixUnknownContacts()
     if (this.session) await this.address(pending)
+  }
+
+  private dropQuestions() {
+    this.rejectTabrixUnknownContacts()
+    this.setOtherAccounts([])
   }
 
   @bind @log() rejectTabrixUnknownContacts() {
