@@ -2,6 +2,7 @@ import { BaseStore } from 'src/core/base-store'
 import { bind } from 'src/core/decorators'
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { Environment } from 'src/core/environment'
+import { translate } from 'src/core/i18n'
 import type { LastEvent } from 'src/core/message-enums'
 import { buildLastEvent } from 'src/storage/last-event'
 import type { MessageRecord } from 'src/storage/records'
@@ -43,10 +44,13 @@ export class MessageAnnouncer {
     this.session._root.soundsStore.playSound(SoundName.MessageIn, config)
   }
 
+  /** Who is shown the screen learns neither who has written nor what. */
   private async showNotice(event: LastEvent, senderId: string) {
-    const sender = await this.session.contactsStore.getShortContact(senderId)
-    const title = ContactsStore.getContactFullName(sender)
-    const text = this.session._root.sessionsCallsStore?.cIsScreenShown ? '' : getNotificationContentFromEvent(event)
-    await desktopApi.newChatMessage(this.session.userId, senderId, title, text)
+    const { contactsStore, userId, _root } = this.session
+    const sender = await contactsStore.getShortContact(senderId)
+    const [title, text] = _root.sessionsCallsStore?.cIsScreenShown
+      ? [translate('content.labels.notification_incoming_qmail_body'), '']
+      : [ContactsStore.getContactFullName(sender), getNotificationContentFromEvent(event)]
+    await desktopApi.newChatMessage(userId, senderId, title, text)
   }
 }
