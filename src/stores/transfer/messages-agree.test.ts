@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { createDatabasePool } from 'src/storage/test-database'
 import { type History, makeHistory, play, shorten } from './test-history'
+import { LIES } from './test-lies'
 import { type Beginning, type Content, makeContents } from './test-people'
 
 /**
@@ -22,8 +23,12 @@ const SEEDS = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9]
 const BY_CHANCE = 0
 const PART_SIZE = 100
 
-/** Found by chance, where no smaller test shows them. Each step: what, who, two numbers, and milliseconds afterwards. */
-const TOLD: [name: string, people: Beginning[], steps: [string, number, number, number, number][]][] = [
+/** What, who, two numbers, and milliseconds afterwards. */
+type ToldStep = [name: string, who: number, a: number, b: number, wait: number]
+const makeStep = ([name, who, a, b, wait]: ToldStep) => ({ name, who, a, b, wait })
+
+/** Found by chance, where no smaller test shows them. */
+const TOLD: [name: string, people: Beginning[], steps: ToldStep[]][] = [
   [
     'the app ends while it notes that a mail has left',
     [
@@ -50,6 +55,20 @@ const TOLD: [name: string, people: Beginning[], steps: [string, number, number, 
     ],
   ],
 ]
+
+/** The last of three people has a changed app; all write and answer. */
+const tellLies = (lie: number): History => {
+  const steps: ToldStep[] = [
+    ['write', 0, 2, 6, 5000],
+    ['lie', 2, lie, 0, 0],
+    ['write', 3, 2, 0, 5000],
+    ['answer', 3, 1, 0, 5000],
+    ['answer', 1, 0, 0, 5000],
+    ['write', 0, 2, 0, 5000],
+  ]
+  const person = { devices: 1, favorite: 0, copies: 0, late: 0 }
+  return { people: [person, { ...person, devices: 2, copies: 2 }, person], steps: steps.map(makeStep) }
+}
 
 let engine: Awaited<ReturnType<(typeof TEST_ENGINES)[0]['start']>>
 let databases: ReturnType<typeof createDatabasePool>
@@ -93,9 +112,13 @@ async function examineInParts(first: number, end: number) {
 }
 
 it.skipIf(HISTORIES || SEED).each(TOLD)('%s, and everybody agrees', async (_, people, steps) => {
-  const history = steps.map(([name, who, a, b, wait]) => ({ name, who, a, b, wait }))
-  expect(await run({ people, steps: history })).toMatchObject({ faults: [] })
+  expect(await run({ people, steps: steps.map(makeStep) })).toMatchObject({ faults: [] })
 })
+
+it.skipIf(HISTORIES || SEED).each(LIES.map(({ name }, i) => [name, i] as const))(
+  'somebody has a changed app, which %s, and all others agree',
+  async (_, i) => expect(await run(tellLies(i))).toMatchObject({ faults: [] }),
+)
 
 it.skipIf(HISTORIES)('whatever people do, in the end everybody agrees', { timeout: 600_000 }, async () => {
   const byChance = Array.from({ length: BY_CHANCE }, () => Math.floor(Math.random() * 1_000_000))

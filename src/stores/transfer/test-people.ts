@@ -18,6 +18,7 @@ export const MINUTE = 60 * SECOND
 export const DAY = 24 * 60 * MINUTE
 
 const NEVER = Number.POSITIVE_INFINITY
+const NOBODYS_ID = '00000000-0000-4000-8000-000000000000'
 
 /** How somebody's devices begin; of the masks each bit is a device. */
 export type Beginning = { devices: number; favorite: number; copies: number; late: number }
@@ -157,10 +158,16 @@ export class People {
     const { data, from, to } = frame
     const { lie, isLiar, id } = this.findPerson(from.session.userId)
     if (!isLiar) this.noteDeparture(frame)
-    const letter = this.letters.findLast(({ from: { person } }) => !person.isLiar)
-    if (!lie || !letter || to.session.userId === id) return data
-    const [{ hash }] = [...letter.files, ...this.contents]
-    return tellLie(lie, data, { userId: letter.from.person.id, messageId: letter.id, hash })
+    if (!lie || to.session.userId === id) return data
+    const honest = this.persons.find(person => !person.isLiar)!
+    // Nobody guesses the id of a message that has not come to them.
+    const letter = this.letters.findLast(({ id: letterId }) => this.departures.get(letterId)?.has(id))
+    const [{ hash }] = [...(letter?.files ?? []), ...this.contents]
+    return tellLie(lie, data, {
+      userId: letter?.from.person.id ?? honest.id,
+      messageId: letter?.id ?? NOBODYS_ID,
+      hash,
+    })
   }
 
   private noteDeparture({ data, from, to }: TestFrame) {
