@@ -23,7 +23,7 @@ const GREY: DicomElements = {
 
 /** As Cornerstone decodes pixels. */
 const decode = (stored: number[]) => async (isScaled: boolean) => {
-  const pixels = Int32Array.from(stored, pixel => (isScaled ? pixel - 1000 : pixel))
+  const pixels = Float32Array.from(stored, pixel => (isScaled ? pixel - 1000 : pixel))
   const ends = { minPixelValue: Math.min(...pixels), maxPixelValue: Math.max(...pixels) }
   const image = { ...ends, preScale: { scaled: isScaled }, imageFrame: {}, getPixelData: () => pixels }
   return image as unknown as Types.IImage
@@ -43,6 +43,7 @@ test.each<[string, DicomElements, number, boolean[], number]>([
 
 test.each([
   ['of different values shows them all', [500, 700], [-500, -300]],
+  ['of which some values are unknown shows the others', [Number.NaN, 500, 700], [-500, -300]],
   ['that is even shows how light it is among all that there could be', [0, 0], [-1000, 3095]],
   ['of nothing but padding is not drawn with an endless range', [9, 9], [-1000, 3095]],
 ])('without a window, an image %s', async (_, pixels, range) => {

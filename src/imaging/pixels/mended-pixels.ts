@@ -28,7 +28,7 @@ function measure(pixels: Pixels, isLeftOut?: (value: number) => boolean): [lowes
   let [lowest, highest] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
   for (let i = 0; i < pixels.length; i++) {
     const value = pixels[i]
-    if ((value >= lowest && value <= highest) || isLeftOut?.(value)) continue
+    if (!(value < lowest || value > highest) || isLeftOut?.(value)) continue // maps may also hold what is no number
     lowest = Math.min(lowest, value)
     highest = Math.max(highest, value)
   }
@@ -107,7 +107,7 @@ export async function readPixels(
     if (image.preScale?.scaled) image = (await read(false)) as Image
     readGrey(image, dataset)
   }
-  const isEven = image.minPixelValue === image.maxPixelValue
+  const isEven = !(image.minPixelValue < image.maxPixelValue)
   if ((isWrong || isEven || findPadding(dataset)) && !readWindow(dataset)) showAll(image, dataset)
   return image
 }
