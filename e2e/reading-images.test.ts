@@ -252,11 +252,23 @@ test('a small file that would unpack to more than an image can be is refused, an
   await getImage(page).waitFor()
 })
 
-/** A lossless JPEG that says it is as large as one can be. */
+/** A lossless JPEG that says it is as large as one can be, behind two bytes that mean nothing. */
 async function createLargeJpeg(): Promise<Buffer> {
   const file = await readFile('e2e/images/jpeg-lossless.dcm')
-  const size = file.indexOf(Buffer.from('ffc3', 'hex')) + 5
-  return file.fill(0xff, size, size + 4)
+  const frame = file.indexOf(Buffer.from('ffc3', 'hex'))
+  file.fill(0xff, frame + 5, frame + 9)
+  const length = file.lastIndexOf(Buffer.from('ffd8', 'hex'), frame) - 4
+  file.writeUInt32LE(file.readUInt32LE(length) + 2, length)
+  return Buffer.concat([file.subarray(0, frame), Buffer.of(0xff, 0xff), file.subarray(frame)])
+}
+
+/** A JPEG 2000 that would take all memory. */
+async function createLargeStream(): Promise<Buffer> {
+  const file = await readFile('e2e/images/jpeg-2000.dcm')
+  const size = file.indexOf(Buffer.from('ff4fff51', 'hex')) + 8
+  file.writeUInt32BE(16_000, size)
+  file.writeUInt32BE(16_000, size + 4)
+  return file
 }
 
 test('pixels that would unpack to more than their file tells are refused, and hold up no other image', async () => {
@@ -264,6 +276,7 @@ test('pixels that would unpack to more than their file tells are refused, and ho
   const large = {
     'deflated.dcm': packFrame(deflateRawSync(new Uint8Array(2 ** 26)), '1.2.840.10008.1.2.8.1'),
     'jpeg.dcm': await createLargeJpeg(),
+    'jpeg-2000.dcm': await createLargeStream(),
   }
   const files = Object.entries({ ...large, 'usual.dcm': slice(1, 1000) })
   const page = await openChat(files.map(([name, content]) => ({ name, content, ...FILE })))

@@ -16,7 +16,7 @@ import type { Plugin } from 'vite'
 const FREE_MEMORY = fileURLToPath(new URL('../../src/core/bytes/free-memory.ts', import.meta.url))
 const INFLATE = fileURLToPath(new URL('../../src/core/bytes/inflate.ts', import.meta.url))
 const JPEG_COLOURS = fileURLToPath(new URL('../../src/imaging/pixels/jpeg-colours.ts', import.meta.url))
-const JPEG_SEGMENTS = fileURLToPath(new URL('../../src/imaging/pixels/jpeg-segments.ts', import.meta.url))
+const PACKED_SIZE = fileURLToPath(new URL('../../src/imaging/pixels/packed-size.ts', import.meta.url))
 const SIGNED_BYTES = fileURLToPath(new URL('../../src/imaging/pixels/signed-bytes.ts', import.meta.url))
 
 /** Replaces passages of one file. */
@@ -194,10 +194,27 @@ export const unpackedFrames = () =>
  */
 export const sizedJpegs = () =>
   mend('sized-jpegs', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decodeJPEGLossless\.js$/, {
-    'const local = {': `import { checkJpegSize } from ${JSON.stringify(JPEG_SEGMENTS)};
+    'const local = {': `import { checkPackedSize } from ${JSON.stringify(PACKED_SIZE)};
       const local = {`,
-    'const decoder = new local.DecoderClass();': `checkJpegSize(pixelData, imageFrame);
-      const decoder = new local.DecoderClass();`,
+    'const decoder = new local.DecoderClass();': `
+      const decoder = new local.DecoderClass();
+      const { frame } = decoder, { read } = frame;
+      frame.read = stream => {
+        read.call(frame, stream);
+        checkPackedSize({ width: frame.dimX, height: frame.dimY, parts: frame.numComp }, imageFrame);
+      };`,
+  })
+
+/**
+ * The same of JPEG 2000, which would take all memory.
+ * (e2e/reading-images.test.ts: “pixels that would unpack to more than their file tells”)
+ */
+export const sizedStreams = () =>
+  mend('sized-streams', /dicom-image-loader\/dist\/esm\/shared\/decoders\/decode(JPEG2000|HTJ2K)\.js$/, {
+    'const local = {': `import { checkStreamSize } from ${JSON.stringify(PACKED_SIZE)};
+      const local = {`,
+    'const encodedBufferInWASM = decoder': `checkStreamSize(compressedImageFrame, imageInfo);
+      const encodedBufferInWASM = decoder`,
   })
 
 /**

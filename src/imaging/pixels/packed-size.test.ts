@@ -1,13 +1,32 @@
+import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { checkJpegSize } from './jpeg-segments'
+import { checkPackedSize, checkStreamSize } from './packed-size'
 
-const TABLE = [0xff, 0xc4, 0, 7, 9, 9, 9, 9, 9]
-const frame = (...size: number[]) => [0xff, 0xc3, 0, 8, 12, ...size, 1]
+const FILE = { rows: 32, columns: 32 }
 
-const check = (segment: number[]) => () =>
-  checkJpegSize(Uint8Array.from([0xff, 0xd8, ...TABLE, ...segment, 0xff, 0xda]), { rows: 256, columns: 9 })
-
-test('a JPEG that tells another size than its file is refused', () => {
-  for (const segment of [frame(1, 0, 0, 9), []]) expect(check(segment)).not.toThrow()
-  for (const segment of [frame(1, 0, 0, 10), frame(255, 255, 255, 255)]) expect(check(segment)).toThrow(/pixels/)
+test('packed pixels of more than their file tells are refused', () => {
+  const check = (width: number, parts: number) => () => checkPackedSize({ width, height: 32, parts }, FILE)
+  for (const [width, parts] of [
+    [32, 1],
+    [32, 3],
+    [0, 1],
+  ])
+    expect(check(width, parts)).not.toThrow()
+  for (const [width, parts] of [
+    [33, 1],
+    [32, 5],
+  ])
+    expect(check(width, parts)).toThrow(/pixels/)
 })
+
+test.each(['jpeg-2000', 'jpeg-2000-colours', 'high-throughput'])(
+  'so are those of %s, wherever its stream begins',
+  name => {
+    const file = readFileSync(`e2e/images/${name}.dcm`)
+    const start = file.indexOf(Buffer.from('ff4fff51', 'hex'))
+    const check = (from: number) => () => checkStreamSize(file.subarray(from), FILE)
+    for (const from of [0, start]) expect(check(from)).not.toThrow()
+    file.writeUInt32BE(16_000, start + 8)
+    for (const from of [0, start]) expect(check(from)).toThrow('It has 16000 × 32 pixels')
+  },
+)
