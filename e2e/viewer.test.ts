@@ -156,6 +156,16 @@ test('what can’t be shown can be saved; the tile beside it is not touched', as
   }
 })
 
+test('a scanned report says on which pages its picture is missing', async () => {
+  const page = await openChat([FILES[1], pdf('scan.pdf', samplePdf({ pages: 2, scanned: true }))])
+  const notices = getTile(page, 1).getByText('Part of this page can’t be shown.')
+  await press(page, 'scan.pdf')
+  await expect.poll(() => notices.count()).toBe(2)
+  await press(page, 'report.pdf')
+  await getTile(page, 1).getByText('Page 1', { exact: true }).waitFor()
+  expect(await still(page, () => notices.count())).toBe(0)
+})
+
 const LIGHT = { columns: 96, rows: 64, x: 76, y: 12 }
 
 test('before somebody signs in, nothing of the viewer is fetched; without a graphics processor photos can be seen, and every part of an image is where it belongs', async () => {

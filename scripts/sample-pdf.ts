@@ -7,18 +7,30 @@ type Options = {
   /** Nobody knows the password. */
   locked?: boolean
   size?: [width: number, height: number]
+  /** Pages hold nothing but a scan, which can't be decoded. */
+  scanned?: boolean
 }
 
 const LINES = 40
 const LOCK = `/ID[<00><00>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O(${'x'.repeat(32)})/U(${'x'.repeat(32)})>>`
 
 /** A document with text on every page. */
-export function samplePdf({ pages, link, script, locked, size: [width, height] = [595, 842] }: Options): Buffer {
+export function samplePdf({
+  pages,
+  link,
+  script,
+  locked,
+  scanned,
+  size: [width, height] = [595, 842],
+}: Options): Buffer {
   const objects: string[] = []
   const add = (content: string) => `${objects.push(content)} 0 R`
   add(`<</Type/Catalog/Pages 2 0 R${script ? `/OpenAction<</S/JavaScript/JS(${script})>>` : ''}>>`)
   add('') // the pages are known at the end
   const font = add('<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>')
+  const scan = add(
+    '<</Type/XObject/Subtype/Image/Width 800/Height 800/ColorSpace/DeviceGray/BitsPerComponent 8/Filter/JPXDecode/Length 4>>stream\nscan\nendstream',
+  )
   const firstPage = objects.length + 2
   const numberOf = (page: number) => `${firstPage + (page - 1) * 2} 0 R`
   for (let page = 1; page <= pages; page++) {
@@ -26,7 +38,9 @@ export function samplePdf({ pages, link, script, locked, size: [width, height] =
       { length: LINES },
       (_, i) => `(Line ${i + 1}: no enlarged lymph nodes, no effusion.) Tj T*`,
     )
-    const text = `BT /F 24 Tf 16 TL 50 ${height - 80} Td (Page ${page}) Tj /F 11 Tf T* T* ${lines.join(' ')} ET`
+    const text = scanned
+      ? `${width} 0 0 ${height} 0 0 cm /S Do`
+      : `BT /F 24 Tf 16 TL 50 ${height - 80} Td (Page ${page}) Tj /F 11 Tf T* T* ${lines.join(' ')} ET`
     const contents = add(`<</Length ${text.length}>>stream\n${text}\nendstream`)
     const links =
       link && page === 1
@@ -34,7 +48,7 @@ export function samplePdf({ pages, link, script, locked, size: [width, height] =
            <</Type/Annot/Subtype/Link/Rect[50 10 150 30]/Dest[${numberOf(pages)}/Fit]>>]`
         : ''
     add(
-      `<</Type/Page/Parent 2 0 R/MediaBox[0 0 ${width} ${height}]/Contents ${contents}/Resources<</Font<</F ${font}>>>>${links}>>`,
+      `<</Type/Page/Parent 2 0 R/MediaBox[0 0 ${width} ${height}]/Contents ${contents}/Resources<</Font<</F ${font}>>/XObject<</S ${scan}>>>>${links}>>`,
     )
   }
   const kids = Array.from({ length: pages }, (_, i) => numberOf(i + 1))

@@ -1,4 +1,4 @@
-import type { PDFDataRangeTransport, PDFDocumentLoadingTask, PDFDocumentProxy } from 'pdfjs-dist'
+import type { PDFDataRangeTransport, PDFDocumentLoadingTask, PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import { whenIdle } from 'src/core/loading/program-parts'
 import { fetchRange, getBlobFromUrl, getFileSizeFromUrl } from './addresses'
 import { findBlob } from './blob-addresses'
@@ -44,6 +44,13 @@ async function openFile(url: string): Promise<{ size: number; read: ReadPart }> 
 
 export type PdfLibrary = typeof import('./pdf-library')
 export type PdfFile = { document: PDFDocumentProxy; library: PdfLibrary }
+
+type Objects = Iterable<[id: string, data: unknown]>
+
+/** Whether a page was drawn without a picture that could not be decoded. Of a scanned letter that is all; PDF.js says nothing. */
+export function lacksPicture({ objs, commonObjs }: PDFPageProxy): boolean {
+  return [...(objs as unknown as Objects), ...(commonObjs as unknown as Objects)].some(([, data]) => data === null)
+}
 
 const startWorker = () => new Worker(new URL('../../workers/pdf-worker.ts', import.meta.url), { type: 'module' })
 

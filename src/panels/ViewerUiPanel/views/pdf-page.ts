@@ -1,6 +1,7 @@
 import type { PDFPageProxy, RenderTask } from 'pdfjs-dist'
+import { translate } from 'src/core/i18n'
 import { getLargestScale } from 'src/storage/media/page-scale'
-import type { PdfFile } from 'src/storage/media/pdf-file'
+import { lacksPicture, type PdfFile } from 'src/storage/media/pdf-file'
 import styles from './PdfView.module.css'
 
 /** False when something else is drawn by now. */
@@ -23,6 +24,9 @@ export class PdfPage {
   private canvas: HTMLCanvasElement | undefined
   private drawing: RenderTask | undefined
   private drawnWidth = 0
+  private hasText = false
+  /** Says that something is missing. */
+  private readonly notice = document.createElement('p')
   /** What is in sight of a page that is too large for one drawing. */
   private detail: { canvas: HTMLCanvasElement; key: string } | undefined
   private detailing: RenderTask | undefined
@@ -35,6 +39,7 @@ export class PdfPage {
   ) {
     this.element.className = styles.page
     this.element.dataset.page = String(number)
+    this.notice.className = styles.notice
     this.setSize(size)
   }
 
@@ -44,8 +49,18 @@ export class PdfPage {
 
   /** As sharp as the screen shows it at its present width; `sight` is what can be seen of the document. */
   async draw(sight: DOMRect): Promise<void> {
-    await this.drawWhole()
-    await this.drawDetail(sight)
+    try {
+      await this.drawWhole()
+      await this.drawDetail(sight)
+    } catch (error) {
+      this.tellIncomplete()
+      throw error
+    }
+  }
+
+  private tellIncomplete() {
+    this.notice.textContent = translate('content.labels.page_incomplete')
+    this.element.append(this.notice)
   }
 
   private async drawWhole(): Promise<void> {
@@ -71,7 +86,10 @@ export class PdfPage {
     if (this.canvas && this.canvas !== canvas) this.canvas.replaceWith(canvas)
     this.canvas = canvas
     this.element.style.setProperty('--total-scale-factor', String(width / unscaled.width))
-    if (this.element.childElementCount === 1) await this.addText(this.page)
+    if (lacksPicture(this.page)) this.tellIncomplete()
+    if (this.hasText) return
+    this.hasText = true
+    await this.addText(this.page)
   }
 
   private async drawDetail(sight: DOMRect): Promise<void> {
@@ -112,6 +130,7 @@ export class PdfPage {
     this.detailing?.cancel()
     this.detail = undefined
     this.drawnWidth = 0
+    this.hasText = false
     this.canvas = undefined
     this.element.replaceChildren()
     this.page?.cleanup()
