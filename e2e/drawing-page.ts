@@ -1,11 +1,12 @@
 import { annotation } from '@cornerstonejs/tools'
 import { i18n } from 'src/core/i18n'
-import type { ViewerMouseTool } from 'src/core/viewer/viewer-tools'
+import { ViewerMouseTool as Tool } from 'src/core/viewer/viewer-tools'
 import { goToImage, readLook, readView, restoreLook, type View } from 'src/imaging/pixels/looks'
 import { findOnPage } from 'src/imaging/pixels/places'
 import { addFile, closeViewport, loadImage, openViewport, resizeViewports } from 'src/imaging/pixels/toolkit'
 import { ImageTools, removeAnnotation } from 'src/imaging/pixels/tools'
 import { VIEW_ACTIONS, zoomBy } from 'src/imaging/pixels/view-actions'
+import { drawView } from 'src/panels/ViewerUiPanel/views/view-picture'
 import english from 'src/texts/en.json'
 
 /** An element of the page that shows the first of these images. */
@@ -37,10 +38,14 @@ async function findLight(viewport: Viewport): Promise<number[]> {
 }
 
 /** At every fourth pixel of the image, in its middle; nothing where that is out of sight. */
-function readColours(viewport: Viewport): number[][] {
-  const { canvas } = viewport
+function readColours(viewport: Viewport, canvas: HTMLCanvasElement | OffscreenCanvas = viewport.canvas): number[][] {
   const toPage = findOnPage(viewport)
-  const { width, height, data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
+  const { width, height, data } = (canvas.getContext('2d') as CanvasRenderingContext2D).getImageData(
+    0,
+    0,
+    canvas.width,
+    canvas.height,
+  )
   const [columns, rows] = viewport.getImageData().dimensions
   const places = Array.from({ length: Math.ceil(rows / 4) * Math.ceil(columns / 4) }, (_, i) => [
     (i % Math.ceil(columns / 4)) * 4 + 0.5,
@@ -54,12 +59,57 @@ function readColours(viewport: Viewport): number[][] {
   })
 }
 
+/** The same of a picture that somebody takes of it. */
+async function readPicture(viewport: Viewport): Promise<number[][]> {
+  const picture = await createImageBitmap((await drawView(viewport.element))!)
+  const canvas = new OffscreenCanvas(picture.width, picture.height)
+  canvas.getContext('2d')!.drawImage(picture, 0, 0)
+  return readColours(viewport, canvas)
+}
+
+const SETTLED_MS = 300
+
+/** What stands beside a rectangle that somebody draws, once it changes no more. */
+async function measure(viewport: Viewport): Promise<string> {
+  const { element } = viewport
+  const tools = new ImageTools({ getCount: () => 1, move: () => {}, askText: (_, answer) => answer('') })
+  const leave = tools.use(viewport)
+  tools.hold({ primary: Tool.AntnRectangle, secondary: null, auxiliary: null })
+  const { left, top } = element.getBoundingClientRect()
+  const press = (type: string, x: number, y: number) => {
+    const place = { clientX: left + x, clientY: top + y, buttons: 1, bubbles: true }
+    element.querySelector('canvas')!.dispatchEvent(new MouseEvent(type, place))
+  }
+  press('mousedown', 120, 100)
+  for (const [x, y] of [
+    [150, 120],
+    [200, 150],
+  ])
+    press('mousemove', x, y)
+  press('mouseup', 200, 150)
+  const read = () => Array.from(element.querySelectorAll('svg text tspan'), line => line.textContent).join('\n')
+  let text = read()
+  for (let since = performance.now(); !text || performance.now() - since < SETTLED_MS; ) {
+    await new Promise(requestAnimationFrame)
+    if (read() !== text) since = performance.now()
+    text = read()
+  }
+  removeAnnotations()
+  leave()
+  tools.destroy()
+  return text
+}
+
+function removeAnnotations() {
+  for (const { annotationUID } of annotation.state.getAllAnnotations()) removeAnnotation(annotationUID!)
+}
+
 i18n.setTexts('en', english)
 let end = () => {}
 
 const drawing = {
   /** Shows the images one after the other, up to the last one, with a tool for drawing on it. Answers its corner. */
-  async open(files: readonly number[][], size: number, tool: ViewerMouseTool) {
+  async open(files: readonly number[][], size: number, tool: Tool) {
     end()
     const ids = files.map(bytes => addFile(new Blob([new Uint8Array(bytes)])))
     const { element, viewport, close } = await show(ids, size, size)
@@ -70,7 +120,7 @@ const drawing = {
     viewport.render()
     await new Promise(requestAnimationFrame)
     end = () => {
-      for (const { annotationUID } of annotation.state.getAllAnnotations()) removeAnnotation(annotationUID!)
+      removeAnnotations()
       leave()
       tools.destroy()
       close()
@@ -80,12 +130,12 @@ const drawing = {
   },
   /**
    * Goes through a series and does the same things to it on every device. Answers what is to be seen after each: the colours
-   * in the middle of some pixels of the image, and what stands over it.
+   * in the middle of some pixels of the image, what stands over it, and what is measured.
    */
   async follow(urls: readonly string[]) {
     const files = await Promise.all(urls.map(async url => addFile(await (await fetch(url)).blob())))
     const { viewport, close } = await show(files, 320, 240)
-    const seen: Record<string, { colours: number[][]; view: View | null }> = {}
+    const seen: Record<string, { colours: number[][]; view: View | null; text?: string }> = {}
     const steps: Record<string, () => unknown> = {
       open: () => {},
       ...Object.fromEntries(urls.slice(1).map((_, i) => [`image ${i + 2}`, () => goToImage(viewport, i + 1)])),
@@ -103,6 +153,9 @@ const drawing = {
       viewport.render()
       await new Promise(requestAnimationFrame)
       seen[name] = { colours: readColours(viewport), view: readView(viewport) }
+      if (name !== 'open' && name !== 'enlarge') continue
+      seen[`${name}, and take a picture`] = { colours: await readPicture(viewport), view: readView(viewport) }
+      seen[`${name}, and measure`] = { colours: [], view: readView(viewport), text: await measure(viewport) }
     }
     close()
     return seen
@@ -143,8 +196,12 @@ const drawing = {
     const isResized = new Promise(resolve =>
       element.addEventListener('CORNERSTONE_IMAGE_RENDERED', resolve, { once: true }),
     )
+    const film = await show([ids[1]], 40, 30)
+    const running = setInterval(() => film.viewport.render(), 1)
     resizeViewports()
     await isResized
+    clearInterval(running)
+    film.close()
     const enlarged = await findLight(viewport)
     VIEW_ACTIONS.MiscReset!(viewport)
     await goToImage(viewport, 1)

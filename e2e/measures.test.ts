@@ -31,6 +31,12 @@ const X_RAY: DicomElements = {
 }
 const onDetector = { x00280030: ['DS', ''] } satisfies DicomElements
 const enlarged = (factor: string) => ({ x00181114: ['DS', factor] }) satisfies DicomElements
+const MAMMOGRAM: DicomElements = {
+  ...X_RAY,
+  ...onDetector,
+  [DICOM_TAGS.SOP_CLASS_ID]: ['UI', '1.2.840.10008.5.1.4.1.1.1.2'],
+  [DICOM_TAGS.MODALITY]: ['CS', 'MG'],
+}
 const REGION: DicomElements = {
   x00186012: ['US', [1]],
   x00186014: ['US', [1]],
@@ -44,47 +50,58 @@ const REGION: DicomElements = {
   x0018602e: ['FD', [0.02]],
 }
 
-/** A series of images, of which the last one is measured: 100 of its pixels across, or a square of 100 times 100. */
-const KINDS: Readonly<
-  Record<string, { images: DicomElements[]; sizes: [length: string, area: string, perimeter: string]; note?: string }>
-> = {
-  CT: { images: [WIDE], sizes: ['50.0 mm', '2500 mm²', '200 mm'] },
+/** 100 of an image's pixels across, a square of 100 times 100, the way around it, and the circle inside. */
+type Sizes = [length: string, square: string, perimeter: string, circle: string]
+
+/** A series of images, of which the last one is measured. */
+const KINDS: Readonly<Record<string, { images: DicomElements[]; sizes: Sizes; note?: string }>> = {
+  CT: { images: [WIDE], sizes: ['50.0 mm', '2500 mm²', '200 mm', '1963 mm²'] },
   'an X-ray': {
     images: [{ ...X_RAY, ...onDetector }],
-    sizes: ['20.0 mm', '400 mm²', '80.0 mm'],
+    sizes: ['20.0 mm', '400 mm²', '80.0 mm', '314 mm²'],
     note: ' (not calibrated)',
   },
   'an enlarged X-ray': {
     images: [{ ...X_RAY, ...onDetector, ...enlarged('1.25') }],
-    sizes: ['16.0 mm', '256 mm²', '64.0 mm'],
+    sizes: ['16.0 mm', '256 mm²', '64.0 mm', '201 mm²'],
   },
   'an X-ray behind one that is enlarged otherwise': {
     images: [
       { ...X_RAY, ...onDetector, ...enlarged('2') },
       { ...X_RAY, ...onDetector, ...enlarged('1.25') },
     ],
-    sizes: ['16.0 mm', '256 mm²', '64.0 mm'],
+    sizes: ['16.0 mm', '256 mm²', '64.0 mm', '201 mm²'],
   },
   'an X-ray on its detector behind an enlarged one': {
     images: [
       { ...X_RAY, ...onDetector, ...enlarged('2') },
       { ...X_RAY, ...onDetector },
     ],
-    sizes: ['20.0 mm', '400 mm²', '80.0 mm'],
+    sizes: ['20.0 mm', '400 mm²', '80.0 mm', '314 mm²'],
     note: ' (not calibrated)',
+  },
+  'a mammogram from nearer to the source behind one on the detector': {
+    images: [
+      { ...MAMMOGRAM, ...enlarged('1') },
+      { ...MAMMOGRAM, x00181110: ['DS', '650'], x00181111: ['DS', '520'] },
+    ],
+    sizes: ['16.0 mm', '256 mm²', '64.0 mm', '201 mm²'],
   },
   'an ultrasound with a scale': {
     images: [{ ...WIDE, ...onDetector, [DICOM_TAGS.MODALITY]: ['CS', 'US'], x00186011: ['SQ', [REGION]] }],
-    sizes: ['2.00 cm', '4.00 cm²', '8.00 cm'],
+    sizes: ['2.00 cm', '4.00 cm²', '8.00 cm', '3.14 cm²'],
   },
   'an image without a scale behind one of the same size': {
     images: [
       { ...WIDE, x00280030: ['DS', '1\\1'] },
       { ...WIDE, ...onDetector },
     ],
-    sizes: ['100 px', '10000 px²', '400 px'],
+    sizes: ['100 px', '10000 px²', '400 px', '7854 px²'],
   },
-  'an image without a scale': { images: [{ ...WIDE, ...onDetector }], sizes: ['100 px', '10000 px²', '400 px'] },
+  'an image without a scale': {
+    images: [{ ...WIDE, ...onDetector }],
+    sizes: ['100 px', '10000 px²', '400 px', '7854 px²'],
+  },
 }
 
 const isSize = (line: string) => /^(Area|Perimeter|\d)/.test(line)
@@ -96,11 +113,16 @@ const CORNERS = [
   [50, 150],
 ] as const
 
-/** How a hand draws with each tool; the first place is where it begins. */
+const MIDDLE = [100, 100] as const
+
+/** How a hand draws with each tool: from the first place on, or by a press at each. */
 const TOOLS = {
   length: [Tool.AntnLength, CORNERS.slice(0, 2)],
   outline: [Tool.AntnFreehand, [...CORNERS, CORNERS[0]]],
   rectangle: [Tool.AntnRectangle, [CORNERS[0], CORNERS[2]]],
+  circle: [Tool.AntnCircle, [MIDDLE, [150, 100]]],
+  ellipse: [Tool.AntnEllipse, [MIDDLE, CORNERS[2]]],
+  angle: [Tool.AntnAngle, [CORNERS[1], CORNERS[0]], CORNERS[2]],
 } as const
 
 const ask = (device: DeviceName, files: number[][], tool: Tool) =>
@@ -112,20 +134,24 @@ test.each(DEVICE_NAMES.flatMap(device => Object.keys(KINDS).map(kind => [device,
   'on %s, lengths and areas in %s are those in the patient, and say so where nobody knows them',
   async (device, kind) => {
     const { images, sizes, note = '' } = KINDS[kind]
-    const [length, area, perimeter] = sizes.map(size => size + note)
+    const [length, area, perimeter, circle] = sizes.map(size => size + note)
     const page = devices.getPage(device)
     const texts: Record<keyof typeof TOOLS, string[]> = {
       length: [length],
       outline: [`Area: ${area}`, `Perimeter: ${perimeter}`],
       rectangle: [`Area: ${area}`],
+      circle: [`Area: ${circle}`],
+      ellipse: [`Area: ${circle}`],
+      angle: ['45.0 °'],
     }
     const files = images.map((elements, i) => [...slice(i, 0, elements)])
-    for (const [name, [tool, [first, ...others]]] of Object.entries(TOOLS)) {
+    for (const [name, [tool, [first, ...others], last]] of Object.entries(TOOLS)) {
       const [left, top] = await outcomeOf(ask(device, files, tool))
       await page.mouse.move(left + first[0], top + first[1])
       await page.mouse.down()
       for (const [x, y] of others) await page.mouse.move(left + x, top + y, { steps: 2 })
       await page.mouse.up()
+      if (last) await page.mouse.click(left + last[0], top + last[1])
       const readSizes = async () => (await page.locator('svg text tspan').allTextContents()).filter(isSize)
       await expect.poll(readSizes, { message: name }).toEqual(texts[name as keyof typeof TOOLS])
     }

@@ -106,11 +106,12 @@ test.each(SERIES.map(names => [names.join(', '), names] as const))(
     )
     const isNear = (a: number[], b: number[]) => a.every((value, i) => Math.abs(value - b[i]) <= TOLERANCE)
     const differences = others.flatMap((other, i) =>
-      Object.entries(first).flatMap(([step, { colours, view }]) => {
+      Object.entries(first).flatMap(([step, { colours, ...words }]) => {
         const pairs = colours.map((colour, place) => [colour, other[step].colours[place]] as const)
         const differing = pairs.filter(([a, b]) => !isNear(a, b)).map(pair => pair.join(' / '))
-        const isSame = isDeepStrictEqual(other[step].view, view) && !differing.length
-        return isSame ? [] : [{ device: DEVICE_NAMES[i + 1], step, view: [view, other[step].view], differing }]
+        const { colours: _, ...others } = other[step]
+        const isSame = isDeepStrictEqual(others, words) && !differing.length
+        return isSame ? [] : [{ device: DEVICE_NAMES[i + 1], step, words: [words, others], differing }]
       }),
     )
     expect(differences).toEqual([])

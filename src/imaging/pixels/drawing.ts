@@ -29,10 +29,13 @@ export function createEngine(): RenderingEngine {
 
 const getDrawing = (engine: RenderingEngine) => (engine as unknown as { _implementation: Drawing })._implementation
 
+/** What waits for the browser's next picture. As long as something does, Cornerstone fits no image to another size. */
+export const drawDue = (engine: RenderingEngine) => getDrawing(engine)._renderFlaggedViewports()
+
 /** At once: Cornerstone would wait for the browser's next picture, and the image would stand in the one after it. */
 export function drawNow(engine: RenderingEngine, viewport: StackViewport) {
   viewport.render()
-  getDrawing(engine)._renderFlaggedViewports()
+  drawDue(engine)
 }
 
 /** Upside down, as the graphics processor counts its rows from below. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { i18n } from 'src/core/i18n'
-import { writeLength, writeOutline, writeRegion } from './measurement-texts'
+import { writeAngle, writeLength, writeOutline, writeRegion } from './measurement-texts'
 
 i18n.setTexts('en', { content: { labels: { not_calibrated: 'not calibrated' } } })
 
@@ -14,6 +14,7 @@ test.each([
   [writeLength, { length: 40.25, unit: 'mm Proj' }, ['40.3 mm (not calibrated)']],
   [writeLength, { length: 12, unit: 'px' }, ['12.0 px']],
   [writeLength, { length: Number.NaN, unit: 'mm' }, []],
+  [writeAngle, { angle: 45.04 }, ['45.0 °']],
   [
     writeRegion,
     { area: 318, areaUnit: 'mm²', ...pixels },

@@ -4,7 +4,7 @@ import { i18n } from 'src/core/i18n'
 type Value = number | readonly number[] | null | undefined
 /** What Cornerstone has worked out about something drawn, in the units that it believes in. */
 type Statistics = Partial<
-  Record<'length' | 'area' | 'perimeter' | 'mean' | 'max' | 'min' | 'stdDev', Value> &
+  Record<'length' | 'area' | 'perimeter' | 'angle' | 'mean' | 'max' | 'min' | 'stdDev', Value> &
     Record<'unit' | 'areaUnit' | 'modalityUnit', string | null> & { isEmptyArea: boolean }
 >
 type Data = { cachedStats?: Record<string, Statistics> }
@@ -45,13 +45,19 @@ const listOutline = (found: Statistics) => [
   ...line('', found.length, writeUnit(found.unit)),
 ]
 
+declare const saysWhetherTrue: unique symbol
+/** Made here alone, so that no tool can show a length without saying whether it is one in the patient. */
+export type MeasurementTexts = ((data: Data, target: string) => string[]) & { [saysWhetherTrue]: true }
+
 /** For Cornerstone, which keeps the statistics of each image for itself. */
-const write = (list: (found: Statistics) => string[]) => (data: Data, target: string) => {
-  const found = data.cachedStats?.[target]
-  return found ? list(found) : []
-}
+const write = (list: (found: Statistics) => string[]) =>
+  ((data: Data, target: string) => {
+    const found = data.cachedStats?.[target]
+    return found ? list(found) : []
+  }) as MeasurementTexts
 
 /** What stands beside each kind of measurement. */
 export const writeLength = write(({ length, unit }) => line('', length, writeUnit(unit ?? 'mm')))
+export const writeAngle = write(({ angle }) => line('', angle, '°'))
 export const writeRegion = write(listRegion)
 export const writeOutline = write(listOutline)

@@ -21,7 +21,7 @@ import type { ImageFile } from '../files/series-files'
 import { readStoredEntry } from '../files/stored-entry'
 import { unpackBeside } from '../files/unpacked-file'
 import { computeCalibration } from './calibration'
-import { createEngine, drawFaster, drawNow } from './drawing'
+import { createEngine, drawDue, drawFaster, drawNow } from './drawing'
 import { getFrameDataset } from './image-modules'
 import { mendFrames } from './mended-frames'
 import { readPixels } from './mended-pixels'
@@ -257,6 +257,7 @@ export function resizeViewports() {
     for (const viewport of shown) {
       if (!places.has(viewport)) places.set(viewport, readPlace(viewport))
     }
+    drawDue(engine)
     engine.resize(true, false)
     for (const viewport of shown) {
       if (!viewport.element.clientWidth) continue // it is hidden for a while

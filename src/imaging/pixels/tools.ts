@@ -23,7 +23,7 @@ import { bind } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { ViewerMouseTool as Tool } from 'src/core/viewer/viewer-tools'
 import { measureOutline } from './outline'
-import { writeLength, writeOutline, writeRegion } from './measurement-texts'
+import { type MeasurementTexts, writeAngle, writeLength, writeOutline, writeRegion } from './measurement-texts'
 
 const { Events, MouseBindings, ChangeTypes } = Enums
 
@@ -99,14 +99,22 @@ export type ToolUses = {
 
 type ToolClass = { toolName: string; new (props: Types.PublicToolProps): BaseTool }
 
-const TOOLS: Readonly<Record<Tool, readonly [tool: ToolClass, configuration?: (uses: ToolUses) => object]>> = {
-  [Tool.ZoomUpDown]: [EnlargeTool, () => ({ invert: !Environment.isMobileApp, minZoomScale: 0.1, maxZoomScale: 64 })],
-  [Tool.MovePanImg]: [PanTool],
-  [Tool.MoveStackScroll]: [ScrollTool, stack => ({ stack })],
-  [Tool.CtrstWindowLevel]: [WindowTool],
-  [Tool.AntnFreehand]: [OutlineTool, () => ({ getTextLines: writeOutline, calculateStats: true })],
+/** Without texts of its own, Cornerstone would write each length as if it were true. Null: it measures nothing. */
+type ToolRow = readonly [tool: ToolClass, texts: MeasurementTexts | null, configuration?: (uses: ToolUses) => object]
+
+const TOOLS: Readonly<Record<Tool, ToolRow>> = {
+  [Tool.ZoomUpDown]: [
+    EnlargeTool,
+    null,
+    () => ({ invert: !Environment.isMobileApp, minZoomScale: 0.1, maxZoomScale: 64 }),
+  ],
+  [Tool.MovePanImg]: [PanTool, null],
+  [Tool.MoveStackScroll]: [ScrollTool, null, stack => ({ stack })],
+  [Tool.CtrstWindowLevel]: [WindowTool, null],
+  [Tool.AntnFreehand]: [OutlineTool, writeOutline, () => ({ calculateStats: true })],
   [Tool.AntnArrow]: [
     ArrowAnnotateTool,
+    null,
     ({ askText }) => ({
       shadow: true,
       preventHandleOutsideImage: false,
@@ -116,11 +124,11 @@ const TOOLS: Readonly<Record<Tool, readonly [tool: ToolClass, configuration?: (u
         askText(data.label ?? '', text => text && answer(text)), // it would take nothing for an empty text
     }),
   ],
-  [Tool.AntnRectangle]: [RectangleROITool, () => ({ getTextLines: writeRegion })],
-  [Tool.AntnCircle]: [CircleROITool, () => ({ getTextLines: writeRegion })],
-  [Tool.AntnEllipse]: [EllipticalROITool, () => ({ getTextLines: writeRegion })],
-  [Tool.AntnLength]: [LengthTool, () => ({ getTextLines: writeLength })],
-  [Tool.AntnAngle]: [AngleTool],
+  [Tool.AntnRectangle]: [RectangleROITool, writeRegion],
+  [Tool.AntnCircle]: [CircleROITool, writeRegion],
+  [Tool.AntnEllipse]: [EllipticalROITool, writeRegion],
+  [Tool.AntnLength]: [LengthTool, writeLength],
+  [Tool.AntnAngle]: [AngleTool, writeAngle],
 }
 
 init()
@@ -142,8 +150,8 @@ export class ImageTools {
   private held: HeldTools = { primary: null, secondary: null, auxiliary: null }
 
   constructor(uses: ToolUses) {
-    for (const [{ toolName }, configure] of Object.values(TOOLS)) {
-      this.group.addTool(toolName, configure?.(uses))
+    for (const [{ toolName }, getTextLines, configure] of Object.values(TOOLS)) {
+      this.group.addTool(toolName, { ...(getTextLines && { getTextLines }), ...configure?.(uses) })
       this.group.setToolPassive(toolName) // so that what was drawn with it can be seen and moved
     }
     this.assign(Tool.ZoomUpDown)
