@@ -106,6 +106,7 @@ function removeAnnotations() {
 
 i18n.setTexts('en', english)
 let end = () => {}
+let shown: HTMLElement | undefined
 
 const drawing = {
   /** Shows the images one after the other, up to the last one, with a tool for drawing on it. Answers its corner. */
@@ -125,8 +126,18 @@ const drawing = {
       tools.destroy()
       close()
     }
+    shown = element
     const { left, top } = element.getBoundingClientRect()
     return [left, top]
+  },
+  /** The lightest colour in a picture of what is open, while it can't be seen. */
+  async findHiddenLight() {
+    shown!.style.visibility = 'hidden'
+    const picture = await createImageBitmap((await drawView(shown!))!)
+    const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!
+    context.drawImage(picture, 0, 0)
+    const { data } = context.getImageData(0, 0, picture.width, picture.height)
+    return data.reduce((most, value, i) => (i % 4 === 3 ? most : Math.max(most, value)), 0)
   },
   /**
    * Goes through a series and does the same things to it on every device. Answers what is to be seen after each: the colours

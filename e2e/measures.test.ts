@@ -157,3 +157,15 @@ test.each(DEVICE_NAMES.flatMap(device => Object.keys(KINDS).map(kind => [device,
     }
   },
 )
+
+test('a picture shows neither pixels nor marks of an image that another, damaged one has taken out of sight', async () => {
+  const device = 'a rented computer'
+  const page = devices.getPage(device)
+  const [left, top] = await outcomeOf(ask(device, [[...slice(1, 1000, WIDE)]], Tool.AntnLength))
+  await page.mouse.move(left + 50, top + 50)
+  await page.mouse.down()
+  await page.mouse.move(left + 150, top + 50, { steps: 2 })
+  await page.mouse.up()
+  await page.locator('svg text tspan').first().waitFor()
+  expect(await outcomeOf(page.evaluate(async () => drawing.findHiddenLight()))).toBeLessThan(10)
+})

@@ -72,7 +72,10 @@ export async function drawView(view: HTMLElement): Promise<Blob | null> {
     context.drawImage(photo, 0, 0, photo.clientWidth, photo.clientHeight)
     context.restore()
   }
-  const layers = [...view.querySelectorAll<SVGSVGElement>(`svg.${MARKS_LAYER}`)].filter(hasMarks)
+  // Behind the word that an image is damaged, the one before keeps its place, and its marks.
+  const layers = [...view.querySelectorAll<SVGSVGElement>(`svg.${MARKS_LAYER}`)].filter(
+    layer => isSeen(layer) && hasMarks(layer),
+  )
   const marks = layers.map(layer => ({ drawing: readDrawing(layer), at: place(layer) }))
   const texts = Array.from(view.querySelectorAll('span, b, p'), text => readText(text, ...place(text)))
   // Texts and marks can be told from bone as well as from air.
