@@ -15,7 +15,7 @@ vi.mock('src/imaging/pixels/looks', () => ({
   },
   ...{ readLook: () => ({}), restoreLook() {} },
 }))
-vi.mock('src/imaging/pixels/view-actions', () => ({ VIEW_ACTIONS: {} }))
+vi.mock('src/imaging/pixels/view-actions', async () => ({ VIEW_ACTIONS: (await import('./test-viewer')).FIT }))
 vi.mock('./sources/open-dicom', async () => ({ openDicom: (await import('./test-viewer')).openDicom }))
 vi.mock('./tools/combined-screenshot', () => ({
   combineScreenshots: async (shots: readonly Blob[]) => user.combineShots(shots),
@@ -121,6 +121,20 @@ it('what is drawn while a picture is being stored is asked about', async () => {
   expect([listShown(), cornerstone.marks.has(kept!), user.faults]).toEqual([[], false, []])
 })
 
+it('only what can be seen in a picture counts as kept; for the question, all of the image is in sight', async () => {
+  void user.viewer.view([makeSeries('a')], Wado)
+  await user.pass(1000)
+  await user.draw(Tile1)
+  cornerstone.away.add(user.getViewport(Tile1)!.id)
+  void user.board.screenshots.takeScreenshotFromSubHeader()
+  await user.pass(2000)
+  void user.board.closeViewerPanel()
+  await user.pass(100)
+  answer(Answer.AddImage)
+  await user.pass(2000)
+  expect([listShown(), user.faults]).toEqual([[], []])
+})
+
 it('a tile that is cut keeps its marks, wherever it comes back', async () => {
   await openLetter()
   const mark = await user.draw(Tile1)
@@ -205,6 +219,7 @@ const ACTS: Readonly<Record<string, readonly [often: number, act: (a: number, b:
   draw: [8, a => isFree() && user.draw(pick(TILES, a))],
   move: [3, a => isFree() && cornerstone.marks.size && user.move(pick([...cornerstone.marks.keys()], a))],
   go: [4, (a, b) => isFree() && user.getViewport(pick(TILES, a))?.updateStackIndex(b % 6)],
+  lookAside: [2, a => isFree() && cornerstone.away.add(user.getViewport(pick(TILES, a))?.id ?? '')],
   film: [2, a => isFree() && user.getViewport(pick(TILES, a))?._toolStore.toggleCinePlayTool()],
   reset: [1, a => isFree() && user.reset(pick(TILES, a))?.applyAction(ViewerAction.MiscReset)],
   answer: [8, (a, b) => answerAny(a, b)],

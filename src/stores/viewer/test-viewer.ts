@@ -36,6 +36,8 @@ class TestCornerstone {
   /** Images that an archive doesn't hand out any more. */
   readonly refused = new Set<string>()
   readonly loaded = new Set<string>()
+  /** Viewports that show a part of the image without marks. */
+  readonly away = new Set<string>()
   onRemove = (_id: string, _mark: Mark) => {}
   private files = 0
 
@@ -82,6 +84,7 @@ class TestCornerstone {
     setAnnotationStyle() {},
     onAnnotationCompleted: () => () => {},
     findAnnotation: () => null,
+    readSight: (_: string, { id }: { id: string }) => ({ isSeen: !this.away.has(id), isWhole: !this.away.has(id) }),
     watchAnnotations: (viewportId: string, listener: Listener) => {
       this.listeners.set(viewportId, listener)
       return () => void this.listeners.delete(viewportId)
@@ -94,6 +97,8 @@ class TestCornerstone {
     },
   }
 }
+
+export const FIT = { ZoomFitScreen: ({ id }: { id: string }) => cornerstone.away.delete(id) }
 
 export const cornerstone = new TestCornerstone()
 
@@ -226,6 +231,7 @@ export class TestViewer {
     this.board.getSrcByTile(tile)?.store?.getViewportByTile?.(tile) as CsRendererViewportStore | undefined
 
   private listMarks(viewport: CsRendererViewportStore) {
+    if (cornerstone.away.has(viewport.id)) return []
     const shown = cornerstone.viewports.get(viewport.id)?.shown
     return [...cornerstone.marks].filter(([, { imageId }]) => imageId === shown).map(([id]) => describe(id))
   }

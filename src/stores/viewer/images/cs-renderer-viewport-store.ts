@@ -6,7 +6,7 @@ import { ViewerAction } from 'src/core/viewer/viewer-tools'
 import { type ImageFacts, readImageFacts } from 'src/imaging/pixels/image-facts'
 import { goToImage, type Look, readLook, readView, restoreLook, type View } from 'src/imaging/pixels/looks'
 import { closeViewport, drawAtOnce, openViewport, resizeViewports } from 'src/imaging/pixels/toolkit'
-import { findAnnotation, removeAnnotation } from 'src/imaging/pixels/tools'
+import { findAnnotation, readSight, removeAnnotation } from 'src/imaging/pixels/tools'
 import { VIEW_ACTIONS, zoomBy } from 'src/imaging/pixels/view-actions'
 import { CsToolStore } from '../tools/cs-tool-store'
 import { CsAnnotations, type Marks } from './cs-annotations'
@@ -121,10 +121,16 @@ export class CsRendererViewportStore extends BaseStore {
     return (this.getImageData() as { data?: DataSet } | undefined)?.data
   }
 
-  /** What a picture of the image would hold now; other tiles may show it, too. */
-  readActionsLog(index = this.oShownIndex ?? this.oStackIndex): ActionsLog {
+  /** All of the image at a place; other tiles may show it, too. */
+  readActionsLog(index: number): ActionsLog {
     const marks = [...this.renderer.oViewports.values()].flatMap(({ oAnnotations }) => [...oAnnotations])
     return { index, view: this.oView, marks: new Map(marks.filter(([, { stackIndex }]) => stackIndex === index)) }
+  }
+  /** Only what a picture of the tile would hold now. */
+  readSeenActions(): ActionsLog {
+    const { viewport } = this
+    const log = this.readActionsLog(this.oShownIndex ?? this.oStackIndex)
+    return { ...log, marks: new Map([...log.marks].filter(([id]) => viewport && readSight(id, viewport).isSeen)) }
   }
   /** That is kept somewhere, or its author wants none of it; not what was done since. */
   @actionBound resetActionsLog({ view, marks }: ActionsLog) {
@@ -144,10 +150,14 @@ export class CsRendererViewportStore extends BaseStore {
     return this.oStackIndex === index && this.oShownIndex === index ? undefined : this.updateStackIndex(index)
   }
 
-  /** Shows this image and no other one, until it is called with null. */
+  /** Shows this image with all marks on it and no other one, until it is called with null. */
   @bind @log('index') async hold(index: number | null): Promise<void> {
     this.held = index === null ? null : this.renderer.imageIds[index]
-    if (index !== null) await this.stay(index)
+    if (index === null) return
+    await this.stay(index)
+    const { viewport } = this
+    const marks = [...this.readActionsLog(index).marks.keys()]
+    if (viewport && !marks.every(id => readSight(id, viewport).isWhole)) this.applyAction(ViewerAction.ZoomFitScreen)
   }
 
   private change(apply: (viewport: Viewport) => void) {

@@ -49,7 +49,8 @@ export type MarkedImage = {
   readonly oShownIndex: number | null
   /** Whose it is by its own file; null before it is there. */
   readonly cFacts?: ImageFacts | null
-  readActionsLog(index?: number): ActionsLog
+  readActionsLog(index: number): ActionsLog
+  readSeenActions(): ActionsLog
   resetActionsLog(log: ActionsLog): void
   readonly _toolStore?: Pick<CsToolStore, 'oRequestText' | 'confirmRequestTextCb' | 'cancelRequestTextCb'>
 }

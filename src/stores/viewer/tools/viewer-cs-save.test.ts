@@ -54,6 +54,10 @@ function makeImage(): MarkedImage & { seen: number[] } {
       [...oAnnotations].map(([id, mark]) => [id, log.marks.has(id) ? { ...mark, saved: true } : mark]),
     )
   }
+  const readActionsLog = (index: number): ActionsLog => {
+    const drawn = [...oAnnotations].filter(([, { stackIndex }]) => stackIndex === index)
+    return { index, view: null, marks: new Map(drawn) }
+  }
   return {
     ...{ seen, oMadeInvert: false, oMadeWindowLevelChange: false, resetActionsLog: vi.fn(settle) },
     get oAnnotations() {
@@ -65,10 +69,8 @@ function makeImage(): MarkedImage & { seen: number[] } {
     async hold(index) {
       if (index !== null) seen.push(index)
     },
-    readActionsLog(index = seen.at(-1) ?? 0) {
-      const drawn = [...oAnnotations].filter(([, { stackIndex }]) => stackIndex === index)
-      return { index, view: null, marks: new Map(drawn) }
-    },
+    readActionsLog,
+    readSeenActions: () => readActionsLog(seen.at(-1) ?? 0),
   }
 }
 const ofImage = (index: number) => expect.objectContaining({ index })

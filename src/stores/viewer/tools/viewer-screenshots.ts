@@ -32,7 +32,7 @@ export class ViewerScreenshots {
   @bind async takeScreenshot(tile: TileName): Promise<Screenshot | null> {
     const source = this.board.getSrcByTile(tile)
     const image = source?.store?.getViewportByTile?.(tile) ?? undefined
-    const log = image?.readActionsLog()
+    const log = image?.readSeenActions()
     const blob = await source?.store?.takeScreenshot(tile)
     return blob ? { blob, source, image, log } : null
   }
@@ -118,7 +118,8 @@ export class ViewerScreenshots {
     keepMarks(shot)
     if (oPlace !== Editor) BaseStore.emitInfo({ flash: true, message: 'flash.info.picture_in_message' })
     if (board.oPlace === Editor) board.followDraft()
-    else if (board.oPlace === oPlace) board.addSrc(describePicture(name, picture), source?.id ?? '')
+    else if (board.oPlace === oPlace && (!source || board.getSrcById(source.id)))
+      board.addSrc(describePicture(name, picture), source?.id ?? '')
     return true
   }
 
