@@ -54,6 +54,29 @@ const TOLD: [name: string, people: Beginning[], steps: ToldStep[]][] = [
       ['answer', 2, 0, 1, 0],
     ],
   ],
+  [
+    'what somebody has got, they mail on with its files',
+    [
+      { devices: 1, favorite: 0, copies: 0, late: 0 },
+      { devices: 1, favorite: 0, copies: 0, late: 0 },
+    ],
+    [
+      ['write', 0, 0, 6, 5000],
+      ['answer', 1, 0, 3, 60_000],
+    ],
+  ],
+  [
+    'somebody is away for longer than messages wait',
+    [
+      { devices: 1, favorite: 0, copies: 0, late: 0 },
+      { devices: 1, favorite: 0, copies: 0, late: 0 },
+    ],
+    [
+      ['switchOff', 1, 1, 0, 0],
+      ['write', 0, 0, 0, 1000],
+      ['days', 0, 3, 0, 0],
+    ],
+  ],
 ]
 
 /** The last of three people has a changed app; all write and answer. */

@@ -6,12 +6,12 @@ import { type Process, runIn } from './test-clock'
 
 type Role = { type: DeviceType; isSyncEnabled: boolean; isBlocked: boolean }
 type Request = { method: string; path: string; query: URLSearchParams; body: any; userId: string; deviceId: string }
-type Mail = {
+export type Mail = {
   userId: string
   text: string
   to: string[]
   attachments: { name: string; file: string }[]
-  linked: any
+  linked?: { email_text: string }
 }
 
 /** What is told of somebody: whether they are online, may be written to, and by which device they are reached. */

@@ -4,7 +4,7 @@ import { MessageViewModel } from '../chat/message-view-model'
 import { isDelivery } from '../jobs/job-rules'
 import { LIES } from './test-lies'
 import { findFaults } from './test-outcome'
-import { type Beginning, type Content, MINUTE, People, type Player, readMarks, SECOND } from './test-people'
+import { type Beginning, type Content, DAY, MINUTE, People, type Player, readMarks, SECOND } from './test-people'
 
 /** Of its numbers each step makes what it can: so any part of a history is a history, too. */
 type Step = { name: string; who: number; a: number; b: number; wait: number }
@@ -19,7 +19,14 @@ type Scene = {
   say: (text: string) => void
 }
 /** `often`: how often it comes, beside the others. `isOff`: for devices that are switched off. `isOfLast`: for one person. */
-type Act = { often: number; isOff?: boolean; isOfLast?: boolean; act(scene: Scene): unknown }
+type Act = {
+  often: number
+  isOff?: boolean
+  isOfLast?: boolean
+  act(scene: Scene): unknown
+  /** In place of the step's own wait. */
+  getWait?(a: number): number
+}
 
 const pick = <T>(list: readonly T[], number: number): T | undefined => list[number % list.length]
 
@@ -62,7 +69,8 @@ const ACTS: Record<string, Act> = {
       const others = scene.b % 2 ? `${await choose(scene, scene.a)} and ` : ''
       if (!others) selectionStore.activateBlankMode()
       selectionStore.addEmailParticipant(ListType.To, 'doctor@example.org')
-      await write(scene, `writes … to ${others}a mail address`)
+      const content = scene.a % 3 ? undefined : pick(scene.people.contents, Math.floor(scene.a / 3))
+      await write(scene, `writes … to ${others}a mail address`, content)
     },
   },
   note: {
@@ -83,7 +91,10 @@ const ACTS: Record<string, Act> = {
       const isPassedOn = b % 2 > 0
       await (isPassedOn ? shown.forward() : shown.replyAll())
       shown.destroy()
-      const to = isPassedOn ? ` on to ${await choose(scene, Math.floor(b / 2))}` : ''
+      const people = isPassedOn ? ` on to ${await choose(scene, Math.floor(b / 2))}` : ''
+      const isMailed = b % 3 === 0
+      if (isMailed) player.device.session.selectionStore.addEmailParticipant(ListType.Cc, 'nurse@example.org')
+      const to = `${people}${isMailed ? ' and a mail address' : ''}`
       await write(scene, `${isPassedOn ? 'passes' : 'answers'} ${readMarks(record.eHtml).at(-1)}${to} with …`)
     },
   },
@@ -184,6 +195,11 @@ const ACTS: Record<string, Act> = {
       say('and all others lose their links')
     },
   },
+  days: {
+    often: 2,
+    getWait: a => (1 + (a % 4)) * DAY,
+    act: ({ people }) => void (people.hasTakenDays = true),
+  },
   line: {
     often: 1,
     act({ player: { device }, say }) {
@@ -261,7 +277,8 @@ function repeatChance() {
 export type Outcome = { faults: string[]; told: string[] }
 
 async function takeStep(people: People, { name, who, a, b, wait }: Step, tell: (text: string) => () => void) {
-  const { isOff = false, isOfLast, act } = ACTS[name]
+  const { isOff = false, isOfLast, act, getWait } = ACTS[name]
+  const time = getWait?.(a) ?? wait
   const players = isOfLast ? people.persons.at(-1)!.players : people.players
   const player = pick(
     players.filter(({ device, isGone }) => !isGone && device.isRunning !== isOff),
@@ -277,8 +294,8 @@ async function takeStep(people: People, { name, who, a, b, wait }: Step, tell: (
     // Nobody waits for what somebody does: the next thing happens meanwhile.
     void (isOff ? work() : player.device.run(work)).catch(error => say(`can't ${name}: ${error}`))
   }
-  await people.world.pass(wait, 2000)
-  if (wait >= SECOND) tell(`… ${wait / SECOND} s`)
+  await people.world.pass(time, 2000)
+  if (time >= SECOND) tell(time < DAY ? `… ${time / SECOND} s` : `… ${time / DAY} days`)
 }
 
 /** Plays a history, and looks at what has come of it. */

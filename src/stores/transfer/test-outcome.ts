@@ -1,7 +1,12 @@
 import { DeliverStatus } from 'src/core/message-enums'
 import type { FileRecord, MessageReceiverRecord, MessageRecord } from 'src/storage/records'
+import type { Mail } from './test-back-end'
 import { FORGED } from './test-lies'
 import { type Letter, type People, type Player, readMarks } from './test-people'
+
+/** Links break, disks fail and apps end: so often something may be offered, or a part of a file sent, anew. */
+const MAX_OFFERS = 30
+const MAX_PARTS = 8
 
 type Stored = { record: MessageRecord; text: string; lacks: string[] }
 /** What a device has, by the mark of the message: a quotation may stand beside it. */
@@ -42,6 +47,23 @@ const readStatus = ({ deliverTime, deliverStatus }: MessageReceiverRecord): Stat
   return deliverStatus === DeliverStatus.Failed ? Status.Failed : Status.Waiting
 }
 
+/** What somebody gets by mail: all of the message, and nobody else gets it. */
+function findMailFault(people: People, letter: Letter, mail: Mail): string | null {
+  const { text, files, mails, quotes } = letter
+  if (mail.to.toSorted().join() !== mails.toSorted().join()) return `has gone to ${mail.to.join()}`
+  if (readMarks(mail.text).join(' ') !== text) return `reads "${readMarks(mail.text).join(' ')}"`
+  if ((readMarks(mail.linked?.email_text).at(-1) ?? null) !== quotes) return 'has another quotation'
+  const quoted = people.letters.find(({ mark }) => mark === quotes)
+  if (quoted?.from.person.isLiar) return null
+  const nameOf = (file: string) => {
+    const bytes = Buffer.from(file.slice(file.indexOf(',') + 1), 'base64')
+    return people.contents.find(content => !Buffer.compare(content.bytes, bytes))?.hash ?? 'something else'
+  }
+  const expected = [...files, ...(quoted?.files ?? [])].map(({ hash }) => hash)
+  const attached = mail.attachments.map(({ file }) => nameOf(file))
+  return attached.toSorted().join() === expected.toSorted().join() ? null : `has the files ${attached.join()}`
+}
+
 /** Whoever quotes speaks for themselves. All else stands under the name of whoever has written it, as it was written. */
 function findForged(people: People, disks: ReadonlyMap<Player, Disk>): string[] {
   const faults: string[] = []
@@ -71,6 +93,9 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
   const disks = new Map<Player, Disk>()
   for (const player of people.players) disks.set(player, await readDisk(people, player))
   const faults = findForged(people, disks)
+  for (const [trial, count] of people.tries)
+    if (count > (trial.includes('part') ? MAX_PARTS : MAX_OFFERS))
+      faults.push(`again and again: ${trial} ${count} times`)
   const find = (player: Player, mark: string) => disks.get(player)!.get(mark) ?? []
   const findOwn = (player: Player, mark: string) => find(player, mark).find(isOwn)
   const isAddressed = ({ from, to }: Letter, { person }: Player) => from.person === person || to.includes(person.id)
@@ -113,7 +138,16 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
         )
       if (find(player, mark).filter(isOwn).length > 1) faults.push(`twice: ${name} has ${mark} more than once`)
     }
+    const isQuotedTo = (userId: string) =>
+      people.letters.some(other => other.quotes === mark && [other.from.person.id, ...other.to].includes(userId))
+    for (const { name, id: userId } of people.persons)
+      if (people.departures.get(id)?.has(userId) && !to.includes(userId) && !isQuotedTo(userId))
+        faults.push(`leak: ${mark} of ${from.name} has left for ${name}`)
     const sent = people.world.backEnd.mails.filter(({ text }) => readMarks(text).includes(mark))
+    for (const mail of sent) {
+      const fault = findMailFault(people, letter, mail)
+      if (fault) faults.push(`mail: that of ${mark} of ${from.name} ${fault}`)
+    }
     if (sent.length > 1) faults.push(`twice: ${mark} of ${from.name} was mailed ${sent.length} times`)
     if (people.deleted.has(`${mark} ${from.person.name}`)) {
       if (people.goneFrom.has(`${mark} ${from.name}`) && findOwn(from, mark))
@@ -149,7 +183,8 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
       if (status === Status.Delivered && !isThere)
         faults.push(`false success: ${about} reads "Delivered", and lacks ${gap}`)
       if (letter.isStopped) continue
-      if (status === Status.Failed && !isIncomplete)
+      const mayHaveFailed = isIncomplete || (people.hasTakenDays && !isThere)
+      if (status === Status.Failed && !mayHaveFailed)
         faults.push(
           `false failure: ${about} reads "Not delivered", and ${isThere ? 'is there' : 'nobody has stopped it'}`,
         )

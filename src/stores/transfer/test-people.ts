@@ -113,6 +113,10 @@ export class People {
   /** By message: whose devices its content has gone to, and whether another own device was to deliver it. */
   readonly departures = new Map<string, Set<string>>()
   private readonly exchanges = new Map<string, string>()
+  /** How often one device has offered a message to another one, and sent it the same part of a file. */
+  readonly tries = new Map<string, number>()
+  /** Somebody may have been away for longer than messages wait. */
+  hasTakenDays = false
   /** "Mark person": whoever has deleted it on one of their devices. */
   readonly deleted = new Set<string>()
   /** The same by device, once it is done there. */
@@ -174,6 +178,12 @@ export class People {
     if (typeof data !== 'string') return
     const message = JSON.parse(data) as PeerMessage
     const { comSessionId, type } = message
+    const part =
+      type === PeerMessageType.MessageRequest
+        ? `message ${message.messageId}`
+        : type === PeerMessageType.FileSegmentStart && `part ${message.payload.segment} of ${message.payload.fileHash}`
+    const trial = `${this.findPlayer(from.session).name} has sent ${this.findPlayer(to.session).name} ${part}`
+    if (part) this.tries.set(trial, (this.tries.get(trial) ?? 0) + 1)
     if (type === PeerMessageType.MessageRequest) this.exchanges.set(comSessionId, message.messageId)
     const id = this.exchanges.get(comSessionId)
     const isHandedOver = type === PeerMessageType.MessageRequest && message.delegation
