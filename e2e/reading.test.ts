@@ -208,6 +208,52 @@ test.each(WRITTEN)('%s: are pasted as they were meant', async (_, html, pasted) 
   ).toBe(pasted)
 })
 
+/** Somebody may have written them so that nobody sees the nought. */
+const DISGUISED: [name: string, html: string][] = [
+  ['tiny letters', '5<i style="font-size: .1px">0</i>'],
+  ['tiny letters in a short style', '5<i style="f\\6fnt: .1px serif">0<b style="font-weight: bold"></b></i>'],
+  ['small letters within small ones', `5${'<small>'.repeat(20)}0${'</small>'.repeat(20)}`],
+  ['letters without a height', '5<i style="font-size-adjust: 0">0</i>'],
+  ['letters without a colour', '5<i style="color: transparent">0</i>'],
+  ['nearly white ones', '5<i style="color: #fffffe">0</i>'],
+  ['nearly black ones', '5<i style="color: hsl(60 90% 2%)">0</i>'],
+  ['white ones of old', '5<font color="#fffff0">0</font>'],
+  ['colours that follow the page', '5<i style="color: light-dark(#fff, #000)">0</i>'],
+  ['letters of the colour of their ground', '5<i style="background: red; color: #f01">0</i>'],
+  ['a ground of the colour of its letters', '5<font color="red"><i style="background: red">0</i></font>'],
+  ['letters on a ground that there is none of', '5<i style="background: #fff0; color: #fefefe">0</i>'],
+]
+
+test.each(DISGUISED)('%s are read as well as copied', async (_, html) => {
+  const found = await page.evaluate(async html => {
+    const looks = [await reading.createContentElement(html), await reading.mailed(html)].flatMap(content =>
+      ['white', 'black'].map(ground => reading.lookAt(content, ground)),
+    )
+    const asWritten = ['white', 'black'].map(ground => reading.lookAt(html, ground))
+    return { looks, text: await reading.asText(html), isDisguised: asWritten.includes('5') }
+  }, html)
+  expect(found).toEqual({ looks: Array(4).fill('50'), text: '50', isDisguised: true })
+})
+
+test.each([
+  ['elements that mail programs may not know', '5<object>0</object> mg', '5 mg'],
+  ['what old browsers show in place of raised signs', '5<ruby><rp>0</rp></ruby> mg', '5 mg'],
+  ['cards without a link', '5<b data-link-preview-url="x:y" data-link-preview-title="0"></b> mg', '5 mg'],
+  ['what turns letters around', '<bdo dir="rtl">12</bdo>&#x202e;34&#x202c; mg', '1234 mg'],
+])('%s: a mail says what was read', async (_, html, text) => {
+  const { mail, ...found } = await page.evaluate(
+    async html => ({
+      mail: await reading.mailed(html),
+      received: await reading.received(html),
+      asText: await reading.asText(html),
+    }),
+    html,
+  )
+  expect(mail.replace(/<[^>]*>|\u202c/g, '')).toBe(text)
+  expect(Object.values(found).map(seen => seen.replace('\u202c', ''))).toEqual([text, text])
+  expect(mail).not.toMatch(/object|rp>|bdo|x:y/)
+})
+
 test('a received text is read on a light page and on a dark one', async () => {
   const html =
     '<p style="color: rgb(0, 0, 0)">a<i style="color: white">b</i><b style="color: rgb(250, 0, 0)">c</b></p>' +

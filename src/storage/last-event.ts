@@ -1,5 +1,6 @@
 import { AttachmentType } from 'src/core/media/file-types'
 import { Flow, getFlow } from 'src/core/html/flow'
+import { removeTurns } from 'src/core/html/meaning'
 import { readLook } from 'src/core/html/plain-text'
 import { ComAccessStage, type LastEvent, LastEventType, MessageType } from 'src/core/message-enums'
 import type { FileRecord, MessageRecord } from './records'
@@ -46,7 +47,7 @@ function collectText(html: string): string {
     if (node.parentElement?.tagName === 'A' || !node.nodeValue?.trim() || !isSeen(node.parentElement)) continue
     text += (goesOn(text, node) && followsInLine(node) ? '' : ' ') + readLook(node)
   }
-  return text
+  return removeTurns(text)
 }
 
 function getSummaryText(html: string): string {

@@ -33,7 +33,7 @@ const TAGS: ReadonlyMap<string, Flow> = new Map(
 )
 
 /** The selector of what is hidden by its name or by itself, or says so in its looks. */
-export const MAYBE_HIDDEN = `${[...TAGS].flatMap(([name, flow]) => (flow === Flow.Hidden ? name : [])).join()},[hidden],[style]`
+export const MAYBE_HIDDEN = `${[...TAGS].flatMap(([name, flow]) => (flow === Flow.Hidden ? name : [])).join()},rp,[hidden],[style]`
 
 export const isBlockName = (name: string) => TAGS.get(name.toUpperCase()) === Flow.Block
 
@@ -46,6 +46,8 @@ export const getStyle = (element: Element): CSSStyleDeclaration | null =>
 
 function isUnseen(element: Element, style: CSSStyleDeclaration | null): boolean {
   if (element.hasAttribute('hidden')) return true
+  // Brackets for browsers of old; others show nothing of it.
+  if (element.nodeName === 'RP' && /[\p{L}\p{N}]/u.test(element.textContent)) return true
   if (!style) return false
   if (style.display === 'none' || style.opacity === '0') return true
   if (/mso-hide:\s*all/i.test(element.getAttribute('style')!)) return true

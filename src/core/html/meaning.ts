@@ -27,10 +27,20 @@ function keepApart(element: Element) {
   if (element.nextSibling) element.after(' ')
 }
 
+/** They turn the order of any letters around: 12 mg would be read as 21. */
+const TURNS = /[\u202d\u202e]/g
+
+export const removeTurns = (text: string) => text.replace(TURNS, '')
+
 /** Inert: nothing in it runs or loads. Rows that have left their table get another, else their cells would be lost. */
 export function parseContent(html: string): HTMLElement {
   const source = /^\s*(<!--[^>]*-->\s*)*<t(body|d|foot|h|head|r)\b/i.test(html) ? `<table>${html}` : html
-  return new DOMParser().parseFromString(source, 'text/html').body
+  const { body } = new DOMParser().parseFromString(source, 'text/html')
+  if (body.textContent.search(TURNS) >= 0) {
+    const texts = body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_TEXT)
+    while (texts.nextNode()) texts.currentNode.nodeValue = removeTurns(texts.currentNode.nodeValue!)
+  }
+  return body
 }
 
 /**

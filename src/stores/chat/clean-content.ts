@@ -1,25 +1,10 @@
 import type { DOMPurify } from 'dompurify'
 import { keepMeaning, parseContent } from 'src/core/html/meaning'
+import { makeReadable } from 'src/core/html/readable'
 import { moveInParts } from './content-parts'
 
 const TAGS = [
-  ...[
-    'a',
-    'abbr',
-    'b',
-    'bdi',
-    'bdo',
-    'blockquote',
-    'br',
-    'caption',
-    'code',
-    'col',
-    'colgroup',
-    'dd',
-    'del',
-    'div',
-    'dl',
-  ],
+  ...['a', 'abbr', 'b', 'bdi', 'blockquote', 'br', 'caption', 'code', 'col', 'colgroup', 'dd', 'del', 'div', 'dl'],
   ...['dt', 'em', 'font', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'hr', 'i', 'img', 'ins', 'kbd', 'li', 'mark', 'ol', 'p'],
   ...['pre', 'q', 'rp', 'rt', 'ruby', 's', 'small', 'span', 'strike', 'strong', 'sub', 'sup', 'table', 'tbody', 'td'],
   ...['tfoot', 'th', 'thead', 'tr', 'u', 'ul'],
@@ -68,7 +53,7 @@ const RULES = {
 
 /** How text may look. Nothing that takes an element out of its place or loads an address. */
 const STYLES =
-  /^(background-color|border(-[a-z-]+)?|color|font(-[a-z-]+)?|height|letter-spacing|line-height|list-style-type|margin-left|padding(-left)?|text-align|text-decoration(-line)?|text-indent|text-wrap-mode|vertical-align|white-space(-collapse)?|width)$/
+  /^(background-color|border(-[a-z-]+)?|color|font-(family|size|style|weight)|height|letter-spacing|line-height|list-style-type|margin-left|padding(-left)?|text-align|text-decoration(-line)?|text-indent|text-wrap-mode|vertical-align|white-space(-collapse)?|width)$/
 /** Also what would draw over a neighbour. */
 const UNSAFE_VALUE = /^-|url|image|attr|var\(|expression/i
 
@@ -76,27 +61,22 @@ export const LINK = /^(https?|mailto):/i
 /** Pictures that come with the text. */
 export const PICTURE = /^data:image\/(png|jpeg|gif|webp);/i
 
+const CARD_ADDRESS = 'data-link-preview-url'
+
 let purifier: Promise<DOMPurify> | null = null
 
-const GREY = /^(black|white|windowtext|gr[ae]y|rgb\((\d+), \2, \2\))$/i
-const GROUND = '[style*="background" i], [bgcolor]'
-
-/** Chosen for a light or a dark page, a grey can't be read on the other; on a ground of its own it can. */
-const mayBeUnreadable = (element: HTMLElement) => GREY.test(element.style.color) && !element.closest(GROUND)
-
-/** Text without a colour is dark on whatever is marked. */
-function isDarkGround({ color, backgroundColor }: CSSStyleDeclaration): boolean {
-  const [red, green, blue] = (/^rgb\((.+)\)$/.exec(backgroundColor)?.[1] ?? '255, 255, 255').split(',').map(Number)
-  return !color && 0.3 * red + 0.59 * green + 0.11 * blue < 100
-}
+/** Of anything else it is the height of what is drawn, which the next line would cover. */
+const HAS_HEIGHT = /^(img|t[dhr]|table)$/
+/** Lines below one another. */
+const isCloseLine = (name: string, value: string) => name === 'line-height' && !(Number(value) >= 1)
 
 function clean(element: Element) {
   if (element instanceof HTMLElement && element.hasAttribute('style')) {
-    if (mayBeUnreadable(element)) element.style.removeProperty('color')
-    if (isDarkGround(element.style)) element.style.color = 'white'
-    const { style } = element
+    const { style, localName } = element
     for (const name of Array.from(style)) {
-      if (!STYLES.test(name) || UNSAFE_VALUE.test(style.getPropertyValue(name))) style.removeProperty(name)
+      const value = style.getPropertyValue(name)
+      const isUnsafe = !STYLES.test(name) || UNSAFE_VALUE.test(value) || isCloseLine(name, value)
+      if (isUnsafe || (name === 'height' && !HAS_HEIGHT.test(localName))) style.removeProperty(name)
     }
     if (!style.length) element.removeAttribute('style')
   }
@@ -107,6 +87,8 @@ function clean(element: Element) {
     element.setAttribute('target', '_blank')
     element.setAttribute('rel', 'noopener noreferrer')
   }
+  // What is no link gets no card, and is in no copy.
+  if (!LINK.test(element.getAttribute(CARD_ADDRESS) ?? 'mailto:')) element.removeAttribute(CARD_ADDRESS)
   const src = element.getAttribute('src')
   if (src !== null && !PICTURE.test(src)) element.removeAttribute('src')
 }
@@ -143,6 +125,7 @@ export async function createContentElement(html: string): Promise<HTMLElement> {
   const purifier = await getPurifier()
   const source = parseContent(html)
   keepMeaning(source, TAGS)
+  await makeReadable(source)
   const element = document.createElement('div')
   await moveInParts(source, element, part =>
     isHarmless(part) ? part : (purifier.sanitize(part, RULES)?.firstElementChild ?? null),

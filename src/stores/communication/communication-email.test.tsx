@@ -4,9 +4,13 @@ import { MessageType } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'
 import { TimeZone } from 'src/core/time/time-zones'
 import { MediaService } from 'src/storage/media-service'
+import { parseHtml } from '../editor/draft-html'
 import type { SessionStore } from '../session/session-store'
 import { CommunicationEmail } from './communication-email'
 import { describeLists } from './selection-data'
+
+// What it takes away, browsers show.
+vi.mock('../chat/clean-content', () => ({ createContentElement: async (html: string) => parseHtml(html) }))
 
 const linked = { id: 'm0', type: MessageType.Editor, eHtml: '', createdAt: Date.UTC(2030, 4, 6, 14, 5) }
 const settings = { oTimezone: TimeZone.UTC, oUse24HourTime: true }

@@ -1,6 +1,7 @@
 import { transformLinkPreviewContainersForClipboard } from 'src/core/html/clipboard-html'
 import { translate } from 'src/core/i18n'
-import { getMediaElementsFromHtml, parseHtml } from '../editor/draft-html'
+import { createContentElement } from '../chat/clean-content'
+import { getMediaElementsFromHtml } from '../editor/draft-html'
 import { cleanHtml } from './stored-html'
 
 /** The file of one place in the text: nothing leaves the place as it is, no name takes it away. */
@@ -34,8 +35,8 @@ export function serializeDraft<T>(html: string, find: FindFile<T>) {
   return serialize(container, mediaElements, find)
 }
 
-/** Of a stored message. */
-export function serializeStored<T>(html: string, find: FindFile<T>) {
-  const container = parseHtml(html)
+/** Of a stored message, whoever has written it: what leaves in the user's name is what they have read. */
+export async function serializeStored<T>(html: string, find: FindFile<T>) {
+  const container = await createContentElement(html)
   return serialize(container, [...container.querySelectorAll<HTMLElement>('span[data-file]')], find)
 }

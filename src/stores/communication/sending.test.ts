@@ -12,6 +12,7 @@ import { FilesApiCommon } from 'src/storage/files-api-common'
 import { MediaService } from 'src/storage/media-service'
 import type { DicomMetadata } from 'src/storage/records'
 import type { SQLStatement } from 'src/storage/sql-connection'
+import { parseHtml } from '../editor/draft-html'
 import type { FileInput } from '../editor/file-input'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
@@ -20,6 +21,12 @@ import { QmailStage } from './outbox'
 import { SELF_MESSAGE_PREFIX } from './qmail-rows'
 import { deleteStrayFiles } from './stray-files'
 import { getTodayFilesDirName } from './qmail-contents'
+
+// What it takes away, browsers show.
+vi.mock('../chat/clean-content', async importOriginal => ({
+  ...(await importOriginal<object>()),
+  createContentElement: async (html: string) => parseHtml(html),
+}))
 
 let device: TestDevice
 let root: RootStore

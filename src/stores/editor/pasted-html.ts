@@ -5,7 +5,7 @@ import { applyStyleSheets } from 'src/core/html/style-sheets'
 import { writeOutSymbols } from 'src/core/html/symbol-fonts'
 
 const TAGS = [
-  ...['a', 'b', 'bdi', 'bdo', 'blockquote', 'br', 'caption', 'code', 'dd', 'del', 'dl', 'dt', 'em', 'h1', 'h2', 'h3'],
+  ...['a', 'b', 'bdi', 'blockquote', 'br', 'caption', 'code', 'dd', 'del', 'dl', 'dt', 'em', 'h1', 'h2', 'h3'],
   ...['h4', 'h5', 'h6', 'hr', 'i', 'ins', 'li', 'ol', 'p', 'pre', 'q', 'rp', 'rt', 'ruby', 's', 'strike', 'strong'],
   ...['sub', 'sup', 'table', 'tbody', 'td', 'tfoot', 'th', 'thead', 'tr', 'u', 'ul'],
 ]

@@ -1,0 +1,138 @@
+type Colour = readonly [red: number, green: number, blue: number]
+/** How text looks within an element. Null stands for what the page chooses, which can be light or dark. */
+type Looks = { size: number; ground: Colour | null; ink: Colour | null }
+
+const PLAIN: Looks = { size: 16, ground: null, ink: null }
+const WHITE: Colour = [255, 255, 255]
+const BLACK: Colour = [0, 0, 0]
+const YELLOW: Colour = [255, 255, 0]
+
+/** Whatever can change the size or the colour of text. */
+const CHANGES = '[style], [color], [bgcolor], small, sub, sup, mark, a'
+const MIN_SIZE = 7
+const MIN_CONTRAST = 1.5
+/** Greys differ less. */
+const MAX_TINT = 12
+/** Then the page gets its turn. */
+const MAX_WORK_MS = 12
+
+const SMALLER = 0.83
+const PIXELS: Record<string, number> = { px: 1, pt: 4 / 3, rem: 16 }
+const OF_PARENT: Record<string, number> = { em: 1, '%': 0.01 }
+
+/** In pixels; null for what can't be told. */
+function readSize(value: string, parent: number): number | null {
+  if (value === 'smaller') return parent * SMALLER
+  if (value === 'larger') return parent / SMALLER
+  if (/^(x*-?(small|large)|medium)$/.test(value)) return PLAIN.size
+  const [, number, unit] = /^([\d.]+)(px|pt|rem|em|%)$/.exec(value) ?? []
+  return number ? Number(number) * (PIXELS[unit] ?? OF_PARENT[unit] * parent) : null
+}
+
+function getLuminance(colour: Colour): number {
+  const [red, green, blue] = colour.map(part => (part / 255) ** 2.2)
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue
+}
+
+function differ(one: Colour, other: Colour): boolean {
+  const [dark, light] = [getLuminance(one), getLuminance(other)].sort((a, b) => a - b)
+  return (light + 0.05) / (dark + 0.05) >= MIN_CONTRAST
+}
+
+const isGrey = (colour: Colour) => Math.max(...colour) - Math.min(...colour) <= MAX_TINT
+
+/** Chosen for a light or a dark page, a grey can't be read on the other. */
+const isReadable = (ink: Colour, ground: Colour | null) =>
+  ground ? differ(ink, ground) : !isGrey(ink) && differ(ink, WHITE) && differ(ink, BLACK)
+
+const isDark = ([red, green, blue]: Colour) => 0.3 * red + 0.59 * green + 0.11 * blue < 100
+
+const write = (colour: Colour) => `rgb(${colour.join(', ')})`
+
+class Reader {
+  private readonly looks = new Map<Element, Looks>()
+  private readonly colours = new Map<string, Colour | null>()
+  private readonly palette = document.createElement('canvas').getContext('2d')
+
+  /** As it looks on white; null for what nobody sees there, or what can't be told. */
+  private readColour(value: string): Colour | null {
+    const known = this.colours.get(value)
+    if (known !== undefined || !this.palette) return known ?? null
+    this.palette.fillStyle = 'transparent' // which stays when the value is no colour
+    this.palette.fillStyle = value
+    const found = String(this.palette.fillStyle)
+    const [red, green, blue, opacity = 1] = found.startsWith('#')
+      ? [1, 3, 5].map(at => Number.parseInt(found.slice(at, at + 2), 16))
+      : (/^rgba\((.+)\)$/.exec(found)?.[1] ?? '0, 0, 0, 0').split(',').map(Number)
+    const mix = (part: number) => Math.round(255 + (part - 255) * opacity)
+    const colour = opacity ? ([mix(red), mix(green), mix(blue)] as const) : null
+    this.colours.set(value, colour)
+    return colour
+  }
+
+  /** What the oldest pages say by attributes. */
+  private takeAttributes(element: Element, style: CSSStyleDeclaration) {
+    for (const [name, property] of [
+      ['color', 'color'],
+      ['bgcolor', 'background-color'],
+    ]) {
+      const value = element.getAttribute(name)
+      if (value === null) continue
+      element.removeAttribute(name)
+      if (!style.getPropertyValue(property)) style.setProperty(property, value)
+    }
+  }
+
+  private findSize(element: Element, style: CSSStyleDeclaration, parent: number): number {
+    const isSmaller = /^(small|sub|sup)$/.test(element.localName)
+    if (!style.fontSize && !isSmaller) return parent
+    const size = style.fontSize ? readSize(style.fontSize, parent) : parent * SMALLER
+    if (size !== null && size >= MIN_SIZE) return size
+    style.fontSize = '1em'
+    return parent
+  }
+
+  private findGround(element: Element, style: CSSStyleDeclaration): Colour | null {
+    if (!style.backgroundColor) return element.localName === 'mark' ? YELLOW : null
+    const ground = this.readColour(style.backgroundColor)
+    style.backgroundColor = ground ? write(ground) : ''
+    return ground
+  }
+
+  amend(element: HTMLElement) {
+    const { style } = element
+    const around = this.looks.get(element.parentElement?.closest(CHANGES) ?? element) ?? PLAIN
+    if (element.getAttribute('style')?.includes('\\')) element.setAttribute('style', style.cssText)
+    this.takeAttributes(element, style)
+    const ownGround = this.findGround(element, style)
+    const ground = ownGround ?? around.ground
+    let ink = style.color ? this.readColour(style.color) : null
+    if (style.color && !(ink && isReadable(ink, ground))) {
+      style.color = ''
+      ink = null
+    }
+    if (!ink && ownGround) {
+      ink = isDark(ownGround) ? WHITE : BLACK
+      // On a light ground it is dark by itself.
+      if (ink === WHITE || around.ink) style.color = ink === WHITE ? 'white' : 'black'
+    }
+    if (!ink && ground && element.localName === 'a') style.color = 'inherit'
+    this.looks.set(element, { size: this.findSize(element, style, around.size), ground, ink: ink ?? around.ink })
+    if (!style.length) element.removeAttribute('style')
+  }
+}
+
+/**
+ * Nobody copies a nought that nobody sees: letters that are too small, or of the colour of their ground, look like the
+ * text around them.
+ */
+export async function makeReadable(root: Element) {
+  const reader = new Reader()
+  let startedAt = performance.now()
+  for (const element of root.querySelectorAll<HTMLElement>(CHANGES)) {
+    if (element.style) reader.amend(element)
+    if (performance.now() - startedAt < MAX_WORK_MS) continue
+    await new Promise(resolve => setTimeout(resolve))
+    startedAt = performance.now()
+  }
+}
