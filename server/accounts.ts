@@ -74,6 +74,8 @@ export type Details = {
   inviterId?: string
   invitedEmail?: string
   unconfirmedEmail?: string
+  /** The account's address as its company has set it: others rely on it only once a mailed code was entered. */
+  unprovedEmail?: string
   wrongPasswords: number
   /** E-mail and password can't be changed for a while after this moment. */
   lockedAt?: number
@@ -114,7 +116,12 @@ export const DEFAULT_DETAILS: Readonly<Details> = {
 const createId = (length: number) =>
   appendCheckDigit(String(randomInt(1, 10)) + Array.from({ length: length - 2 }, () => String(randomInt(10))).join(''))
 
-const read = (row: Row | undefined): Account | null => (row ? { ...row, details: JSON.parse(row.details) } : null)
+/** Nobody is found by an address that they have not proved, nor keeps it from others: it stands in no column. */
+function read(row: Row | undefined): Account | null {
+  if (!row) return null
+  const details: Details = JSON.parse(row.details)
+  return { ...row, email: row.email ?? details.unprovedEmail ?? null, details }
+}
 
 export class Accounts {
   constructor(
@@ -152,7 +159,16 @@ export class Accounts {
   find = (id: string) => this.findBy('id', id)
   findByUuid = (uuid: string) => this.findBy('uuid', uuid)
   findByUsername = (username: string) => this.findBy('username', username.trim())
+  /** Whoever has proved the address, or is about to. */
   findByEmail = (email: string) => this.findBy('email', email.trim())
+
+  /** Whose mails go there. */
+  findByMailbox(email: string): Account | null {
+    const find = this.db.prepare<[string], Row>(
+      `SELECT * FROM accounts WHERE json_extract(details, '$.unprovedEmail') = ? COLLATE NOCASE`,
+    )
+    return this.findByEmail(email) ?? read(find.get(email.trim()))
+  }
 
   findInvited(email: string) {
     const find = this.db.prepare<[string], Row>(
@@ -202,7 +218,11 @@ export class Accounts {
             details = @details
           WHERE id = @id`,
         )
-        .run({ ...account, details: JSON.stringify(account.details) })
+        .run({
+          ...account,
+          email: account.details.unprovedEmail ? null : account.email,
+          details: JSON.stringify(account.details),
+        })
       return account
     })()
   }

@@ -41,6 +41,8 @@ export class Codes {
     private db: Database.Database,
     private mailbox: Mailbox,
     private now: () => number,
+    /** Whoever has a code reads the mails that come to the address. */
+    private onProof: (accountId: string, address: string) => void,
   ) {}
 
   private find(accountId: string, purpose: CodePurpose) {
@@ -89,7 +91,10 @@ export class Codes {
     this.db
       .prepare('UPDATE codes SET tries = tries + 1, hash = ?, issued = ? WHERE accountId = ? AND purpose = ?')
       .run(isSpent ? null : row.hash, isRight ? 0 : row.issued, accountId, purpose)
-    if (isRight) return 'right'
+    if (isRight) {
+      this.onProof(accountId, row.address)
+      return 'right'
+    }
     return isSpent && this.send(accountId, purpose, row.address) ? 'renewed' : 'wrong'
   }
 

@@ -50,7 +50,7 @@ export class Services {
     this.newsVersion = newsVersion
     this.mailbox = new Mailbox(now)
     this.accounts = new Accounts(db, now)
-    this.codes = new Codes(db, this.mailbox, now)
+    this.codes = new Codes(db, this.mailbox, now, (id, address) => this.proveEmail(id, address))
     this.tokens = new Tokens(db, now)
     this.devices = new Devices(db, now)
     this.files = new Files(db)
@@ -93,6 +93,20 @@ export class Services {
     const current = company.status === 'deleted' ? [] : [company.id, ...company.details.admins]
     for (const id of new Set([...current, ...former]))
       this.signalling.sendToUser(id, CommonSocketMessage.AdministratorUpdatedIn, { updatedCompanyId: company.id })
+  }
+
+  private proveEmail(id: string, address: string) {
+    const { accounts } = this
+    const isNews = accounts.find(id)?.details.unprovedEmail?.toLowerCase() === address.toLowerCase()
+    if (!isNews || accounts.findByEmail(address)) return
+    this.releaseInvitation(address)
+    accounts.update(id, ({ details }) => delete details.unprovedEmail)
+  }
+
+  /** Whoever has written to the reserved id learns that nobody will ever have it. */
+  releaseInvitation(email: string) {
+    const invited = this.accounts.findInvited(email)
+    if (invited) this.deleteAccount(invited)
   }
 
   /** The account is gone for everybody. Its tokens stay: they are how its devices learn of it. */

@@ -35,16 +35,15 @@ const demandFreeEmail = (services: Services, email: string) => {
 }
 
 /** The old address learns of it: the change may not be its owner's wish. */
-function changeEmail(services: Services, { id, email: oldEmail }: Account, email: string) {
+function changeEmail(services: Services, { id, email: oldEmail }: Account, email: string, isProved: boolean) {
   const { accounts, codes, mailbox } = services
-  const invited = accounts.findInvited(email)
-  // Whoever has written to the reserved id learns that nobody will ever have it.
-  if (invited) services.deleteAccount(invited)
+  if (isProved) services.releaseInvitation(email)
   // Whoever still reads the old mailbox must not get in with what lies there.
   codes.forget(id)
   accounts.update(id, changed => {
     changed.email = email
     delete changed.details.unconfirmedEmail
+    changed.details.unprovedEmail = isProved ? undefined : email.trim()
   })
   mailbox.send({
     to: oldEmail!,
@@ -87,7 +86,7 @@ export const accountHandlers = defineHandlers({
     if (!target?.details.isMember || target.companyId !== account.id) return forbid()
     await demandPassword(services, account, body.password)
     demandFreeEmail(services, body.email)
-    changeEmail(services, target, body.email)
+    changeEmail(services, target, body.email, false)
     return SUCCESS
   },
 
@@ -95,7 +94,7 @@ export const accountHandlers = defineHandlers({
     if (account.details.unconfirmedEmail !== body.email) refuse('forms.errors.wrong_email')
     spendCode(services, account, 'email', body.code)
     demandFreeEmail(services, body.email)
-    changeEmail(services, account, body.email)
+    changeEmail(services, account, body.email, true)
     return SUCCESS
   },
 

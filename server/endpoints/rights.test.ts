@@ -50,6 +50,13 @@ const saveStaff = (token: string, uuid: string, fields: object) => {
   return server.call(`PUT business_users/${uuid}`, { token, rate, body })
 }
 
+/** Gives the id that the inviter writes to. */
+async function inviteTo(email: string, token: string): Promise<string> {
+  const au = { t: 'au', a: 'register', fn: 'Maria', ln: 'Roe', em: email }
+  const body = { email, first_name: 'Maria', name: 'Roe', notes: '', invite_schemas: { au } }
+  return (await server.call('POST invites/new_quick_invite', { token, body })).body.data.id
+}
+
 describe('a registration that waits for its code', () => {
   const email = 'nora@clinic.example'
   const drop = async (proof: { uuid?: string; code?: string }) =>
@@ -155,6 +162,37 @@ describe('a company', () => {
     for (const password of ['', 'wrong']) expect((await changeEmail(token, member, password)).status).toBe(422)
     expect((await changeEmail(token, member, PASSWORD)).status).toBe(200)
     expect((await changeEmail(await server.getToken('dora.winter'), member, PASSWORD)).status).toBe(403)
+  })
+
+  it("gives a member the address of somebody else, who isn't found there and can still take it", async () => {
+    const [clinic, anna] = [await server.getToken('clinic'), await server.getToken('anna')]
+    const email = 'maria.roe@patients.example'
+    const invite = () => inviteTo(email, anna)
+    const member = server.idOf('radiology')
+    const reserved = await invite()
+    const path = `PUT registered_accounts/${member}/change_email`
+    expect((await server.call(path, { token: clinic, rate, body: { email, password: PASSWORD } })).status).toBe(200)
+    expect(await invite()).toBe(reserved)
+
+    const form = { username: text('maria.roe'), email: text(email), password: text(OWN_PASSWORD), name: text('Roe') }
+    const body = { private_user: form, device, ...registration }
+    expect((await server.call('POST private_users', { rate, body })).status).toBe(200)
+    const code = { code: await server.newestCode(), email, device: describeDevice() }
+    expect((await server.call('POST registered_accounts/confirm', { body: code })).body.data.id).toBe(reserved)
+  })
+
+  it('a member is found by a new address once they have entered a code from there', async () => {
+    const [clinic, anna] = [await server.getToken('clinic'), await server.getToken('anna')]
+    const email = 'x-ray@clinic.example'
+    const member = server.idOf('radiology')
+    const path = `PUT registered_accounts/${member}/change_email`
+    await server.call(path, { token: clinic, rate, body: { email, password: PASSWORD } })
+    const help = (attributes: object) =>
+      server.call('POST registered_accounts/login_help', { body: { data: { attributes }, type: 'login-helps' } as any })
+    await help({ action: 'password_forgotten', email })
+    const code = await server.newestCode()
+    expect((await help({ action: 'password_reset', email, code, password: PASSWORD })).body.success).toBe(true)
+    expect(await inviteTo(email, anna)).toBe(member)
   })
 
   it('hands nobody over to another company', async () => {

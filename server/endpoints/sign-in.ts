@@ -101,7 +101,7 @@ export const signInHandlers = defineHandlers({
     const { accounts, codes, failures, mailbox, tokens } = services
     const { attributes } = body.data
     const account =
-      'email' in attributes ? accounts.findByEmail(attributes.email) : accounts.findByUsername(attributes.username)
+      'email' in attributes ? accounts.findByMailbox(attributes.email) : accounts.findByUsername(attributes.username)
     const isActive = account?.status === 'active'
 
     switch (attributes.action) {
