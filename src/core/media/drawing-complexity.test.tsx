@@ -13,8 +13,11 @@ const nest = (levels: number, make: (id: string, content: string) => string, nam
 const group = (id: string, content: string) => `<g id="${id}">${content}</g>`
 const repeat = (id: string) => `<use href="#${id}"/>`
 const bomb = nest(6, group, repeat)
+const renamed = (name: string) => (bomb + repeat('p6')).replaceAll('#p', `#${name}`).replaceAll('id="p', `id="${name}`)
+const encoded = encodeURIComponent(draw(bomb))
 const mask = (id: string, content: string) => `<mask id="${id}">${content}</mask>`
 const embed = (drawing: string) => `<image href="data:image/svg+xml,${encodeURIComponent(drawing)}"/>`
+const toBase64 = (text: string | Uint8Array) => Buffer.from(text).toString('base64')
 const utf16 = (text: string) => new Uint8Array(Uint16Array.from(`\ufeff${text}`, letter => letter.charCodeAt(0)).buffer)
 
 it.each([
@@ -41,6 +44,13 @@ it.each([
     'a link and a movement inside what they name',
     `<g id="a"><a href="#a">${DOT}</a><animate href="#a" to="#fff"/></g>`,
   ],
+  ['a turning wheel', `<style>g{animation: turn 1s infinite}</style><g>${DOT.repeat(100)}</g>`],
+  [
+    'pictures, fonts and fine drawings within',
+    `<style>@import url(https://fonts.example/css); @font-face{src:url(data:font/woff2;base64,AA==)}</style>
+      <image href="data:image/png;base64,AA=="/><image href="data:image/svg+xml;base64,${toBase64(draw(DOT))}"/>`,
+  ],
+  ['what other programs note', `<g inkscape:connection-start="#gone" xmlns:inkscape="urn:i" id="C:\\(1)">${DOT}</g>`],
 ])('%s is drawn', async (_, content) => {
   expect(await check(draw(content))).toBe(false)
 })
@@ -74,6 +84,24 @@ it.each([
   ['dashes', '<path d="M0 0L300 300" stroke-dasharray=".001"/>'.repeat(100)],
   ['a part that repeats itself', group('a', repeat('a'))],
   ['a chain without end', times(5000, i => group(`a${i}`, repeat(`a${i + 1}`)))],
+  ['names with a bracket', renamed('p)')],
+  ['names with a blank', renamed('p ')],
+  ['names with an apostrophe', renamed("p'")],
+  ['names in a style with a bracket', `${bomb.replaceAll('id="p6"', 'id="p)6"')}<g id="p"/><g mask="url(#p\\)6)"/>`],
+  ['names that are written otherwise in a style', `${bomb}<g mask="url(\\23 p6)"/>`],
+  ['drawings within with a byte that is no letter', `<image href="data:image/svg+xml,%3C!--%FF--%3E${encoded}"/>`],
+  [
+    'drawings within of two bytes for a letter',
+    `<image href="data:image/svg+xml;base64,${toBase64(utf16(draw(bomb)))}"/>`,
+  ],
+  ['drawings within after a line break', `<image href="data:image/&#10;svg+xml,${encoded}"/>`],
+  ['drawings within after a blank', `<image href=" data: image/svg+xml ,${encoded}"/>`],
+  ['drawings within with something behind', `<image href="data:image/svg+xml,${encoded}#&lt;"/>`],
+  ['styles from elsewhere', `${bomb}<style>@import "data:text/css;base64,Z3ttYXNrOnVybCgjcDYpfQ==";</style>`],
+  ['linked styles', `${bomb}<link xmlns="http://www.w3.org/1999/xhtml" rel="stylesheet" href="data:text/css,g"/>`],
+  ['movements in a style', `<style>rect{animation: turn 1s infinite}</style>${DOT.repeat(1000)}`],
+  ['movements', '<rect><animate attributeName="x" to="9" dur="1s"/></rect>'.repeat(1000)],
+  ['lines around a movement', `<rect><set attributeName="x" to="9"/></rect><path d="${'L9 9'.repeat(400_000)}"/>`],
   ['elements', DOT.repeat(400_000)],
   ['levels', `${'<g>'.repeat(1000)}${'</g>'.repeat(1000)}`],
 ])('%s without number are not', async (_, content) => {
@@ -83,5 +111,9 @@ it.each([
 it('reads a drawing in the encoding that the browser finds', async () => {
   expect(await check(utf16(draw(bomb)))).toBe(true)
   expect(await check(utf16(draw(DOT)))).toBe(false)
-  expect(await check(draw(DOT, '<?xml version="1.0" encoding="ISO-8859-1"?>'))).toBe(false)
+  const name = (encoding: string) => `<?xml version="1.0" encoding="${encoding}"?>`
+  expect(await check(draw(DOT, name('ISO-8859-1')))).toBe(false)
+  for (const encoding of ['utf-16', 'ucs-2', 'unicode', 'ISO-8859-1'])
+    expect(await check(draw(bomb + repeat('p6'), name(encoding)))).toBe(true)
+  expect(await check(draw(bomb, '<?xml-stylesheet href="data:text/css,g"?>'))).toBe(true)
 })

@@ -12,9 +12,15 @@ const MAX_DEPTH = 5
 /** These name what they move, or where they lead. */
 const POINTERS = /^(a|animate\w*|discard|set)$/
 const CHANGES = /^(animate\w*|set)$/
+/** These are drawn anew with each picture, and everything around them with less work. */
+const MOVING = /^(-\w+-)?animation/
+const MOVED_TIMES = 500
+const AROUND_TIMES = 10
 /** What is inside looks like it too. */
 const INHERITED = /^(--.*|fill|marker.*|stroke|stroke-dasharray)$/
-const NOT_INHERITED = /^(all|clip-path|filter|mask)$/
+const NOT_INHERITED = /^(all|animation.*|clip-path|filter|mask)$/
+/** They draw nothing by themselves. */
+const NAMES = /^(aria-.*|class|d|data-.*|id|points)$/
 const AT_EACH_POINT = /^marker(-mid)?$/
 const EXTENTS = /^(d|height|points|r|rx|ry|width|x2|y2)$/
 /** Each works on all pixels. */
@@ -27,18 +33,23 @@ const DASHES_PER_ELEMENT = 250
 const MAX_DASHES = 1e6
 const MAX_SELECTIONS = 5e6
 
-const NAMED = /#([^\s"')]+)/g
-const EMBEDDED = /^\s*data:image\/svg/i
+/** An address in a style. Signs that could end it at another place are thrown out before. */
+const ADDRESS = /url\(\s*(?:"([^"]*)"|'([^']*)'|([^"'()\s]*))\s*\)/gi
+const PICTURE = /^image\/(bmp|gif|jpe?g|png|webp)$/
+/** Others could be drawings, or styles from elsewhere. */
+const STRANGE_DATA =
+  /(^|[\s"'(])data:(?!image\/(bmp|gif|jpe?g|png|webp)|font\/|application\/((x-|vnd\.ms-)?font|octet-stream))/i
 
 type Property = readonly [name: string, value: string]
 /** `work` counts with all repeats; `points` are those of its lines. */
 type Cost = { elements: number; points: number; work: number }
 
+/** Also thrown for what can't be understood: a browser may draw it all the same. */
 class TooMuch extends Error {}
 
 /** Whether it may name something, or repeats something by itself. */
 const isOfInterest = ([name, value]: Property) =>
-  name !== 'd' && (name === 'stroke-dasharray' || BLURRED.test(name) || /#|data:|inherit|var\(/i.test(value))
+  name === 'stroke-dasharray' || BLURRED.test(name) || MOVING.test(name) || /#|data:|url\(|inherit|var\(/i.test(value)
 
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
 
@@ -54,13 +65,18 @@ function readCss(text: string): string {
     .split('/*')
     .map((part, i) => (i ? part.slice(part.indexOf('*/') + 2) : part))
     .join(' ')
-    .replace(/\\(?:([\da-f]{1,6})\s?|(.))/gi, (_, code, letter) =>
-      code ? String.fromCodePoint(Math.min(Number.parseInt(code, 16), 0x10ffff)) : letter,
-    )
-  // Nobody draws like that, and where its address ends is hard to tell.
-  if (/data:image\/svg/i.test(css)) throw new TooMuch()
+    .replace(/\\(?:([\da-f]{1,6})\s?|([^]))/gi, (_, code, letter) => {
+      const sign = code ? String.fromCodePoint(Math.min(Number.parseInt(code, 16), 0x10ffff)) : letter
+      // Nobody draws like that, and where an address or a value ends would be hard to tell.
+      if (/[\s"'#(),:;{}]/.test(sign)) throw new TooMuch()
+      return sign
+    })
+  if (STRANGE_DATA.test(css)) throw new TooMuch()
   return css
 }
+
+/** Browsers leave these out of addresses. */
+const tidyAddress = (address: string) => address.replace(/[\t\n\r]/g, '').trim()
 
 function decode(text: string): string {
   try {
@@ -70,15 +86,36 @@ function decode(text: string): string {
   }
 }
 
-/** Empty for what no browser can read. */
-function readAddress(address: string): string {
-  const comma = address.indexOf(',')
-  const text = decode(address.slice(comma + 1))
-  if (!/;\s*base64\s*$/i.test(address.slice(0, comma))) return text
+const readValue = (name: string, value: string) => (/^(href|src)$/.test(name) ? tidyAddress(value) : readCss(value))
+
+/** The bytes that an address stands for: they may be no text. */
+function decodeBytes(address: string): Uint8Array<ArrayBuffer> {
+  const bytes = new TextEncoder().encode(address)
+  let length = 0
+  for (let i = 0; i < bytes.length; i++) {
+    const code = bytes[i] === 37 ? /^[\da-f]{2}$/i.exec(String.fromCharCode(bytes[i + 1], bytes[i + 2])) : null
+    bytes[length++] = code ? Number.parseInt(code[0], 16) : bytes[i]
+    if (code) i += 2
+  }
+  return bytes.slice(0, length)
+}
+
+/** The drawing that a `data:` address holds; null for a picture. */
+function readEmbedded(address: string): Uint8Array<ArrayBuffer> | null {
+  const [whole] = address.split('#', 1)
+  const comma = whole.indexOf(',')
+  const [type, ...facts] = whole
+    .slice('data:'.length, comma)
+    .split(';')
+    .map(fact => fact.trim().toLowerCase())
+  if (PICTURE.test(type)) return null
+  if (type !== 'image/svg+xml' || !facts.every(fact => /^(|base64|(charset=)?utf-?8)$/.test(fact))) throw new TooMuch()
+  const bytes = decodeBytes(whole.slice(comma + 1))
+  if (facts.at(-1) !== 'base64') return bytes
   try {
-    return new TextDecoder().decode(fromBase64(text))
+    return fromBase64(new TextDecoder().decode(bytes).replace(/\s/g, ''))
   } catch {
-    return ''
+    throw new TooMuch()
   }
 }
 
@@ -114,6 +151,7 @@ class Counter {
   private readonly ids = new Map<string, Element>()
   private readonly elements: readonly Element[]
   private selections = 0
+  private isMoving = false
   /** How far lines may reach. */
   private extent = 0
   /** Of each element once. */
@@ -131,19 +169,29 @@ class Counter {
 
   count(): Work {
     const { work } = this.measure(this.root, 0)
-    return { work, repeats: work - this.plain }
+    return { work, repeats: work - this.plain + (this.isMoving ? this.plain * AROUND_TIMES : 0) }
   }
 
-  private findNamed(value: string): Element[] {
-    const found = Array.from(value.matchAll(NAMED), ([, id]) => this.ids.get(id) ?? this.ids.get(decode(id)))
-    return found.filter(target => target !== undefined && !/Gradient$/.test(target.localName)) as Element[]
+  private findNamed([name, value]: Property): Element[] {
+    const addresses = name === 'href' ? [value] : Array.from(value.matchAll(ADDRESS), ([, ...found]) => found.join(''))
+    if (name !== 'href' && addresses.length !== value.split(/url\(/i).length - 1) throw new TooMuch()
+    const own = addresses.map(tidyAddress).filter(address => address.startsWith('#'))
+    const found = own.flatMap(address => {
+      const id = address.slice(1)
+      const targets = new Set([id, decode(id)].flatMap(known => this.ids.get(known) ?? []))
+      if (!targets.size) throw new TooMuch()
+      return [...targets]
+    })
+    return found.filter(({ localName }) => !/Gradient$/.test(localName))
   }
 
   private readSheet(sheet: string) {
+    // By itself a transition waits for somebody's pointer, which a picture doesn't feel.
+    if (/@starting-style/i.test(sheet)) throw new TooMuch()
     for (const rule of readCss(sheet).split('}')) {
       const parts = rule.split('{')
       const properties = readDeclarations(parts.at(-1)!).filter(isOfInterest)
-      if (!properties.some(([, value]) => !value.includes('#') || this.findNamed(value).length)) continue
+      if (!properties.some(property => !property[1].includes('#') || this.findNamed(property).length)) continue
       for (const element of this.select(parts.at(-2)?.split(';').at(-1)?.trim())) {
         this.styles.set(element, [...(this.styles.get(element) ?? []), ...properties])
       }
@@ -174,7 +222,9 @@ class Counter {
       points: 1 + length / 6 + sum(children.map(child => child.points)),
       work: own + sum(children.map(child => child.work)),
     }
-    for (const property of this.listProperties(element)) this.addProperty(cost, property, depth)
+    const properties = this.listProperties(element)
+    for (const property of properties) this.addProperty(cost, property, depth)
+    if (properties.some(([name, value]) => MOVING.test(name) && value.trim() !== 'none')) this.addMovement(cost)
     this.costs.set(element, cost)
     if (cost.work - this.plain > MAX_REPEATS) throw new TooMuch()
     return cost
@@ -184,16 +234,19 @@ class Counter {
     const properties = [...(this.styles.get(element) ?? [])]
     // Three times as fast as the attributes themselves.
     for (const attribute of element.getAttributeNames()) {
+      if (NAMES.test(attribute)) continue
       const name = attribute.slice(attribute.indexOf(':') + 1)
       const value = element.getAttribute(attribute)!
       if (name === 'style') properties.push(...readDeclarations(readCss(value)))
-      else if (name !== 'href' || !POINTERS.test(element.localName)) properties.push([name, value])
+      else if (name === 'href' && POINTERS.test(element.localName)) continue
+      else if (name === 'href' || name === attribute) properties.push([name, readValue(name, value)])
     }
     for (const { localName, attributes } of element.children) {
       if (!CHANGES.test(localName)) continue
+      properties.push(['animation', localName])
       const changed = attributes.getNamedItem('attributeName')?.value.replace(/^.*:/, '') ?? ''
       for (const { name, value } of attributes)
-        if (/^(by|from|to|values)$/.test(name)) properties.push([changed, value])
+        if (/^(by|from|to|values)$/.test(name)) properties.push([changed, readValue(changed, value)])
     }
     return properties.filter(isOfInterest)
   }
@@ -202,10 +255,14 @@ class Counter {
     if (name === 'stroke-dasharray') cost.work += cost.elements * this.countDashes(value)
     if (BLURRED.test(name) && /\d/.test(value) && !value.includes('#')) cost.work += SLOW_FILTER_STEP
     if (NOT_INHERITED.test(name) && /inherit|var\(/i.test(value)) throw new TooMuch()
-    if (EMBEDDED.test(value)) cost.work += this.measureEmbedded(value)
+    if (/^data:/i.test(value)) {
+      if (!/^(href|src)$/.test(name)) throw new TooMuch()
+      cost.work += this.measureEmbedded(value)
+      return
+    }
     if (!value.includes('#')) return
     const { elements, points } = cost
-    for (const target of this.findNamed(value)) {
+    for (const target of this.findNamed([name, value])) {
       const named = this.measure(target, depth + 1)
       const work = named.work + (target.localName === 'filter' ? countFilter(target) : 0)
       const times = AT_EACH_POINT.test(name) ? points : elements
@@ -216,10 +273,17 @@ class Counter {
     }
   }
 
+  private addMovement(cost: Cost) {
+    this.isMoving = true
+    cost.work *= MOVED_TIMES
+  }
+
   private measureEmbedded(address: string): number {
     const known = this.embedded.get(address)
     if (known !== undefined) return known
-    const { work } = countWork(readAddress(address), this.depth + 1)
+    const drawing = readEmbedded(address)
+    const { work, repeats } = drawing ? countDrawing(drawing, this.depth + 1) : { work: 0, repeats: 0 }
+    if (repeats > MAX_REPEATS) throw new TooMuch()
     this.embedded.set(address, work)
     return work
   }
@@ -262,27 +326,39 @@ function measureText(text: string): { elements: number; levels: number } {
 function countWork(text: string, depth: number): Work {
   const { elements, levels } = measureText(text)
   if (depth > MAX_DEPTH || elements > MAX_ELEMENTS) throw new TooMuch()
-  const isPlain = levels < MAX_LEVELS && !/[&\\]|dash|filter|href|shadow|src|url/i.test(text)
+  if (/<\?xml-stylesheet/.test(text)) throw new TooMuch()
+  const isPlain =
+    levels < MAX_LEVELS && !/[&\\]|anim|dash|data:|filter|href|shadow|src|starting|url|[<:]set\b/i.test(text)
   if (isPlain) return { work: elements, repeats: 0 }
   // As unknown elements they are read in half the time.
   const plain = text.replaceAll('http://www.w3.org/2000/svg', 'urn:drawing')
   const { documentElement } = new DOMParser().parseFromString(plain, 'application/xml')
+  if (documentElement.localName === 'parsererror') throw new TooMuch()
   return new Counter(documentElement, depth).count()
 }
 
-/** As a browser finds it out. */
-function findEncoding(bytes: Uint8Array): string {
+/**
+ * As browsers find them out. Some believe what a drawing says of itself, others read UTF-8 whatever it says; none takes two
+ * bytes for a letter where the first ones say otherwise.
+ */
+function findEncodings(bytes: Uint8Array): string[] {
   const start = String.fromCharCode(...bytes.subarray(0, 200))
-  if (start.startsWith('\xff\xfe') || start.startsWith('<\0')) return 'utf-16le'
-  if (start.startsWith('\xfe\xff') || start.startsWith('\0<')) return 'utf-16be'
-  return /^<\?xml[^>]*encoding\s*=\s*["']([\w-]+)/.exec(start)?.[1] ?? 'utf-8'
+  if (start.startsWith('\xff\xfe') || start.startsWith('<\0')) return ['utf-16le']
+  if (start.startsWith('\xfe\xff') || start.startsWith('\0<')) return ['utf-16be']
+  const named = /^(?:\xef\xbb\xbf)?<\?xml[^>]*encoding\s*=\s*["']([^"']+)/.exec(start)?.[1] ?? 'utf-8'
+  const { encoding } = new TextDecoder(named)
+  return encoding.startsWith('utf-') ? ['utf-8'] : ['utf-8', encoding]
+}
+
+function countDrawing(bytes: Uint8Array, depth: number): Work {
+  const readings = findEncodings(bytes).map(encoding => countWork(new TextDecoder(encoding).decode(bytes), depth))
+  return readings.reduce((most, reading) => (reading.repeats > most.repeats ? reading : most))
 }
 
 /** Whether drawing this would hold up the page: in few letters, parts can name one another a billion times. */
 export async function isDrawingTooComplex(drawing: Blob): Promise<boolean> {
-  const bytes = new Uint8Array(await drawing.arrayBuffer())
   try {
-    return countWork(new TextDecoder(findEncoding(bytes)).decode(bytes), 0).repeats > MAX_REPEATS
+    return countDrawing(new Uint8Array(await drawing.arrayBuffer()), 0).repeats > MAX_REPEATS
   } catch (error) {
     if (error instanceof TooMuch || error instanceof RangeError) return true // of an encoding that nobody knows
     throw error
