@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readJpegSize } from './open-picture'
+import { readJpegSize } from 'src/core/media/picture-size'
 
 const START = [0xff, 0xd8]
 const NOTES = [0xff, 0xe1, 0, 4, 9, 9]

@@ -1,4 +1,5 @@
 import { JPEG_MIME } from 'src/core/media/file-types'
+import { isPictureTooLarge, readJpegSize, readSlice } from 'src/core/media/picture-size'
 
 type Size = { width: number; height: number }
 /** Degrees, as the camera has noted them. */
@@ -6,23 +7,6 @@ type Turned = { rotation: number }
 
 /** `size` is what it has when all of it is drawn; the source may hold fewer pixels. */
 export type OpenPicture = { source: ImageBitmap | VideoFrame; size: Size }
-
-const HUFFMAN_TABLE = 0xc4
-const EXTENSION = 0xc8
-const ARITHMETIC_TABLE = 0xcc
-
-/** As the camera wrote it, which may have been held upright. Null where the header isn't plain. */
-export function readJpegSize(bytes: Uint8Array): Size | null {
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
-  for (let at = 2; at + 9 <= bytes.length && bytes[at] === 0xff; at += 2 + view.getUint16(at + 2)) {
-    const mark = bytes[at + 1]
-    const isFrame = mark >= 0xc0 && mark <= 0xcf && ![HUFFMAN_TABLE, EXTENSION, ARITHMETIC_TABLE].includes(mark)
-    if (!isFrame) continue
-    const [height, width] = [view.getUint16(at + 5), view.getUint16(at + 7)]
-    return width && height ? { width, height } : null
-  }
-  return null
-}
 
 /** The format can be read in eighths of its size, which takes a third of the time and hardly any memory. */
 async function openReduced(blob: Blob, getScale: (size: Size) => number): Promise<OpenPicture | null> {
@@ -50,6 +34,7 @@ export async function openPicture(blob: Blob, type: string, getScale: (size: Siz
   // Whatever is wrong with the reduced picture, the browser may still read the whole one.
   const reduced = type === JPEG_MIME ? await openReduced(blob, getScale).catch(() => null) : null
   if (reduced) return reduced
+  if (await isPictureTooLarge(readSlice(blob))) throw new Error('The picture is too large')
   const source = await createImageBitmap(blob)
   return { source, size: { width: source.width, height: source.height } }
 }

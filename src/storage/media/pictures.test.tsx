@@ -8,6 +8,6 @@ it('a drawing that would hold up the page is not loaded', async () => {
   vi.stubGlobal('fetch', async () => new Response(new Blob([drawing], { type: 'image/svg+xml' })))
   const load = vi.fn()
   vi.stubGlobal('Image', load)
-  await expect(createImageElement('blob:a')).rejects.toThrow('too complex')
+  await expect(createImageElement('blob:a')).rejects.toThrow('hold up the page')
   expect(load).not.toHaveBeenCalled()
 })

@@ -2,25 +2,27 @@ import { orNothing } from 'src/core/failures'
 import { isDrawing, openDrawing } from 'src/core/media/drawings'
 import { JPEG_MIME } from 'src/core/media/file-types'
 import { scaleToMegapixels } from 'src/core/media/fit-size'
+import { isPictureTooLarge } from 'src/core/media/picture-size'
+import { fetchRange } from './addresses'
 import { createDrawing, toBlob } from './canvas'
 import { type Crop, ICON_SIZE, layOutBadge, placeCrop, placeFrame } from './picture-layout'
 
 export const COMPRESS_TO_MEGAPIXEL_SCALE = 1
 export const THUMBNAIL_QUALITY = 0.6
 
-/** The content is read only where it is a drawing. */
+/** All of the content is read only where it is a drawing. */
 async function wouldHoldUp(url: string): Promise<boolean> {
   const response = await orNothing(() => fetch(url))
   if (response && isDrawing(response.headers.get('Content-Type') ?? '')) {
     return !(await openDrawing(await response.blob()))
   }
   await response?.body?.cancel()
-  return false
+  return isPictureTooLarge((offset, length) => fetchRange(url, offset, length))
 }
 
-/** The loaded picture; fails when it can't be loaded, or is a drawing that would hold up the page. */
+/** The loaded picture; fails when it can't be loaded, or would hold up the page. */
 export async function createImageElement(url: string): Promise<HTMLImageElement> {
-  if (await wouldHoldUp(url)) throw new Error('The drawing is too complex')
+  if (await wouldHoldUp(url)) throw new Error('Drawing this picture would hold up the page')
   return new Promise((resolve, reject) => {
     const image = new Image()
     image.crossOrigin = 'anonymous'

@@ -4,6 +4,7 @@ import { bind } from 'src/core/decorators'
 import { SOP_CLASS_ICONS, type SopClassType } from 'src/core/viewer/dicom-kinds'
 import { ATTACHMENT_TYPE_ICONS, AttachmentType, THUMB_SUFFIX, ThumbKind } from 'src/core/media/file-types'
 import { openDrawing } from 'src/core/media/drawings'
+import { isPictureTooLarge } from 'src/core/media/picture-size'
 import { readPlayingTime } from 'src/storage/media/playing-times'
 import { MediaService } from 'src/storage/media-service'
 import type { PrivateSQL } from 'src/storage/private-sql'
@@ -138,7 +139,11 @@ export class MessageFileViewModel extends BaseStore {
     const url = (await db.files.getFileUrl(dir, name)) ?? null
     if (!url) return null
     const isDrawing = thumb === ThumbKind.Original && attachmentType === AttachmentType.Svg
-    if (!isDrawing && !(await MediaService.isServedAsDrawing(url))) return url
+    if (!isDrawing && !(await MediaService.isServedAsDrawing(url))) {
+      if (!(await isPictureTooLarge((offset, length) => MediaService.fetchRange(url, offset, length), true))) return url
+      release(url)
+      return null
+    }
     const blob = await MediaService.getBlobFromUrl(url)
     if (!blob) return url
     release(url)

@@ -7,7 +7,8 @@ import type { TextKey } from 'src/core/i18n'
 import { IMAGE_VIEW_MODES, type TileName, ViewMode } from 'src/core/viewer/viewer-sources'
 import { fetchImage } from 'src/imaging/files/remote-image'
 import { openDrawing } from 'src/core/media/drawings'
-import { isServedAsDrawing } from 'src/storage/media/addresses'
+import { isPictureTooLarge, readSlice } from 'src/core/media/picture-size'
+import { fetchRange, isServedAsDrawing } from 'src/storage/media/addresses'
 import { MediaService } from 'src/storage/media-service'
 import type { SessionStore } from '../../session/session-store'
 import { toRemoteImage } from './read-content'
@@ -78,9 +79,14 @@ export class ViewerSrc extends BaseStore implements SourceStore {
 
   private async getUrl(source: Blob | string | undefined): Promise<string | null> {
     if (!source) return null
-    const mayBeDrawing = typeof source === 'string' && IMAGE_VIEW_MODES.includes(this.src.viewMode)
+    const mayBePicture = IMAGE_VIEW_MODES.includes(this.src.viewMode)
+    const mayBeDrawing = typeof source === 'string' && mayBePicture
     const isDrawing = this.src.viewMode === ViewMode.Svg || (mayBeDrawing && (await isServedAsDrawing(source)))
-    if (!isDrawing) return this.toAddress(source)
+    const read =
+      typeof source === 'string'
+        ? (offset: number, length: number) => fetchRange(source, offset, length)
+        : readSlice(source)
+    if (!isDrawing) return mayBePicture && (await isPictureTooLarge(read)) ? null : this.toAddress(source)
     const blob = typeof source === 'string' ? await MediaService.getBlobFromUrl(source) : source
     const drawing = blob && (await openDrawing(blob))
     if (blob && !drawing) this.setReason('content.labels.drawing_too_complex')

@@ -1,0 +1,99 @@
+/** Gives less at the end of the file, and null where it can't be read. */
+type ReadBytes = (offset: number, length: number) => Promise<Blob | null>
+
+const START = 4096
+/** What cameras and programs write before the picture itself is shorter. */
+const NOTES = 1024 * 1024
+
+const readName = (view: DataView, at: number, length = 4) =>
+  String.fromCharCode(...new Uint8Array(view.buffer, at, Math.max(0, Math.min(length, view.byteLength - at))))
+
+type Size = { width: number; height: number }
+
+const HUFFMAN_TABLE = 0xc4
+const EXTENSION = 0xc8
+const ARITHMETIC_TABLE = 0xcc
+
+/** As the camera wrote it, which may have been held upright. Null where the header isn't plain. */
+export function readJpegSize(bytes: Uint8Array): Size | null {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
+  for (let at = 2; at + 9 <= bytes.length && bytes[at] === 0xff; at += 2 + view.getUint16(at + 2)) {
+    const mark = bytes[at + 1]
+    const isFrame = mark >= 0xc0 && mark <= 0xcf && ![HUFFMAN_TABLE, EXTENSION, ARITHMETIC_TABLE].includes(mark)
+    if (!isFrame) continue
+    const [height, width] = [view.getUint16(at + 5), view.getUint16(at + 7)]
+    return width && height ? { width, height } : null
+  }
+  return null
+}
+
+async function countJpeg(read: ReadBytes): Promise<number> {
+  const bytes = await read(0, NOTES)
+  const size = bytes && readJpegSize(new Uint8Array(await bytes.arrayBuffer()))
+  return size ? size.width * size.height : Infinity
+}
+
+/** Its first picture can be larger than the place that the file names. */
+function countGif(view: DataView): number {
+  const skipColours = (flags: number) => (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0)
+  const [width, height] = [view.getUint16(6, true), view.getUint16(8, true)]
+  let at = 13 + skipColours(view.getUint8(10))
+  while (view.getUint8(at) === 0x21) {
+    at += 2
+    while (view.getUint8(at)) at += view.getUint8(at) + 1
+    at++
+  }
+  const [left, top, ownWidth, ownHeight] = [1, 3, 5, 7].map(place => view.getUint16(at + place, true))
+  return Math.max(width, left + ownWidth) * Math.max(height, top + ownHeight)
+}
+
+function countWebp(view: DataView): number {
+  const kind = readName(view, 12)
+  const readThreeBytes = (at: number) => view.getUint16(at, true) + view.getUint8(at + 2) * 0x10000
+  if (kind === 'VP8X') return (readThreeBytes(24) + 1) * (readThreeBytes(27) + 1)
+  if (kind === 'VP8 ') return (view.getUint16(26, true) & 0x3fff) * (view.getUint16(28, true) & 0x3fff)
+  const bits = view.getUint32(21, true)
+  return ((bits & 0x3fff) + 1) * (((bits >> 14) & 0x3fff) + 1)
+}
+
+/** AVIF and HEIC have a size for the whole and for each piece. */
+function countBoxes(view: DataView): number | null {
+  const start = readName(view, 0, view.byteLength)
+  const points = Array.from(
+    start.matchAll(/ispe/g),
+    ({ index }) => view.getUint32(index + 8) * view.getUint32(index + 12),
+  )
+  return points.length ? Math.max(...points) : null
+}
+
+/** Before anything is drawn of it. Infinite where the picture should tell, but doesn't; null for what is of no known kind. */
+async function countPoints(read: ReadBytes): Promise<number | null> {
+  const bytes = await read(0, START)
+  if (!bytes?.size) return null
+  const view = new DataView(await bytes.arrayBuffer())
+  try {
+    const start = readName(view, 0)
+    if (start === '\x89PNG') return view.getUint32(16) * view.getUint32(20)
+    if (start.startsWith('\xff\xd8')) return await countJpeg(read)
+    if (start === 'GIF8') return countGif(view)
+    if (start === 'RIFF') return countWebp(view)
+    if (start.startsWith('BM')) return Math.abs(view.getInt32(18, true) * view.getInt32(22, true))
+    return countBoxes(view)
+  } catch {
+    return Infinity // it ends before it has told
+  }
+}
+
+/** Cameras have some more than a hundred million points. */
+const MAX_POINTS = 110_000_000
+/** A chat shows many at once, and its app makes them small. */
+const MAX_PREVIEW_POINTS = 25_000_000
+
+/** Whether drawing this would take gigabytes: in few bytes, a picture can have any size. */
+export const isPictureTooLarge = async (read: ReadBytes, isPreview = false): Promise<boolean> =>
+  ((await countPoints(read)) ?? 0) > (isPreview ? MAX_PREVIEW_POINTS : MAX_POINTS)
+
+export const readSlice =
+  (blob: Blob): ReadBytes =>
+  async (offset, length) =>
+    blob.slice(offset, offset + length)
