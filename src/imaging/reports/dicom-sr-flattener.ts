@@ -174,9 +174,11 @@ export class DicomSrFlattener {
           : { type: 'conceptName', ...name },
       )
     }
-    rows.push(...DicomSrFlattener.flattenValue(node, depth))
+    // One by one: a text can have more lines than a call takes.
+    for (const row of DicomSrFlattener.flattenValue(node, depth)) rows.push(row)
     rows.push(...showMoment('observation', observationDateTime).map(row => ({ ...row, depth })))
-    for (const child of children) rows.push(...DicomSrFlattener.flattenNode(child, depth + 1, level + 1))
+    for (const child of children)
+      for (const row of DicomSrFlattener.flattenNode(child, depth + 1, level + 1)) rows.push(row)
     return rows
   }
 

@@ -88,3 +88,10 @@ test('a long report comes in parts, with all of its lines', async () => {
   expect(read().length).toBeLessThan(3000)
   await waitFor(() => expect(read()).toEqual(['CT thorax', ...findings.map((_, i) => `Finding ${i}`)]))
 })
+
+test('a text of a million lines is read, too', async () => {
+  const text = content('TEXT', 'Report', { [DICOM_TAGS.SR_TEXT_VALUE]: ['UT', 'a\n'.repeat(1e6)] })
+  const service = new DicomParserService()
+  await service.parse(new Blob([writeDicom({ ...REPORT, ...content('CONTAINER', 'CT thorax', {}, [text]) })]))
+  expect(DicomSrFlattener.flatten(service.parseSR())!.content.length).toBeGreaterThan(1e6)
+})

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type CSSProperties, createElement, memo, type ReactNode, useEffect, useMemo, useState } from 'react'
+import { type CSSProperties, createElement, memo, type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import type { SrContentRow, SrHeaderRow } from 'src/imaging/reports/dicom-sr-flattener'
 import { writeHeader, writeRow } from 'src/imaging/reports/report-lines'
 import { useSession } from '../../contexts'
@@ -30,6 +30,8 @@ const PART_SIZE = 200
 const LONG = 5000
 /** Parts that are added at a time; then the page gets its turn. */
 const STEP = 10
+/** Others are added when somebody gets there: a text of millions of lines would fill the memory. */
+const MAX_PARTS_AHEAD = 100
 
 type LinesProps = { rows: readonly SrContentRow[]; use24Hours: boolean }
 
@@ -55,16 +57,28 @@ function LongContent({ rows, use24Hours }: LinesProps) {
     [rows],
   )
   const [count, setCount] = useState(STEP)
+  const end = useRef<HTMLDivElement>(null)
   useEffect(() => {
     if (count >= parts.length) return
-    const timer = setTimeout(() => setCount(count + STEP))
-    return () => clearTimeout(timer)
+    const add = () => setCount(count + STEP)
+    if (count < MAX_PARTS_AHEAD) {
+      const timer = setTimeout(add)
+      return () => clearTimeout(timer)
+    }
+    const sight = new IntersectionObserver(entries => entries.some(({ isIntersecting }) => isIntersecting) && add())
+    sight.observe(end.current!)
+    return () => sight.disconnect()
   }, [count, parts])
-  return parts.slice(0, count).map((part, i) => (
-    <div key={i} className={styles.part} {...{ [LONG_TEXT_PART]: '' }}>
-      <Lines rows={part} use24Hours={use24Hours} />
-    </div>
-  ))
+  return (
+    <>
+      {parts.slice(0, count).map((part, i) => (
+        <div key={i} className={styles.part} {...{ [LONG_TEXT_PART]: '' }}>
+          <Lines rows={part} use24Hours={use24Hours} />
+        </div>
+      ))}
+      {count < parts.length && <div ref={end} className={styles.blank} />}
+    </>
+  )
 }
 
 /** A structured report as a readable document. */
