@@ -98,7 +98,7 @@ export class CallParticipantStore extends BaseStore {
     this.streamsControllers = { [Main]: createController(Main), [Sharing]: createController(Sharing) }
     this.setupReactions(
       reaction(() => this.cStatus, this.handleStatusChange),
-      reaction(() => this.cIsPresent, this.handlePresence),
+      reaction(() => [_session.oRegisteredToSocket, this.oIsOnline === true].join(), this.handlePresence),
       reaction(() => this.oCallResponse, this.handleResponse),
       reaction(
         () => this.oIsHeld,
@@ -197,9 +197,12 @@ export class CallParticipantStore extends BaseStore {
   }
 
   /** Who stays away too long is out of the call. */
-  @bind private handlePresence(isPresent: boolean) {
-    clearTimeout(this.reconnectionTimeout)
-    if (isPresent) return
+  @bind private handlePresence() {
+    if (this.cIsPresent) {
+      clearTimeout(this.reconnectionTimeout)
+      this.reconnectionTimeout = undefined
+    }
+    if (this.cIsPresent || this.reconnectionTimeout) return
     const { reconnectionTime } = this._root.settingsStore.oGeneralSettings
     this.reconnectionTimeout = setTimeout(() => this.callStore.giveUpParticipant(this.userId), reconnectionTime)
   }

@@ -8,8 +8,9 @@ import { createWitness } from './test-witness'
 /**
  * Many of them: `HISTORIES=1000 npx vitest run src/stores/calls/calls-agree.test.tsx`; some again: `SEEDS=7,42` before it.
  */
-const { HISTORIES = 40, SEEDS } = process.env
-const seeds = SEEDS?.split(',').map(Number) ?? Array.from({ length: Number(HISTORIES) }, (_, seed) => seed)
+const { HISTORIES, SEEDS } = process.env
+const first = Array.from({ length: Number(HISTORIES ?? 30) }, (_, seed) => seed)
+const seeds = SEEDS?.split(',').map(Number) ?? (HISTORIES ? first : [...first, 85, 222]) // these two go far astray
 
 const IDS = ['1', '2', '3', '4'].map(digit => digit.repeat(16))
 const { Requesting, Speaking, Holding } = RemoteParticipantStatus
@@ -75,9 +76,12 @@ const ACTIONS: readonly Action[] = [
 const EVENTS: readonly ((phone: TestPhone, exchange: Exchange, dice: Dice) => unknown)[] = [
   (phone, exchange) => exchange.leave(phone),
   (phone, exchange) => exchange.hang(phone),
-  (phone, exchange) => {
+  async (phone, exchange) => {
     exchange.sleep(phone)
-    return exchange.pass(70_000) // longer than others wait
+    await exchange.pass(70_000) // longer than others wait; then they miss somebody
+    for (const { manager, processor } of exchange.phones.values())
+      for (const call of manager.cCallsList)
+        if (call.cIsActive && !processor.isAsleep) processor.run(() => void call.inviteParticipants(IDS))
   },
   (phone, exchange, dice) => {
     if (!phone.isReached) return

@@ -558,6 +558,16 @@ describe('after a lost connection', () => {
     expect([people(), warn.mock.calls.map(([{ message }]) => message)]).toEqual([[], ['flash.warnings.call_lost']])
   })
 
+  it('a call that has rung nowhere ends also where the connection stays away', async () => {
+    exchange.hang(anna)
+    await exchange.call(anna, BEN)
+    exchange.leave(anna)
+    await exchange.wait(59_000)
+    expect(anna.people).toEqual(['RemoteAccepting'])
+    await exchange.wait(1000)
+    expect(anna.people).toEqual([])
+  })
+
   it('a call is not made when the connection breaks right after the press, which is said', async () => {
     const tell = vi.spyOn(BaseStore, 'emitError')
     anna.session.contactsStore.getRemoteDeletedContactsIds = async () => {

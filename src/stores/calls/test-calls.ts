@@ -248,8 +248,9 @@ export function createExchange() {
       online.add(userId)
       phone.connect()
       deliver(rules.resume(deviceOf(phone)))
+      const calls = rules.listFor(deviceOf(phone))
+      queueMicrotask(() => phone.register(calls)) // nothing comes between what was missed and the list
       await vi.advanceTimersByTimeAsync(0)
-      phone.register(rules.listFor(deviceOf(phone)))
       tellPresence(userId)
       for (const id of phones.keys()) phone.hearPresence(id, isOnline(id))
     },
