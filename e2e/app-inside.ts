@@ -259,6 +259,30 @@ export const followLink = (page: Page, path: string) =>
     channel.close()
   }, path)
 
+/** Gives somebody a name that only this user sees, and makes a contact book. */
+export const nameContact = async (page: Page, contactId: string, name: string, book: string) =>
+  (await getSession(page)).evaluate(
+    async ({ contactsStore, contactBooksManagerStore }, [id, name, book]) => {
+      await contactsStore.updateContactLocalData(id, name, '')
+      await contactBooksManagerStore.create(1, book)
+    },
+    [contactId, name, book] as const,
+  )
+
+/** Deletes the newest message of a chat, or the whole chat. */
+export const deleteMessages = async (page: Page, partnerId: string, all: boolean) =>
+  (await getSession(page)).evaluate(
+    async ({ communicationStore, db, userId }, { partnerId, all }) => {
+      if (all) {
+        communicationStore.setDeleteChatHistoryModal(partnerId)
+        return communicationStore.confirmDeleteChatHistory()
+      }
+      const [{ id }] = await db.Message.read.page(partnerId, userId, 1, 0)
+      return communicationStore.deleteMessage(id, false)
+    },
+    { partnerId, all },
+  )
+
 /** Blocks somebody, or no longer. */
 export const toggleBlock = async (page: Page, contactId: string) =>
   (await getSession(page)).evaluate(({ contactsStore }, id) => contactsStore.toggleContactBlockStatus(id), contactId)
