@@ -588,7 +588,10 @@ export const readNotedCalls = async (page: Page, partnerId: string) =>
 export const callAtOnce = (pages: readonly Page[]) =>
   Promise.all(
     pages.map(async page =>
-      (await getSession(page)).evaluate(({ callManagerStore }) => callManagerStore.makeCall(true, undefined, true)),
+      (await getSession(page)).evaluate(({ callManagerStore, selectionStore }) => {
+        const ids = selectionStore.cContacts.map(({ id }) => id)
+        return callManagerStore.makeCall(true, undefined, ids)
+      }),
     ),
   )
 

@@ -63,12 +63,19 @@ const Grid = observer(function Grid() {
 })
 
 const FullView = observer(function FullView({ source }: { source: CallSource }) {
-  const { cAllMiniaturesSources } = useCall()
+  const t = useTranslation()
+  const { cAllMiniaturesSources, oMessage, oMessageTitle } = useCall()
   const [avatarSize, setElement] = useArrangement(getFullAvatarSize)
   return (
     <div ref={setElement} className={styles.view}>
       <div className={styles.full}>
         <Place key={source.id} source={source} avatarSize={avatarSize ?? 0} />
+        {source.participant && oMessage && (
+          <p role="status" className={styles.notice}>
+            {oMessageTitle && <b>{t(oMessageTitle)}</b>}
+            {t(oMessage)}
+          </p>
+        )}
       </div>
       <Strip count={cAllMiniaturesSources.length}>
         {cAllMiniaturesSources.map(other => (

@@ -17,7 +17,7 @@ export const OwnTile = observer(function OwnTile(look: TileLook) {
     <StreamTile
       {...look}
       contact={cFormattedUserData}
-      message={call.oMessage}
+      message={look.mini ? null : call.oMessage} // it stands over the large picture then
       messageTitle={call.oMessageTitle}
       isOwner={isMain && !call.oRemoteOwner}
       pulsation={AvatarPulsation.Warning}

@@ -1,8 +1,9 @@
-import { cleanup, render, screen } from '@testing-library/react'
+import { act, cleanup, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
-import { SessionContext } from 'src/components/contexts'
+import { RootContext, SessionContext } from 'src/components/contexts'
 import { StreamType } from 'src/core/call-enums'
 import { ANNA, BEN, createExchange } from 'src/stores/calls/test-calls'
+import { OwnTile } from './OwnTile'
 import { ParticipantTile } from './ParticipantTile'
 
 afterEach(cleanup)
@@ -30,4 +31,31 @@ it('somebody rings under a name and with a portrait, also before theirs are know
   const tile = screen.getByRole('figure', { name: /^content.descriptions.incognito-\w+$/ })
   expect(tile.querySelector('svg, img')).not.toBeNull()
   expect(tile.textContent).toContain('content.descriptions.ringing')
+})
+
+it('a microphone that the browser still asks about does not look as if it were on', async () => {
+  const exchange = createExchange()
+  onTestFinished(exchange.end)
+  const anna = exchange.add(ANNA)
+  const ben = exchange.add(BEN)
+  const open = exchange.getUserMedia.getMockImplementation()!
+  let allow = () => {}
+  exchange.getUserMedia.mockImplementation(async wanted => {
+    await new Promise<void>(resolve => (allow = resolve))
+    return open(wanted)
+  })
+  await exchange.connect(ben, anna)
+  const [call] = anna.manager.cCallsList
+  render(
+    <RootContext value={anna.root}>
+      <SessionContext value={anna.session}>
+        <OwnTile callStream={call.localStreams[StreamType.Main]} avatarSize={80} mini={false} selected={false} />
+      </SessionContext>
+    </RootContext>,
+  )
+  const isOff = () => screen.queryByRole('img', { name: 'content.labels.microphone_is_off' }) !== null
+  expect([call.processingAudio, isOff()]).toEqual([true, true])
+  allow()
+  await act(() => exchange.wait())
+  expect([Boolean(call.localStreams[StreamType.Main].oAudio), isOff()]).toEqual([true, false])
 })

@@ -63,7 +63,7 @@ export const StreamTile = observer(function StreamTile(props: Props) {
   const name = contact ? getContactFullName(contact, false, oLastNameIsFirst) : ''
   const isBarShown = mini || isShown || isMenuOpen || isFocused
   const isOwn = !callStream.participantStore
-  const isMute = isOwn && !isSharing && !callStream.oAudio && !props.isOpening?.audio
+  const isMute = isOwn && !isSharing && !callStream.oAudio
   // A finger shows the controls when it has left: coming earlier, one of them would take the press.
   const follow = ({ pointerType }: PointerEvent) => pointerType !== 'touch' && show()
   return (
@@ -72,7 +72,7 @@ export const StreamTile = observer(function StreamTile(props: Props) {
       className={classNames(styles.tile, mini && styles.mini, selected && styles.selected, !hasPicture && styles.blank)}
       aria-label={name}
       tabIndex={mini || isOwn ? undefined : 0} // its controls come with the focus
-      onFocus={() => setIsFocused(true)}
+      onFocus={({ target }) => setIsFocused(target.matches(':focus-visible'))} // a press leaves the picture free again
       onBlur={({ currentTarget, relatedTarget }) => setIsFocused(currentTarget.contains(relatedTarget))}
       onPointerEnter={follow}
       onPointerMove={follow}

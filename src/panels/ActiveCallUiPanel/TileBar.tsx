@@ -13,7 +13,7 @@ import styles from './StreamTile.module.css'
 
 /** What can be done with a stream; what can't has no control. */
 export type TileActions = {
-  /** What is being opened counts as on: the next press is to turn it off. */
+  /** The next press is to turn it off; until it is there, it doesn't look as if it were on. */
   isOpening?: { audio: boolean; video: boolean }
   /** People who wait hear music. */
   hasHoldSound?: boolean
@@ -91,7 +91,7 @@ export const TileBar = observer(function TileBar(props: Props) {
       {renderButton(mode)}
       {!isSharing && !selected && (
         <VolumeMeter
-          audioEnabled={hasAudio}
+          audioEnabled={Boolean(oAudio)}
           mediaStream={isShown ? oAudio?.stream : null}
           tooltipText={onAudioToggle && t(audioText)}
           className={styles.meter}
@@ -100,8 +100,8 @@ export const TileBar = observer(function TileBar(props: Props) {
       )}
       {onVideoToggle && !selected && (
         <IconButton
-          icon={hasVideo ? 'videoCamera' : 'videoCameraOff'}
-          active={hasVideo}
+          icon={oVideo ? 'videoCamera' : 'videoCameraOff'}
+          active={Boolean(oVideo)}
           tooltipText={t(hasVideo ? 'content.labels.disable_video_track' : 'content.labels.enable_video_track')}
           onClick={onVideoToggle}
         />

@@ -106,7 +106,7 @@ export class CallStore extends ComposedStore<NewCall> {
       reaction(() => this.cStatus, this.handleStatusChange),
       reaction(
         () => this.oLocalAcceptTime,
-        time => time !== null && this.addLocalHistorySegment(CallHistoryEventType.Start),
+        time => time !== null && !this.cIsHolded && this.addLocalHistorySegment(CallHistoryEventType.Start),
       ),
       reaction(
         () => this.cIsHolded,
@@ -354,7 +354,7 @@ export class CallStore extends ComposedStore<NewCall> {
     const { selectionStore, panelsStore, userId } = this._session
     this._root.sessionsStore.setActiveSessionId(userId)
     selectionStore.setupContacts(this.oParticipants.flatMap(({ oParticipantData }) => oParticipantData ?? []))
-    panelsStore.setFullscreenPanel(null)
+    panelsStore.showPanel(PanelId.Dialog)
   }
 
   @bind private handleStatusChange(status: CallStatus) {

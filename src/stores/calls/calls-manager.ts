@@ -16,9 +16,10 @@ import { CallStore } from './call-store'
 import type { NewCall } from './new-call'
 import { SessionsCallsStore } from './sessions-calls-store'
 
-/** Waits until somebody has looked at the camera and the microphone. */
+/** Waits until somebody has looked at the camera and the microphone; by then somebody else may be chosen. */
 export type PreparingCall =
-  { out: true; withVideo: boolean; inviter?: string } | { out: false; withVideo: boolean; inCallId: string }
+  | { out: true; withVideo: boolean; inviter?: string; ids: readonly string[] }
+  | { out: false; withVideo: boolean; inCallId: string }
 
 export type CallFeedback = ReturnType<typeof describeCall>
 
@@ -81,24 +82,24 @@ export class CallsManager extends BaseStore {
     return store
   }
 
-  /** To whoever is chosen as addressee. */
+  /** To whoever is chosen as addressee, or was before the devices were looked at: `prepared`. */
   @bind
-  @log('withVideo', 'inviter', 'skipDeviceCheck')
-  async makeCall(withVideo: boolean, inviter?: string, skipDeviceCheck = false): Promise<void> {
+  @log('withVideo', 'inviter', 'prepared')
+  async makeCall(withVideo: boolean, inviter?: string, prepared?: readonly string[]): Promise<void> {
     const { shared, _session: session } = this
     if (shared.oProcessingCall) return
     if (!session.oRegisteredToSocket) return BaseStore.emitError({ message: 'flash.errors.no_connection' })
-    if (!skipDeviceCheck && !session.userSettingsStore.areDevicesReadyForCom())
-      return this.setPreparingCall({ out: true, withVideo, inviter })
-    const contacts = session.selectionStore.cContacts.filter(({ id }) => id !== session.userId)
+    const chosen = prepared ?? session.selectionStore.cContacts.map(({ id }) => id).filter(id => id !== session.userId)
+    if (!prepared && !session.userSettingsStore.areDevicesReadyForCom())
+      return this.setPreparingCall({ out: true, withVideo, inviter, ids: chosen })
     let ids: string[]
     shared.setProcessingCall(true)
     this.setMakingCall(true)
     try {
-      const deleted = await session.contactsStore.getRemoteDeletedContactsIds(contacts.map(({ id }) => id))
+      const deleted = await session.contactsStore.getRemoteDeletedContactsIds(chosen)
       if (this.destroyed) return
       void session.chatStore.openDeletedUsersModal(deleted)
-      ids = contacts.map(({ id }) => id).filter(id => !deleted.includes(id))
+      ids = chosen.filter(id => !deleted.includes(id))
     } finally {
       shared.setProcessingCall(false)
       this.setMakingCall(false)
@@ -137,7 +138,7 @@ export class CallsManager extends BaseStore {
   @bind @log() async resolvePreparedCall(): Promise<void> {
     const prepared = this.oPreparingCall
     this.setPreparingCall(null)
-    if (prepared?.out) await this.makeCall(prepared.withVideo, prepared.inviter, true)
+    if (prepared?.out) await this.makeCall(prepared.withVideo, prepared.inviter, prepared.ids)
     else if (prepared) this.oCalls.get(prepared.inCallId)?.acceptCall(prepared.withVideo, false, true)
   }
 

@@ -692,11 +692,11 @@ describe('one hears', () => {
   })
 
   it.each([
-    ['en', { HeldSoundEn: 'here' }],
-    ['it', {}],
+    ['en', { HeldSoundEn: 'here' }, {}],
+    ['it', {}, { MessageIn: 'here' }], // no music ends: something else says that one is heard again
   ])(
     'that the others hold the call, in the language %s, and can turn that off',
-    async (oInterfaceLanguage, expected) => {
+    async (oInterfaceLanguage, expected, after) => {
       Object.assign(ben.settings, { oInterfaceLanguage })
       await exchange.connect(anna, ben)
       callOf(anna).holdCall()
@@ -707,7 +707,7 @@ describe('one hears', () => {
       callOf(ben).toggleHoldSound()
       callOf(anna).resumeCall(false)
       await exchange.wait()
-      expect(heard(ben)).toEqual({})
+      expect(heard(ben)).toEqual(after)
     },
   )
 

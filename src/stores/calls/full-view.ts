@@ -58,7 +58,7 @@ export class FullView {
   }
 
   @bind @log() toggleSelectedStream() {
-    if (this.oSelectedStream) this.setSelectedStream(null)
+    if (this.cActiveStream) this.setSelectedStream(null)
     else this.autoSelectStream(true)
   }
 

@@ -3,6 +3,7 @@ import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { StreamType } from 'src/core/call-enums'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
+import { orNothing } from 'src/core/failures'
 import type { TextKey } from 'src/core/i18n'
 import { DEVICE_ADVICE, DeviceProblem, openMediaStream, type StreamAnswer } from 'src/storage/media/open-stream'
 import { getOptimizedSharedStream, hasBackground, stopMediaStream } from 'src/storage/media/streams'
@@ -133,14 +134,16 @@ export class OwnMedia {
     return !Object.keys(oCameras).length || Boolean(oSelectedCamera && oCameras[oSelectedCamera])
   }
 
-  private async open(type: Kind): Promise<void> {
+  /** Whether it is wanted, and can't be had. */
+  private async open(type: Kind): Promise<boolean> {
     const request = Symbol(type)
     this.setOpening(type, request)
     const track = await this.getMainLocalTrack(type, () => this.opening[type] === request)
-    if (this.opening[type] !== request) return
+    if (this.opening[type] !== request) return false
     this.setOpening(type, null)
     this.setTrack(type, track)
     if (track && this.oMessageTitle === MISSING[type]) this.setMessage(null) // it is there now
+    return !track
   }
 
   @actionBound private setOpening(type: Kind, request: symbol | null) {
@@ -170,16 +173,24 @@ export class OwnMedia {
     return track
   }
 
-  /** Only for a device that was pulled out, or that somebody has forbidden meanwhile. */
+  /** Only for a device that was pulled out, that sleeps, or that somebody has forbidden meanwhile. */
   private handleLostTrack(type: Kind, track: MediaStreamTrack) {
     const { oAudio, oVideo } = this.call.localStreams[StreamType.Main]
     if ((type === 'audio' ? oAudio : oVideo)?.track !== track) return
     this.setTrack(type, null)
-    this.showMessage(DEVICE_ADVICE[DeviceProblem.Lost], MISSING[type])
+    if (type === 'audio') void this.replaceMicrophone()
+    else this.showMessage(DEVICE_ADVICE[DeviceProblem.Lost], MISSING[type])
   }
 
-  /** Lets go of everything, also of what is still being opened. */
+  /** The others are still heard: nobody would notice that they talk to themselves. */
+  private async replaceMicrophone() {
+    const isMissing = await this.open('audio')
+    if (isMissing) BaseStore.emitWarning({ message: MISSING.audio, flash: true })
+  }
+
+  /** Lets go of everything, also of what is still being opened or chosen. */
   @bind removeLocalStreams() {
+    this.call.setShowDesktopSources(false)
     this.drop('audio')
     this.drop('video')
     this.stopScreensharing()
@@ -187,7 +198,8 @@ export class OwnMedia {
 
   @bind @log() async showSharingSources(): Promise<void> {
     this.stopScreensharing()
-    const access = await this.call._root.desktopApi?.getScreenSharingAccessStatus()
+    // Who can't be asked may still allow it.
+    const access = await orNothing(async () => this.call._root.desktopApi?.getScreenSharingAccessStatus())
     if (!this.call.cStreamsAreActual) return
     if (Environment.platform !== 'Mac' && access && DENIED_ACCESS.includes(access))
       BaseStore.emitError({ message: 'flash.errors.screen_sharing_denied' })
@@ -201,9 +213,11 @@ export class OwnMedia {
     this.sharing = request
     const isWanted = () => this.sharing === request && this.call.cStreamsAreActual
     const { oSharingQuality, oSharingFramerate, oShareAudioDesktop } = this.call._session.userSettingsStore
-    if (desktopSource) await this.call._root.desktopApi?.setSharingSource(desktopSource.sourceId)
-    if (!isWanted()) return
-    const stream = await getOptimizedSharedStream(oSharingQuality, oSharingFramerate, oShareAudioDesktop)
+    const getStream = async () => {
+      if (desktopSource) await this.call._root.desktopApi?.setSharingSource(desktopSource.sourceId)
+      return isWanted() ? getOptimizedSharedStream(oSharingQuality, oSharingFramerate, oShareAudioDesktop) : null
+    }
+    const stream = await orNothing(getStream)
     if (!stream) {
       // A browser has asked and was refused. Here somebody has chosen a screen, and waits for it.
       if (desktopSource && isWanted()) BaseStore.emitError({ message: 'flash.errors.screen_sharing_denied' })

@@ -10,6 +10,9 @@ import type { RootStore } from '../root-store'
 import type { CallFeedback, CallsManager } from './calls-manager'
 import type { CallStore } from './call-store'
 
+/** Who waits because the others hold the call, and what they hear meanwhile. */
+type Waiting = { call: CallStore | null; music: SoundName | undefined }
+
 /** There is one microphone, one loudspeaker and one screen for the calls of all who are signed in. */
 export class SessionsCallsStore extends BaseStore {
   /** A call is being made or accepted; another one has to wait for the next press. */
@@ -22,7 +25,9 @@ export class SessionsCallsStore extends BaseStore {
     this.setupReactions(
       reaction(() => this.cHasIncomingCall && this.cCanPlayRing, this.playRing),
       reaction(() => this.cHasOutgoingRequestingCall, this.playDialTone),
-      reaction(() => this.cHeldSoundPlays, this.playHeldSound),
+      reaction(() => ({ call: this.cWaitingCall, music: this.cHeldSound }), this.playHeldSound, {
+        equals: compareShallow,
+      }),
       reaction(() => this.cActiveCall, this.showActiveCall),
       reaction(() => this.cHeldCalls, this.selectHeldCall, { equals: compareShallow }),
       reaction(() => this.cIncomingCalls, this.showIncomingCalls, { equals: compareShallow }),
@@ -71,10 +76,16 @@ export class SessionsCallsStore extends BaseStore {
   @computed get cHasOutgoingRequestingCall(): boolean {
     return Boolean(this.cActiveCall?.cIsCalling)
   }
-  @computed private get cHeldSoundPlays(): boolean {
-    const call = this.cActiveCall
-    const isWaiting = call?.cStatus === CallStatus.RemoteHolding && !call.oMuteHoldSound
-    return Boolean(isWaiting && call?._session.panelsStore.oVisiblePanels.has(PanelId.ActiveCall))
+  /** The others hold it. */
+  @computed private get cWaitingCall(): CallStore | null {
+    return this.cActiveCall?.cStatus === CallStatus.RemoteHolding ? this.cActiveCall : null
+  }
+  @computed private get cHeldSound(): SoundName | undefined {
+    const call = this.cWaitingCall
+    const isWanted = call && !call.oMuteHoldSound && call._session.panelsStore.oVisiblePanels.has(PanelId.ActiveCall)
+    return isWanted && this.active
+      ? HELD_SOUND_BY_LANGUAGE[this.active.userSettingsStore.oInterfaceLanguage]
+      : undefined
   }
   /** Whose call waits until somebody has looked at the devices. */
   @computed get cPreparing(): CallsManager | null {
@@ -99,11 +110,15 @@ export class SessionsCallsStore extends BaseStore {
     else this._root.soundsStore.stopSound(SoundName.DialTone)
   }
 
-  @bind private playHeldSound(isWanted: boolean) {
-    const settings = this.active?.userSettingsStore
-    const sound = settings && HELD_SOUND_BY_LANGUAGE[settings.oInterfaceLanguage]
-    if (isWanted && sound) this._root.soundsStore.playSound(sound, settings.cSingleDeviceSoundConfig)
-    else if (!isWanted) Object.values(HELD_SOUND_BY_LANGUAGE).forEach(this._root.soundsStore.stopSound)
+  @bind private playHeldSound({ call, music }: Waiting, before?: Waiting) {
+    const { playSound, stopSound } = this._root.soundsStore
+    const outputs = this.active?.userSettingsStore.cSingleDeviceSoundConfig
+    if (before?.music && before.music !== music) stopSound(before.music)
+    if (!outputs) return
+    if (music && music !== before?.music) playSound(music, outputs)
+    // Where no music ends, something else has to say that one is heard and seen again.
+    const isTakenUp = !call && before?.call && before.call === this.cActiveCall
+    if (isTakenUp && !before.music) playSound(SoundName.MessageIn, outputs)
   }
 
   /** Whoever the window shows now: it may be somebody else's call. */
