@@ -115,6 +115,7 @@ export class People {
   private readonly exchanges = new Map<string, string>()
   /** How often one device has offered a message to another one, and sent it the same part of a file. */
   readonly tries = new Map<string, number>()
+  private readonly begunAt: number
   /** Somebody may have been away for longer than messages wait. */
   hasTakenDays = false
   /** "Mark person": whoever has deleted it on one of their devices. */
@@ -129,6 +130,7 @@ export class People {
     readonly contents: readonly Content[],
   ) {
     this.world = new AppWorld(databases)
+    this.begunAt = Date.now()
     const freeAt = new WeakMap<object, number>()
     this.world.network.carry = (frame, deliver) => {
       const { from, to } = frame
@@ -150,6 +152,9 @@ export class People {
     }
   }
 
+  get days(): number {
+    return (Date.now() - this.begunAt) / DAY
+  }
   get players(): Player[] {
     return this.persons.flatMap(({ players }) => players)
   }
