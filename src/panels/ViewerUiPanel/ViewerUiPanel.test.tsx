@@ -1,6 +1,6 @@
-import { act, render, screen } from '@testing-library/react'
+import { act, cleanup, render, screen } from '@testing-library/react'
 import { observable, runInAction } from 'mobx'
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { SessionContext } from 'src/components/contexts'
 import { TileName } from 'src/core/viewer/viewer-sources'
 import type { SessionStore } from 'src/stores/session/session-store'
@@ -11,6 +11,8 @@ vi.mock('./ViewerThumbnails', () => ({ ViewerThumbnails: () => null }))
 vi.mock('./ViewerTile', () => ({
   ViewerTile: ({ tile }: { tile: string }) => <div data-tile={tile} data-testid="image" tabIndex={-1} />,
 }))
+
+afterEach(cleanup)
 
 it.each([
   ['the chat', 'in the chat', false],
@@ -27,7 +29,7 @@ it.each([
       { deep: false },
     )
     const session = { viewerStore: { board: { oPart: board } }, panelsStore: {} } as unknown as SessionStore
-    const { unmount } = render(
+    render(
       <SessionContext value={session}>
         <button type="button">in the chat</button>
         <section data-panel="Viewer">
@@ -42,6 +44,5 @@ it.each([
     button.disabled = true
     await act(async () => runInAction(() => (board.oSrcList = ['arrived'])))
     expect(document.activeElement === screen.getByTestId('image')).toBe(isTaken)
-    unmount()
   },
 )
