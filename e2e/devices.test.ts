@@ -19,7 +19,7 @@ test('who has too many devices gives one up and is connected; the others can be 
   await expect.poll(() => refusal.getByRole('button').count()).toBe(1)
   await refusal.getByRole('button', { name: 'Cancel' }).click()
   await list.last().getByRole('button', { name: 'Delete' }).click()
-  await dialog(page, 'Remove this device?').getByRole('button', { name: 'OK' }).click()
+  await dialog(page, 'Delete this device from the list?').getByRole('button', { name: 'OK' }).click()
   await dialog(page, 'Synchronise this device').getByRole('button', { name: 'Cancel' }).click()
   await app.closePrompt(page)
   await inside.waitUntilOnline(page)

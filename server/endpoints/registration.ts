@@ -223,7 +223,7 @@ function update(
     mailbox.send({
       to: account.email!,
       subject: 'Welcome to Quorl',
-      text: `Your company has accepted your account. You can now log in as ${account.username}.`,
+      text: `Your company has approved your account. You can now log in as ${account.username}.`,
     })
   services.signalling.accountChanged(account.id)
   for (const id of new Set([target.companyId, companyId])) services.tellAdministrators(id)

@@ -244,7 +244,7 @@ describe('forgotten password', () => {
   it('nobody is flooded with what anybody can ask for', async () => {
     const ask = () => help({ action: 'username_forgotten', email: 'anna@example.org' })
     const countMails = async () =>
-      (await server.control('GET mails')).filter(({ subject }: any) => subject === 'Your Quorl user name').length
+      (await server.control('GET mails')).filter(({ subject }: any) => subject === 'Your Quorl username').length
     const before = await countMails()
     for (let i = 0; i < 8; i++) expect((await ask()).body.success).toBe(true)
     expect((await countMails()) - before).toBe(5)

@@ -109,8 +109,8 @@ export const signInHandlers = defineHandlers({
         if (isActive)
           mailbox.sendRarely('username', {
             to: account.email!,
-            subject: 'Your Quorl user name',
-            text: `Your user name is ${account.username}.`,
+            subject: 'Your Quorl username',
+            text: `Your username is ${account.username}.`,
           })
         break
       case 'password_forgotten':

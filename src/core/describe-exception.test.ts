@@ -8,7 +8,7 @@ it.each([
   [new Error('database or disk is full'), 'flash.errors.disk_full'],
   [new DOMException('The quota has been exceeded.', 'QuotaExceededError'), 'flash.errors.disk_full'],
   ["EACCES: permission denied, open '/home/anna/x'", 'flash.errors.no_access'],
-  ["ENOENT: no such file or directory, scandir '/home/anna'", 'flash.errors.file_gone'],
+  ["ENOENT: no such file or directory, scandir '/home/anna'", 'flash.errors.path_gone'],
   ['thrown text', 'flash.errors.something_went_wrong'],
 ])('%s is told as "%s"', (error, message) => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => undefined)

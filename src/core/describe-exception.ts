@@ -17,7 +17,7 @@ export function describeSaveFailure(name: string, reason: unknown): ErrorEntry {
   console.error(`${name} was not saved`, reason)
   const text = findFailureText(reason)
   // Of several files only the missing one has failed: it needs its name.
-  return text && text !== 'flash.errors.file_gone'
+  return text && text !== 'flash.errors.path_gone'
     ? { message: text }
     : { message: 'flash.errors.file_not_saved' satisfies TextKey, options: { name } }
 }

@@ -69,9 +69,21 @@ export const i18n = new Translations()
 /** The text of a key in the current language. */
 export const translate = (key: TextKey, options?: Record<string, unknown>): string => translateText(key, options)
 
+/** What comes before a value, or before what it stands above: `Zoom: 50%`. */
+export const labelled = (label: string, value?: string | number): string =>
+  `${label}${i18n.language === 'fr' ? '\u00a0:' : ':'}${value === undefined ? '' : ` ${value}`}`
+
+const RIGHT_TO_LEFT = /[\p{Script=Arabic}\p{Script=Hebrew}]/u
+
+/** A name keeps its own direction, and turns nothing of the text around it. Addresses in markup stay as they are. */
+const isolate = (value: unknown, text: string) =>
+  typeof value === 'string' && !text.includes('<') && (RIGHT_TO_LEFT.test(value) || RIGHT_TO_LEFT.test(text))
+    ? `\u2068${value}\u2069`
+    : `${(value ?? '') as string}`
+
 /** For what may be a key or a plain text, such as a server's message, which comes back as it is. */
 export function translateText(key: string, options?: Record<string, unknown>): string {
   const text = i18n.find(key)
   if (text === undefined) return i18n.isComing(key) ? '' : key
-  return text.replace(/%\{(\w+)\}/g, (_, name: string) => `${(options?.[name] ?? '') as string}`)
+  return text.replace(/%\{(\w+)\}/g, (_, name: string) => isolate(options?.[name], text))
 }

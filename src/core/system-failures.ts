@@ -11,7 +11,7 @@ const DISK_FULL: Failure = {
 const FAILURES: readonly Failure[] = [
   DISK_FULL,
   { pattern: /EACCES|EPERM|EROFS|permission denied|not allowed by the user agent/i, text: 'flash.errors.no_access' },
-  { pattern: /ENOENT|no such file/i, text: 'flash.errors.file_gone' },
+  { pattern: /ENOENT|no such file/i, text: 'flash.errors.path_gone' },
 ]
 
 export const isDiskFull = (error: unknown) => DISK_FULL.pattern.test(messageOf(error))

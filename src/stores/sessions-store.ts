@@ -30,7 +30,7 @@ const loadHaystackService = async () => (await import('./settings/haystack-servi
 
 /** The folder that is watched for other medical software is chosen in the settings. */
 const BRIDGE_FOLDER_TEXTS: Record<string, TextKey> = {
-  'flash.errors.file_gone': 'flash.errors.dicom_bridge_location_not_found',
+  'flash.errors.path_gone': 'flash.errors.dicom_bridge_location_not_found',
   'flash.errors.no_access': 'flash.errors.dicom_bridge_location_permission',
 }
 

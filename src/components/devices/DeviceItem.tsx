@@ -1,3 +1,4 @@
+import { labelled } from 'src/core/i18n'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { translateCountry } from 'src/core/country-names'
@@ -87,7 +88,9 @@ export const DeviceItem = observer(function DeviceItem(props: Props) {
             {[translateCountry(device.country) || t('content.labels.unknown'), device.city].filter(Boolean).join(', ')}
           </div>
         }
-        centerBottomContent={<div>{props.note ?? `${t('content.descriptions.last_online_check')}: ${lastOnline}`}</div>}
+        centerBottomContent={
+          <div>{props.note ?? labelled(t('content.descriptions.last_online_check'), lastOnline)}</div>
+        }
         rightContent={!props.isRenaming && props.children}
       />
     </li>

@@ -1,3 +1,4 @@
+import { labelled } from 'src/core/i18n'
 import { observer } from 'mobx-react-lite'
 import { useSyncExternalStore } from 'react'
 import { translateCountry } from 'src/core/country-names'
@@ -40,7 +41,7 @@ export const SystemInformation = observer(function SystemInformation({ device }:
       <dl>
         {ROWS.map(([label, read]) => (
           <div key={label}>
-            <dt>{t(label)}:</dt>
+            <dt>{labelled(t(label))}</dt>
             <dd>{read({ device, viewport, t })}</dd>
           </div>
         ))}

@@ -65,7 +65,7 @@ const CASES: [name: string, rules: FieldRules, value: unknown, message: string |
 
   ['certificates', certificates, files(), 'certificates_required'],
   ['certificates', certificates, files(3 * MB, 3 * MB, 4 * MB), null],
-  ['certificates', certificates, files(4 * MB, 4 * MB, 4 * MB), 'attachments_size?count=10 MB'],
+  ['certificates', certificates, files(4 * MB, 4 * MB, 4 * MB), 'attachments_size?count=10\u00a0MB'],
   [
     'certificates',
     certificates,

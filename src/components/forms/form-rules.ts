@@ -2,7 +2,7 @@ import { VERIFICATION_CODE_LENGTH } from 'src/core/account-types'
 import { DATE_VALUE_FORMAT, readDate, writeDate } from 'src/core/time/date-text'
 import { EMAIL_PATTERN } from 'src/core/email-pattern'
 import { isOpenableUrl } from 'src/core/external-url'
-import { formatFileSize } from 'src/core/media/file-size'
+import { describeFileSize } from 'src/core/media/file-size'
 import { composeMessage } from 'src/core/message-text'
 import { type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
 import { counted, type FieldRules, key, limit, mustBeTrue, SIGN_IN_RULES } from './sign-in-rules'
@@ -153,8 +153,7 @@ export const FORM_RULES = {
         return composeMessage('flash.messages.too_many_certificates', { max_certificates_number: max })
       }
       if (files.reduce((sum, { size }) => sum + size, 0) > MAX_CERTIFICATES_SIZE) {
-        const { value, key: unit } = formatFileSize(MAX_CERTIFICATES_SIZE)
-        return composeMessage(key('attachments_size'), { count: `${value} ${unit}` })
+        return composeMessage(key('attachments_size'), { count: describeFileSize(MAX_CERTIFICATES_SIZE) })
       }
       const allowed = Object.values(CERTIFICATE_TYPES).join(', ')
       return (

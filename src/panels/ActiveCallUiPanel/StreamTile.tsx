@@ -1,3 +1,4 @@
+import { labelled } from 'src/core/i18n'
 import { type PointerEvent, useState } from 'react'
 import { observer } from 'mobx-react-lite'
 import { getContactAvatarProps } from 'src/components/contacts/Avatar/contact-avatar'
@@ -106,7 +107,7 @@ export const StreamTile = observer(function StreamTile(props: Props) {
         <button
           type="button"
           className={styles.select}
-          aria-label={`${t('buttons.call_fullview')}: ${name}`}
+          aria-label={labelled(t('buttons.call_fullview'), name)}
           onClick={props.onSelect}
         />
       )}

@@ -1,3 +1,4 @@
+import { labelled } from 'src/core/i18n'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { classNames } from 'src/components/UI/class-names'
 import { useTranslation } from 'src/components/UI/use-translation'
@@ -27,7 +28,7 @@ export function Strip({ count, children }: { count: number; children: ReactNode 
       <button
         type="button"
         className={classNames(styles.beyond, way < 0 && styles.before)}
-        aria-label={`${t('content.labels.call_tiles')}: +${number}`}
+        aria-label={labelled(t('content.labels.call_tiles'), `+${number}`)}
         onClick={() => {
           const { clientWidth, clientHeight } = list.current!
           const part = way * 0.75 // of the two directions, the strip scrolls in one

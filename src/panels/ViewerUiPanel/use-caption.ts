@@ -1,6 +1,6 @@
 import { useSession } from 'src/components/contexts'
 import { useTranslation } from 'src/components/UI/use-translation'
-import { formatFileSize } from 'src/core/media/file-size'
+import { describeFileSize } from 'src/core/media/file-size'
 import { formatDateTime } from 'src/core/formatters'
 import { toLocalNoon, writeStoredTime } from 'src/core/time/stored-day'
 import type { ImageFacts } from 'src/imaging/pixels/image-facts'
@@ -8,14 +8,13 @@ import type { ViewerSource } from 'src/stores/viewer/sources/viewer-source'
 
 /** What a thumbnail says when somebody points at it: which series, or which file. */
 export function useThumbnailText(source: ViewerSource): string {
-  const t = useTranslation()
+  useTranslation() // sizes are written as the language has them
   const use24Hours = useSession().userSettingsStore.oUse24HourTime
   const { dicomMetadata: series, name, size, createdAt } = source
   const toTime = (timestamp: number | undefined) => timestamp && writeStoredTime(timestamp, use24Hours)
-  const { value, key } = formatFileSize(size)
   const facts = series
     ? [series.modality, series.seriesDescription, toTime(series.seriesDate), series.seriesNumber]
-    : [name, toTime(createdAt), `${value} ${t.text(key)}`]
+    : [name, toTime(createdAt), describeFileSize(size)]
   return facts.filter(Boolean).join('\n')
 }
 
@@ -28,7 +27,7 @@ export type Caption = {
 
 /** Of a medical image whose it is, by its own file as soon as that is there; of any other file its name, date and size. */
 export function useCaption(source: ViewerSource | null, image?: ImageFacts | null): Caption {
-  const t = useTranslation()
+  useTranslation()
   if (!source) return { name: '', facts: [] }
   const { dicomMetadata, name, size, createdAt } = source
   const toDate = (timestamp: number) => formatDateTime({ timestamp, date: true, monthInNumber: true })
@@ -37,6 +36,5 @@ export function useCaption(source: ViewerSource | null, image?: ImageFacts | nul
     const birth = patientBirthDate === undefined ? '' : toDate(toLocalNoon(patientBirthDate))
     return { name, born: [patientSex, birth].filter(Boolean).join(' - '), facts: [] }
   }
-  const { value, key } = formatFileSize(size)
-  return { name, facts: [toDate(createdAt), `${value} ${t.text(key)}`] }
+  return { name, facts: [toDate(createdAt), describeFileSize(size)] }
 }

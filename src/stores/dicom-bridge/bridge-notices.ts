@@ -1,4 +1,4 @@
-import { i18n, translate } from 'src/core/i18n'
+import { i18n, labelled, translate } from 'src/core/i18n'
 import type { FileRecord } from 'src/storage/records'
 import { getContactFullName } from '../contacts/contact-names'
 import type { SessionStore } from '../session/session-store'
@@ -25,7 +25,7 @@ export const addReceived = ({ names, count }: ReceivedImages, files: ReceiveNoti
 const plain = (text: string) => ({ text, preventTranslate: true }) as const
 const label = (
   text: 'content.labels.sender' | 'content.labels.file_names' | 'content.labels.file_name' | 'content.labels.error',
-) => ({ text, bold: true, suffix: ':' }) as const
+) => ({ ...plain(labelled(translate(text))), bold: true }) as const
 
 /** Tells those whom the user has chosen what the bridge did. */
 export class BridgeNotices {

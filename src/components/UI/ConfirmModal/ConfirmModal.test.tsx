@@ -8,7 +8,9 @@ const onCancel = vi.fn()
 const onConfirm = vi.fn()
 beforeEach(() => {
   vi.clearAllMocks()
-  fireEvent.click(document.body) // what opens now was asked for
+  const button = document.body.appendChild(document.createElement('button'))
+  fireEvent.click(button) // what opens now was asked for
+  button.remove()
 })
 afterEach(cleanup)
 

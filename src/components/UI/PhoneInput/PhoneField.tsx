@@ -1,7 +1,7 @@
 import { type ChangeEvent, useId, useMemo, useRef, useState } from 'react'
 import { DEFAULT_PHONE_COUNTRY } from 'src/core/account-types'
 import { nameCountry } from 'src/core/country-names'
-import { i18n } from 'src/core/i18n'
+import { i18n, labelled } from 'src/core/i18n'
 import { Field } from '../Field/Field'
 import field from '../Field/Field.module.css'
 import { fieldAria } from '../Field/field-props'
@@ -102,7 +102,10 @@ export function PhoneField(props: PhoneInputProps) {
         type="button"
         disabled={disabled}
         className={styles.country}
-        aria-label={`${t('forms.labels.country_label')}: ${options.find(({ value }) => value === country.iso2)?.label}`}
+        aria-label={labelled(
+          t('forms.labels.country_label'),
+          options.find(({ value }) => value === country.iso2)?.label,
+        )}
         {...dropdown.controlProps}
         onClick={dropdown.toggle}
         onKeyDown={dropdown.handleKeyDown}

@@ -1,5 +1,5 @@
 import type { CSSProperties, PointerEvent, ReactNode } from 'react'
-import { formatFileSize } from 'src/core/media/file-size'
+import { describeFileSize } from 'src/core/media/file-size'
 import { Button } from '../Button/Button'
 import { classNames } from '../class-names'
 import { CustomSlider } from '../CustomSlider/CustomSlider'
@@ -59,7 +59,7 @@ export function PlayerControls(props: Props) {
   const { exist, playing, duration, position, max, volume = 0, name, size, onPositionChange, onVolumeChange } = props
   const t = useTranslation()
   const part = max ? Math.min(position / max, 1) : 0
-  const fileSize = size === undefined ? undefined : formatFileSize(size)
+  const fileSize = size === undefined ? undefined : describeFileSize(size)
   return (
     <div
       className={classNames(
@@ -119,7 +119,7 @@ export function PlayerControls(props: Props) {
             {() => (
               <p className={styles.file}>
                 <b>{name}</b>
-                {fileSize && <span>{`${fileSize.value} ${fileSize.key}`}</span>}
+                {fileSize && <span>{fileSize}</span>}
               </p>
             )}
           </PopupActions>

@@ -1,3 +1,4 @@
+import { labelled } from 'src/core/i18n'
 import { IconButton } from '../IconButton/IconButton'
 import text from '../theme/text.module.css'
 import { useTranslation } from '../use-translation'
@@ -16,7 +17,7 @@ export function Tag({ text: label, disabled, onRemove }: TagProps) {
           icon="times"
           iconSize={16}
           faint
-          label={`${t('buttons.delete')}: ${label}`}
+          label={labelled(t('buttons.delete'), label)}
           className={styles.remove}
           onClick={onRemove}
         />

@@ -1,5 +1,6 @@
+import { labelled } from 'src/core/i18n'
 import { memo } from 'react'
-import { formatFileSize } from 'src/core/media/file-size'
+import { describeFileSize } from 'src/core/media/file-size'
 import type { UploadedFile } from 'src/core/media/uploaded-file'
 import { classNames } from '../class-names'
 import { Icon } from '../Icon/Icon'
@@ -22,13 +23,12 @@ export const CertificatePreview = memo(function CertificatePreview(props: Props)
   const { name, size, previewImages } = uploadedFile
   const [firstPage] = previewImages
   const t = useTranslation()
-  const { value, key: unit } = formatFileSize(size)
   return (
     <div className={styles.document}>
       <button
         type="button"
         className={styles.picture}
-        aria-label={`${t('buttons.view')}: ${name}`}
+        aria-label={labelled(t('buttons.view'), name)}
         disabled={!firstPage}
         onClick={onClick}
       >
@@ -39,7 +39,7 @@ export const CertificatePreview = memo(function CertificatePreview(props: Props)
       </div>
       {!hideMetadata && (
         <div className={classNames(text.note, maxSize !== undefined && size > maxSize && styles.tooLarge)}>
-          {value} {unit}
+          {describeFileSize(size)}
         </div>
       )}
       <TransparentButton className={styles.action} disabled={!firstPage} onClick={onClick}>

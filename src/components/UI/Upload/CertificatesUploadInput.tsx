@@ -1,5 +1,5 @@
 import { memo, useLayoutEffect, useRef, useState } from 'react'
-import { formatFileSize } from 'src/core/media/file-size'
+import { describeFileSize } from 'src/core/media/file-size'
 import { COMPRESSIBLE_IMAGE_TYPES, type UploadedFile, UploadMimeType } from 'src/core/media/uploaded-file'
 import { composeMessage, MESSAGE_SEPARATOR } from 'src/core/message-text'
 import { Button, ButtonTheme } from '../Button/Button'
@@ -28,8 +28,7 @@ function refuse(file: File, maxSize = Infinity): string | null {
     return composeMessage('forms.errors.types_allowed', { allowed_types: ACCEPTED_NAMES })
   }
   if (file.size <= maxSize || COMPRESSIBLE_IMAGE_TYPES.includes(type)) return null
-  const { value, key } = formatFileSize(maxSize)
-  return composeMessage('forms.errors.attachments_size', { count: `${value} ${key}` })
+  return composeMessage('forms.errors.attachments_size', { count: describeFileSize(maxSize) })
 }
 
 type Props = Omit<FieldProps<UploadedFile[]>, 'label' | 'ref'> &

@@ -6,7 +6,7 @@ import { ActionGroup } from 'src/components/UI/ActionButton/ActionGroup'
 import { FloatActions } from 'src/components/UI/PopupActions/FloatActions'
 import { Portal, PortalTarget } from 'src/components/UI/Portal/Portal'
 import { useTranslation } from 'src/components/UI/use-translation'
-import { formatFileSize } from 'src/core/media/file-size'
+import { describeFileSize } from 'src/core/media/file-size'
 import styles from './Wysiwyg.module.css'
 
 /** What can be done with a file or a link card of the message being written. */
@@ -17,7 +17,7 @@ export const TileMenu = observer(function TileMenu() {
   if (!ui.oTileActions) return null
   const { tile, box } = ui.oTileActions
   const { url = '', name, linkPreviewUrl, linkPreviewTitle } = tile.dataset
-  const size = formatFileSize(files.urlToFileInput.get(url)?.size ?? 0)
+  const size = describeFileSize(files.urlToFileInput.get(url)?.size ?? 0)
   const view = linkPreviewUrl ? () => links.open(linkPreviewUrl) : attempt(() => viewerStore.viewDraft(url))
   return (
     <Portal target={PortalTarget.Actions}>
@@ -27,7 +27,7 @@ export const TileMenu = observer(function TileMenu() {
             name && (
               <>
                 {name}
-                <span className={styles.size}>{`${size.value} ${t.text(size.key)}`}</span>
+                <span className={styles.size}>{size}</span>
               </>
             )
           }

@@ -1,3 +1,4 @@
+import { labelled } from 'src/core/i18n'
 import { observer } from 'mobx-react-lite'
 import { AccountType } from 'src/core/account-types'
 import { QmailVisibleLines } from 'src/core/setting-options'
@@ -49,7 +50,7 @@ export const ContactActions = observer(function ContactActions(props: Props) {
   return (
     <>
       {!session.isGuest && !isGuest && !deleted && isOther && (
-        <ActionGroup title={`${t('content.labels.assign_to')}:`}>
+        <ActionGroup title={labelled(t('content.labels.assign_to'))}>
           <ContactBooksActions contactId={id} />
         </ActionGroup>
       )}

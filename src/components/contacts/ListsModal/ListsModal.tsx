@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
-import { formatFileSize } from 'src/core/media/file-size'
+import { describeFileSize } from 'src/core/media/file-size'
 import { formatDateTime } from 'src/core/formatters'
 import { ListType } from 'src/core/record-enums'
 import type { TimeZone } from 'src/core/time/time-zones'
@@ -73,8 +73,8 @@ type FactsProps = Pick<Props, 'timezone' | 'use24HourTime'> & { message: NonNull
 
 // oxlint-disable-next-line mobx/missing-observer -- reads no store
 function MessageFacts({ message, timezone, use24HourTime = true }: FactsProps) {
-  const t = useTranslation()
-  const size = message.eSize ? formatFileSize(message.eSize) : null
+  useTranslation() // sizes are written as the language has them
+  const size = message.eSize ? describeFileSize(message.eSize) : null
   return (
     <div className={styles.facts}>
       <time>
@@ -87,7 +87,7 @@ function MessageFacts({ message, timezone, use24HourTime = true }: FactsProps) {
           seconds: true,
         })}
       </time>
-      {size && <span>{`${size.value} ${t.text(size.key)}`}</span>}
+      {size && <span>{size}</span>}
     </div>
   )
 }

@@ -1,3 +1,4 @@
+import { labelled } from 'src/core/i18n'
 import type { KeyboardEvent, Ref } from 'react'
 import { AccountType } from 'src/core/account-types'
 import type { ShortContact } from 'src/storage/records'
@@ -75,7 +76,7 @@ export function UserTag(props: Props) {
           icon="times"
           iconSize={16}
           faint
-          label={`${t('buttons.delete')}: ${name}`}
+          label={labelled(t('buttons.delete'), name)}
           className={styles.remove}
           onClickEvent={event => {
             event.stopPropagation()

@@ -1,3 +1,4 @@
+import { labelled } from 'src/core/i18n'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { type Background, getSourceId } from 'src/stores/media/backgrounds-store'
@@ -98,7 +99,7 @@ export const BackgroundSettings = observer(function BackgroundSettings() {
                 <button
                   type="button"
                   className={styles.remove}
-                  aria-label={`${t('buttons.delete')}: ${label}`}
+                  aria-label={labelled(t('buttons.delete'), label)}
                   onClick={() => remove(background)}
                 >
                   <Icon name="times" size={16} />

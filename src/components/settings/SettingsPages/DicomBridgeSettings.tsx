@@ -1,3 +1,4 @@
+import { labelled } from 'src/core/i18n'
 import { action, observable } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
@@ -108,14 +109,14 @@ export const DicomBridgeSettings = observer(function DicomBridgeSettings() {
       />
 
       <Title>{t('content.labels.send_quorl_notifications')}</Title>
-      <Label className={styles.receiver}>{t('content.labels.dicom_bridge_receive_dicom_message')}:</Label>
+      <Label className={styles.receiver}>{labelled(t('content.labels.dicom_bridge_receive_dicom_message'))}</Label>
       <UserIdInput
         name="arrivalNotificationsReceiverUserId"
         label={t('forms.labels.quorl_id')}
         defaultValue={user.oDicomBridgeMessageNotificationsUserId ?? ''}
         onValidUserId={user.setDicomBridgeMessageNotificationsUserId}
       />
-      <Label className={styles.receiver}>{t('content.labels.notify_on_error')}:</Label>
+      <Label className={styles.receiver}>{labelled(t('content.labels.notify_on_error'))}</Label>
       <UserIdInput
         name="errorNotificationsReceiverId"
         label={t('forms.labels.quorl_id')}

@@ -1,3 +1,4 @@
+import { labelled } from 'src/core/i18n'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { Modality } from 'src/core/viewer/dicom-kinds'
@@ -85,7 +86,7 @@ const Settings = observer(function Settings() {
       ))}
       <Title secondary>{t('content.labels.tools_layout')}</Title>
       {renderModality(Modality.Default, t('content.labels.default'))}
-      <InputRow label={`${t('forms.labels.set_line_thickness')}:`} htmlFor="lineThickness">
+      <InputRow label={labelled(t('forms.labels.set_line_thickness'))} htmlFor="lineThickness">
         <Select
           name="lineThickness"
           label="PX"

@@ -1,3 +1,4 @@
+import { labelled } from 'src/core/i18n'
 import { observer } from 'mobx-react-lite'
 import { useSession } from 'src/components/contexts'
 import { classNames } from 'src/components/UI/class-names'
@@ -87,7 +88,7 @@ export const JobItem = observer(function JobItem(props: Props) {
         {pending && (
           <Tooltip text={t('content.descriptions.change_job_priority')}>
             <TransparentButton
-              label={`${t('content.descriptions.change_job_priority')}: ${priority}`}
+              label={labelled(t('content.descriptions.change_job_priority'), priority)}
               className={classNames(styles.priority, styles[PRIORITY_LOOKS[priority - 1]])}
               onClick={() => jobsManagerStore.setRequestChangeJobPriority(request)}
             >

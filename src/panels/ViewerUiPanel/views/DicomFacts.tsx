@@ -1,3 +1,4 @@
+import { labelled } from 'src/core/i18n'
 import { observer } from 'mobx-react-lite'
 import { useSession } from 'src/components/contexts'
 import { useTranslation } from 'src/components/UI/use-translation'
@@ -34,7 +35,7 @@ export const DicomFacts = observer(function DicomFacts({ source, image, index, c
       </div>
       <div>
         <span>{facts?.institutionName}</span>
-        <span>{view && `${t('content.labels.zoom')}: ${view.zoom}%`}</span>
+        <span>{view && labelled(t('content.labels.zoom'), `${view.zoom}%`)}</span>
       </div>
       <div>
         {source.store?.oPlane && <span data-kept>BiPlane {source.store.oPlane.imageType}</span>}

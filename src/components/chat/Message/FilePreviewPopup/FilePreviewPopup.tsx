@@ -8,7 +8,7 @@ import { useTranslation } from 'src/components/UI/use-translation'
 import { BaseStore } from 'src/core/base-store'
 import { FILE_PREVIEW_CLASS } from 'src/core/html/clipboard-html'
 import { Environment } from 'src/core/environment'
-import { formatFileSize } from 'src/core/media/file-size'
+import { describeFileSize } from 'src/core/media/file-size'
 import { VIEWABLE_ATTACHMENT_TYPES } from 'src/core/media/file-types'
 import type { TextKey } from 'src/core/i18n'
 import { MessageFileViewModel } from 'src/stores/chat/message-file-view-model'
@@ -37,7 +37,7 @@ export const FilePreviewPopup = observer(function FilePreviewPopup({ className }
   const message = useMessage()
   const { data, el, oDir, oExist } = useMessageFile()
   const { saveFile, saveAllFiles } = chatStore._chatFileSaveStore
-  const size = formatFileSize(data.size)
+  const size = describeFileSize(data.size)
   const icon = MessageFileViewModel.getFileIcon(data.attachmentType, data.dicomMetadata?.sopClassType) as IconName
   const isViewable = VIEWABLE_ATTACHMENT_TYPES.includes(data.attachmentType)
 
@@ -69,7 +69,7 @@ export const FilePreviewPopup = observer(function FilePreviewPopup({ className }
           title={
             <>
               {data.name}
-              <span className={styles.size}>{`${size.value} ${t.text(size.key)}`}</span>
+              <span className={styles.size}>{size}</span>
             </>
           }
         >
