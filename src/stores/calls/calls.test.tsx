@@ -578,6 +578,18 @@ describe('after a lost connection', () => {
     expect([anna.people, tell.mock.calls]).toEqual([[], [[{ message: 'flash.errors.no_connection' }]]])
   })
 
+  it('what its owner orders meanwhile does not happen, which is said', async () => {
+    await exchange.connect(anna, ben)
+    exchange.leave(anna)
+    const tell = vi.spyOn(BaseStore, 'emitError')
+    const call = callOf(anna)
+    call.requestRemoveParticipantTrack(BEN, StreamType.Main, 'audio')
+    call.requestRemoveParticipantStream(BEN, StreamType.Sharing)
+    call.requestSwitchOwner(BEN)
+    expect(tell.mock.calls.flat()).toEqual(Array(3).fill({ message: 'flash.errors.no_connection' }))
+    expect(call.members.cIsLedHere).toBe(true)
+  })
+
   it('the dead call keeps the line free for the next one', async () => {
     Object.assign(ben.settings, { oBusyToneOnActiveCall: true })
     await exchange.connect(anna, ben)

@@ -64,6 +64,8 @@ function createDevice(userId: string, send: (message: Message) => void, isOnline
   const state = observable({ isConnected: true, isRegistered: true })
   /** The line hangs, and nobody on this device has noticed. */
   let isStuck = false
+  /** The back end has told it so. */
+  let isKnown = true
   const isReached = () => state.isConnected && !isStuck && !processor.isAsleep
   const session = {
     _root: root,
@@ -74,9 +76,9 @@ function createDevice(userId: string, send: (message: Message) => void, isOnline
     userSettingsStore: settings,
     cFormattedUserData: { id: userId, accountType: 'private_user' },
     emitSocketMessage(message: Message, whenClosed: WhenClosed) {
-      if (!state.isConnected) whenClosed()
+      if (!isKnown) whenClosed()
       else if (!isStuck) send(message)
-      return state.isConnected
+      return isKnown
     },
     actualizeTurnCredentials: vi.fn(),
     usersStatusesStore: {
@@ -129,8 +131,10 @@ function createDevice(userId: string, send: (message: Message) => void, isOnline
       })
     },
     hang: () => (isStuck = true),
-    disconnect: () =>
-      processor.run(() => runInAction(() => Object.assign(state, { isConnected: false, isRegistered: false }))),
+    disconnect() {
+      isKnown = false
+      processor.run(() => runInAction(() => Object.assign(state, { isConnected: false, isRegistered: false })))
+    },
     connect() {
       isStuck = false
       processor.run(() => runInAction(() => (state.isConnected = true)))
@@ -138,6 +142,7 @@ function createDevice(userId: string, send: (message: Message) => void, isOnline
     /** With what the back end knows of this device's calls. */
     register(calls: ServerCall[]) {
       this.connect()
+      isKnown = true
       processor.run(() => {
         manager.actualizeActiveCalls(calls)
         runInAction(() => (state.isRegistered = true))

@@ -1,6 +1,7 @@
 import { io } from 'socket.io-client'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { RestApi } from 'src/api/rest-api'
+import { CommonSocketMessage } from 'src/api/socket-messages'
 import { appDebug } from 'src/core/debug'
 import { Environment } from 'src/core/environment'
 import type { RootStore } from '../root-store'
@@ -105,8 +106,12 @@ it('confirms nothing while another device has to be removed first', async () => 
   const anna = await device.signIn(root, 'anna', { shouldRemoveDevice: true })
   await device.dropConnection(root)
   expect(await device.countRequests(CONFIRMATION)).toBe(before)
+  const whenClosed = vi.fn<() => void>()
+  const ask = () => anna.send(CommonSocketMessage.GetBlocksOut, whenClosed)
+  expect([ask(), whenClosed.mock.calls.length]).toEqual([false, 1]) // the server would drop it
   anna.setShouldRemoveDevice(false)
   await vi.waitUntil(() => anna.oRegisteredToSocket, 5000)
+  expect([ask(), whenClosed.mock.calls.length]).toEqual([true, 1])
 })
 
 it('a stranger who connects with the device id meanwhile hears nothing, and keeps nobody out', async () => {
