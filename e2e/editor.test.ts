@@ -1,10 +1,8 @@
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { startShell } from '../shell/start.ts'
 import * as inside from './app-inside.ts'
 import { setUpApp } from './harness.ts'
@@ -188,15 +186,20 @@ test('the draft is saved as a document with its text; letters of other scripts a
 test('in an app a link becomes a card with title and picture; Backspace gives it back, and undoing the card', async () => {
   const dataDir = await mkdtemp(join(tmpdir(), 'quorl-card-'))
   const picture = await readFile('public/icon.png')
-  const site = createServer(({ url }, response) => {
-    response.setHeader('Content-Type', url === '/article' ? 'text/html' : 'image/png')
-    response.end(url === '/article' ? `<title>Small nodules</title><meta property="og:image" content="/a">` : picture)
+  const url = 'https://nodules.example/article'
+  const article = `<title>Small nodules</title><meta property="og:image" content="/a">`
+  const { fetch } = globalThis
+  // The shell asks from here.
+  const site = vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, init) => {
+    if (typeof address !== 'string' || !address.startsWith('https://nodules.example/')) return fetch(address, init)
+    const isArticle = address === url
+    return new Response(isArticle ? article : picture, {
+      headers: { 'Content-Type': isArticle ? 'text/html' : 'image/png' },
+    })
   })
-  await new Promise<void>(resolve => site.listen(0, '127.0.0.1', resolve))
   const shell = await startShell({ url: app.url, dataDir, headless: true })
   try {
     const { page } = shell
-    const url = `http://127.0.0.1:${(site.address() as AddressInfo).port}/article`
     await app.signIn(page, 'clara')
     await page.keyboard.press('Escape') // the introduction
     await inside.openChat(page, app.idOf('ben'))
@@ -223,7 +226,7 @@ test('in an app a link becomes a card with title and picture; Backspace gives it
     await page.getByRole('article').getByText('Small nodules').waitFor()
   } finally {
     await shell.close()
-    site.close()
+    site.mockRestore()
     await rm(dataDir, { recursive: true })
   }
 })

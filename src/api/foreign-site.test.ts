@@ -30,3 +30,31 @@ it('a refusal gives nothing, and so does silence after ten seconds', async () =>
   await vi.advanceTimersByTimeAsync(10_000)
   expect(await silence).toBe(null)
 })
+
+it.each([
+  'http://192.168.1.9/ward',
+  'http://0x0a000001/',
+  'http://3232235777/',
+  'http://172.31.0.1:8080/',
+  'http://[::1]/',
+  'http://[::ffff:10.0.0.1]/',
+  'http://[fd00::1]/',
+  'http://intranet/',
+  'https://pacs.clinic.local./',
+  'http://localhost:5173/',
+  'file:///etc/passwd',
+])('nobody is told what stands at %s, also when another page leads there', async address => {
+  const ask = answerWith(null)
+  expect(await readForeign(address, 1000)).toBe(null)
+  expect(ask).not.toHaveBeenCalled()
+  ask.mockResolvedValue(Object.defineProperty(new Response('Hanna Weber'), 'url', { value: address }))
+  expect(await readForeign('https://example.org/', 1000)).toBe(null)
+})
+
+it.each(['http://172.32.0.1/', 'https://10.example.org/', 'http://[2606:4700::1111]/'])(
+  '%s is public',
+  async address => {
+    answerWith(new Response('Nodules').body)
+    expect((await readForeign(address, 1000))?.content.size).toBe(7)
+  },
+)

@@ -3,6 +3,7 @@ import { fromBase64 } from 'src/core/bytes/base64'
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { desktopBridge } from 'src/core/desktop/desktop-bridge'
 import { within } from 'src/core/plugins/http'
+import { isPublicAddress } from 'src/core/public-address'
 
 const TIMEOUT_MS = 10_000
 
@@ -47,11 +48,12 @@ async function readByShell(url: string, limit: number): Promise<ForeignFile | nu
 }
 
 /**
- * Reads from a site that nobody here answers for: it learns nothing of who asks, and neither its silence nor its size
+ * Reads from a public site that nobody here answers for: it learns nothing of who asks, and neither its silence nor its size
  * holds anything up. Null when there is nothing to read.
  */
 export async function readForeign(url: string, limit: number): Promise<ForeignFile | null> {
   const headers = { Range: `bytes=0-${limit}` }
+  if (!isPublicAddress(url)) return null
   try {
     if (desktopBridge()) return await readByShell(url, limit)
     const file = await within(TIMEOUT_MS, async signal => {
@@ -61,7 +63,10 @@ export async function readForeign(url: string, limit: number): Promise<ForeignFi
       const content = await readUpTo(limit, response.body)
       return { url: response.url || url, type: response.headers.get('Content-Type') ?? '', content }
     })
-    return file && { ...file, content: file.content.slice(0, limit), isCut: file.content.size > limit }
+    // It may have led on to another one.
+    return file && isPublicAddress(file.url)
+      ? { ...file, content: file.content.slice(0, limit), isCut: file.content.size > limit }
+      : null
   } catch {
     return null
   }
