@@ -74,24 +74,18 @@ test('who is signed in already gets there in the first tab, and the second says 
   await second.goto(await app.createLink(invite()))
   await second.getByText('already').first().waitFor()
   await page.bringToFront()
-  await goOn(page).click()
   await expect.poll(() => readAddressee(page)).toBe('Lindner')
 })
 
-test('who is signed in is asked before they ring, and sees the calls that they have', async () => {
+test('a link covers nothing of what somebody who is signed in does, and they are asked before they ring', async () => {
   const [anna, ben] = await Promise.all([phone.signIn('anna'), phone.signIn('ben')])
   const opened = await watchDevices(ben)
   const question = ben.getByRole('dialog', { name: 'Call Anna Lindner?' })
   const follow = async (params: object) => inside.followLink(ben, await app.createLink(invite(params)))
-  await follow({ v: '1' })
-  await goOn(ben).waitFor()
-  await phone.call(anna, 'ben', 'an audio')
-  await press(ben, 'Decline')
-  await expect.poll(() => goOn(ben).count()).toBe(0)
-  expect(await still(ben, opened)).toBe(0)
-
   await follow({ v: '1', cc: '2' })
   await question.waitFor()
+  await getField(ben).waitFor()
+  await expect.poll(() => goOn(ben).count()).toBe(0)
   expect(await still(ben, async () => [await inside.readCalls(anna), await opened()])).toEqual([[], 0])
   await question.getByRole('button').last().click()
   await press(anna, 'With video')

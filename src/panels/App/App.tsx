@@ -35,9 +35,9 @@ export const App = observer(function App() {
     useRoot()
   const [continuedInBrowser, setContinuedInBrowser] = useState(false)
   const invited = Boolean(oUrlParserManagerStore.oUrlComParserStore)
-  // Whoever talks here, or is called, has long gone on in the browser.
   const hasCall = [...sessionsStore.oSessions.values()].some(({ callManagerStore }) => callManagerStore.oCalls.size)
-  if (invited && hasCall && !continuedInBrowser) setContinuedInBrowser(true)
+  // Whoever is signed in here has long gone on in the browser: no page that opens a link covers what they do.
+  if (invited && sessionsStore.oSessions.size > 0 && !continuedInBrowser) setContinuedInBrowser(true)
   const screen = chooseScreen({
     isWeb,
     isAndroidApp,
