@@ -103,3 +103,30 @@ test('the window talks to the study search, and to no page that speaks like it',
   await expect.poll(() => read('Tabrix')).toEqual(answers.map(type => [type, true]))
   expect(await still(page, () => read('Duty roster'))).toEqual([])
 })
+
+test('who signs in next is not in the web pages as the one before', async () => {
+  const records =
+    '<title>Records</title><p></p><script>p = document.querySelector("p")\n' +
+    'p.textContent = localStorage.user ?? "Nobody"\nlocalStorage.user = "Dr. Lindner"</script>'
+  const page = await app.enter('anna')
+  const user = page.frameLocator('iframe[title="Duty roster"]').locator('p')
+  const open = async () => {
+    await openPanel(page, SEARCH, records)
+    await addBookmark(page)
+    await openTab(page, 'Duty roster')
+  }
+  await open()
+  await expect.poll(() => user.textContent()).toBe('Nobody')
+  await page.locator('[data-panel=WebApps]').getByRole('button', { name: 'More options' }).click()
+  await page.getByRole('menuitem', { name: 'Reload' }).click()
+  await expect.poll(() => user.textContent()).toBe('Dr. Lindner')
+
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await page.getByRole('button', { name: 'Log out' }).click()
+  await page.evaluate(() => Object.assign(globalThis, { isUsed: true }))
+  await page.getByRole('dialog', { name: 'Log out?' }).getByRole('button', { name: 'OK' }).click()
+  await page.waitForFunction(() => !('isUsed' in globalThis) && globalThis.root?.oAuthStore)
+  await app.signIn(page, 'ben')
+  await open()
+  await expect.poll(() => user.textContent()).toBe('Nobody')
+})

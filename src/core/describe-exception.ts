@@ -14,7 +14,7 @@ export function describeException(error: unknown): ErrorEntry {
 
 /** The same of a file that could not be saved. */
 export function describeSaveFailure(name: string, reason: unknown): ErrorEntry {
-  console.error(`${name} was not saved`, reason)
+  console.error('A file was not saved', reason) // its name may be a patient's, and systems keep these lines
   const text = findFailureText(reason)
   // Of several files only the missing one has failed: it needs its name.
   return text && text !== 'flash.errors.path_gone'

@@ -8,7 +8,11 @@ const inComposer = { id: 'returned' }
 const createSession = (draft: object, calls: object[] = []) =>
   ({
     editorStore: { cIsEmpty: true, cHasLoadingTasks: false, oActiveMediaRecorderType: null, ...draft },
-    jobsManagerStore: { registry: { observeJobs: () => undefined }, pendingChannels: new Map() },
+    jobsManagerStore: {
+      registry: { observeJobs: () => undefined },
+      pendingChannels: new Map(),
+      findUncopied: () => ['Phone'],
+    },
     callManagerStore: { cCallsList: calls },
     communicationStore: { cUnsentQmails: [{ id: 'written' }, inComposer], returned: { oInComposer: inComposer } },
     isGuest: false,
@@ -28,13 +32,16 @@ it.each([
 })
 
 it.each([
-  ['a browser', 'browser', false, { messages: 1, waiting: 0 }],
-  ['an app', 'shell', false, { messages: 0, waiting: 1 }],
-  ['a guest’s app', 'shell', true, { messages: 1, waiting: 0 }],
-] as const)('%s tells what becomes of messages that have not left', (_, device, isGuest, expected) => {
-  runOn(device)
-  expect(findLosses([Object.assign(createSession({}), { isGuest })])).toMatchObject(expected)
-})
+  ['a browser', 'browser', false, { messages: 1, waiting: 0, uncopied: 'Phone' }],
+  ['an app', 'shell', false, { messages: 0, waiting: 1, uncopied: '' }],
+  ['a guest’s app', 'shell', true, { messages: 1, waiting: 0, uncopied: 'Phone' }],
+] as const)(
+  '%s tells what becomes of messages that have not left, or are nowhere else yet',
+  (_, device, isGuest, expected) => {
+    runOn(device)
+    expect(findLosses([Object.assign(createSession({}), { isGuest })])).toMatchObject(expected)
+  },
+)
 
 it.each([
   ['nothing', {}, false],

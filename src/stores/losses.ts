@@ -7,6 +7,8 @@ export type Losses = {
   messages: number
   /** Messages that stay on this device, and leave it only once their sender is here again. */
   waiting: number
+  /** Names of own devices that still wait for copies of what ends here. */
+  uncopied: string
   /** A message is just being written, or recorded. */
   hasDraft: boolean
   /** Somebody is talked to, or kept waiting. */
@@ -47,6 +49,9 @@ export function findLosses(sessions: Iterable<Session>): Losses {
   return {
     messages: count(endsWithData),
     waiting: count(session => !endsWithData(session)),
+    uncopied: ending
+      .flatMap(session => (endsWithData(session) ? session.jobsManagerStore.findUncopied({}) : []))
+      .join(', '),
     hasDraft: ending.some(hasDraft),
     hasCall: ending.some(hasCall),
   }

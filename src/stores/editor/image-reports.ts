@@ -18,7 +18,7 @@ const isListed = (listed: string, path: string) => `/${path}`.toUpperCase().ends
 
 /** Tells which files were no use, and what that means for the others. */
 export function reportFiles({ images, broken, missing, lists, others, documents }: FoundImages<AddedSource>) {
-  for (const { path, reason } of broken) console.error(`${path} was not read: ${reason}`)
+  for (const { reason } of broken) console.error(`An image was not read: ${reason}`)
   reportLacking(broken, 'flash.errors.image_broken', 'flash.errors.images_broken')
   if (images.length) {
     const gone = missing.filter(({ path }) => !broken.some(file => isListed(path, file.path)))

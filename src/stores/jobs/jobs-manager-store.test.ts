@@ -414,8 +414,8 @@ describe('after a restart', () => {
     await vi.advanceTimersByTimeAsync(5 * HOUR)
     expect(summary(pending())).toEqual([[Copy, 'desk']])
     expect(manager.cFailedJobsCount.total).toBe(0)
-    const questions = [{ messagesIds: ['message'] }, { authorId: ANNA }, { messagesIds: ['other'], authorId: BEN }]
-    expect(questions.map(about => manager.findUncopied(about))).toEqual([['Desk'], ['Desk'], []])
+    const questions = [{ messagesIds: ['message'] }, { authorId: ANNA }, {}, { messagesIds: ['other'], authorId: BEN }]
+    expect(questions.map(about => manager.findUncopied(about))).toEqual([['Desk'], ['Desk'], ['Desk'], []])
   })
 
   it('who was away for too long gets it on coming back', async () => {

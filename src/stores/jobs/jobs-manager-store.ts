@@ -252,16 +252,17 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
     return isJobAutodelete(job, now, this._session.userSettingsStore)
   }
 
-  /** The names of the own devices that still wait for copies: of these messages, or of all of one author. */
-  findUncopied({ messagesIds = [], authorId }: { messagesIds?: readonly string[]; authorId?: string }): string[] {
+  /** The names of the own devices that still wait for copies: of these messages, of all of one author, or of any. */
+  findUncopied({ messagesIds, authorId }: { messagesIds?: readonly string[]; authorId?: string }): string[] {
+    const isAny = !messagesIds && !authorId
     this.registry.observeJobs()
     const devices = [...(this._session.devicesStore?.cOtherSyncDevices ?? [])]
     const isCopy = (job: Job) => job.type === JobType.SyncQmailToInternalDevice
-    const isMeant = (job: Job) => isCopy(job) && 'senderId' in job && job.senderId === authorId
+    const isMeant = (job: Job) => isCopy(job) && (isAny || ('senderId' in job && job.senderId === authorId))
     return devices.flatMap(({ deviceId, name }) => {
       const isMissing =
-        messagesIds.some(id => this.messageDeviceIndex.list(`${id}-${deviceId}`).some(isCopy)) ||
-        (authorId && [...(this.pendingChannels.get(deviceId)?.jobs.values() ?? [])].some(isMeant))
+        messagesIds?.some(id => this.messageDeviceIndex.list(`${id}-${deviceId}`).some(isCopy)) ||
+        ((authorId || isAny) && [...(this.pendingChannels.get(deviceId)?.jobs.values() ?? [])].some(isMeant))
       return isMissing ? name : []
     })
   }

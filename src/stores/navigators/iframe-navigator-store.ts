@@ -2,6 +2,7 @@ import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { TABRIX_TAB_ID } from 'src/core/study-search/messages'
 import type { Bookmark } from '../settings/user-settings'
+import { webLogins } from './web-logins'
 
 /** A page from elsewhere may do its work, but not lead the whole window away: what is being written would be lost. */
 const FOREIGN_PAGE_RIGHTS =
@@ -16,7 +17,10 @@ export class IframeNavigatorStore extends BaseStore {
     super('IframeNavigator')
     this.element.title = bookmark.name
     this.element.allowFullscreen = true
-    if (!bookmark.system) this.element.setAttribute('sandbox', FOREIGN_PAGE_RIGHTS)
+    if (!bookmark.system) {
+      this.element.setAttribute('sandbox', FOREIGN_PAGE_RIGHTS)
+      webLogins.keepBriefly(this.element)
+    }
     // Until it has its colours, the app's own page lets the ground behind it through: nothing flashes in a dark room.
     if (bookmark.id === TABRIX_TAB_ID)
       Object.assign(this.element.style, { colorScheme: 'light', background: 'var(--surface)' })

@@ -21,6 +21,7 @@ import type { PrivateSQL } from 'src/storage/private-sql'
 import { deleteStrayFiles } from '../communication/stray-files'
 import { getFollowableUrl, isAppLink } from '../links/app-links'
 import { forgetWebData } from '../navigators/web-data'
+import { webLogins } from '../navigators/web-logins'
 import type { RootStore } from '../root-store'
 import { SearchScope } from '../search/search-mode'
 import { HaystackService } from '../settings/haystack-service'
@@ -378,9 +379,10 @@ export class SessionStore extends SessionBase {
     /** Nobody will ever open again what is stored here. */
     const isOver = () => this.isGuest || this.wasDeleted
     const steps: (() => unknown)[] = [
-      () => this.callManagerStore.destroy(), // nobody is heard and seen while the rest takes its time
-      clearDebugViews,
+      // What is seen goes first: the next user is there already.
       () => BaseStore.removeNotification(this.userId),
+      clearDebugViews,
+      () => this.callManagerStore.destroy(), // nobody is heard and seen while the rest takes its time
       () => this.prompts.close(),
       () => this.turn.close(),
       () => this.guestTime.close(),
@@ -409,6 +411,7 @@ export class SessionStore extends SessionBase {
       }
     }
     this.account.reportDeletion()
+    if (forget) this.startInBackground(webLogins.end(this._root))
   }
 
   @actionBound @log('value') setAskSyncDevice(value: boolean) {

@@ -25,7 +25,7 @@ async function readEntry(entry: FileSystemEntry, lose: (name: string) => void): 
     const inside = await listFolder(entry as FileSystemDirectoryEntry)
     return (await Promise.all(inside.map(item => readEntry(item, lose)))).flat()
   } catch (error) {
-    console.error(`${path} can't be read`, error)
+    console.error("What was dropped can't be read", error) // its name may be a patient's
     lose(path)
     return []
   }

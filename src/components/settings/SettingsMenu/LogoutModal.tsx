@@ -1,6 +1,8 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { findLosses, type Losses } from 'src/stores/losses'
+import { Environment } from 'src/core/environment'
+import { findLosses } from 'src/stores/losses'
+import { webLogins } from 'src/stores/navigators/web-logins'
 import { useRoot } from '../../contexts'
 import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
 import { RadioButtonGroup } from '../../UI/RadioButton/RadioButtonGroup'
@@ -12,48 +14,37 @@ const CHOICES = [
   { id: 'logout_all', label: 'forms.options.logout_all', value: 'LogoutAll' },
 ]
 
-type Props = {
-  singleSession: boolean
-  /** What is lost with one session, or with all. */
-  getLosses: (all: boolean) => Losses
-  onCancel: () => void
-  onConfirm: (all: boolean) => void
-}
-
-export const LogoutModal = observer(function LogoutModal({ singleSession, getLosses, onCancel, onConfirm }: Props) {
+/** Says what becomes of messages, files and other logins on this device. */
+export const LogoutDialog = observer(function LogoutDialog({ onClose }: { onClose: () => void }) {
   const t = useTranslation()
+  const { sessionsStore, closeMainMenu } = useRoot()
   const [choice, setChoice] = useState('LogoutThis')
-  const isAll = choice === 'LogoutAll'
-  const losses = getLosses(isAll)
-  const waiting = losses.waiting ? [t('content.descriptions.leave_waiting', { count: losses.waiting })] : []
+  const { cActiveSession: session, cHasSingleSession: isSingle, oSessions } = sessionsStore
+  if (!session) return null
+  const isAll = isSingle || choice === 'LogoutAll'
+  const ending = isAll ? [...oSessions.values()] : [session]
+  const losses = findLosses(ending)
+  const isKept = !Environment.isWeb && ending.some(({ isGuest }) => !isGuest)
+  const lines: (string | false)[] = [
+    Environment.isWeb && t('content.descriptions.leave_browser'),
+    losses.uncopied !== '' && t('content.descriptions.delete_before_copied', { devices: losses.uncopied }),
+    isKept && t('content.descriptions.leave_stored'),
+    webLogins.outlast(isAll) && t('content.descriptions.leave_web_apps'),
+    losses.waiting > 0 && t('content.descriptions.leave_waiting', { count: losses.waiting }),
+  ]
+  const logOut = () => {
+    void (choice === 'LogoutAll' ? sessionsStore.removeAllSessions() : sessionsStore.removeSession(session.userId))
+    closeMainMenu()
+  }
   return (
     <ConfirmModal
       warning
-      title={t(singleSession ? 'headers.dialogs.want_to_logout' : 'headers.dialogs.log_out_request_new')}
-      description={describeLosses(t, losses, ...waiting)}
-      onCancel={onCancel}
-      onConfirm={() => onConfirm(isAll)}
-    >
-      {!singleSession && <RadioButtonGroup name="logout" items={CHOICES} value={choice} onChange={setChoice} />}
-    </ConfirmModal>
-  )
-})
-
-export const LogoutDialog = observer(function LogoutDialog({ onClose }: { onClose: () => void }) {
-  const { sessionsStore, closeMainMenu } = useRoot()
-  const session = sessionsStore.cActiveSession
-  const logout = (all: boolean) => {
-    if (!session) return
-    void (all ? sessionsStore.removeAllSessions() : sessionsStore.removeSession(session.userId))
-    closeMainMenu()
-  }
-  const getLosses = (all: boolean) => findLosses(all || !session ? sessionsStore.oSessions.values() : [session])
-  return (
-    <LogoutModal
-      singleSession={sessionsStore.cHasSingleSession}
-      getLosses={getLosses}
+      title={t(isSingle ? 'headers.dialogs.want_to_logout' : 'headers.dialogs.log_out_request_new')}
+      description={describeLosses(t, losses, ...lines.filter(line => line !== false))}
       onCancel={onClose}
-      onConfirm={logout}
-    />
+      onConfirm={logOut}
+    >
+      {!isSingle && <RadioButtonGroup name="logout" items={CHOICES} value={choice} onChange={setChoice} />}
+    </ConfirmModal>
   )
 })
