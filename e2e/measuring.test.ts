@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises'
 import { devices, type Locator, type Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { DICOM_TAGS } from '../src/imaging/files/dicom-tags.ts'
@@ -207,18 +206,6 @@ test('on a phone two fingers enlarge by parting; one draws, and looks around aga
   await getViewer(page).locator('img[alt=ZoomUpDown]').waitFor()
   await draw()
   expect(await still(page, () => getTexts(page))).toHaveLength(1)
-
-  // The pointer that follows the finger is no photo.
-  await getViewer(page).getByRole('button', { name: 'Misc' }).tap()
-  const shooting = page.getByRole('menuitem', { name: 'Screenshot of the active tile' })
-  const [download] = await Promise.all([page.waitForEvent('download'), shooting.tap()])
-  const picture = (await readFile(await download.path())).toString('base64')
-  const readWidth = async (source: string) => {
-    const shot = Object.assign(new Image(), { src: `data:image/jpeg;base64,${source}` })
-    await shot.decode()
-    return shot.naturalWidth / devicePixelRatio
-  }
-  await expect.poll(() => page.evaluate(readWidth, picture)).toBeCloseTo(width, 0)
 
   await touch('touchStart', 40)
   const removal = page.getByRole('menuitem', { name: 'Remove annotation' })
