@@ -1,8 +1,9 @@
 import { isDeepStrictEqual } from 'node:util'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { DICOM_TAGS } from '../src/imaging/files/dicom-tags.ts'
 import { DEVICE_NAMES, type DeviceName, startDrawingDevices } from './drawing-devices.ts'
 import type { Drawing } from './drawing-page.ts'
-import { lightSlice } from './sample-images.ts'
+import { lightSlice, slice } from './sample-images.ts'
 import { outcomeOf } from './waiting.ts'
 
 declare const drawing: Drawing
@@ -84,7 +85,21 @@ test.each(DEVICE_NAMES)('on %s, every part of an image stays where it belongs', 
   })
 })
 
+/** Its values are as many as the device has counted. */
+const PET = slice(1, 0, {
+  [DICOM_TAGS.MODALITY]: ['CS', 'PT'],
+  x00280010: ['US', [32]],
+  x00280011: ['US', [32]],
+  x00281052: ['DS', '0'],
+  x00281053: ['DS', '2'],
+  [DICOM_TAGS.PIXEL_DATA_SEQUENCE]: [
+    'OW',
+    new Uint8Array(Int16Array.from({ length: 32 ** 2 }, (_, i) => i / 2).buffer),
+  ],
+})
+
 const SERIES = [
+  ['PET'],
   ['explicit'],
   ['inverted'],
   ['rgb'],
@@ -100,7 +115,8 @@ const TOLERANCE = 8
 test.each(SERIES.map(names => [names.join(', '), names] as const))(
   'whatever is done to them, these images look alike on all devices: %s',
   async (_, names) => {
-    const urls = names.map(name => `/images/${name}.dcm`)
+    const pet = `data:application/dicom;base64,${Buffer.from(PET).toString('base64')}`
+    const urls = names.map(name => (name === 'PET' ? pet : `/images/${name}.dcm`))
     const [first, ...others] = await Promise.all(
       DEVICE_NAMES.map(name => devices.getPage(name).evaluate(async urls => drawing.follow(urls), urls)),
     )

@@ -23,6 +23,7 @@ type Inside = Pick<StackViewport, keyof StackViewport> & {
   /** Somebody has chosen the window. */
   voiUpdatedWithSetProperties: boolean
   voiRange?: Types.VOIRange
+  _getVOIFromCache(): Types.VOIRange
   setVOI(range: Types.VOIRange | undefined, options?: { voiUpdatedWithSetProperties?: boolean }): void
   setInvertColor(value: boolean): void
 }
@@ -134,7 +135,8 @@ export function placeAsElsewhere(viewport: StackViewport) {
       showImage.call(inside, image)
       get().viewport.displayedArea.brhc = { x: image.columns, y: image.rows }
       get().viewport.voi = undefined
-      inside.setVOI(chosen ?? inside.voiRange)
+      // Of some kinds of images it has taken one that suits no file.
+      inside.setVOI(chosen ?? inside._getVOIFromCache())
       inside.setInvertColor(Boolean(image.invert))
       if (place) inside.setViewPresentation(place)
     },
