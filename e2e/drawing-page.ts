@@ -207,12 +207,8 @@ const drawing = {
     const isResized = new Promise(resolve =>
       element.addEventListener('CORNERSTONE_IMAGE_RENDERED', resolve, { once: true }),
     )
-    const film = await show([ids[1]], 40, 30)
-    const running = setInterval(() => film.viewport.render(), 1)
     resizeViewports()
     await isResized
-    clearInterval(running)
-    film.close()
     const enlarged = await findLight(viewport)
     VIEW_ACTIONS.MiscReset!(viewport)
     await goToImage(viewport, 1)
