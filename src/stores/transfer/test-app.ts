@@ -14,7 +14,9 @@ import { page, TestDevice, TestWorld } from './test-delivery'
 const STILL_TURNS = 8
 const START = Date.UTC(2027, 0, 4, 8)
 
-const hasAttributes = (part: ParentNode) => [...part.querySelectorAll('*')].some(({ attributes }) => attributes.length)
+/** Beside the places of files, which the purifier loses in this page. */
+const hasAttributes = (part: ParentNode) =>
+  [...part.querySelectorAll('*')].some(({ attributes }) => [...attributes].some(({ name }) => name !== 'data-file'))
 // For the one question that is asked of it.
 Object.assign(Object.getPrototypeOf(new page.DOMParser().parseFromString('', 'text/html')), {
   evaluate: (_path: string, part: ParentNode) => ({ booleanValue: hasAttributes(part) }),
