@@ -312,7 +312,9 @@ export class MessageSender extends JobSender {
       const names = missing.map(({ hash }) => hash.slice(0, 3)).join(', ')
       if (await this.isAuthorsDevice()) return this.error(`Files are missing: ${names}`)
       console.warn(`Job was not fully completed. File "${names}" was not found.`)
-      this.lacks.add(this.messageId) // also for its author, who may have written it on another device
+      const author = await this.db.Message.read.singleSender(this.messageId)
+      if (this.destroyed) return
+      if (author !== this._transceiver.userId) this.lacks.add(this.messageId) // who has written it has its files
     }
     if (this.original) this.bookDuration()
     if (this.original && this.childMessageId) return this.sendRequest(this.childMessageId, true)
