@@ -101,6 +101,7 @@ it.each([
   ['linked styles', `${bomb}<link xmlns="http://www.w3.org/1999/xhtml" rel="stylesheet" href="data:text/css,g"/>`],
   ['movements in a style', `<style>rect{animation: turn 1s infinite}</style>${DOT.repeat(1000)}`],
   ['movements', '<rect><animate attributeName="x" to="9" dur="1s"/></rect>'.repeat(1000)],
+  ['parts around a movement', `<rect><set attributeName="x" to="9"/></rect>${DOT.repeat(20_000)}`],
   ['lines around a movement', `<rect><set attributeName="x" to="9"/></rect><path d="${'L9 9'.repeat(400_000)}"/>`],
   ['elements', DOT.repeat(400_000)],
   ['levels', `${'<g>'.repeat(1000)}${'</g>'.repeat(1000)}`],

@@ -327,6 +327,8 @@ function countWork(text: string, depth: number): Work {
   const { elements, levels } = measureText(text)
   if (depth > MAX_DEPTH || elements > MAX_ELEMENTS) throw new TooMuch()
   if (/<\?xml-stylesheet/.test(text)) throw new TooMuch()
+  // Reading so many parts would take seconds already.
+  if (elements * AROUND_TIMES > MAX_REPEATS && /<([\w-]+:)?(animate|set\b)|animation/i.test(text)) throw new TooMuch()
   const isPlain =
     levels < MAX_LEVELS && !/[&\\]|anim|dash|data:|filter|href|shadow|src|starting|url|[<:]set\b/i.test(text)
   if (isPlain) return { work: elements, repeats: 0 }
