@@ -78,7 +78,7 @@ describe.each([...TEST_ENGINES, { name: 'without SQLite', start: null }])('the p
   })
 })
 
-describe.each(TEST_ENGINES)('databases $name', ({ start }) => {
+describe.each(TEST_ENGINES)('databases $name', ({ name, start }) => {
   let engine: Awaited<ReturnType<typeof start>>
   let connections: Connections
   let count = 0
@@ -209,7 +209,8 @@ describe.each(TEST_ENGINES)('databases $name', ({ start }) => {
     expect(await rowsOf(db, 'SELECT * FROM Note ORDER BY rowid')).toEqual([
       ...values.map((text, i) => ({ id: `${i}`, text })),
       { id: 'number', text: '1.5' },
-      { id: '1767225600000', text: null },
+      // Their plugin binds every number as a float: no column of texts may get one.
+      { id: name === 'on an iPhone' ? '1767225600000.0' : '1767225600000', text: null },
     ])
   })
 

@@ -1,65 +1,79 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { CapacitorSQLitePlugin } from '@capacitor-community/sqlite'
-import { expect, it } from 'vitest'
+import { describe, expect, it, onTestFinished } from 'vitest'
+import { createPhonePlugin } from '../../../shell/sqlite/test-phone-plugin'
 import { createPhoneSQLite } from './phone'
 
 const database = 'prod-service'
-const upgrade = [{ toVersion: 1, statements: ['CREATE TABLE Setting (id TEXT)'] }]
+const upgrade = [{ toVersion: 1, statements: ['CREATE TABLE Note (text TEXT)'] }]
 
-/** The native plugin as far as its source tells how it behaves; `file` is the passphrase of the stored database. */
-function fakeNative({ stored = '', file = '' } = {}) {
-  const calls: [name: string, options: any][] = []
-  const deleted: string[] = []
-  const results: Record<string, (options: any) => unknown> = {
-    checkEncryptionSecret({ passphrase }) {
-      if (!stored) throw new Error('no passphrase stored')
-      return { result: stored === passphrase }
-    },
-    clearEncryptionSecret: () => (stored = ''),
-    setEncryptionSecret({ passphrase }) {
-      stored = passphrase
-      if (file && file !== stored) throw new Error(`State for: ${database} not correct`)
-    },
-    open() {
-      if (file && file !== stored) throw new Error('file is not a database')
-      file = stored
-    },
-    isDatabaseEncrypted() {
-      if (file !== stored) throw new Error('Database unknown')
-      return { result: true }
-    },
-    getUrl: () => ({ url: `file:///databases/${database}SQLite.db` }),
-    executeSet({ set }) {
-      if (set.some(({ statement }: { statement: string }) => statement === 'fails')) throw new Error('failed')
-      return { changes: { changes: set.length } }
-    },
-    query: () => ({ values: [{ ios_columns: ['id'] }, { id: 'a' }] }),
+describe.each(['android', 'ios'] as const)('the databases of a phone with %s', system => {
+  function start() {
+    const directory = mkdtempSync(join(tmpdir(), 'phone-'))
+    const phone = createPhonePlugin({ system, directory })
+    onTestFinished(() => {
+      phone.end()
+      rmSync(directory, { recursive: true })
+    })
+    const sqlite = createPhoneSQLite(phone.plugin, phone.deleteFile)
+    return {
+      ...phone,
+      sqlite,
+      write: (...notes: string[]) =>
+        sqlite.executeSet({
+          database,
+          set: notes.map(note => ({ statement: 'INSERT INTO Note VALUES (?)', values: [note] })),
+          transaction: true,
+        }),
+      read: async () =>
+        (await sqlite.query({ database, statement: 'SELECT text FROM Note' })).values.map(({ text }) => text),
+    }
   }
-  const native = new Proxy({} as CapacitorSQLitePlugin, {
-    get:
-      (_, name: string) =>
-      async (options: unknown): Promise<unknown> => {
-        calls.push([name, options])
-        return results[name]?.(options)
-      },
+
+  it('stay whole when there is no room for what an update does to them', async () => {
+    const phone = start()
+    await phone.sqlite.open({ database, upgrade })
+    const notes = Array.from({ length: 100 }, (_, i) => `${i} ${'x'.repeat(1000)}`)
+    await phone.write(...notes)
+    phone.setFull(true)
+    const statements = ['ALTER TABLE Note ADD COLUMN author TEXT', 'CREATE TABLE Copy AS SELECT * FROM Note']
+    const next = [...upgrade, { toVersion: 2, statements }]
+    await expect(phone.sqlite.open({ database, upgrade: next })).rejects.toThrow(/full/)
+    phone.setFull(false)
+    await phone.sqlite.open({ database, upgrade: next })
+    expect(await phone.read()).toEqual(notes)
   })
-  const deleteFile = async (path: string) => {
-    deleted.push(path)
-    file = ''
-  }
-  const names = () => calls.map(([name]) => name)
-  return { sqlite: createPhoneSQLite(native, deleteFile), calls, names, deleted, stored: () => stored }
-}
 
-it.each([
-  { title: 'keeps the stored passphrase when it is the same', stored: 'one', file: 'one', replaced: 0, deleted: 0 },
-  { title: 'stores the passphrase on a new device', stored: '', file: '', replaced: 1, deleted: 0 },
-  { title: 'makes the database anew for another passphrase', stored: 'old', file: 'old', replaced: 1, deleted: 1 },
-])('$title', async ({ stored, file, replaced, deleted }) => {
-  const phone = fakeNative({ stored, file })
-  await phone.sqlite.open({ database, upgrade, passphrase: 'one', renewUnreadable: true })
-  expect(phone.names().filter(name => name === 'setEncryptionSecret')).toHaveLength(replaced)
-  expect(phone.deleted).toHaveLength(deleted)
-  expect(phone.stored()).toBe('one')
+  it('take in nothing of a transaction that fails at its very end', async () => {
+    const phone = start()
+    const author = 'author TEXT REFERENCES Author DEFERRABLE INITIALLY DEFERRED'
+    const statements = ['CREATE TABLE Author (name TEXT PRIMARY KEY)', `ALTER TABLE Note ADD COLUMN ${author}`]
+    await phone.sqlite.open({ database, upgrade: [...upgrade, { toVersion: 2, statements }] })
+    await phone.sqlite.query({ database, statement: 'PRAGMA foreign_keys = ON' })
+    const add = (values: (string | null)[]) =>
+      phone.sqlite.executeSet({
+        database,
+        set: [{ statement: 'INSERT INTO Note VALUES (?, ?)', values }],
+        transaction: true,
+      })
+    await expect(add(['lost', 'nobody'])).rejects.toThrow('FOREIGN KEY')
+    await add(['kept', null])
+    expect(await phone.read()).toEqual(['kept'])
+  })
+
+  it.each([
+    { title: 'are opened again with the passphrase that is stored', next: 'one', kept: ['secret'], stored: 1 },
+    { title: 'are made anew for another passphrase', next: 'two', kept: [], stored: 2 },
+  ])('$title', async ({ next, kept, stored }) => {
+    const phone = start()
+    await phone.sqlite.open({ database, upgrade, passphrase: 'one', renewUnreadable: true })
+    await phone.write('secret')
+    await phone.sqlite.open({ database, upgrade, passphrase: next, renewUnreadable: true })
+    expect(await phone.read()).toEqual(kept)
+    expect(phone.calls.filter(name => name === 'setEncryptionSecret')).toHaveLength(stored)
+  })
 })
 
 it('deletes no database because the keychain refuses', async () => {
@@ -70,25 +84,4 @@ it('deletes no database because the keychain refuses', async () => {
   const sqlite = createPhoneSQLite(native, async path => void deleted.push(path))
   await expect(sqlite.open({ database, upgrade, passphrase: 'one', renewUnreadable: true })).rejects.toThrow('locked')
   expect(deleted).toEqual([])
-})
-
-it('stores the version within the step that reaches it', async () => {
-  const phone = fakeNative()
-  await phone.sqlite.open({ database, upgrade })
-  const [, options] = phone.calls.find(([name]) => name === 'addUpgradeStatement')!
-  expect(options.upgrade[0].statements).toEqual(['CREATE TABLE Setting (id TEXT)', 'PRAGMA user_version = 1'])
-})
-
-it('runs calls one after another and rolls a failed transaction back', async () => {
-  const phone = fakeNative()
-  const { sqlite } = phone
-  const set = (statement: string, transaction: boolean) =>
-    sqlite.executeSet({ database, set: [{ statement }], transaction })
-  const failing = set('fails', true)
-  const following = set('works', false)
-  await expect(failing).rejects.toThrow('failed')
-  expect(await following).toEqual({ changes: { changes: 1 } })
-  expect(phone.names()).toEqual(['executeSet', 'rollbackTransaction', 'executeSet'])
-  expect(phone.calls[2][1].set).toEqual([{ statement: 'works', values: [] }])
-  expect(await sqlite.query({ database, statement: 'SELECT id FROM Setting' })).toEqual({ values: [{ id: 'a' }] })
 })

@@ -36,20 +36,47 @@ export function createPhoneSQLite(
     }
   }
 
-  const connect = async ({ database, upgrade, passphrase }: OpenOptions) => {
+  const executeSet: SQLitePlugin['executeSet'] = async ({ database, set, transaction }) => {
+    if (!set.length) return { changes: { changes: 0 } }
+    try {
+      const { changes } = await native.executeSet({
+        database,
+        set: set.map(({ statement, values = [] }) => ({ statement, values })),
+        transaction,
+        readonly: false,
+        returnMode: 'no',
+      })
+      return { changes: { changes: changes?.changes ?? 0 } }
+    } catch (error) {
+      // On iOS a transaction whose commit failed is still open, and would take in what comes next.
+      if (transaction) await native.rollbackTransaction({ database }).catch(ignore)
+      throw error
+    }
+  }
+
+  /**
+   * All steps in one transaction: a failing one leaves the database at the version that it had. The plugin's own upgrades
+   * refuse or drop deletions, and where room is short Android puts half a copy in the place of the database.
+   */
+  const runUpgrade = async ({ database, upgrade }: OpenOptions) => {
+    const { version = 0 } = await native.getVersion({ database, readonly: false })
+    const steps = upgrade.filter(({ toVersion }) => toVersion > version)
+    if (!version) {
+      // Too late once a transaction has begun. Android has made a table of its own by now, hence the second one.
+      const statements = 'PRAGMA auto_vacuum = FULL;\nVACUUM;'
+      await native.execute({ database, statements, transaction: false, readonly: false })
+    }
+    const set = steps.flatMap(({ toVersion, statements }) => [...statements, `PRAGMA user_version = ${toVersion}`])
+    await executeSet({ database, set: set.map(statement => ({ statement })), transaction: true })
+  }
+
+  const connect = async (options: OpenOptions) => {
+    const { database, passphrase } = options
     // Known from before a reload of the page.
     await native.closeConnection({ database, readonly: false }).catch(ignore)
-    await native.addUpgradeStatement({
-      database,
-      // The plugin stores the version after the step's own transaction: without this a step could run twice.
-      upgrade: upgrade.map(({ toVersion, statements }) => ({
-        toVersion,
-        statements: [...statements, `PRAGMA user_version = ${toVersion}`],
-      })),
-    })
     await native.createConnection({
       database,
-      version: upgrade[upgrade.length - 1].toVersion,
+      version: 1, // only read beside upgrades of the plugin's own
       encrypted: passphrase !== undefined,
       mode: passphrase === undefined ? 'no-encryption' : 'secret',
       readonly: false,
@@ -60,6 +87,7 @@ export function createPhoneSQLite(
     await native
       .query({ database, statement: 'PRAGMA secure_delete = ON', values: [], readonly: false })
       .catch(error => console.error('Deleted rows may still be read in the file', error)) // no reason not to open it
+    await runUpgrade(options)
   }
 
   /** Whether the file is there but opens with no passphrase that the plugin knows, or is not encrypted at all. */
@@ -84,24 +112,7 @@ export function createPhoneSQLite(
           await connect(options)
         }
       }),
-    executeSet: ({ database, set, transaction }) =>
-      inOrder(async () => {
-        if (!set.length) return { changes: { changes: 0 } }
-        try {
-          const { changes } = await native.executeSet({
-            database,
-            set: set.map(({ statement, values = [] }) => ({ statement, values })),
-            transaction,
-            readonly: false,
-            returnMode: 'no',
-          })
-          return { changes: { changes: changes?.changes ?? 0 } }
-        } catch (error) {
-          // On iOS a transaction whose commit failed is still open, and would take in what comes next.
-          if (transaction) await native.rollbackTransaction({ database }).catch(ignore)
-          throw error
-        }
-      }),
+    executeSet: options => inOrder(() => executeSet(options)),
     query: ({ database, statement, values = [] }) =>
       inOrder(async () => {
         const rows: SQLRow[] = (await native.query({ database, statement, values, readonly: false })).values ?? []
