@@ -1,3 +1,4 @@
+import { IS_CONFERENCE } from './main/conferences'
 import type { UpgradeStep } from './sql-connection'
 
 // Inserts list their values by position: columns are only ever appended, in a new step.
@@ -253,6 +254,7 @@ const steps = (messageFts: string, forgetDeletedWords: string[] = []): UpgradeSt
     toVersion: 19,
     statements: [index('Contact', 'parentCompanyId'), index('Contact', 'parentDepartmentId'), ...forgetDeletedWords],
   },
+  { toVersion: 20, statements: [`CREATE INDEX Message_conference_index ON Message (id) WHERE ${IS_CONFERENCE}`] },
 ]
 
 /** The upgrade lists of a user's main database. Only phones and the desktop search the text of qmails. */

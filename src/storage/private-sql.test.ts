@@ -418,6 +418,15 @@ describe.each(TEST_ENGINES)('the main database $name', ({ start }) => {
     expect(plan.values[0].detail).toMatch(/uniq_index \(messageId=\? AND <expr>=\?/)
   })
 
+  it('looks for people whom nothing names without reading all messages', async () => {
+    const query = vi.spyOn(db, 'executeQuery')
+    await db.Contact.delete.allUnneeded([])
+    const { statement, values } = query.mock.calls[0][1]
+    const plan = await db.executeQuery('plan', { statement: `EXPLAIN QUERY PLAN ${statement}`, values })
+    const scans = plan.values.flatMap(({ detail }) => (/^SCAN Message/.test(detail) ? detail : []))
+    expect(scans).toEqual(['SCAN Message USING INDEX Message_conference_index'])
+  })
+
   it('takes the preview of a chat from its newest message', async () => {
     const lastEvent = { type: LastEventType.Text, data: { text: 'old' } } as const
     const missed = qmail('missed', { type: MessageType.Call, senderId: ANNA, eHtml: undefined })

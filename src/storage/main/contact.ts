@@ -5,6 +5,7 @@ import { insertRow } from '../adapters/columns'
 import type { FilesApi } from '../files-api'
 import type { FullContact, ShortContact } from '../records'
 import type { SQLValue } from '../sql-connection'
+import { IS_CONFERENCE } from './conferences'
 import { readByKeys, readRow, readRows, type Sql, write } from './sql'
 
 const { Contact } = Adapters.SQLite
@@ -19,11 +20,12 @@ const SHORT_COLUMNS = `id, updatedAt, accountType, deleted, name, firstName, ema
 
 const names = (table: string, condition: string) => `EXISTS (SELECT 1 FROM ${table} WHERE ${condition})`
 
-/** Whoever is named by a chat, a message, a list or another contact. What waits to be sent names people in its text. */
+/** Whoever is named by a chat, a message, a call, a list or another contact. What waits to be sent names people in its text. */
 const IS_NEEDED = [
   names('Chat', 'contactId = c.id'),
   names('Message', 'senderId = c.id'),
   names('MessageReceiver', 'contactId = c.id'),
+  `c.id IN (SELECT key FROM Message, json_each(cHistory) WHERE ${IS_CONFERENCE})`,
   names('Block', 'id = c.id'),
   names('ContactBook b CROSS JOIN ContactBookMember m', 'm.contactBookId = b.id AND m.contactId = c.id'),
   names('Contact', 'parentCompanyId = c.id AND id <> c.id'),
@@ -130,14 +132,21 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
     return pictures.flat()
   }
 
-  /** Answers those who are gone. Their pictures go first: without its row nobody would find one again. */
-  async function deleteUnneeded(asked: readonly string[] | null, kept: readonly string[]): Promise<string[]> {
-    const which = asked ? `id ${IN_LIST}` : 'localName IS NULL'
+  /**
+   * Answers those who are gone. Their pictures go first: without its row nobody would find one again. Who wasn't asked
+   * for stays where the user has given them a name or a picture.
+   */
+  async function deleteUnneeded(
+    asked: readonly string[] | null,
+    kept: readonly string[],
+    isAskedFor = asked !== null,
+  ): Promise<string[]> {
+    const which = [asked && `id ${IN_LIST}`, !isAskedFor && 'localName IS NULL'].filter(Boolean).join(' AND ')
     const statement = `FROM Contact AS c WHERE ${which} AND id NOT ${IN_LIST} AND NOT (${IS_NEEDED})`
     const values = [...(asked ? [JSON.stringify(asked)] : []), JSON.stringify(kept)]
     const columns = 'id, parentCompanyId, parentDepartmentId'
     const rows = await readRows(sql, 'PrivateSQL.Contact.read.unneeded', `SELECT ${columns} ${statement}`, values)
-    const portrayed = asked ? [] : await findPortrayed(rows.map(({ id }) => id))
+    const portrayed = isAskedFor ? [] : await findPortrayed(rows.map(({ id }) => id))
     const found = rows.filter(({ id }) => !portrayed.includes(id))
     if (!found.length) return []
     const ids: string[] = found.map(({ id }) => id)
@@ -147,7 +156,7 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
     await write(sql, 'PrivateSQL.Contact.delete', deletion, [...values, JSON.stringify(ids)])
     const parents = found.flatMap(({ parentCompanyId, parentDepartmentId }) => [parentCompanyId, parentDepartmentId])
     const left = parents.filter(id => id && !ids.includes(id))
-    return left.length ? [...ids, ...(await deleteUnneeded(left, kept))] : ids
+    return left.length ? [...ids, ...(await deleteUnneeded(left, kept, false))] : ids
   }
 
   const readName = async (id: string): Promise<string | undefined> =>

@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } 
 import { RestApi } from 'src/api/rest-api'
 import { AccountType } from 'src/core/account-types'
 import { ComAccessStage, LastEventType, MessageType } from 'src/core/message-enums'
+import { CallHistoryEventType } from 'src/core/record-enums'
 import { appendCheckDigit } from 'src/core/user-id'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { ContactsStore } from './contacts-store'
@@ -219,6 +220,35 @@ it('neither name nor picture stays of whom nothing here names any more', async (
   contactsStore.shortCache.clear()
   await contactsStore.forgetUnneeded()
   expect(await left()).toEqual([BEN, CLARA, dora, emil])
+})
+
+it('who was in a call with others stays with it, and whoever was given a name stays when their people go', async () => {
+  const { contactsStore, db, session, profiles } = test
+  Object.assign(session, { selectionStore: { oParticipants: new Map(), updateContact: () => undefined } })
+  profiles.set(CLARA, makeProfile(CLARA, { company_id: { value: CLINIC } }))
+  for (const id of [ANNA, BEN, CLARA]) await contactsStore.saveContact(id)
+  await contactsStore.updateContactLocalData(CLINIC, 'Own name', '')
+  const times = [{ type: CallHistoryEventType.Start, time: 1 }]
+  const cHistory = { [session.userId]: times, [ANNA]: times, [BEN]: times }
+  const call = {
+    id: 'call',
+    type: MessageType.Call,
+    senderId: ANNA,
+    createdAt: 1,
+    savedAt: 1,
+    draft: false,
+    read: true,
+  }
+  await db.Message.create([], { ...call, cHistory }, [])
+  const forget = async (ids?: string[]) => {
+    contactsStore.shortCache.clear()
+    await contactsStore.forgetUnneeded(ids)
+    return [...(await db.Contact.read.many([ANNA, BEN, CLARA, CLINIC])).keys()].sort()
+  }
+  expect(await forget([BEN, CLARA])).toEqual([ANNA, BEN, CLINIC].sort())
+  expect(await forget()).toEqual([ANNA, BEN, CLINIC].sort())
+  await db.Message.delete(['call'])
+  expect(await forget()).toEqual([CLINIC])
 })
 
 it('statuses are told as they are asked for', async () => {
