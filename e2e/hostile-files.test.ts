@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { findPeakMemory } from '../scripts/peak-memory.ts'
+import { setUpApp } from './harness.ts'
+import { findHeldUp } from './hostile-files.ts'
+import { outcomeOf } from './waiting.ts'
+
+const app = setUpApp()
+
+test('no file that somebody sends holds up the page, where it is shown, opened or passed on', {
+  timeout: 360_000,
+}, async () => {
+  app.expectError(/^A file can.t be shown|was not read/)
+  const page = await app.enter('anna')
+  const device = {
+    page,
+    attach: (path: string) => page.locator('input[type=file]').setInputFiles(path),
+    measure: (work: () => Promise<unknown>) => findPeakMemory(page.context(), work),
+  }
+  expect(await outcomeOf(findHeldUp(device, ['ben', 'clara'].map(app.idOf)))).toEqual([])
+})

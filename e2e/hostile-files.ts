@@ -1,0 +1,143 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { crc32, deflateSync } from 'node:zlib'
+import type { Page } from 'playwright-core'
+import { DICOM_TAGS } from '../src/imaging/files/dicom-tags.ts'
+import { writeDicom } from '../src/imaging/files/test-dicom.ts'
+import { content, REPORT } from '../src/imaging/reports/test-report.ts'
+import * as inside from './app-inside.ts'
+
+const ORIGINAL = '2'
+const times = (count: number, make: (i: number) => string) => Array.from({ length: count }, (_, i) => make(i)).join('')
+const draw = (parts: string, head = '') =>
+  `${head}<svg xmlns="http://www.w3.org/2000/svg" width="900" height="900">${parts}</svg>`
+
+/** Each group repeats the one before it ten times. */
+const repeat = (name: string) =>
+  `<g id="${name}0"><rect width="9" height="9"/></g>` +
+  times(9, i => `<g id="${name}${i + 1}">${`<use href="#${name}${i}"/>`.repeat(10)}</g>`)
+
+/** Black, and of any size in few bytes. */
+function writePng(side: number): Buffer {
+  const chunk = (type: string, data: Buffer) => {
+    const body = Buffer.concat([Buffer.from(type), data])
+    const [length, sum] = [Buffer.alloc(4), Buffer.alloc(4)]
+    length.writeUInt32BE(data.length)
+    sum.writeUInt32BE(crc32(body))
+    return Buffer.concat([length, body, sum])
+  }
+  const head = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0])
+  head.writeUInt32BE(side, 0)
+  head.writeUInt32BE(side, 4)
+  const pixels = deflateSync(Buffer.alloc((Math.ceil(side / 8) + 1) * side), { level: 9 })
+  const start = Buffer.from('89504e470d0a1a0a', 'hex')
+  return Buffer.concat([start, chunk('IHDR', head), chunk('IDAT', pixels), chunk('IEND', Buffer.alloc(0))])
+}
+
+const drawing = (name: string, text: string): inside.SampleFile => ({
+  ...{ name: `${name}.svg`, type: 'image/svg+xml', kind: 'Svg', thumb: ORIGINAL, content: text },
+})
+
+const longText = content('TEXT', 'Report', { [DICOM_TAGS.SR_TEXT_VALUE]: ['UT', 'a\n'.repeat(1e6)] })
+
+const FILES: inside.SampleFile[] = [
+  drawing('bracket', draw(repeat('p)'))),
+  drawing('declared', draw(repeat('p'), '<?xml version="1.0" encoding="utf-16"?>')),
+  drawing(
+    'within',
+    draw(`<image width="9" height="9" href="data:image/&#10;svg+xml,${encodeURIComponent(draw(repeat('p')))}"/>`),
+  ),
+  drawing(
+    'moving',
+    draw(
+      `<style>@keyframes a{to{transform:translate(9px)}}circle{animation:a 1s infinite}</style>` +
+        times(100_000, i => `<circle r="5" cx="${i % 900}" cy="${i % 877}"/>`),
+    ),
+  ),
+  { name: 'huge.png', type: 'image/png', kind: 'Image', thumb: ORIGINAL, content: writePng(16_000) },
+  { name: 'lines.txt', type: 'text/plain', kind: 'Text', content: 'a\n'.repeat(1e6) },
+  {
+    ...{ name: 'report.dcm', type: 'application/dicom', kind: 'MedicalImage' },
+    content: new Uint8Array(writeDicom({ ...REPORT, ...content('CONTAINER', 'Thorax', {}, [longText]) })),
+  },
+]
+
+const MAX_MS = 3000
+/** Whatever is opened once is looked at for so long: what moves holds up the page again and again. */
+const LOOK_MS = 2000
+const MAX_MEGABYTES = 300
+/** Then nobody waits for the page any more. */
+const SILENCE_MS = 25_000
+
+type Device = {
+  page: Page
+  /** Puts a file into the message that is being written. */
+  attach(path: string): Promise<void>
+  /** What the page holds at most while something goes on, in MB. */
+  measure(work: () => Promise<unknown>): Promise<number>
+}
+
+/** Answers how long the page has stood still at most during the work, and for a while after it. */
+async function findLongestStop(page: Page, work: () => Promise<unknown>): Promise<number> {
+  const heart = await page.evaluateHandle(() => {
+    const heart = { longest: 0, isOver: false }
+    let last = performance.now()
+    const beat = () => {
+      const now = performance.now()
+      heart.longest = Math.max(heart.longest, now - last)
+      last = now
+      if (!heart.isOver) requestAnimationFrame(beat)
+    }
+    requestAnimationFrame(beat)
+    return heart
+  })
+  await work()
+  return heart.evaluate(async (heart, time) => {
+    await new Promise(resolve => setTimeout(resolve, time))
+    await new Promise(requestAnimationFrame)
+    heart.isOver = true
+    return heart.longest
+  }, LOOK_MS)
+}
+
+const press = (page: Page, name: string) =>
+  page.evaluate(async name => {
+    const find = () => document.getElementById(name)?.querySelector('button')
+    for (let i = 0; !find() && i < 200; i++) await new Promise(resolve => setTimeout(resolve, 50))
+    if (!find()) throw new Error(`${name} can't be opened`)
+    find()!.click()
+  }, name)
+
+/** What each of the files does to the chat that shows it, to the viewer and to a message, where that is too much. */
+export async function findHeldUp({ page, attach, measure }: Device, senders: readonly string[]): Promise<string[]> {
+  const folder = await mkdtemp(join(tmpdir(), 'quorl-hostile-'))
+  const found: string[] = []
+  const rest = await measure(async () => undefined)
+  for (const [i, file] of FILES.entries()) {
+    const sender = senders[i % senders.length]
+    const path = join(folder, file.name)
+    await writeFile(path, file.content)
+    const places: [place: string, limit: number, work: () => Promise<unknown>][] = [
+      ['chat', MAX_MS, () => inside.openChat(page, sender)],
+      ['viewer', MAX_MS, () => press(page, file.name)],
+      [
+        'chat, again',
+        MAX_MS / 3,
+        () => inside.openChat(page, senders[(i + 1) % senders.length]).then(() => inside.openChat(page, sender)),
+      ],
+      ['message', MAX_MS, () => attach(path)],
+    ]
+    await inside.storeFiles(page, sender, [file])
+    for (const [place, limit, work] of places) {
+      let stop = Infinity
+      const silence = new Promise(resolve => setTimeout(resolve, SILENCE_MS))
+      const look = async () => (stop = await findLongestStop(page, work))
+      const memory = (await measure(() => Promise.race([look(), silence]))) - rest
+      if (stop > limit || memory > MAX_MEGABYTES)
+        found.push(`${file.name}, ${place}: ${Math.round(stop)} ms, ${Math.round(memory)} MB`)
+    }
+  }
+  await rm(folder, { recursive: true })
+  return found
+}
