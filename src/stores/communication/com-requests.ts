@@ -16,6 +16,7 @@ type Needs =
   | '_root'
   | 'db'
   | 'userId'
+  | 'destroyed'
   | 'oRegisteredToSocket'
   | 'chatStore'
   | 'contactsStore'
@@ -82,9 +83,12 @@ export class ComRequests {
     await this.records.saveMessage(message, [chat], [receiver], [])
   }
 
-  /** Only the server can let somebody write; and what it has listed before it heard of the answer is no new request. */
+  /**
+   * Only the server can let somebody write; and what it has listed before it heard of the answer is no new request. A session
+   * that has ended hears no more of its connection, and waits for ever.
+   */
   private async awaitServer() {
-    await when(() => this.session.oRegisteredToSocket)
+    await when(() => this.session.oRegisteredToSocket && !this.session.destroyed)
     await this.settled
   }
 

@@ -48,3 +48,16 @@ it('who is allowed to write while the line is down may do so once it is back, an
   await new Promise(resolve => setTimeout(resolve, 200))
   expect(await readRequest()).toBeNull()
 })
+
+it('whoever signs out while an answer waits for the server leaves nothing behind that asks for ever', async () => {
+  const anna = await device.signIn(root, 'anna')
+  await vi.waitUntil(() => anna.oRegisteredToSocket)
+  await root.sessionsStore.removeSession(anna.userId)
+  const emit = vi.spyOn(anna, 'emitSocketMessage').mockImplementation((_message, whenClosed) => {
+    if (emit.mock.calls.length < 9) whenClosed()
+    return false
+  })
+  void anna.communicationStore.acceptComRequest('request', device.server.idOf('clara')).catch(() => undefined)
+  await new Promise(resolve => setTimeout(resolve, 50))
+  expect(emit).not.toHaveBeenCalled()
+})
