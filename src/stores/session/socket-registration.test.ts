@@ -114,6 +114,19 @@ it('confirms nothing while another device has to be removed first', async () => 
   expect([ask(), whenClosed.mock.calls.length]).toEqual([true, 1])
 })
 
+it('a call that begins while the server confirms once more goes on', async () => {
+  const [anna, ben] = [await device.signIn(root, 'anna'), await device.signIn(root, 'ben')]
+  await vi.waitUntil(() => anna.oRegisteredToSocket)
+  vi.spyOn(root.soundsStore, 'playSound').mockReturnValue()
+  vi.spyOn(console, 'info').mockReturnValue() // there is no microphone
+  const { callManagerStore: calls } = anna
+  await calls.makeCall(false, undefined, [ben.userId])
+  const [call] = calls.cCallsList
+  // The list has left the server before it heard of the call.
+  await anna.handleMessageRegisteredSessionIn({ calls: [], intDevices: [], requests: [], blocksVersion: 0 })
+  expect([call.destroyed, calls.cCallsList.length]).toEqual([false, 1])
+})
+
 it('a stranger who connects with the device id meanwhile hears nothing, and keeps nobody out', async () => {
   const anna = await device.signIn(root, 'anna')
   root.socketApi.incrementRequestOffline()

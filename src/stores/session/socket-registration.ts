@@ -94,8 +94,10 @@ export class SocketRegistration {
   @bind @log('payload') async handleMessageRegisteredSessionIn(
     payload: CommonSocketPayloads[CommonSocketMessage.RegisteredSessionIn],
   ) {
+    const isBack = !this.isKnown
     this.isKnown = true
-    this.session.callManagerStore.actualizeActiveCalls(payload.calls)
+    // Confirmed twice, the server has missed nothing; only its list has: what began here while that was on its way.
+    if (isBack) this.session.callManagerStore.actualizeActiveCalls(payload.calls)
     this.setRegisteredToSocket(true)
     this.session.contactsStore.repeatWantedBlocks()
     this.session.devicesStore?.setOnlineDevices(payload.intDevices)
