@@ -105,6 +105,15 @@ it('the newer call of somebody takes the place of the one that rings, on all dev
   expect(play(A, 'cl:ro', 'third', { participants: ['B'] })).toHaveLength(1)
 })
 
+it('a call takes the place of one that rings and is led by its maker now', () => {
+  const { calls, play, converse } = createBench()
+  converse(H, A, C)
+  play(A, 'cl:ipo', H, { newParticipant: 'B' })
+  play(A, 'cl:eo')
+  play(C, 'cl:ro', T, { participants: ['B'] })
+  expect(calls.listFor(B).map(({ callId }) => callId)).toEqual([T])
+})
+
 it('somebody who redials quickly always gets through, a program does not', () => {
   const { play, later } = createBench()
   const redial = (times: number, pause: number) => {

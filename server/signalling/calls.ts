@@ -123,12 +123,15 @@ export function createCalls(world: World) {
 
   const canRing = (fromId: string, toId: string) => world.reaches(fromId, toId) && rings.take(`${fromId} ${toId}`) === 0
 
-  /** A newer call takes the place of one that still rings there. That one has not been missed: nothing is noted. */
+  /**
+   * A newer call takes the place of one that still rings there, and that the same person has made or leads by now. That one
+   * has not been missed: nothing is noted.
+   */
   const ringInPlace = (call: Call, member: Member): Outgoing[] => {
     const { userId, calledBy } = member
     const replaced = [...calls.values()].filter(other => {
       const rung = other !== call && other.members.get(userId)
-      return rung && !isInside(rung) && rung.calledBy === calledBy
+      return rung && !isInside(rung) && [rung.calledBy, other.owner].includes(calledBy)
     })
     const ends = replaced.flatMap(other => {
       other.members.delete(userId)
