@@ -35,10 +35,13 @@ export class BlockedContacts {
     this.session.emitSocketMessage({ type: CommonSocketMessage.UpdateBlockOut, payload }, whenClosed)
   }
 
-  /** With each registration: what the server hasn't confirmed may never have reached it. */
+  /**
+   * With each registration: what the server hasn't confirmed may never have reached it. Nobody is let in like that: whoever
+   * has seen them still blocked may have left it at that.
+   */
   @bind @log() repeatWantedBlocks() {
     const wanted = Object.entries(this.session.userSettingsStore.oWantedBlocks)
-    for (const [id, status] of wanted) this.tellServer(id, status, loseNothing)
+    for (const [id, status] of wanted) if (status) this.tellServer(id, status, loseNothing)
   }
 
   @bind @log('payload') handleMessageBlocksIn({

@@ -55,6 +55,20 @@ it('who is blocked without a connection is so once it is back, and until then th
   expect(ben.userSettingsStore.oWantedBlocks).toEqual({})
 })
 
+it('whoever is told that nobody was unblocked, and leaves it at that, lets nobody in later', async () => {
+  const anna = await device.signIn(root, 'anna')
+  const { contactsStore } = anna
+  const [ben, clara] = ['ben', 'clara'].map(device.server.idOf)
+  await contactsStore.toggleContactBlockStatus(clara)
+  await vi.waitFor(() => expect([...contactsStore.oBlocks]).toEqual([clara]))
+  root.socketApi.disconnect()
+  await vi.waitUntil(() => !anna.oRegisteredToSocket)
+  for (const id of [clara, ben]) await contactsStore.toggleContactBlockStatus(id)
+  root.socketApi.connect()
+  await vi.waitUntil(() => contactsStore.oBlocks.has(ben))
+  expect([...contactsStore.oBlocks]).toEqual([clara, ben])
+})
+
 it('guests are known by their names', async () => {
   const guest = await device.signInGuest(root, 'Max')
   const { contactsStore } = await device.signIn(root, 'anna')
