@@ -131,6 +131,17 @@ describe('the form of an account', () => {
     expect([store.formValues.firstName, store.processing]).toEqual(['Benjamin', false])
   })
 
+  it('who has closed the picture gets another with the next check that needs it', async () => {
+    const { store, anonRlStore } = await open('anna')
+    const { validateEmailUniqueAndExists, validateUniqueMobilePhone } = store._userDataValidatorStore
+    for (const check of [validateEmailUniqueAndExists(), validateUniqueMobilePhone()]) {
+      anonRlStore.setRlToken(null)
+      store.cancelCaptcha()
+      expect(await check.validate('new@example.org')).toBe('forms.errors.solve_captcha')
+      await expect.poll(() => anonRlStore.oRlCaptcha).not.toBeNull()
+    }
+  })
+
   it.each(FAULTS)('is not saved with %s, and says so', async (_, fault) => {
     const { store, readRecord, anonRlStore } = await open('anna')
     await server.control('POST answer', { path: `/api/private_users/${store.uuid}`, ...fault, times: 9 })

@@ -28,10 +28,16 @@ export class UserDataValidatorStore extends BaseStore {
     this._anonRlStore = given ?? new AnonRlStore(root)
   }
 
+  /** Who has closed the picture needs another one to go on. */
+  private askForCaptcha(): Verdict {
+    void this._userDataStore.requestCaptcha()
+    return key('solve_captcha')
+  }
+
   /** `no` is the message for a clear no. That there was no answer says nothing about the value. */
   private async ask(question: Question, value: string, answer: 'unique' | 'exists', no: string): Promise<Verdict> {
     const restData = this._anonRlStore.cAnonRlRestData
-    if (!restData) return key('solve_captcha')
+    if (!restData) return this.askForCaptcha()
     const result = await question(value, this._userDataStore.uuid, restData)
     if (!this._anonRlStore.validateRlResponse(result)) return false
     if (result.success) return (result.data as Record<string, unknown>)[answer] === true || key(no)
@@ -42,7 +48,7 @@ export class UserDataValidatorStore extends BaseStore {
   @bind validateEmailUniqueAndExists(oldEmail?: string): Check {
     return {
       validate: async email => {
-        if (!this._anonRlStore.oRlToken) return key('solve_captcha')
+        if (!this._anonRlStore.oRlToken) return this.askForCaptcha()
         if (!EMAIL_PATTERN.test(email)) return key('invalid_email')
         if (oldEmail && email === oldEmail) return key('email_is_equal_to_old')
         const isUnique = await this.ask(RestApi.validationsCheckEmailUniqueness, email, 'unique', 'email_taken')
