@@ -64,7 +64,8 @@ export const DataField = observer(function DataField({ row, more, lock: givenLoc
     )
   }
   const guarded = editing && GUARDED[name]
-  const isFixed = isCompanyInfoUsed || Boolean(guarded || (editing && USERNAMES.includes(name)))
+  const isFixed =
+    isCompanyInfoUsed || store.awaitsCompany(name) || Boolean(guarded || (editing && USERNAMES.includes(name)))
   return (
     <div className={isFixed ? fieldStyles.fixed : undefined}>
       <ConnectedController

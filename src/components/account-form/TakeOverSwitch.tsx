@@ -25,16 +25,18 @@ const TakeOverSwitch = observer(function TakeOverSwitch({ slug, label }: Props) 
   }, [company, isTouched, slug, store])
 
   useEffect(() => {
-    if (!isOn || !company || !store.accountType) return
+    const { accountType } = store
+    if (!isOn || !company || !accountType) return
     const fields = COMPANY_FIELDS[slug]
     const fill = (values: Partial<UserFormValues>) => {
       for (const field of fields) form.setValue(field, values[field] as UserFormValues[UserField])
       for (const field of fields) form.clearErrors(field)
     }
     const own = Object.fromEntries(fields.map(field => [field, form.getValues(field)]))
-    fill(readCompanyValues(slug, company, store.accountType, showsHidden))
+    fill(readCompanyValues(slug, company, accountType, showsHidden))
     store.addUseCompanyInfoFields(fields)
     return () => {
+      if (store.accountType !== accountType) return // the form has been emptied for somebody else, or something else
       fill(own)
       store.submitFormValues(own) // whoever comes back from the next step finds what they had typed
       store.removeUseCompanyInfoFields(fields)

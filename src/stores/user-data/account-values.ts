@@ -80,9 +80,11 @@ export function readPrivateFields(record: RemoteUser): UserField[] {
     .map(([name]) => (fields.get(name) ?? name) as UserField)
 }
 
-/** What the account takes over from its company. */
-const readCompanySlugs = (record: RemoteUser) =>
-  new Set(Object.values(UseCompanyInfoSlug).filter(slug => getAttributes(record)[slug]?.value === true))
+/** What the account takes over from its company. Whoever has lost theirs may still have the switches on. */
+const readCompanySlugs = (record: RemoteUser) => {
+  const slugs = record.attributes.company_id?.value ? Object.values(UseCompanyInfoSlug) : []
+  return new Set(slugs.filter(slug => getAttributes(record)[slug]?.value === true))
+}
 
 /** The server's ids of the chosen industries. */
 function readConnectionIds({ attributes }: RemoteUser): Partial<Record<UserField, string>> {

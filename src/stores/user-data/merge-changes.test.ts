@@ -55,6 +55,16 @@ it('people, documents and locks come and go one by one', () => {
   ])
 })
 
+it('what was typed counts where the company’s values aren’t shown, whatever the switches say', () => {
+  const switches = { useCompanyInfoSlugs: new Set([Address, AdditionalInfo]) }
+  const merged = mergeChanges(
+    state({ city: 'Kiel' }, switches),
+    state({ city: 'Bonn', homePage: 'https://example.org' }, switches),
+    state({ city: 'Kiel', phone: '2' }, switches),
+  )
+  expect(merged.formValues).toMatchObject({ city: 'Bonn', homePage: 'https://example.org', phone: '2' })
+})
+
 it('what is taken over from the company follows whoever has switched it', () => {
   const shown = new Set(['city', 'homePage'] as const)
   const merged = mergeChanges(

@@ -44,7 +44,9 @@ export function mergeChanges(before: AccountState, now: AccountState, newer: Acc
   )
   // These show the company's values, which nobody has typed here.
   const takenOver = Object.entries(COMPANY_FIELDS).flatMap(([slug, fields]) =>
-    [before, now].every(({ useCompanyInfoSlugs }) => useCompanyInfoSlugs.has(slug as UseCompanyInfoSlug)) ? fields : [],
+    before.useCompanyInfoSlugs.has(slug as UseCompanyInfoSlug)
+      ? fields.filter(field => now.useCompanyInfoFields.has(field))
+      : [],
   )
   const isChanged = (field: UserField) =>
     !takenOver.includes(field) && !compareStructural(identify(values[0][field]), identify(values[1][field]))

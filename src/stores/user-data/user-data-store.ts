@@ -8,7 +8,7 @@ import { getResizedImage } from 'src/storage/media/pictures'
 import { reportFailure } from '../report-failure'
 import type { RootStore } from '../root-store'
 import { findAccountOption, ProfilePrivacy } from './account-options'
-import { isHiddenByCompany } from './company-values'
+import { COMPANY_FIELDS, isHiddenByCompany } from './company-values'
 import { filterFields, USER_FIELD_NAME_MAPS } from './field-names'
 import { getDefaultFormValues, type UserField, type UserFormValues } from './form-values'
 import type { AnonRlStore } from '../auth/anon-rl-store'
@@ -153,6 +153,12 @@ export abstract class UserDataStore extends BaseStore {
     )
   }
 
+  /** The company's value is to stand here, and has yet to come. */
+  awaitsCompany(field: UserField): boolean {
+    if (!this.formValues.company.length || this.companyProfile.profile) return false
+    return [...this.useCompanyInfoSlugs].some(slug => COMPANY_FIELDS[slug].includes(field))
+  }
+
   @bind private followCompany(id: string | undefined) {
     if (id) void this.companyProfile.openProfile(id)
     else this.companyProfile.closeProfile()
@@ -179,8 +185,8 @@ export abstract class UserDataStore extends BaseStore {
   }
 
   @bind @log() async requestCaptcha() {
-    const { oRlToken, oRlCaptcha, requestCaptcha } = this._userDataValidatorStore._anonRlStore
-    if (oRlToken || oRlCaptcha) return
+    const { oRlToken, oRlCaptcha, oProcessing, requestCaptcha } = this._userDataValidatorStore._anonRlStore
+    if (oRlToken || oRlCaptcha || oProcessing) return
     const result = await requestCaptcha()
     reportFailure(result)
     if (!result.success) this.cancelCaptcha()
