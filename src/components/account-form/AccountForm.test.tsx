@@ -5,6 +5,7 @@ import type { UserFields } from 'src/storage/adapters/general-settings'
 import { AuthStore } from 'src/stores/auth/auth-store'
 import type { RegisterStore } from 'src/stores/auth/register-store'
 import type { RootStore } from 'src/stores/root-store'
+import { UseCompanyInfoSlug } from 'src/stores/user-data/payload'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AuthStoreContext, RootContext } from '../contexts'
 import { AccountForm } from './AccountForm'
@@ -161,6 +162,40 @@ it('the company’s address takes the place of the own one, which comes back as 
   expect(city().value).toBe('Hamburg')
   press()
   expect([city().value, input('forms.labels.street_number').value]).toEqual(['Kiel', ''])
+})
+
+it('while the company’s values are on their way nobody types what they would hide', async () => {
+  fields[AccountType.BusinessUser] = { city: access(true), company_id: access(true) }
+  await show(AccountType.BusinessUser, () => {
+    vi.spyOn(store.companyProfile, 'openProfile').mockResolvedValue()
+    store.submitFormValues({ company: [CLINIC] })
+    store.addUseCompanyInfoSlug(UseCompanyInfoSlug.Address)
+  })
+  expect(input('forms.labels.city_label').disabled).toBe(true)
+  fireEvent.click(screen.getByLabelText('headers.content.use_company_address'))
+  expect(input('forms.labels.city_label').disabled).toBe(false)
+})
+
+it('nothing of an address that a company’s has covered is left for the next registration', async () => {
+  fields[AccountType.BusinessUser] = { city: access(true), company_id: access(true) }
+  await show(AccountType.BusinessUser)
+  fireEvent.change(input('forms.labels.city_label'), { target: { value: 'Kiel' } })
+  act(chooseCompany)
+  expect(input('forms.labels.city_label').value).toBe('Hamburg')
+  act(() => store.reset())
+  act(() => store.setAccountType(AccountType.BusinessUser))
+  expect(store.formValues.city).toBe('')
+})
+
+it('an industry that is missing behind the fold opens it', async () => {
+  const names = ['name', 'username', 'password', 'email', 'economy_sector_1', 'economy_sector_2']
+  fields[AccountType.Department] = Object.fromEntries(names.map(name => [name, access(true)]))
+  await show(AccountType.Department)
+  choose('forms.labels.economy_sector_1', 'economy_sectors.healthcare')
+  const fold = screen.getByText('buttons.advanced')
+  expect(fold.getAttribute('aria-expanded')).toBe('false')
+  fireEvent.click(screen.getByText('buttons.create_account'))
+  await waitFor(() => expect(fold.getAttribute('aria-expanded')).toBe('true'))
 })
 
 it('who hides among colleagues is told what that means, each time anew', async () => {

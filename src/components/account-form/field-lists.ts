@@ -19,6 +19,8 @@ export type Entry = {
       Component: ComponentType
       /** The field whose configuration counts; without one the entry always stands in view. */
       field?: UserField
+      /** Others that it shows. */
+      further?: readonly UserField[]
     }
 )
 
@@ -30,7 +32,12 @@ const SPECIAL: readonly Entry[] = [
   { name: 'region', Component: RegionField, field: 'region' },
   { name: 'companyAddress', Component: CompanyAddressSwitch },
   { name: 'companyInfo', Component: CompanyInfoSwitch },
-  { name: 'economySectors', Component: EconomySectorsField, field: 'economySector1' },
+  {
+    name: 'economySectors',
+    Component: EconomySectorsField,
+    field: 'economySector1',
+    further: ['economySector2', 'economySector3'],
+  },
   { name: 'certificationDocuments', Component: CertificationDocumentsField, field: 'certificationDocuments' },
   { name: 'security', Component: SecurityField },
   { name: 'privacy', Component: PrivacyField, field: 'privacy' },

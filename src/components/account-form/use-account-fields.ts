@@ -47,7 +47,10 @@ export function useAccountFields(
     wrong?.scrollIntoView({ block: 'center' })
   }, [failures])
   const openFault = (errors: FieldErrors<UserFormValues>) => {
-    const isBelowFold = optional.some(entry => entry.name in errors || (getField(entry) ?? '') in errors)
+    const isWrong = (name?: string) => name !== undefined && name in errors
+    const isBelowFold = optional.some(entry =>
+      [entry.name, getField(entry), ...(('further' in entry && entry.further) || [])].some(isWrong),
+    )
     if (isBelowFold) show(true)
   }
 
