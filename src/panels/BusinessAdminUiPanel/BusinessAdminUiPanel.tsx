@@ -16,7 +16,9 @@ export const BusinessAdminUiPanel = observer(function BusinessAdminUiPanel() {
   const account = oCompanyAdmin?.oActiveChildAccount
   if (!account) return null
   const { confirmed, editor } = account
-  const accountType = editor.editProfileStore.oPart?.accountType
+  const store = editor.editProfileStore.oPart
+  const accountType = store?.accountType
+  const isSolved = Boolean(store?._userDataValidatorStore._anonRlStore.oRlToken)
   const { closeChildAccount, declineRequest, handleSaved, oShowConfirmedModal } = oCompanyAdmin
   const { oNextChildAccount, setNextChildAccount, changeChildAccount } = oCompanyAdmin
   const isCompany = cFormattedUserData?.accountType === AccountType.Company
@@ -36,7 +38,8 @@ export const BusinessAdminUiPanel = observer(function BusinessAdminUiPanel() {
         onSaved={handleSaved}
         onDelete={closeChildAccount}
       />
-      {!confirmed && accountType && <CompanyAccountApprovalModal />}
+      {/* After the captcha, which would lie over it. */}
+      {!confirmed && accountType && isSolved && <CompanyAccountApprovalModal />}
       {oNextChildAccount && (
         <ConfirmModal
           warning

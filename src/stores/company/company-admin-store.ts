@@ -18,6 +18,8 @@ type ActiveCompany = { readonly company: ShortContact; readonly searchStore: Sea
 type ActiveChildAccount = {
   readonly editor: AccountEditor
   readonly userId: string
+  /** In which it was found. */
+  readonly companyId?: string
   /** False while the company hasn't approved it. */
   readonly confirmed: boolean
 }
@@ -67,7 +69,8 @@ export class CompanyAdminStore extends BaseStore {
   @bind @log() openChildAccount(contact: ShortContact) {
     const open = this.oActiveChildAccount
     if (open?.userId === contact.id) this._session.panelsStore.showPanel(PanelId.BusinessAdmin)
-    else if (open?.editor.isChanged) this.setNextChildAccount(contact)
+    // What has just been approved is saved, though its form still holds what was typed.
+    else if (open?.editor.isChanged && !this.oShowConfirmedModal) this.setNextChildAccount(contact)
     else this.changeChildAccount(contact)
   }
 
@@ -80,7 +83,8 @@ export class CompanyAdminStore extends BaseStore {
       await profile.updateProfileData()
       return profile.isGone ? false : profile.profile
     })
-    this.setActiveChildAccount({ editor, userId: id, confirmed: !statuses?.companyCandidate })
+    const companyId = this.oActiveCompany?.company.id
+    this.setActiveChildAccount({ editor, userId: id, companyId, confirmed: !statuses?.companyCandidate })
     session.panelsStore.showPanel(PanelId.BusinessAdmin)
   }
 
@@ -120,7 +124,8 @@ export class CompanyAdminStore extends BaseStore {
     if (!searchStore || company?.id !== companyId) return
     await Promise.all([
       searchStore.searchAllScopes(),
-      this.oActiveChildAccount?.editor.editProfileStore.oPart?.checkForChanges(),
+      // Who has just approved it knows what has changed.
+      !this.oShowConfirmedModal && this.oActiveChildAccount?.editor.editProfileStore.oPart?.checkForChanges(),
     ])
     const account = this.oActiveChildAccount
     const listed = searchStore.cActiveScope.cResults.find(({ id }) => id === account?.userId)
@@ -135,8 +140,12 @@ export class CompanyAdminStore extends BaseStore {
     super.destroy()
   }
 
+  /** Whoever no longer looks after a company sees its people no longer. */
   @actionBound @log() setCompanies(value: readonly ShortContact[]) {
     this.oCompanies = value
+    const isGone = (id?: string) => id !== undefined && !value.some(company => company.id === id)
+    if (isGone(this.oActiveCompany?.company.id)) this.closeActiveCompany()
+    if (isGone(this.oActiveChildAccount?.companyId)) this.closeChildAccount()
   }
   @actionBound @log('value') setShowUiPanel(value: boolean) {
     this.oShowUiPanel = value
