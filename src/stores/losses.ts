@@ -56,3 +56,13 @@ export function findLosses(sessions: Iterable<Session>): Losses {
     hasCall: ending.some(hasCall),
   }
 }
+
+/** Whether these sessions may be interrupted without a question. What only has to wait goes on afterwards. */
+export const mayInterrupt = (sessions: Iterable<Session>) =>
+  [...sessions].every(
+    session =>
+      !endsWithData(session) &&
+      !hasDraft(session) &&
+      !session.callManagerStore.cCallsList.length &&
+      !session.communicationStore.oSendingQueue.length, // just being stored
+  )

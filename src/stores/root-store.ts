@@ -86,7 +86,7 @@ export class RootStore extends BaseStore {
     document.addEventListener('keydown', ({ ctrlKey, altKey, key }) => {
       if (ctrlKey && altKey && key === 'g') this.toggleDebugger()
     })
-    if (Environment.isWeb || Environment.isDesktopApp) window.addEventListener('beforeunload', this.askBeforeUnload)
+    this.startAskingBeforeUnload()
     if (Environment.isDesktopApp) this.findLosses = (await import('./losses')).findLosses
     if (Environment.isMobileApp) {
       App.addListener('appUrlOpen', ({ url }) => this.oUrlParserManagerStore.restart(url)).catch(() => undefined)
@@ -126,7 +126,7 @@ export class RootStore extends BaseStore {
     this.desktopApi?.rootStoreInitialized().catch(() => undefined)
   }
 
-  private async readSavedLogins(): Promise<SavedLogins | null> {
+  async readSavedLogins(): Promise<SavedLogins | null> {
     try {
       const logins = await this.publicDb.Setting.read.single('Haystacks')
       return logins && typeof logins === 'object' ? (logins as SavedLogins) : null
@@ -147,7 +147,11 @@ export class RootStore extends BaseStore {
     event.returnValue = true // what older browsers go by
   }
 
-  /** Before the app itself reloads the page. */
+  @bind startAskingBeforeUnload() {
+    if (Environment.isWeb || Environment.isDesktopApp) window.addEventListener('beforeunload', this.askBeforeUnload)
+  }
+
+  /** Before the app itself reloads the page, or closes the window. */
   @bind stopAskingBeforeUnload() {
     window.removeEventListener('beforeunload', this.askBeforeUnload)
   }

@@ -1,5 +1,7 @@
+import { observable, runInAction } from 'mobx'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { desktopApi } from 'src/core/desktop/desktop-api'
+import type { SessionStore } from './session/session-store'
 import { createTestRoot, runOn } from './settings/test-settings'
 import { AppUpdateType, chooseUpdate, reloadAddress, UpdatesStore } from './updates-store'
 
@@ -24,16 +26,33 @@ it.each([
   expect(reloadAddress(address, 7)).toBe(reloaded)
 })
 
+/** Somebody who is signed in, with an empty composer. */
+const createSession = (isGuest = false) =>
+  observable({
+    isGuest,
+    editorStore: { cIsEmpty: true, cHasLoadingTasks: false, oActiveMediaRecorderType: null },
+    callManagerStore: { cCallsList: [] as object[], oCalls: new Map<string, object>() },
+    communicationStore: { oSendingQueue: [] },
+  })
+
 describe('an announced version', () => {
   const replace = vi.fn<(address: string) => void>()
   const stopAskingBeforeUnload = vi.fn<() => void>()
+  const startAskingBeforeUnload = vi.fn<() => void>()
 
   function start(extra: object = {}) {
     const { root, receive } = createTestRoot()
-    Object.assign(root, { stopAskingBeforeUnload }, extra)
+    Object.assign(root, { stopAskingBeforeUnload, startAskingBeforeUnload }, extra)
     const store = new UpdatesStore(root)
+    const setSessions = (...sessions: ReturnType<typeof createSession>[]) =>
+      runInAction(() => {
+        root.sessionsStore.oSessions = new Map(
+          sessions.map((session, i) => [`${i}`, session as unknown as SessionStore]),
+        )
+      })
     return {
       store,
+      setSessions,
       announce: (min: string, minSilent: string, max: string) => receive('c:aui', { min, minSilent, max }),
     }
   }
@@ -61,6 +80,17 @@ describe('an announced version', () => {
     expect(replace).toHaveBeenCalledTimes(3)
   })
 
+  it('reloads no page by itself in which somebody is signed in, until they have signed out', async () => {
+    const { announce, setSessions, store } = start()
+    setSessions(createSession())
+    for (let connection = 0; connection < 2; connection++) announce('2.0.0', '2.0.0', '2.0.0')
+    await vi.dynamicImportSettled()
+    expect(replace).not.toHaveBeenCalled()
+    setSessions()
+    expect(replace).toHaveBeenCalledOnce()
+    store.destroy()
+  })
+
   it('waits to be accepted when it is optional or mandatory', () => {
     const { store, announce } = start()
     announce('1.0.0', '1.0.0', '1.1.0')
@@ -78,13 +108,15 @@ describe('an announced version', () => {
     }
     const removeAllSessions = vi.fn<(forUpdate: boolean) => Promise<void>>(async () => undefined)
     const incrementRequestOffline = vi.fn<() => void>()
+    const decrementRequestOffline = vi.fn<() => void>()
+    const restoreSessions = vi.fn<(logins: object) => Promise<void>>(async () => undefined)
 
     function startInShell() {
       runOn('shell', { isDesktopApp: true })
-      const started = start({ desktopApi: shell })
+      const started = start({ desktopApi: shell, readSavedLogins: async () => ({ ben: 'login' }) })
       const { _root } = started.store
-      Object.assign(_root.sessionsStore, { removeAllSessions })
-      Object.assign(_root.socketApi, { incrementRequestOffline })
+      Object.assign(_root.sessionsStore, { removeAllSessions, restoreSessions })
+      Object.assign(_root.socketApi, { incrementRequestOffline, decrementRequestOffline })
       return started
     }
     beforeEach(() => {
@@ -127,6 +159,57 @@ describe('an announced version', () => {
       announce('2.0.0', '2.0.0', '2.0.0')
       expect([store.oUpdate?.type, store.oError]).toEqual([Mandatory, true])
       expect(shell.downloadUpdate).toHaveBeenCalledOnce()
+    })
+
+    it.each<[string, (session: ReturnType<typeof createSession>, isBusy: boolean) => void]>([
+      ['writes', ({ editorStore }, isBusy) => (editorStore.cIsEmpty = !isBusy)],
+      ['talks or is called', ({ callManagerStore }, isBusy) => (callManagerStore.cCallsList = isBusy ? [{}] : [])],
+      ['is a guest', (session, isBusy) => (session.isGuest = isBusy)],
+    ])('silent: installs nothing while somebody %s, and loads it only once', async (_, setBusy) => {
+      const { store, announce, setSessions } = startInShell()
+      const session = createSession()
+      runInAction(() => setBusy(session, true))
+      setSessions(createSession(), session)
+      announce('2.0.0', '2.0.0', '2.0.0')
+      store.handleDesktopUpdateDownloaded()
+      announce('2.0.0', '2.0.0', '2.0.0')
+      await vi.dynamicImportSettled()
+      expect([shell.restoreWindow, shell.quitAndInstall].map(({ mock }) => mock.calls)).toEqual([[], []])
+      runInAction(() => setBusy(session, false))
+      expect(shell.quitAndInstall).toHaveBeenCalledOnce()
+      expect(shell.downloadUpdate).toHaveBeenCalledOnce()
+      expect(stopAskingBeforeUnload).toHaveBeenCalledOnce() // the window would not close
+    })
+
+    it('whoever had to leave for a download that fails can go back', async () => {
+      const { store, announce } = startInShell()
+      announce('1.0.0', '1.0.0', '1.1.0')
+      let finishLeaving = () => {}
+      removeAllSessions.mockReturnValueOnce(new Promise(resolve => (finishLeaving = resolve)))
+      void store.acceptUpdate()
+      store.handleDesktopUpdateError()
+      const back = store.postponeUpdate()
+      expect([store.oUpdateAccepted, store.oError, store.oUpdate?.type]).toEqual([false, false, Optional])
+      finishLeaving()
+      await back
+      const order = [incrementRequestOffline, decrementRequestOffline, restoreSessions]
+      expect(order.map(({ mock }) => mock.calls)).toEqual([[[]], [[]], [[{ ben: 'login' }]]])
+      await store.acceptUpdate()
+      expect(removeAllSessions).toHaveBeenCalledTimes(2)
+    })
+
+    it('an accepted one lets whoever was called meanwhile talk to the end', () => {
+      const { store, announce, setSessions } = startInShell()
+      announce('2.0.0', '1.0.0', '2.0.0')
+      void store.acceptUpdate()
+      const session = createSession()
+      runInAction(() => session.callManagerStore.oCalls.set('call', {}))
+      setSessions(session)
+      store.handleDesktopUpdateDownloaded()
+      vi.advanceTimersByTime(60_000)
+      expect(shell.quitAndInstall).not.toHaveBeenCalled()
+      runInAction(() => session.callManagerStore.oCalls.clear())
+      expect(shell.quitAndInstall).toHaveBeenCalledOnce()
     })
   })
 })

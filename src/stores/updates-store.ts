@@ -1,4 +1,4 @@
-import { actionBound, observable, observableRef } from 'mobx'
+import { actionBound, observable, observableRef, when } from 'mobx'
 import { type AppUpdatePayload, CommonSocketMessage } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
@@ -47,9 +47,14 @@ export class UpdatesStore extends BaseStore {
   /** The notice of the last seconds before the shell installs. */
   @observable accessor oShowPreinstallMessage = false
   @observable accessor oError = false
+  /** Somebody has something to finish first. The next connection asks again. */
+  @observable accessor oPostponed = false
   isDownloading = false
-  /** Until the shell installs: the sessions have ended for the update. */
-  private isOffline = false
+  /** Until the shell installs: the sessions end, or have ended, for the update. */
+  private leaving?: Promise<void>
+  /** Of a silent update: only the moment is missing. */
+  private isDownloaded = false
+  private stopWaiting?: () => void
 
   constructor(readonly _root: RootStore) {
     super('Updates')
@@ -61,6 +66,7 @@ export class UpdatesStore extends BaseStore {
       type: CommonSocketMessage.AppUpdateIn,
       callback: this.handleSocketAppUpdateIn,
     })
+    this.setupReactions(() => this.stopWaiting?.())
   }
 
   /** Comes with every connection, so an offer that is known already must not bring the window to the front again. */
@@ -71,16 +77,43 @@ export class UpdatesStore extends BaseStore {
     if (update.type === AppUpdateType.Silent && sessionStorage.getItem(TRIED_VERSION_KEY) === update.version) {
       update.type = AppUpdateType.Mandatory
     }
-    const isKnown = this.oUpdate?.type === update.type && this.oUpdate.version === update.version
-    if (!isKnown) this._root.desktopApi?.restoreWindow().catch(() => undefined)
+    const isSilent = update.type === AppUpdateType.Silent
+    if (!this.isOffered(update)) {
+      this.isDownloaded = false
+      if (!this.oUpdateAccepted) this.stopWaiting?.()
+      if (!isSilent) this._root.desktopApi?.restoreWindow().catch(() => undefined)
+    }
     this.setUpdate(update)
-    if (update.type === AppUpdateType.Silent) void this.acceptUpdate()
+    this.setPostponed(false)
+    if (isSilent) void this.carryOut(update)
   }
 
+  private isOffered({ type, version }: AppUpdate) {
+    return this.oUpdate?.type === type && this.oUpdate.version === version
+  }
+
+  /** Somebody wants it now, and knows what ends by it. */
   @bind @log() async acceptUpdate() {
-    if (!this.oUpdate || this.isDownloading) return
-    if (Environment.isDesktopApp) await this.downloadUpdate(this.oUpdate)
-    else if (Environment.isWeb) this.reloadPage(this.oUpdate.version)
+    if (this.oUpdate?.type === AppUpdateType.Silent) this.showSilentUpdate(this.oUpdate)
+    if (this.oUpdate) await this.carryOut(this.oUpdate)
+  }
+
+  private async carryOut(update: AppUpdate) {
+    if (Environment.isDesktopApp) await this.downloadUpdate(update)
+    else if (Environment.isWeb) await this.whenAllowed(update, () => this.reloadPage(update.version))
+  }
+
+  /** What comes by itself takes nothing away: it waits until nobody here has anything to lose. */
+  private async whenAllowed(update: AppUpdate, goOn: () => void) {
+    const { sessionsStore } = this._root
+    if (update.type !== AppUpdateType.Silent || !sessionsStore.oSessions.size) return goOn()
+    const { mayInterrupt } = await import('./losses')
+    if (this.isOffered(update)) this.waitUntil(() => mayInterrupt(sessionsStore.oSessions.values()), goOn)
+  }
+
+  private waitUntil(isFree: () => boolean, goOn: () => void) {
+    this.stopWaiting?.()
+    this.stopWaiting = when(isFree, goOn)
   }
 
   private reloadPage(version: string) {
@@ -90,15 +123,32 @@ export class UpdatesStore extends BaseStore {
   }
 
   private async downloadUpdate({ type }: AppUpdate) {
+    const isSilent = type === AppUpdateType.Silent
+    if (!isSilent) this.setUpdateAccepted(true)
+    if (this.isDownloading || (isSilent && this.isDownloaded)) return
+    if (this.isDownloaded) return this.handleDesktopUpdateDownloaded()
     this.setError(false)
-    this.setUpdateAccepted(true)
     this.setDownloadProgress(null)
     this.isDownloading = true
-    this._root.desktopApi?.downloadUpdate(type === AppUpdateType.Silent).catch(this.handleDesktopUpdateError)
-    if (type !== AppUpdateType.Optional || this.isOffline) return
-    this.isOffline = true
+    this._root.desktopApi?.downloadUpdate(isSilent).catch(this.handleDesktopUpdateError)
+    if (type === AppUpdateType.Optional) await (this.leaving ??= this.leave())
+  }
+
+  private async leave() {
     await this._root.sessionsStore.removeAllSessions(true)
     this._root.socketApi.incrementRequestOffline()
+  }
+
+  /** Whoever had to leave for a download that failed comes back. */
+  @bind @log() async postponeUpdate() {
+    this.setPostponed(true)
+    this.setError(false)
+    this.setUpdateAccepted(false)
+    if (!this.leaving) return
+    await this.leaving
+    this.leaving = undefined
+    this._root.socketApi.decrementRequestOffline()
+    await this._root.sessionsStore.restoreSessions(await this._root.readSavedLogins())
   }
 
   @bind handleDesktopDownloadProgress(progress: { percent: number }) {
@@ -107,20 +157,41 @@ export class UpdatesStore extends BaseStore {
 
   @bind @log() handleDesktopUpdateDownloaded() {
     this.isDownloading = false
-    const install = () => void this._root.desktopApi?.quitAndInstall().catch(this.handleDesktopUpdateError)
-    if (this.oUpdate?.type === AppUpdateType.Silent) return install()
+    if (this.oUpdate?.type === AppUpdateType.Silent) {
+      this.isDownloaded = true
+      void this.whenAllowed(this.oUpdate, this.install)
+      return
+    }
     this.setShowPreinstallMessage(true)
-    setTimeout(install, UPDATE_PREINSTALL_DELAY_MS)
+    // Whoever is called meanwhile can talk to the end.
+    setTimeout(() => this.waitUntil(() => !this.hasCall, this.install), UPDATE_PREINSTALL_DELAY_MS)
+  }
+
+  private get hasCall() {
+    const sessions = [...this._root.sessionsStore.oSessions.values()]
+    return sessions.some(({ callManagerStore }) => callManagerStore.oCalls.size)
+  }
+
+  /** The window has to close for it. */
+  @bind private install() {
+    this._root.stopAskingBeforeUnload()
+    this._root.desktopApi?.quitAndInstall().catch(this.handleDesktopUpdateError)
   }
 
   @bind @log() handleDesktopUpdateError() {
     this.isDownloading = false
+    this.isDownloaded = false
+    this._root.startAskingBeforeUnload()
     this.setShowPreinstallMessage(false)
     this.setError(true)
-    if (this.oUpdate?.type !== AppUpdateType.Silent) return
-    // Nothing is shown of a silent update: people would sit in front of an empty window.
-    sessionStorage.setItem(TRIED_VERSION_KEY, this.oUpdate.version)
-    this.setUpdate({ ...this.oUpdate, type: AppUpdateType.Mandatory })
+    if (this.oUpdate?.type === AppUpdateType.Silent) this.showSilentUpdate(this.oUpdate)
+  }
+
+  /** From now on people are asked. */
+  private showSilentUpdate(update: AppUpdate) {
+    this.stopWaiting?.()
+    sessionStorage.setItem(TRIED_VERSION_KEY, update.version)
+    this.setUpdate({ ...update, type: AppUpdateType.Mandatory })
   }
 
   @actionBound @log('value') setUpdate(value: AppUpdate | null) {
@@ -128,6 +199,9 @@ export class UpdatesStore extends BaseStore {
   }
   @actionBound @log('value') setUpdateAccepted(value: boolean) {
     this.oUpdateAccepted = value
+  }
+  @actionBound @log('value') setPostponed(value: boolean) {
+    this.oPostponed = value
   }
   @actionBound @log('value') setDownloadProgress(value: { percent: number } | null) {
     this.oDownloadProgress = value

@@ -11,7 +11,7 @@ import { PanelId } from 'src/core/panel-id'
 import { AuthUiPanel } from '../AuthUiPanel/AuthUiPanel'
 import { Header } from '../Header/Header'
 import { PanelRenderer } from '../PanelRenderer/PanelRenderer'
-import { AndroidUpdateScreen } from './AndroidUpdateScreen'
+import { StoreNotice } from './StoreNotice'
 import styles from './App.module.css'
 import { ContinueInBrowser } from './ContinueInBrowser'
 import { announcesUpdate, chooseScreen } from './choose-screen'
@@ -30,7 +30,7 @@ const UrlParserErrorsModal = fetched(
 
 /** What fills the window. */
 export const App = observer(function App() {
-  const { isWeb, isAndroidApp } = Environment
+  const { isWeb, isMobileApp } = Environment
   const { updatesStore, socketApi, oUrlParserManagerStore, stopAskingBeforeUnload, debugStore, sessionsStore } =
     useRoot()
   const [continuedInBrowser, setContinuedInBrowser] = useState(false)
@@ -40,13 +40,14 @@ export const App = observer(function App() {
   if (invited && sessionsStore.oSessions.size > 0 && !continuedInBrowser) setContinuedInBrowser(true)
   const screen = chooseScreen({
     isWeb,
-    isAndroidApp,
+    isMobileApp,
     hasCall,
     invited,
     continuedInBrowser,
     deviceBlocked: socketApi.oDeviceBlocked,
     update: updatesStore.oUpdate,
     updateAccepted: updatesStore.oUpdateAccepted,
+    updatePostponed: updatesStore.oPostponed,
   })
   if (screen === 'continueInBrowser') return <ContinueInBrowser onClick={() => setContinuedInBrowser(true)} />
   if (screen === 'deviceBusy') return <DeviceBusyModal onReload={stopAskingBeforeUnload} />
@@ -66,8 +67,8 @@ const Frame = observer(function Frame() {
     <>
       <FirstNotification />
       <Header />
-      {announcesUpdate(Environment.isAndroidApp, updatesStore.oUpdate, settingsStore.oUpdateInformedVersion) && (
-        <AndroidUpdateScreen />
+      {announcesUpdate(Environment.isMobileApp, updatesStore.oUpdate, settingsStore.oUpdateInformedVersion) && (
+        <StoreNotice />
       )}
       {oUrlParserManagerStore.cMergedValidateErrors.length > 0 && <UrlParserErrorsModal />}
       <main className={styles.window}>

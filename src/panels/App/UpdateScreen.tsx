@@ -3,30 +3,43 @@ import { useRoot } from 'src/components/contexts'
 import { Button } from 'src/components/UI/Button/Button'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { ErrorMessage } from 'src/components/UI/ErrorMessage/ErrorMessage'
+import { fetched } from 'src/components/UI/fetched'
 import { ProgressBar } from 'src/components/UI/ProgressBar/ProgressBar'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { AppUpdateType } from 'src/stores/updates-store'
 import styles from './UpdateScreen.module.css'
 
+const UpdateLosses = fetched(
+  async () => (await import('src/components/settings/SettingsMenu/UpdateLosses')).UpdateLosses,
+  () => null, // the files of an old version may be gone: the question comes all the same
+)
+
 export const UpdateScreen = observer(function UpdateScreen() {
   const t = useTranslation()
-  const { oUpdate, oUpdateAccepted, oShowPreinstallMessage, oDownloadProgress, oError, acceptUpdate } =
-    useRoot().updatesStore
-  if (!oUpdate || oUpdate.type === AppUpdateType.Silent) return null
-  const accept = () => void acceptUpdate()
+  const { updatesStore, sessionsStore } = useRoot()
+  const { oUpdate, oUpdateAccepted, oShowPreinstallMessage, oDownloadProgress, oError } = updatesStore
+  if (!oUpdate) return null
+  const accept = () => void updatesStore.acceptUpdate()
+  const postpone = () => void updatesStore.postponeUpdate()
+  const hasSessions = sessionsStore.oSessions.size > 0
+  const mayWait = hasSessions || oUpdate.type === AppUpdateType.Optional
   return (
     <ConfirmModal
       comesByItself
       warning
       nonClickableOverlay
-      hideCancelButton
+      hideSubmitButton={oUpdateAccepted}
+      onCancel={mayWait && (oError || !oUpdateAccepted) ? postpone : undefined}
       onConfirm={oUpdateAccepted ? undefined : accept}
     >
       {!oUpdateAccepted ? (
-        <p className={styles.text}>
-          {t('content.descriptions.mandatory_update')}
-          <span className={styles.version}>{oUpdate.version}</span>
-        </p>
+        <>
+          <p className={styles.text}>
+            {t('content.descriptions.mandatory_update')}
+            <span className={styles.version}>{oUpdate.version}</span>
+          </p>
+          {hasSessions && <UpdateLosses />}
+        </>
       ) : oShowPreinstallMessage ? (
         <p className={styles.text}>{t('content.descriptions.preinstall_message')}</p>
       ) : (

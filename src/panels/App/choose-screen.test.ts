@@ -4,13 +4,14 @@ import { announcesUpdate, chooseScreen, type FrameState, type Screen } from './c
 
 const plain: FrameState = {
   isWeb: true,
-  isAndroidApp: false,
+  isMobileApp: false,
   hasCall: false,
   invited: false,
   continuedInBrowser: false,
   deviceBlocked: false,
   update: null,
   updateAccepted: false,
+  updatePostponed: false,
 }
 const optional = { type: AppUpdateType.Optional, version: '2.0.0' }
 const mandatory = { type: AppUpdateType.Mandatory, version: '2.0.0' }
@@ -29,14 +30,15 @@ it.each<[string, Partial<FrameState>, Screen]>([
   ['an offer may wait', { update: optional }, 'frame'],
   ['an accepted offer is carried out', { update: optional, updateAccepted: true }, 'update'],
   ['a mandatory update', { update: mandatory }, 'update'],
-  ['a silent update', { update: silent }, 'update'],
+  ['a mandatory update that somebody has to put off', { update: mandatory, updatePostponed: true }, 'frame'],
+  ['a silent update leaves the window as it is', { update: silent }, 'frame'],
   ['a call before everything', { hasCall: true, invited: true, deviceBlocked: true, update: mandatory }, 'frame'],
-  ['Android updates by its store', { isWeb: false, isAndroidApp: true, update: mandatory }, 'frame'],
+  ['phones update by their store', { isWeb: false, isMobileApp: true, update: mandatory }, 'frame'],
 ])('%s', (_, state, screen) => {
   expect(chooseScreen({ ...plain, ...state })).toBe(screen)
 })
 
-it('tells Android users of a version once', () => {
+it('tells whoever uses a phone of a version once', () => {
   expect(announcesUpdate(true, mandatory, '1.0.0')).toBe(true)
   expect(announcesUpdate(true, mandatory, '2.0.0')).toBe(false)
   expect(announcesUpdate(true, mandatory, null)).toBe(false)

@@ -4,7 +4,7 @@ export type Screen = 'continueInBrowser' | 'deviceBusy' | 'update' | 'frame'
 
 export type FrameState = {
   isWeb: boolean
-  isAndroidApp: boolean
+  isMobileApp: boolean
   /** Somebody talks, waits or is called. */
   hasCall: boolean
   invited: boolean
@@ -12,6 +12,7 @@ export type FrameState = {
   deviceBlocked: boolean
   update: AppUpdate | null
   updateAccepted: boolean
+  updatePostponed: boolean
 }
 
 /** What fills the window: one of the screens that replace everything, or the frame. */
@@ -19,12 +20,13 @@ export function chooseScreen(state: FrameState): Screen {
   if (state.hasCall) return 'frame' // nobody is heard and seen without a way to hang up
   if (state.isWeb && state.invited && !state.continuedInBrowser) return 'continueInBrowser'
   if (state.deviceBlocked) return 'deviceBusy'
-  const mustUpdate = state.update && (state.update.type !== AppUpdateType.Optional || state.updateAccepted)
-  return mustUpdate && !state.isAndroidApp ? 'update' : 'frame'
+  if (state.isMobileApp || !state.update) return 'frame' // the system's store has the phones' versions
+  const isDue = state.update.type === AppUpdateType.Mandatory && !state.updatePostponed
+  return isDue || (state.updateAccepted && state.update.type !== AppUpdateType.Silent) ? 'update' : 'frame'
 }
 
-/** An Android user is told of each new version once. */
-export function announcesUpdate(isAndroidApp: boolean, update: AppUpdate | null, informedVersion: string | null) {
-  if (!isAndroidApp || !update || update.type === AppUpdateType.Silent) return false
+/** Who uses a phone is told of each new version once. */
+export function announcesUpdate(isMobileApp: boolean, update: AppUpdate | null, informedVersion: string | null) {
+  if (!isMobileApp || !update || update.type === AppUpdateType.Silent) return false
   return Boolean(informedVersion) && informedVersion !== update.version
 }

@@ -188,7 +188,7 @@ export class SettingsStore extends BaseStore {
     ])
     await this.setupUILanguage()
     this.initialized = true
-    if (Environment.isAndroidApp && !this.oUpdateInformedVersion) this.setUpdateInformedVersion(Environment.appVersion)
+    if (Environment.isMobileApp && !this.oUpdateInformedVersion) this.setUpdateInformedVersion(Environment.appVersion)
   }
 
   @bind @log('payload') handleMessageAppUpdateIn(payload: AppUpdatePayload) {

@@ -3,7 +3,7 @@ import { useRoot } from 'src/components/contexts'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { useTranslation } from 'src/components/UI/use-translation'
 
-export const AndroidUpdateScreen = observer(function AndroidUpdateScreen() {
+export const StoreNotice = observer(function StoreNotice() {
   const t = useTranslation()
   const { updatesStore, settingsStore } = useRoot()
   const { oUpdate } = updatesStore
