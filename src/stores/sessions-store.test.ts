@@ -80,6 +80,23 @@ describe('signing out', () => {
     expect(await isAccepted(second.oToken)).toBe(true)
   })
 
+  it('ends the invitation of who has left, not the one that somebody follows meanwhile, nor that of a colleague', async () => {
+    const [ben, anna] = [await device.signIn(root, 'ben'), await device.signIn(root, 'anna')]
+    const links = ['colleague', 'own', 'next'].map(() => ({ destroy: vi.fn<() => void>() }))
+    const follow = (link: object) => Object.assign(root.oUrlParserManagerStore, { oUrlComParserStore: link })
+    follow(links[0])
+    await root.sessionsStore.removeSession(ben.userId)
+    follow(links[1])
+    const closeDatabases = anna.db.destroy.bind(anna.db)
+    vi.spyOn(anna.db, 'destroy').mockImplementation(async deleteData => {
+      follow(links[2])
+      await closeDatabases(deleteData)
+    })
+    await root.sessionsStore.removeSession(anna.userId)
+    expect(links.map(({ destroy }) => destroy.mock.calls.length)).toEqual([0, 1, 0])
+    follow(links[0]) // the real ones end with the app
+  })
+
   it('goes to its end though a store fails', async () => {
     const session = await device.signIn(root, 'anna')
     const ended = vi.fn<() => void>()

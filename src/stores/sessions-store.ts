@@ -225,6 +225,8 @@ export class SessionsStore extends BaseStore {
     return this.queue.run(id, async () => {
       const session = this.oSessions.get(id)
       if (!session || (only && only !== session)) return
+      // Whoever follows another one by the time this session has ended is somebody else.
+      const invitation = id === this.oActiveSessionId && this._root.oUrlParserManagerStore.oUrlComParserStore
       const sessions = new Map(this.oSessions)
       sessions.delete(id)
       this.setSessions(sessions)
@@ -235,7 +237,7 @@ export class SessionsStore extends BaseStore {
         this._root.openAuth() // nobody has to look at an empty window until the databases are closed
       }
       await session.destroy(!forUpdate)
-      this._root.oUrlParserManagerStore.oUrlComParserStore?.destroy()
+      if (invitation) invitation.destroy()
     })
   }
 
