@@ -398,3 +398,32 @@ it('who forwards a message before its file has come sends the file later; until 
   expect(clara.holds(file)).toBe(true)
   expect(await ben.db.MessageReceiver.read.byMessageId(id)).toMatchObject([{ deliverTime: expect.any(Number) }])
 })
+
+it('who answers somebody before their file has come brings it to the device on which they read the answer', async () => {
+  const [anna, phone, ben] = await start(ANNA, ANNA, BEN)
+  const file = await makeFile(20, 1)
+  let hasAnswered = false
+  let id = ''
+  world.network.carry = ({ data, from }, pass) => {
+    const isFile = from.owner.userId === BEN && typeof data === 'string' && data.includes('FileSegmentStart')
+    if (!isFile || hasAnswered) return pass()
+    hasAnswered = true
+    anna.kill()
+    void ben.db.Message.read.idsByChat(ANNA).then(async ([quoted]) => {
+      id = await ben.write([ANNA], [], { linkedId: quoted.id })
+    })
+  }
+  await anna.write([BEN], [file])
+  await world.until(() => phone.announced.length > 0)
+  await world.pass(1000)
+  const readTime = async () => (await ben.db.MessageReceiver.read.byMessageId(id))[0].deliverTime
+  expect([await readTime(), phone.holds(file)]).toEqual([undefined, false])
+  anna.kill()
+  phone.kill()
+  await anna.start()
+  await world.until(() => ben.holds(file))
+  await phone.start()
+  anna.kill()
+  await world.settle()
+  expect([await readTime(), phone.holds(file)]).toEqual([expect.any(Number), true])
+})

@@ -40,6 +40,8 @@ type Arrival = {
  * what is here, and nothing is answered with a file that its sender never had.
  */
 export class IncomingFiles {
+  /** By message: the device of its author that has last begun to bring what is missing of it. */
+  readonly bringersIds = new Map<string, string>()
   private readonly writing = new KeyedQueue()
   private readonly locating = new KeyedQueue()
   private readonly arriving = new Map<string, Arrival>()

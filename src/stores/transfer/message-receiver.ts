@@ -150,6 +150,7 @@ export class MessageReceiver extends BaseStore {
     if (this.isDelegation && !(await this.canDeliver(isWanted, content))) return this.refuse(RefusalReason.Deleted)
     const files = isWanted ? await this.items.findAbsentItems(filesHashes, content) : {}
     const isComplete = content && !this.items.absentHashes.size
+    if (content) this.noteBringer()
     if (isWanted && content && !child) {
       await this.takeStatuses()
       // An earlier run may have ended before they were there, and after the answer nobody asks again.
@@ -161,6 +162,13 @@ export class MessageReceiver extends BaseStore {
     this._transceiver.connection.sendMessage(response)
     if (isWanted) this.watchers.viewer?.handleFilesReceivingStarted(this.items.absentHashes)
     if (isComplete) this.destroy()
+  }
+
+  /** This device has the files that are still to come. Others of their author, on which an answer may be read, lack them. */
+  private noteBringer() {
+    const { internal, deviceId } = this._transceiver
+    if (internal || this.request.child || !this.items.absentHashes.size) return
+    this._session.communicationStore.incomingFiles.bringersIds.set(this.messageId, deviceId)
   }
 
   private async takeStatuses() {
@@ -278,6 +286,7 @@ export class MessageReceiver extends BaseStore {
       this.quotation,
     )
     this.setMessageId(id)
+    this.noteBringer()
     this.items.releaseContents()
     const { communicationStore, userId } = this._session
     if (this.isDelegation && (await communicationStore.records.isDeleted(id, userId)))

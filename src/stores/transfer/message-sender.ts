@@ -312,9 +312,9 @@ export class MessageSender extends JobSender {
       const names = missing.map(({ hash }) => hash.slice(0, 3)).join(', ')
       if (await this.isAuthorsDevice()) return this.error(`Files are missing: ${names}`)
       console.warn(`Job was not fully completed. File "${names}" was not found.`)
-      const author = await this.db.Message.read.singleSender(this.messageId)
-      if (this.destroyed) return
-      if (author !== this._transceiver.userId) this.lacks.add(this.messageId) // who has written it has its files
+      // What the other device itself should have brought will never come to it.
+      const { bringersIds } = this._session.communicationStore.incomingFiles
+      if (bringersIds.get(this.messageId) !== this._transceiver.deviceId) this.lacks.add(this.messageId)
     }
     if (this.original) this.bookDuration()
     if (this.original && this.childMessageId) return this.sendRequest(this.childMessageId, true)
