@@ -29,7 +29,7 @@ export const SaveQuestion = observer(function SaveQuestion({ saves, tile }: Prop
       )
     )
   }
-  const { actionTypes, loading, cb } = action
+  const { actionTypes, loading, comesByItself, cb } = action
   const options = actionTypes.flatMap(value => {
     const answer = ANSWERS[value]
     return answer ? { value, label: t(answer.label), icon: answer.icon } : []
@@ -39,6 +39,7 @@ export const SaveQuestion = observer(function SaveQuestion({ saves, tile }: Prop
       <ConfirmModal
         disablePortal
         nonClickableOverlay
+        comesByItself={comesByItself || undefined} // though somebody may just have dropped images on the letter
         transparentOverlay
         title={t('content.descriptions.viewer_changes_unsaved')}
         cancelText={t('buttons.do_not_save')}

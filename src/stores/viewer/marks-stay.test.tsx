@@ -64,7 +64,7 @@ it('a series that gets more images stays until somebody has said what becomes of
   const mark = await user.draw(Tile1)
   user.addSeries('a')
   await user.pass(4000)
-  expect(getQuestion()).toBeDefined()
+  expect(getQuestion()).toMatchObject({ comesByItself: true })
   for (const letter of 'typed on') {
     user.write(letter)
     await user.pass(1000)

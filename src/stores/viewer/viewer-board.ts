@@ -231,9 +231,9 @@ export class ViewerBoard extends BaseStore {
   }
 
   /** True at once where nothing can be lost. `findTiles`: while somebody answers, others may have come. */
-  private settleMarks(findTiles: () => readonly TileName[]): true | Promise<boolean> {
-    const settled = this._viewerCsSaveStore.handleSaveActionsForTilesList(findTiles())
-    return settled === true || settled.then(isSettled => isSettled && this.settleMarks(findTiles))
+  private settleMarks(findTiles: () => readonly TileName[], comesByItself = false): true | Promise<boolean> {
+    const settled = this._viewerCsSaveStore.handleSaveActionsForTilesList(findTiles(), true, comesByItself)
+    return settled === true || settled.then(isSettled => isSettled && this.settleMarks(findTiles, comesByItself))
   }
   private settleSource(id: string) {
     return this.settleMarks(() => TILE_NAMES.filter(tile => this.getSrcByTile(tile)?.id === id))
@@ -363,7 +363,7 @@ export class ViewerBoard extends BaseStore {
       TILE_NAMES.filter(tile => [this.getSrcByTile(tile)].some(source => source && isOf(id)(source)))
     const canAsk = !this._viewerCsSaveStore.cSaving && this._session.panelsStore.isInSight(PanelId.Viewer)
     if (!canAsk && findTiles().some(this._viewerCsSaveStore.hasChanges)) return
-    const settled = this.settleMarks(findTiles)
+    const settled = this.settleMarks(findTiles, true)
     if (settled !== true && !(await settled)) return
     const source = this.oPlace === Editor && !this.oIsOrphaned && this.readDraft().find(file => file.id === id)
     const views = this.oSrcList.filter(isOf(id)) // all that were taken from the series, or itself

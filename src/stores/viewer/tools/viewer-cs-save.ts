@@ -20,6 +20,8 @@ export type SaveAction = {
   cb: (answer: SaveActionType) => void
   /** It is answered, and being done. */
   loading: boolean
+  /** What was written asks, not a press in the viewer. */
+  comesByItself: boolean
 }
 
 /** Only a picture can be replaced by another one. */
@@ -49,6 +51,7 @@ export class ViewerCsSave extends BaseStore {
   @observable accessor cSaving = false
   /** The message that they belong to takes no more pictures: it was sent, or is about to go. */
   private isMessageOver = false
+  private comesByItself = false
 
   constructor(
     private readonly board: ViewerBoard,
@@ -59,9 +62,13 @@ export class ViewerCsSave extends BaseStore {
 
   /** True at once where nothing can be lost. False while something else is being asked. */
   @bind
-  @log('tiles', 'keepsMessage')
-  handleSaveActionsForTilesList(tiles: readonly TileName[], keepsMessage = true): true | Promise<boolean> {
-    return tiles.some(this.hasChanges) ? this.askAboutAll(tiles, keepsMessage) : true
+  @log('tiles', 'keepsMessage', 'comesByItself')
+  handleSaveActionsForTilesList(
+    tiles: readonly TileName[],
+    keepsMessage = true,
+    comesByItself = false,
+  ): true | Promise<boolean> {
+    return tiles.some(this.hasChanges) ? this.askAboutAll(tiles, keepsMessage, comesByItself) : true
   }
 
   readonly hasChanges = (tile: TileName): boolean => this.findChanged(tile) !== null
@@ -74,7 +81,11 @@ export class ViewerCsSave extends BaseStore {
     return index === null ? null : { source, image, index }
   }
 
-  private async askAboutAll(tiles: readonly TileName[], keepsMessage: boolean): Promise<boolean> {
+  private async askAboutAll(
+    tiles: readonly TileName[],
+    keepsMessage: boolean,
+    comesByItself: boolean,
+  ): Promise<boolean> {
     this.board.panel.show()
     if (this.cSaving) {
       // Whoever presses "send" meanwhile looks at the message, not at the question.
@@ -83,6 +94,7 @@ export class ViewerCsSave extends BaseStore {
     }
     this.setSaving(true)
     this.isMessageOver = !keepsMessage || this.board.isMessageOver
+    this.comesByItself = comesByItself
     try {
       // One after the other: nobody can look at several images at once.
       for (const tile of tiles) {
@@ -111,6 +123,7 @@ export class ViewerCsSave extends BaseStore {
   private startSave(tile: TileName, { source, image, index }: Changed): Promise<void> {
     const keeping = this.isMessageOver ? [] : getKeeping(this.board.oPlace, source.viewMode)
     const actionTypes = [...keeping, DownloadImage, DoNotSave]
+    const { comesByItself } = this
     return new Promise(resolve => {
       let isOver = false
       const end = () => {
@@ -118,7 +131,7 @@ export class ViewerCsSave extends BaseStore {
         this.removeSaveAction(tile)
         resolve()
       }
-      const ask = (loading: boolean) => this.setSaveAction(tile, { actionTypes, loading, cb: answer })
+      const ask = (loading: boolean) => this.setSaveAction(tile, { actionTypes, loading, comesByItself, cb: answer })
       const answer = (type: SaveActionType) => {
         if (isOver) return
         if (type === DoNotSave) {
