@@ -12,20 +12,30 @@ const TEXT = `input,${LINES}`
 
 let askedUntil = 0
 
-function getPatience(event: Event): number {
-  const target = event.target as Node | null
+/** Null for what is no press. */
+function getPatience(event: Event): number | null {
+  const { type, target } = event
   // By its kind, not its class: the field of messages is a page of its own.
-  const isAt = (kinds: string) => target?.nodeType === Node.ELEMENT_NODE && !!(target as Element).closest(kinds)
-  if (event.type === 'drop' || event.type === 'paste') return PATIENCE_MS
-  if (event.type !== 'keydown') return event.type !== 'pointerdown' && isAt(CONTROL) ? PATIENCE_MS : AT_ONCE_MS
-  const { key, ctrlKey, altKey, metaKey } = event as KeyboardEvent
+  const element = (target as Node | null)?.nodeType === Node.ELEMENT_NODE ? (target as Element) : null
+  const isAt = (kinds: string) => Boolean(element?.closest(kinds))
+  if (type === 'drop' || type === 'paste') return PATIENCE_MS
+  if (type === 'keydown') return getPatienceAfterKey(event as KeyboardEvent, isAt)
+  if (type !== 'pointerdown' && isAt(CONTROL)) return PATIENCE_MS
+  if (type === 'change') return null // a text that loses the focus says so, too
+  // Rows and pictures are no controls, but show a hand.
+  return type === 'click' && element && getComputedStyle(element).cursor === 'pointer' ? PATIENCE_MS : AT_ONCE_MS
+}
+
+function getPatienceAfterKey(event: KeyboardEvent, isAt: (kinds: string) => boolean): number {
+  const { key, ctrlKey, altKey, metaKey } = event
   if (metaKey || (ctrlKey && !altKey)) return PATIENCE_MS
   if (key === 'Enter' && !isAt(LINES)) return PATIENCE_MS
   return isAt(TEXT) && key !== 'Escape' ? 0 : AT_ONCE_MS // whoever writes asks for nothing
 }
 
 const hear = (event: Event) => {
-  askedUntil = performance.now() + getPatience(event)
+  const patience = getPatience(event)
+  if (patience !== null) askedUntil = performance.now() + patience
 }
 
 /** Has the presses in a window count; one within the page is a window of its own. */

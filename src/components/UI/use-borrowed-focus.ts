@@ -50,7 +50,7 @@ export function useBorrowedFocus<T extends HTMLElement>(element: RefObject<T | n
     if (!box) return
     box.setAttribute(BORROWER, '')
     loans.set(box, loan)
-    const isTaken = typeof takes === 'function' ? takes(box, loan.lender) : takes
+    const isTaken = typeof takes === 'function' ? isNowhere() || takes(box, loan.lender) : takes
     if (isTaken && !box.contains(document.activeElement)) box.focus({ preventScroll: true })
     return () => {
       if (!box.contains(findFocus())) return

@@ -111,9 +111,36 @@ it.each([
 })
 
 it.each([
+  ['a row', () => fireEvent.click(screen.getByText('Clara Moreau'))],
+  [
+    'Enter in a field that is gone by then',
+    () => {
+      const field = screen.getByLabelText('name')
+      fireEvent.keyDown(field, { key: 'Enter' })
+      fireEvent(field, new Event('change', { bubbles: true }))
+    },
+  ],
+])('a slow answer to %s is still what somebody has asked for', (_, act) => {
+  vi.useFakeTimers()
+  render(
+    <>
+      <div style={{ cursor: 'pointer' }}>Clara Moreau</div>
+      <input aria-label="name" />
+    </>,
+  )
+  act()
+  vi.advanceTimersByTime(3000)
+  render(<ConfirmModal title="Delete?" {...{ onCancel, onConfirm }} />)
+  press('Enter')
+  expect(onConfirm).toHaveBeenCalledTimes(1)
+  vi.useRealTimers()
+})
+
+it.each([
   ['leaves the focus to another panel', 'chat', true, 'chat'],
   ['takes the focus from what it covers', 'call', true, 'dialog'],
   ['takes the focus when somebody has asked for it', 'chat', false, 'dialog'],
+  ['takes the focus when nothing else has it any more', 'gone', true, 'dialog'],
 ])('a question over a panel %s', (_, focused, comesByItself, expected) => {
   const Panel = ({ name, children }: { name: string; children?: ReactNode }) => {
     const [modals, setModals] = useState<HTMLElement | null>(null)
@@ -134,7 +161,9 @@ it.each([
     </>
   )
   const { rerender } = render(show())
+  const { unmount } = render(<input aria-label="gone" />)
   screen.getByLabelText(focused).focus()
+  unmount()
   rerender(show(<ConfirmModal title="Merge?" {...{ onCancel, onConfirm, comesByItself }} />))
   const dialog = screen.getByRole('dialog')
   const place = dialog.contains(document.activeElement) ? 'dialog' : document.activeElement?.getAttribute('aria-label')

@@ -70,7 +70,7 @@ export function Modal(props: ModalProps) {
   const isSettled = useSettled(true, isAsked)
   // Gives the focus back to what is uncovered by then.
   useBorrowedFocus(box, ({ parentElement: overlay }, lender) => {
-    if (isAsked || coversWindow || !lender || lender === document.body) return true
+    if (isAsked || coversWindow) return true
     return Boolean((disablePortal ? overlay?.offsetParent : panelContainer?.parentElement)?.contains(lender))
   })
 
