@@ -201,7 +201,7 @@ test('in an app a link becomes a card with title and picture; Backspace gives it
   try {
     const { page } = shell
     await app.signIn(page, 'clara')
-    await page.keyboard.press('Escape') // the introduction
+    await app.closeIntroduction(page)
     await inside.openChat(page, app.idOf('ben'))
     await getField(page).click()
     await page.keyboard.type(`${url} `)

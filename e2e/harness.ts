@@ -188,6 +188,10 @@ export function setUpApp(...flags: string[]) {
 
     closePrompt,
 
+    /** The desktop app offers it at the first sign-in. It comes by itself: only its buttons answer, once they can. */
+    closeIntroduction: (page: Page) =>
+      page.getByRole('dialog', { name: 'Watch the introduction?' }).getByRole('button', { name: 'Cancel' }).click(),
+
     /** Signs a demo account in where the sign-in form is open, but without the work of filling it in. */
     async openSession(page: Page, user: string) {
       const { token } = await this.control<{ token: string }>('POST captcha-token', {})

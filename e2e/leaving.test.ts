@@ -71,7 +71,7 @@ describe('the desktop app', () => {
     dataDir = await mkdtemp(join(tmpdir(), 'quorl-leaving-'))
     const { page } = await start()
     await app.signIn(page, 'clara')
-    await page.keyboard.press('Escape') // the introduction
+    await app.closeIntroduction(page)
     await write(page, 'ben', 'Sent', 'sent.txt')
     await send(page)
   })

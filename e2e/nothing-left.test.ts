@@ -170,7 +170,7 @@ describe('on the desktop', () => {
   test('what is deleted is gone: a message, a chat with its person, the account', async () => {
     const { page } = shell
     await app.signIn(page, 'clara')
-    await page.keyboard.press('Escape') // the introduction
+    await app.closeIntroduction(page)
     await doEverything(page, app.idOf('clara'))
     await expect.poll(() => findStored()).toEqual(ALL.filter(word => word !== draft.text && word !== draft.file))
 
@@ -184,7 +184,7 @@ describe('on the desktop', () => {
 
   test('nothing is left of a guest when the app was simply closed', async () => {
     const own = await enterAsGuest(shell.page, 'Hanna Wurzelbiber')
-    await shell.page.keyboard.press('Escape') // the introduction
+    await app.closeIntroduction(shell.page)
     await doEverything(shell.page, own)
     await shell.close()
     await start()
