@@ -10,7 +10,7 @@ export const CaptchaModal = observer(function CaptchaModal({ store }: { store: U
   const { oRlCaptcha, oProcessing, requestCaptcha, confirmCaptcha } = store._userDataValidatorStore._anonRlStore
   if (!oRlCaptcha) return null
   return (
-    <Modal label={t('headers.content.captcha_header')} onClose={store.cancelCaptcha}>
+    <Modal comesByItself={false} label={t('headers.content.captcha_header')} onClose={store.cancelCaptcha}>
       <Captcha
         processing={oProcessing}
         image={oRlCaptcha.captchaImageUrl}

@@ -91,7 +91,14 @@ export const LoginGuest = observer(function LoginGuest() {
           </Button>
         </Form>
       )}
-      {picture && (replacesForm ? picture : <Modal label={t('headers.content.captcha_header')}>{picture}</Modal>)}
+      {picture &&
+        (replacesForm ? (
+          picture
+        ) : (
+          <Modal comesByItself={false} label={t('headers.content.captcha_header')}>
+            {picture}
+          </Modal>
+        ))}
     </>
   )
 })

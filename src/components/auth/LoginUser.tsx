@@ -85,7 +85,7 @@ export const LoginUser = observer(function LoginUser() {
         </Button>
       </Form>
       {oRlCaptcha && (
-        <Modal label={t('headers.content.captcha_header')} onClose={cancelCaptchaRequest}>
+        <Modal comesByItself={false} label={t('headers.content.captcha_header')} onClose={cancelCaptchaRequest}>
           <Captcha
             processing={cBusy}
             image={oRlCaptcha.captchaImageUrl}

@@ -10,6 +10,7 @@ export const TwoFactorCode = observer(function TwoFactorCode() {
   const { oUsername, cBusy, resetTwoFactorAuth, verifyTwoFactorAuth } = useAuth().loginStore
   return (
     <ConfirmModal
+      comesByItself={false} // however long the server takes
       title={t('headers.content.two_factor_auth')}
       description={t('content.descriptions.two_factor_auth_code_sent', { username: oUsername })}
       hideCancelButton

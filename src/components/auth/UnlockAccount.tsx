@@ -30,6 +30,7 @@ export const UnlockAccount = observer(function UnlockAccount() {
   if (!username) return null
   return (
     <ConfirmModal
+      comesByItself={false} // however long the server takes
       title={t('headers.content.account_blocked')}
       description={t('content.descriptions.registration_check_email')}
     >

@@ -1,4 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
+import { hearPresses } from 'src/components/UI/own-press'
+import { TABRIX_TAB_ID } from 'src/core/study-search/messages'
 import type { NavigatorTab } from 'src/stores/navigators/navigators-store'
 import styles from './NavigatorUiPanel.module.css'
 
@@ -21,6 +23,9 @@ function getShelf(): Place {
   return shelf
 }
 
+/** In the app's own page somebody presses what is asked here afterwards. */
+const hearPage = ({ currentTarget }: Event) => hearPresses((currentTarget as HTMLIFrameElement).contentWindow!)
+
 /** The page of one tab, which runs on while another one is in front. */
 // oxlint-disable-next-line mobx/missing-observer -- a tab's element stays the same
 export function TabPage({ tab, isActive }: { tab: NavigatorTab; isActive: boolean }) {
@@ -28,6 +33,7 @@ export function TabPage({ tab, isActive }: { tab: NavigatorTab; isActive: boolea
   useLayoutEffect(() => {
     const { element } = tab
     if (!holder.current) return
+    if ('bookmark' in tab && tab.bookmark.id === TABRIX_TAB_ID) element.addEventListener('load', hearPage)
     move(element, holder.current)
     return () => {
       if (!tab.destroyed && 'moveBefore' in element) move(element, getShelf())
