@@ -5,6 +5,7 @@ import { Icon } from 'src/components/UI/Icon/Icon'
 import { Switcher } from 'src/components/UI/Switcher/Switcher'
 import { type Tab, Tabs } from 'src/components/UI/Tabs/Tabs'
 import { useTranslation } from 'src/components/UI/use-translation'
+import { BaseStore } from 'src/core/base-store'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
 import styles from './CallQuestions.module.css'
 
@@ -35,7 +36,10 @@ export function DesktopSourcesModal({ shareAudio, getDesktopSource, onShareAudio
   const [sources, setSources] = useState<Readonly<Record<Kind, Source[]>>>({ screen: [], window: [] })
   const [chosen, setChosen] = useState<Chosen>({})
 
-  const fail = useEffectEvent(onClose)
+  const fail = useEffectEvent(() => {
+    BaseStore.emitError({ message: 'flash.errors.screen_sharing_denied' })
+    onClose()
+  })
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout>
     let isOver = false

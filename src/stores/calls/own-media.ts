@@ -100,7 +100,7 @@ export class OwnMedia {
 
   @bind @log() private handleApplyMediaSettings() {
     const { oAudio, oVideo } = this.call.localStreams[StreamType.Main]
-    if (oAudio ?? this.opening.audio) void this.open('audio')
+    if (oAudio ?? this.opening.audio) void this.replaceMicrophone()
     if (oVideo ?? this.opening.video) void this.open('video')
   }
 

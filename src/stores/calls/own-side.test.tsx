@@ -1,3 +1,4 @@
+import { runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { RemoteParticipantStatus } from 'src/api/socket-messages'
 import { BaseStore } from 'src/core/base-store'
@@ -51,6 +52,16 @@ it.each([
     isThere,
     told,
   ])
+})
+
+it('whoever chooses a microphone that can’t be opened reads that nobody hears them, wherever they look', async () => {
+  const tell = vi.spyOn(BaseStore, 'emitWarning')
+  await exchange.connect(anna, ben)
+  exchange.getUserMedia.mockRejectedValue(new DOMException('', 'NotReadableError'))
+  runInAction(() => Object.assign(ben.settings, { cActiveAudioConstraints: { deviceId: { exact: 'headset' } } }))
+  await exchange.wait(1000)
+  expect(callOf(ben).localStreams[StreamType.Main].oAudio).toBeNull()
+  expect(tell).toHaveBeenCalledWith({ message: 'content.labels.microphone_is_not_available', flash: true })
 })
 
 it('whoever was chosen is called, also when somebody else is by the time that the devices are ready', async () => {
