@@ -4,6 +4,7 @@ import { useMessage, useSession } from 'src/components/contexts'
 import { Checkbox } from 'src/components/UI/Checkbox/Checkbox'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { useTranslation } from 'src/components/UI/use-translation'
+import { isDelivery } from 'src/stores/jobs/job-rules'
 
 /** Asks before a message leaves this device. */
 export const MessageDeletionModal = observer(function MessageDeletionModal() {
@@ -11,7 +12,11 @@ export const MessageDeletionModal = observer(function MessageDeletionModal() {
   const { data, cancelDeletion, confirmDeletion } = useMessage()
   const [includeLinked, setIncludeLinked] = useState(true)
   const messagesIds = [data.id, ...(includeLinked && data.linkedId ? [data.linkedId] : [])]
-  const uncopied = useSession().jobsManagerStore.findUncopied({ messagesIds })
+  const { jobsManagerStore, communicationStore } = useSession()
+  const uncopied = jobsManagerStore.findUncopied({ messagesIds })
+  const isOnItsWay =
+    messagesIds.some(id => jobsManagerStore.messageIndex.list(id).some(isDelivery)) ||
+    communicationStore.cUnsentQmails.some(({ id }) => messagesIds.includes(id))
   const remove = () => {
     confirmDeletion(includeLinked).catch(error => console.error(`Message ${data.id} was not deleted`, error))
   }
@@ -21,7 +26,12 @@ export const MessageDeletionModal = observer(function MessageDeletionModal() {
       title={t('content.descriptions.delete_message_title')}
       description={t('content.descriptions.delete_message_desc')}
       beforeContent={
-        uncopied.length > 0 && <p>{t('content.descriptions.delete_before_copied', { devices: uncopied.join(', ') })}</p>
+        <>
+          {isOnItsWay && <p>{t('content.descriptions.delete_all_pending_jobs_content')}</p>}
+          {uncopied.length > 0 && (
+            <p>{t('content.descriptions.delete_before_copied', { devices: uncopied.join(', ') })}</p>
+          )}
+        </>
       }
       onCancel={cancelDeletion}
       onConfirm={remove}

@@ -1,0 +1,35 @@
+import { cleanup, render, screen } from '@testing-library/react'
+import { MessageContext, SessionContext } from 'src/components/contexts'
+import type { useTranslation } from 'src/components/UI/use-translation'
+import { JobType } from 'src/core/job-enums'
+import type { Job } from 'src/storage/records'
+import type { MessageViewModel } from 'src/stores/chat/message-view-model'
+import { JobGroups } from 'src/stores/jobs/job-rules'
+import type { SessionStore } from 'src/stores/session/session-store'
+import { afterEach, expect, it, vi } from 'vitest'
+import { MessageDeletionModal } from './MessageDeletionModal'
+
+vi.mock(import('src/components/UI/use-translation'), () => {
+  const t = (key: string) => key.split('.').at(-1)
+  return { useTranslation: (() => Object.assign(t, { text: t })) as unknown as typeof useTranslation }
+})
+afterEach(cleanup)
+
+it.each([
+  ['everybody has', [], [], false],
+  ['somebody waits for', [JobType.DeliverQmailToExternalUser], [], true],
+  ['an own device waits for the news of', [JobType.SyncQmailStatusesToInternalDevice], [], false],
+  ['is still to be mailed', [], [{ id: 'm' }], true],
+])('who deletes a message that %s reads whether it still arrives', (_, types, cUnsentQmails, isLost) => {
+  const messageIndex = new JobGroups()
+  for (const type of types) messageIndex.put('m', { id: type, type, messageId: 'm' } as Job)
+  const jobsManagerStore = { messageIndex, findUncopied: () => [] }
+  render(
+    <SessionContext value={{ jobsManagerStore, communicationStore: { cUnsentQmails } } as unknown as SessionStore}>
+      <MessageContext value={{ data: { id: 'm' } } as MessageViewModel}>
+        <MessageDeletionModal />
+      </MessageContext>
+    </SessionContext>,
+  )
+  expect(screen.queryAllByText('delete_all_pending_jobs_content')).toHaveLength(isLost ? 1 : 0)
+})
