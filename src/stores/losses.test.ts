@@ -1,6 +1,6 @@
 import { JobType } from 'src/core/job-enums'
 import { expect, it } from 'vitest'
-import { findLosses } from './losses'
+import { findLosses, losesAnything } from './losses'
 import type { SessionStore } from './session/session-store'
 import { runOn } from './settings/test-settings'
 
@@ -57,4 +57,15 @@ it.each([
   ['one that only rings', [{ cIsIncoming: true }], false],
 ])('of calls, %s is lost: %s', (_, calls, expected) => {
   expect(findLosses([createSession({}, calls)]).hasCall).toBe(expected)
+})
+
+it('closing an app is worth a question where a guest has used it, though all has been sent', () => {
+  runOn('shell')
+  const closed = [false, true].map(isGuest => {
+    const session = Object.assign(createSession({}), { isGuest })
+    Object.assign(session.communicationStore, { cUnsentQmails: [] })
+    Object.assign(session.jobsManagerStore, { findUncopied: () => [] })
+    return losesAnything([session])
+  })
+  expect(closed).toEqual([false, true])
 })

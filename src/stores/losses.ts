@@ -57,6 +57,10 @@ export function findLosses(sessions: Iterable<Session>): Losses {
   }
 }
 
+/** Whether closing the app is worth a question. Of a guest all goes, also what was sent and received. */
+export const losesAnything = (sessions: readonly Session[]) =>
+  sessions.some(({ isGuest }) => isGuest) || Object.values(findLosses(sessions)).some(Boolean)
+
 /** Whether these sessions may be interrupted without a question. What only has to wait goes on afterwards. */
 export const mayInterrupt = (sessions: Iterable<Session>) =>
   [...sessions].every(

@@ -16,7 +16,7 @@ import type { PublicSQL } from 'src/storage/public-sql'
 import { AuthStore } from './auth/auth-store'
 import type { SessionsCallsStore } from './calls/sessions-calls-store'
 import { UrlParserManagerStore } from './links/url-parser-manager-store'
-import type { findLosses } from './losses'
+import type { losesAnything } from './losses'
 import { InputDevicesStore } from './media/input-devices-store'
 import { SoundsStore } from './media/sounds-store'
 import { NotificationsStore } from './notifications-store'
@@ -55,7 +55,7 @@ export class RootStore extends BaseStore {
   /** Fetched by those who want to see inside. */
   private readonly debug = new FetchedPart(async () => new (await import('./debug/debug-store')).DebugStore(this))
   /** Only the desktop app asks for it before its window closes. */
-  private findLosses?: typeof findLosses
+  private losesAnything?: typeof losesAnything
   /** The one warm-up of peer connections of this process has started. */
   rtcWarmUp = false
 
@@ -87,7 +87,7 @@ export class RootStore extends BaseStore {
       if (ctrlKey && altKey && key === 'g') this.toggleDebugger()
     })
     this.startAskingBeforeUnload()
-    if (Environment.isDesktopApp) this.findLosses = (await import('./losses')).findLosses
+    if (Environment.isDesktopApp) this.losesAnything = (await import('./losses')).losesAnything
     if (Environment.isMobileApp) {
       App.addListener('appUrlOpen', ({ url }) => this.oUrlParserManagerStore.restart(url)).catch(() => undefined)
     }
@@ -139,8 +139,7 @@ export class RootStore extends BaseStore {
   /** The browser puts its own question. A desktop window stays open without a word: there the app has to ask. */
   @bind private askBeforeUnload(event: BeforeUnloadEvent) {
     if (Environment.isDesktopApp) {
-      const losses = this.findLosses?.(this.sessionsStore.oSessions.values())
-      if (!losses || !Object.values(losses).some(Boolean)) return
+      if (!this.losesAnything?.([...this.sessionsStore.oSessions.values()])) return
       this.setQuitPrompt(true)
     }
     event.preventDefault()

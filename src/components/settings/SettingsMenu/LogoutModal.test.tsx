@@ -18,6 +18,7 @@ afterEach(() => {
 
 const createSession = (isGuest = false) => ({
   isGuest,
+  guestData: isGuest ? { name: 'Max' } : null,
   editorStore: { cIsEmpty: true, cHasLoadingTasks: false, oActiveMediaRecorderType: null },
   jobsManagerStore: {
     registry: { observeJobs: () => undefined },
@@ -40,12 +41,17 @@ function ask(sessions = [createSession()]) {
     </RootContext>,
   )
 }
-const read = () => screen.getAllByText(/^(leave|delete)_/).map(({ textContent }) => textContent)
+const read = () => screen.getAllByText(/^(leave|delete|guest)_/).map(({ textContent }) => textContent)
 
 it.each([
   ['a browser: all of it goes', 'browser', false, ['leave_browser', 'delete_before_copied: Phone']],
   ['an app: all of it stays, in clear', 'shell', false, ['leave_stored']],
-  ['an app that a guest has used: nothing stays', 'shell', true, ['delete_before_copied: Phone']],
+  [
+    'an app that a guest has used: nothing stays',
+    'shell',
+    true,
+    ['delete_before_copied: Phone', 'guest_session_will_end: Max'],
+  ],
 ] as const)('who logs out reads what becomes of messages and files in %s', (_, device, isGuest, lines) => {
   runOn(device)
   ask([createSession(isGuest)])

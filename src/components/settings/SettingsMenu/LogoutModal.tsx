@@ -7,7 +7,7 @@ import { useRoot } from '../../contexts'
 import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
 import { RadioButtonGroup } from '../../UI/RadioButton/RadioButtonGroup'
 import { useTranslation } from '../../UI/use-translation'
-import { describeLosses } from './losses-text'
+import { describeGuests, describeLosses } from './losses-text'
 
 const CHOICES = [
   { id: 'logout_this', label: 'forms.options.logout_this', value: 'LogoutThis' },
@@ -29,6 +29,7 @@ export const LogoutDialog = observer(function LogoutDialog({ onClose }: { onClos
     Environment.isWeb && t('content.descriptions.leave_browser'),
     losses.uncopied !== '' && t('content.descriptions.delete_before_copied', { devices: losses.uncopied }),
     isKept && t('content.descriptions.leave_stored'),
+    ...describeGuests(t, ending),
     webLogins.outlast(isAll) && t('content.descriptions.leave_web_apps'),
     losses.waiting > 0 && t('content.descriptions.leave_waiting', { count: losses.waiting }),
   ]

@@ -3,7 +3,7 @@ import { findLosses } from 'src/stores/losses'
 import { useRoot } from '../../contexts'
 import { ConfirmModal } from '../../UI/ConfirmModal/ConfirmModal'
 import { useTranslation } from '../../UI/use-translation'
-import { describeLosses } from './losses-text'
+import { describeGuests, describeLosses } from './losses-text'
 
 export const QuitDialog = observer(function QuitDialog({ onClose }: { onClose: () => void }) {
   const t = useTranslation()
@@ -23,6 +23,7 @@ export const QuitDialog = observer(function QuitDialog({ onClose }: { onClose: (
         t,
         findLosses(sessionsStore.oSessions.values()),
         ...(isOnlyGuest ? [] : [t('content.descriptions.quit_app_description')]),
+        ...describeGuests(t, sessionsStore.oSessions.values()),
       )}
       onCancel={onClose}
       onConfirm={quit}

@@ -4,7 +4,7 @@ import { findLosses } from 'src/stores/losses'
 import type { SessionStore } from 'src/stores/session/session-store'
 import { useRoot } from '../../contexts'
 import { type Translate, useTranslation } from '../../UI/use-translation'
-import { describeLosses } from './losses-text'
+import { describeGuests, describeLosses } from './losses-text'
 
 /** What ends here with an update, for whoever accepts one. Nothing where nobody loses anything. */
 export function describeUpdateLosses(t: Translate, sessions: SessionStore[]) {
@@ -13,9 +13,7 @@ export function describeUpdateLosses(t: Translate, sessions: SessionStore[]) {
     t,
     losses,
     ...(Environment.isWeb && sessions.length ? [t('content.descriptions.leave_browser')] : []),
-    ...sessions.flatMap(({ guestData }) =>
-      !Environment.isWeb && guestData ? t('flash.guest_session_will_end', { guestName: guestData.name }) : [],
-    ),
+    ...describeGuests(t, sessions),
     ...(losses.uncopied ? [t('content.descriptions.delete_before_copied', { devices: losses.uncopied })] : []),
   )
 }

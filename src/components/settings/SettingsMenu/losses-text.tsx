@@ -1,5 +1,7 @@
 import type { ReactNode } from 'react'
+import { Environment } from 'src/core/environment'
 import type { Losses } from 'src/stores/losses'
+import type { SessionStore } from 'src/stores/session/session-store'
 import type { Translate } from '../../UI/use-translation'
 
 /** A line for each thing that would be lost, after those that are `given`. */
@@ -12,3 +14,9 @@ export function describeLosses(t: Translate, { messages, hasDraft, hasCall }: Lo
   ]
   return lines.map(line => <div key={line}>{line}</div>)
 }
+
+/** Apps keep what their users have, but nothing of guests. Browsers keep nothing of anybody, which is said of all together. */
+export const describeGuests = (t: Translate, sessions: Iterable<Pick<SessionStore, 'guestData'>>): string[] =>
+  [...sessions].flatMap(({ guestData }) =>
+    !Environment.isWeb && guestData ? t('flash.guest_session_will_end', { guestName: guestData.name }) : [],
+  )
