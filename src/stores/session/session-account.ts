@@ -167,6 +167,7 @@ export class SessionAccount {
 
   /** Notices name people, which is nothing for whoever signs in next. Why somebody was signed out stays. */
   clearNotices() {
+    if (this.session.oShouldRemoveDevice) return // nobody got further than the sign-in, whose failure has to be read
     const { errors, setErrors } = this.session._root.notificationsStore
     setErrors(new Map([[ErrorQueue.Modal, listEnds(errors.get(ErrorQueue.Modal) ?? [])]]))
   }
