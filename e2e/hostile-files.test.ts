@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findPeakMemory } from '../scripts/peak-memory.ts'
+import { findPeakMemory, readWork } from '../scripts/peak-memory.ts'
 import { setUpApp } from './harness.ts'
 import { findHeldUp } from './hostile-files.ts'
 import { outcomeOf } from './waiting.ts'
@@ -15,6 +15,7 @@ test('no file that somebody sends holds up the page, where it is shown, opened o
     page,
     attach: (path: string) => page.locator('input[type=file]').setInputFiles(path),
     measure: (work: () => Promise<unknown>) => findPeakMemory(page.context(), work),
+    readWork: () => readWork(page.context()),
   }
   expect(await outcomeOf(findHeldUp(device, ['ben', 'clara'].map(app.idOf)))).toEqual([])
 })

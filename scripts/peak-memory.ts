@@ -3,6 +3,14 @@ import type { BrowserContext } from 'playwright-core'
 
 const STEP_MS = 100
 
+/** For how many milliseconds all pages of a browser have worked so far, however busy the machine is. */
+export async function readWork(device: BrowserContext): Promise<number> {
+  const session = await device.browser()!.newBrowserCDPSession()
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+  await session.detach()
+  return processInfo.reduce((sum, { type, cpuTime }) => sum + (type === 'renderer' ? cpuTime * 1000 : 0), 0)
+}
+
 /** What the largest page of a browser holds at most while something goes on, in MB. */
 export async function findPeakMemory(device: BrowserContext, work: () => Promise<unknown>): Promise<number> {
   const session = await device.browser()!.newBrowserCDPSession()

@@ -30,6 +30,7 @@ type Needs =
   | 'guestData'
   | 'isGuest'
   | 'jobsManagerStore'
+  | 'oShouldRemoveDevice'
   | 'removeItself'
   | 'userId'
   | 'wasDeleted'
