@@ -1,6 +1,7 @@
 import { ContactItem } from 'src/components/contacts/ContactItem/ContactItem'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
 import { IconButton } from 'src/components/UI/IconButton/IconButton'
+import { useSettled } from 'src/components/UI/use-settled'
 import { useTranslation } from 'src/components/UI/use-translation'
 import type { ShortContact } from 'src/storage/records'
 import styles from './CallQuestions.module.css'
@@ -15,12 +16,15 @@ type Props = {
 // oxlint-disable-next-line mobx/missing-observer -- reads no store
 export function ProposalsModal({ contacts, onAnswer }: Props) {
   const t = useTranslation()
+  // Somebody has just come, or moved up under the second press of a double click.
+  const isSettled = useSettled(contacts, contacts)
   return (
     <ConfirmModal
       comesByItself
       title={t('headers.content.proposed_participants')}
       contentClassName={styles.people}
       noSidePaddings
+      disabled={!isSettled}
       onCancel={() => onAnswer(null, false)}
       onConfirm={() => onAnswer(null, true)}
     >
@@ -33,9 +37,15 @@ export function ProposalsModal({ contacts, onAnswer }: Props) {
               <IconButton
                 icon="times"
                 tooltipText={t('buttons.call_decline')}
+                disabled={!isSettled}
                 onClick={() => onAnswer(contact.id, false)}
               />
-              <IconButton icon="swift" tooltipText={t('buttons.add')} onClick={() => onAnswer(contact.id, true)} />
+              <IconButton
+                icon="swift"
+                tooltipText={t('buttons.add')}
+                disabled={!isSettled}
+                onClick={() => onAnswer(contact.id, true)}
+              />
             </span>
           }
         />

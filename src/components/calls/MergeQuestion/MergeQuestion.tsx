@@ -17,6 +17,7 @@ export const MergeQuestion = observer(function MergeQuestion({ participant }: { 
   const [asker] = request.participants
   return (
     <ConfirmModal
+      key={request.callId} // another one is another question
       comesByItself
       title={t('content.labels.call_merge')}
       description={t('content.labels.user_requested_merge', {
