@@ -114,6 +114,15 @@ it('a call takes the place of one that rings and is led by its maker now', () =>
   expect(calls.listFor(B).map(({ callId }) => callId)).toEqual([T])
 })
 
+it('whoever waits for somebody who is called elsewhere hears of that before it rings', () => {
+  const { play, converse } = createBench()
+  converse(H, A, C)
+  play(A, 'cl:ipo', H, { newParticipant: 'B' })
+  play(A, 'cl:eo')
+  const told = play(A, 'cl:ro', T, { participants: ['C', 'B'] })
+  expect(told?.map(text => text.slice(0, 10))).toEqual(['B* cl:dewi', 'C1 cl:nri ', 'C* cl:ri t', 'B* cl:ri t'])
+})
+
 it('somebody who redials quickly always gets through, a program does not', () => {
   const { play, later } = createBench()
   const redial = (times: number, pause: number) => {

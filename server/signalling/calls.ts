@@ -127,21 +127,19 @@ export function createCalls(world: World) {
    * A newer call takes the place of one that still rings there, and that the same person has made or leads by now. That one
    * has not been missed: nothing is noted.
    */
-  const ringInPlace = (call: Call, member: Member): Outgoing[] => {
-    const { userId, calledBy } = member
+  const makeRoom = (call: Call, { userId, calledBy }: Member): Outgoing[] => {
     const replaced = [...calls.values()].filter(other => {
       const rung = other !== call && other.members.get(userId)
       return rung && !isInside(rung) && [rung.calledBy, other.owner].includes(calledBy)
     })
-    const ends = replaced.flatMap(other => {
+    return replaced.flatMap(other => {
       other.members.delete(userId)
       closeIfAlone(other)
       return [
-        tell(member, M.DeclinedElsewhereIn, { callId: other.callId }),
+        tell({ userId, deviceId: null }, M.DeclinedElsewhereIn, { callId: other.callId }),
         ...tellAll(other, M.NotReachedIn, { participantId: userId }),
       ]
     })
-    return [...ends, ring(call, member)]
   }
 
   const request = (from: Device, { callId, participants }: Incoming<M.RequestOut>) => {
@@ -155,7 +153,9 @@ export function createCalls(world: World) {
     const call: Call = { callId, owner: from.userId, members, merge: null }
     if (reached.length) calls.set(callId, call)
     return [
-      ...reached.flatMap(member => ringInPlace(call, member)),
+      // Whose other call ends by that is not busy any more.
+      ...reached.flatMap(member => makeRoom(call, member)),
+      ...reached.map(member => ring(call, member)),
       ...others
         .filter(userId => !members.has(userId))
         .map(participantId => tell(owner, M.NotReachedIn, { callId, participantId })),
@@ -287,7 +287,7 @@ export function createCalls(world: World) {
         const invited = newMember(newParticipant, null, from.userId)
         const told = tellAll(call, M.InviteParticipantIn, { newParticipant }, from.userId)
         call.members.set(newParticipant, invited)
-        return [...told, ...ringInPlace(call, invited)]
+        return [...told, ...makeRoom(call, invited), ring(call, invited)]
       },
     },
     [M.RemoveParticipantOut]: {

@@ -147,7 +147,10 @@ export class CallsManager extends BaseStore {
     this._session.panelsStore.showPanel(PanelId.CallerBoard)
   }
 
-  @bind @log('payload') handleMessageRequestIn(payload: CallNews[CallSocketMessage.RequestIn]) {
+  @bind @log('payload', 'isListed') handleMessageRequestIn(
+    payload: CallNews[CallSocketMessage.RequestIn],
+    isListed = false,
+  ) {
     const { callId, owner, requestId } = payload
     const participants = payload.participants.filter(({ quorlId }) => quorlId !== this._session.userId)
     const known = this.oCalls.get(callId)
@@ -157,8 +160,10 @@ export class CallsManager extends BaseStore {
     const crossing = participants.length === 1 && this.findCallTo(owner)
     if (crossing && isLargerId(this._session.userId, owner)) return this.refuse(callId) // the other side takes this one
     if (!crossing && this.isBusy()) return this.refuse(callId, true)
-    // Nobody rings twice at once: the newer call holds, also where the back end leaves both.
-    for (const older of this.cCallsList) if (older.cIsIncoming && older.caller === owner) older.resolveElsewhere()
+    // Nobody rings twice at once: the newer call holds, also where the back end leaves both. Of those that it lists, all do:
+    // somebody may lead two by now.
+    const isReplaced = (older: CallStore) => !isListed && older.cIsIncoming && older.oRemoteOwner === owner
+    for (const older of this.cCallsList) if (isReplaced(older)) older.resolveElsewhere()
     const call = this.createCall({ id: callId, remoteOwner: owner, participants, requestId })
     if (crossing) return this.takeInstead(crossing, call)
     const { desktopApi } = this._session._root
@@ -233,7 +238,7 @@ export class CallsManager extends BaseStore {
           owner,
         )
       } else if (own.status === RemoteParticipantStatus.Requesting)
-        this.handleMessageRequestIn({ callId, owner, requestId, participants: users })
+        this.handleMessageRequestIn({ callId, owner, requestId, participants: users }, true)
       else {
         const payload = { channel: this._session.userId, callId }
         this._session.emitSocketMessage({ type: CallSocketMessage.EndOut, payload }, loseNothing)

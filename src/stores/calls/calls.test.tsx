@@ -658,6 +658,12 @@ describe('after a lost connection', () => {
     for (const { noted } of [anna, ben]) expect(noted).toHaveLength(expected.length ? 0 : 1)
   })
 
+  it('two calls ring on that somebody has come to lead both of', () => {
+    const users = [ANNA, BEN].map((quorlId, i) => ({ quorlId, status: ['Holding', 'Requesting'][i] }))
+    ben.register(['one', 'two'].map(callId => ({ callId, owner: ANNA, requestId: callId, users })) as never)
+    expect(ben.manager.cCallsList.map(({ id }) => id)).toEqual(['one', 'two'])
+  })
+
   it('a call that the back end no longer knows is over, and one of another device none of ours', async () => {
     await exchange.connect(anna, ben)
     ben.disconnect()
