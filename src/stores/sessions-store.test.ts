@@ -178,6 +178,21 @@ describe('signing out', () => {
     expect(device.deleteUserDir).toHaveBeenCalledOnce()
   })
 
+  it('of a guest is finished at the next start where a database could not be deleted', async () => {
+    const { userId, db } = await device.signInGuest(root, 'Max')
+    await db.Setting.createUpdate('UserDarkTheme', true)
+    vi.spyOn(db.db, 'delete').mockRejectedValue(new Error('locked'))
+    // On phones, the folder goes with what lies in it.
+    device.deleteUserDir.mockImplementationOnce(async () => {
+      AppFiles.cleanOldGuests(userId)
+      return ''
+    })
+    await root.sessionsStore.removeSession(userId)
+    root = await device.start()
+    await expect.poll(() => AppFiles.getDirContent()).toEqual([])
+    expect(await isAnythingLeft(userId)).toBe(false)
+  })
+
   it('forgets at the next start what a guest has stored who simply closed the app', async () => {
     const { userId, db } = await device.signInGuest(root, 'Max')
     await db.Setting.createUpdate('UserDarkTheme', true)

@@ -398,7 +398,8 @@ export class SessionStore extends SessionBase {
       () => logOut && !this.wasDeleted && this.startInBackground(endLogin(this.userId, restData)),
       () => isOver() && forgetWebData(this.userId),
       () => this.db.destroy(Environment.isWeb || isOver()),
-      () => isWhole && this.isGuest && AppFiles.cleanOldGuests(this.userId),
+      // By the folder, which may be gone already, the next start finds what is left.
+      () => this.isGuest && (isWhole ? AppFiles.cleanOldGuests(this.userId) : AppFiles.createUserDir(this.userId)),
       () => isWhole && this.wasDeleted && !Environment.isWeb && HaystackService.delete(publicDb, this.userId),
       clearDebugViews, // the end is collected, too
     ]
