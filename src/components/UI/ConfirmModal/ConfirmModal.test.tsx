@@ -110,6 +110,17 @@ it.each([
   vi.useRealTimers()
 })
 
+it('after a press beside it, Escape still answers a question that has opened by itself', () => {
+  vi.useFakeTimers()
+  render(<ConfirmModal comesByItself title="Read the news?" {...{ onCancel, onConfirm }} />)
+  actOn(() => void vi.advanceTimersByTime(500))
+  const { activeElement, body } = document
+  const isKept = !fireEvent.mouseDown(screen.getByRole('dialog').parentElement!)
+  press('Escape', isKept ? activeElement! : body) // a browser leaves nothing focused there
+  expect(onCancel).toHaveBeenCalledTimes(1)
+  vi.useRealTimers()
+})
+
 it.each([
   ['a row', () => fireEvent.click(screen.getByText('Clara Moreau'))],
   [

@@ -94,6 +94,9 @@ export function Modal(props: ModalProps) {
         )}
         onMouseDown={event => {
           pressedInside.current = event.target !== event.currentTarget
+          if (pressedInside.current) return
+          event.preventDefault() // else nothing would have the focus, and no key would reach the dialog
+          box.current?.focus({ preventScroll: true })
         }}
         onClick={handleClick}
       >

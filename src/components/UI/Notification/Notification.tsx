@@ -5,6 +5,7 @@ import { classNames } from '../class-names'
 import { ConfirmModal } from '../ConfirmModal/ConfirmModal'
 import { Icon } from '../Icon/Icon'
 import { Portal, PortalTarget } from '../Portal/Portal'
+import { useSettled } from '../use-settled'
 import { useTranslation } from '../use-translation'
 import styles from './Notification.module.css'
 
@@ -27,7 +28,9 @@ const LOOK: Partial<Record<NotificationType, string>> = {
 
 export function Notification({ type = NotificationType.Error, isFlash, children, waiting = 0, onClose }: Props) {
   const t = useTranslation()
-  if (!isFlash)
+  const isSettled = useSettled(children, children)
+  if (!isFlash) {
+    const close = onClose && (() => isSettled && onClose())
     return (
       <ConfirmModal
         className={styles.dialog}
@@ -35,10 +38,11 @@ export function Notification({ type = NotificationType.Error, isFlash, children,
         warning={type === NotificationType.Warning}
         info={type === NotificationType.Info}
         description={children}
-        onCancel={onClose}
-        onConfirm={onClose}
+        onCancel={close}
+        onConfirm={close}
       />
     )
+  }
   return (
     <Portal target={PortalTarget.Notification}>
       {/* The close button has no action of its own: its click closes the bar like any other. */}
