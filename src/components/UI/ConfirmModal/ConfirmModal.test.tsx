@@ -88,8 +88,8 @@ it.each([
     </>,
   )
   act()
-  render(<ConfirmModal title="Delete?" {...{ onCancel, onConfirm, comesByItself }} />)
-  const dialog = screen.getByRole('dialog')
+  render(<ConfirmModal title="Delete?" description="For ever." {...{ onCancel, onConfirm, comesByItself }} />)
+  const dialog = screen.getByRole('dialog', { name: 'Delete?', description: 'For ever.' })
   const isShut = () => dialog.closest('fieldset')!.disabled
   expect(isShut()).toBe(true)
   const dare = () => {
@@ -178,5 +178,6 @@ it.each([
   rerender(show(<ConfirmModal title="Merge?" {...{ onCancel, onConfirm, comesByItself }} />))
   const dialog = screen.getByRole('dialog')
   const place = dialog.contains(document.activeElement) ? 'dialog' : document.activeElement?.getAttribute('aria-label')
-  expect(place).toBe(expected)
+  const isSaid = place === 'dialog' || dialog.closest('[role=alert]') !== null
+  expect([place, isSaid]).toEqual([expected, true])
 })

@@ -53,6 +53,7 @@ export function ConfirmModal(props: ConfirmModalProps) {
   const hasControls = Boolean(onCancel || onConfirm) && !(props.hideCancelButton && props.hideSubmitButton)
   const textId = hasContent(description) ? `${id}-text` : undefined
   const labelledBy = hasContent(title) ? id : textId
+  const describedBy = labelledBy === textId ? undefined : textId
 
   const confirm = useEffectEvent(() => onConfirm?.())
   useEffect(() => {
@@ -71,6 +72,7 @@ export function ConfirmModal(props: ConfirmModalProps) {
       disablePortal={props.disablePortal}
       comesByItself={!isAsked}
       labelledBy={labelledBy}
+      describedBy={isAsked ? undefined : describedBy} // else the field below says it
       onClose={props.nonClickableOverlay || !isAsked ? undefined : (onCancel ?? onConfirm)}
     >
       {/* Takes the keys away from whatever had the focus, without raising a phone's keyboard. */}
@@ -80,7 +82,7 @@ export function ConfirmModal(props: ConfirmModalProps) {
         autoFocus={isAsked}
         tabIndex={-1}
         aria-labelledby={labelledBy}
-        aria-describedby={labelledBy === textId ? undefined : textId}
+        aria-describedby={describedBy}
       />
       {glyph && <Icon name={glyph} size={40} className={classNames(styles.glyph, glyph === 'error' && styles.error)} />}
       {hasContent(title) && (

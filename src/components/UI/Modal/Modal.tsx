@@ -24,6 +24,7 @@ export type ModalProps = {
   comesByItself?: boolean
   /** The id of the element that names the dialog, or the name itself. */
   labelledBy?: string
+  describedBy?: string
   label?: string
 }
 
@@ -71,7 +72,9 @@ export function Modal(props: ModalProps) {
   // Gives the focus back to what is uncovered by then.
   useBorrowedFocus(box, ({ parentElement: overlay }, lender) => {
     if (isAsked || coversWindow) return true
-    return Boolean((disablePortal ? overlay?.offsetParent : panelContainer?.parentElement)?.contains(lender))
+    const isCovered = (disablePortal ? overlay?.offsetParent : panelContainer?.parentElement)?.contains(lender)
+    if (!isCovered) overlay?.setAttribute('role', 'alert') // whoever hears the page would not notice
+    return Boolean(isCovered)
   })
 
   const handleClick = (event: MouseEvent) => {
@@ -105,6 +108,7 @@ export function Modal(props: ModalProps) {
           role="dialog"
           aria-modal={coversWindow || undefined}
           aria-labelledby={props.labelledBy}
+          aria-describedby={props.describedBy}
           aria-label={props.label}
           tabIndex={-1}
           className={classNames(
