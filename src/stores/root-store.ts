@@ -195,6 +195,12 @@ export class RootStore extends BaseStore {
     this.setAuthStore(null)
   }
 
+  /** Of who has closed it, or has logged in: a link to the registration doesn't bring it back. */
+  @bind @log() leaveAuth() {
+    this.oUrlParserManagerStore.oUrlAuthParserStore?.destroy()
+    this.closeAuth()
+  }
+
   @bind @log() openMainMenu() {
     this.setMainMenu(true)
   }

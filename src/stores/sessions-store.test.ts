@@ -304,6 +304,48 @@ describe('a new login', () => {
   })
 })
 
+describe('the form beside somebody’s window', () => {
+  const follow = async (params: object) => {
+    const { token } = await device.server.control('POST invitation', params)
+    root.oUrlParserManagerStore.restart(`quorl-prod://?params=${token}`)
+    return () => root.oUrlParserManagerStore
+  }
+
+  it('closes with the change to somebody else', async () => {
+    const anna = await device.signIn(root, 'anna')
+    await device.signIn(root, 'ben')
+    root.openAuth()
+    const form = root.oAuthStore
+    root.sessionsStore.setActiveSessionId(root.sessionsStore.oActiveSessionId)
+    expect(root.oAuthStore).toBe(form)
+    root.sessionsStore.setActiveSessionId(anna.userId)
+    expect(root.oAuthStore).toBeNull()
+  })
+
+  it('stays closed after a link to the registration, once somebody has logged in or closed it', async () => {
+    const signUp = { t: 'au', a: 'register' }
+    await device.signIn(root, 'anna')
+    await follow(signUp)
+    await expect.poll(() => root.oAuthStore?.oAuthMode).toBe('Register')
+    await device.signIn(root, 'ben')
+    expect(root.oAuthStore).toBeNull()
+
+    await follow(signUp)
+    await expect.poll(() => root.oAuthStore?.oAuthMode).toBe('Register')
+    root.leaveAuth()
+    expect(root.oAuthStore).toBeNull()
+  })
+
+  it('asks nobody who has just signed out to enter as a guest by the link that they came by', async () => {
+    const getLinks = await follow({ t: 'co', v: '0', a: '0', c: '1', i: device.server.idOf('anna') })
+    await expect.poll(() => getLinks().oUrlComParserStore?.oValues).toBeTruthy()
+    const ben = await device.signIn(root, 'ben')
+    await root.sessionsStore.removeSession(ben.userId)
+    const { cBusy, oGuestCaptcha } = root.oAuthStore!.loginStore
+    expect([cBusy, oGuestCaptcha]).toEqual([false, null])
+  })
+})
+
 describe('a restart', () => {
   it('after an update brings everybody back, the same one active', async () => {
     const anna = await device.signIn(root, 'anna')

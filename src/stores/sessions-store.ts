@@ -169,7 +169,7 @@ export class SessionsStore extends BaseStore {
     // Who comes back by a saved login joins in silence, unless everybody else has gone and the sign-in form is open.
     const isNext = !restoration || (!this.cActiveSession && this._root.oAuthStore)
     this.setSessions(new Map(this.oSessions).set(userId, session))
-    if (isNext) this.activate(userId)
+    if (isNext) this.activate(userId, restoration)
     return true
   }
 
@@ -212,9 +212,11 @@ export class SessionsStore extends BaseStore {
     }
   }
 
-  private activate(userId: string) {
+  /** A link to the registration outlasts the return of those who were signed in when it started the app. */
+  private activate(userId: string, restoration = false) {
     this.setActiveSessionId(userId)
-    this._root.closeAuth()
+    if (restoration) this._root.closeAuth()
+    else this._root.leaveAuth()
   }
 
   /**
@@ -225,19 +227,20 @@ export class SessionsStore extends BaseStore {
     return this.queue.run(id, async () => {
       const session = this.oSessions.get(id)
       if (!session || (only && only !== session)) return
-      // Whoever follows another one by the time this session has ended is somebody else.
-      const invitation = id === this.oActiveSessionId && this._root.oUrlParserManagerStore.oUrlComParserStore
       const sessions = new Map(this.oSessions)
       sessions.delete(id)
       this.setSessions(sessions)
-      if (id === this.oActiveSessionId) this.chooseActiveSession()
+      if (id === this.oActiveSessionId) {
+        // At once: the sign-in form would take its guest in again, and whoever follows another one later is somebody else.
+        this._root.oUrlParserManagerStore.oUrlComParserStore?.destroy()
+        this.chooseActiveSession()
+      }
       if (!sessions.size) {
         session.account.clearNotices()
         this._root.closeMainMenu() // the next user hasn't opened it
         this._root.openAuth() // nobody has to look at an empty window until the databases are closed
       }
       await session.destroy(!forUpdate)
-      if (invitation) invitation.destroy()
     })
   }
 
@@ -362,6 +365,7 @@ export class SessionsStore extends BaseStore {
   }
 
   @actionBound @log('value') setActiveSessionId(value: string | null) {
+    if (value && value !== this.oActiveSessionId) this._root.closeAuth() // it stands beside whoever has opened it
     this.oActiveSessionId = value
   }
   @actionBound @log() setSessions(value: ReadonlyMap<string, SessionStore>) {

@@ -30,12 +30,12 @@ const tabs: { id: AuthMode; icon: IconName; text: TextKey }[] = [
 
 export const AuthUiPanel = observer(function AuthUiPanel() {
   const t = useTranslation()
-  const { oAuthStore, sessionsStore, closeAuth } = useRoot()
+  const { oAuthStore, sessionsStore, leaveAuth } = useRoot()
   const [wideView, setWideView] = useState<AuthMode | null>(null)
   if (!oAuthStore) return null
   const { oAuthMode, setAuthMode, chooseMode } = oAuthStore
   const View = VIEWS[oAuthMode]
-  const onClose = sessionsStore.cActiveSession ? closeAuth : undefined
+  const onClose = sessionsStore.cActiveSession ? leaveAuth : undefined
   return (
     <AuthStoreContext value={oAuthStore}>
       <div className={classNames(styles.window, wideView === oAuthMode && styles.wide)}>

@@ -15,7 +15,7 @@ import styles from './Sessions.module.css'
 /** The signed-in accounts, the name of the active one and whether it is connected. */
 export const Sessions = observer(function Sessions() {
   const t = useTranslation()
-  const { sessionsStore, openAuth, closeMainMenu } = useRoot()
+  const { sessionsStore, openAuth, leaveAuth, closeMainMenu } = useRoot()
   const { oSessions, cActiveSession, cHasSingleSession, setActiveSessionId } = sessionsStore
   if (!oSessions.size) return null
   const sessions = [...oSessions.values()].sort((a, b) => a.loginTime - b.loginTime)
@@ -50,7 +50,10 @@ export const Sessions = observer(function Sessions() {
               aria-label={nameOf(session)}
               aria-pressed={isActive}
               className={classNames(styles.session, isActive && styles.active)}
-              onClick={() => setActiveSessionId(userId)}
+              onClick={() => {
+                if (!isActive) leaveAuth()
+                setActiveSessionId(userId)
+              }}
             >
               <Avatar
                 size={36}
