@@ -8,6 +8,7 @@ const ENDS: readonly (readonly [own: TextKey, ofOthers: TextKey])[] = [
   ['flash.errors.account_deleted', 'flash.errors.other_account_deleted'],
   ['flash.errors.session_ended', 'flash.errors.other_session_ended'],
   ['flash.errors.session_ended_lost', 'flash.errors.other_session_ended_lost'],
+  ['flash.errors.guest_session_ended', 'flash.errors.other_session_ended'],
 ]
 
 export function nameEnd(entry: ErrorEntry, user: ShortContact | null): ErrorEntry {

@@ -13,7 +13,7 @@ export class GuestTime {
   readonly _id = makeTraceId('GuestTime')
   guestSessionTimer: ReturnType<typeof setInterval> | null = null
 
-  constructor(private readonly session: Pick<SessionStore, '_root' | 'userId' | 'guestData' | 'removeItself'>) {}
+  constructor(private readonly session: Pick<SessionStore, '_root' | 'userId' | 'guestData' | 'account' | 'removeItself'>) {}
 
   /** One for each guest: several may lose their registration together. */
   private get guestRemoveTimer() {
@@ -21,7 +21,11 @@ export class GuestTime {
   }
 
   @bind @log() startGuestRemoveTimer() {
-    TimerRegistry.timeout(this.guestRemoveTimer, () => this.session.removeItself(), GUEST_REMOVE_DELAY_MS)
+    const end = () => {
+      this.session.account.reportGuestEnd()
+      this.session.removeItself()
+    }
+    TimerRegistry.timeout(this.guestRemoveTimer, end, GUEST_REMOVE_DELAY_MS)
   }
 
   @bind @log() stopGuestRemoveTimer() {

@@ -106,6 +106,11 @@ export class SessionAccount {
     this.endedFromElsewhere = true
   }
 
+  /** A guest has no password to log in with: the link is the way back. */
+  reportGuestEnd() {
+    this.reportOnce([{ message: 'flash.errors.guest_session_ended' }])
+  }
+
   /** Once nothing of the account is left here. */
   reportDeletion() {
     const { isGuest, wasDeleted } = this.session

@@ -80,6 +80,19 @@ describe('a session', () => {
     expect(root.sessionsStore.oSessions.size).toBe(3)
     vi.setSystemTime(Date.now() + 5000)
     await vi.waitFor(() => expect([...root.sessionsStore.oSessions.values()]).toEqual([anna]), 3000)
+    const told = [...root.notificationsStore.errors.values()].flat().map(({ options }) => options?.name)
+    expect(told).toEqual(expect.arrayContaining(['Max', 'Eva']))
+  })
+
+  it('of a guest who has lost the connection for too long says so, and how to come back', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] })
+    const guest = await device.signInGuest(root, 'Max')
+    root.socketApi.incrementRequestOffline()
+    await vi.waitUntil(() => !guest.oRegisteredToSocket, 5000)
+    vi.setSystemTime(Date.now() + 3 * MINUTE)
+    await vi.waitUntil(() => root.oAuthStore, 5000)
+    const told = [...root.notificationsStore.errors.values()].flat().map(({ message }) => message)
+    expect(told).toEqual(['flash.errors.guest_session_ended'])
   })
 
   it('of a guest warns before its time is over, then ends and takes the warning along', async () => {
