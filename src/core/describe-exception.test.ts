@@ -6,6 +6,8 @@ it.each([
   [new TypeError("Cannot read properties of null (reading 'map')"), 'flash.errors.something_went_wrong'],
   [new Error('ENOSPC: no space left on device, write'), 'flash.errors.disk_full'],
   [new Error('database or disk is full'), 'flash.errors.disk_full'],
+  ["ENOSPC: System limit for number of file watchers reached, watch '/inbox'", 'flash.errors.too_many_files_open'],
+  ["EMFILE: too many open files, open '/home/anna/x'", 'flash.errors.too_many_files_open'],
   [new DOMException('The quota has been exceeded.', 'QuotaExceededError'), 'flash.errors.disk_full'],
   ["EACCES: permission denied, open '/home/anna/x'", 'flash.errors.no_access'],
   ["ENOENT: no such file or directory, scandir '/home/anna'", 'flash.errors.path_gone'],

@@ -21,15 +21,23 @@ const fetchBuiltIn = (addresses: Record<string, string>, language: Language) =>
     }),
   )
 
-/** Text by text: a file that lacks one, or holds nothing or something else in its place, changes nothing there. */
+const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
+
+/**
+ * Text by text: a file that lacks one, or holds nothing or something else in its place, changes nothing there. What only
+ * the file has is for what the back end alone names, such as a new economic sector.
+ */
 export function layOver(texts: Texts, newer: unknown): Texts {
   if (!isRecord(newer)) return texts
   const entries = Object.entries(texts).map(([name, text]) => {
     const other = Object.hasOwn(newer, name) ? newer[name] : undefined
     if (typeof text !== 'string') return [name, layOver(text, other)]
-    return [name, typeof other === 'string' && other.trim() ? other : text]
+    return [name, isText(other) ? other : text]
   })
-  return Object.fromEntries(entries)
+  const added = Object.entries(newer)
+    .filter(([name, value]) => !Object.hasOwn(texts, name) && (isText(value) || isRecord(value)))
+    .map(([name, value]) => [name, isText(value) ? value : layOver({}, value)])
+  return Object.fromEntries([...entries, ...added])
 }
 
 /** The texts that the interface shows: those built into the app, under those of a translations file. */
