@@ -27,7 +27,9 @@ it('numbers stay numbers, and what switches something off is shown the other way
   const dialog = show(DialogPanelSettings)
   choose('QmailVisibleLines', '3')
   choose('ChatGridSize', 'forms.options.large')
-  expect(dialog).toMatchObject({ oQmailVisibleLines: 3, oChatGridSize: 'Large' })
+  choose('ExternalJobTimeout', '16')
+  const sixteenDays = 16 * 24 * 3600 * 1000
+  expect(dialog).toMatchObject({ oQmailVisibleLines: 3, oChatGridSize: 'Large', oExternalJobTimeout: sixteenDays })
   cleanup()
   const conference = show(ConferencePanelSettings)
   const feedback = document.getElementById('DisabledCallFeedback') as HTMLInputElement

@@ -3,6 +3,7 @@ import { GridLayout, GridSize } from 'src/core/media/file-types'
 import { SHARING_FRAMERATES, SHARING_QUALITIES } from 'src/core/media/media-enums'
 import {
   AUTOREAD_PERIOD_OPTIONS,
+  DAY_PERIOD_OPTIONS,
   HELD_CALL_TERMINATE_OPTIONS,
   INCOMING_CALL_TERMINATE_OPTIONS,
   QMAIL_VISIBLE_LINES_OPTIONS,
@@ -77,6 +78,14 @@ export const DIALOG_SETTINGS: readonly PanelSettingsSection[] = [
           { value: GridSize.Large, label: 'forms.options.large' },
         ],
       },
+    ],
+  },
+  {
+    title: 'content.labels.delivery',
+    rows: [
+      { setting: 'ExternalJobTimeout', label: 'content.labels.deliver_for_days', options: DAY_PERIOD_OPTIONS },
+      { setting: 'ExternalJobAutodeletion', label: 'content.labels.keep_failed_for_days', options: DAY_PERIOD_OPTIONS },
+      { setting: 'InternalJobTimeout', label: 'content.labels.copy_books_for_days', options: DAY_PERIOD_OPTIONS },
     ],
   },
 ]
