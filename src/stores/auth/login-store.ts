@@ -89,7 +89,8 @@ export class LoginStore extends BaseStore {
         supportStore.setLockedAccountUsername(username)
       }
       if (details.includes('pending') || details.includes('locked')) return
-      this.trackFailedAttempt(username)
+      // Nothing else brings an account closer to being locked.
+      if (details.includes('wrong_credentials')) this.trackFailedAttempt(username)
       if (!this.oShowAccountMightLockedModal || !details.includes('wrong_credentials')) this.addErrors(errors)
     })
   }

@@ -190,6 +190,20 @@ it('warns at the fifth wrong password, and at each further one', async () => {
   expect(loginStore.oFailedAttemptsCount).toBe(1)
 })
 
+it('no account looks locked because the server is away, or because a company has yet to approve it', async () => {
+  await solveCaptcha()
+  const { loginStore } = auth
+  const path = '/api/login'
+  for (let count = 0; count < 6; count++) {
+    await server.control('POST answer', { path, status: 500, body: {} })
+    await loginStore.loginUser('ben', PASSWORD)
+  }
+  expect([loginStore.firstError?.message, loginStore.oShowAccountMightLockedModal]).toEqual([
+    'flash.errors.server_error',
+    false,
+  ])
+})
+
 it('unlocks an account with the mailed code', async () => {
   await solveCaptcha()
   const { loginStore } = auth
@@ -355,9 +369,13 @@ it('counts wrong codes of a password reset: the fifth in a row brings a new code
   await server.control('POST answer', { path: '/api/registered_accounts/login_help', cut: true })
   expect(await supportStore.sendChangePasswordRequest(renewed, 'New-Password-1')).toBe(false)
   expect(told.at(-1)).toBe('flash.errors.no_connection')
+  const fault = { path: '/api/registered_accounts/login_help', status: 500, body: {} }
+  await server.control('POST answer', fault)
+  expect(await supportStore.sendChangePasswordRequest(renewed, 'New-Password-1')).toBe(false)
+  expect(told.at(-1)).toBe('flash.errors.server_error')
   const doubleClick = [1, 2].map(() => supportStore.sendChangePasswordRequest(renewed, 'New-Password-1'))
   expect(await Promise.all(doubleClick)).toEqual([true, false])
-  expect(told).toHaveLength(7)
+  expect(told).toHaveLength(8)
 })
 
 it('leaving a view empties what it held', async () => {

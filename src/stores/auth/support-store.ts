@@ -106,8 +106,8 @@ export class SupportStore extends BaseStore {
     const isAccepted = result.success && result.data.success
     if (visits !== this.visits) return isAccepted
     if (isAccepted) this.passwordChangeRequestCount = 0
-    // Nobody has looked at the code yet.
-    else if (!result.code) reportFailure(result)
+    // Nobody has found the code wrong.
+    else if (!result.success) reportFailure(result)
     else this.passwordChangeRequestCount = this.reportWrongCode(this.passwordChangeRequestCount)
     this.setProcessing(false)
     return isAccepted

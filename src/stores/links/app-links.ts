@@ -13,7 +13,7 @@ export const DEEP_LINK_SCHEME = `quorl-${Environment.envType}://`
 
 export type LinkParams = Readonly<Record<string, unknown>>
 
-/** One question for each token and run, whatever the answer was. */
+/** One question for each token and run; where nobody has answered, the next press asks again. */
 const resolutions = new Map<string, Promise<LinkParams | null>>()
 
 function readToken(url: string): string | null {
@@ -23,6 +23,7 @@ function readToken(url: string): string | null {
 
 async function resolve(token: string, restData: RestData): Promise<LinkParams | null> {
   const result = await RestApi.getInviteParams(token, restData)
+  if (!result.success && !result.code) resolutions.delete(token)
   const params: unknown = result.success ? result.data?.params : null
   return isRecord(params) ? params : null
 }

@@ -49,3 +49,9 @@ it.each<[string, UrlFields, object, unknown]>([
 ])('%s', async (_, fields, params, expected) => {
   expect(await read(fields, params)).toEqual(expected)
 })
+
+it('an inviter whom nobody could ask about isn’t called gone', async () => {
+  const failure = { message: 'flash.errors.no_connection' }
+  const { errors } = await readLinkFields(talk, COM_LINK_FIELDS, async () => failure)
+  expect(errors.map(({ error }) => error)).toEqual([failure])
+})

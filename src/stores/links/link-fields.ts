@@ -65,13 +65,10 @@ const refuse = (name: string, options?: Record<string, string>): Checked => ({
   error: { message: `forms.errors.${name}`, options },
 })
 
-/** `exists` asks the back end whether an account has this id. */
-async function check(
-  name: string,
-  text: string,
-  field: UrlField,
-  exists: (id: string) => Promise<boolean>,
-): Promise<Checked> {
+/** Asks the back end whether an account has this id, and tells why there was no answer. */
+export type FindAccount = (id: string) => Promise<boolean | UrlValidateError['error']>
+
+async function check(name: string, text: string, field: UrlField, findAccount: FindAccount): Promise<Checked> {
   const described = { fieldName: name, field: `${name}=${text}` }
   switch (field.fieldType) {
     case Flag:
@@ -86,11 +83,14 @@ async function check(
       return field.matchValues?.includes(text)
         ? { success: true, value: text }
         : refuse('field_string_match_value_not_correct', { fieldName: name })
-    case UserId:
-      if (!field.required || (await exists(text))) return { success: true, value: text }
+    case UserId: {
+      const found = !field.required || (await findAccount(text))
+      if (found === true) return { success: true, value: text }
+      if (found) return { success: false, error: found }
       return name === 'i'
         ? refuse('field_user_id_value_not_correct_user')
         : refuse('field_user_id_value_not_correct', described)
+    }
     case Text:
       return { success: true, value: text }
   }
@@ -102,13 +102,13 @@ const serialize = (value: unknown): string => (typeof value === 'boolean' ? (val
 export async function readLinkFields(
   params: LinkParams,
   fields: UrlFields,
-  exists: (id: string) => Promise<boolean>,
+  findAccount: FindAccount,
 ): Promise<{ values: LinkValues; errors: UrlValidateError[] }> {
   const read = async ([name, fieldInfo]: [string, UrlField]) => {
     const isThere = Object.hasOwn(params, name)
     if (isThere ? params[name] === null : !fieldInfo.required) return null
     const checked = isThere
-      ? await check(name, serialize(params[name]), fieldInfo, exists)
+      ? await check(name, serialize(params[name]), fieldInfo, findAccount)
       : refuse('field_not_provided', { fieldName: name })
     return { name, fieldInfo, checked, isAsked: isThere && fieldInfo.fieldType === UserId }
   }

@@ -1,12 +1,13 @@
 import { actionBound, observableRef } from 'mobx'
 import { RestApi } from 'src/api/rest-api'
+import { describeFailure } from 'src/api/rest-core'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { isUserId, validateUserId } from 'src/core/user-id'
 import type { RootStore } from '../root-store'
 import { INVITE_PARAMS_QUERY_KEY, type LinkParams } from './app-links'
-import { type LinkValues, readLinkFields, type UrlFields, type UrlValidateError } from './link-fields'
+import { type FindAccount, type LinkValues, readLinkFields, type UrlFields, type UrlValidateError } from './link-fields'
 
 /** Takes the link out of the page's address: a reload doesn't open it again. */
 function forgetLink() {
@@ -36,7 +37,7 @@ export abstract class UrlParserStore extends BaseStore {
   }
 
   protected async read(fields: UrlFields) {
-    const { values, errors } = await readLinkFields(this.decryptedParams, fields, this.isAccount)
+    const { values, errors } = await readLinkFields(this.decryptedParams, fields, this.lookUp)
     if (this.destroyed) return
     const found = [...errors, ...this.findErrors(values)]
     if (found.length) this.setValidateErrors(found)
@@ -44,10 +45,10 @@ export abstract class UrlParserStore extends BaseStore {
   }
 
   /** What is no id can't have an account: nothing is asked then. */
-  private readonly isAccount = async (id: string): Promise<boolean> => {
+  private readonly lookUp: FindAccount = async id => {
     if (!isUserId(id) || !validateUserId(id)) return false
     const result = await RestApi.isUserExists(id, this._root.settingsStore.cPublicRestData)
-    return result.success && result.data.exists
+    return result.success ? result.data.exists : describeFailure(result)[0]
   }
 
   @bind override destroy() {

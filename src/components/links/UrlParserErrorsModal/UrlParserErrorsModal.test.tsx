@@ -13,6 +13,7 @@ it.each([
   ['one’s own link works: nobody is told to ask for a new one', [OWN_LINK], OWN_LINK],
   ['a link that allows nothing doesn’t', [NO_TALK], 'headers.content.link_invalid'],
   ['nor does one’s own that allows nothing', [NO_TALK, OWN_LINK], 'headers.content.link_invalid'],
+  ['one that nobody could ask about may be good', ['flash.errors.no_connection'], 'flash.errors.no_connection'],
 ])('%s', (_, messages, name) => {
   const cMergedValidateErrors = messages.map(message => ({ error: { message } }))
   const root = { oUrlParserManagerStore: { cMergedValidateErrors, finish: () => undefined } }

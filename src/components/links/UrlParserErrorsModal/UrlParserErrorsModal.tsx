@@ -12,6 +12,13 @@ export const UrlParserErrorsModal = observer(function UrlParserErrorsModal() {
   // Nothing is wrong with it, and nobody else could give a better one.
   if (cMergedValidateErrors.every(({ error }) => error.message === OWN_LINK))
     return <ConfirmModal info nonClickableOverlay description={t(OWN_LINK)} onConfirm={finish} />
+  // Nobody could be asked: it may be good.
+  if (!cMergedValidateErrors.some(({ error }) => error.message.startsWith('forms.errors.'))) {
+    const [{ error }] = cMergedValidateErrors
+    return (
+      <ConfirmModal error nonClickableOverlay description={t.text(error.message, error.options)} onConfirm={finish} />
+    )
+  }
   return (
     <ConfirmModal error nonClickableOverlay title={t('headers.content.link_invalid')} onConfirm={finish}>
       <ul>
