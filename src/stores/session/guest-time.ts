@@ -13,7 +13,9 @@ export class GuestTime {
   readonly _id = makeTraceId('GuestTime')
   guestSessionTimer: ReturnType<typeof setInterval> | null = null
 
-  constructor(private readonly session: Pick<SessionStore, '_root' | 'userId' | 'guestData' | 'account' | 'removeItself'>) {}
+  constructor(
+    private readonly session: Pick<SessionStore, '_root' | 'userId' | 'guestData' | 'account' | 'removeItself'>,
+  ) {}
 
   /** One for each guest: several may lose their registration together. */
   private get guestRemoveTimer() {
