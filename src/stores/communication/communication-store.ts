@@ -36,6 +36,7 @@ export type { OutgoingQmail } from './outbox'
 
 /** With more the user is asked whether they shall see each other. */
 const MAX_SEEN_RECEIVERS = 10
+const OUTBOX_RETRY_MS = 30_000
 const NOT_SENT = { id: 'not-sent-yet', message: 'flash.warnings.not_sent_yet', flash: true, timeout: 10_000 }
 
 /**
@@ -127,7 +128,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
     this.setupReactions(
       reaction(
         () => this.cUnsentQmails,
-        qmails => void this.saveOutbox(qmails),
+        () => void this.saveOutbox(),
       ),
       reaction(
         () => this.cCanTakeNextMessage,
@@ -176,8 +177,18 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
     })
   }
 
-  @bind private async saveOutbox(qmails: readonly OutgoingQmail[]) {
-    await this.outbox.save(qmails).catch(error => console.error('The outbox was not stored', error))
+  /**
+   * What the disk refuses is tried again at once, and then until it is stored: else the next start would know nothing of a
+   * message, or send one of which somebody has read that it is not sent.
+   */
+  private async saveOutbox(list = () => this.cUnsentQmails) {
+    const save = () => this.outbox.save(list())
+    await save()
+      .catch(save)
+      .catch(error => {
+        console.error('The outbox was not stored', error)
+        setTimeout(() => !this.destroyed && void this.saveOutbox(), OUTBOX_RETRY_MS)
+      })
   }
 
   /** They are deleted: nothing of them leaves any more. */
@@ -250,7 +261,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
     const returned = { ...qmail, stage: QmailStage.Returned }
     if (!isStored) {
       // Before anybody reads that it was not sent: else it would leave after the next start.
-      await this.saveOutbox(this.cUnsentQmails.map(other => (other.id === qmail.id ? returned : other)))
+      await this.saveOutbox(() => this.cUnsentQmails.map(other => (other.id === qmail.id ? returned : other)))
       if (this.destroyed) return
     }
     runInAction(() => {

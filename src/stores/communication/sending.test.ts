@@ -414,6 +414,31 @@ it('that a message was not sent is stored before anybody reads it', async () => 
   expect(told).toEqual([0])
 })
 
+it('what was not sent for want of room does not leave by itself after the next start', async () => {
+  const { db } = session
+  const { createDelete } = db.OutgoingQmail
+  let isFull = true
+  vi.spyOn(db.Message, 'create').mockRejectedValueOnce(new Error('The disk is full'))
+  const save = vi.spyOn(db.OutgoingQmail, 'createDelete').mockImplementation(async (added, gone) => {
+    if (isFull && JSON.stringify(added).includes(QmailStage.Returned)) throw new Error('The disk is full')
+    return createDelete(added, gone)
+  })
+  const isReturned = () => vi.waitUntil(() => session.communicationStore.returned.cStored.length)
+  await openChat('ben')
+  write('Give 50 mg')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await send()
+  await isReturned()
+  isFull = false
+  const before = save.mock.calls.length
+  await vi.advanceTimersByTimeAsync(30_000)
+  await vi.waitUntil(() => save.mock.calls.length > before)
+  vi.useRealTimers()
+  await restart()
+  await isReturned()
+  expect(await readMessages()).toEqual([])
+})
+
 it('what has become of a mail is noted later where the disk refuses it', async () => {
   const { db } = session
   const note = vi.spyOn(db.MessageReceiver.update, 'emails').mockRejectedValueOnce(new Error('The disk has failed'))

@@ -221,7 +221,7 @@ export class JobsManagerStore extends ComposedStore<{ session: SessionStore; con
       await communicationStore.deletion
         .finishDeletions()
         .catch(error => console.error('Deleted messages remain', error))
-      await this.overdueJobs.dropForgotten(jobs)
+      await this.overdueJobs.resumeFailed(jobs)
     })
     // Devices may have left the list while the app was closed.
     this.handleInternalDevicesChanged(this._session.devicesStore?.oDevices)

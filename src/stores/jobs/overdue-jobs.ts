@@ -28,7 +28,7 @@ export class OverdueJobs {
   constructor(
     private readonly session: SessionStore,
     private readonly registry: JobsRegistry,
-    private readonly ends: Pick<JobEnds, 'executeWithChunks'>,
+    private readonly ends: Pick<JobEnds, 'executePostActions' | 'executeWithChunks'>,
   ) {}
 
   @bind handleRegistration(isRegistered: boolean) {
@@ -70,14 +70,19 @@ export class OverdueJobs {
     return { method: 'failJob', job, reason: job.lacks ? JobFailReason.Error : JobFailReason.Expired }
   }
 
-  /** At the start: what has failed long ago is not tried for ever. */
-  async dropForgotten(jobs: readonly Job[]): Promise<void> {
+  /** At the start: what has failed is tried again, and reads so; but not for ever. */
+  async resumeFailed(jobs: readonly Job[]): Promise<void> {
+    const deliveries = jobs.filter(isDelivery)
+    if (!deliveries.length) return
     const now = Date.now()
-    const old = jobs.filter(isDelivery).filter(job => isJobAutodelete(job, now, this.session.userSettingsStore))
-    if (!old.length) return
-    const failed = await this.session.db.MessageReceiver.read.failed([...new Set(old.map(job => job.messageId))])
-    const forgotten = old.filter(({ messageId, receiverId }) => failed.has(`${messageId}-${receiverId}`))
-    await this.ends.executeWithChunks(forgotten.map(job => ({ method: 'deleteJob', job })))
+    const marks = await this.session.db.MessageReceiver.read.failed([...new Set(deliveries.map(job => job.messageId))])
+    const failed = deliveries.filter(({ messageId, receiverId }) => marks.has(`${messageId}-${receiverId}`))
+    const isForgotten = (job: Job) => isJobAutodelete(job, now, this.session.userSettingsStore)
+    await this.ends.executeWithChunks(failed.filter(isForgotten).map(job => ({ method: 'deleteJob', job })))
+    const statusesUpdates = failed
+      .filter(job => !isForgotten(job))
+      .map(({ messageId, receiverId }) => ({ messageId, receiverId, status: null }))
+    if (statusesUpdates.length) await this.ends.executePostActions({ statusesUpdates, createJobs: [], deleteJobs: [] })
   }
 
   @bind @log() async check(): Promise<void> {

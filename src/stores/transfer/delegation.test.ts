@@ -443,3 +443,16 @@ it('that nobody delivers any more, only the device that delivers takes back', as
   expect(await hear(null, phone)).toBe(DeliverStatus.Failed)
   expect(await hear(null, desk)).toBeUndefined()
 })
+
+it('what had run out when the app ended is tried again by the device that delivers, too', async () => {
+  await phone.start()
+  const id = await phone.write([BEN])
+  await world.until(() => phone.jobsCount > 0)
+  phone.session.jobsManagerStore.failAllJobs()
+  await world.rest()
+  expect(await readStatuses(phone, id)).toEqual({ [BEN]: DeliverStatus.Failed })
+  phone.kill()
+  for (const device of [desk, ben, phone]) await device.start()
+  await world.settle()
+  for (const device of [phone, desk]) expect(await readStatuses(device, id)).toEqual({ [BEN]: expect.any(Number) })
+})

@@ -39,6 +39,8 @@ it('one receiver without room holds up nobody else, both people know, and the fi
     [{ message: 'flash.errors.message_waits_for_room', options: { name: 'Contact 1' } }],
   ])
   expect(requests() - before).toBeLessThan((Date.now() - start) / 30_000 + 1)
+  const parts = world.network.frames.filter(({ data }) => typeof data === 'string' && data.includes('SegmentStart'))
+  expect(parts).toHaveLength(1)
 
   ben.onDiskStep = () => undefined
   await world.settle()

@@ -1,5 +1,6 @@
 import { DICOM_ZIP_MIME, FILE_CHUNK_SIZE } from 'src/core/media/file-types'
 import { KeyedQueue } from 'src/core/keyed-queue'
+import { isDiskFull } from 'src/core/system-failures'
 import { isImage } from 'src/core/viewer/bare-dicom'
 import { MediaService } from 'src/storage/media-service'
 import type { PrivateSQL } from 'src/storage/private-sql'
@@ -23,6 +24,9 @@ function hasRightSize(record: FileRecord, segment: number, { byteLength }: Array
 /** So long somebody may take for a segment, and at first for some of them, while others wait with the same file. */
 const SEGMENT_LEASE_MS = 8000
 const FIRST_SEGMENTS = 8
+
+/** In place of a content hash. */
+const TRIAL = 'trial'
 
 type Arrival = {
   speakerId: string
@@ -52,6 +56,8 @@ export class IncomingFiles {
   private readonly spoilt = new Set<string>()
   /** Paths of files that are complete, but have not been read back: they may have other contents than their names tell. */
   private readonly unchecked = new Set<string>()
+  /** A part of a file has found no room. */
+  private wasFull = false
 
   constructor(
     private readonly db: Database,
@@ -126,10 +132,23 @@ export class IncomingFiles {
       arrival.heardAt = Date.now()
       if (segment === arrival.count) {
         const error = await this.db.files.writeSegment(hash, segment, data)
+        this.wasFull ||= isDiskFull(error)
         if (error) throw new Error(error)
         arrival.count++
       }
       return isLastSegment(record, segment) && this.join({ ...record, size }, speakerId)
+    })
+  }
+
+  /** Fails where there is still no room for a part of this size: else it would come over the line again and again. */
+  demandRoom(size: number): Promise<void> {
+    return this.writing.run(TRIAL, async () => {
+      if (!this.wasFull) return
+      const { files } = this.db
+      const error = await files.writeSegment(TRIAL, 0, new ArrayBuffer(size))
+      await files.deleteSegments(TRIAL)
+      if (error) throw new Error(error)
+      this.wasFull = false
     })
   }
 

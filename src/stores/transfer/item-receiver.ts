@@ -66,6 +66,16 @@ export class ItemReceiver {
     return Object.fromEntries(absent)
   }
 
+  /** For the smallest part that is to come next. */
+  async demandRoom(absent: Record<string, number>): Promise<void> {
+    const hashes = Object.keys(absent)
+    if (!hashes.length || hashes.some(isThumb)) return
+    const { ofMessage } = this.session.db.File.read
+    const records = await Promise.all(hashes.map(hash => ofMessage(this.receiver.messageId, hash)))
+    const sizes = records.map((record, i) => (record?.size ?? 0) - absent[hashes[i]] * FILE_SEGMENT_SIZE)
+    await this.files.demandRoom(Math.min(FILE_SEGMENT_SIZE, ...sizes.map(size => Math.max(size, 0))))
+  }
+
   private async isSpeakersOwn(): Promise<boolean> {
     const { messageId, speakerId, _transceiver } = this.receiver
     const message = await this.session.db.Message.read.single(messageId)

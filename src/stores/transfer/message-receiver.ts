@@ -156,6 +156,7 @@ export class MessageReceiver extends BaseStore {
       // An earlier run may have ended before they were there, and after the answer nobody asks again.
       if (isComplete) await this.createFollowUpJobs()
     }
+    if (content) await this.items.demandRoom(files)
     if (this.destroyed) return this.items.releaseContents()
     this.logLine('Response')
     const response = { comSessionId, type: PeerMessageType.MessageResponse as const, content, files }

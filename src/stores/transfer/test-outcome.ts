@@ -8,7 +8,7 @@ import { type Letter, type People, type Player, readMarks } from './test-people'
 const MAX_OFFERS = 30
 const MAX_PARTS = 8
 /** Whoever doesn't answer, or has no room, is asked again after a rest of twenty minutes at last. */
-const MORE_A_DAY = 72
+const OFFERS_A_DAY = 72
 
 type Stored = { record: MessageRecord; text: string; lacks: string[] }
 /** What a device has, by the mark of the message: a quotation may stand beside it. */
@@ -96,7 +96,7 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
   for (const player of people.players) disks.set(player, await readDisk(people, player))
   const faults = findForged(people, disks)
   for (const [trial, count] of people.tries) {
-    const most = (trial.includes('part') ? MAX_PARTS : MAX_OFFERS) + people.days * MORE_A_DAY
+    const most = trial.includes('part') ? MAX_PARTS : MAX_OFFERS + people.days * OFFERS_A_DAY
     if (count > most) faults.push(`again and again: ${trial} ${count} times`)
   }
   const find = (player: Player, mark: string) => disks.get(player)!.get(mark) ?? []
