@@ -9,6 +9,7 @@ import { getContactFullName } from '../contacts/contact-names'
 import { SearchManager } from '../search/search-manager'
 import { SearchModeType } from '../search/search-mode'
 import type { CallStore } from './call-store'
+import { findDeleted } from './find-deleted'
 
 const PROPOSAL_SENT_NOTICE_MS = 3000
 /** However many members propose whomever, the owner's list stays one that can be read. */
@@ -96,9 +97,8 @@ export class CallMembers {
   @bind @log('participantIds') async inviteParticipants(participantIds: readonly string[]): Promise<void> {
     const newcomers = [...new Set(participantIds)].filter(id => !this.isParticipant(id))
     if (!newcomers.length) return
-    const { contactsStore, chatStore } = this.call._session
-    const deleted = await contactsStore.getRemoteDeletedContactsIds(newcomers)
-    void chatStore.openDeletedUsersModal(deleted)
+    const deleted = await findDeleted(this.call._session, newcomers)
+    void this.call._session.chatStore.openDeletedUsersModal(deleted)
     const ids = newcomers.filter(id => !deleted.includes(id) && !this.isParticipant(id))
     if (!ids.length || !this.call.cStreamsAreActual) return
     if (this.call.oRemoteOwner) return this.propose(ids)

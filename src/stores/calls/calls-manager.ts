@@ -13,6 +13,7 @@ import { isLargerId } from 'src/core/user-id'
 import type { SessionStore } from '../session/session-store'
 import { hasCompany } from './call-history'
 import { CallStore } from './call-store'
+import { findDeleted } from './find-deleted'
 import type { NewCall } from './new-call'
 import { SessionsCallsStore } from './sessions-calls-store'
 
@@ -96,7 +97,7 @@ export class CallsManager extends BaseStore {
     shared.setProcessingCall(true)
     this.setMakingCall(true)
     try {
-      const deleted = await session.contactsStore.getRemoteDeletedContactsIds(chosen)
+      const deleted = await findDeleted(session, chosen)
       if (this.destroyed) return
       void session.chatStore.openDeletedUsersModal(deleted)
       ids = chosen.filter(id => !deleted.includes(id))

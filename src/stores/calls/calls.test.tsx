@@ -341,6 +341,18 @@ it('whoever is called, or invited to a call, may call back', async () => {
   expect(vi.mocked(admit).mock.calls).toEqual([[[BEN]], [[CLARA]]])
 })
 
+it('whoever calls on a slow line rings within three seconds, and can take another call then', async () => {
+  const clara = exchange.add(CLARA)
+  await exchange.call(clara, ANNA)
+  anna.session.contactsStore.getRemoteDeletedContactsIds = () => new Promise(() => undefined)
+  void exchange.call(anna, BEN)
+  await exchange.wait(3000)
+  expect([ben.people, anna.manager.oMakingCall]).toEqual([['LocalAccepting'], false])
+  callOf(anna).acceptCall(false)
+  await exchange.wait(SOON)
+  expect(clara.people).toEqual(['Speaking'])
+})
+
 it('pressed twice, the button makes one call, and takes up one that is held', async () => {
   for (let press = 0; press < 3; press++) await exchange.call(anna, BEN)
   expect(people()).toEqual(['RemoteAccepting', 'LocalAccepting'])
