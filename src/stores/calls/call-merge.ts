@@ -1,5 +1,5 @@
 import { actionBound, computed, observable } from 'mobx'
-import { tellNoConnection } from 'src/api/socket-api'
+import { loseNothing, tellNoConnection } from 'src/api/socket-api'
 import { CallSocketMessage } from 'src/api/socket-messages'
 import { BaseStore, makeTraceId } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
@@ -26,6 +26,11 @@ export class CallMerge {
   @bind @log('targetCallId') requestMergeCall(targetCallId: string) {
     const isSent = this.call.send(CallSocketMessage.RequestMergeOut, { targetCallId }, tellNoConnection)
     if (isSent) this.setState(targetCallId, false)
+  }
+
+  /** With each registration: the question may never have reached the server, and nobody would answer it. */
+  @bind @log() repeatRequest() {
+    if (this.cTarget) this.call.send(CallSocketMessage.RequestMergeOut, { targetCallId: this.cTarget.id }, loseNothing)
   }
 
   /** Where the other call has ended meanwhile, nobody has declined to join the next one. */

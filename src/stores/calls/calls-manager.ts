@@ -238,6 +238,7 @@ export class CallsManager extends BaseStore {
           users.filter(user => user !== own),
           owner,
         )
+        call.merging.repeatRequest()
       } else if (own.status === RemoteParticipantStatus.Requesting)
         this.handleMessageRequestIn({ callId, owner, requestId, participants: users }, true)
       else {

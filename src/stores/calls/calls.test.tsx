@@ -988,6 +988,17 @@ describe('a conference', () => {
     expect(warn.mock.calls.map(([{ message }]) => message)).toEqual(['flash.warnings.merge_declined'])
   })
 
+  it('is asked for once more when the line has lost the question', async () => {
+    await exchange.connect(anna, clara)
+    await exchange.call(ben, ANNA)
+    const waiting = anna.manager.cCallsList[1]
+    exchange.hang(anna)
+    waiting.requestMergeCall(callOf(anna).id)
+    await exchange.comeBack(anna)
+    await exchange.wait()
+    expect(readRequest()?.participants.map(({ id }) => id)).toEqual([ANNA, CLARA])
+  })
+
   it('is not asked for without a connection, which is said', async () => {
     await exchange.connect(anna, clara)
     await exchange.call(ben, ANNA)
