@@ -39,7 +39,7 @@ export class DicomImport {
   private readonly running = new Set<Run>()
 
   constructor(
-    private readonly session: Pick<SessionStore, 'db' | 'userSettingsStore'>,
+    private readonly session: Pick<SessionStore, 'db' | 'destroyed' | 'userSettingsStore'>,
     private readonly editor: EditorStore,
     private readonly store: EditorDicomStore,
   ) {}
@@ -178,7 +178,8 @@ export class DicomImport {
       return file
     } catch (error) {
       console.error('A series was not stored', error)
-      BaseStore.emitError({ flash: true, message: 'flash.errors.file_not_attached', options: { name } })
+      if (!this.session.destroyed)
+        BaseStore.emitError({ flash: true, message: 'flash.errors.file_not_attached', options: { name } })
       return null
     }
   }

@@ -53,32 +53,37 @@ export type Insert = (added: readonly SavedFile[]) => void
 const SIDE_BY_SIDE = 24
 const CLEANING_INTERVAL_MS = 30 * 60_000
 
+/** Whoever has left reads nothing any more, and the next one needn't know how their files are called. */
+type Reader = Pick<SessionStore, 'destroyed'>
+
 /** Beside the message, which goes on; all of them at once. */
-function tell(message: string, files: readonly { name: string }[]) {
-  if (!files.length) return
+function tell(reader: Reader, message: string, files: readonly { name: string }[]) {
+  if (!files.length || reader.destroyed) return
   const names = files.map(({ name }) => name).join(', ')
   BaseStore.emitError({ message, options: { names }, flash: true })
 }
 
 const hasPicture = (added: readonly SavedFile[]) => added.some(({ file }) => file.thumb || file.hasPicture)
 
-const reportLost = (files: readonly { name: string }[], saved: readonly unknown[]) =>
+const reportLost = (reader: Reader, files: readonly { name: string }[], saved: readonly unknown[]) =>
   tell(
+    reader,
     'flash.errors.files_not_attached',
     files.filter((_, i) => !saved[i]),
   )
 
 /** Their message was sent or cleared meanwhile; no other one gets them. */
-export const reportLate = (files: readonly Pick<AddedFile, 'name' | 'path'>[]) => {
+export const reportLate = (reader: Reader, files: readonly Pick<AddedFile, 'name' | 'path'>[]) => {
   const names = new Set(files.map(({ name, path = name }) => path.split('/')[0]))
   tell(
+    reader,
     'flash.errors.message_gone',
     Array.from(names, name => ({ name })),
   )
 }
 
-function reportGone(name: string): null {
-  BaseStore.emitError({ message: 'flash.errors.file_gone', options: { name } })
+function reportGone(reader: Reader, name: string): null {
+  if (!reader.destroyed) BaseStore.emitError({ message: 'flash.errors.file_gone', options: { name } })
   return null
 }
 
@@ -141,9 +146,9 @@ export class EditorFilesStore extends BaseStore {
       const insertAll = () => this.insertInTurn(saving, isOver, insert)
       const count = await (oEditor ? oEditor.together(insertAll) : insertAll())
       if (isOver()) {
-        reportLate(files)
+        reportLate(this._session, files)
         await this.clearTrash()
-      } else reportLost(typed, await Promise.all(saving))
+      } else reportLost(this._session, typed, await Promise.all(saving))
       return !isOver() && count === plain.length
     } finally {
       removeLoadingTask(task)
@@ -176,7 +181,7 @@ export class EditorFilesStore extends BaseStore {
     const mimeType = blob.type.split(';')[0]
     const name = makeDefaultFileName(mimeType)
     const recording = { blob, name, ...(isAudioCreatedInQuorl && { mimeType, isRecording: true }) }
-    if (await this.addFiles([recording])) return
+    if ((await this.addFiles([recording])) || this._session.destroyed) return
     // Nobody can record the same again.
     await saveDownload(this._session.db.files, name, blob)
     BaseStore.emitWarning({ message: 'flash.warnings.recording_downloaded', options: { name } })
@@ -235,6 +240,7 @@ export class EditorFilesStore extends BaseStore {
   private async describe(files: readonly AddedFile[]): Promise<TypedFile[]> {
     const filled = files.filter(({ blob }) => blob.size)
     tell(
+      this._session,
       'flash.errors.file_has_no_content',
       files.filter(({ blob }) => !blob.size),
     )
@@ -276,7 +282,7 @@ export class EditorFilesStore extends BaseStore {
         file.mimeType.startsWith('image/') ? this.saver.save(file, wish) : null,
       ),
     )
-    reportLost(typed, saved)
+    reportLost(this._session, typed, saved)
     return files.map(file => (file ? (saved.shift() ?? null) : null))
   }
 
@@ -286,16 +292,16 @@ export class EditorFilesStore extends BaseStore {
     await this._editorStore.whileLoading(async isOver => {
       const isSmall = file.size <= FILE_CHUNK_SIZE
       const blob = isSmall ? await MediaService.getBlobFromUrl(file.url) : null
-      if (isOver()) return reportLate([file])
+      if (isOver()) return reportLate(this._session, [file])
       if (blob) {
         await this.addFiles([{ blob, name: file.name }], insert)
         return
       }
       const [name] = getOwnNames(this.getAttachedNames(), [file.name])
       const saved = isSmall ? null : await this.saver.saveFromDevice({ ...file, name }, this.getWish())
-      if (isOver()) reportLate([file])
+      if (isOver()) reportLate(this._session, [file])
       else if (saved) insert([saved])
-      else reportLost([file], [saved])
+      else reportLost(this._session, [file], [saved])
       if (saved) this.endSaving([saved])
     })
   }
@@ -312,14 +318,14 @@ export class EditorFilesStore extends BaseStore {
     const known = this.urlToFileInput.get(url)
     if (known) return { url, file: known }
     const source = (await this.findUnsent(url)) ?? (await this.findStored(id))
-    if (!source) return reportGone(name)
+    if (!source) return reportGone(this._session, name)
     const { address, size, type, isSeries, hasPicture } = source
     try {
       const isLarge = !Environment.isWeb && size > FILE_CHUNK_SIZE && !isSeries
       const blob = isLarge ? null : (findBlob(address) ?? (await MediaService.getBlobFromUrl(address)))
-      if (!blob && !isLarge) return reportGone(source.name)
+      if (!blob && !isLarge) return reportGone(this._session, source.name)
       if (blob && isSeries) {
-        if (isOver()) reportLate([source])
+        if (isOver()) reportLate(this._session, [source])
         else await this.addFiles([{ blob, name: source.name }])
         return null
       }
@@ -330,7 +336,7 @@ export class EditorFilesStore extends BaseStore {
       const saved = blob
         ? await this.saver.save({ ...file, blob }, wish)
         : await this.saver.saveFromDevice({ ...file, url: address, size }, wish)
-      reportLost([file], [saved])
+      reportLost(this._session, [file], [saved])
       return saved
     } finally {
       URL.revokeObjectURL(address)

@@ -19,7 +19,11 @@ const whileLoading = (editor: EditorStore, read: (saved: SavedFile[], isOver: ()
     const saved: SavedFile[] = []
     try {
       const insert = await read(saved, isOver)
-      if (isOver()) reportLate(saved.map(({ file }) => file))
+      if (isOver())
+        reportLate(
+          editor._session,
+          saved.map(({ file }) => file),
+        )
       else insert()
     } finally {
       editor._editorFilesStore.endSaving(saved)

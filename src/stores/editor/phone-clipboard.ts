@@ -11,7 +11,10 @@ export const mayBePhoneFile = ({ items }: Pick<DataTransfer, 'items'>): boolean 
     Array.from(items).some(({ kind, type }) => type.endsWith('-uri') || (Environment.isIosApp && kind === 'file')))
 
 /** Attaches the file that the phone's own clipboard holds. False when there is none. */
-export async function insertPhoneFile({ _editorFilesStore }: EditorStore, isOver = () => false): Promise<boolean> {
+export async function insertPhoneFile(
+  { _editorFilesStore, _session }: EditorStore,
+  isOver = () => false,
+): Promise<boolean> {
   const { success, filePath, size = 0, fileName, mimeType, reason } = await NativeUtils.importCurrentClipboardFile()
   try {
     if (!success || !filePath || !(size > 0)) {
@@ -20,7 +23,7 @@ export async function insertPhoneFile({ _editorFilesStore }: EditorStore, isOver
     }
     const url = Capacitor.convertFileSrc(filePath)
     const [name, type] = [fileName || 'clipboard-file', mimeType || 'application/octet-stream']
-    if (isOver()) reportLate([{ name }])
+    if (isOver()) reportLate(_session, [{ name }])
     else await _editorFilesStore.addFromDevice({ url, size, name, mimeType: type })
     return true
   } finally {

@@ -46,7 +46,7 @@ export class UrlGeneratorStore extends BaseStore {
     await editorStore.whileLoading(async isOver => {
       const url = await createConferenceLink(hasVideo, this._session.cPrivateRestData)
       if (!url || this.destroyed) return
-      if (isOver()) return reportLate([{ name: translate('content.labels.conferences') }])
+      if (isOver()) return reportLate(this._session, [{ name: translate('content.labels.conferences') }])
       editorStore.insertContent(translate('content.labels.conference_link_template', { url }).trim())
       this.makeEditorVisible()
       this._root.closeMainMenu()

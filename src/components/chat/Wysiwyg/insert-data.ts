@@ -19,10 +19,14 @@ export async function attachDropped(editorStore: EditorStore, data: DataTransfer
 }
 
 /** A disc takes long to list: its files belong to the message that they were dropped on. */
-async function addRead({ _editorFilesStore }: EditorStore, reading: Promise<AddedFile[]>, isOver: () => boolean) {
+async function addRead(
+  { _editorFilesStore, _session }: EditorStore,
+  reading: Promise<AddedFile[]>,
+  isOver: () => boolean,
+) {
   const insert = _editorFilesStore.keepPlace()
   const files = await reading
-  if (isOver()) reportLate(files)
+  if (isOver()) reportLate(_session, files)
   else await _editorFilesStore.addFiles(files, insert)
 }
 

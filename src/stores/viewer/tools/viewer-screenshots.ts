@@ -64,7 +64,7 @@ export class ViewerScreenshots {
     const work = async (isOver: () => boolean) => {
       const shot = await take()
       if (shot && !isOver()) return put(shot)
-      if (shot) reportLate([{ name: makeDefaultFileName(JPEG_MIME) }])
+      if (shot) reportLate(this.board._session, [{ name: makeDefaultFileName(JPEG_MIME) }])
       else BaseStore.emitWarning({ message: 'flash.errors.no_screenshot' })
       return false
     }
