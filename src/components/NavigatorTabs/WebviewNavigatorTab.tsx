@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite'
 import { useMemo, useState } from 'react'
 import type { WebviewNavigatorStore } from 'src/stores/navigators/webview-navigator-store'
-import { attempt } from '../attempt'
 import { useSession } from '../contexts'
+import { copyText } from '../copy-text'
 import { Form } from '../UI/Form/Form'
 import { IconButton } from '../UI/IconButton/IconButton'
 import { Input } from '../UI/Input/Input'
@@ -86,7 +86,7 @@ const AddressField = observer(function AddressField({
               {
                 icon: 'copy',
                 tooltip: t('content.descriptions.copy_url_address'),
-                onClick: attempt(() => navigator.clipboard.writeText(tab.oInputUrl)),
+                onClick: () => copyText(tab.oInputUrl),
               },
             ]}
           />

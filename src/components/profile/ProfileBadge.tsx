@@ -3,7 +3,7 @@ import { useState } from 'react'
 import type { AccountType } from 'src/core/account-types'
 import { ACCOUNT_TYPE_LABELS } from 'src/core/account-types'
 import { formatUserId } from 'src/core/formatters'
-import { attempt } from '../attempt'
+import { copyText } from '../copy-text'
 import { IconButton } from '../UI/IconButton/IconButton'
 import { useTranslation } from '../UI/use-translation'
 import styles from './Profile.module.css'
@@ -35,11 +35,7 @@ const Id = observer(function Id({ label, id }: { label: string; id: string }) {
       <span className={styles.label}>{label}</span>
       <div className={styles.id}>
         <bdi>{formatUserId(id)}</bdi>
-        <IconButton
-          icon="copy"
-          tooltipText={t('buttons.copy')}
-          onClick={attempt(() => navigator.clipboard.writeText(id))}
-        />
+        <IconButton icon="copy" tooltipText={t('buttons.copy')} onClick={() => copyText(id)} />
       </div>
     </div>
   )

@@ -35,6 +35,7 @@ export async function startChat(sqlite: SQLitePlugin) {
     activateBlankMode: vi.fn(),
   }
   const communicationStore = {
+    cUnsentQmails: [],
     updateMessageRead: async (id: string, read: boolean) => {
       await db.Message.update.read(id, read)
       chat.handleUpdateMessageRead(id, read)
@@ -49,6 +50,7 @@ export async function startChat(sqlite: SQLitePlugin) {
     jobsManagerStore: {
       connectionsManager: observable({ cSender: null }),
       registry: { whileBusy: (work: () => unknown) => work(), observeJobs: () => undefined },
+      messageIndex: new JobGroups(),
       messageReceiverIndex: new JobGroups(),
       findUncopied: vi.fn((): string[] => []),
       ends: { deliverAnew: vi.fn() },

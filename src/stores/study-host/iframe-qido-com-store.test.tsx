@@ -1,6 +1,7 @@
 import { runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AccountType } from 'src/core/account-types'
+import { BaseStore } from 'src/core/base-store'
 import { Language } from 'src/core/languages'
 import { LocalCryptoService } from 'src/core/local-crypto-service'
 import { appendCheckDigit } from 'src/core/user-id'
@@ -122,6 +123,14 @@ it('logins are answered by the number of their request, in whatever order they a
     ]),
   )
   expect(heardBy(1)).toEqual([])
+})
+
+it('a study that can’t be shown says so', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const emitError = vi.spyOn(BaseStore, 'emitError').mockReturnValue()
+  vi.mocked(session.viewerStore.view).mockRejectedValue(new Error('flash.errors.no_connection'))
+  say(tabs[0].page, 'OpenStudy', { data: {} })
+  await vi.waitFor(() => expect(emitError).toHaveBeenCalledWith({ message: 'flash.errors.no_connection' }))
 })
 
 it('a login that cannot be read is answered at once', async () => {

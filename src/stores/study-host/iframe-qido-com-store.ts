@@ -2,6 +2,7 @@ import { actionBound, compareStructural, computed, observableRef, reaction } fro
 import { AccountType } from 'src/core/account-types'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { describeException } from 'src/core/describe-exception'
 import { Environment } from 'src/core/environment'
 import { LocalCryptoService } from 'src/core/local-crypto-service'
 import { PanelId } from 'src/core/panel-id'
@@ -106,7 +107,7 @@ export class IframeQidoComStore extends BaseStore {
     if (!type || !source || !Object.hasOwn(this.handlers, type)) return
     if (!this.tabs.some(tab => tab.element.contentWindow === source && tab.address.origin === origin)) return
     const handle = async () => this.handlers[type](payload as never, event)
-    handle().catch(error => console.error(`Study search, ${type}:`, error))
+    handle().catch(error => BaseStore.emitError(describeException(error)))
   }
 
   private send<Type extends IframeQidoMessageIn>(type: Type, payload: PayloadsIn[Type]) {

@@ -4,6 +4,7 @@ import { AccountType } from 'src/core/account-types'
 import { QmailVisibleLines } from 'src/core/setting-options'
 import type { ShortContact } from 'src/storage/records'
 import { useSession } from '../../contexts'
+import { copyText } from '../../copy-text'
 import { ActionButton } from '../../UI/ActionButton/ActionButton'
 import { ActionGroup } from '../../UI/ActionButton/ActionGroup'
 import { getAccountTypeIcon } from '../../UI/Avatar/account-type-icon'
@@ -23,8 +24,6 @@ type Props = {
 }
 
 const ignore = () => undefined
-// A browser may refuse the clipboard: then nothing is copied.
-const copy = (text: string) => void navigator.clipboard?.writeText(text).catch(ignore)
 
 /** What can be done with one contact. */
 export const ContactActions = observer(function ContactActions(props: Props) {
@@ -75,12 +74,14 @@ export const ContactActions = observer(function ContactActions(props: Props) {
           )}
           {isReachable && (
             <>
-              <ActionButton icon="copy" onClick={() => copy(id)}>
+              <ActionButton icon="copy" onClick={() => copyText(id)}>
                 {t('buttons.copy_quorl_id')}
               </ActionButton>
               <ActionButton
                 icon="copy"
-                onClick={() => copy(selectionStore.cContacts.map(selected => selected.id).join(SELECTED_IDS_SEPARATOR))}
+                onClick={() =>
+                  copyText(selectionStore.cContacts.map(selected => selected.id).join(SELECTED_IDS_SEPARATOR))
+                }
               >
                 {t('buttons.copy_selected_quorl_ids')}
               </ActionButton>

@@ -13,7 +13,7 @@ export const UrlParserErrorsModal = observer(function UrlParserErrorsModal() {
   if (cMergedValidateErrors.every(({ error }) => error.message === OWN_LINK))
     return <ConfirmModal info nonClickableOverlay description={t(OWN_LINK)} onConfirm={finish} />
   // Nobody could be asked: it may be good.
-  if (!cMergedValidateErrors.some(({ error }) => error.message.startsWith('forms.errors.'))) {
+  if (!cMergedValidateErrors.some(({ error }) => /^forms\.errors\./.test(error.message))) {
     const [{ error }] = cMergedValidateErrors
     return (
       <ConfirmModal error nonClickableOverlay description={t.text(error.message, error.options)} onConfirm={finish} />

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { attempt } from 'src/components/attempt'
 import { useMessage, useMessageFile, useSession } from 'src/components/contexts'
 import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
 import { ActionGroup } from 'src/components/UI/ActionButton/ActionGroup'
@@ -55,13 +56,6 @@ export const FilePreviewPopup = observer(function FilePreviewPopup({ className }
     const run = () => saveAllFiles(message)
     actions.push({ text: 'buttons.save_all', icon: 'save', enabled: message.cHasSomeFile, run })
   }
-  const start = async (run: () => unknown) => {
-    try {
-      await run()
-    } catch (error) {
-      console.error(`File ${data.id}: an action has failed`, error)
-    }
-  }
   return (
     <PopupActions className={className} openerIcon={icon} openerTooltipText={data.name} openerClassName={styles.opener}>
       {() => (
@@ -74,7 +68,7 @@ export const FilePreviewPopup = observer(function FilePreviewPopup({ className }
           }
         >
           {actions.map(({ text, icon: glyph, enabled, run }) => (
-            <ActionButton key={text} icon={glyph} disabled={!enabled} onClick={() => void start(run)}>
+            <ActionButton key={text} icon={glyph} disabled={!enabled} onClick={attempt(run)}>
               {t(text)}
             </ActionButton>
           ))}

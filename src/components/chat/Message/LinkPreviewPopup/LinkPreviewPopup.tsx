@@ -1,3 +1,4 @@
+import { copyText } from 'src/components/copy-text'
 import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
 import { PopupActions } from 'src/components/UI/PopupActions/PopupActions'
 import { useTranslation } from 'src/components/UI/use-translation'
@@ -9,11 +10,9 @@ type Props = { className: string; url: string; onOpen: () => void }
 // oxlint-disable-next-line mobx/missing-observer -- reads no store
 export function LinkPreviewPopup({ className, url, onOpen }: Props) {
   const t = useTranslation()
-  // A browser may refuse the clipboard: then nothing is copied.
-  const copy = () => void navigator.clipboard?.writeText(url).catch(() => undefined)
   const actions = [
     { text: 'buttons.view', icon: 'viewerPanel', run: onOpen },
-    { text: 'buttons.copy', icon: 'copy', run: copy },
+    { text: 'buttons.copy', icon: 'copy', run: () => copyText(url) },
   ] as const
   return (
     <PopupActions className={className} openerIcon="link" openerTooltipText={url} openerClassName={popup.opener}>

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { Fragment } from 'react'
+import { attempt } from 'src/components/attempt'
 import { useMessage, useRoot } from 'src/components/contexts'
 import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
 import { IconButton } from 'src/components/UI/IconButton/IconButton'
@@ -23,24 +24,13 @@ export const MessageActions = observer(function MessageActions({ readonly }: { r
     const content = oDetails.contentEl?.parentElement
     if (content) await printElement(content, buildAllPalettes(false, themeStore.oColorTheme.color))
   }
-  const run = async (action: (typeof actions)[number]) => {
-    try {
-      await action.run?.(message, print)
-    } catch (error) {
-      console.error(`Message ${message.data.id}: ${action.icon} has failed`, error)
-    }
-  }
+  const run = (action: (typeof actions)[number]) => attempt(() => action.run?.(message, print))
   return (
     <div className={styles.actions}>
       {actions
         .filter(({ isQuick }) => isQuick)
         .map(action => (
-          <IconButton
-            key={action.text}
-            icon={action.icon}
-            tooltipText={t(action.text)}
-            onClick={() => void run(action)}
-          />
+          <IconButton key={action.text} icon={action.icon} tooltipText={t(action.text)} onClick={run(action)} />
         ))}
       <PopupActions openerTooltipText={t('buttons.more_options')} openerClassName={styles.opener}>
         {() =>
@@ -49,7 +39,7 @@ export const MessageActions = observer(function MessageActions({ readonly }: { r
               <ActionButton
                 icon={action.icon}
                 disabled={!action.run || action.isDisabled?.(message)}
-                onClick={() => void run(action)}
+                onClick={run(action)}
               >
                 {t(action.text)}
               </ActionButton>
