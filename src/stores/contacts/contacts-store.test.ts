@@ -199,7 +199,11 @@ it('the own name and picture for a contact outlive a renewal; nothing changes, n
 it('neither name nor picture stays of whom nothing here names any more', async () => {
   const { contactsStore, db, session, profiles } = test
   const [dora, emil] = [makeId(5), makeId(6)]
-  Object.assign(session, { selectionStore: { oParticipants: new Map([[emil, {}]]), updateContact: () => undefined } })
+  const fritz = makeId(7)
+  Object.assign(session, {
+    selectionStore: { oParticipants: new Map([[emil, {}]]), updateContact: () => undefined },
+    callManagerStore: { cCallsList: [{ oParticipants: [{ userId: fritz }] }] },
+  })
   profiles.set(ANNA, makeProfile(ANNA, { company_id: { value: CLINIC } }))
   const left = async () => [...(await db.Contact.read.many([ANNA, BEN, CLARA, CLINIC, dora, emil])).keys()].sort()
   for (const id of [ANNA, BEN, CLARA, dora, emil])
@@ -209,8 +213,10 @@ it('neither name nor picture stays of whom nothing here names any more', async (
   await db.Chat.createUpdate({ contactId: CLARA, updatedAt: 1, lastEvent: { type: LastEventType.Multimedia } })
   expect(await left()).toEqual([ANNA, BEN, CLARA, CLINIC, dora, emil])
 
-  await contactsStore.forgetUnneeded([ANNA, BEN, CLARA, emil])
+  await contactsStore.saveContact(fritz)
+  await contactsStore.forgetUnneeded([ANNA, BEN, CLARA, emil, fritz])
   expect(await left()).toEqual([BEN, CLARA, dora, emil])
+  expect(await db.Contact.read.exist(fritz)).toBe(true)
   expect(await db.files.getAvatarUrl(true, ANNA)).toBeUndefined()
   expect((await contactsStore.getShortContact(ANNA)).localName).toBeUndefined() // fetched anew
 
@@ -224,7 +230,10 @@ it('neither name nor picture stays of whom nothing here names any more', async (
 
 it('who was in a call with others stays with it, and whoever was given a name stays when their people go', async () => {
   const { contactsStore, db, session, profiles } = test
-  Object.assign(session, { selectionStore: { oParticipants: new Map(), updateContact: () => undefined } })
+  Object.assign(session, {
+    selectionStore: { oParticipants: new Map(), updateContact: () => undefined },
+    callManagerStore: { cCallsList: [] },
+  })
   profiles.set(CLARA, makeProfile(CLARA, { company_id: { value: CLINIC } }))
   for (const id of [ANNA, BEN, CLARA]) await contactsStore.saveContact(id)
   await contactsStore.updateContactLocalData(CLINIC, 'Own name', '')

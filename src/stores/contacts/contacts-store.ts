@@ -224,10 +224,12 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
 
   /**
    * Of these people nothing stays whom no message, chat or list here names any more; without `ids`, of anybody. Whoever is
-   * just looked at stays until the next start.
+   * just looked at or called stays until the next start: their call will be noted.
    */
   @bind @log('ids') async forgetUnneeded(ids?: readonly string[]): Promise<void> {
-    const shown = [this._session.userId, ...this._session.selectionStore.oParticipants.keys()]
+    const { userId, selectionStore, callManagerStore } = this._session
+    const called = callManagerStore.cCallsList.flatMap(call => call.oParticipants.map(one => one.userId))
+    const shown = [userId, ...selectionStore.oParticipants.keys(), ...called]
     const gone = ids
       ? await this.table.delete.unneeded(ids, shown)
       : await this.table.delete.allUnneeded([...shown, ...this.shortCache.keys()])
