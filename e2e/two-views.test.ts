@@ -79,10 +79,11 @@ test('a finger starts and stops the film on a phone', async () => {
   await page.locator('input[type=file]').setInputFiles(['A1', 'B1'].map(takeView))
   await getField(page).locator('[data-dicom]').tap()
   await getTile(page, 2).getByRole('button', { name: 'Pause' }).waitFor()
+  const open = (panel: string) => page.getByRole('navigation').getByRole('button', { name: panel }).tap()
+  await open('Web apps')
   // It waits while something else is in front.
-  for (const panel of ['Web apps', 'Viewer']) {
-    await page.getByRole('navigation').getByRole('button', { name: panel }).tap()
-  }
+  await getTile(page, 2).getByRole('button', { name: 'Play', includeHidden: true }).waitFor({ state: 'attached' })
+  await open('Viewer')
   await getTile(page, 2).getByRole('button', { name: 'Play' }).tap()
   await getTile(page, 2).getByRole('button', { name: 'Pause' }).tap()
   const stopped = await still(page, () => readPlace(page, 1))

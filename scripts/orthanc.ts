@@ -67,7 +67,10 @@ export async function startOrthanc() {
   const proxy = createServer((incoming, response) => {
     if (incoming.method === 'OPTIONS') return void response.writeHead(204, CORS).end()
     const headers = { ...incoming.headers, accept: '*/*' }
-    const options = { host: '127.0.0.1', port, method: incoming.method, path: toPlainQuery(incoming.url!), headers }
+    const options = {
+      ...{ host: '127.0.0.1', port, method: incoming.method, path: toPlainQuery(incoming.url!), headers },
+      agent: false, // a connection that is used again may just be closing
+    }
     const passed = request(options, answer => {
       response.writeHead(answer.statusCode!, { ...answer.headers, ...CORS })
       answer.pipe(response)
@@ -75,6 +78,7 @@ export async function startOrthanc() {
     passed.on('error', () => response.writeHead(502, CORS).end())
     incoming.pipe(passed)
   }).listen(0, '127.0.0.1')
+  proxy.keepAliveTimeout = 0
   await once(proxy, 'listening')
   const origin = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`
 
