@@ -8,7 +8,7 @@ import { TabPage } from './TabPage'
 it('what the study search brings up after a press in its page was asked for', () => {
   const page = new EventTarget()
   const element = document.createElement('div') // frames load nothing here
-  Object.assign(element, { contentWindow: page })
+  Object.assign(element, { contentDocument: { defaultView: page } })
   render(<TabPage isActive tab={{ element, bookmark: { id: TABRIX_TAB_ID } } as unknown as NavigatorTab} />)
   fireEvent.load(element)
   expect(isAskedFor()).toBe(false)

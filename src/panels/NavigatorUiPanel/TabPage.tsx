@@ -24,7 +24,10 @@ function getShelf(): Place {
 }
 
 /** In the app's own page somebody presses what is asked here afterwards. */
-const hearPage = ({ currentTarget }: Event) => hearPresses((currentTarget as HTMLIFrameElement).contentWindow!)
+function hearPage({ currentTarget }: Event) {
+  const page = (currentTarget as HTMLIFrameElement).contentDocument?.defaultView
+  if (page) hearPresses(page) // without a connection the browser's own page stands there, and nobody may touch it
+}
 
 /** The page of one tab, which runs on while another one is in front. */
 // oxlint-disable-next-line mobx/missing-observer -- a tab's element stays the same
