@@ -6,7 +6,7 @@ const TIME_SLICE_MS = 10_000
 export type Recorded = {
   /** Null: nothing came from the devices. */
   blob: Blob | null
-  /** A device was lost before anybody ended the recording. */
+  /** A device was lost, or the recorder failed, before anybody ended the recording. */
   isCutShort: boolean
 }
 
@@ -27,6 +27,7 @@ export class Recording {
     this.recorder = new MediaRecorder(stream, options)
     this.watch = new StopWatch({ maxTime, onEnd: this.stop })
     this.recorder.addEventListener('dataavailable', ({ data }) => this.pieces.push(data))
+    this.recorder.addEventListener('error', () => (this.isCutShort = true)) // the end follows by itself
     this.recorder.addEventListener('stop', () => void this.finish())
     for (const track of stream.getTracks()) {
       track.addEventListener('ended', () => {
