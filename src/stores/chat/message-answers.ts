@@ -1,4 +1,5 @@
 import { bind } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
 import { ListType } from 'src/core/record-enums'
 import type { MessageRecord } from 'src/storage/records'
 import { getAnswerLists, getEverybody } from './message-addressees'
@@ -51,7 +52,10 @@ export class MessageAnswers {
   @bind async forward(): Promise<void> {
     if (!this.message.oDetails) return
     this.session.selectionStore.activateBlankMode()
-    await this.link()
+    const linked = this.link()
+    // What is missing is somebody to send it to. On a phone, the keys would cover the chat.
+    if (!Environment.isMobileOs) this.session.dashboardSearch.requestPhrase()
+    await linked
   }
 
   private async link(people?: ReadonlySet<string>) {

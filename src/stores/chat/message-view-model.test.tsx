@@ -144,11 +144,14 @@ describe('an answer', () => {
     expect(test.chat.oLinkedMessage?.data.id).toBe('1')
   })
 
-  it('reads what it answers', async () => {
+  it('reads what it answers; what is passed on asks for somebody', async () => {
     await test.store({ id: '1', senderId: ANNA, read: false })
     const message = await open()
+    const { dashboardSearch } = test.session
+    await message.reply()
+    expect([message.oRead, dashboardSearch.oPhraseRequests]).toEqual([true, 0])
     await message.forward()
-    expect(message.oRead).toBe(true)
+    expect(dashboardSearch.oPhraseRequests).toBe(1)
   })
 })
 

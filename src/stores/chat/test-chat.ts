@@ -58,7 +58,13 @@ export async function startChat(sqlite: SQLitePlugin) {
       executeWithChunks: vi.fn(),
     },
     panelsStore: observable({ oFullscreenPanel: null }),
-    dashboardSearch: observable({ oMultiselection: false }),
+    dashboardSearch: observable({
+      oMultiselection: false,
+      oPhraseRequests: 0,
+      requestPhrase() {
+        this.oPhraseRequests++
+      },
+    }),
     editorStore: { oEditor: null, _editorDicomStore: { cThumbMetadataPreviewFontSize: 0 } },
     communicationStore,
   })

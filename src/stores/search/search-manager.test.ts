@@ -204,6 +204,18 @@ describe('the list that holds results opens by itself', () => {
     expect([manager.oActiveScope, contactBooks.oActiveContactBookId]).toEqual([scope, book])
   })
 
+  it('and gives way to the one before once the phrase is cleared, unless somebody has chosen a list', async () => {
+    const { manager, type } = start({}, books, ['Adler'])
+    await type('somebody')
+    await type('con')
+    manager.setPhrase('')
+    expect(manager.oActiveScope).toBe(Chats)
+    await type('somebody')
+    manager.setActiveScope(Contacts)
+    manager.setPhrase('')
+    expect(manager.oActiveScope).toBe(Contacts)
+  })
+
   it('a phrase of nobody opens nothing once it is deleted', async () => {
     const { manager, type } = start({}, books, ['Adler'])
     manager.setActiveScope(Contacts)

@@ -39,16 +39,25 @@ const DASHBOARD_MODES = [SearchModeType.DashboardUser, SearchModeType.DashboardG
 
 const hasValue = (value: UserFilters[string]) => Boolean(value?.length)
 
+/** What a key in the search box does with the first who is found. */
+export type FirstFound = 'open' | 'focus'
+
 /** One search box: its phrase and filters become a request that every scope answers. */
 export class SearchManager extends BaseStore {
   readonly scopes: ReadonlyMap<SearchScope, SearchScopeStore>
   private quietTimer: ReturnType<typeof setTimeout> | undefined
+  /** The list that was open before the search has led to another one. */
+  private leftScope: SearchScope | null = null
 
   @observable accessor oActiveScope: SearchScope
   @observable accessor oPhrase = ''
   @observableRef accessor oUserFilters: UserFilters = {}
   @observableRef accessor oRequest: SearchRequest = { id: 0, words: [], userFilters: {}, ready: true }
   @observable accessor oShowFiltersModal = false
+  /** Waits until the list answers what stands in the box. */
+  @observable accessor oFirstFound: FirstFound | null = null
+  /** How often somebody had to be looked for: the caret belongs into the box then. */
+  @observable accessor oPhraseRequests = 0
   /** Results are picked as several addressees. */
   @observable accessor oMultiselection = false
 
@@ -88,6 +97,16 @@ export class SearchManager extends BaseStore {
     return getUniqWords(this.oPhrase)
   }
 
+  @computed get cIsAnswered(): boolean {
+    return this.oRequest.ready && compareStructural(this.oRequest.words, this.cUniqWords)
+  }
+
+  /** Nobody who stood there for an earlier phrase is taken. */
+  @bind @log('how') takeFirst(how: FirstFound | null) {
+    this.setFirstFound(how)
+    if (how && !compareStructural(this.oRequest.words, this.cUniqWords)) void this.searchAllScopes()
+  }
+
   @bind @log() async searchAllScopes(): Promise<void> {
     clearTimeout(this.quietTimer)
     const id = this.oRequest.id + 1
@@ -103,11 +122,18 @@ export class SearchManager extends BaseStore {
 
   /** Nobody should look at an empty list while another one holds who is searched. */
   @actionBound @log() autoSelectScopeWithResults() {
-    const { mode, oActiveScope, scopes } = this
+    const { mode, oActiveScope } = this
     const hasCriteria = this.oPhrase !== '' || Object.keys(this.oUserFilters).length > 0
     if (!DASHBOARD_MODES.includes(mode.type) || !mode.session || !hasCriteria) return
     if (this.cActiveScope.cResults.length) return
 
+    const left = this.leftScope ?? oActiveScope
+    this.openScopeWithResults()
+    this.leftScope = this.oActiveScope === left ? null : left
+  }
+
+  private openScopeWithResults() {
+    const { oActiveScope, scopes } = this
     const contacts = scopes.get(SearchScope.Contacts) as SearchContacts | undefined
     if (oActiveScope === SearchScope.Contacts && contacts?.setContactBookWithResults()) return
     if (scopes.get(SearchScope.Chats)?.cResults.length) this.setActiveScope(SearchScope.Chats)
@@ -151,11 +177,21 @@ export class SearchManager extends BaseStore {
     this.oUserFilters = { ...this.oUserFilters, [name]: values.filter(item => item !== value) }
   }
 
+  /** Who has found somebody, or gives up, is back where the search began. */
   @actionBound @log('value') setPhrase(value: string) {
     this.oPhrase = value
+    this.oFirstFound = null
+    if (!value && this.leftScope) this.setActiveScope(this.leftScope)
   }
   @actionBound @log('value') setActiveScope(value: SearchScope) {
+    this.leftScope = null
     this.oActiveScope = value
+  }
+  @actionBound @log('value') setFirstFound(value: FirstFound | null) {
+    this.oFirstFound = value
+  }
+  @actionBound @log() requestPhrase() {
+    this.oPhraseRequests++
   }
   @actionBound private setRequest(value: SearchRequest) {
     this.oRequest = value

@@ -1,7 +1,8 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { AccountType } from 'src/core/account-types'
+import type { ShortContact } from 'src/storage/records'
 import type { RootStore } from 'src/stores/root-store'
 import { PostFilter } from 'src/stores/search/post-filters'
 import { SearchManager } from 'src/stores/search/search-manager'
@@ -13,6 +14,7 @@ import { FiltersModal } from './FiltersModal/FiltersModal'
 import { PostFilters } from './PostFilters/PostFilters'
 import { Results } from './Results/Results'
 import { ScopeTabs } from './ScopeTabs'
+import { SearchFilters } from './SearchFilters/SearchFilters'
 
 const { DashboardUser, DashboardGuest, CompanyAdmin } = SearchModeType
 const toggleFavoriteContactsFilter = vi.fn()
@@ -62,6 +64,33 @@ it('a tab counts one thing: what waits there, or what a search has found', () =>
   expect(readCount()).toBe('5')
   act(() => search.closeFiltersModal({ city: 'Kiel' }))
   expect(readCount()).toBe('1')
+})
+
+it('Enter opens the first who is found for what stands in the field, arrow down leads there', async () => {
+  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(640)
+  const names = ['Adler', 'Berg', 'Bergmann']
+  const chats = names.map((name, i) => ({ id: `${i}`, updatedAt: 9 - i, accountType: AccountType.Private, name }))
+  const open = vi.fn<(contact: ShortContact) => void>()
+  show(DashboardUser, null, [], new Map(chats.map(chat => [chat.id, { ...chat, statuses: { updatedAt: 1 } }])))
+  render(
+    <SearchContext value={search}>
+      <SearchFilters />
+      <Results onItemClick={open} />
+    </SearchContext>,
+  )
+  const field = screen.getByRole('textbox')
+  field.focus()
+  fireEvent.change(field, { target: { value: 'berg' } })
+  fireEvent.keyDown(field, { key: 'Enter' }) // long before the search would begin by itself
+  await waitFor(() => expect(open.mock.calls.map(([{ name }]) => name)).toEqual(['Berg']))
+
+  fireEvent.keyDown(field, { key: 'ArrowDown' })
+  await waitFor(() => expect(document.activeElement?.closest('[data-row]')?.textContent).toContain('Berg'))
+  fireEvent.change(field, { target: { value: 'adl' } })
+  fireEvent.keyDown(field, { key: 'Enter' })
+  fireEvent.change(field, { target: { value: 'bergm' } })
+  await waitFor(() => expect(screen.getAllByRole('listitem').map(row => row.textContent)).toEqual(['Bergmann']))
+  expect(open).toHaveBeenCalledTimes(1)
 })
 
 it.each([

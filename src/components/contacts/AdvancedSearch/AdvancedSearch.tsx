@@ -20,6 +20,8 @@ import { SearchFilters } from './SearchFilters/SearchFilters'
 type Props = ResultsProps & {
   /** The host shows the field for the phrase itself. */
   hideInput?: boolean
+  /** Somebody has come to look for people. */
+  autoFocus?: boolean
   /** Other rows stand above: the contact books and the filters share one. */
   savesHeight?: boolean
   onUnselectAll?: () => void
@@ -59,7 +61,7 @@ function listTags({ mode, cActiveScope, oUserFilters, removeFilter, removeValueF
 
 /** Everything about one search: its field, filters, tabs and results. */
 export const AdvancedSearch = observer(function AdvancedSearch(props: Props) {
-  const { hideInput, savesHeight, className, onItemSelect, onUnselectAll, ...results } = props
+  const { hideInput, autoFocus, savesHeight, className, onItemSelect, onUnselectAll, ...results } = props
   const search = useSearch()
   const session = useContext(SessionContext)
   const { mode, oActiveScope, enableMultiselection } = search
@@ -74,7 +76,7 @@ export const AdvancedSearch = observer(function AdvancedSearch(props: Props) {
   }
   return (
     <div className={classNames(styles.search, className)}>
-      {!hideInput && <SearchFilters inputLike />}
+      {!hideInput && <SearchFilters inputLike autoFocus={autoFocus} />}
       <ScopeTabs />
       {hasBooks && !sharesRow && <ContactBooksManager />}
       <PostFilters multiselection={!SINGLE_CHOICE.includes(mode.type)} onDisableMultiselection={onUnselectAll}>

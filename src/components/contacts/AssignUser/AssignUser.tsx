@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useContext, useState } from 'react'
+import { Environment } from 'src/core/environment'
 import type { ShortContact } from 'src/storage/records'
 import { AdvancedSearch } from '../AdvancedSearch/AdvancedSearch'
 import { SessionContext } from '../../contexts'
@@ -44,6 +45,8 @@ export const AssignUser = observer(function AssignUser(props: AssignUserProps) {
         </div>
       )}
       <AdvancedSearch
+        // The keys of a phone would cover those who can be chosen.
+        autoFocus={!Environment.isMobileOs}
         selectedIds={picked.map(({ id }) => id)}
         onItemClick={toggle}
         onItemSelect={toggle}

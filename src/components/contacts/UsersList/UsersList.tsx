@@ -1,6 +1,15 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { observer } from 'mobx-react-lite'
-import { type DragEvent, type ReactNode, useCallback, useEffect, useEffectEvent, useMemo, useRef } from 'react'
+import {
+  type DragEvent,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+} from 'react'
 import type { TimeZone } from 'src/core/time/time-zones'
 import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
@@ -50,13 +59,16 @@ type UsersListProps = RowOptions & {
   /** Fetches more; a failure is the caller's to report. */
   onReachEnd?: () => unknown
   lastNameIsFirst?: boolean
+  /** Opens the first contact, or leads to it. */
+  first?: 'open' | 'focus' | null
+  onFirstTaken?: () => void
   className?: string
 }
 
 /** Any number of contacts; it scrolls by itself and draws only the rows in view. */
 export const UsersList = observer(function UsersList(props: UsersListProps) {
   const { items, selectedIds, activeId, sortByName, lastNameIsFirst, onReachEnd, className, ...others } = props
-  const { onItemDragStart, ...options } = others
+  const { onItemDragStart, first, onFirstTaken, ...options } = others
   const scroller = useRef<HTMLDivElement>(null)
   const rows = useMemo(
     () => buildRows(items, sortByName ? contact => getContactFullName(contact, false, lastNameIsFirst) : undefined),
@@ -87,6 +99,15 @@ export const UsersList = observer(function UsersList(props: UsersListProps) {
   useEffect(() => {
     if (isEndShown) reachEnd().catch(() => undefined)
   }, [isEndShown, rows.length])
+
+  // It is drawn once the list knows its height.
+  useLayoutEffect(() => {
+    const contact = first && scroller.current?.querySelector<HTMLElement>('[data-row] button')
+    if (!contact) return
+    onFirstTaken?.()
+    if (first === 'open') contact.click()
+    else contact.focus()
+  })
 
   if (!items.length) return null
   return (

@@ -53,7 +53,9 @@ const EMPTY: Partial<Record<SearchScope, Hint>> = {
 export const Results = observer(function Results(props: ResultsProps) {
   const t = useTranslation()
   const settings = useContext(SessionContext)?.userSettingsStore
-  const { oRequest, oActiveScope, cActiveScope, oMultiselection, searchAllScopes } = useSearch()
+  const search = useSearch()
+  const { oRequest, oActiveScope, cActiveScope, oMultiselection, searchAllScopes } = search
+  const { oFirstFound, cIsAnswered, setFirstFound } = search
   const { cResults, cNoCriteria, cCleanFilters, oActivePostFilters, actions, progress, failure } = cActiveScope
   // Who opens the directory after another list asks it only then.
   const isSearching = !oRequest.ready || (progress === 'searching' && !cResults.length)
@@ -83,6 +85,8 @@ export const Results = observer(function Results(props: ResultsProps) {
           onItemDragStart={props.onItemDragStart}
           onReachEnd={actions?.loadMore}
           config={ROW_CONFIG}
+          first={cIsAnswered && !isSearching ? oFirstFound : null}
+          onFirstTaken={() => setFirstFound(null)}
         />
       )}
       {showsHint && (
