@@ -61,6 +61,7 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   @observable accessor oIsInitialized = false
 
   private readonly outbox = new Outbox(this._session.db)
+  private outboxTimer: ReturnType<typeof setTimeout> | undefined
   private readonly deletedMessages = new DeletedMessages(this._session.db, this._session.userId)
   readonly messageIds = new MessageIds(this._session, this.deletedMessages)
   readonly incomingFiles = new IncomingFiles(this._session.db, () => this.mails.lookAgain())
@@ -187,7 +188,8 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
       .catch(save)
       .catch(error => {
         console.error('The outbox was not stored', error)
-        setTimeout(() => !this.destroyed && void this.saveOutbox(), OUTBOX_RETRY_MS)
+        clearTimeout(this.outboxTimer)
+        this.outboxTimer = setTimeout(() => !this.destroyed && void this.saveOutbox(), OUTBOX_RETRY_MS)
       })
   }
 

@@ -100,6 +100,7 @@ export class JobEnds {
     const ended = [job, ...others]
     const time = getServerTime(this.session)
     await this.session.communicationStore.updateMessageReceiverDeliverTime(messageId, receiverId, time)
+    this.session.jobsManagerStore.overdueJobs.beginAnew(receiverId)
     return [this.registerStatusJobs(job), ended.map(({ id }) => id)]
   }
 

@@ -141,7 +141,8 @@ export class OverdueJobs {
     if (canBeReached && couldBeReached === false) queueMicrotask(() => this.beginAnew(receiverId))
   }
 
-  private beginAnew(receiverId: string) {
+  /** Also for whoever has taken another message: there may be room again. */
+  beginAnew(receiverId: string) {
     if (!this.awaited.has(receiverId)) return
     const jobs = this.registry.failedChannels.list(receiverId).filter(job => job.failed === JobFailReason.Expired)
     void this.ends.executeWithChunks(jobs.map(job => ({ method: 'recreateFailedJob', job })))

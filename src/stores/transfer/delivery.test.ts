@@ -202,6 +202,20 @@ it('an archive of images is known by its images', async () => {
   expect([ben.holds(archive), ben.holds(forged)]).toEqual([true, false])
 })
 
+it('what could not be checked before the app ended is checked after its next start', async () => {
+  const [anna, ben] = await start(ANNA, BEN)
+  const forged = { ...(await makeSeries('study', [makeImage('first')])), hash: 'f'.repeat(64) }
+  ben.onDiskStep = ({ name }) => {
+    if (name === 'deleteFile') ben.kill()
+  }
+  await anna.write([BEN], [forged])
+  await world.until(() => !ben.isRunning)
+  expect(ben.holds(forged)).toBe(true)
+  ben.onDiskStep = () => undefined
+  await ben.start()
+  await world.until(() => !ben.holds(forged))
+})
+
 it('what others quote is no message: the own one of its author stands beside it', async () => {
   const [anna, clara, ben] = await start(ANNA, CLARA, BEN)
   clara.session.jobsManagerStore.updateBusy(true)

@@ -20,8 +20,8 @@ setUpWorld(async created => {
 it('one receiver without room holds up nobody else, both people know, and the file comes once there is room', async () => {
   for (const device of [anna, ben, clara]) await device.start()
   const tell = vi.spyOn(BaseStore, 'emitError').mockReturnValue()
-  ben.onDiskStep = ({ name }) => (name === 'writeSegment' ? 'ENOSPC: no space left on device, write' : undefined)
-  const file = await makeFile(20, 1)
+  ben.onDiskStep = ({ name }) => (name.startsWith('write') ? 'ENOSPC: no space left on device, write' : undefined)
+  const file = await makeFile(20, 1, 'thumb')
   const start = Date.now()
   const large = await anna.write([BEN], [file])
   const others = [await anna.write([BEN]), await anna.write([CLARA])]
@@ -96,4 +96,19 @@ it('a device without room to deliver for another one leaves it to that one', asy
   await anna.write([BEN], [file])
   await world.until(() => ben.holds(file))
   expect(desk.holds(file)).toBe(false)
+})
+
+it('what has waited in vain for room comes once its receiver takes another message', async () => {
+  for (const device of [anna, ben]) await device.start()
+  vi.spyOn(BaseStore, 'emitError').mockReturnValue()
+  ben.onDiskStep = ({ name }) => (name === 'writeSegment' ? 'ENOSPC' : undefined)
+  const file = await makeFile(20, 1)
+  await anna.write([BEN], [file])
+  const { failAllJobs, pendingChannels } = anna.session.jobsManagerStore
+  await world.until(() => pendingChannels.get(BEN)?.cHindrance === Hindrance.NoRoom)
+  failAllJobs()
+  ben.onDiskStep = () => undefined
+  await anna.write([BEN])
+  await world.settle()
+  expect(ben.holds(file)).toBe(true)
 })

@@ -11,7 +11,7 @@ import { RECEIVER_IDLE_TIMEOUT_MS } from '../jobs/target-quality'
 import { Misfit } from './misfit'
 import { countSegments, FILE_SEGMENT_SIZE } from './peer-messages'
 
-type Database = Pick<PrivateSQL, 'File' | 'Message' | 'files'>
+type Database = Pick<PrivateSQL, 'File' | 'Message' | 'Setting' | 'files'>
 
 const isLastSegment = ({ size }: FileRecord, segment: number) => segment + 1 === countSegments(size)
 
@@ -25,6 +25,8 @@ function hasRightSize(record: FileRecord, segment: number, { byteLength }: Array
 const SEGMENT_LEASE_MS = 8000
 const FIRST_SEGMENTS = 8
 
+/** The setting that names what is still to be checked. */
+const UNCHECKED = 'UncheckedFiles'
 /** In place of a content hash. */
 const TRIAL = 'trial'
 
@@ -54,9 +56,12 @@ export class IncomingFiles {
   /** "Hash speaker": who has begun to bring a file, and who has brought other bytes. */
   private readonly begun = new Set<string>()
   private readonly spoilt = new Set<string>()
-  /** Paths of files that are complete, but have not been read back: they may have other contents than their names tell. */
-  private readonly unchecked = new Set<string>()
-  /** A part of a file has found no room. */
+  /**
+   * Paths of files that are complete, but have not been read back: they may have other contents than their names tell. They
+   * are stored: the app may end before.
+   */
+  private unchecked: Promise<Set<string>> | null = null
+  /** A part of a file, or a thumbnail, has found no room. */
   private wasFull = false
 
   constructor(
@@ -131,13 +136,17 @@ export class IncomingFiles {
       if (segment > arrival.count) throw new Misfit(`Segment ${segment} comes out of order`)
       arrival.heardAt = Date.now()
       if (segment === arrival.count) {
-        const error = await this.db.files.writeSegment(hash, segment, data)
-        this.wasFull ||= isDiskFull(error)
-        if (error) throw new Error(error)
+        this.demandStored(await this.db.files.writeSegment(hash, segment, data))
         arrival.count++
       }
       return isLastSegment(record, segment) && this.join({ ...record, size }, speakerId)
     })
+  }
+
+  /** `error`: what the disk has said to a part of a file. */
+  demandStored(error: string | undefined) {
+    this.wasFull ||= isDiskFull(error)
+    if (error) throw new Error(error)
   }
 
   /** Fails where there is still no room for a part of this size: else it would come over the line again and again. */
@@ -186,10 +195,28 @@ export class IncomingFiles {
     })
   }
 
+  private readUnchecked(): Promise<Set<string>> {
+    this.unchecked ??= this.db.Setting.read.all().then(
+      settings => new Set<string>(settings.get(UNCHECKED)),
+      error => {
+        this.unchecked = null
+        throw error
+      },
+    )
+    return this.unchecked
+  }
+
+  private async setUnchecked(path: string, isUnchecked: boolean) {
+    const paths = await this.readUnchecked()
+    if (isUnchecked) paths.add(path)
+    else paths.delete(path)
+    await this.db.Setting.createUpdate(UNCHECKED, [...paths])
+  }
+
   private async isHere(record: FileRecord): Promise<boolean> {
     const { dir, hash } = record
     if (!dir || !(await this.db.files.isFileExist(dir, hash))) return false
-    return !this.unchecked.has(`${dir}/${hash}`) || this.check(record)
+    return !(await this.readUnchecked()).has(`${dir}/${hash}`) || this.check(record)
   }
 
   /** False for other contents, which are gone then. Fails when the file can't be read at the moment. */
@@ -197,8 +224,8 @@ export class IncomingFiles {
     const { dir, hash } = record
     const { files } = this.db
     const found = await readBack(files, record)
-    this.unchecked.delete(`${dir}/${hash}`)
     if (found !== hash) await files.deleteFile(dir, hash)
+    await this.setUnchecked(`${dir}/${hash}`, false)
     return found === hash
   }
 
@@ -227,10 +254,10 @@ export class IncomingFiles {
       await this.drop(hash)
       throw new Error(`The file ${hash} has arrived with other contents`)
     }
+    if (digest === null) await this.setUnchecked(`${dir}/${hash}`, true)
     const error = await files.composeSegments(hash, dir, type)
     if (error) throw new Error(error)
     this.arriving.delete(hash)
-    if (digest === null) this.unchecked.add(`${dir}/${hash}`)
     const isGenuine = await this.isHere(record)
     if (isGenuine && isArchive) await File.update.size(record, dir)
     if (isGenuine && (await File.read.isInDir(hash, dir))) {

@@ -7,6 +7,7 @@ import { FILE_SEGMENT_SIZE } from './peer-messages'
 
 /** A thumbnail travels whole; a picture that a sound file brings along can be large. */
 const MAX_THUMB_SIZE = 16 * FILE_SEGMENT_SIZE
+const USUAL_THUMB_SIZE = 20_000
 
 type OpenSegment = {
   fileHash: string
@@ -66,10 +67,11 @@ export class ItemReceiver {
     return Object.fromEntries(absent)
   }
 
-  /** For the smallest part that is to come next. */
+  /** For the smallest part that may come next; thumbnails go first. */
   async demandRoom(absent: Record<string, number>): Promise<void> {
     const hashes = Object.keys(absent)
-    if (!hashes.length || hashes.some(isThumb)) return
+    if (!hashes.length) return
+    if (hashes.some(isThumb)) return this.files.demandRoom(USUAL_THUMB_SIZE)
     const { ofMessage } = this.session.db.File.read
     const records = await Promise.all(hashes.map(hash => ofMessage(this.receiver.messageId, hash)))
     const sizes = records.map((record, i) => (record?.size ?? 0) - absent[hashes[i]] * FILE_SEGMENT_SIZE)
@@ -115,8 +117,7 @@ export class ItemReceiver {
     receiver.logLine('Save thumb')
     const { hash } = record
     const dir = await this.files.findDirectory(record, receiver.speakerId)
-    const error = await session.db.files.writeFile(dir, itemHash, new Blob([bytes.take()]))
-    if (error) throw new Error(error)
+    this.files.demandStored(await session.db.files.writeFile(dir, itemHash, new Blob([bytes.take()])))
     await receiver.createFollowUpJobs()
     this.handleItemReceived(itemHash)
     session.chatStore.handleFileThumbReceived(hash)
