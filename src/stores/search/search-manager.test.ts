@@ -128,6 +128,19 @@ describe('the directory', () => {
     expect([searchUsers.mock.calls.length, directory.cResults.length]).toEqual([2, 1])
   })
 
+  it('is asked at once for the first who is found; whoever types on takes nobody', async () => {
+    const { manager, type } = start({}, {}, [])
+    manager.setActiveScope(Directory)
+    await type('an')
+    const before = searchUsers.mock.calls.length
+    manager.setPhrase('ann')
+    manager.takeFirst('open')
+    expect([searchUsers.mock.calls.length, manager.cIsAnswered]).toEqual([before + 1, false])
+    await vi.waitFor(() => expect([manager.cIsAnswered, manager.oFirstFound]).toEqual([true, 'open']))
+    manager.setPhrase('anna')
+    expect([manager.cIsAnswered, manager.oFirstFound]).toEqual([false, null])
+  })
+
   it('shows the answer to the newest phrase only', async () => {
     const { manager, type, listIds } = start()
     manager.setActiveScope(Directory)
