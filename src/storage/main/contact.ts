@@ -221,7 +221,8 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
 
     /** People whom nothing here names any more, with their pictures. */
     delete: {
-      unneeded: (ids: readonly string[], keptIds: readonly string[]) => deleteUnneeded(ids, keptIds),
+      unneeded: (ids: readonly string[], keptIds: readonly string[], areAskedFor: boolean) =>
+        deleteUnneeded(ids, keptIds, areAskedFor),
       /** Of all, but for those to whom the user has given a name or a picture. */
       allUnneeded: (keptIds: readonly string[]) => deleteUnneeded(null, keptIds),
     },

@@ -51,15 +51,17 @@ export class MessageDeletion {
   private async removeMessages(ids: readonly string[], chatsIds: readonly string[]) {
     this.session.jobsManagerStore.deleteMessageJobs(ids, true)
     const receivers = await this.session.db.MessageReceiver.read.contactsIds(ids)
-    const people = new Set([...chatsIds, ...[...receivers.values()].flatMap(contactsIds => [...contactsIds])])
+    const others = new Set([...receivers.values()].flatMap(contactsIds => [...contactsIds]))
+    for (const id of chatsIds) others.delete(id)
     let count = 0
     try {
       for (; count < ids.length; count += DELETION_STEP) {
         await this.session.db.Message.delete(ids.slice(count, count + DELETION_STEP))
       }
       await this.updateChats(chatsIds)
-      await this.session.contactsStore
-        .forgetUnneeded([...people])
+      const { forgetUnneeded } = this.session.contactsStore
+      await forgetUnneeded(chatsIds)
+        .then(() => forgetUnneeded([...others], false))
         .catch(error => console.error('People whom nothing names', error)) // the next start does it
       await this.session.db.emptyLog()
     } finally {

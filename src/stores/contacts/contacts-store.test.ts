@@ -214,6 +214,7 @@ it('neither name nor picture stays of whom nothing here names any more', async (
   expect(await left()).toEqual([ANNA, BEN, CLARA, CLINIC, dora, emil])
 
   await contactsStore.saveContact(fritz)
+  await contactsStore.forgetUnneeded([ANNA, dora], false) // they have only got a message of somebody else
   await contactsStore.forgetUnneeded([ANNA, BEN, CLARA, emil, fritz])
   expect(await left()).toEqual([BEN, CLARA, dora, emil])
   expect(await db.Contact.read.exist(fritz)).toBe(true)

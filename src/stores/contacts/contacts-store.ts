@@ -224,14 +224,15 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
 
   /**
    * Of these people nothing stays whom no message, chat or list here names any more; without `ids`, of anybody. Whoever is
-   * just looked at or called stays until the next start: their call will be noted.
+   * just looked at or called stays until the next start: their call will be noted. Whoever was given a name or a picture
+   * goes only where the user has deleted something of their chat.
    */
-  @bind @log('ids') async forgetUnneeded(ids?: readonly string[]): Promise<void> {
+  @bind @log('ids') async forgetUnneeded(ids?: readonly string[], areAskedFor = true): Promise<void> {
     const { userId, selectionStore, callManagerStore } = this._session
     const called = callManagerStore.cCallsList.flatMap(call => call.oParticipants.map(one => one.userId))
     const shown = [userId, ...selectionStore.oParticipants.keys(), ...called]
     const gone = ids
-      ? await this.table.delete.unneeded(ids, shown)
+      ? await this.table.delete.unneeded(ids, shown, areAskedFor)
       : await this.table.delete.allUnneeded([...shown, ...this.shortCache.keys()])
     for (const id of gone) this.shortCache.delete(id)
   }
