@@ -205,8 +205,8 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
           faults.push(`disagree: ${mark} reads "${there}" on ${player.name}, and "${here}" on ${from.name}`)
       }
     }
-    for (const { name, hasNewRoles, isLiar, players } of people.persons) {
-      if (isLiar) continue
+    for (const { name, id: userId, hasNewRoles, isLiar, players } of people.persons) {
+      if (isLiar || statuses.get(userId) === Status.Failed) continue
       const isConcerned = players.some(player => isAddressed(letter, player))
       if (!isConcerned || hasNewRoles || letter.isStopped || people.deleted.has(`${mark} ${name}`)) continue
       // What only a device has had that is gone, nobody can copy.
