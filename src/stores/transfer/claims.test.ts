@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { ComAccessStage } from 'src/core/message-enums'
 import { CallHistoryEventType, ListType } from 'src/core/record-enums'
 import { MAX_ATTACHMENT_SIZE } from '../communication/size-check'
@@ -211,6 +211,16 @@ it('who names a file learns nothing of it, and is not answered with it', async (
   const answerId = await ben.write([CLARA], [], { linkedId: named.id })
   await world.settle()
   expect([(await clara.read(answerId))?.linkedId, clara.holds(file)]).toEqual([payload.message.id, false])
+})
+
+it('an answer does not wait for a file that its reader has not sent for days', async () => {
+  await bring(clara, makePayload({ senderId: CLARA }, [await makeFile(5, 1)]))
+  ben.kill()
+  vi.setSystemTime(Date.now() + 96 * HOUR)
+  await ben.start()
+  const answerId = await ben.write([CLARA], [], { linkedId: (await readFrom(ben, CLARA))[0].id })
+  await world.settle()
+  expect(await ben.db.MessageReceiver.read.byMessageId(answerId)).toMatchObject([{ deliverTime: expect.any(Number) }])
 })
 
 it('each person shows the preview of their own file', async () => {

@@ -10,6 +10,7 @@ import type { Job, MessageRecord } from 'src/storage/records'
 import { getTextDigest, getWireId } from '../communication/bound-ids'
 import { JobSender } from '../jobs/job-sender'
 import { getContentWait, getResponseWait, QUALITY_TIMEOUTS, SEGMENT_TIMEOUTS } from '../jobs/target-quality'
+import { getServerTime } from '../server-time'
 import type { SessionStore } from '../session/session-store'
 import { getDeliverStatuses } from './deliver-statuses'
 import { isChanged } from './incoming-files'
@@ -312,9 +313,8 @@ export class MessageSender extends JobSender {
       const names = missing.map(({ hash }) => hash.slice(0, 3)).join(', ')
       if (await this.isAuthorsDevice()) return this.error(`Files are missing: ${names}`)
       console.warn(`Job was not fully completed. File "${names}" was not found.`)
-      // What the other device itself should have brought will never come to it.
-      const { bringersIds } = this._session.communicationStore.incomingFiles
-      if (bringersIds.get(this.messageId) !== this._transceiver.deviceId) this.lacks.add(this.messageId)
+      if (await this.isStillComing()) this.lacks.add(this.messageId)
+      if (this.destroyed) return
     }
     if (this.original) this.bookDuration()
     if (this.original && this.childMessageId) return this.sendRequest(this.childMessageId, true)
@@ -334,6 +334,15 @@ export class MessageSender extends JobSender {
   private async isAuthorsDevice(): Promise<boolean> {
     if (!this.original || !this.isDelivery || this.job.deviceId) return false
     return !(await this.db.Message.read.singleSender(this.messageId))
+  }
+
+  /** What the other device itself was to bring it gets from nobody else; nor what its user has given up on elsewhere. */
+  private async isStillComing(): Promise<boolean> {
+    const { communicationStore, userSettingsStore } = this._session
+    if (communicationStore.incomingFiles.bringersIds.get(this.messageId) === this._transceiver.deviceId) return false
+    const message = await this.db.Message.read.single(this.messageId)
+    if (message?.senderId !== this._transceiver.userId) return true
+    return getServerTime(this._session) - message.savedAt < userSettingsStore.oExternalJobTimeout
   }
 
   private bookDuration() {
