@@ -35,7 +35,7 @@ test('two people who call one another at the same moment talk, in one call', asy
   await inside.openChat(pages[1], app.idOf('anna'))
   await inside.callAtOnce(pages)
   await expectTalk(...pages)
-  await press(pages[0], 'End the call')
+  await press(pages[0], 'Hang up')
   for (const [i, other] of ['ben', 'anna'].entries()) {
     await expect.poll(() => inside.readCalls(pages[i])).toEqual([])
     await expect.poll(() => inside.readNotedCalls(pages[i], app.idOf(other))).toMatchObject([{ hasTalked: true }])
@@ -80,7 +80,7 @@ test('off is off: a microphone that is still opening, and a camera that opens af
   await holdDevices(anna)
   await pressOnOwnTile(anna, 'Turn on the camera')
   await expect.poll(() => countOpen(anna)).toBe(1)
-  await press(anna, 'End the call')
+  await press(anna, 'Hang up')
   await releaseDevices(anna)
   await expect.poll(() => countOpen(anna)).toBe(0)
 })

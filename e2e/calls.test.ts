@@ -18,7 +18,7 @@ test('a call rings on every device, runs on the one that takes it, and stands in
   for (const page of [anna, ben])
     await expect.poll(() => page.getByRole('group', { name: 'People in the call' }).locator('video').count()).toBe(2)
 
-  await press(anna, 'End the call')
+  await press(anna, 'Hang up')
   for (const page of [anna, ben]) await expect.poll(() => inside.readCalls(page)).toEqual([])
   const noted = [{ hasTalked: true, isDeclined: false, isRead: true }]
   await expect.poll(() => inside.readNotedCalls(anna, app.idOf('ben'))).toEqual(noted)
@@ -43,7 +43,7 @@ test('a call is held for a second one, and taken up again', async () => {
   await board.getByRole('button', { name: 'With video' }).click()
   await clara.getByText('On hold', { exact: true }).waitFor()
   await expectTalk(ben)
-  await board.getByRole('button', { name: 'End the call' }).click()
+  await board.getByRole('button', { name: 'Hang up' }).click()
   await expect.poll(() => inside.readCalls(clara)).toEqual([])
   await expectTalk(anna, ben)
 })
@@ -60,7 +60,7 @@ test('a declined call, one that nobody took, and one that is refused end for bot
 
   await phone.call(anna, 'ben')
   await ben.getByRole('dialog').getByText('Lindner, Anna').waitFor()
-  await press(anna, 'End the call')
+  await press(anna, 'Hang up')
   await expect.poll(() => inside.readCalls(ben)).toEqual([])
   const missed = { hasTalked: false, isDeclined: false, isRead: false }
   await expect.poll(() => inside.readNotedCalls(ben, app.idOf('anna'))).toMatchObject([missed, declined])

@@ -69,7 +69,7 @@ test.skipIf(!executablePath).each([
   const seen = () =>
     page.$$eval('video', videos => videos.map(video => video.currentTime > 0 && video.videoWidth > 0).filter(Boolean))
   await expect.poll(seen, SOON).toEqual([true, true])
-  await press(other, 'End the call')
+  await press(other, 'Hang up')
   await expect.poll(seen).toEqual([])
   expect(errors.filter(error => !SLOW_DISCOVERY.test(error))).toEqual([])
 })

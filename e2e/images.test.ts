@@ -129,7 +129,10 @@ test('of a disc with two patients one is chosen; the receiver sees whose images 
 
   const name = 'Şahin, Gül_02-11-1961_F_13-05-2025_1.2.1.zip'
   await ben.getByText('Series 1').last().waitFor() // below the picture while it arrives
-  await ben.getByRole('button', { name }).last().click()
+  await ben
+    .getByRole('button', { name: /Series 1/ })
+    .last()
+    .click()
   const download = ben.waitForEvent('download')
   await ben.getByRole('menuitem', { name: 'Save' }).click()
   const saved = await download
@@ -292,7 +295,7 @@ test('a structured report is read as a document, before it is sent and by its re
   const text = await still(anna, () => readReport(anna).innerText())
   await anna.getByRole('button', { name: 'Send' }).click()
   await ben
-    .getByRole('button', { name: /1\.2\.9\.zip/ })
+    .getByRole('button', { name: /^SR|1\.2\.9\.zip/ })
     .last() // once the file comes, the one that opens it stands before its actions
     .click({ timeout: 60_000 })
   await ben.getByRole('menuitem', { name: 'View' }).last().click()

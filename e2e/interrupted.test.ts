@@ -19,7 +19,7 @@ test('a call is taken while a voice message is recorded, which waits until then'
   await expect.poll(() => inside.readCalls(anna), SOON).toMatchObject([{ people: ['Speaking'] }])
   await recorder.getByRole('button', { name: 'End and insert' }).click()
   await recorder.waitFor({ state: 'hidden' })
-  await press(anna, 'End the call')
+  await press(anna, 'Hang up')
 })
 
 test.each(['Period', 'Emojis'])('a call lies over what was opened by "%s"', async name => {

@@ -110,7 +110,7 @@ test('a guest calls whoever has sent the link, once, and is gone after the call;
   // Her tile says it for five seconds only.
   await Promise.all([clara.getByText('You are now the owner of this call.').waitFor(), expectTalk(clara, page)])
   await expect.poll(() => inside.readCalls(clara)).toHaveLength(1)
-  await press(clara, 'End the call')
+  await press(clara, 'Hang up')
   await page.getByLabel('Username').waitFor()
 })
 

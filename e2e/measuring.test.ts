@@ -203,7 +203,7 @@ test('on a phone two fingers enlarge by parting; one draws, and looks around aga
   }
   await draw()
   await expect.poll(() => getTexts(page)).toHaveLength(1)
-  await getViewer(page).locator('img[alt=ZoomUpDown]').waitFor()
+  await expect.poll(() => getViewer(page).locator('img[alt=ZoomUpDown], img[alt=Length]').count()).toBe(0)
   await draw()
   expect(await still(page, () => getTexts(page))).toHaveLength(1)
 

@@ -191,7 +191,7 @@ test('a registration that is not confirmed yet asks for its code first', async (
 test('two accounts side by side', async () => {
   const page = await app.enter('anna')
   await page.getByRole('button', { name: 'Menu' }).click()
-  await page.getByRole('button', { name: 'Log in' }).first().click()
+  await page.getByRole('button', { name: 'Add an account' }).first().click()
   await app.sendLogin(page, 'ben')
   await app.solveCaptcha(page)
   await app.closePrompt(page)

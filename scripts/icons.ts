@@ -2,6 +2,7 @@
 import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { ATTACHMENT_TYPE_ICONS } from '../src/core/media/file-types.ts'
+import { SOP_CLASS_ICONS } from '../src/core/viewer/dicom-kinds.ts'
 
 const OUTLINES = 'node_modules/@tabler/icons/icons/outline'
 const TARGET = 'src/components/UI/Icon/glyphs.ts'
@@ -89,6 +90,9 @@ const sources = Object.fromEntries(rows)
 writeStyles(TILES_TARGET, [
   ...Object.entries(ATTACHMENT_TYPE_ICONS).map(
     ([type, icon]) => `[data-attachment='${type}'] { --tile-icon: ${toPicture(sources[icon])}; }`,
+  ),
+  ...Object.entries(SOP_CLASS_ICONS).map(
+    ([type, icon]) => `[data-dicom-kind='${type}'] { --tile-icon: ${toPicture(sources[icon])}; }`,
   ),
   `[data-link-preview-url] { --tile-icon: ${toPicture(sources.link)}; }`,
 ])

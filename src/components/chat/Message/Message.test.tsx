@@ -98,6 +98,21 @@ it('of a deleted message that was answered only that is told', async () => {
   expect(screen.queryByText('Secret')).toBeNull()
 })
 
+it('what the keyboard reaches below the fold opens it, and whose message it is stays in sight', async () => {
+  await test.store({ id: 'question', createdAt: 1, eHtml: '<p><a href="https://example.org">Far below</a></p>' })
+  await test.store({ id: 'answer', createdAt: 2, eHtml: '<p>Fine</p>', linkedId: 'question' })
+  await show()
+  const [link] = await screen.findAllByText('Far below')
+  const frame = link.closest('section')!.firstElementChild!
+  const answer = test.chat.oResults!.messages.find(({ data }) => data.id === 'answer')!
+  link.focus()
+  frame.scrollTop = 40
+  fireEvent.scroll(frame)
+  fireEvent.scroll(frame) // back at the top
+  expect(frame.scrollTop).toBe(0)
+  await vi.waitFor(() => expect(answer.oIsThreadOpened).toBe(true))
+})
+
 it('an ordinary message looks like nothing else, whatever its sender says of it', async () => {
   const claims = { createdAt: 0, caStage: ComAccessStage.New }
   await test.store({ id: '1', senderId: ANNA, eHtml: '<p>Give 5 mg</p>', ...claims })

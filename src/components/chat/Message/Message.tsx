@@ -12,6 +12,7 @@ import { RowGuard } from '../../UI/Guard/RowGuard'
 import { IconButton } from '../../UI/IconButton/IconButton'
 import { useTranslation } from '../../UI/use-translation'
 import styles from './Message.module.css'
+import { findFirstTilesEnd } from './first-tiles'
 import { FoldButton } from './FoldButton/FoldButton'
 import { MessageAccessRequest } from './MessageAccessRequest/MessageAccessRequest'
 import { MessageActions } from './MessageActions/MessageActions'
@@ -27,6 +28,9 @@ import { useResizeObserver } from './use-resize-observer'
 
 /** Beyond the height of a collapsed message: room for the head of the one that it answers. */
 const THREAD_EXTRA_HEIGHT = 36
+/** What a fold hides begins to fade above it. */
+const FADE = 24
+const MAX_FOLD = 480
 
 export type MessageProps = {
   /** Outside the chat: nothing can be done with it. */
@@ -165,8 +169,14 @@ const MessageThread = observer(function MessageThread() {
   const { oChildMessages, oIsThreadOpened, toggleThreadOpened } = useMessage()
   const [holder, setHolder] = useState<HTMLElement | null>(null)
   const [isTall, setIsTall] = useState(false)
-  const maxHeight = chatStore.cMessageMaxHeight * getTextScale() + THREAD_EXTRA_HEIGHT
-  const checkHeight = () => setIsTall((holder?.offsetHeight ?? 0) > maxHeight)
+  const [tilesEnd, setTilesEnd] = useState(0)
+  const textHeight = chatStore.cMessageMaxHeight * getTextScale() + THREAD_EXTRA_HEIGHT
+  // What was sent is seen whole, unless a long text stands before it.
+  const maxHeight = tilesEnd > MAX_FOLD ? textHeight : Math.max(textHeight, tilesEnd + FADE)
+  const checkHeight = () => {
+    setTilesEnd(Math.ceil(findFirstTilesEnd(holder?.firstElementChild ?? null)))
+    setIsTall((holder?.offsetHeight ?? 0) > maxHeight)
+  }
   useLayoutEffect(checkHeight)
   useResizeObserver(holder, checkHeight, RESIZE_CHECK_DELAY_MS)
 
@@ -180,6 +190,12 @@ const MessageThread = observer(function MessageThread() {
       <div
         className={classNames(styles.frame, !oIsThreadOpened && hasMore && styles.faded)}
         style={{ maxHeight: oIsThreadOpened ? undefined : maxHeight }}
+        // The keyboard has come to what is hidden, and would scroll away whose message it is.
+        onScroll={({ currentTarget }) => {
+          if (!currentTarget.scrollTop) return
+          currentTarget.scrollTop = 0
+          if (!oIsThreadOpened && currentTarget.contains(document.activeElement)) toggle()
+        }}
       >
         <div ref={setHolder}>
           {oChildMessages.map((child, index) => (

@@ -1,5 +1,7 @@
+import { observer } from 'mobx-react-lite'
 import { formatDateTime } from 'src/core/formatters'
 import type { LastEvent } from 'src/core/message-enums'
+import { getNow } from 'src/core/time/now'
 import type { TimeZone } from 'src/core/time/time-zones'
 import { Icon } from '../../UI/Icon/Icon'
 import text from '../../UI/theme/text.module.css'
@@ -10,10 +12,10 @@ import { getEventPreview, isToday } from './event-text'
 type Props = { event: LastEvent; updatedAt: number; use24HourTime?: boolean; timezone?: TimeZone }
 
 /** The newest event of the chat with a contact, on one line. */
-// oxlint-disable-next-line mobx/missing-observer -- reads no store
-export function ContactEventPreview({ event, updatedAt, use24HourTime, timezone }: Props) {
+export const ContactEventPreview = observer(function ContactEventPreview(props: Props) {
+  const { event, updatedAt, use24HourTime, timezone } = props
   const t = useTranslation()
-  const shown = isToday(updatedAt) ? { time: true, seconds: true } : { date: true }
+  const shown = isToday(updatedAt, getNow(), timezone) ? { time: true, seconds: true } : { date: true }
   const preview = getEventPreview(event, t)
   return (
     <div className={styles.preview}>
@@ -24,4 +26,4 @@ export function ContactEventPreview({ event, updatedAt, use24HourTime, timezone 
       <span className={text.cut}>{preview.text}</span>
     </div>
   )
-}
+})

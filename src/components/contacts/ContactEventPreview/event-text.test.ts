@@ -1,4 +1,5 @@
 import { ComAccessStage, type LastEvent, LastEventType } from 'src/core/message-enums'
+import { TimeZone } from 'src/core/time/time-zones'
 import { expect, it } from 'vitest'
 import { getEventPreview, isToday } from './event-text'
 
@@ -37,8 +38,11 @@ it.each<[LastEvent, string | undefined, string]>([
   expect(getEventPreview(event, t)).toEqual({ ...(icon && { icon }), text })
 })
 
-it('a day ends at midnight UTC', () => {
-  const before = Date.UTC(2026, 4, 12, 23, 59, 40)
-  expect(isToday(before, before + 10_000)).toBe(true)
-  expect(isToday(before, before + 30_000)).toBe(false)
+it.each([
+  [TimeZone.UTC, 0],
+  [TimeZone.M8, 8],
+  [TimeZone.P10, -10],
+])('a day ends at midnight in the zone %s', (zone, hours) => {
+  const before = Date.UTC(2026, 4, 12, 23 + hours, 59, 40)
+  expect([10_000, 30_000].map(later => isToday(before, before + later, zone))).toEqual([true, false])
 })

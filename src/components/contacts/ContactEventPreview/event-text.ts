@@ -1,14 +1,17 @@
-import { formatDuration } from 'src/core/formatters'
+import { formatDuration, toWallClock } from 'src/core/formatters'
 import type { KeyUnder, TextKey } from 'src/core/i18n'
 import { ComAccessStage, type LastEvent, LastEventType } from 'src/core/message-enums'
+import type { TimeZone } from 'src/core/time/time-zones'
 import type { IconName } from '../../UI/Icon/Icon'
 import type { Translate } from '../../UI/use-translation'
 
 const DAY = 86_400_000
-const dayOf = (time: number) => Math.ceil(time / DAY)
 
-/** Days change at midnight UTC, whatever time zone is shown. */
-export const isToday = (time: number, now = Date.now()) => dayOf(time) === dayOf(now)
+/** By the same clock as the time that is shown. */
+export function isToday(time: number, now: number, timezone?: TimeZone): boolean {
+  const [day, today] = [time, now].map(moment => Math.floor(toWallClock(moment, timezone).getTime() / DAY))
+  return day === today
+}
 
 type Preview = { icon?: IconName; text: string }
 

@@ -64,7 +64,7 @@ export const Sessions = observer(function Sessions() {
           )
         })}
         {cHasSingleSession && state}
-        <Button icon="plus" tooltipText={t('buttons.login')} className={styles.add} onClick={addAccount} />
+        <Button icon="plus" tooltipText={t('buttons.add_account')} className={styles.add} onClick={addAccount} />
       </div>
       {!cHasSingleSession && state}
     </>

@@ -89,7 +89,7 @@ export const SettingsMenu = observer(function SettingsMenu() {
                   >
                     <SettingsMenuButton
                       icon={SETTINGS_MENU_ITEMS[entry.item].icon}
-                      text={t(SETTINGS_MENU_ITEMS[entry.item].text)}
+                      text={t(entry.getText?.(place) ?? SETTINGS_MENU_ITEMS[entry.item].text)}
                       active={entry.item === openItem}
                       disabled={entry.disabled}
                       indicator={entry.hasIndicator?.(place)}

@@ -93,6 +93,8 @@ export type Place = {
 export type SettingsMenuEntry = {
   item: SettingsMenuItem
   isShown?(place: Place): boolean
+  /** Where it does something else for some people. */
+  getText?(place: Place): TextKey | undefined
   /** What a click does before the menu closes; none while the feature isn't there. */
   getAction?(place: Place): (() => unknown) | null | undefined
   /** Opens beside the list. */
@@ -126,7 +128,12 @@ export const SETTINGS_MENU_GROUPS: readonly { title: TextKey; entries: readonly 
         isShown: isMember,
         getAction: ({ session }) => session?.inviteStore.openQuickInvite,
       },
-      { item: SettingsMenuItem.Login, isShown: isNoWebInvitation, getAction: ({ root }) => root.openAuth },
+      {
+        item: SettingsMenuItem.Login,
+        isShown: isNoWebInvitation,
+        getText: place => (isSignedIn(place) ? 'buttons.add_account' : undefined),
+        getAction: ({ root }) => root.openAuth,
+      },
       { item: SettingsMenuItem.LogoutModal, isShown: isSignedIn, Dialog: LogoutDialog },
       {
         item: SettingsMenuItem.QuitModal,

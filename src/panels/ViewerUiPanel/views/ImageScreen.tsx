@@ -108,6 +108,9 @@ export const ImageScreen = observer(function ImageScreen({ source, store, tile, 
         onMouseDown={event => tools.press(event.button)}
         onTouchStart={followFinger}
         onTouchMove={followFinger}
+        // The end of a line decides its length: nothing stays on it.
+        onTouchEnd={() => setFinger(null)}
+        onTouchCancel={() => setFinger(null)}
       />
       {cIsBroken && (
         <p className={styles.broken} role="status">

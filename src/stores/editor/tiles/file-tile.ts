@@ -101,6 +101,7 @@ export function createFileTile(data: FileTileData, look: TileLook): string {
       'data-attachment': attachmentType,
       'data-name': name,
       'data-dicom': dicomMetadata && 'true',
+      'data-dicom-kind': dicomMetadata?.sopClassType,
       draggable: 'true',
       contenteditable: 'false',
       style: `width: ${width}px;${picture ? ` height: ${height}px;` : ''}`,

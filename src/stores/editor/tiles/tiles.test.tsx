@@ -73,7 +73,8 @@ test('a series tells whose it is, which one, and how many images it has', () => 
   const dayOnly = { ...dicomMetadata, seriesDate: new Date(2025, 4, 13).getTime() }
   expect(readFacts(makeFileTile({ ...series, dicomMetadata: dayOnly }))[3]).toBe('13.05.2025')
   const report = { ...dicomMetadata, sopClassType: SopClassType.SR, seriesDate: undefined }
-  expect(readFacts(makeFileTile({ ...series, dicomMetadata: report }))).toEqual(patient)
+  const reportTile = makeFileTile({ ...series, dicomMetadata: report })
+  expect([reportTile.dataset.dicomKind, readFacts(reportTile)]).toEqual(['SR', patient])
 
   const body = document.createElement('body')
   body.append(tile)

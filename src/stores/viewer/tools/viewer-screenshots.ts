@@ -102,6 +102,7 @@ export class ViewerScreenshots {
     const name = `QUORL-${crypto.randomUUID().slice(0, 6)}.jpg`
     if (!(await saveDownload(this.board._session.db.files, name, shot.blob))) return false
     keepMarks(shot)
+    BaseStore.emitInfo({ flash: true, message: 'flash.info.picture_saved' })
     return true
   }
 

@@ -15,7 +15,7 @@ import { followsText } from '../follows-text'
 import { CONTROLS } from '../MessageContent/copy-content'
 import { useSlot } from '../use-slot'
 import styles from './FilePreview.module.css'
-import { getPicture, getProgress, getTileSize } from './file-tile'
+import { getPicture, getProgress, getTileSize, nameFile } from './file-tile'
 
 const PREVIEW_ICON_FACTOR = 0.5
 
@@ -74,7 +74,7 @@ export const FilePreview = observer(function FilePreview() {
         {(oExist || file.oReceiving) && (
           <button
             type="button"
-            aria-label={data.name}
+            aria-label={nameFile(data)}
             className={styles.press}
             onPointerEnter={() => void viewerStore.prepare(data)}
             onClick={open}

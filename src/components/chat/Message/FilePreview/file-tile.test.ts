@@ -1,6 +1,7 @@
 import { AttachmentType, ThumbKind } from 'src/core/media/file-types'
+import type { DicomMetadata } from 'src/storage/records'
 import { expect, it } from 'vitest'
-import { getPicture, getProgress, getTileSize } from './file-tile'
+import { getPicture, getProgress, getTileSize, nameFile } from './file-tile'
 
 const MIB = 1024 ** 2
 const idle = { oReceiving: false, oSentSegments: null, oExistSegments: 0 }
@@ -52,4 +53,11 @@ it('sound without a picture takes little room, whatever the user has chosen', ()
   const chosen = { width: 300, height: 300 }
   expect(getTileSize(Audio, null, chosen)).toEqual({ width: 150, height: 84.375 })
   expect(getTileSize(Image, null, chosen)).toBe(chosen)
+})
+
+it('a series is named by what it shows, all else by its file', () => {
+  const series = { modality: 'CT', seriesDescription: 'Lung', seriesDate: new Date(2025, 4, 13, 11, 24).getTime() }
+  const name = 'WEBER, HANNA_02-11-1961_1.2.zip'
+  expect(nameFile({ name, dicomMetadata: series as DicomMetadata })).toMatch(/^CT Lung 13\.05\.2025/)
+  expect(nameFile({ name: 'scan.png' })).toBe('scan.png')
 })

@@ -1,5 +1,6 @@
 import type { IconName } from 'src/components/UI/Icon/Icon'
 import { AttachmentType, GridLayout, GridSize, ThumbKind } from 'src/core/media/file-types'
+import { writeStoredTime } from 'src/core/time/stored-day'
 import type { FileRecord } from 'src/storage/records'
 import type { MessageFileViewModel } from 'src/stores/chat/message-file-view-model'
 import { getGridResolution } from 'src/stores/communication/grid-resolution'
@@ -38,4 +39,11 @@ export function getProgress(size: number, { oReceiving, oSentSegments, oExistSeg
   const count = countSegments(size)
   if ((!oReceiving && oSentSegments === null) || count === 1) return null
   return ((oSentSegments || oExistSegments) / count) * 100
+}
+
+/** What a screen reader says of a file: a series is known by what it shows, not by its archive's name. */
+export function nameFile({ name, dicomMetadata }: Pick<FileRecord, 'name' | 'dicomMetadata'>): string {
+  const { modality, seriesDescription, seriesDate } = dicomMetadata ?? {}
+  const time = seriesDate === undefined ? '' : writeStoredTime(seriesDate, true)
+  return [modality, seriesDescription, time].filter(Boolean).join(' ') || name
 }

@@ -13,6 +13,7 @@ import { describeFileSize } from 'src/core/media/file-size'
 import { VIEWABLE_ATTACHMENT_TYPES } from 'src/core/media/file-types'
 import type { TextKey } from 'src/core/i18n'
 import { MessageFileViewModel } from 'src/stores/chat/message-file-view-model'
+import { nameFile } from '../FilePreview/file-tile'
 import styles from './FilePreviewPopup.module.css'
 
 /** Copies a tile as if somebody had selected it: the message around it decides what the clipboard gets. */
@@ -57,7 +58,12 @@ export const FilePreviewPopup = observer(function FilePreviewPopup({ className }
     actions.push({ text: 'buttons.save_all', icon: 'save', enabled: message.cHasSomeFile, run })
   }
   return (
-    <PopupActions className={className} openerIcon={icon} openerTooltipText={data.name} openerClassName={styles.opener}>
+    <PopupActions
+      className={className}
+      openerIcon={icon}
+      openerTooltipText={nameFile(data)}
+      openerClassName={styles.opener}
+    >
       {() => (
         <ActionGroup
           title={

@@ -1,3 +1,4 @@
+import { translate } from 'src/core/i18n'
 import { Language } from 'src/core/languages'
 import { hugerte } from './component'
 
@@ -34,8 +35,7 @@ Object.assign(globalThis, {
   },
 })
 
-/** Answers the component's name of the language. */
-export async function loadFieldLanguage(language: Language): Promise<string> {
+async function loadPack(language: Language): Promise<string> {
   const [code, ...loads] = PACKS[language] ?? ['en']
   try {
     await Promise.all(loads.map(load => load()))
@@ -44,4 +44,12 @@ export async function loadFieldLanguage(language: Language): Promise<string> {
     console.warn('The field speaks English: its texts could not be fetched', error)
     return 'en'
   }
+}
+
+/** Answers the component's name of the language. */
+export async function loadFieldLanguage(language: Language): Promise<string> {
+  const code = await loadPack(language)
+  // The packs lack it, and "Block P" says nothing to anybody.
+  hugerte.addI18n(code, { 'Block {0}': translate('buttons.paragraph') })
+  return code
 }
