@@ -69,30 +69,51 @@ async function readPicture(viewport: Viewport): Promise<number[][]> {
 
 const SETTLED_MS = 300
 
+/** Of the mouse, at a place of an element. */
+function press(element: HTMLElement, type: string, x: number, y: number) {
+  const { left, top } = element.getBoundingClientRect()
+  const place = { clientX: left + x, clientY: top + y, buttons: 1, bubbles: true }
+  element.querySelector('canvas')!.dispatchEvent(new MouseEvent(type, place))
+}
+
+const readTexts = (element: HTMLElement) =>
+  Array.from(element.querySelectorAll('svg text tspan'), line => line.textContent).join('\n')
+
+/** Until Cornerstone has drawn what was changed. */
+async function passFrames() {
+  for (let i = 0; i < 2; i++) await new Promise(requestAnimationFrame)
+}
+
+/** However slow the machine is, what was to come a moment later waits for the function that it answers. */
+function stopClock(): () => void {
+  const { setTimeout: wait } = window
+  const { now } = Date
+  const [time, held] = [now(), [] as (() => void)[]]
+  const hold = (act: () => void, ms = 0) => (ms && ms <= SETTLED_MS ? held.push(act) : wait(act, ms))
+  Object.assign(window, { setTimeout: hold })
+  Date.now = () => time
+  return () => {
+    Object.assign(window, { setTimeout: wait })
+    Date.now = now
+    for (const act of held) act()
+  }
+}
+
 /** What stands beside a rectangle that somebody draws, once it changes no more. */
 async function measure(viewport: Viewport): Promise<string> {
   const { element } = viewport
   const tools = new ImageTools({ getCount: () => 1, move: () => {}, askText: (_, answer) => answer('') })
   const leave = tools.use(viewport)
   tools.hold({ primary: Tool.AntnRectangle, secondary: null, auxiliary: null })
-  const { left, top } = element.getBoundingClientRect()
-  const press = (type: string, x: number, y: number) => {
-    const place = { clientX: left + x, clientY: top + y, buttons: 1, bubbles: true }
-    element.querySelector('canvas')!.dispatchEvent(new MouseEvent(type, place))
-  }
-  press('mousedown', 120, 100)
-  for (const [x, y] of [
-    [150, 120],
-    [200, 150],
-  ])
-    press('mousemove', x, y)
-  press('mouseup', 200, 150)
-  const read = () => Array.from(element.querySelectorAll('svg text tspan'), line => line.textContent).join('\n')
-  let text = read()
+  press(element, 'mousedown', 120, 100)
+  press(element, 'mousemove', 150, 120)
+  press(element, 'mousemove', 200, 150)
+  press(element, 'mouseup', 200, 150)
+  let text = readTexts(element)
   for (let since = performance.now(); !text || performance.now() - since < SETTLED_MS; ) {
     await new Promise(requestAnimationFrame)
-    if (read() !== text) since = performance.now()
-    text = read()
+    if (readTexts(element) !== text) since = performance.now()
+    text = readTexts(element)
   }
   removeAnnotations()
   leave()
@@ -106,7 +127,7 @@ function removeAnnotations() {
 
 i18n.setTexts('en', english)
 let end = () => {}
-let shown: HTMLElement | undefined
+let shown: Viewport | undefined
 
 const drawing = {
   /** Shows the images one after the other, up to the last one, with a tool for drawing on it. Answers its corner. */
@@ -126,14 +147,34 @@ const drawing = {
       tools.destroy()
       close()
     }
-    shown = element
+    shown = viewport
     const { left, top } = element.getBoundingClientRect()
     return [left, top]
   },
+  /** What stands beside a line of 100 pixels when its author has turned to the image before at once, and comes back. */
+  async drawInPassing() {
+    const viewport = shown!
+    const index = viewport.getCurrentImageIdIndex()
+    const goOn = stopClock()
+    press(viewport.element, 'mousedown', 50, 50)
+    for (const x of [90, 120, 150]) {
+      press(viewport.element, 'mousemove', x, 50)
+      await passFrames()
+    }
+    press(viewport.element, 'mouseup', 150, 50)
+    await goToImage(viewport, index - 1)
+    goOn()
+    await new Promise(resolve => setTimeout(resolve, SETTLED_MS))
+    await goToImage(viewport, index)
+    viewport.render()
+    await passFrames()
+    return readTexts(viewport.element)
+  },
   /** The lightest colour in a picture of what is open, while it can't be seen. */
   async findHiddenLight() {
-    shown!.style.visibility = 'hidden'
-    const picture = await createImageBitmap((await drawView(shown!))!)
+    const { element } = shown!
+    element.style.visibility = 'hidden'
+    const picture = await createImageBitmap((await drawView(element))!)
     const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!
     context.drawImage(picture, 0, 0)
     const { data } = context.getImageData(0, 0, picture.width, picture.height)
@@ -215,6 +256,21 @@ const drawing = {
     const next = await findLight(viewport)
     close()
     return { opened, moved, mirrored, restored, enlarged, next }
+  },
+
+  /** How large an image is, in per cent, once its tile has got another shape while a drawing was due, as in a film. */
+  async reshape(file: readonly number[]) {
+    const id = addFile(new Blob([new Uint8Array(file)]))
+    const { element, viewport, close } = await show([id], 400, 300)
+    Object.assign(element.style, { width: '200px', height: '600px' })
+    const goOn = stopClock()
+    resizeViewports()
+    viewport.render()
+    goOn()
+    await passFrames()
+    const { zoom } = readView(viewport)!
+    close()
+    return zoom
   },
 }
 export type Drawing = typeof drawing

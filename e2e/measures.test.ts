@@ -158,6 +158,13 @@ test.each(DEVICE_NAMES.flatMap(device => Object.keys(KINDS).map(kind => [device,
   },
 )
 
+test('a line has its whole length also for who turns to another image as soon as it is drawn', async () => {
+  const device = 'a rented computer'
+  const files = [1, 2].map(i => [...slice(i, 1000, WIDE)])
+  await outcomeOf(ask(device, files, Tool.AntnLength))
+  expect(await outcomeOf(devices.getPage(device).evaluate(async () => drawing.drawInPassing()))).toBe('50.0 mm')
+})
+
 test('a picture shows neither pixels nor marks of an image that another, damaged one has taken out of sight', async () => {
   const device = 'a rented computer'
   const page = devices.getPage(device)

@@ -85,6 +85,11 @@ test.each(DEVICE_NAMES)('on %s, every part of an image stays where it belongs', 
   })
 })
 
+test.each(DEVICE_NAMES)('on %s, an image fits its tile again also while a film runs', async name => {
+  const square = [...lightSlice({ columns: 100, rows: 100, x: 50, y: 50 })]
+  expect(await devices.getPage(name).evaluate(async file => drawing.reshape(file), square)).toBe(200)
+})
+
 /** Its values are as many as the device has counted. */
 const PET = slice(1, 0, {
   [DICOM_TAGS.MODALITY]: ['CS', 'PT'],

@@ -134,6 +134,33 @@ const TOOLS: Readonly<Record<Tool, ToolRow>> = {
 init()
 for (const [tool] of Object.values(TOOLS)) addTool(tool)
 
+type MeasuredMark = { data: { cachedStats: object } }
+/** What Cornerstone's tools for drawing have inside. */
+type DrawingTool = BaseTool & {
+  isDrawing?: boolean
+  editData?: object | null
+  cancel?(element: HTMLDivElement): void
+  getTargetImageData(id: string): object | undefined
+  _calculateCachedStats?(mark: MeasuredMark, ...where: unknown[]): void
+  _throttledCalculateCachedStats?(mark: MeasuredMark, ...where: unknown[]): void
+}
+
+const MEASURE_EACH_MS = 100
+
+/**
+ * Cornerstone measures a moment after a hand has moved. When another image is there by then, it would take the size before for
+ * the last one: what can't be measured now is measured when it is seen again.
+ */
+function measureWhatIsSeen(tool: DrawingTool) {
+  const measure = tool._calculateCachedStats
+  if (!measure) return
+  const measureSeen: typeof measure = (mark, ...where) => {
+    const isSeen = Object.keys(mark.data.cachedStats).some(id => tool.getTargetImageData(id))
+    if (isSeen) measure.call(tool, mark, ...where)
+  }
+  tool._throttledCalculateCachedStats = utilities.throttle(measureSeen, MEASURE_EACH_MS) as typeof measure
+}
+
 /** Which tool each button of the mouse has; a finger has that of the main one. */
 export type HeldTools = Readonly<Record<'primary' | 'secondary' | 'auxiliary', Tool | null>>
 
@@ -154,6 +181,7 @@ export class ImageTools {
       this.group.addTool(toolName, { ...(getTextLines && { getTextLines }), ...configure?.(uses) })
       this.group.setToolPassive(toolName) // so that what was drawn with it can be seen and moved
     }
+    this.listTools().forEach(measureWhatIsSeen)
     this.assign(Tool.ZoomUpDown)
   }
 
@@ -174,15 +202,21 @@ export class ImageTools {
     if (bindings.length) this.group.setToolActive(toolName, { bindings })
   }
 
+  private listTools() {
+    return Object.values(TOOLS).map(([{ toolName }]) => this.group.getToolInstance(toolName) as DrawingTool)
+  }
+
+  /** Somebody is in the middle of drawing something, or of moving it. */
+  get isDrawing(): boolean {
+    return this.listTools().some(({ isDrawing, editData }) => isDrawing || editData)
+  }
+
   /** Ends what somebody is drawing: as long as Cornerstone waits for the rest of it, no tool of any viewport answers. */
   stop() {
     const { viewport } = this
     if (!viewport) return
     // Cornerstone's own way to do it looks for a mark on the shown image, where there may be none any more.
-    for (const [{ toolName }] of Object.values(TOOLS)) {
-      const tool = this.group.getToolInstance(toolName) as { cancel?(element: HTMLDivElement): void }
-      tool.cancel?.(viewport.element)
-    }
+    for (const tool of this.listTools()) tool.cancel?.(viewport.element)
   }
 
   /** Answers what takes them off again, before the viewport is closed. */

@@ -104,6 +104,13 @@ it('in the second of two views that share a film, it stops for who draws', async
   expect(user.faults).toEqual([])
 })
 
+it('what somebody is drawing ends on its own image when they go to another one', async () => {
+  void user.viewer.view([makeSeries('a')], Wado)
+  await user.pass(1000)
+  await user.draw(Tile1, ({ updateStackIndex }) => updateStackIndex(3))
+  expect([user.getViewport(Tile1)!.oShownIndex, user.faults]).toEqual([3, []])
+})
+
 it('what is drawn while a picture is being stored is asked about', async () => {
   void user.viewer.view([makeSeries('a')], Wado)
   await user.pass(1000)
@@ -156,6 +163,25 @@ it('an archive that refuses an image takes none away that are there', async () =
   void viewport.updateStackIndex(5)
   await user.pass(100)
   expect([viewport.cIsBroken, user.board.getSrcByTile(Tile1)!.store!.oError]).toEqual([true, false])
+})
+
+it('who has drawn on an image that doesn’t come back from its archive can leave it all the same', async () => {
+  void user.viewer.view([makeSeries('a')], Wado)
+  await user.pass(1000)
+  const viewport = user.getViewport(Tile1)!
+  const [first] = viewport.renderer.imageIds
+  await user.draw(Tile1)
+  void viewport.updateStackIndex(5)
+  await user.pass(100)
+  cornerstone.loaded.delete(first)
+  cornerstone.hanging.add(first)
+  void user.board.closeViewerPanel()
+  await user.pass(20_000)
+  expect(getQuestion()).toBeDefined()
+  user.reset(Tile1)
+  answer(Answer.DoNotSave)
+  await user.pass(100)
+  expect([listShown(), user.faults]).toEqual([[], []])
 })
 
 it('of several tiles, the one that is answered is no longer asked about', async () => {

@@ -35,7 +35,11 @@ class TestCornerstone {
   readonly listeners = new Map<string, Listener>()
   /** Images that an archive doesn't hand out any more. */
   readonly refused = new Set<string>()
+  /** Images whose archive has begun to answer, and never ends. */
+  readonly hanging = new Set<string>()
   readonly loaded = new Set<string>()
+  /** Viewports on whose image somebody is drawing. */
+  readonly inHand = new Set<string>()
   /** Viewports that show a part of the image without marks. */
   readonly away = new Set<string>()
   onRemove = (_id: string, _mark: Mark) => {}
@@ -51,6 +55,7 @@ class TestCornerstone {
       await new Promise(resolve => setTimeout(resolve, READING_MS))
       const { RefusedError } = await import('src/imaging/files/remote-image')
       if (this.refused.has(id)) throw new RefusedError('401')
+      if (this.hanging.has(id)) await new Promise(() => {})
       this.loaded.add(id)
     },
     freeImages: (ids: readonly string[]) => ids.forEach(id => this.loaded.delete(id)),
@@ -76,8 +81,14 @@ class TestCornerstone {
   readonly tools = {
     ImageTools: class {
       hold() {}
-      use = () => () => {}
-      stop() {}
+      private viewportId = ''
+      use = ({ id }: { id: string }) => {
+        this.viewportId = id
+        return () => {}
+      }
+      stop() {
+        cornerstone.inHand.delete(this.viewportId)
+      }
       hideMeasurements() {}
       destroy() {}
     },
@@ -293,15 +304,20 @@ export class TestViewer {
   }
 
   /** Answers its name; it takes a while to be drawn, while the image has to stand still. */
-  async draw(tile: TileName): Promise<string | null> {
+  async draw(tile: TileName, meanwhile?: (viewport: CsRendererViewportStore) => void): Promise<string | null> {
     const viewport = this.getViewport(tile)
     const shown = viewport && cornerstone.viewports.get(viewport.id)?.shown
     if (!viewport || !shown || viewport.oShownIndex === null) return null
     const id = `Mark ${this.count++}`
     cornerstone.marks.set(id, { imageId: shown, version: 0 })
     cornerstone.listeners.get(viewport.id)!.onAdd(id, shown)
-    await this.pass(200)
-    if (cornerstone.viewports.get(viewport.id)?.shown !== shown) this.faults.push(`${id} lies on two images`)
+    cornerstone.inHand.add(viewport.id)
+    await this.pass(100)
+    if (meanwhile) meanwhile(viewport)
+    await this.pass(100)
+    const isElsewhere = cornerstone.viewports.get(viewport.id)?.shown !== shown
+    if (isElsewhere && cornerstone.inHand.has(viewport.id)) this.faults.push(`${id} lies on two images`)
+    cornerstone.inHand.delete(viewport.id)
     return id
   }
   move(id: string) {

@@ -169,6 +169,8 @@ export class CsRendererViewportStore extends BaseStore {
   @bind @log('index') async updateStackIndex(index: number): Promise<void> {
     const place = this.held ? this.findPlace(this.held) : index
     const wanted = Math.max(0, Math.min(place, this.renderer.imageIds.length - 1))
+    // What somebody is drawing ends on the image on which it began.
+    if (this.oShownImage && this.renderer.imageIds[wanted] !== this.oShownImage.imageId) this._toolStore.tools.stop()
     this.setStackIndex(wanted)
     const request = ++this.requests
     const isThere = await this.renderer.load(wanted)

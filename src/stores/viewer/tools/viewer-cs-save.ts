@@ -1,6 +1,7 @@
 import { actionBound, observable } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
+import { within } from 'src/core/plugins/http'
 import { type TileName, ViewerSourceOrigin, ViewMode } from 'src/core/viewer/viewer-sources'
 import type { MarkedImage, ShownSource } from '../sources/viewer-source'
 import type { ViewerBoard } from '../viewer-board'
@@ -13,6 +14,9 @@ export enum SaveActionType {
   DoNotSave = 'DoNotSave',
 }
 const { AddImage, ReplaceImage, DownloadImage, DoNotSave } = SaveActionType
+
+/** An image that was far away may have to come from its archive once more, which may never answer. */
+const SHOWING_MS = 10_000
 
 /** What is asked about the image in a tile. */
 export type SaveAction = {
@@ -112,7 +116,7 @@ export class ViewerCsSave extends BaseStore {
   private async handleSaveAction(tile: TileName, changed: Changed): Promise<void> {
     const { image, index } = changed
     try {
-      await image.hold(index).catch(error => console.error('A marked image can’t be shown', error))
+      await within(SHOWING_MS, () => image.hold(index)).catch(error => console.error('A marked image can’t be shown', error))
       if (this.board.getSrcByTile(tile)?.store?.getViewportByTile?.(tile) === image) await this.startSave(tile, changed)
     } finally {
       void image.hold(null)
