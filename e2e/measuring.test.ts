@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import { devices, type Locator, type Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { DICOM_TAGS } from '../src/imaging/files/dicom-tags.ts'
@@ -52,6 +53,7 @@ async function draw(place: Locator, x: number, y: number) {
   await mouse.move(left, top)
   await mouse.down()
   await mouse.move(left + x / 2, top + y / 2)
+  await mouse.wheel(0, 100) // by mistake: the image has to stay
   await mouse.move(left + x, top + y)
   await mouse.up()
 }
@@ -206,6 +208,18 @@ test('on a phone two fingers enlarge by parting; one draws, and looks around aga
   await expect.poll(() => getViewer(page).locator('img[alt=ZoomUpDown], img[alt=Length]').count()).toBe(0)
   await draw()
   expect(await still(page, () => getTexts(page))).toHaveLength(1)
+
+  // The pointer that follows the finger is no photo.
+  await getViewer(page).getByRole('button', { name: 'Misc' }).tap()
+  const shooting = page.getByRole('menuitem', { name: 'Screenshot of the active tile' })
+  const [download] = await Promise.all([page.waitForEvent('download'), shooting.tap()])
+  const picture = (await readFile(await download.path())).toString('base64')
+  const readWidth = async (source: string) => {
+    const shot = Object.assign(new Image(), { src: `data:image/jpeg;base64,${source}` })
+    await shot.decode()
+    return shot.naturalWidth / devicePixelRatio
+  }
+  await expect.poll(() => page.evaluate(readWidth, picture)).toBeCloseTo(width, 0)
 
   await touch('touchStart', 40)
   const removal = page.getByRole('menuitem', { name: 'Remove annotation' })

@@ -70,6 +70,15 @@ export const pictureWork = {
     }
   },
 
+  /** The picture is given away. */
+  async writePicture({ picture, type, quality }: { picture: ImageBitmap; type: string; quality: number }) {
+    try {
+      return await draw(picture, picture).convertToBlob({ type, quality })
+    } finally {
+      picture.close()
+    }
+  },
+
   async drawThumbnail({ url, ...thumbnail }: Thumbnail & { url: string }): Promise<Blob> {
     const blob = await readPicture(url)
     const { source, size } = await openPicture(

@@ -5,6 +5,9 @@ export class MediaWorker extends WorkBeside<MediaWork> {
   protected open = () => new Worker(new URL('../../workers/media-worker.ts', import.meta.url), { type: 'module' })
 }
 
+/** For pictures that somebody waits for. */
+export const drawer = new MediaWorker()
+
 /** Several that share their work. Each does one thing at a time; what is left waits for its turn. */
 export class MediaWorkers {
   private readonly idle: MediaWorker[]

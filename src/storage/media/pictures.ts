@@ -5,6 +5,7 @@ import { scaleToMegapixels } from 'src/core/media/fit-size'
 import { isPictureTooLarge } from 'src/core/media/picture-size'
 import { fetchRange } from './addresses'
 import { createDrawing, toBlob } from './canvas'
+import { drawer } from './media-worker'
 import { type Crop, ICON_SIZE, layOutBadge, placeCrop, placeFrame } from './picture-layout'
 
 export const COMPRESS_TO_MEGAPIXEL_SCALE = 1
@@ -50,7 +51,16 @@ export async function getNaturalSizeFromUrlImage(url: string) {
   return image && naturalSizeOf(image)
 }
 
-export const getBlobFromCanvas = (canvas: HTMLCanvasElement) => toBlob(canvas, JPEG_MIME, 1)
+/** Browsers write down what a page has drawn only while the page rests: on a busy device that takes ten seconds. */
+export async function getBlobFromCanvas(canvas: HTMLCanvasElement): Promise<Blob | null> {
+  const options = { type: JPEG_MIME, quality: 1 }
+  try {
+    const picture = await createImageBitmap(canvas)
+    return await drawer.run('writePicture', { ...options, picture }, [picture])
+  } catch {
+    return toBlob(canvas, options.type, options.quality) // not every browser's workers can draw
+  }
+}
 
 export async function convertImageToJPGByUrl(url: string, background = 'white'): Promise<Blob | null> {
   const image = await createImageElementWithErrorHandling(url)

@@ -6,15 +6,13 @@ import { fitSize } from 'src/core/media/fit-size'
 import { getBlobFromUrl } from './addresses'
 import { findBlob } from './blob-addresses'
 import { createDrawing, toBlob } from './canvas'
-import { MediaWorker } from './media-worker'
+import { drawer } from './media-worker'
 import { createImageElementWithErrorHandling, THUMBNAIL_QUALITY } from './pictures'
 
 const BOX = GRID_SIZE_PX[GridSize.Large]
 export const THUMBNAIL = { box: BOX, quality: THUMBNAIL_QUALITY }
 /** A video that neither loads nor fails must not hold up what waits for its thumbnail. */
 const VIDEO_TIMEOUT_MS = 20_000
-
-const drawer = new MediaWorker()
 
 function drawThumbnail(
   source: HTMLImageElement | HTMLVideoElement,

@@ -14,6 +14,7 @@ import type { ShownSource } from 'src/stores/viewer/sources/viewer-source'
 import film from '../film.module.css'
 import { turnByKey } from '../turn'
 import styles from './ImageScreen.module.css'
+import { keepPageStill } from './keep-page-still'
 import { getPointerStyle, placePointer } from './pointers'
 import { useHeldFinger } from './use-held-finger'
 import { useImageKeys } from './use-image-keys'
@@ -68,6 +69,7 @@ export const ImageScreen = observer(function ImageScreen({ source, store, tile, 
     const wheel = new WheelSteps()
     const turn = (event: WheelEvent) => {
       event.preventDefault()
+      if (viewport._toolStore.tools.isDrawing) return // a hand on the mouse turns its wheel by mistake
       const steps = wheel.add(event)
       if (steps && viewport.renderer.imageIds.length > 1) void viewport.updateStackIndex(viewport.oStackIndex + steps)
       else if (steps) viewport[steps > 0 ? 'zoomOut' : 'zoomIn']()
@@ -75,6 +77,8 @@ export const ImageScreen = observer(function ImageScreen({ source, store, tile, 
     area.addEventListener('wheel', turn, { passive: false })
     return () => area.removeEventListener('wheel', turn)
   }, [viewport])
+
+  useEffect(() => keepPageStill(frame.current!), [])
 
   useImageKeys(board, viewport, frame)
   const pointer = tools.cPointedTool

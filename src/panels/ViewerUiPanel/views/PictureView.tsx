@@ -6,6 +6,7 @@ import { MediaService } from 'src/storage/media-service'
 import type { ViewerSrc } from 'src/stores/viewer/sources/viewer-src'
 import { turnByKey, turnBySwipe } from '../turn'
 import styles from './PictureView.module.css'
+import { keepPageStill } from './keep-page-still'
 import { FITTING, movePicture, zoomPicture } from './picture-place'
 import type { ViewProps } from './view-props'
 
@@ -64,6 +65,8 @@ export const PictureView = observer(function PictureView({ source, store, tile }
     frame?.addEventListener('wheel', turn, { passive: false })
     return () => frame?.removeEventListener('wheel', turn)
   }, [frame])
+
+  useEffect(() => (frame ? keepPageStill(frame) : undefined), [frame])
 
   const drag = (event: PointerEvent) => {
     const last = fingers.current.get(event.pointerId)
