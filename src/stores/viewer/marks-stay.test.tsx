@@ -107,7 +107,7 @@ it('in the second of two views that share a film, it stops for who draws', async
 it('what somebody is drawing ends on its own image when they go to another one', async () => {
   void user.viewer.view([makeSeries('a')], Wado)
   await user.pass(1000)
-  await user.draw(Tile1, ({ updateStackIndex }) => updateStackIndex(3))
+  await user.draw(Tile1, ({ updateStackIndex }) => void updateStackIndex(3))
   expect([user.getViewport(Tile1)!.oShownIndex, user.faults]).toEqual([3, []])
 })
 

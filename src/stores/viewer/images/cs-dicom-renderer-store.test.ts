@@ -76,6 +76,7 @@ vi.mock('src/imaging/pixels/tools', () => ({
   ImageTools: class {
     hold() {}
     use = () => () => {}
+    stop() {}
     destroy() {}
   },
   watchAnnotations(_: string, { onAdd }: { onAdd: typeof addMark }) {

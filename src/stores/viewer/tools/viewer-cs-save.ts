@@ -116,7 +116,9 @@ export class ViewerCsSave extends BaseStore {
   private async handleSaveAction(tile: TileName, changed: Changed): Promise<void> {
     const { image, index } = changed
     try {
-      await within(SHOWING_MS, () => image.hold(index)).catch(error => console.error('A marked image can’t be shown', error))
+      await within(SHOWING_MS, () => image.hold(index)).catch(error =>
+        console.error('A marked image can’t be shown', error),
+      )
       if (this.board.getSrcByTile(tile)?.store?.getViewportByTile?.(tile) === image) await this.startSave(tile, changed)
     } finally {
       void image.hold(null)
