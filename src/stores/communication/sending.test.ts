@@ -414,6 +414,19 @@ it('that a message was not sent is stored before anybody reads it', async () => 
   expect(told).toEqual([0])
 })
 
+it('a message that was just sent outlives the end of the app though the disk has refused it once', async () => {
+  const { db } = session
+  vi.spyOn(db.Message, 'create').mockImplementation(never)
+  vi.spyOn(db.OutgoingQmail, 'createDelete').mockRejectedValueOnce(new Error('The disk has failed'))
+  await openChat('ben')
+  write('For Ben')
+  await send()
+  await vi.waitUntil(async () => (await db.OutgoingQmail.read.all()).size)
+  await restart()
+  await settle()
+  expect(await readMessages()).toMatchObject([{ text: 'For Ben' }])
+})
+
 it('what was not sent for want of room does not leave by itself after the next start', async () => {
   const { db } = session
   const { createDelete } = db.OutgoingQmail
