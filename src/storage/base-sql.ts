@@ -48,7 +48,9 @@ export class BaseSQL {
 
   private async write(name: string, data: SQLStatement | SQLStatement[], run: () => Promise<unknown>) {
     try {
-      return await this.trace(name, data, false, run)
+      const result = await this.trace(name, data, false, run)
+      BaseSQL.silentUntil = 0 // there is room again: the next time is news
+      return result
     } catch (error) {
       if (this.isOver) throw error // whoever signs out meanwhile has nothing to read about it
       this.tell(error)

@@ -42,9 +42,12 @@ it('that the disk is full is told once, though nothing can be written, and witho
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const notices = collectNotices()
+  let isFull = true
   const sql = new BaseSQL({
     ...createMemorySettings('full'),
-    runSet: () => Promise.reject(new Error('database or disk is full')),
+    runSet: async () => {
+      if (isFull) throw new Error('database or disk is full')
+    },
   })
   const write = () => expect(sql.executeStatement('note', addNote('The nodule grows'))).rejects.toThrow('full')
   await write()
@@ -53,6 +56,11 @@ it('that the disk is full is told once, though nothing can be written, and witho
   vi.advanceTimersByTime(86_400_000)
   await write()
   expect(notices).toHaveLength(2)
+  isFull = false
+  await sql.executeStatement('note', addNote('There is room again'))
+  isFull = true
+  await write()
+  expect(notices).toHaveLength(3)
   const logged = JSON.stringify(vi.mocked(console.error).mock.calls)
   expect([logged.includes('INSERT'), logged.includes('nodule')]).toEqual([true, false])
 })

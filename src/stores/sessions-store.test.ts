@@ -391,8 +391,9 @@ describe('a restart', () => {
     expect(root.oAuthStore).toBeTruthy()
     expect(told().filter(message => message === 'flash.errors.server_error')).toHaveLength(1)
 
-    root = await device.start()
-    await expect.poll(() => signedIn().sort()).toEqual([anna.userId, ben.userId].sort())
+    // The server is back: so are they, without another start.
+    await expect.poll(() => signedIn().sort(), { timeout: 20_000 }).toEqual([anna.userId, ben.userId].sort())
+    expect(root.oAuthStore).toBeNull()
   })
 
   it('somebody who comes back late does not close the form of who signs in beside, but an empty window', async () => {

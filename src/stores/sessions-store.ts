@@ -22,6 +22,8 @@ import { SettingsStore } from './settings/settings-store'
 
 const SESSION_EXPIRATION_CHECK_MS = 600_000
 const UNREAD_BADGE_DELAY_MS = 300
+const RESTORE_PAUSE_MS = 5000
+const MAX_RESTORE_PAUSES = 60
 const MIGRATED_KEY = 'HaystacksMigrated'
 
 const loadSessionStore = () => import('./session/session-store')
@@ -58,6 +60,8 @@ export class SessionsStore extends BaseStore {
   @observable accessor oActiveSessionId: string | null = null
   /** Fetches what shows a session; nobody gets in before it is there. */
   prepareWindow: () => Promise<unknown> = async () => undefined
+  /** Users whose saved login could not be restored yet. */
+  private readonly missing = new Set<string>()
   /** Work on one user's session runs one after the other, so that no two ever hold the same databases. */
   private readonly queue = new KeyedQueue()
 
@@ -245,6 +249,7 @@ export class SessionsStore extends BaseStore {
   }
 
   @bind @log() async removeAllSessions(forUpdate = false) {
+    this.missing.clear()
     // Those that are still starting end as soon as they are there.
     for (const id of new Set([...this.oSessions.keys(), ...this.queue.keys])) await this.removeSession(id, forUpdate)
   }
@@ -310,18 +315,42 @@ export class SessionsStore extends BaseStore {
     }
   }
 
-  /** A saved login that can't be read is left out; it must not keep the others from coming back. */
   @bind
   @log('userId', 'haystackString')
   async restoreSessionFromHaystack(userId: string, haystackString: string) {
+    if (!(await this.tryToRestore(userId, haystackString))) void this.keepRestoring(userId)
+  }
+
+  /**
+   * A saved login that can't be read is left out; it must not keep the others from coming back. False where another try may
+   * succeed.
+   */
+  private async tryToRestore(userId: string, haystackString: string): Promise<boolean> {
     try {
       const login = await (await loadHaystackService()).parseHaystack(haystackString, false)
       globalThis.INIT_LOGGER?.log(`USER-${userId}-parseHaystack`)
-      if (!login.Token) return
-      await this.createSession({ userId, token: login.Token, loginTime: login.LoginTime, restoration: true })
+      if (!login.Token) return true
+      return await this.createSession({ userId, token: login.Token, loginTime: login.LoginTime, restoration: true })
     } catch (error) {
       console.error(`The saved login of ${userId} could not be restored:`, error)
+      return true
     }
+  }
+
+  /** Who is missing because the server was away at the start can't be called until they are back. */
+  private async keepRestoring(userId: string) {
+    if (this.missing.has(userId)) return
+    this.missing.add(userId)
+    for (let pauses = 1; ; pauses = Math.min(pauses * 2, MAX_RESTORE_PAUSES)) {
+      for (let pause = 0; pause < pauses || !this._root.socketApi.oIsConnected; pause++) {
+        await new Promise(resolve => setTimeout(resolve, RESTORE_PAUSE_MS))
+        if (this.destroyed || !this.missing.has(userId)) return
+      }
+      // Whoever has lost the access meanwhile has no saved login any more.
+      const login = this.oSessions.has(userId) ? null : (await this._root.readSavedLogins())?.[userId]
+      if (!login || (await this.tryToRestore(userId, login))) break
+    }
+    this.missing.delete(userId)
   }
 
   @bind @log() async handleUnreadCountChanged() {

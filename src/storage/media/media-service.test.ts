@@ -140,6 +140,7 @@ it('recognises a stream by its start and ends it', async () => {
 
 it.each([
   ['Camera (046d:0825)', 'Camera'],
+  ['Integrated Camera: Integrated I (5986:2113)', 'Integrated Camera: Integrated I'],
   ['Microphone', 'Microphone'],
   ['Webcam: HD', 'Webcam: HD'],
 ])('the device %j is shown as %j', (label, shown) => expect(MediaService.cleanDeviceLabel(label)).toBe(shown))

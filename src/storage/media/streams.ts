@@ -12,12 +12,8 @@ const LIMIT_PERIOD_MS = 3000
 
 export const supportsScreenCapture = !!globalThis.navigator?.mediaDevices?.getDisplayMedia
 
-/** "Camera (046d:0825)" → "Camera" */
-export function cleanDeviceLabel(label: string): string {
-  const colon = label.indexOf(':')
-  const blank = colon < 0 ? -1 : label.lastIndexOf(' ', colon)
-  return blank < 0 ? label : label.slice(0, blank)
-}
+/** "Camera (046d:0825)" → "Camera". Other colons stand in names, by which two cameras of one maker are told apart. */
+export const cleanDeviceLabel = (label: string): string => label.replace(/ \([^()]*:[^()]*\)$/, '')
 
 export async function getMediaDevices(): Promise<MediaDeviceLists> {
   const lists: MediaDeviceLists = { audioInput: [], audioOutput: [], videoInput: [] }
