@@ -364,16 +364,17 @@ describe('on a phone', () => {
   afterAll(() => device?.close())
 
   test('a file composed only in part does not count as received', async () => {
+    await device.page.evaluate(async user => {
+      await storage.AppFiles.createUserDir(user)
+      const files = storage.createFilesApi(user)
+      for (let number = 0; number < 120; number++) {
+        await files.writeSegment('part', number, new Uint8Array(10).fill(number).buffer)
+      }
+    }, USER)
     const compose = () =>
       device.page.evaluate(
         async ([user, day]) => {
-          await storage.AppFiles.createUserDir(user)
           const files = storage.createFilesApi(user)
-          if (!(await files.getSegmentsCount('part'))) {
-            for (let number = 0; number < 120; number++) {
-              await files.writeSegment('part', number, new Uint8Array(10).fill(number).buffer)
-            }
-          }
           const error = await files.composeSegments('part', day, 'image/png')
           return [error, await files.isFileExist(day, 'part'), await files.getSegmentsCount('part')]
         },
@@ -403,6 +404,44 @@ describe('on a phone', () => {
       [USER, DAY],
     )
     expect(reported).toEqual([{ message: 'flash.errors.file_not_saved', options: { name: 'gone.png' } }])
+  })
+
+  test('an archive is read in parts, though the page is told neither its size nor parts of it', async () => {
+    phone.transfers.length = 0
+    const seen = await device.page.evaluate(
+      async ([user, day]) => {
+        const { AppFiles, createFilesApi, ZipService } = storage
+        await AppFiles.createUserDir(user)
+        const files = createFilesApi(user)
+        const writer = await ZipService.createWriter()
+        const noise = () => new Blob(Array.from({ length: 200 }, () => crypto.getRandomValues(new Uint8Array(65_536))))
+        for (const name of ['0', '1']) await ZipService.addToWriter(writer, { name, blob: noise() })
+        await ZipService.addToWriter(writer, { name: '2', blob: new Blob(['the last image']) })
+        const archive = await ZipService.closeWriter(writer)
+        await files.writeFile(day, 'study', archive)
+        const { entries, zipReader } = await ZipService.readFromURL((await files.getFileUrl(day, 'study'))!)
+        const text = await (await ZipService.getBlobData(entries[2]))?.text()
+        await ZipService.close(zipReader)
+        return { size: archive.size, text }
+      },
+      [USER, DAY],
+    )
+    expect(seen.text).toBe('the last image')
+    const read = phone.transfers.filter(({ method }) => method === 'GET').reduce((sum, { bytes }) => sum + bytes, 0)
+    expect([read > 0, read < seen.size / 2]).toEqual([true, true])
+  })
+
+  test('what a full phone has not saved does not count as saved', async () => {
+    const save = () =>
+      device.page.evaluate(async user => {
+        await storage.AppFiles.createUserDir(user)
+        const files = storage.createFilesApi(user) as FilesApiCommon
+        return files.downloadBlob('voice.webm', 'audio/webm', new Blob(['voice']))
+      }, USER)
+    phone.setFull(true)
+    expect(await save()).toBe(false)
+    phone.setFull(false)
+    expect(await save()).toBe(true)
   })
 
   test('a recorded video arrives byte for byte, an empty file too', async () => {

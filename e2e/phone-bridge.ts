@@ -17,8 +17,9 @@ function decode(data: string, encoding?: string) {
 }
 
 /** The file-system plugin as phones have it: it fails where the native one fails. */
-function createFilesystem(files: Files) {
-  const at = (path: string) => posix.join(LIBRARY, path)
+function createFilesystem(files: Files, disk: { isFull: boolean }) {
+  const at = (path: string) =>
+    path.startsWith('file://') ? decodeURI(path.replace('file://', '')) : posix.join(LIBRARY, path)
   const find = (path: string) => {
     if (!files.has(path)) throw new Error('File does not exist.')
     return files.get(path) ?? null
@@ -38,6 +39,7 @@ function createFilesystem(files: Files) {
     if (recursive) makeDirectory(posix.dirname(path))
     if (files.get(posix.dirname(path)) !== null) throw new Error('Parent folder does not exist.')
     if (files.get(path) === null) throw new Error('Is a directory')
+    if (disk.isFull && content.length > (files.get(path)?.length ?? 0)) throw new Error('No space left on device')
     files.set(path, content)
     return { uri: `file://${path}` }
   }
@@ -82,9 +84,8 @@ function createFilesystem(files: Files) {
 }
 
 /** The app's own local server for large files, on a port of its own. */
-async function startChunkServer(files: Files, log: { method: string; bytes: number }[]) {
+async function startChunkServer(files: Files, disk: { isFull: boolean }, log: { method: string; bytes: number }[]) {
   const authToken = randomUUID()
-  const state = { isFull: false }
   const server = createServer((request, response) => {
     void (async () => {
       response.setHeader('Access-Control-Allow-Origin', '*')
@@ -99,7 +100,7 @@ async function startChunkServer(files: Files, log: { method: string; bytes: numb
       if (request.method === 'PUT') {
         const added = await buffer(request)
         log.push({ method: 'PUT', bytes: added.length })
-        if (state.isFull) return response.writeHead(507).end('No space left on device')
+        if (disk.isFull) return response.writeHead(507).end('No space left on device')
         files.set(path, Buffer.concat([files.get(path) ?? Buffer.alloc(0), added]))
         return response.writeHead(204).end()
       }
@@ -119,7 +120,7 @@ async function startChunkServer(files: Files, log: { method: string; bytes: numb
     encryptionType: 'none',
     ready: true,
   }
-  return { info, state, server }
+  return { info, server }
 }
 
 /**
@@ -128,17 +129,18 @@ async function startChunkServer(files: Files, log: { method: string; bytes: numb
  */
 export async function createPhone() {
   const files: Files = new Map()
+  const disk = { isFull: false }
   const transfers: { method: string; bytes: number }[] = []
-  const chunks = await startChunkServer(files, transfers)
+  const chunks = await startChunkServer(files, disk, transfers)
   const plugins: Record<string, Record<string, (options: Options) => unknown>> = {
-    Filesystem: createFilesystem(files),
+    Filesystem: createFilesystem(files, disk),
     FileChunk: { startServer: () => chunks.info },
     App: { getState: () => ({ isActive: true }) },
     NativeUtils: {
       downloadFiles: ({ files: items }) => ({
         results: items.map(({ filePath }: Options) => ({
-          success: files.has(decodeURI(filePath.replace('file://', ''))),
-          reason: 'No such file',
+          success: !disk.isFull && files.has(decodeURI(filePath.replace('file://', ''))),
+          reason: disk.isFull ? 'No space left on device' : 'No such file',
         })),
         folderName: 'Download',
       }),
@@ -148,8 +150,8 @@ export async function createPhone() {
   return {
     /** What went through the chunk server, in order. */
     transfers,
-    /** The disk takes nothing more from the chunk server. */
-    setFull: (isFull: boolean) => (chunks.state.isFull = isFull),
+    /** The disk takes nothing more, or has room again. */
+    setFull: (isFull: boolean) => (disk.isFull = isFull),
 
     /** Before the page opens. */
     async attach(page: Page) {
@@ -182,11 +184,16 @@ export async function createPhone() {
       )
     },
 
-    /** Serves the files under the web view's own addresses. */
+    /**
+     * Serves the files under the web view's own addresses as an iPhone does those without an ending: as a page, without a
+     * size, and always as a whole.
+     */
     serve(request: IncomingMessage, response: ServerResponse): boolean {
       if (!request.url?.startsWith(FILE_MARKER)) return false
       const content = files.get(decodeURI(request.url.slice(FILE_MARKER.length)))
-      response.writeHead(content ? 200 : 404).end(content)
+      response.writeHead(content ? 200 : 404, { 'Content-Type': 'text/html' })
+      response.flushHeaders() // the size would follow from what comes at once
+      response.end(content)
       return true
     },
 

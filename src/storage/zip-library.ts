@@ -10,6 +10,7 @@ export {
   BlobWriter,
   ERR_HTTP_RANGE,
   HttpReader,
+  Reader,
   ZipReader,
   ZipWriter,
 } from '@zip.js/zip.js/lib/zip-core-external.js'

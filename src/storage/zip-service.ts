@@ -1,6 +1,6 @@
 import type { Entry, Reader, ZipReader, ZipWriter } from '@zip.js/zip.js'
 import { Environment } from 'src/core/environment'
-import { getBlobFromUrl } from './media/addresses'
+import { fetchRange, getBlobFromUrl, getFileSizeFromUrl, getNativePath } from './media/addresses'
 import { getMimeTypeFromReadableStream } from './media/mime-types'
 
 type ZipEntry = Entry
@@ -22,6 +22,30 @@ const sumSizes = (entries: readonly ZipEntry[]) => ({
 
 const loadLibrary = () => import('./zip-library')
 
+/** The library asks for small pieces, each of which would be a request. */
+const PIECE_SIZE = 4 * 1024 * 1024
+
+/** A phone's page gets no parts of a file by its address, and all of it may be more than its memory holds. */
+async function createNativeReader(url: string): Promise<Reader<string>> {
+  const [{ Reader }, found] = await Promise.all([loadLibrary(), getFileSizeFromUrl(url)])
+  if (found === null) throw new Error('The archive is not there')
+  const size: number = found
+  let start = 0
+  let piece = new Uint8Array()
+  return new (class extends Reader<string> {
+    override size = size
+    override async readUint8Array(offset: number, length: number) {
+      if (offset < start || offset + length > start + piece.length) {
+        const blob = await fetchRange(url, offset, Math.min(Math.max(length, PIECE_SIZE), size - offset))
+        if (!blob) throw new Error("The archive can't be read now")
+        start = offset
+        piece = new Uint8Array(await blob.arrayBuffer())
+      }
+      return piece.slice(offset - start, offset - start + length)
+    }
+  })(url)
+}
+
 /** Reads ZIP archives and makes new ones. */
 export class ZipService {
   /** Fails with "Zip file is encrypted", where a name leads out of the archive's own folder, and for a bomb. */
@@ -32,6 +56,7 @@ export class ZipService {
 
   /** Reads only the parts that are asked for, unless the server knows no parts. */
   static async readFromURL(url: string): Promise<OpenZip> {
+    if (getNativePath(url) !== undefined) return ZipService.open(await createNativeReader(url))
     const { HttpReader, ERR_HTTP_RANGE } = await loadLibrary()
     try {
       const options = { forceRangeRequests: true, preventHeadRequest: Environment.isWeb }

@@ -13,7 +13,10 @@ const phone = vi.hoisted(() => ({
 vi.mock('@capacitor/app', () => ({
   App: {
     getState: async () => ({ isActive: phone.isActive }),
-    addListener: async (_event: string, listener: (state: State) => void) => void (phone.listener = listener),
+    addListener: async (_event: string, listener: (state: State) => void) => {
+      phone.listener = listener
+      return { remove: async () => void (phone.listener = undefined) }
+    },
   },
 }))
 vi.mock('src/core/plugins/background-mode', () => ({
@@ -51,4 +54,12 @@ it('waits until the app is looked at', async () => {
   expect(phone.calls).toEqual([])
   phone.listener!({ isActive: true })
   await vi.waitFor(() => expect(phone.calls).toContain('enable'))
+})
+
+it('asks once: closing a question of the system makes the app active again', async () => {
+  Object.assign(phone, { isActive: false, answersWith: 'denied' })
+  await BackgroundModeService.initialize()
+  for (let answer = 0; answer < 3; answer++) phone.listener?.({ isActive: true })
+  await new Promise(resolve => setTimeout(resolve))
+  expect(phone.calls).toEqual(['battery', 'notifications'])
 })

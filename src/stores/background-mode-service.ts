@@ -5,8 +5,15 @@ import { BackgroundMode } from 'src/core/plugins/background-mode'
 export class BackgroundModeService {
   static async initialize() {
     if ((await App.getState()).isActive) return BackgroundModeService.enable()
-    const enableWhenActive = ({ isActive }: { isActive: boolean }) => void (isActive && BackgroundModeService.enable())
-    App.addListener('appStateChange', enableWhenActive).catch(() => undefined)
+    let hasBegun = false
+    const listening = App.addListener('appStateChange', ({ isActive }) => {
+      // The app is also active again after each of the questions that follow from this.
+      if (!isActive || hasBegun) return
+      hasBegun = true
+      void BackgroundModeService.enable()
+      listening.then(({ remove }) => remove()).catch(() => undefined)
+    })
+    listening.catch(() => undefined)
   }
 
   static async enable() {

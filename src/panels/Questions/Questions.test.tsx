@@ -34,7 +34,7 @@ function show(inSight: PanelId[]) {
       _editorUiStore: {},
       _editorLinksStore: {},
       _editorDicomStore: { oProgress: null, oPatientQuestion: null },
-      _editorFilesStore: { questions: {} },
+      _editorFilesStore: { questions: { oUnsaved: [] } },
     },
   })
   render(

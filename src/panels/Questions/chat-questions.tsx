@@ -242,6 +242,25 @@ export const CHAT_QUESTIONS: readonly QuestionRow[] = [
     },
   },
   {
+    name: 'unsavedRecording',
+    over: PanelId.Dialog,
+    ask({ editorStore: { _editorFilesStore: files } }, t) {
+      const [question] = files.questions.oUnsaved
+      return (
+        question && {
+          title: t('flash.errors.file_not_saved', { name: question.name }),
+          comesByItself: true,
+          nonClickableOverlay: true,
+          submitKeys: false, // one press of a key too many, and it would be gone
+          submitIcon: 'refresh',
+          cancelText: t('buttons.delete'),
+          onConfirm: () => question.answer(true),
+          onCancel: () => question.answer(false),
+        }
+      )
+    },
+  },
+  {
     name: 'quickInvite',
     over: PanelId.Dialog,
     ask: ({ inviteStore }) => inviteStore.oShowQuickInviteModal && <QuickInviteModal />,

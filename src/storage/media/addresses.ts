@@ -1,9 +1,14 @@
+import { Filesystem } from '@capacitor/filesystem'
 import { Environment } from 'src/core/environment'
 import { isDrawing } from 'src/core/media/drawings'
 import { FileChunkClient } from 'src/core/plugins/file-chunk-client'
 
 /** The path segment by which the native bridge marks converted addresses; the file's path follows. */
 export const NATIVE_FILE_URL_MARKER = '_capacitor_file_'
+
+/** As the address has it, of a file that a phone serves to its page; undefined for any other address. */
+export const getNativePath = (url: string): string | undefined =>
+  Environment.isMobileOs ? url.split(NATIVE_FILE_URL_MARKER)[1] : undefined
 
 async function orNull<T>(task: () => Promise<T>): Promise<T | null> {
   try {
@@ -46,7 +51,7 @@ async function readChunks(stream: ReadableStream<Uint8Array<ArrayBuffer>>, lengt
 /** The bytes from `offset` on, fewer at the end of the file; null when they can't be read. */
 export function fetchRange(url: string, offset: number, length: number): Promise<Blob | null> {
   return orNull(() => {
-    const [, nativePath] = Environment.isMobileOs ? url.split(NATIVE_FILE_URL_MARKER) : []
+    const nativePath = getNativePath(url)
     if (nativePath === undefined) return readHttpRange(url, offset, length)
     return FileChunkClient.readChunk(decodeURIComponent(nativePath), offset, length)
   })
@@ -69,6 +74,9 @@ export function getReadableStreamFromUrl(url: string): Promise<ReadableStream<Ui
 
 export function getFileSizeFromUrl(url: string): Promise<number | null> {
   return orNull(async () => {
+    const nativePath = getNativePath(url)
+    // Of large files a phone tells its page a wrong size, or none.
+    if (nativePath !== undefined) return (await Filesystem.stat({ path: `file://${nativePath}` })).size
     const length = (await request(url, { method: 'HEAD' })).headers.get('Content-Length')
     return length ? Number.parseInt(length, 10) : null
   })

@@ -181,10 +181,20 @@ export class EditorFilesStore extends BaseStore {
     const mimeType = blob.type.split(';')[0]
     const name = makeDefaultFileName(mimeType)
     const recording = { blob, name, ...(isAudioCreatedInQuorl && { mimeType, isRecording: true }) }
-    if ((await this.addFiles([recording])) || this._session.destroyed) return
+    const attach = () =>
+      this.addFiles([recording]).catch(error => {
+        console.error('A recording could not be attached', error)
+        return false
+      })
     // Nobody can record the same again.
-    await saveDownload(this._session.db.files, name, blob)
-    BaseStore.emitWarning({ message: 'flash.warnings.recording_downloaded', options: { name } })
+    await this._editorStore.whileLoading(async () => {
+      while (!(await attach()) && !this._session.destroyed) {
+        if (await saveDownload(this._session.db.files, name, blob)) {
+          return BaseStore.emitWarning({ message: 'flash.warnings.recording_downloaded', options: { name } })
+        }
+        if (!(await this.questions.askToRepeat(name))) return
+      }
+    })
   }
 
   /** Behind the file that it shows. Answers the new tile's id, or null without one. */
@@ -449,5 +459,6 @@ export class EditorFilesStore extends BaseStore {
     open.delete(this)
     clearInterval(this.cleaning)
     this.questions.end()
+    for (const { answer } of this.questions.oUnsaved) answer(false)
   }
 }

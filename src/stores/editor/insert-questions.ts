@@ -5,13 +5,31 @@ export type InsertQuestion =
   | { forms: readonly string[]; answer: (form: string | null) => void }
   | { forms: null; answer: (isWanted: boolean) => void }
 
+/** Something that is nowhere yet: is it tried again? Otherwise it is lost. */
+type UnsavedQuestion = { name: string; answer: (isWanted: boolean) => void }
+
 /** What is asked about things on their way into a message. One at a time: a new question ends the one before. */
 export class InsertQuestions {
   @observableRef accessor oQuestion: InsertQuestion | null = null
 
+  /** None of them ends another one. */
+  @observableRef accessor oUnsaved: readonly UnsavedQuestion[] = []
+
   askForPreviews = (): Promise<boolean> => this.ask(answer => ({ forms: null, answer }))
   /** Null for none of them. */
   askForForm = (forms: readonly string[]): Promise<string | null> => this.ask(answer => ({ forms, answer }))
+
+  askToRepeat = (name: string): Promise<boolean> =>
+    new Promise(resolve => {
+      const question = {
+        name,
+        answer: (isWanted: boolean) => {
+          runInAction(() => (this.oUnsaved = this.oUnsaved.filter(other => other !== question)))
+          resolve(isWanted)
+        },
+      }
+      runInAction(() => (this.oUnsaved = [...this.oUnsaved, question]))
+    })
 
   /** As if nobody wanted anything. */
   end() {

@@ -3,9 +3,13 @@ import { ThumbKind } from 'src/core/media/file-types'
 import { MediaService } from 'src/storage/media-service'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
+import { BaseStore } from 'src/core/base-store'
 import { parseHtml } from './draft-html'
 import { EditorStore } from './editor-store'
 import { createTestField } from './test-field'
+
+const saveDownload = vi.hoisted(() => vi.fn<() => Promise<boolean>>())
+vi.mock('src/storage/save-download', () => ({ saveDownload }))
 
 const SHOT = new Blob(['shot'], { type: 'text/plain' })
 const stored = new Map<string, Blob>()
@@ -74,6 +78,30 @@ test('a picture takes the place and the name of another; when that has gone, not
   expect(await replaceImageFile('two', 'mr.jpg', SHOT)).toBeNull()
   await clearTrash()
   expect([...stored.keys()].map(name => `blob:${name}`)).toEqual([replaced!.url])
+})
+
+test('a recording that finds no room anywhere is kept until somebody has made some, or throws it away', async () => {
+  onTestFinished(() => void vi.restoreAllMocks())
+  const write = vi.spyOn(files, 'writeEditorFileChunk').mockResolvedValue('The disk is full')
+  const warned: string[] = []
+  saveDownload.mockResolvedValue(false)
+  vi.spyOn(BaseStore, 'emitWarning').mockImplementation(({ message }) => void warned.push(message))
+  const { insertRecorderFile, questions } = editor._editorFilesStore
+  const isAsked = () => vi.waitFor(() => expect(questions.oUnsaved).toHaveLength(1))
+  const inserted = insertRecorderFile(SHOT)
+  await isAsked()
+  expect(editor.oLoadingTasks.size).toBe(1) // whoever closes the app is asked
+  questions.oUnsaved[0].answer(true)
+  await isAsked()
+  write.mockRestore()
+  questions.oUnsaved[0].answer(true)
+  await inserted
+  expect([read().includes('['), questions.oUnsaved, warned]).toEqual([true, [], []])
+
+  vi.spyOn(files, 'writeEditorFileChunk').mockResolvedValue('The disk is full')
+  saveDownload.mockResolvedValue(true)
+  await insertRecorderFile(SHOT)
+  expect(warned).toEqual(['flash.warnings.recording_downloaded'])
 })
 
 test('who is asked about marks in the viewer isn’t asked about a preview, which the viewer may cover', async () => {

@@ -1,4 +1,4 @@
-import { observable, runInAction } from 'mobx'
+import { observable, reaction, runInAction } from 'mobx'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { startTestServer, type TestServer } from '../../../server/test-client'
 import type { RootStore } from '../root-store'
@@ -246,4 +246,35 @@ it.each([
   expect(parser.oValidateErrors.map(({ error }) => error.message)).toEqual([message])
   expect([opened.mock.calls, await countRequests(/api\/login/)]).toEqual([[], 0])
   parser.destroy()
+})
+
+it('a link is followed once, though the phone hands it over while it is being read', async () => {
+  const { UrlParserManagerStore } = await import('./url-parser-manager-store')
+  const { runOn } = await import('../settings/test-settings')
+  const root = {
+    settingsStore: { cPublicRestData: restData },
+    sessionsStore: { cActiveSession: null },
+    oUrlParserManagerStore: { forget: () => undefined },
+  } as unknown as RootStore
+  runOn('phone')
+  vi.stubGlobal('document', new EventTarget())
+  const manager = new UrlParserManagerStore(root, await createLink(talk()))
+  const made: unknown[] = []
+  const stop = reaction(
+    () => manager.oUrlComParserStore,
+    parser => void made.push(parser),
+  )
+  await Promise.all([manager.initialize(), manager.initialize()])
+  expect(made).toHaveLength(1)
+  stop()
+  manager.destroy()
+  runOn('browser')
+})
+
+it('a link that could not be read without a connection is read once there is one', async () => {
+  const link = await createLink(talk())
+  const noNetwork = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'))
+  expect(await links.getFollowableUrl(link, restData)).toBe('')
+  noNetwork.mockRestore()
+  expect(await links.getFollowableUrl(link, restData)).toMatch(/^quorl-prod:/)
 })

@@ -15,6 +15,8 @@ export class UrlParserManagerStore extends BaseStore {
   private readonly channel = Environment.isWeb ? new BroadcastChannel(INVITE_LINK_CHANNEL) : null
   /** Came while nobody saw this page. */
   private pendingUrl: string | null = null
+  /** A phone hands over the link that has started the app while the app reads it by itself. */
+  private reading?: Promise<void>
 
   @observableRef accessor oUrlComParserStore: UrlComParserStore | null = null
   @observableRef accessor oUrlAuthParserStore: UrlAuthParserStore | null = null
@@ -34,8 +36,12 @@ export class UrlParserManagerStore extends BaseStore {
     return [...(this.oUrlComParserStore?.oValidateErrors ?? []), ...(this.oUrlAuthParserStore?.oValidateErrors ?? [])]
   }
 
-  /** Reads the link. Anything that is none is left alone. */
-  @bind @log() async initialize(): Promise<void> {
+  /** Reads the link, once. Anything that is none is left alone. */
+  @bind @log() initialize(): Promise<void> {
+    return (this.reading ??= this.read())
+  }
+
+  private async read(): Promise<void> {
     const params = await getDecryptedParams(this.url, this._root.settingsStore.cPublicRestData)
     if (!params || this.destroyed) return
     const isInvitation = params.t === 'co'

@@ -1,11 +1,27 @@
 import { bind, log } from 'src/core/decorators'
+import { Environment } from 'src/core/environment'
+import { AttachmentType } from 'src/core/media/file-types'
 import { FileOpener } from 'src/core/plugins/file-opener'
-import { NATIVE_FILE_URL_MARKER } from 'src/storage/media/addresses'
+import { fetchRange, NATIVE_FILE_URL_MARKER } from 'src/storage/media/addresses'
 import { ViewerSrc } from './viewer-src'
 
 /** Sound and film. */
 export class ViewerPlayerStore extends ViewerSrc {
   override readonly canZoom = false
+
+  /** An iPhone serves stored files as pages, of which its player takes no sound. Films go to the device's own player. */
+  protected override async load() {
+    const { srcs, size, type, attachmentType } = this.src
+    const [source] = srcs
+    if (!Environment.isIosApp || attachmentType !== AttachmentType.Audio || typeof source !== 'string') {
+      return super.load()
+    }
+    const sound = await fetchRange(source, 0, size)
+    if (this.destroyed) return
+    if (sound) this.setUrl(this.toAddress(new Blob([sound], { type })))
+    else this.viewError()
+  }
+
   /** Some films only the device's own player can show. */
   @bind @log() async openExternalPlayer(): Promise<void> {
     const [source] = this.src.srcs

@@ -126,7 +126,7 @@ export class ViewerSrc extends BaseStore implements SourceStore {
   @actionBound private setReason(value: TextKey) {
     this.oReason = value
   }
-  @actionBound private setUrl(value: string) {
+  @actionBound protected setUrl(value: string) {
     this.oUrl = value
   }
   @actionBound protected setThumbUrl(value: string | null) {
