@@ -1,9 +1,12 @@
 import { randomUUID } from 'node:crypto'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { posix } from 'node:path'
+import { tmpdir } from 'node:os'
+import { join, posix } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import type { Page } from 'playwright-core'
+import { createPhonePlugin, type PhoneSystem } from '../shell/sqlite/test-phone-plugin.ts'
 
 const LIBRARY = '/data/user/0/app/files'
 const FILE_MARKER = '/_capacitor_file_'
@@ -123,19 +126,66 @@ async function startChunkServer(files: Files, disk: { isFull: boolean }, log: { 
   return { info, server }
 }
 
+const answer =
+  (result: object = {}) =>
+  () =>
+    result
+
+/** What else the app asks of a phone, answered as by one whose user agrees to everything. */
+const OTHER_PLUGINS = {
+  PushNotifications: {
+    getToken: answer({ success: true, token: '', oldToken: '' }),
+    requestPermissions: answer({ receive: 'granted' }),
+    ...Object.fromEntries(
+      ['clearNotifications', 'tokenUpdatedOnBackend', 'updateTranslations', 'updateLanguage', 'updateApiUrl']
+        .concat('updateSocketUrl', 'updateDeviceId')
+        .map(name => [name, answer()]),
+    ),
+  },
+  BackgroundMode: { isEnabled: answer({ enabled: true }) },
+  StatusBar: { setStyle: answer(), setBackgroundColor: answer() },
+  NavigationBar: { setColor: answer() },
+  KeepAwake: { keepAwake: answer(), allowSleep: answer() },
+  Haptics: { impact: answer() },
+  NativeAudio: Object.fromEntries(
+    ['configure', 'preload', 'play', 'loop', 'stop', 'setVolume'].map(name => [name, answer()]),
+  ),
+  /** The phone's own requests, which know no origin. */
+  CapacitorHttp: {
+    async request({ method, url, headers, data }: Options) {
+      const body = data === undefined || data === null ? undefined : JSON.stringify(data)
+      const response = await fetch(url, { method, headers, body })
+      return { status: response.status, headers: Object.fromEntries(response.headers), data: await response.text() }
+    },
+  },
+}
+
 /**
  * A phone around a page: the native bridge with files in memory and a real chunk server. It shows that the app's side
  * of the bridge works, not that a phone does.
  */
-export async function createPhone() {
+export async function createPhone(system: PhoneSystem = 'android') {
   const files: Files = new Map()
   const disk = { isFull: false }
   const transfers: { method: string; bytes: number }[] = []
   const chunks = await startChunkServer(files, disk, transfers)
+  const directory = mkdtempSync(join(tmpdir(), 'phone-'))
+  const sqlite = createPhonePlugin({ system, directory })
+  /** The link by which the system starts the app. */
+  let link: string | null = null
   const plugins: Record<string, Record<string, (options: Options) => unknown>> = {
+    ...OTHER_PLUGINS,
+    CapacitorSQLite: { ...sqlite.plugin } as unknown as Record<string, (options: Options) => unknown>,
     Filesystem: createFilesystem(files, disk),
     FileChunk: { startServer: () => chunks.info },
-    App: { getState: () => ({ isActive: true }) },
+    App: {
+      getState: () => ({ isActive: true }),
+      takeLink() {
+        const url = link
+        link = null
+        return { url }
+      },
+    },
     NativeUtils: {
       downloadFiles: ({ files: items }) => ({
         results: items.map(({ filePath }: Options) => ({
@@ -152,6 +202,8 @@ export async function createPhone() {
     transfers,
     /** The disk takes nothing more, or has room again. */
     setFull: (isFull: boolean) => (disk.isFull = isFull),
+    /** The next start of the app is by this link. */
+    tapLink: (url: string) => (link = url),
 
     /** Before the page opens. */
     async attach(page: Page) {
@@ -164,12 +216,16 @@ export async function createPhone() {
       })
       const headers = Object.entries(plugins).map(([name, methods]) => ({
         name,
-        methods: Object.keys(methods).map(method => ({ name: method, rtype: 'promise' })),
+        methods: [
+          ...Object.keys(methods).map(method => ({ name: method, rtype: 'promise' })),
+          ...['addListener', 'removeListener'].map(method => ({ name: method, rtype: 'callback' })),
+        ],
       }))
       await page.addInitScript(
-        ({ headers, marker }) => {
+        ({ headers, marker, system }) => {
           const page = globalThis as any
-          page.androidBridge = {}
+          if (system === 'android') page.androidBridge = {}
+          else page.webkit = { messageHandlers: { bridge: {} } }
           page.Capacitor = {
             PluginHeaders: headers,
             convertFileSrc: (uri: string) => location.origin + marker + uri.replace('file://', ''),
@@ -178,9 +234,15 @@ export async function createPhone() {
               if (message !== undefined) throw new Error(message)
               return result
             },
+            nativeCallback(_plugin: string, method: string, { eventName }: any, listener: (event: object) => void) {
+              // The system keeps the link that has started the app until somebody listens.
+              if (method === 'addListener' && eventName === 'appUrlOpen')
+                page.callNative('App', 'takeLink').then(({ result }: any) => result.url && listener(result))
+              return crypto.randomUUID()
+            },
           }
         },
-        { headers, marker: FILE_MARKER },
+        { headers, marker: FILE_MARKER, system },
       )
     },
 
@@ -197,7 +259,16 @@ export async function createPhone() {
       return true
     },
 
+    /** The same where the page comes from a server that knows nothing of it. */
+    serveTo: (page: Page) =>
+      page.route(`**${FILE_MARKER}/**`, route => {
+        const content = files.get(decodeURI(new URL(route.request().url()).pathname.slice(FILE_MARKER.length)))
+        return route.fulfill({ status: content ? 200 : 404, contentType: 'text/html', body: content ?? '' })
+      }),
+
     close() {
+      sqlite.end()
+      rmSync(directory, { recursive: true })
       chunks.server.closeAllConnections()
       chunks.server.close()
     },
