@@ -26,7 +26,7 @@ test.each(['android', 'ios'] as const)(
     phone.tapLink(`quorl-prod:/${link}`)
     await page.goto('/')
     await inside.waitUntilOnline(page)
-    expect(await inside.readUsers(page)).toEqual([app.idOf('ben')])
+    await expect.poll(() => inside.readUsers(page)).toEqual([app.idOf('ben')])
     await expect.poll(async () => (await inside.readAddressees(page)).to).toBe('Lindner')
     phone.close()
   },

@@ -21,6 +21,7 @@ test.each([
   const editor = {
     addLoadingTask: () => 'recording',
     removeLoadingTask: () => undefined,
+    whileLoading: (work: () => Promise<unknown>) => work(),
     oLoadingTasks: new Set(['recording']),
     updateContent: () => undefined,
     closeMediaRecorder: () => undefined,
