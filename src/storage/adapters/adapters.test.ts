@@ -3,8 +3,9 @@ import { AccountType } from 'src/core/account-types'
 import { BrowserName, DeviceKind, DeviceType, NotificationStatus, OsName } from 'src/core/device/device-facts'
 import { JobType } from 'src/core/job-enums'
 import type { RemoteDevice, RemoteUser, SearchedUser } from 'src/core/remote-records'
-import type { Job } from '../records'
+import type { DicomMetadata, Job } from '../records'
 import { Adapters, GENERAL_SETTINGS_DEFAULTS } from '.'
+import { DicomMetadataTable } from './tables'
 
 const { Rest, Common, SQLite } = Adapters
 
@@ -92,6 +93,14 @@ it.each([
 ])('reads a device with %o', (changes, expected) =>
   expect(Rest.getAdaptedDevice({ ...DEVICE, ...changes })).toMatchObject(expected),
 )
+
+it('who was born on the first of January 1970 stays so', () => {
+  const series = { patientBirthDate: 0, studyDate: 0, seriesDate: 0, modality: 'CT', sopClassId: '1' } as DicomMetadata
+  const { patientBirthDate, studyDate, seriesDate } = DicomMetadataTable.rowToObject(
+    DicomMetadataTable.objectToRow('file', series),
+  )
+  expect([patientBirthDate, studyDate, seriesDate]).toEqual([0, 0, 0])
+})
 
 it('takes the default for every general setting that says nothing', () => {
   const fields = { name: { private: true } }

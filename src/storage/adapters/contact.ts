@@ -17,6 +17,9 @@ const contact = rowMapper<FullContact>({
   economySector1: 'value',
   economySector2: 'value',
   economySector3: 'value',
+  economySector1Name: 'value',
+  economySector2Name: 'value',
+  economySector3Name: 'value',
   email: 'value',
   firstName: 'value',
   gender: 'value',
@@ -66,7 +69,7 @@ const pick = <T extends object, K extends keyof T>(record: T, names: readonly K[
 
 export const getContactFromFullContact = (full: FullContact): ShortContact => pick(full, SHORT_FIELDS)
 
-/** Pictures go to files; names of companies, countries, regions and sectors are looked up when a row is read. */
+/** Pictures go to files; names of companies, countries and regions are looked up when a row is read. */
 export const Contact = {
   fullObjectToRow: contact.objectToRow,
   rowToFullObject(row: SQLRow): FullContact {

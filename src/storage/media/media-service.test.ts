@@ -142,6 +142,7 @@ it.each([
   ['Camera (046d:0825)', 'Camera'],
   ['Integrated Camera: Integrated I (5986:2113)', 'Integrated Camera: Integrated I'],
   ['Microphone', 'Microphone'],
+  ['Integrated Camera: Integrated C (5986:2113)', 'Integrated Camera: Integrated C'],
   ['Webcam: HD', 'Webcam: HD'],
 ])('the device %j is shown as %j', (label, shown) => expect(MediaService.cleanDeviceLabel(label)).toBe(shown))
 

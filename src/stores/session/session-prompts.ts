@@ -6,6 +6,7 @@ import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { translate } from 'src/core/i18n'
 import { rememberHere } from 'src/core/remember-here'
+import { isWebview } from '../navigators/navigators-store'
 import type { SessionStore } from './session-store'
 
 const NEWS_CHECK_INTERVAL_MS = 21_600_000
@@ -86,14 +87,24 @@ export class SessionPrompts {
 
   @bind @log() async openIntroVideo() {
     const { openExternalUrl, navigatorsStore, panelsStore, _root: root } = this.session
-    await openExternalUrl(`${this.tutorialSite}/files/10-first-steps.mp4`, true, translate('buttons.first_steps'))
+    const film = `${this.tutorialSite}/files/10-first-steps.mp4`
+    await openExternalUrl(film, true, translate('buttons.first_steps'))
     if (Environment.isWeb) rememberHere('SkipIntro', '1')
     const id = navigatorsStore.oActiveTabId
-    // A call needs the room beside it. Where one panel fills the window, nothing is in its way.
+    const before = root.sessionsCallsStore?.cActiveCall
+    const isStillThere = () => {
+      const tab = navigatorsStore.oTabs.find(other => other.id === id) ?? null
+      return !isWebview(tab) || !tab.oState.url || tab.oState.url === film
+    }
+    // A call that begins needs the room beside it, unless the tab shows something else by then. Where one panel fills the
+    // window, nothing is in its way.
     this.stopWaiting()
     this.stopWaiting = when(
-      () => Boolean(root.sessionsCallsStore?.cActiveCall) && panelsStore.cAvailableSlots > 1,
-      () => id && navigatorsStore.closeTab(id),
+      () => {
+        const call = root.sessionsCallsStore?.cActiveCall
+        return Boolean(call) && call !== before && panelsStore.cAvailableSlots > 1
+      },
+      () => id && isStillThere() && navigatorsStore.closeTab(id),
     )
   }
 

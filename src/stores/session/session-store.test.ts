@@ -133,6 +133,8 @@ describe('a session', () => {
       [],
       [PanelId.Home, PanelId.Dialog, PanelId.ActiveCall],
     ])
+    await openIntroVideo() // during the call
+    expect(navigatorsStore.oTabs).toHaveLength(1)
     runInAction(() => (callManagerStore.oCalls = new Map()))
   })
 

@@ -178,7 +178,10 @@ describe('the form of an account', () => {
     const fetched = vi.spyOn(store as unknown as { fetchRecord: () => Promise<false | null> }, 'fetchRecord')
     store.submitFormValues({ characteristics: 'Never stored' })
     fetched.mockResolvedValue(null)
-    expect([await store.sendForm(), store.firstError, store.isGone]).toEqual([false, expect.anything(), false])
+    const told = async () => [await store.sendForm(), store.firstError?.message, store.isGone]
+    expect(await told()).toEqual([false, 'flash.errors.no_connection', false])
+    Object.assign(store._session, { oRegisteredToSocket: true })
+    expect(await told()).toEqual([false, 'flash.errors.something_went_wrong', false])
     fetched.mockResolvedValue(false)
     expect([await store.sendForm(), store.isGone]).toEqual([false, true])
     expect((await readRecord()).attributes.characteristics?.value).toBeNull()

@@ -226,8 +226,9 @@ export class EditProfileStore extends UserDataStore {
       const record = await this.fetchRecord()
       if (this.destroyed) return false
       if (!record) {
+        const isOnline = this._session.oRegisteredToSocket
         if (record === false) this.setIsGone(true)
-        else this.addError({ message: 'flash.errors.something_went_wrong' })
+        else this.addError({ message: `flash.errors.${isOnline ? 'something_went_wrong' : 'no_connection'}` })
         return false
       }
       // Another device, or another administrator, may have saved the account since.

@@ -1,10 +1,10 @@
 import {
-  closestCenter,
   DndContext,
   type DragCancelEvent,
   type DragEndEvent,
   type DragStartEvent,
   PointerSensor,
+  pointerWithin,
   useSensor,
   useSensors,
 } from '@dnd-kit/core'
@@ -21,12 +21,12 @@ type Props = {
   onDragEnd?: (event: DragEndEvent) => void
 }
 
-/** A sortable list. A pointer or a finger drags only after it has moved a little, so that a click stays a click. */
+/** A sortable list; what is let go beside it stays where it was. A pointer or a finger drags only after it has moved a little, so that a click stays a click. */
 // oxlint-disable-next-line mobx/missing-observer -- reads no store
 export function DragContext({ children, items, strategy, ...handlers }: Props) {
   const sensors = useSensors(useSensor(PointerSensor, { activationConstraint: { distance: DRAG_DISTANCE } }))
   return (
-    <DndContext sensors={sensors} collisionDetection={closestCenter} accessibility={QUIET_DRAG} {...handlers}>
+    <DndContext sensors={sensors} collisionDetection={pointerWithin} accessibility={QUIET_DRAG} {...handlers}>
       <SortableContext items={[...items]} strategy={strategy}>
         {children}
       </SortableContext>

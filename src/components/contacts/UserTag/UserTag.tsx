@@ -66,7 +66,12 @@ export function UserTag(props: Props) {
           },
         })}
       >
-        <Avatar size={22} {...getContactAvatarProps(user)} />
+        <Avatar
+          size={22}
+          {...getContactAvatarProps(user)}
+          forcedOnlineStatus={isOnline}
+          idleStatus={showStatus && !isOnline && !isEmail && user.pushAvailable}
+        />
         <span className={text.cut} title={getContactFullName(user, false, props.lastNameIsFirst)}>
           {name}
         </span>
