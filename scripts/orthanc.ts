@@ -32,17 +32,6 @@ async function findFreePort(): Promise<number> {
   return port
 }
 
-/** This archive takes searches as they are written: what it can't be told by a plain letter, a wildcard stands for. */
-function toPlainQuery(url: string): string {
-  const [path, query] = url.split('?')
-  if (!query) return url
-  const parameters = Array.from(new URLSearchParams(query), ([name, value]) => {
-    const plain = value.replace(/[^\x20-\x7e]+/g, '*').replace(/[ &#+%=]/g, '?')
-    return `${name}=${plain}`
-  })
-  return `${path}?${parameters.join('&')}`
-}
-
 /** A real archive on this computer, behind a server that lets pages of other origins ask. Nothing of it stays behind. */
 export async function startOrthanc() {
   const program = findOrthanc()
@@ -66,12 +55,8 @@ export async function startOrthanc() {
 
   const proxy = createServer((incoming, response) => {
     if (incoming.method === 'OPTIONS') return void response.writeHead(204, CORS).end()
-    const headers = { ...incoming.headers, accept: '*/*' }
-    const options = {
-      ...{ host: '127.0.0.1', port, method: incoming.method, path: toPlainQuery(incoming.url!), headers },
-      agent: false, // a connection that is used again may just be closing
-    }
-    const passed = request(options, answer => {
+    const { method, url, headers } = incoming
+    const passed = request({ host: '127.0.0.1', port, method, path: url, headers, agent: false }, answer => {
       response.writeHead(answer.statusCode!, { ...answer.headers, ...CORS })
       answer.pipe(response)
     })

@@ -115,7 +115,7 @@ function isInRange(date: string, range: string) {
 }
 
 const MATCHES: Record<string, (study: SampleStudy, value: string) => boolean> = {
-  PatientName: ({ patientName }, value) => toPattern(value).test(`${patientName}^`),
+  PatientName: ({ patientName }, value) => toPattern(value).test(patientName),
   PatientID: ({ patientId }, value) => toPattern(value).test(patientId),
   StudyDate: ({ date }, value) => isInRange(date, value),
   StudyInstanceUID: ({ uid }, value) => uid === value,

@@ -53,6 +53,7 @@ function makeDecoder(contentType: string): TextDecoder {
 
 async function readJson(response: Response): Promise<unknown> {
   const bytes = await response.arrayBuffer()
+  if (!bytes.byteLength) return [] // some archives say so that they have found nothing
   try {
     return JSON.parse(makeDecoder(response.headers.get('Content-Type') ?? '').decode(bytes))
   } catch {
@@ -74,7 +75,8 @@ export async function requestArchive(url: string, authorization: string | null):
   const control = new AbortController()
   const timer = setTimeout(() => control.abort(), TIME_LIMIT_MS)
   try {
-    const headers: Record<string, string> = authorization ? { Authorization: authorization } : {}
+    const headers: Record<string, string> = { Accept: 'application/dicom+json' } // else some answer in XML
+    if (authorization) headers.Authorization = authorization
     const response = await fetch(url, {
       headers,
       signal: control.signal,

@@ -10,7 +10,7 @@ const START = 'https://archive.example/dicom-web/studies?includefield=all&limit=
 
 it.each<[string, Partial<StudySearchValues>, string]>([
   ['nothing', {}, ''],
-  ['a family name', { PatientLastName: 'Doe' }, '&PatientName=Doe*%5E*'],
+  ['a family name', { PatientLastName: 'Doe' }, '&PatientName=Doe*'],
   ['a given name', { PatientFirstName: 'John ' }, '&PatientName=*%5EJohn*'],
   [
     'both, whichever came first',
@@ -24,7 +24,7 @@ it.each<[string, Partial<StudySearchValues>, string]>([
     '&PatientID=A%26B%3D1&StudyID=7&AccessionNumber=*9',
   ],
   ['a modality', { Modality: { id: 'CT', text: 'CT' } }, '&ModalitiesInStudy=CT'],
-  ['who referred', { ReferringPhysicianLastName: 'Arzt' }, '&ReferringPhysicianName=Arzt*%5E*'],
+  ['who referred', { ReferringPhysicianLastName: 'Arzt' }, '&ReferringPhysicianName=Arzt*'],
 ])('a search for %s', (_, values, expected) => {
   const all = { ...getFormState(null).values, Modality: ANY, ...values }
   const sort = (url: string) => url.split('&').sort()

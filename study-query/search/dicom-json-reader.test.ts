@@ -24,10 +24,13 @@ it.each<[unknown, ReturnType<typeof formatName>]>([
   [`Marten^Ines^^^${USER_ID}`, { name: 'Marten, Ines', userId: USER_ID }],
   [`Marten^Ines^^^${WRONG_ID}`, { name: `Marten, Ines ${WRONG_ID}` }],
   [`Marten^Ines^^^${TOO_LONG}`, { name: `Marten, Ines ${TOO_LONG}` }],
-  [undefined, { name: '' }],
-  [{ odd: 1 }, { name: '' }],
+  [undefined, { name: '山田, 太郎' }],
+  ['', { name: '山田, 太郎' }],
+  ['^^', { name: '山田, 太郎' }],
+  [{ odd: 1 }, { name: '山田, 太郎' }],
 ])('the name %s', (Alphabetic, expected) => {
-  expect(formatName(read({ Alphabetic, Ideographic: '山田' }), '00100010')).toEqual(expected)
+  expect(formatName(read({ Alphabetic, Ideographic: '山田^太郎' }), '00100010')).toEqual(expected)
+  expect(formatName(read({ Alphabetic: '', Ideographic: 1 }), '00100010')).toEqual({ name: '' })
 })
 
 it.each<[string, string, string, number | undefined]>([

@@ -29,7 +29,8 @@ export type PersonName = { name: string; userId?: string }
 
 /** "Dr Doe, John Q Jr". A suffix that is a valid account number says who it is, and is no part of the name. */
 export function formatName(object: DicomJson, tag: string): PersonName {
-  const letters = (getValue(object, tag) as { Alphabetic?: unknown } | null)?.Alphabetic
+  const { Alphabetic, Ideographic, Phonetic } = (getValue(object, tag) ?? {}) as Record<string, unknown>
+  const letters = [Alphabetic, Ideographic, Phonetic].find(text => typeof text === 'string' && /[^\s^]/.test(text))
   if (typeof letters !== 'string') return { name: '' }
   const [family = '', given = '', middle = '', prefix = '', suffix = ''] = letters.split('^').map(part => part.trim())
   const userId = isUserId(suffix) && isVerhoeffValid(suffix) ? suffix : undefined

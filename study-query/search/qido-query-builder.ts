@@ -57,11 +57,12 @@ export class QidoQueryBuilder {
     return this
   }
 
-  /** Family and given name are two parts of one pattern; what isn't searched for is "*". */
+  /** Family and given name are two parts of one pattern. The family name stands alone: some people have no other. */
   private setPersonName(name: NameParameter, text: string, isGivenName: boolean) {
     if (!text) return this
     const [family = '*', given = '*'] = this.searchParams.get(name)?.split('^') ?? []
     const pattern = `${text.trim()}*`
-    return this.set(name, (isGivenName ? [family, pattern] : [pattern, given]).join('^'))
+    const parts = isGivenName ? [family, pattern] : [pattern, given]
+    return this.set(name, parts[1] === '*' ? parts[0] : parts.join('^'))
   }
 }

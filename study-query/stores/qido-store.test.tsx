@@ -94,6 +94,7 @@ it('an archive that knows no pages is shown in pages all the same', async () => 
 it.each<[string, () => Response, string | null]>([
   ['204', () => new Response(null, { status: 204 }), null],
   ['an empty list', () => json([]), null],
+  ['an empty answer', () => new Response(''), null],
   ['401', () => new Response('', { status: 401 }), 'login_refused'],
   ['404', () => new Response('', { status: 404 }), 'not_found'],
   ['500', () => new Response('', { status: 500 }), 'failed'],
@@ -232,6 +233,38 @@ it('two patients from different pages are announced, and each image keeps its ow
   ])
   // The address that the archive gave would have got the login.
   expect(series[0].items).toEqual([{ url: `${SERVER.url}/studies/1.29/series/s/instances/i`, numberOfFrames: 50 }])
+})
+
+it.each([
+  [
+    [study('1.0', '0', 'Doe^John'), study('1.1', '0', 'Roe^Jane')],
+    ['Doe, John · 0', 'Roe, Jane · 0'],
+  ],
+  [[study('1.0', '7'), study('1.1', '7')], []],
+])('two people with one number are two, and one person with two studies is one: %#', async (found, patients) => {
+  const { qidoStore } = openTestPage(url => (url.pathname.endsWith('/studies') ? json(found) : answerImages(url))).root
+  await qidoStore.submitForm(FORM, null)
+  qidoStore.applySelection({ '1.0': true, '1.1': true })
+  const opening = qidoStore.openStudyInQuorl('1.0')
+  expect(qidoStore.oOpeningPatients).toEqual(patients)
+  qidoStore.setMultiplePatientWarningId(null)
+  await opening
+})
+
+it('an archive that does not decode what it is asked is searched through for whole pages', async () => {
+  const names = Array.from({ length: 400 }, (_, i) => (i % 10 ? 'Miller' : 'Müller'))
+  const asked: string[] = []
+  const { qidoStore } = openTestPage(({ search, searchParams }) => {
+    asked.push(/PatientName=([^&]*)/.exec(search)![1])
+    if (search.includes('%')) return json([])
+    return json(names.map((name, i) => study(`1.${i}`, 'p', name)).slice(0, Number(searchParams.get('limit'))))
+  }).root
+  await qidoStore.submitForm({ ...FORM, PatientLastName: 'Müller' }, null)
+  const read = () => [qidoStore.oEntities.length, qidoStore.oEntities[0].studyInstanceUid, qidoStore.cHasNextPage]
+  expect([read(), qidoStore.oTotalCount]).toEqual([[30, '1.0', true], 40])
+  await qidoStore.goToPage(2)
+  expect(read()).toEqual([10, '1.300', false])
+  expect(asked).toEqual(['M%C3%BCller*', '%2A', 'M*ller*', 'M*ller*', 'M*ller*', 'M*ller*'])
 })
 
 it('whoever does not want to see them together stops it', async () => {

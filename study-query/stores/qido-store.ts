@@ -17,6 +17,7 @@ import {
 } from '../search/qido-entity'
 import { QIDO_PAGE_SIZE, type QidoQueryBuilder } from '../search/qido-query-builder'
 import type { StudySearchValues } from '../search/study-search-values'
+import { getDecodingTest, needsDecoding, searchUndecoded } from '../search/undecoded-search'
 import { t } from '../texts'
 import type { PacsServer } from './pacs-store'
 import { QidoBaseStore } from './qido-base-store'
@@ -30,13 +31,12 @@ export type Outcome = { server: string; error: ArchiveError | null }
 const MULTIPLE_PATIENT_WARNING_MS = 3000
 const UID = '0020000D'
 
-/** Two patients may share a name; who has no number is told apart by it all the same. */
+/** Two patients may share a name, and those of two hospitals, or of an emergency room, a number. */
 function listPatients(studies: readonly QidoEntity[]): string[] {
-  const patients = studies.map(({ patientId, patientLastFirstName }): [string, string] => [
-    patientId || patientLastFirstName,
+  const patients = studies.map(({ patientId, patientLastFirstName }) =>
     [patientLastFirstName, patientId].filter(Boolean).join(' · '),
-  ])
-  return [...new Map(patients.filter(([key]) => key)).values()]
+  )
+  return [...new Set(patients.filter(Boolean))]
 }
 
 /** The search on the archive in use: its rows, page by page, and what is chosen among them. */
@@ -65,6 +65,8 @@ export class QidoStore extends QidoBaseStore {
   private openings = 0
   /** The addresses of archives that refuse to be asked for single tags. */
   private readonly plainArchives = new Set<string>()
+  /** By address, as far as it is known: whether an archive decodes what it is asked. */
+  private readonly decoding = new Map<string, boolean>()
 
   constructor(readonly rootStore: QidoRootStore) {
     super()
@@ -216,6 +218,44 @@ export class QidoStore extends QidoBaseStore {
     }
   }
 
+  private async isDecoding(server: PacsServer): Promise<boolean> {
+    const known = this.decoding.get(server.url)
+    if (known !== undefined) return known
+    try {
+      const { items } = await this.qidoFetch(server, getDecodingTest(server.url))
+      this.decoding.set(server.url, items.length > 0)
+      return items.length > 0
+    } catch (error) {
+      if (error instanceof ArchiveError && error.status) return true // it refuses to search for everybody
+      throw error
+    }
+  }
+
+  private async fetchPage(
+    server: PacsServer,
+    builder: QidoQueryBuilder,
+    page: number,
+    isLate: () => boolean,
+  ): Promise<ArchiveAnswer> {
+    const url = builder.goToPage(page).build()
+    const ask = (address: string) => {
+      if (isLate()) throw new Error('Another search was made')
+      return this.fetchStudies(server, address)
+    }
+    const isPlain = !needsDecoding(url)
+    if (isPlain || this.decoding.get(server.url) !== false) {
+      const answer = await ask(url)
+      if (answer.items.length) return answer
+      if (isPlain || (await this.isDecoding(server))) {
+        if (page === 1) return answer
+        // Some archives find nothing after the first page when a modality is asked for, but do when they begin anew.
+        const all = await ask(builder.readToPage(page).build())
+        return { ...all, items: all.items.slice((page - 1) * QIDO_PAGE_SIZE, page * QIDO_PAGE_SIZE) }
+      }
+    }
+    return searchUndecoded(url, page, ask)
+  }
+
   private async fetchData(server: PacsServer, page: number) {
     const builder = this.builder!
     const generation = runInAction(() => {
@@ -224,12 +264,7 @@ export class QidoStore extends QidoBaseStore {
     })
     const isLate = () => generation !== this.oActionId
     try {
-      let answer = await this.fetchStudies(server, builder.goToPage(page).build())
-      if (page > 1 && !answer.items.length) {
-        // Some archives find nothing after the first page when a modality is asked for, but do when they begin anew.
-        const all = await this.fetchStudies(server, builder.readToPage(page).build())
-        answer = { ...all, items: all.items.slice((page - 1) * QIDO_PAGE_SIZE, page * QIDO_PAGE_SIZE) }
-      }
+      const answer = await this.fetchPage(server, builder, page, isLate)
       if (!isLate()) this.showAnswer(server, page, answer)
     } catch (error) {
       if (isLate()) return

@@ -1,5 +1,7 @@
+import { readFile } from 'node:fs/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { readStart, unwrapAnswer } from './remote-image'
+import { findOrthanc, startOrthanc } from '../../../scripts/orthanc'
+import { fetchImage, fetchPicture, readStart, unwrapAnswer } from './remote-image'
 
 const unwrap = (body: string, type: string) =>
   new TextDecoder().decode(unwrapAnswer(new TextEncoder().encode(body).buffer, type))
@@ -50,4 +52,31 @@ test('of an image, an archive sends no more than is wanted, and the browser keep
   const whole = await open((_, file) => file.arrayBuffer())
   expect(whole.byteLength).toBe(part * count - '--b\r\n\r\n'.length)
   expect(caches).toEqual(['no-store', 'no-store'])
+})
+
+test.each([400, 406])(
+  'an archive that refuses to send images as they are stored (%i) is asked plainly',
+  async status => {
+    const asked: string[] = []
+    vi.stubGlobal('fetch', async (_: string, { headers }: { headers: Record<string, string> }) => {
+      asked.push(headers.Accept)
+      return headers.Accept === '*/*' ? new Response('DICM') : new Response('', { status })
+    })
+    onTestFinished(() => void vi.unstubAllGlobals())
+    const image = { url: `https://${status}.example/1` }
+    for (let i = 0; i < 2; i++) expect((await fetchImage(image)).byteLength).toBe(4)
+    expect(asked).toEqual([expect.stringContaining('transfer-syntax=*'), '*/*', '*/*'])
+  },
+)
+
+test.skipIf(!findOrthanc())('a real archive sends what it cannot unpack (skipped without Orthanc)', async () => {
+  const { call, authorization, close } = await startOrthanc()
+  onTestFinished(close)
+  const file = new Uint8Array(await readFile('e2e/images/jpeg-2000.dcm'))
+  await call('/instances', file)
+  const [instance] = await call<Record<string, { Value: string[] }>[]>('/dicom-web/instances')
+  const [url] = instance['00081190'].Value
+  expect(new Uint8Array(await fetchImage({ url, authorization }))).toEqual(file)
+  const picture = fetchPicture({ url: `${url}/rendered?viewport=8,8`, authorization })
+  await expect(picture).rejects.toThrow('Status') // it would have to unpack the image for that
 })

@@ -35,9 +35,14 @@ export function unwrapAnswer(body: ArrayBuffer, contentType: string): ArrayBuffe
 /** The server does not take the login: to ask for the other images would only lock the account. */
 export class RefusedError extends Error {}
 
-async function ask({ url, authorization }: RemoteImage, signal?: AbortSignal) {
+/** As it is stored: not every archive can unpack it, and unpacked it is several times as large. */
+const AS_STORED = 'multipart/related; type=application/dicom; transfer-syntax=*'
+/** The servers that refuse to be asked for that. */
+const simpleServers = new Set<string>()
+
+async function request({ url, authorization }: RemoteImage, accept: string, signal?: AbortSignal) {
   const response = await fetch(url, {
-    headers: authorization ? { Authorization: authorization } : undefined,
+    headers: { Accept: accept, ...(authorization && { Authorization: authorization }) },
     // The browser would keep it on this computer's disk, for whoever comes next.
     cache: 'no-store',
     // Some browsers would take the login along to wherever the server leads.
@@ -45,12 +50,33 @@ async function ask({ url, authorization }: RemoteImage, signal?: AbortSignal) {
     signal,
   })
   if (response.status === 401 || response.status === 403) throw new RefusedError(`Status ${response.status}`)
+  return response
+}
+
+function readType(response: Response) {
   if (!response.ok) throw new Error(`Status ${response.status}`)
   return { response, type: response.headers.get('Content-Type') ?? '' }
 }
 
+async function ask(image: RemoteImage, signal?: AbortSignal) {
+  const { origin } = new URL(image.url)
+  if (!simpleServers.has(origin)) {
+    const response = await request(image, AS_STORED, signal)
+    if (response.status !== 400 && response.status !== 406) return readType(response)
+  }
+  const answer = readType(await request(image, '*/*', signal))
+  simpleServers.add(origin)
+  return answer
+}
+
 export async function fetchImage(image: RemoteImage, signal?: AbortSignal): Promise<ArrayBuffer> {
   const { response, type } = await ask(image, signal)
+  return unwrapAnswer(await response.arrayBuffer(), type)
+}
+
+/** What an archive has drawn of an image, in a format that browsers show. */
+export async function fetchPicture(image: RemoteImage, signal?: AbortSignal): Promise<ArrayBuffer> {
+  const { response, type } = readType(await request(image, '*/*', signal))
   return unwrapAnswer(await response.arrayBuffer(), type)
 }
 

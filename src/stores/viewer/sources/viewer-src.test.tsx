@@ -32,7 +32,7 @@ it.each([undefined, { basic: 'Basic eA==' }])(
     vi.stubGlobal('fetch', ask)
     await hasThumb(open({ srcAuth }))
     expect(ask.mock.calls.map(([address, options]) => [address, options?.headers])).toEqual([
-      [THUMB, srcAuth && { Authorization: srcAuth.basic }],
+      [THUMB, { Accept: '*/*', ...(srcAuth && { Authorization: srcAuth.basic }) }],
     ])
   },
 )

@@ -5,7 +5,7 @@ import { whenIdle } from 'src/core/loading/program-parts'
 import { KeyedQueue } from 'src/core/keyed-queue'
 import type { TextKey } from 'src/core/i18n'
 import { IMAGE_VIEW_MODES, type TileName, ViewMode } from 'src/core/viewer/viewer-sources'
-import { fetchImage } from 'src/imaging/files/remote-image'
+import { fetchPicture } from 'src/imaging/files/remote-image'
 import { openDrawing } from 'src/core/media/drawings'
 import { isPictureTooLarge, readSlice } from 'src/core/media/picture-size'
 import { fetchRange, isServedAsDrawing } from 'src/storage/media/addresses'
@@ -69,7 +69,7 @@ export class ViewerSrc extends BaseStore implements SourceStore {
     const { signal } = this.closing
     try {
       const picture = await remoteThumbs.run(new URL(url).origin, async () =>
-        signal.aborted ? null : fetchImage(toRemoteImage(this.src, url), signal),
+        signal.aborted ? null : fetchPicture(toRemoteImage(this.src, url), signal),
       )
       if (picture && !this.destroyed) this.setThumbUrl(this.toAddress(new Blob([picture])))
     } catch (error) {
