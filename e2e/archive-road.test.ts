@@ -19,7 +19,7 @@ async function startSmallArchive(studies: SampleStudy[]): Promise<Archive> {
 }
 
 async function startRealArchive(studies: SampleStudy[]): Promise<Archive> {
-  const { url, login, call, close } = await startOrthanc()
+  const { url, login, call, close } = await startOrthanc('/orthanc')
   onTestFinished(close)
   for (const image of studies.flatMap(drawImages)) await call('/instances', image)
   return { url, login }

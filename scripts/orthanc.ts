@@ -32,8 +32,11 @@ async function findFreePort(): Promise<number> {
   return port
 }
 
-/** A real archive on this computer, behind a server that lets pages of other origins ask. Nothing of it stays behind. */
-export async function startOrthanc() {
+/**
+ * A real archive on this computer, as it is installed, behind a server that does no more than a hospital's proxy: it lets
+ * pages of other origins ask, and may put a path in front. Nothing of it stays behind.
+ */
+export async function startOrthanc(front = '') {
   const program = findOrthanc()
   if (!program) throw new Advice('Orthanc is not installed')
   const [folder, port] = [await mkdtemp(join(tmpdir(), 'quorl-pacs-')), await findFreePort()]
@@ -55,8 +58,10 @@ export async function startOrthanc() {
 
   const proxy = createServer((incoming, response) => {
     if (incoming.method === 'OPTIONS') return void response.writeHead(204, CORS).end()
-    const { method, url, headers } = incoming
-    const passed = request({ host: '127.0.0.1', port, method, path: url, headers, agent: false }, answer => {
+    const { method, headers } = incoming
+    if (!incoming.url!.startsWith(`${front}/`)) return void response.writeHead(404, CORS).end()
+    const path = incoming.url!.slice(front.length)
+    const passed = request({ host: '127.0.0.1', port, method, path, headers, agent: false }, answer => {
       response.writeHead(answer.statusCode!, { ...answer.headers, ...CORS })
       answer.pipe(response)
     })
@@ -65,7 +70,7 @@ export async function startOrthanc() {
   }).listen(0, '127.0.0.1')
   proxy.keepAliveTimeout = 0
   await once(proxy, 'listening')
-  const origin = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`
+  const address = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}${front}`
 
   const close = async () => {
     archive.kill()
@@ -77,7 +82,7 @@ export async function startOrthanc() {
   /** Reads something, or stores a file. */
   const call = async <T = unknown>(path: string, body?: Uint8Array<ArrayBuffer>): Promise<T> => {
     const method = body ? 'POST' : 'GET'
-    const response = await fetch(origin + path, { method, body, headers: { Authorization: BASIC } })
+    const response = await fetch(address + path, { method, body, headers: { Authorization: BASIC } })
     if (!response.ok) throw new Error(`${path}: ${response.status}`)
     return response.json() as Promise<T>
   }
@@ -86,7 +91,7 @@ export async function startOrthanc() {
       () => true,
       () => false,
     )
-    if (isReady) return { url: `${origin}/dicom-web`, login: LOGIN, authorization: BASIC, call, close }
+    if (isReady) return { url: `${address}/dicom-web`, login: LOGIN, authorization: BASIC, call, close }
     if (Date.now() - start < START_LIMIT_MS && archive.exitCode === null) continue
     await close()
     throw new Error('The archive did not start')

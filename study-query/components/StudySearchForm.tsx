@@ -1,6 +1,13 @@
 import { observer } from 'mobx-react-lite'
 import { type FormEvent, type RefObject, useEffect, useRef, useState } from 'react'
-import { cleanText, DEFAULT_DATE, type FormState, getFormState, isSearchable, toDateOption } from '../search/form-state'
+import {
+  cleanText,
+  type FormState,
+  getDefaultDate,
+  getFormState,
+  isSearchable,
+  toDateOption,
+} from '../search/form-state'
 import {
   ANY,
   MODALITIES,
@@ -91,10 +98,11 @@ export const StudySearchForm = observer(function StudySearchForm() {
     />
   )
 
+  const defaultDate = getDefaultDate(settingsStore.cActiveDicomFormFields)
   const chooseDate = (id: string) => {
     setPicking(id === StudyDatePreset.CustomDate)
     const option = dates.find(date => date.id === id)
-    setDate(id === StudyDatePreset.CustomDate || !option ? DEFAULT_DATE : option)
+    setDate(id === StudyDatePreset.CustomDate || !option ? defaultDate : option)
   }
 
   const submit = (event: FormEvent) => {
@@ -157,7 +165,7 @@ export const StudySearchForm = observer(function StudySearchForm() {
             onChoose={date => {
               setPicking(false)
               if (date) setDate(toDateOption(date), date)
-              else setDate(DEFAULT_DATE, null)
+              else setDate(defaultDate, null)
             }}
             onClose={() => setPicking(false)}
           />

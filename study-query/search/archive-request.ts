@@ -4,6 +4,7 @@ import type { DicomJson } from './dicom-json-reader'
 export type ArchiveFault =
   | 'insecure'
   | 'unreachable'
+  | 'unreachable_login'
   | 'too_slow'
   | 'login_refused'
   | 'login_lost'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { cleanText, getFormState, isSearchable, toDateOption } from './form-state'
+import { cleanText, getDefaultDate, getFormState, isSearchable, toDateOption } from './form-state'
 import { QidoSearchField } from './study-search-values'
 
 const ANY = { id: 'Any', text: 'Any' }
@@ -24,6 +24,12 @@ it('the last search comes back with the day that was picked, and damaged parts o
     customDate: null,
     values: { StudyDate: ANY },
   })
+})
+
+it('a date that is not picked after all goes back to the choice of the last search', () => {
+  const Today = { id: 'Today', text: 'Today' }
+  expect(getDefaultDate({ StudyDate: Today })).toEqual(Today)
+  for (const saved of [null, {}, { StudyDate: toDateOption(new Date()) }]) expect(getDefaultDate(saved)).toEqual(ANY)
 })
 
 it('the letters that part a pattern stay out of names only', () => {

@@ -12,7 +12,11 @@ import {
 
 export type FormState = { values: StudySearchValues; customDate: Date | null }
 
-export const DEFAULT_DATE: PickerOption = { id: ANY, text: ANY }
+const DEFAULT_DATE: PickerOption = { id: ANY, text: ANY }
+
+/** What the date goes back to when no day is picked: the choice of the last search. */
+export const getDefaultDate = (saved: Partial<StudySearchValues> | null): PickerOption =>
+  saved?.StudyDate && isPreset(saved.StudyDate.id) ? saved.StudyDate : DEFAULT_DATE
 
 export const toDateOption = (date: Date): PickerOption => ({ id: String(date.getTime()), text: formatShortDate(date) })
 
@@ -27,7 +31,7 @@ export function getFormState(saved: Partial<StudySearchValues> | null): FormStat
   return {
     values: {
       ...(Object.fromEntries(texts) as Record<SearchTextField, string>),
-      StudyDate: customDate || isPreset(date.id) ? date : DEFAULT_DATE,
+      StudyDate: customDate ? date : getDefaultDate(saved),
       Modality: saved?.Modality?.id ? saved.Modality : DEFAULT_MODALITY,
     },
     customDate,

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import * as notices from '../notices'
 import { getFormState } from '../search/form-state'
 import { mapToQidoEntity } from '../search/qido-entity'
-import { buildSeriesMetadata } from './study-loader-store'
+import { buildSeriesMetadata, getInstanceUrl } from './study-loader-store'
 import { json, openTestPage, SERVER, study } from './test-page'
 
 vi.mock('../notices', () => ({
@@ -184,6 +184,17 @@ it('a login goes to its own archive only, in any letters, and is asked for once'
   ])
 })
 
+it('behind a proxy that keeps back why, a login comes first among what may be wrong', async () => {
+  const page = openTestPage(
+    () => Promise.reject(new TypeError('Failed to fetch')),
+    [{ ...SERVER, username: 'u', password: 'p' }],
+  )
+  const search = page.root.qidoStore.submitForm(FORM, null)
+  page.answerCredentials()
+  await search
+  expect(page.root.qidoStore.oOutcome?.error?.fault).toBe('unreachable_login')
+})
+
 it('a login that a browser has forgotten is asked for again, not called wrong', async () => {
   const page = openTestPage(() => new Response('', { status: 401 }), [{ ...SERVER, username: 'u', password: 'p' }])
   const { qidoStore, iframeComStore } = page.root
@@ -341,6 +352,37 @@ it('of many series that fail for one reason one notice tells, and only a few are
   ])
 })
 
+it.each([
+  ['https://a.example/pacs/dicom/series/s/instances/i', 'https://a.example/pacs/dicom/series/s/instances/i'],
+  ['https://a.example/dicom/series/s/instances/i', 'https://a.example/pacs/dicom/series/s/instances/i'],
+  ['https://a.example/wado/series/s/instances/i', 'https://a.example/wado/series/s/instances/i'],
+  ['http://10.0.0.1/dicom/series/s/instances/i', 'https://a.example/pacs/dicom/series/s/instances/i'],
+  ['', 'https://a.example/pacs/dicom/series/s/instances/i'],
+])('an image that the archive names at "%s" is fetched from %s', (named, url) => {
+  const instance = { '00080018': { Value: ['i'] }, '00081190': { Value: [named] } }
+  expect(getInstanceUrl(instance, 'https://a.example/pacs/dicom/series/s')).toBe(url)
+})
+
+it.each([
+  ['sends the rest when asked again', 3, 3, []],
+  ['never sends the rest', 2, 2, ['Incomplete series: Lung']],
+])('a series that is longer than its list, of an archive that %s', async (_, held, count, told) => {
+  const images = Array.from({ length: held }, (__, i) => ({ '00080018': { Value: [`i${i}`] } }))
+  const { root, listOpened } = openTestPage(({ pathname, searchParams }) => {
+    const series = { '0020000E': { Value: ['s'] }, '0008103E': { Value: ['Lung'] }, '00201209': { Value: [3] } }
+    if (pathname.endsWith('/series')) return json([series])
+    if (!pathname.endsWith('/instances')) return json(studies(1))
+    if (searchParams.has('includefield')) return new Response('', { status: 400 })
+    const offset = Number(searchParams.get('offset'))
+    return json(images.slice(offset, offset + 2))
+  })
+  await root.qidoStore.submitForm(FORM, null)
+  await root.qidoStore.openStudyInQuorl('1.0')
+  expect(listOpened()[0].data['1.0'].s.items).toHaveLength(count)
+  const spoken = vi.mocked(notices.notifyError).mock.calls.map(([text]) => text)
+  expect(spoken).toEqual(told.map(text => expect.stringContaining(text)))
+})
+
 it('images stand as they were taken, in whatever order the archive has them, and none has frames without end', async () => {
   const make = (uidTag: string, numberTag: string) => (uid: string, number: string, frames?: string) => ({
     [uidTag]: { Value: [uid] },
@@ -349,14 +391,14 @@ it('images stand as they were taken, in whatever order the archive has them, and
   })
   const [series, image] = [make('0020000E', '00200011'), make('00080018', '00200013')]
   const { root, listOpened } = openTestPage(({ pathname }) => {
-    if (pathname.endsWith('/series')) return json([series('t', '10'), series('s', '9')])
+    if (pathname.endsWith('/series')) return json([series('u', ''), series('t', '10'), series('s', '9')])
     if (!pathname.endsWith('/instances')) return json(studies(1))
     return json([image('c', '10', '2147483647'), image('a', '1', '50'), image('b', '9', '-3')])
   })
   await root.qidoStore.submitForm(FORM, null)
   await root.qidoStore.openStudyInQuorl('1.0')
   const [{ data }] = listOpened()
-  expect(Object.keys(data['1.0'])).toEqual(['s', 't'])
+  expect(Object.keys(data['1.0'])).toEqual(['s', 't', 'u'])
   const { items, metadata } = data['1.0'].s
   expect(items.map(({ url, numberOfFrames }: any) => [url.at(-1), numberOfFrames])).toEqual([
     ['a', 50],

@@ -140,9 +140,11 @@ export class QidoStore extends QidoBaseStore {
     try {
       return await requestArchive(url, authorization)
     } catch (error) {
+      if (!(error instanceof ArchiveError)) throw error
       // There is a login, but nobody can read it any more: a browser forgets how with each start.
-      const isLost = server.username && !authorization && error instanceof ArchiveError
-      throw isLost && error.fault === 'login_refused' ? new ArchiveError('login_lost') : error
+      if (error.fault === 'login_refused' && server.username && !authorization) throw new ArchiveError('login_lost')
+      // Many proxies let pages of other sites read good answers only, and keep back that the login is wrong.
+      throw error.fault === 'unreachable' && authorization ? new ArchiveError('unreachable_login') : error
     }
   }
 

@@ -1,5 +1,6 @@
 import { findOrthanc, startOrthanc } from '../../scripts/orthanc'
 import { drawImages } from '../../scripts/sample-archive'
+import { fetchImage } from 'src/imaging/files/remote-image'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { getFormState } from '../search/form-state'
 import type { StudySearchValues } from '../search/study-search-values'
@@ -20,7 +21,7 @@ const turn = (text: string) => Array.from(text).reverse().join('')
 describe.skipIf(!findOrthanc())('in a real archive (skipped without Orthanc)', () => {
   let archive: Awaited<ReturnType<typeof startOrthanc>>
   beforeAll(async () => {
-    archive = await startOrthanc()
+    archive = await startOrthanc('/orthanc')
     const studies = NAMES.map((patientName, i) => ({
       uid: `1.2.3.${i + 1}`,
       patientName,
@@ -31,6 +32,27 @@ describe.skipIf(!findOrthanc())('in a real archive (skipped without Orthanc)', (
     for (const image of studies.flatMap(drawImages)) await archive.call('/instances', image)
   })
   afterAll(() => archive?.close())
+
+  async function search(values: Partial<StudySearchValues>) {
+    const { username, password } = archive.login
+    const server = { ...SERVER, url: archive.url, username: turn(username), password: turn(password) }
+    const page = openTestPage(() => json([]), [server])
+    vi.unstubAllGlobals()
+    const Modality = { id: 'Any', text: 'Any' }
+    const searching = page.root.qidoStore.submitForm({ ...getFormState(null).values, Modality, ...values }, null)
+    page.answerCredentials()
+    await searching
+    return page
+  }
+
+  it('the images of a study lie below the path that a proxy has put in front', async () => {
+    const { root, listOpened } = await search({ PatientLastName: 'Doe' })
+    await root.qidoStore.openStudyInQuorl('1.2.3.1')
+    const { items, metadata } = listOpened()[0].data['1.2.3.1']['1.2.3.1.0']
+    expect([items.length, metadata.seriesLength]).toEqual([1, 1])
+    const image = await fetchImage({ url: items[0].url, authorization: archive.authorization })
+    expect(new TextDecoder().decode(image.slice(128, 132))).toBe('DICM')
+  })
 
   it.each<[Partial<StudySearchValues>, string[]]>([
     [{ PatientLastName: 'doe' }, ['Doe, John']],
@@ -45,15 +67,7 @@ describe.skipIf(!findOrthanc())('in a real archive (skipped without Orthanc)', (
     [{ PatientId: '10 4' }, ['van Dijk, Piet']],
     [{ PatientLastName: 'Möller' }, []],
   ])('%o finds %j', async (values, names) => {
-    const { username, password } = archive.login
-    const server = { ...SERVER, url: archive.url, username: turn(username), password: turn(password) }
-    const page = openTestPage(() => json([]), [server])
-    vi.unstubAllGlobals()
-    const { qidoStore } = page.root
-    const Modality = { id: 'Any', text: 'Any' }
-    const search = qidoStore.submitForm({ ...getFormState(null).values, Modality, ...values }, null)
-    page.answerCredentials()
-    await search
+    const { qidoStore } = (await search(values)).root
     expect(qidoStore.oOutcome?.error ?? null).toBeNull()
     expect(qidoStore.oEntities.map(({ patientLastFirstName }) => patientLastFirstName).sort()).toEqual(names)
   })

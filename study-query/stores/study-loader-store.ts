@@ -4,7 +4,7 @@ import { MAX_FRAMES } from 'src/core/viewer/dicom-kinds'
 import { notifyError, notifyWaiting } from '../notices'
 import { type ArchiveAnswer, ArchiveError } from '../search/archive-request'
 import { describeFault } from '../search/describe-fault'
-import { type DicomJson, extractSeriesDate, getNumber, getString } from '../search/dicom-json-reader'
+import { type DicomJson, extractSeriesDate, getNumber, getString, getValue } from '../search/dicom-json-reader'
 import { clip, type QidoEntity } from '../search/qido-entity'
 import { t } from '../texts'
 import { Failures } from './failures'
@@ -19,6 +19,8 @@ const INSTANCE_UID = '00080018'
 const INSTANCE_NUMBER = '00200013'
 const RETRIEVE_URL = '00081190'
 const FRAMES = '00280008'
+/** How many images a series has, as it says itself. */
+const SERIES_LENGTH = '00201209'
 
 /** Twice as many as browsers send to one server at once. */
 const MAX_REQUESTS = 12
@@ -58,15 +60,20 @@ export const buildSeriesMetadata = (
     accessionNumber: row.accessionNumber || undefined,
   })
 
+/** Presentation states and the like may have no number: they come after the images. */
+const getPlace = (item: DicomJson, tag: string) =>
+  (getValue(item, tag) ?? '') === '' ? Number.MAX_SAFE_INTEGER : getNumber(item, tag)
+
 /**
  * Where an image is fetched from. The login goes along: an address that the archive names elsewhere, such as the one it
- * has behind a proxy, is replaced by its place below the address that the login belongs to.
+ * has behind a proxy, is replaced by its place below the address that the login belongs to. A proxy may also have put a
+ * path in front that the archive knows nothing of.
  */
 export function getInstanceUrl(instance: DicomJson, seriesUrl: string): string {
   const named = getString(instance, RETRIEVE_URL)
   const url = URL.canParse(named, seriesUrl) ? new URL(named, seriesUrl) : null
-  if (named && url?.origin === new URL(seriesUrl).origin) return url.href
-  return `${seriesUrl}/instances/${encodeURIComponent(getString(instance, INSTANCE_UID))}`
+  const own = new URL(`${seriesUrl}/instances/${encodeURIComponent(getString(instance, INSTANCE_UID))}`)
+  return named && url?.origin === own.origin && !own.pathname.endsWith(url.pathname) ? url.href : own.href
 }
 
 /** Collects what the viewer needs to know of some studies, and hands it over. Made anew for each opening. */
@@ -74,6 +81,7 @@ export class StudyLoaderStore {
   private readonly groupedData = new Map<string, SeriesMap>()
   private readonly failedStudies = new Failures()
   private readonly failedSeries = new Failures()
+  private readonly cutSeries = new Failures()
   private readonly lanes = new KeyedQueue()
   private requests = 0
 
@@ -125,8 +133,11 @@ export class StudyLoaderStore {
   private async fetchInstances(study: QidoEntity, series: DicomJson, studyUrl: string) {
     const uid = getString(series, SERIES_UID)
     const url = `${studyUrl}/series/${encodeURIComponent(uid)}`
+    const name = getString(series, '0008103E') || getString(series, SERIES_NUMBER) || uid
     try {
-      const instances = await this.fetchAll(`${url}/instances`, INSTANCE_UID, INSTANCE_NUMBER)
+      const length = getNumber(series, SERIES_LENGTH)
+      const instances = await this.listInstances(`${url}/instances`, length)
+      if (instances.length < length) this.cutSeries.add('', name)
       const items = instances.map(
         (instance): SeriesItem => ({
           url: getInstanceUrl(instance, url),
@@ -135,26 +146,34 @@ export class StudyLoaderStore {
       )
       return [uid, { items, metadata: buildSeriesMetadata(series, instances, study) }] as const
     } catch (error) {
-      this.failedSeries.add(
-        this.explain(error),
-        getString(series, '0008103E') || getString(series, SERIES_NUMBER) || uid,
-      )
+      this.failedSeries.add(this.explain(error), name)
       return null
     }
   }
 
+  /** Not every archive says without being asked that an image is a film, and not every one lets itself be asked. */
+  private async listInstances(url: string, length: number): Promise<DicomJson[]> {
+    try {
+      return await this.fetchAll(`${url}?includefield=${FRAMES}`, INSTANCE_UID, INSTANCE_NUMBER, length)
+    } catch (error) {
+      if (!(error instanceof ArchiveError) || error.status !== 400) throw error
+      return this.fetchAll(url, INSTANCE_UID, INSTANCE_NUMBER, length)
+    }
+  }
+
   /**
-   * Archives may send long lists in parts, and say how much is left. One that sends the same part for ever has no more
-   * to say. Many list images as they came in: here they stand as they were taken.
+   * Archives may send long lists in parts, and say how much is left, but browsers may keep that back: `length` tells it,
+   * too. One that sends the same part for ever has no more to say. Many list images as they came in: here they stand as
+   * they were taken.
    */
-  private async fetchAll(url: string, uidTag: string, numberTag: string): Promise<DicomJson[]> {
+  private async fetchAll(url: string, uidTag: string, numberTag: string, length = 0): Promise<DicomJson[]> {
     const items = new Map<string, DicomJson>()
     for (;;) {
       const { size } = items
-      const answer = await this.ask(size ? `${url}?offset=${size}` : url)
+      const answer = await this.ask(size ? `${url}${url.includes('?') ? '&' : '?'}offset=${size}` : url)
       for (const item of answer.items) items.set(getString(item, uidTag), item)
-      if (!answer.more || items.size === size) {
-        return [...items.values()].sort((a, b) => getNumber(a, numberTag) - getNumber(b, numberTag))
+      if (items.size === size || !(answer.more || items.size < length)) {
+        return [...items.values()].sort((a, b) => getPlace(a, numberTag) - getPlace(b, numberTag))
       }
     }
   }
@@ -177,5 +196,6 @@ export class StudyLoaderStore {
     // The last one lies in front: that says why.
     for (const { reason, names } of this.failedStudies.list()) tell(reason, hasSeveral ? names : undefined)
     for (const { reason, names } of this.failedSeries.list()) tell(t('archive.series_missing', { name: names, reason }))
+    for (const { names } of this.cutSeries.list()) tell(t('archive.series_incomplete', { name: names }))
   }
 }
