@@ -39,7 +39,7 @@ export class BridgeMessages {
   /** Nobody: a note to oneself. */
   private async findReceivers(userIds: readonly string[], fileName: string): Promise<string[]> {
     const { userId } = this.session
-    if (userIds[0] === userId) return []
+    if (userIds.every(id => id === userId)) return []
     const found = userIds.map(async id => {
       if (id === userId) return [] // the message is kept anyway
       if (!validateUserId(id)) this.tell(ERRORS.INVALID_USER_ID, fileName)

@@ -275,6 +275,62 @@ it('only the user in front sends, and only what lies in the own folder', async (
   await vi.waitUntil(() => watched.length === 4)
 })
 
+it('a file that is being sent when another user comes to the front is sent once, by who began', async () => {
+  const ben = await device.signIn(root, 'ben')
+  ben.userSettingsStore.setDicomBridgeStoragePath('/exchange')
+  ben.userSettingsStore.setDicomBridgeInboxAutoImport(true)
+  root.sessionsStore.setActiveSessionId(session.userId)
+  const sendAsBen = vi.spyOn(ben.communicationStore, 'sendUnattended')
+  const name = `scan_QLID#${idOf('clara')}.zip`
+  let goOn!: () => void
+  const { communicationStore } = session
+  const send = communicationStore.sendUnattended
+  const begun = vi.spyOn(communicationStore, 'sendUnattended').mockImplementationOnce(async qmail => {
+    await new Promise<void>(resolve => (goOn = resolve))
+    return send(qmail)
+  })
+  drop(name)
+  await vi.waitUntil(() => begun.mock.calls.length)
+  root.sessionsStore.setActiveSessionId(ben.userId)
+  const others = new BridgeWork(ben, 0)
+  await others.checkInboxes()
+  expect(others._messageQueueStore.metadata.size).toBe(0)
+  goOn()
+  await vi.waitUntil(() => !exchange.size)
+  await others.checkInboxes()
+  await vi.waitUntil(() => !others._messageQueueStore.oQueue.length)
+  others.destroy()
+  expect([begun.mock.calls.length, sendAsBen.mock.calls.length]).toEqual([1, 0])
+})
+
+it('a file that somebody has taken away is no fault', async () => {
+  drop(`scan_QLID#${idOf('ben')}.zip`)
+  exchange.clear()
+  await settle()
+  expect([await readSent(), bridge._messageQueueStore.metadata.size]).toEqual([[], 0])
+})
+
+it('without a receiver of notices the screen tells once what was not sent', async () => {
+  session.userSettingsStore.setNotificationsReceiverUserId('')
+  const errors = vi.spyOn(BaseStore, 'emitError').mockReturnValue()
+  drop('scan.zip')
+  await settle()
+  await bridge.checkInboxes()
+  await settle()
+  const reason = translateText('flash.errors.dicom_bridge_003')
+  const told = errors.mock.calls.flatMap(([{ message, options }]) =>
+    message.includes('dicom_bridge') ? [options] : [],
+  )
+  expect(told).toEqual([{ name: 'scan.zip', reason }])
+})
+
+it('the own id among others drops nobody, wherever it stands', async () => {
+  const name = `scan_QLID#${session.userId}QLID#${idOf('ben')}.zip`
+  drop(name)
+  await settle()
+  expect([await readSent(), exchange.size]).toEqual([[[idOf('ben'), name]], 0])
+})
+
 it('received images are told of to whom the user has chosen, names as text', async () => {
   session.userSettingsStore.setDicomBridgeMessageNotificationsUserId(idOf('clara'))
   const dicomMetadata = {} as never

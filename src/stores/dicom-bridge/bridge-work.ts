@@ -2,10 +2,12 @@ import { computed, computedStruct, reaction } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
+import { i18n } from 'src/core/i18n'
 import type { SessionStore } from '../session/session-store'
 import { BridgeMessages } from './bridge-messages'
 import { addReceived, BridgeNotices, type ReceivedImages, type ReceiveNotice } from './bridge-notices'
-import { isBelow } from './file-names'
+import { isBelow, isSystemFile } from './file-names'
+import { letGoOfFiles, takeInHand, waitForFile } from './files-in-hand'
 import { type InboxFile, InboxImport, WRITING_PAUSE_MS } from './inbox-import'
 import { listInbox, watchInbox } from './inbox-watchers'
 import { OutboxExport, type ReceivedFile } from './outbox-export'
@@ -16,6 +18,8 @@ export const INBOX_RESCAN_INTERVAL_MS = 15 * 60_000
 
 /** Others decide how often they send: whoever has been told of them hears the rest together, after so long. */
 export const NOTICE_INTERVAL_MS = 5 * 60_000
+/** What is being stored when somebody logs out may still come to its end. */
+const LAST_FILE_MS = 60_000
 const NO_IMAGES: ReceivedImages = { names: [], count: 0 }
 
 export type BridgeMessage =
@@ -133,6 +137,10 @@ export class BridgeWork extends BaseStore {
     const { metadata, addToQueue } = this._messageQueueStore
     // Both inboxes may have a file of the same name.
     if (!folder || !isBelow(folder, message.path) || metadata.has(message.path)) return
+    if (isSystemFile(message.fileName)) return
+    const free = waitForFile(message.path, this._session.userId)
+    // What is still there then, its sender could not send.
+    if (free) return void free.then(() => (this.destroyed ? [] : this.checkInbox(message.type)))
     this.inbox.lookAt(message.path)
     addToQueue(message.path, message)
   }
@@ -156,10 +164,13 @@ export class BridgeWork extends BaseStore {
   }
 
   @bind @log('message', 'fileName') addFileErrorToQueue(message: string, fileName: string) {
-    if (!this.settings.oNotificationsReceiverUserId) return
     const told = this.told.get(fileName) ?? new Set()
     if (told.has(message)) return
     this.told.set(fileName, told.add(message))
+    if (!this.settings.oNotificationsReceiverUserId) {
+      const reason = i18n.find(`flash.errors.${message.toLowerCase()}`) ?? message
+      return BaseStore.emitError({ message: 'flash.errors.dicom_bridge_file', options: { name: fileName, reason } })
+    }
     this.addToMessageQueue(crypto.randomUUID(), { type: 'FileError', message, fileName })
   }
 
@@ -168,13 +179,16 @@ export class BridgeWork extends BaseStore {
     if (file) this._outboxFilesQueueStore.addToQueue(`${messageId}/${hash}`, file)
   }
 
+  private takeInHand = (file: InboxFile, send: (file: InboxFile) => Promise<boolean>) =>
+    takeInHand(file.path, this._session.userId, this, () => send.call(this.inbox, file))
+
   /** False when it is to be tried again. Notices never are. */
   @bind @log('payload') async sendMessage(payload: BridgeMessage): Promise<boolean> {
     switch (payload.type) {
       case 'InboxAuto':
-        return this.inbox.sendInboxAutoFile(payload)
+        return this.takeInHand(payload, this.inbox.sendInboxAutoFile)
       case 'InboxManual':
-        return this.inbox.sendInboxManualFile(payload)
+        return this.takeInHand(payload, this.inbox.sendInboxManualFile)
     }
     const sending =
       payload.type === 'ReceiveMessage'
@@ -191,6 +205,7 @@ export class BridgeWork extends BaseStore {
   @bind override destroy() {
     super.destroy()
     clearInterval(this.inboxCheckTimer)
+    setTimeout(() => letGoOfFiles(this), LAST_FILE_MS)
     for (const { timer } of this.untold.values()) clearTimeout(timer)
     this._messageQueueStore.destroy()
     this._outboxFilesQueueStore.destroy()

@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest'
-import { getExportName, isBelow, readUserIds, toFileUrl } from './file-names'
+import { getExportName, isBelow, isSystemFile, readUserIds, toFileUrl } from './file-names'
 
 it.each([
   ['scan_QLID#1000000000000014.zip', ['1000000000000014']],
   ['QLID#1QLID#2QLID#1.zip', ['1', '2']],
+  ['CT_QLID#1.ZIP', ['1']],
   ['CT_Weber_QLID#1.dcm', ['1.dcm']],
   ['scan_QLID#1_', 'DICOM_BRIDGE_002'],
   ['', 'DICOM_BRIDGE_002'],
@@ -43,4 +44,9 @@ it.each([
   ['/exchange', '/exchange2/InboxAuto/a.dcm', false],
 ])('in %s lies %s: %s', (folder, path, answer) => {
   expect(isBelow(folder, path)).toBe(answer)
+})
+
+it('files that a system has put there are told from those of people', () => {
+  const names = ['Thumbs.db', 'desktop.ini', '.DS_Store', '._scan.dcm', 'scan.dcm', 'Thumbs.db.zip', 'IM0001']
+  expect(names.filter(name => !isSystemFile(name))).toEqual(['scan.dcm', 'Thumbs.db.zip', 'IM0001'])
 })

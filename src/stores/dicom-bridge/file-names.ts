@@ -9,9 +9,12 @@ const INBOX_USER_ID_MARKER = 'QLID#'
  */
 export function readUserIds(fileName: string): string[] | string {
   if (!fileName.split('_').at(-1)) return DICOM_BRIDGE_ERRORS.USER_IDS_NOT_FOUND_FILE_NAME
-  const [, ...ids] = fileName.replace('.zip', '').split(INBOX_USER_ID_MARKER)
+  const [, ...ids] = fileName.replace(/\.zip/i, '').split(INBOX_USER_ID_MARKER)
   return ids.length ? [...new Set(ids)] : DICOM_BRIDGE_ERRORS.NO_USER_ID
 }
+
+/** Files that Windows and macOS put into folders by themselves, whenever somebody looks into them. */
+export const isSystemFile = (fileName: string) => /^(thumbs\.db|desktop\.ini|\.ds_store|\._.*)$/i.test(fileName)
 
 /** The address of a local file, whatever characters its name has. */
 export const toFileUrl = (path: string) =>

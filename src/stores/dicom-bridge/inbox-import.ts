@@ -5,6 +5,7 @@ import type { SessionStore } from '../session/session-store'
 import { DICOM_BRIDGE_ERRORS as ERRORS } from './bridge-errors'
 import type { BridgeMessages } from './bridge-messages'
 import { readUserIds, toFileUrl } from './file-names'
+import { listInbox } from './inbox-watchers'
 
 export type InboxFile = { type: 'InboxAuto' | 'InboxManual'; fileName: string; path: string }
 
@@ -75,6 +76,7 @@ export class InboxImport {
     try {
       if (!(await this.isWritten(file.path))) return false
       const blob = await MediaService.getBlobFromUrl(toFileUrl(file.path))
+      if (!blob && (await this.isGone(file))) return true
       if (!blob) throw new Error(ERRORS.BLOB_NOT_FOUND)
       const sending = await this.getSending(file, blob, Object.keys(targets))
       const sent = []
@@ -92,6 +94,12 @@ export class InboxImport {
       this.fail(error, file.fileName)
       return false
     }
+  }
+
+  /** Somebody has taken it away, or another user of this device has sent it. */
+  private async isGone({ type, path }: InboxFile): Promise<boolean> {
+    const folder = this.session.userSettingsStore.oDicomBridgeStoragePath
+    return Boolean(folder) && (await listInbox(this.shell, type, folder!)).every(file => file.path !== path)
   }
 
   /** Known before the first message is stored. Another file may have taken the place of the old one. */

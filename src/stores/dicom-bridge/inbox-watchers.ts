@@ -2,6 +2,7 @@ import { BaseStore } from 'src/core/base-store'
 import { describeException } from 'src/core/describe-exception'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
 import { KeyedQueue } from 'src/core/keyed-queue'
+import { isSystemFile } from './file-names'
 import type { InboxFile } from './inbox-import'
 
 type InboxType = InboxFile['type']
@@ -49,5 +50,5 @@ export function watchInbox(shell: DesktopApi, owner: object, type: InboxType, fo
 
 export async function listInbox(shell: DesktopApi, type: InboxType, folder: string): Promise<InboxFile[]> {
   const entries = await shell[CALLS[type].list](folder)
-  return entries.flatMap(({ name, path, isDir }) => (isDir ? [] : { type, fileName: name, path }))
+  return entries.flatMap(({ name, path, isDir }) => (isDir || isSystemFile(name) ? [] : { type, fileName: name, path }))
 }
