@@ -12,6 +12,8 @@ const [ANNA, BEN, GONE] = ['100000000000001', '100000000000002', '10000000000000
 const grouped = (id: string) => id.match(/.{4}/g)!.join(' ')
 
 const isRemoteContactExist = vi.fn<(id: string) => Promise<boolean | null>>()
+const getShortContact = async (id: string) =>
+  id === BEN ? { id, name: 'Adler', firstName: 'Ben', city: 'Kiel' } : { id }
 let settings: UserSettingsStore
 
 beforeEach(() => {
@@ -19,7 +21,9 @@ beforeEach(() => {
   isRemoteContactExist.mockImplementation(async id => id !== GONE)
   const { root } = createTestRoot()
   const parts = createTestSession(root)
-  const session = Object.assign(parts, { contactsStore: { isRemoteContactExist } }) as unknown as SessionStore
+  const session = Object.assign(parts, {
+    contactsStore: { isRemoteContactExist, getShortContact },
+  }) as unknown as SessionStore
   Object.assign(session, { dicomBridgeStore: new DicomBridgeStore(root, session) })
   settings = session.userSettingsStore
   render(
@@ -55,6 +59,13 @@ it.each([
   await type(1, BEN)
   expect(errorOf(1)).toBeUndefined()
   expect(settings.oDicomBridgeInboxManualForwardUserIds).toEqual([ANNA, BEN, '', '', ''])
+})
+
+it('beside a number stands whose it is, as long as it stands there', async () => {
+  await type(0, BEN)
+  expect(document.body.textContent).toMatch(/Ben.*Kiel/)
+  await type(0, ANNA)
+  expect(document.body.textContent).not.toContain('Kiel')
 })
 
 it('an id that waits for another slot says so until it is kept', async () => {

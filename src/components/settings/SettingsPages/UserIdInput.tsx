@@ -1,9 +1,11 @@
 import { observer } from 'mobx-react-lite'
-import { useContext, useLayoutEffect, useRef, useState } from 'react'
+import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { formatUserId } from 'src/core/formatters'
 import { USER_ID_LENGTH, validateUserId } from 'src/core/user-id'
+import { getContactFullName } from 'src/stores/contacts/contact-names'
 import { SessionContext } from '../../contexts'
 import { Input, type InputProps } from '../../UI/Input/Input'
+import { Label } from '../../UI/Label/Label'
 
 type Props = Pick<InputProps, 'name' | 'label' | 'placeholder' | 'className' | 'disabled' | 'error' | 'onBlur'> & {
   defaultValue?: string
@@ -15,6 +17,26 @@ type Props = Pick<InputProps, 'name' | 'label' | 'placeholder' | 'className' | '
 
 const readDigits = (text: string) => text.replace(/\D/g, '')
 
+/** Whose id it is: a number alone doesn't show that it is the wrong person's. */
+function useOwner(id: string): string {
+  const session = useContext(SessionContext)
+  const [owner, setOwner] = useState({ id: '', text: '' })
+  useEffect(() => {
+    if (!session || !validateUserId(id)) return
+    let isWanted = true
+    session.contactsStore.getShortContact(id).then(
+      contact => {
+        if (!isWanted || !(contact.name || contact.firstName)) return
+        const name = getContactFullName(contact, false, session.userSettingsStore.oLastNameIsFirst)
+        setOwner({ id, text: [name, contact.city].filter(Boolean).join(' · ') })
+      },
+      error => console.warn('Whose id it is can’t be told', error),
+    )
+    return () => void (isWanted = false)
+  }, [session, id])
+  return owner.id === id ? owner.text : ''
+}
+
 /** One user's id. Whoever uses it hears of ids that belong to somebody, not of every digit. */
 export const UserIdInput = observer(function UserIdInput(props: Props) {
   const { defaultValue = '', error, onEdit, onValidUserId, ...rest } = props
@@ -23,6 +45,7 @@ export const UserIdInput = observer(function UserIdInput(props: Props) {
   const [typed, setTyped] = useState({ digits: defaultValue, caret: -1 })
   const [ownError, setOwnError] = useState<string>()
   const checks = useRef(0)
+  const owner = useOwner(typed.digits)
 
   // The blanks between the groups come and go: left alone, the caret would jump to the end.
   useLayoutEffect(() => {
@@ -51,14 +74,17 @@ export const UserIdInput = observer(function UserIdInput(props: Props) {
   }
 
   return (
-    <Input
-      {...rest}
-      ref={input}
-      value={formatUserId(typed.digits)}
-      error={ownError ?? error}
-      inputMode="numeric"
-      autoComplete="off"
-      onChange={handleChange}
-    />
+    <>
+      <Input
+        {...rest}
+        ref={input}
+        value={formatUserId(typed.digits)}
+        error={ownError ?? error}
+        inputMode="numeric"
+        autoComplete="off"
+        onChange={handleChange}
+      />
+      {owner && <Label>{owner}</Label>}
+    </>
   )
 })
