@@ -122,6 +122,9 @@ const MATCHES: Record<string, (study: SampleStudy, value: string) => boolean> = 
   ModalitiesInStudy: ({ series }, value) => series.some(({ modality }) => modality === value),
 }
 
+/** How an image may be asked for; a list of several ways is refused, too. */
+const IMAGE_TYPES = /^(\*\/\*|multipart\/related; ?type="?application\/dicom"?(; ?transfer-syntax=[\w.*]+)?)$/
+
 /** A small archive with a DICOMweb service, on a free port of this computer. It answers as the standard says. */
 export async function startSampleArchive(options: ArchiveOptions) {
   const requests: { path: string; authorization?: string }[] = []
@@ -147,6 +150,7 @@ export async function startSampleArchive(options: ArchiveOptions) {
       '0008103E': write('LO', description),
       '0020000E': write('UI', `${study.uid}.${index}`),
       '00200011': write('IS', index + 1),
+      '00201209': write('IS', countImages(study.series[index])),
     }))
     const index = Number(seriesUid?.split('.').at(-1))
     const instances = Array.from({ length: seriesUid ? countImages(study.series[index]) : 0 }, (_, image) => ({
@@ -185,6 +189,7 @@ export async function startSampleArchive(options: ArchiveOptions) {
     if (part !== 'studies' || (studyUid && !study)) return response.writeHead(404).end()
     if (!study) return search(searchParams, response)
     if (pathname.endsWith('/rendered')) return response.writeHead(200, { 'Content-Type': 'image/png' }).end(PICTURE)
+    if (imageUid && !IMAGE_TYPES.test(request.headers.accept ?? '*/*')) return response.writeHead(400).end()
     if (imageUid) return sendImage(study, imageUid, response)
     list(study, seriesUid, response)
   }
