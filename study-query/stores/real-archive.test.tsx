@@ -1,6 +1,5 @@
 import { findOrthanc, startOrthanc } from '../../scripts/orthanc'
 import { drawImages } from '../../scripts/sample-archive'
-import { fetchImage } from 'src/imaging/files/remote-image'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { getFormState } from '../search/form-state'
 import type { StudySearchValues } from '../search/study-search-values'
@@ -50,8 +49,8 @@ describe.skipIf(!findOrthanc())('in a real archive (skipped without Orthanc)', (
     await root.qidoStore.openStudyInQuorl('1.2.3.1')
     const { items, metadata } = listOpened()[0].data['1.2.3.1']['1.2.3.1.0']
     expect([items.length, metadata.seriesLength]).toEqual([1, 1])
-    const image = await fetchImage({ url: items[0].url, authorization: archive.authorization })
-    expect(new TextDecoder().decode(image.slice(128, 132))).toBe('DICM')
+    const image = await fetch(items[0].url, { headers: { Authorization: archive.authorization } })
+    expect([image.status, await image.text()]).toEqual([200, expect.stringContaining('DICM')])
   })
 
   it.each<[Partial<StudySearchValues>, string[]]>([
