@@ -118,7 +118,16 @@ export class CallsManager extends BaseStore {
     else this._session.panelsStore.showPanel(PanelId.ActiveCall)
   }
 
+  /** The server answers in order: whether somebody may be called has to be known when they are not reached. */
   private startCall(ids: string[], withVideo: boolean, inviter?: string) {
+    const { comStatusesStore } = this._session
+    const ignore = () => undefined
+    for (const id of ids) comStatusesStore.subscribe(id, ignore)
+    this.requestCall(ids, withVideo, inviter)
+    for (const id of ids) comStatusesStore.unsubscribe(id, ignore)
+  }
+
+  private requestCall(ids: string[], withVideo: boolean, inviter?: string) {
     const { userId, emitSocketMessage, chatStore, selectionStore, communicationStore } = this._session
     const callId = crypto.randomUUID()
     const payload = { participants: ids, channel: userId, callId }
