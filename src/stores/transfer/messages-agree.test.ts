@@ -20,7 +20,7 @@ const { HISTORIES, SEED, KINDS, PART } = process.env
 
 /** Played in each run: these, and so many by chance. */
 const SEEDS = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9]
-const BY_CHANCE = 0
+const BY_CHANCE = 10
 const PART_SIZE = 100
 
 /** What, who, two numbers, and milliseconds afterwards. */
