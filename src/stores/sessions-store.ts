@@ -22,9 +22,6 @@ import { SettingsStore } from './settings/settings-store'
 
 const SESSION_EXPIRATION_CHECK_MS = 600_000
 const UNREAD_BADGE_DELAY_MS = 300
-const RESTORE_PAUSE_MS = 5000
-const MAX_RESTORE_PAUSES = 60
-const MIGRATED_KEY = 'HaystacksMigrated'
 
 const loadSessionStore = () => import('./session/session-store')
 /** Saved logins exist in the apps only. */
@@ -61,7 +58,7 @@ export class SessionsStore extends BaseStore {
   /** Fetches what shows a session; nobody gets in before it is there. */
   prepareWindow: () => Promise<unknown> = async () => undefined
   /** Users whose saved login could not be restored yet. */
-  private readonly missing = new Set<string>()
+  readonly missing = new Set<string>()
   /** Work on one user's session runs one after the other, so that no two ever hold the same databases. */
   private readonly queue = new KeyedQueue()
 
@@ -269,39 +266,19 @@ export class SessionsStore extends BaseStore {
     if (latest) this.setActiveSessionId(latest.userId)
   }
 
-  /** The last active user comes back first; the others follow in the background. */
+  /** Apps only, like the next one. */
   @bind @log() async restoreSessions(savedLogins: SavedLogins | null) {
-    let logins = savedLogins
-    if (!localStorage.getItem(MIGRATED_KEY)) {
-      try {
-        if (logins) logins = await (await loadHaystackService()).migrate(this._root.publicDb, logins)
-        localStorage.setItem(MIGRATED_KEY, '1')
-      } catch (error) {
-        console.error('Saved logins:', error) // the next start tries again
-      }
-      globalThis.INIT_LOGGER?.log('HaystackService.migrate')
-    }
-    if (!logins) return
-    const last = this._root.settingsStore.oPublicLastActiveUser
-    const others = Object.entries(logins).filter(([userId]) => userId !== last)
-    const restoreOthers = async () => {
-      await Promise.all(others.map(([userId, text]) => this.restoreSessionFromHaystack(userId, text)))
-      this.forgetDeletedAccounts(Object.keys(logins)).catch(error => console.error('Deleted accounts:', error))
-    }
-    if (last && logins[last]) {
-      await this.restoreSessionFromHaystack(last, logins[last])
-      if (this.oSessions.has(last)) {
-        this.setActiveSessionId(last)
-        void restoreOthers()
-        return
-      }
-    }
-    await restoreOthers()
-    this.chooseActiveSession()
+    await (await import('./session/restoring')).restoreSessions(this, savedLogins)
+  }
+
+  @bind
+  @log('userId', 'haystackString')
+  async restoreSessionFromHaystack(userId: string, haystackString: string) {
+    await (await import('./session/restoring')).restoreLogin(this, userId, haystackString)
   }
 
   /** Also of who had signed out here before. */
-  private async forgetDeletedAccounts(userIds: string[]) {
+  async forgetDeletedAccounts(userIds: string[]) {
     const { findDeletedAccounts, forgetAccount } = await import('./session/deleted-accounts')
     const deletedIds = await findDeletedAccounts(userIds, this._root.settingsStore.cPublicRestData)
     for (const id of deletedIds) await this.queue.run(id, () => forgetAccount(id, this._root))
@@ -313,44 +290,6 @@ export class SessionsStore extends BaseStore {
     for (const id of await findLeftGuests()) {
       await this.queue.run(id, async () => this.oSessions.has(id) || (await forgetGuest(id)))
     }
-  }
-
-  @bind
-  @log('userId', 'haystackString')
-  async restoreSessionFromHaystack(userId: string, haystackString: string) {
-    if (!(await this.tryToRestore(userId, haystackString))) void this.keepRestoring(userId)
-  }
-
-  /**
-   * A saved login that can't be read is left out; it must not keep the others from coming back. False where another try may
-   * succeed.
-   */
-  private async tryToRestore(userId: string, haystackString: string): Promise<boolean> {
-    try {
-      const login = await (await loadHaystackService()).parseHaystack(haystackString, false)
-      globalThis.INIT_LOGGER?.log(`USER-${userId}-parseHaystack`)
-      if (!login.Token) return true
-      return await this.createSession({ userId, token: login.Token, loginTime: login.LoginTime, restoration: true })
-    } catch (error) {
-      console.error(`The saved login of ${userId} could not be restored:`, error)
-      return true
-    }
-  }
-
-  /** Who is missing because the server was away at the start can't be called until they are back. */
-  private async keepRestoring(userId: string) {
-    if (this.missing.has(userId)) return
-    this.missing.add(userId)
-    for (let pauses = 1; ; pauses = Math.min(pauses * 2, MAX_RESTORE_PAUSES)) {
-      for (let pause = 0; pause < pauses || !this._root.socketApi.oIsConnected; pause++) {
-        await new Promise(resolve => setTimeout(resolve, RESTORE_PAUSE_MS))
-        if (this.destroyed || !this.missing.has(userId)) return
-      }
-      // Whoever has lost the access meanwhile has no saved login any more.
-      const login = this.oSessions.has(userId) ? null : (await this._root.readSavedLogins())?.[userId]
-      if (!login || (await this.tryToRestore(userId, login))) break
-    }
-    this.missing.delete(userId)
   }
 
   @bind @log() async handleUnreadCountChanged() {

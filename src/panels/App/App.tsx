@@ -11,7 +11,6 @@ import { PanelId } from 'src/core/panel-id'
 import { AuthUiPanel } from '../AuthUiPanel/AuthUiPanel'
 import { Header } from '../Header/Header'
 import { PanelRenderer } from '../PanelRenderer/PanelRenderer'
-import { StoreNotice } from './StoreNotice'
 import styles from './App.module.css'
 import { ContinueInBrowser } from './ContinueInBrowser'
 import { announcesUpdate, chooseScreen } from './choose-screen'
@@ -23,6 +22,8 @@ const DeviceBusyModal = fetched(
 )
 
 const StateViewer = fetched(async () => (await import('src/components/StateViewer/StateViewer')).StateViewer)
+
+const StoreNotice = fetched(async () => (await import('./StoreNotice')).StoreNotice)
 
 const UrlParserErrorsModal = fetched(
   async () => (await import('src/components/links/UrlParserErrorsModal/UrlParserErrorsModal')).UrlParserErrorsModal,

@@ -1,10 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useRoot } from 'src/components/contexts'
-import { Button } from 'src/components/UI/Button/Button'
 import { ConfirmModal } from 'src/components/UI/ConfirmModal/ConfirmModal'
-import { ErrorMessage } from 'src/components/UI/ErrorMessage/ErrorMessage'
 import { fetched } from 'src/components/UI/fetched'
-import { ProgressBar } from 'src/components/UI/ProgressBar/ProgressBar'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { AppUpdateType } from 'src/stores/updates-store'
 import styles from './UpdateScreen.module.css'
@@ -14,10 +11,12 @@ const UpdateLosses = fetched(
   () => null, // the files of an old version may be gone: the question comes all the same
 )
 
+const UpdateDownload = fetched(async () => (await import('./UpdateDownload')).UpdateDownload)
+
 export const UpdateScreen = observer(function UpdateScreen() {
   const t = useTranslation()
   const { updatesStore, sessionsStore } = useRoot()
-  const { oUpdate, oUpdateAccepted, oShowPreinstallMessage, oDownloadProgress, oError } = updatesStore
+  const { oUpdate, oUpdateAccepted, oShowPreinstallMessage, oError } = updatesStore
   if (!oUpdate) return null
   const accept = () => void updatesStore.acceptUpdate()
   const postpone = () => void updatesStore.postponeUpdate()
@@ -43,19 +42,7 @@ export const UpdateScreen = observer(function UpdateScreen() {
       ) : oShowPreinstallMessage ? (
         <p className={styles.text}>{t('content.descriptions.preinstall_message')}</p>
       ) : (
-        <>
-          <div className={styles.header}>
-            <span>{t('content.descriptions.downloading_update')}</span>
-            <span>{oUpdate.version}</span>
-          </div>
-          <ProgressBar progress={oDownloadProgress?.percent ?? 0} />
-          {oError && (
-            <div className={styles.error}>
-              <ErrorMessage message="content.descriptions.update_error" />
-              <Button icon="refresh" label={t('buttons.try_again')} onClick={accept} />
-            </div>
-          )}
-        </>
+        <UpdateDownload />
       )}
     </ConfirmModal>
   )
