@@ -329,7 +329,9 @@ export class FilesApiCommon extends BaseStore implements FilesApi {
     await reportFailure(async () => {
       content = (await list(path)).map(({ name, type, size }) => {
         const isDir = type === 'directory'
-        return { name, path: `${path}/${name}`, isDir, ...(isDir ? {} : { size }) }
+        const entry = { name, path: `${path}/${name}`, isDir }
+        // What lies in a browser's private file system has an empty place here.
+        return isDir ? entry : { ...entry, size: receivedFiles.read(entry.path)?.size ?? size }
       })
     })
     return content

@@ -105,3 +105,15 @@ it('without a connection nobody has a green dot, not even who could be reached l
   }
   expect([countDots(true), countDots(false)]).toEqual([1, 0])
 })
+
+it.each([
+  ['who is online', { forcedIsOnline: true }, /dot/, /idle/],
+  ['who can only be woken', { showStatus: true }, /dot.*idle/, /^$/],
+  ['nobody without a connection', { showStatus: true, forcedIsOnline: false }, /^$/, /dot/],
+])('the tag of an addressee marks %s', (_, props, expected, other) => {
+  const anna = { id: 'anna', updatedAt: 0, accountType: AccountType.Private, name: 'Anna', pushAvailable: true }
+  const { container } = render(<UserTag userData={anna} {...props} />, { wrapper })
+  const mark = container.querySelector('[class*=dot]')?.className ?? ''
+  expect(mark).toMatch(expected)
+  expect(mark).not.toMatch(other)
+})

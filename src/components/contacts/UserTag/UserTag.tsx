@@ -39,6 +39,7 @@ export function UserTag(props: Props) {
   const isWatchedOnline = useOnlineStatus(showStatus && !isEmail ? user.id : null)
   const isOnline = forcedIsOnline || isWatchedOnline
   const isOffline = forcedIsOnline === false || (showStatus && !isOnline && !user.pushAvailable && !isEmail)
+  const isKnown = forcedIsOnline !== false // without a connection nobody is
   const name = useShortName(user, props.lastNameIsFirst)
   return (
     <span
@@ -69,8 +70,8 @@ export function UserTag(props: Props) {
         <Avatar
           size={22}
           {...getContactAvatarProps(user)}
-          forcedOnlineStatus={isOnline}
-          idleStatus={showStatus && !isOnline && !isEmail && user.pushAvailable}
+          forcedOnlineStatus={isOnline && isKnown}
+          idleStatus={showStatus && isKnown && !isOnline && !isEmail && user.pushAvailable}
         />
         <span className={text.cut} title={getContactFullName(user, false, props.lastNameIsFirst)}>
           {name}
