@@ -295,7 +295,7 @@ test('a structured report is read as a document, before it is sent and by its re
   const text = await still(anna, () => readReport(anna).innerText())
   await anna.getByRole('button', { name: 'Send' }).click()
   await ben
-    .getByRole('button', { name: /^SR|1\.2\.9\.zip/ })
+    .getByRole('button', { name: /1\.2\.9\.zip/ })
     .last() // once the file comes, the one that opens it stands before its actions
     .click({ timeout: 60_000 })
   await ben.getByRole('menuitem', { name: 'View' }).last().click()

@@ -59,5 +59,6 @@ it('a series is named by what it shows, all else by its file', () => {
   const series = { modality: 'CT', seriesDescription: 'Lung', seriesDate: new Date(2025, 4, 13, 11, 24).getTime() }
   const name = 'WEBER, HANNA_02-11-1961_1.2.zip'
   expect(nameFile({ name, dicomMetadata: series as DicomMetadata })).toMatch(/^CT Lung 13\.05\.2025/)
-  expect(nameFile({ name: 'scan.png' })).toBe('scan.png')
+  const unnamed = { ...series, seriesDescription: undefined } as unknown as DicomMetadata
+  expect([nameFile({ name, dicomMetadata: unnamed }), nameFile({ name: 'scan.png' })]).toEqual([name, 'scan.png'])
 })

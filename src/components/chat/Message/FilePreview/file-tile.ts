@@ -41,9 +41,10 @@ export function getProgress(size: number, { oReceiving, oSentSegments, oExistSeg
   return ((oSentSegments || oExistSegments) / count) * 100
 }
 
-/** What a screen reader says of a file: a series is known by what it shows, not by its archive's name. */
+/** What a screen reader says of a file: a series that has a name is known by it, not by its archive's. */
 export function nameFile({ name, dicomMetadata }: Pick<FileRecord, 'name' | 'dicomMetadata'>): string {
-  const { modality, seriesDescription, seriesDate } = dicomMetadata ?? {}
+  if (!dicomMetadata?.seriesDescription) return name
+  const { modality, seriesDescription, seriesDate } = dicomMetadata
   const time = seriesDate === undefined ? '' : writeStoredTime(seriesDate, true)
-  return [modality, seriesDescription, time].filter(Boolean).join(' ') || name
+  return [modality, seriesDescription, time].filter(Boolean).join(' ')
 }
