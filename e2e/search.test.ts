@@ -68,7 +68,8 @@ test('contacts are dragged into their books', async () => {
     await rows.filter({ hasText: name }).dragTo(home.getByRole('button', { name: /^Medical/ }))
     await home.getByRole('button', { name: 'Medical, 1' }).waitFor()
   }
-  await home.getByPlaceholder('Search').fill('')
+  await home.getByPlaceholder('Search').fill('') // leads back to the chats
+  await home.getByText('Contacts', { exact: true }).click()
   await home.getByRole('button', { name: 'Medical', exact: true }).click()
   await expect
     .poll(async () => (await rows.allInnerTexts()).filter(text => text.includes(',')))
