@@ -13,7 +13,7 @@ const readSessionCount = async (page: Page) => (await inside.readUsers(page)).le
 /** Signs somebody in beside those who are there already. */
 async function addAccount(page: Page, user: string) {
   await openMenu(page)
-  await page.getByRole('button', { name: 'Log in' }).first().click()
+  await page.getByRole('button', { name: 'Add an account' }).first().click()
   await app.signIn(page, user)
 }
 
@@ -135,7 +135,7 @@ test('in a narrow window the logo makes room for the openers, and the settings p
   const logo = page.locator('header > svg')
   await expect.poll(() => logo.count()).toBe(1)
   await expect.poll(fits).toBe(true)
-  for (const panel of ['Log in', 'Jobs']) {
+  for (const panel of ['Add an account', 'Jobs']) {
     await openMenu(page)
     await page.getByRole('button', { name: panel, exact: true }).first().click()
   }
