@@ -8,6 +8,7 @@ import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from '../contacts/contact-names'
 import { SearchManager } from '../search/search-manager'
 import { SearchModeType } from '../search/search-mode'
+import { askPermission } from './ask-permission'
 import type { CallStore } from './call-store'
 import { findDeleted } from './find-deleted'
 
@@ -102,6 +103,10 @@ export class CallMembers {
     const ids = newcomers.filter(id => !deleted.includes(id) && !this.isParticipant(id))
     if (!ids.length || !this.call.cStreamsAreActual) return
     if (this.call.oRemoteOwner) return this.propose(ids)
+    askPermission(this.call._session, ids, () => this.invite(ids))
+  }
+
+  private invite(ids: readonly string[]) {
     for (const newParticipant of ids) {
       if (!this.call.send(CallSocketMessage.InviteParticipantOut, { newParticipant }, tellNoConnection)) return
       this.call.addParticipant({ quorlId: newParticipant, status: RemoteParticipantStatus.Requesting })

@@ -11,6 +11,7 @@ import { Environment } from 'src/core/environment'
 import { PanelId } from 'src/core/panel-id'
 import { isLargerId } from 'src/core/user-id'
 import type { SessionStore } from '../session/session-store'
+import { askPermission } from './ask-permission'
 import { hasCompany } from './call-history'
 import { CallStore } from './call-store'
 import { findDeleted } from './find-deleted'
@@ -108,7 +109,7 @@ export class CallsManager extends BaseStore {
     const known = ids.length ? this.cCallsList.find(call => isCallWith(call, ids)) : undefined
     if (known?.isRefused) known.destroy()
     if (known && !known.destroyed) this.takeUp(known, withVideo)
-    else if (ids.length) this.startCall(ids, withVideo, inviter)
+    else if (ids.length) askPermission(session, ids, () => this.startCall(ids, withVideo, inviter))
   }
 
   /** Nobody needs a second call with the same people: pressed twice, or while they call here themselves. */
@@ -118,16 +119,7 @@ export class CallsManager extends BaseStore {
     else this._session.panelsStore.showPanel(PanelId.ActiveCall)
   }
 
-  /** The server answers in order: whether somebody may be called has to be known when they are not reached. */
   private startCall(ids: string[], withVideo: boolean, inviter?: string) {
-    const { comStatusesStore } = this._session
-    const ignore = () => undefined
-    for (const id of ids) comStatusesStore.subscribe(id, ignore)
-    this.requestCall(ids, withVideo, inviter)
-    for (const id of ids) comStatusesStore.unsubscribe(id, ignore)
-  }
-
-  private requestCall(ids: string[], withVideo: boolean, inviter?: string) {
     const { userId, emitSocketMessage, chatStore, selectionStore, communicationStore } = this._session
     const callId = crypto.randomUUID()
     const payload = { participants: ids, channel: userId, callId }

@@ -7,6 +7,7 @@ import { RAM } from 'src/core/debug'
 import { desktopApi } from 'src/core/desktop/desktop-api'
 import { MessageType } from 'src/core/message-enums'
 import { MessageAnnouncer } from '../communication/message-announcer'
+import { StatusesStore } from '../statuses-store'
 import { runOn } from '../settings/test-settings'
 import { ANNA, BEN, CLARA, createExchange, type TestPhone } from './test-calls'
 import { TestPeerConnection } from './test-peers'
@@ -1145,6 +1146,26 @@ describe('a rating', () => {
     callOf(anna).closeCall()
     expect(anna.manager.oCallsFeedbacks).toEqual([])
   })
+})
+
+it.each([
+  ['is called', () => exchange.call(anna, CLARA)],
+  ['is invited to a call', () => callOf(anna).inviteParticipants([CLARA])],
+])('of whoever wants to be asked first, and %s, that is told', async (_, ring) => {
+  const statuses: StatusesStore = new StatusesStore(
+    'ComStatuses',
+    id => queueMicrotask(() => statuses.updateStatus(id, id !== CLARA)),
+    () => undefined,
+  )
+  Object.assign(anna.session, { comStatusesStore: statuses })
+  await exchange.connect(anna, ben)
+  const tell = vi.spyOn(BaseStore, 'emitWarning')
+  await ring()
+  await exchange.wait()
+  const told = tell.mock.calls.map(([{ message }]) => message)
+  expect(told.filter(message => message.startsWith('flash.warnings.participant'))).toEqual([
+    'flash.warnings.participant_not_permitted',
+  ])
 })
 
 it('a call to people whose accounts are gone is none, and a failure leaves the next one possible', async () => {
