@@ -77,12 +77,17 @@ export class Outbox {
     const changed = qmails.filter(qmail => this.rows.get(qmail.id) !== stageOf(qmail))
     const goneIds = [...this.rows.keys()].filter(id => !qmails.some(qmail => qmail.id === id))
     if (!changed.length && !goneIds.length) return
-    for (const { id } of changed) this.rows.set(id, null)
-    await this.db.OutgoingQmail.createDelete(
-      changed.map(qmail => [qmail.id, toStored(qmail)]),
-      goneIds,
-    )
+    // Before they are written: the database writes in turn, so the last one to begin is what the row will say.
     for (const qmail of changed) this.rows.set(qmail.id, stageOf(qmail))
+    try {
+      await this.db.OutgoingQmail.createDelete(
+        changed.map(qmail => [qmail.id, toStored(qmail)]),
+        goneIds,
+      )
+    } catch (error) {
+      for (const { id } of changed) this.rows.set(id, null)
+      throw error
+    }
     for (const id of goneIds) this.rows.delete(id)
   }
 
