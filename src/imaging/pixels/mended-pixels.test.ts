@@ -51,3 +51,10 @@ test.each([
   const image = await readPixels(await parseDicomFile(writeDicom(elements)), decode(pixels))
   expect(image).toMatchObject({ lower: range[0], upper: range[1] })
 })
+
+test('a map that is endless somewhere, as after a division by nothing, shows all else', async () => {
+  const elements: DicomElements = { ...GREY, [DICOM_TAGS.FLOAT_PIXEL_DATA]: ['OF', new Uint8Array(4)] }
+  const pixels = [Number.POSITIVE_INFINITY, 500, 700, Number.NEGATIVE_INFINITY]
+  const image = await readPixels(await parseDicomFile(writeDicom(elements)), decode(pixels))
+  expect(image).toMatchObject({ lower: -500, upper: -300 })
+})

@@ -28,7 +28,8 @@ function measure(pixels: Pixels, isLeftOut?: (value: number) => boolean): [lowes
   let [lowest, highest] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
   for (let i = 0; i < pixels.length; i++) {
     const value = pixels[i]
-    if (!(value < lowest || value > highest) || isLeftOut?.(value)) continue // maps may also hold what is no number
+    if (!(value < lowest || value > highest)) continue // maps may also hold what is no number
+    if (!Number.isFinite(value) || isLeftOut?.(value)) continue
     lowest = Math.min(lowest, value)
     highest = Math.max(highest, value)
   }
@@ -107,7 +108,8 @@ export async function readPixels(
     if (image.preScale?.scaled) image = (await read(false)) as Image
     readGrey(image, dataset)
   }
-  const isEven = !(image.minPixelValue < image.maxPixelValue)
-  if ((isWrong || isEven || findPadding(dataset)) && !readWindow(dataset)) showAll(image, dataset)
+  const range = image.maxPixelValue - image.minPixelValue
+  const hasRange = range > 0 && Number.isFinite(range)
+  if ((isWrong || !hasRange || findPadding(dataset)) && !readWindow(dataset)) showAll(image, dataset)
   return image
 }
