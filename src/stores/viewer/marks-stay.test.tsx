@@ -142,6 +142,20 @@ it('only what can be seen in a picture counts as kept; for the question, all of 
   expect([listShown(), user.faults]).toEqual([[], []])
 })
 
+it('who is asked about an image can keep it, also when its series gets in order meanwhile', async () => {
+  void user.viewer.view([makeSeries('a')], Wado)
+  await user.pass(1000)
+  await user.draw(Tile1)
+  void user.board.closeViewerPanel()
+  await user.pass(100)
+  const { renderer } = user.getViewport(Tile1)!
+  renderer.arrange(renderer.imageIds.toReversed())
+  await user.pass(100)
+  answer(Answer.AddImage)
+  await user.pass(2000)
+  expect([listShown(), user.faults]).toEqual([[], []])
+})
+
 it('a tile that is cut keeps its marks, wherever it comes back', async () => {
   await openLetter()
   const mark = await user.draw(Tile1)

@@ -122,9 +122,13 @@ export class CsRendererViewportStore extends BaseStore {
   }
 
   /** All of the image at a place; other tiles may show it, too. */
-  readActionsLog(index: number): ActionsLog {
+  private readActionsLog(index: number): ActionsLog {
     const marks = [...this.renderer.oViewports.values()].flatMap(({ oAnnotations }) => [...oAnnotations])
     return { index, view: this.oView, marks: new Map(marks.filter(([, { stackIndex }]) => stackIndex === index)) }
+  }
+  /** The same of the image about which somebody is being asked: it may have got another place meanwhile. */
+  readHeldActions(): ActionsLog {
+    return this.readActionsLog(this.findPlace(this.held ?? undefined))
   }
   /** Only what a picture of the tile would hold now. */
   readSeenActions(): ActionsLog {
@@ -156,7 +160,7 @@ export class CsRendererViewportStore extends BaseStore {
     if (index === null) return
     await this.stay(index)
     const { viewport } = this
-    const marks = [...this.readActionsLog(index).marks.keys()]
+    const marks = [...this.readHeldActions().marks.keys()]
     if (viewport && !marks.every(id => readSight(id, viewport).isWhole)) this.applyAction(ViewerAction.ZoomFitScreen)
   }
 

@@ -49,7 +49,7 @@ export type MarkedImage = {
   readonly oShownIndex: number | null
   /** Whose it is by its own file; null before it is there. */
   readonly cFacts?: ImageFacts | null
-  readActionsLog(index: number): ActionsLog
+  readHeldActions(): ActionsLog
   readSeenActions(): ActionsLog
   resetActionsLog(log: ActionsLog): void
   readonly _toolStore?: Pick<CsToolStore, 'oRequestText' | 'confirmRequestTextCb' | 'cancelRequestTextCb'>

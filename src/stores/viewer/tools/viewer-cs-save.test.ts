@@ -69,7 +69,7 @@ function makeImage(): MarkedImage & { seen: number[] } {
     async hold(index) {
       if (index !== null) seen.push(index)
     },
-    readActionsLog,
+    readHeldActions: () => readActionsLog(seen.at(-1) ?? 0),
     readSeenActions: () => readActionsLog(seen.at(-1) ?? 0),
   }
 }

@@ -126,7 +126,7 @@ export class ViewerCsSave extends BaseStore {
   }
 
   /** Until it is done: what fails is asked again, for the marks are still there. */
-  private startSave(tile: TileName, { source, image, index }: Changed): Promise<void> {
+  private startSave(tile: TileName, { source, image }: Changed): Promise<void> {
     const keeping = this.isMessageOver ? [] : getKeeping(this.board.oPlace, source.viewMode)
     const actionTypes = [...keeping, DownloadImage, DoNotSave]
     const { comesByItself } = this
@@ -141,12 +141,12 @@ export class ViewerCsSave extends BaseStore {
       const answer = (type: SaveActionType) => {
         if (isOver) return
         if (type === DoNotSave) {
-          image.resetActionsLog(image.readActionsLog(index))
+          image.resetActionsLog(image.readHeldActions())
           return end()
         }
         ask(true)
         const settle = (isDone: boolean) => isOver || (isDone ? end() : ask(false))
-        this.handleResult(type, tile, index).then(settle, error => {
+        this.handleResult(type, tile, image).then(settle, error => {
           console.error('Marks on an image were not kept', error)
           settle(false)
         })
@@ -155,11 +155,11 @@ export class ViewerCsSave extends BaseStore {
     })
   }
 
-  private handleResult(type: SaveActionType, tile: TileName, index: number): Promise<boolean> {
+  private handleResult(type: SaveActionType, tile: TileName, image: MarkedImage): Promise<boolean> {
     const { addNewScreenshot, bring, download, replaceScreenshot, takeScreenshot } = this.screenshots
     const take = async () => {
-      const shot = await takeScreenshot(tile)
-      return shot?.log?.index === index ? shot : null // the image could not be shown any more
+      const isInSight = image.readSeenActions().index === image.readHeldActions().index
+      return isInSight ? takeScreenshot(tile) : null // the image could not be shown any more
     }
     if (type === DownloadImage) return bring(take, download, false)
     return bring(take, type === ReplaceImage ? replaceScreenshot : addNewScreenshot, true)
