@@ -6,6 +6,7 @@ import { DatabaseService } from 'src/storage/database-service'
 import { AppFiles } from 'src/storage/files-api'
 import type { RootStore } from './root-store'
 import { startBeforeEach, type TestDevice } from './test-device'
+import { AppUpdateType } from './updates-store'
 
 let device: TestDevice
 let root: RootStore
@@ -191,6 +192,19 @@ describe('signing out', () => {
     root = await device.start()
     await expect.poll(() => AppFiles.getDirContent()).toEqual([])
     expect(await isAnythingLeft(userId)).toBe(false)
+  })
+
+  it('comes to its end before an update that waited for it ends the app', async () => {
+    const guest = await device.signInGuest(root, 'Max')
+    const left: number[] = []
+    const quitAndInstall = async () => void left.push(device.openDatabases.size)
+    Object.assign(root, { desktopApi: { ...root.desktopApi, quitAndInstall } })
+    root.updatesStore.setUpdate({ type: AppUpdateType.Silent, version: '99.0.0' })
+    root.updatesStore.handleDesktopUpdateDownloaded()
+    await vi.dynamicImportSettled()
+    expect(left).toEqual([])
+    await root.sessionsStore.removeSession(guest.userId)
+    expect(left).toEqual([0])
   })
 
   it('forgets at the next start what a guest has stored who simply closed the app', async () => {

@@ -57,6 +57,8 @@ export class SessionsStore extends BaseStore {
   @observable accessor oActiveSessionId: string | null = null
   /** Fetches what shows a session; nobody gets in before it is there. */
   prepareWindow: () => Promise<unknown> = async () => undefined
+  /** So many are just being signed out. Whoever ends the app waits for them: until then, their saved logins are good. */
+  @observable accessor oEnding = 0
   /** Users whose saved login could not be restored yet. */
   readonly missing = new Set<string>()
   /** Work on one user's session runs one after the other, so that no two ever hold the same databases. */
@@ -228,20 +230,25 @@ export class SessionsStore extends BaseStore {
     return this.queue.run(id, async () => {
       const session = this.oSessions.get(id)
       if (!session || (only && only !== session)) return
-      const sessions = new Map(this.oSessions)
-      sessions.delete(id)
-      this.setSessions(sessions)
-      if (id === this.oActiveSessionId) {
-        // At once: the sign-in form would take its guest in again, and whoever follows another one later is somebody else.
-        this._root.oUrlParserManagerStore.oUrlComParserStore?.destroy()
-        this.chooseActiveSession()
+      this.setEnding(this.oEnding + 1)
+      try {
+        const sessions = new Map(this.oSessions)
+        sessions.delete(id)
+        this.setSessions(sessions)
+        if (id === this.oActiveSessionId) {
+          // At once: the sign-in form would take its guest in again, and whoever follows another one later is somebody else.
+          this._root.oUrlParserManagerStore.oUrlComParserStore?.destroy()
+          this.chooseActiveSession()
+        }
+        if (!sessions.size) {
+          session.account.clearNotices()
+          this._root.closeMainMenu() // the next user hasn't opened it
+          this._root.openAuth() // nobody has to look at an empty window until the databases are closed
+        }
+        await session.destroy(!forUpdate)
+      } finally {
+        this.setEnding(this.oEnding - 1)
       }
-      if (!sessions.size) {
-        session.account.clearNotices()
-        this._root.closeMainMenu() // the next user hasn't opened it
-        this._root.openAuth() // nobody has to look at an empty window until the databases are closed
-      }
-      await session.destroy(!forUpdate)
     })
   }
 
@@ -335,6 +342,9 @@ export class SessionsStore extends BaseStore {
   @actionBound @log('value') setActiveSessionId(value: string | null) {
     if (value && value !== this.oActiveSessionId) this._root.closeAuth() // it stands beside whoever has opened it
     this.oActiveSessionId = value
+  }
+  @actionBound @log('value') setEnding(value: number) {
+    this.oEnding = value
   }
   @actionBound @log() setSessions(value: ReadonlyMap<string, SessionStore>) {
     this.oSessions = value

@@ -106,9 +106,10 @@ export class UpdatesStore extends BaseStore {
   /** What comes by itself takes nothing away: it waits until nobody here has anything to lose. */
   private async whenAllowed(update: AppUpdate, goOn: () => void) {
     const { sessionsStore } = this._root
-    if (update.type !== AppUpdateType.Silent || !sessionsStore.oSessions.size) return goOn()
+    if (update.type !== AppUpdateType.Silent || !(sessionsStore.oSessions.size || sessionsStore.oEnding)) return goOn()
     const { mayInterrupt } = await import('./losses')
-    if (this.isOffered(update)) this.waitUntil(() => mayInterrupt(sessionsStore.oSessions.values()), goOn)
+    const isFree = () => !sessionsStore.oEnding && mayInterrupt(sessionsStore.oSessions.values())
+    if (this.isOffered(update)) this.waitUntil(isFree, goOn)
   }
 
   private waitUntil(isFree: () => boolean, goOn: () => void) {
