@@ -410,6 +410,16 @@ describe('a restart', () => {
     expect(root.oAuthStore).toBeNull()
   })
 
+  it('whoever is not back yet is logged out with all others', async () => {
+    const anna = await device.signIn(root, 'anna')
+    const ben = await device.signIn(root, 'ben')
+    await device.answer('registered_accounts/me', 503)
+    root = await device.start()
+    expect(signedIn()).toEqual([anna.userId])
+    await root.sessionsStore.removeAllSessions()
+    expect(await device.readSavedToken(ben.userId)).toBeNull()
+  })
+
   it('somebody who comes back late does not close the form of who signs in beside, but an empty window', async () => {
     const anna = await device.signIn(root, 'anna')
     const ben = await device.signIn(root, 'ben')
