@@ -1,6 +1,8 @@
+import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { Language } from 'src/core/languages'
 import { VIEWER_BINDS } from 'src/core/viewer/viewer-tables'
+import { TEXTS_VERSION } from 'src/texts/version'
 import { describe, expect, test } from 'vitest'
 
 type Tree = { [name: string]: string | Tree }
@@ -91,4 +93,14 @@ test('every key that the program uses has a text', () => {
   expect(uses.length).toBeGreaterThan(50)
   expect(uses.filter(({ isKnown }) => !isKnown)).toEqual([])
   expect(Object.values(VIEWER_BINDS).filter(({ label }) => !english.has(label))).toEqual([])
+})
+
+/** Apps in the field take newer texts over only with a higher version: raise it, and write down what is expected here. */
+test('texts that have changed have a new version', () => {
+  const digest = createHash('sha256')
+    .update(JSON.stringify(readTexts('src')))
+    .digest('hex')
+    .slice(0, 12)
+  const edition = readFileSync(new URL('src/texts/edition.txt', root), 'utf8').trim()
+  expect(edition).toBe(`${TEXTS_VERSION} ${digest}`)
 })

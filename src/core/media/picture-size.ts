@@ -18,6 +18,7 @@ const ARITHMETIC_TABLE = 0xcc
 export function readJpegSize(bytes: Uint8Array): Size | null {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
   for (let at = 2; at + 9 <= bytes.length && bytes[at] === 0xff; at += 2 + view.getUint16(at + 2)) {
+    while (bytes[at + 1] === 0xff) at++ // what fills a gap
     const mark = bytes[at + 1]
     const isFrame = mark >= 0xc0 && mark <= 0xcf && ![HUFFMAN_TABLE, EXTENSION, ARITHMETIC_TABLE].includes(mark)
     if (!isFrame) continue
@@ -27,9 +28,10 @@ export function readJpegSize(bytes: Uint8Array): Size | null {
   return null
 }
 
+const readNotes = async (read: ReadBytes) => (await (await read(0, NOTES))?.arrayBuffer()) ?? new ArrayBuffer()
+
 async function countJpeg(read: ReadBytes): Promise<number> {
-  const bytes = await read(0, NOTES)
-  const size = bytes && readJpegSize(new Uint8Array(await bytes.arrayBuffer()))
+  const size = readJpegSize(new Uint8Array(await readNotes(read)))
   return size ? size.width * size.height : Infinity
 }
 
@@ -75,7 +77,7 @@ async function countPoints(read: ReadBytes): Promise<number | null> {
     const start = readName(view, 0)
     if (start === '\x89PNG') return view.getUint32(16) * view.getUint32(20)
     if (start.startsWith('\xff\xd8')) return await countJpeg(read)
-    if (start === 'GIF8') return countGif(view)
+    if (start === 'GIF8') return countGif(new DataView(await readNotes(read)))
     if (start === 'RIFF') return countWebp(view)
     if (start.startsWith('BM')) return Math.abs(view.getInt32(18, true) * view.getInt32(22, true))
     return countBoxes(view)
