@@ -48,3 +48,17 @@ it('asks for more once each time that the end comes into view, whatever becomes 
   expect(onReachEnd).toHaveBeenCalledTimes(2)
   expect(screen.getAllByRole('listitem').length).toBeLessThan(16)
 })
+
+it('the first contact is the list’s, not the first of those who are drawn further down', () => {
+  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(640)
+  const open = vi.fn<(contact: { name?: string }) => void>()
+  const items = makeContacts(100)
+  const { rerender } = render(<UsersList items={items} onItemClick={open} />)
+  const scroller = screen.getByRole('list').parentElement!
+  scroller.scrollTop = 3000
+  fireEvent.scroll(scroller)
+  expect(screen.queryByText('Person 0')).toBeNull()
+  rerender(<UsersList items={items} onItemClick={open} first="open" />)
+  fireEvent.scroll(scroller)
+  expect(open.mock.calls[0][0].name).toBe('Person 0')
+})

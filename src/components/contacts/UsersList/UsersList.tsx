@@ -100,9 +100,14 @@ export const UsersList = observer(function UsersList(props: UsersListProps) {
     if (isEndShown) reachEnd().catch(() => undefined)
   }, [isEndShown, rows.length])
 
-  // It is drawn once the list knows its height.
+  // It is drawn once the list knows its height, and stands at its beginning.
   useLayoutEffect(() => {
-    const contact = first && scroller.current?.querySelector<HTMLElement>('[data-row] button')
+    if (!first || !scroller.current) return
+    if (virtualizer.scrollOffset) {
+      scroller.current.scrollTop = 0
+      return
+    }
+    const contact = scroller.current.querySelector<HTMLElement>('[data-row] button')
     if (!contact) return
     onFirstTaken?.()
     if (first === 'open') contact.click()
