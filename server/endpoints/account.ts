@@ -86,6 +86,10 @@ export const accountHandlers = defineHandlers({
     if (!target?.details.isMember || target.companyId !== account.id) return forbid()
     await demandPassword(services, account, body.password)
     demandFreeEmail(services, body.email)
+    // Nobody is found by an address that isn't proved, but of two colleagues only one could set a new password.
+    const address = body.email.trim().toLowerCase()
+    const hasIt = ({ id, email }: Account) => id !== target.id && email?.toLowerCase() === address
+    if (services.listMembers(account.id).some(hasIt)) refuseFields({ email: 'forms.errors.email_taken' })
     changeEmail(services, target, body.email, false)
     return SUCCESS
   },

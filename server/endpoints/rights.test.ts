@@ -195,6 +195,12 @@ describe('a company', () => {
     expect(await inviteTo(email, anna)).toBe(member)
   })
 
+  it('gives no two members one address: a new password would be the other one’s', async () => {
+    const token = await server.getToken('clinic')
+    const give = async (name: string) => (await changeEmail(token, server.idOf(name), PASSWORD)).status
+    expect([await give('radiology'), await give('dora.winter')]).toEqual([200, 422])
+  })
+
   it('hands nobody over to another company', async () => {
     const company = await foundCompany('other')
     const token = await server.getToken('dora.winter')
