@@ -5,7 +5,7 @@ import { DICOM_TAGS } from '../files/dicom-tags'
 
 const TAGS = {
   imagerPixelSpacing: 'x00181164',
-  calibrationType: 'x00280a04',
+  calibrationType: 'x00280a02',
   magnification: 'x00181114',
   toDetector: 'x00181110',
   toPatient: 'x00181111',
