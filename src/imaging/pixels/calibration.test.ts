@@ -12,12 +12,19 @@ const X_RAY: DicomElements = {
   x00181111: ['DS', '900'],
 }
 const detector: DicomElements = { x00181164: ['DS', '0.2\\0.2'] }
+const onDetector: DicomElements = { [DICOM_TAGS.PIXEL_SPACING]: ['DS', '0.2\\0.2'] }
 
 test.each<[string, DicomElements, number, string]>([
-  ['by something of a known size', { ...detector, x00280a02: ['CS', 'FIDUCIAL'] }, 0.15, 'Calibrated'],
-  ['by its geometry, also without a word of its detector', { x00280a02: ['CS', 'GEOMETRY'] }, 0.15, 'ERMF'],
-  ['by nobody', detector, 0.18, 'ERMF'],
-])('an X-ray that was calibrated %s is measured by that', async (_, elements, size, type) => {
+  ['something of a known size beside it', { ...detector, x00280a02: ['CS', 'FIDUCIAL'] }, 0.15, 'Calibrated'],
+  ['what its device has reckoned, also without its detector', { x00280a02: ['CS', 'GEOMETRY'] }, 0.15, 'ERMF'],
+  ['its distances', detector, 0.18, 'ERMF'],
+  [
+    'its detector alone, where a distance is unknown',
+    { ...detector, ...onDetector, x00181111: ['DS', '0'] },
+    0.2,
+    'Proj',
+  ],
+])('an X-ray is measured by %s', async (_, elements, size, type) => {
   const dataset = await parseDicomFile(writeDicom({ ...X_RAY, ...elements }))
   const pixel = expect.closeTo(size, 9)
   expect(computeCalibration(dataset)).toEqual({ rowPixelSpacing: pixel, columnPixelSpacing: pixel, type })

@@ -25,7 +25,7 @@ export function computeCalibration(dataset: DataSet): Calibration | null {
     PixelSpacingCalibrationType: readText(dataset, TAGS.calibrationType),
     EstimatedRadiographicMagnificationFactor: readNumber(dataset, TAGS.magnification),
     DistanceSourceToDetector: readNumber(dataset, TAGS.toDetector),
-    DistanceSourceToPatient: readNumber(dataset, TAGS.toPatient),
+    DistanceSourceToPatient: readNumber(dataset, TAGS.toPatient) || undefined, // devices write 0 where they don't know it
   }) as { PixelSpacing?: [number, number]; type?: string }
   if (!type || !PixelSpacing || !isPixelSize(...PixelSpacing)) return null
   const [rowPixelSpacing, columnPixelSpacing] = PixelSpacing
