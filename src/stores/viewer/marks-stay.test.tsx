@@ -142,6 +142,23 @@ it('only what can be seen in a picture counts as kept; for the question, all of 
   expect([listShown(), user.faults]).toEqual([[], []])
 })
 
+it('a picture of the word that an image is damaged keeps no marks of the one before', async () => {
+  void user.viewer.view([makeSeries('a')], Wado)
+  await user.pass(1000)
+  const viewport = user.getViewport(Tile1)!
+  const damaged = viewport.renderer.imageIds[5]
+  await user.draw(Tile1)
+  cornerstone.refused.add(damaged)
+  cornerstone.loaded.delete(damaged)
+  void viewport.updateStackIndex(5)
+  await user.pass(100)
+  void user.board.screenshots.takeScreenshotFromSubHeader()
+  await user.pass(2000)
+  void user.board.closeViewerPanel()
+  await user.pass(100)
+  expect([getQuestion(), user.faults]).toEqual([expect.anything(), []])
+})
+
 it('who is asked about an image can keep it, also when its series gets in order meanwhile', async () => {
   void user.viewer.view([makeSeries('a')], Wado)
   await user.pass(1000)

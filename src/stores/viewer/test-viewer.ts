@@ -248,7 +248,9 @@ export class TestViewer {
   }
 
   private async takeShot(viewport: CsRendererViewportStore) {
-    const blob = this.noteShot({ letter: this.letter, marks: this.listMarks(viewport) })
+    // The word that an image is damaged covers the one before.
+    const marks = viewport.cIsBroken ? [] : this.listMarks(viewport)
+    const blob = this.noteShot({ letter: this.letter, marks })
     await new Promise(resolve => setTimeout(resolve, SHOT_MS))
     return blob
   }

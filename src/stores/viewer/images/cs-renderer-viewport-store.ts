@@ -16,6 +16,7 @@ type Viewport = ReturnType<typeof openViewport>
 type Image = ReturnType<Viewport['getCornerstoneImage']>
 /** Twice in and twice out is where it was. */
 const ZOOM_STEP = 1.1
+const NOWHERE = -1
 
 /** Two for the same place are not the same: another image may stand there by then. */
 type Request = { index: number }
@@ -133,7 +134,8 @@ export class CsRendererViewportStore extends BaseStore {
   /** Only what a picture of the tile would hold now. */
   readSeenActions(): ActionsLog {
     const { viewport } = this
-    const log = this.readActionsLog(this.oShownIndex ?? this.oStackIndex)
+    // Behind the word that an image is damaged, the one before keeps its place.
+    const log = this.readActionsLog(this.cIsBroken ? NOWHERE : (this.oShownIndex ?? this.oStackIndex))
     return { ...log, marks: new Map([...log.marks].filter(([id]) => viewport && readSight(id, viewport).isSeen)) }
   }
   /** That is kept somewhere, or its author wants none of it; not what was done since. */
