@@ -99,10 +99,13 @@ export type ToolUses = {
 
 type ToolClass = { toolName: string; new (props: Types.PublicToolProps): BaseTool }
 
-/** Without texts of its own, Cornerstone would write each length as if it were true. Null: it measures nothing. */
-type ToolRow = readonly [tool: ToolClass, texts: MeasurementTexts | null, configuration?: (uses: ToolUses) => object]
+type ToolRow<Texts> = readonly [tool: ToolClass, texts: Texts, configuration?: (uses: ToolUses) => object]
 
-const TOOLS: Readonly<Record<Tool, ToolRow>> = {
+/** These measure nothing. */
+type Silent = Tool.ZoomUpDown | Tool.MovePanImg | Tool.MoveStackScroll | Tool.CtrstWindowLevel | Tool.AntnArrow
+
+/** Without texts of its own, Cornerstone would write each length as if it were true. */
+const TOOLS: { readonly [T in Tool]: ToolRow<T extends Silent ? null : MeasurementTexts> } = {
   [Tool.ZoomUpDown]: [
     EnlargeTool,
     null,
