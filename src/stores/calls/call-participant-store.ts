@@ -330,9 +330,10 @@ export class CallParticipantStore extends BaseStore {
   }
 
   private tellReason() {
-    const { isEndedHere, oLocalAcceptTime, merged, resolvedOnAnotherDevices } = this.callStore
+    const { isEndedHere, oLocalAcceptTime, merged, resolvedOnAnotherDevices, members } = this.callStore
     const reason = this.findReason()
-    if (!reason || isEndedHere || oLocalAcceptTime === null || merged || resolvedOnAnotherDevices) return
+    const isOwnWish = isEndedHere || members.removed.has(this.userId)
+    if (!reason || isOwnWish || oLocalAcceptTime === null || merged || resolvedOnAnotherDevices) return
     const message =
       reason === 'call_lost' ? 'flash.warnings.call_lost' : (`flash.warnings.participant_${reason}` as const)
     const options = { name: getContactFullName(this.cContact, false, this._session.userSettingsStore.oLastNameIsFirst) }

@@ -304,8 +304,9 @@ export class CallStore extends ComposedStore<NewCall> {
 
   /** Away for too long. The server may still wait for them where this device doesn't. */
   @bind @log('userId') giveUpParticipant(userId: string) {
-    if (this.members.cIsLedHere) this.kickParticipant(userId)
-    else this.endParticipant(userId)
+    const { cIsLedHere } = this.members
+    this.endParticipant(userId) // first: of whom somebody removes, nothing is told
+    if (cIsLedHere) this.kickParticipant(userId)
   }
 
   /**

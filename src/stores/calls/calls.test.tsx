@@ -648,6 +648,20 @@ describe('after a lost connection', () => {
     expect(clara.people).toEqual(['LocalAccepting,LocalAccepting'])
   })
 
+  it.each([
+    ['knows why others are gone who removes them', () => callOf(anna).kickParticipant(CLARA), []],
+    ['reads why they are gone who waits in vain', () => exchange.wait(60_000), ['flash.warnings.call_lost']],
+  ])('somebody %s', async (_name, lose, expected) => {
+    exchange.add(CLARA)
+    await exchange.call(anna, BEN, CLARA)
+    callOf(ben).acceptCall(false)
+    await exchange.wait(SOON)
+    anna.disconnect()
+    const warn = vi.spyOn(BaseStore, 'emitWarning')
+    await lose()
+    expect(warn.mock.calls.map(([{ message }]) => message)).toEqual(expected)
+  })
+
   it('a call that was declined or ended meanwhile neither rings again nor goes on', async () => {
     for (const end of ['declineCall', 'closeCall'] as const) {
       await exchange.call(anna, BEN)
