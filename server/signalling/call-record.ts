@@ -15,8 +15,8 @@ export type Member = {
   seenAt: number
   /** What to go back to after reconnecting. */
   resumeTo?: RemoteParticipantStatus
-  /** The call that this device still believes to be in: it was away when that one became a part of another. */
-  mergedFrom?: string
+  /** What has become a part of this call. Whose line was dead then, also unnoticed, still believes to be in those calls. */
+  mergedFrom: string[]
 }
 
 /** Members in the order in which they joined. */

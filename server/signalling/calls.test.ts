@@ -260,15 +260,16 @@ describe('a lost connection', () => {
     expect(calls.size).toBe(0)
   })
 
-  it('keeps the place in a call that has become a part of another one meanwhile', () => {
+  it.each(['before', 'after'])('%s a call becomes a part of another one, it keeps the place in it', noticed => {
     const { calls, play, converse } = createBench()
     converse(H, A, B, C)
     play(C, 'cl:ho')
-    calls.suspend(C)
+    if (noticed === 'before') calls.suspend(C)
     play(A, 'cl:ho')
     converse(T, A, D)
     play(A, 'cl:rmo', H, { targetCallId: T })
     play(B, 'cl:cmo', H, { targetCallId: T })
+    if (noticed === 'after') calls.suspend(C)
     expect(calls.resume(C)).toMatchObject([
       { userId: 'C', type: 'cl:mi', payload: { callId: H, newCall: { callId: T, owner: 'A' } } },
       ...['A', 'D', 'B'].map(userId => ({ userId, type: 'cl:hi' })),

@@ -92,6 +92,7 @@ export function createCalls(world: World) {
     requestId: world.newId(),
     since: world.now(),
     seenAt: world.now(),
+    mergedFrom: [],
   })
 
   /** The app closes a call by itself once its last other participant has finished. */
@@ -205,9 +206,9 @@ export function createCalls(world: World) {
 
   const comeBack = (call: Call, member: Member): Outgoing[] => {
     const { mergedFrom, resumeTo = Speaking } = member
-    Object.assign(member, { status: resumeTo, mergedFrom: undefined })
+    Object.assign(member, { status: resumeTo, mergedFrom: [] })
     return [
-      ...(mergedFrom ? [tell(member, M.MergedIn, { callId: mergedFrom, newCall: listedFor(call, member) })] : []),
+      ...mergedFrom.map(callId => tell(member, M.MergedIn, { callId, newCall: listedFor(call, member) })),
       ...(resumeTo === Holding ? changeStatus(call, member, Holding, M.HoldIn) : []),
       ...askForMerge(call, member),
     ]
@@ -215,6 +216,8 @@ export function createCalls(world: World) {
 
   const merge = (call: Call, target: Call, asker: Device): Outgoing[] => {
     const { callId } = call
+    const own = target.members.get(asker.userId)
+    own?.mergedFrom.push(callId)
     const before = [...target.members.values()]
     const moving: Member[] = []
     const messages: Outgoing[] = [tell(asker, M.MergedIn, { callId })]
@@ -224,8 +227,7 @@ export function createCalls(world: World) {
     call.members.delete(asker.userId)
     for (const member of call.members.values()) {
       if (isInside(member) && !target.members.has(member.userId)) {
-        const mergedFrom = member.mergedFrom ?? (member.status === Reconnecting ? callId : undefined)
-        const moved = { ...member, mergedFrom, requestId: world.newId() }
+        const moved = { ...member, mergedFrom: [...member.mergedFrom, callId], requestId: world.newId() }
         target.members.set(member.userId, moved)
         moving.push(moved)
       } else messages.push(tell(member, M.EndIn, { callId }))

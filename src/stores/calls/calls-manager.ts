@@ -200,16 +200,17 @@ export class CallsManager extends BaseStore {
     const { cIsActive, oLocalAcceptTime, oHoldStartTime, inviter } = merged
     const { withAudio, withVideo } = readOwnMedia(merged)
     const isSharing = merged.localStreams[StreamType.Sharing].cIsActive
-    const target = merged.merging.cTarget
+    // Who was away when the others agreed is told as if the other call were new.
+    const target = newCall ? this.oCalls.get(newCall.callId) : merged.merging.cTarget
     merged.merged = true
     merged.closeCall(true)
     // Whoever has asked for it may have gone back to those who had to agree: the talk goes on with all of them.
-    if (!newCall && cIsActive && target?.cIsHolded) {
+    if (cIsActive && target?.cIsHolded) {
       target.resumeCall(withVideo)
       if (!withAudio) void target.toggleMainLocalTrack('audio', false)
       if (isSharing) target.showMessage('content.descriptions.sharing_stopped')
     }
-    if (!newCall || this.oCalls.has(newCall.callId)) return
+    if (!newCall || target) return
     const participants = newCall.users.filter(({ quorlId }) => quorlId !== this._session.userId)
     const { owner, requestId } = newCall
     const call = this.createCall({ id: newCall.callId, remoteOwner: owner, participants, requestId, inviter })

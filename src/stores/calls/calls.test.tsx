@@ -979,6 +979,25 @@ describe('a conference', () => {
     expect([...all(), dora.people.join()]).toEqual(everybody)
   })
 
+  it.each([
+    ['was away', false, false],
+    ['was away and talked with them', true, false],
+    ['had a line that hung', false, true],
+  ])('is no lost call for whoever has asked and %s when the others agreed', async (_name, isThere, hangs) => {
+    const waiting = await prepareMerge(true)
+    if (isThere) waiting.resumeCall(false)
+    await exchange.wait(SOON)
+    if (hangs) anna.hang()
+    else exchange.leave(anna)
+    callOf(ben).confirmMerge(readRequest()!.callId)
+    await exchange.wait()
+    if (hangs) exchange.leave(anna)
+    const warn = vi.spyOn(BaseStore, 'emitWarning')
+    await exchange.comeBack(anna)
+    await exchange.wait(SOON)
+    expect([all(), warn.mock.calls]).toEqual([TOGETHER, []])
+  })
+
   it('is asked for when whoever has to agree is back, and an answer is heard by who was away then', async () => {
     await exchange.connect(anna, clara)
     await exchange.call(ben, ANNA)
