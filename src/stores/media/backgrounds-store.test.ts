@@ -3,6 +3,8 @@ import type { SessionStore } from '../session/session-store'
 import { checkCatalogue } from './background-catalogue'
 import { BackgroundsStore } from './backgrounds-store'
 
+vi.mock('src/storage/media/thumbnails', () => ({ getVideoThumbnail: async () => new Blob() }))
+
 afterEach(() => vi.unstubAllGlobals())
 
 it('only plain names of a catalogue are used', () => {
@@ -42,6 +44,15 @@ it('the last choice wins over one that takes longer to arrive', async () => {
   arriving.get('/backgrounds/slow.jpg')!(new Response('slow'))
   expect(await slow).toBeNull()
   expect(store.oFetched).toBeNull()
+})
+
+it('a file of one’s own that takes long to store is kept, and overrules no later choice', async () => {
+  const { store } = createStore()
+  const add = () => store.add(new File([], 'sea.mp4', { type: 'video/mp4' }))
+  expect(await add()).toMatchObject({ isOwn: true })
+  const adding = add()
+  store.forgetChoice()
+  expect([await adding, store.oOwn.length]).toEqual([null, 2])
 })
 
 it('whoever has lost the file behind them is blurred in its place', async () => {

@@ -109,8 +109,11 @@ export class BackgroundsStore extends BaseStore {
     }
   }
 
-  /** Null: it can't be shown or stored. */
+  /** Null: it can't be shown or stored, or something else was chosen meanwhile. */
   @bind @log() async add(file: File): Promise<Background | null> {
+    this.forgetChoice()
+    const choice = Symbol('choice')
+    this.wanted = choice
     const isVideo = file.type.startsWith('video/')
     const address = URL.createObjectURL(file)
     try {
@@ -128,7 +131,7 @@ export class BackgroundsStore extends BaseStore {
       if (!url) return null
       const added = { picture, film, url, isOwn: true }
       this.setOwn([...this.oOwn, added])
-      return added
+      return this.wanted === choice ? added : null
     } finally {
       URL.revokeObjectURL(address)
     }
