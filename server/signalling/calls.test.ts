@@ -220,6 +220,14 @@ describe('a merge', () => {
     expect(play(B, 'cl:cmo', H, { targetCallId: T })).toBeNull()
   })
 
+  it('is answered to everybody who asks for one at the same time', () => {
+    const { play, converse } = prepare()
+    converse('u', C, D)
+    expect(play(C, 'cl:rmo', H, { targetCallId: 'u' })).toEqual(['C1 cl:dmi h'])
+    expect(play(B, 'cl:dmo', H, { targetCallId: T })).toEqual(['A1 cl:dmi h'])
+    expect(play(C, 'cl:rmo', H, { targetCallId: 'u' })).toHaveLength(2)
+  })
+
   it('is declined by silence', () => {
     const { play, later } = prepare()
     expect(later(MERGE_ANSWER_MS)).toEqual([])

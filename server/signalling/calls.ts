@@ -331,10 +331,12 @@ export function createCalls(world: World) {
     },
     [M.RequestMergeOut]: {
       by: 'member',
-      apply({ call, from, payload: { targetCallId } }) {
+      apply({ call, from, member: asker, payload: { targetCallId } }) {
         const target = calls.get(targetCallId)
         const own = target?.members.get(from.userId)
         if (!target || target === call || !own || !hasRole('owner', target, own, from)) return null
+        // Somebody else was faster. In place of theirs, this question would leave them waiting for ever.
+        if (askForMerge(call, asker).length) return [tell(from, M.DeclineMergeIn, { callId: call.callId })]
         call.merge = { asker: from, targetCallId, isDeclined: false, since: world.now() }
         return [...call.members.values()].filter(isInside).flatMap(member => askForMerge(call, member))
       },
