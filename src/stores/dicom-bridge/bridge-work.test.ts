@@ -312,7 +312,7 @@ it('a file that somebody has taken away is no fault', async () => {
 
 it('without a receiver of notices the screen tells once what was not sent', async () => {
   session.userSettingsStore.setNotificationsReceiverUserId('')
-  const errors = vi.spyOn(BaseStore, 'emitError').mockReturnValue()
+  const errors = vi.spyOn(BaseStore, 'emitError').mockClear().mockReturnValue()
   drop('scan.zip')
   await settle()
   await bridge.checkInboxes()
@@ -322,6 +322,18 @@ it('without a receiver of notices the screen tells once what was not sent', asyn
     message.includes('dicom_bridge') ? [options] : [],
   )
   expect(told).toEqual([{ name: 'scan.zip', reason }])
+})
+
+it('what was not passed on for somebody is told when they are in front', async () => {
+  session.userSettingsStore.setNotificationsReceiverUserId('')
+  const ben = await device.signIn(root, 'ben')
+  const errors = vi.spyOn(BaseStore, 'emitError').mockClear().mockReturnValue()
+  const listNames = () => errors.mock.calls.flatMap(([{ options }]) => options?.name ?? [])
+  bridge._outboxFilesQueueStore.addToQueue('m/h', { messageId: 'm', hash: 'h', name: 'Weber_Hanna.dcm' })
+  await vi.waitUntil(() => !bridge._outboxFilesQueueStore.oQueue.length)
+  expect([root.sessionsStore.cActiveSession === ben, listNames()]).toEqual([true, []])
+  root.sessionsStore.setActiveSessionId(session.userId)
+  expect(listNames()).toEqual(['Weber_Hanna.dcm'])
 })
 
 it('the own id among others drops nobody, wherever it stands', async () => {

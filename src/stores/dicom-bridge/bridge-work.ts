@@ -1,4 +1,4 @@
-import { computed, computedStruct, reaction } from 'mobx'
+import { computed, computedStruct, reaction, when } from 'mobx'
 import { BaseStore } from 'src/core/base-store'
 import { bind, log } from 'src/core/decorators'
 import type { DesktopApi } from 'src/core/desktop/desktop-api'
@@ -168,8 +168,12 @@ export class BridgeWork extends BaseStore {
     if (told.has(message)) return
     this.told.set(fileName, told.add(message))
     if (!this.settings.oNotificationsReceiverUserId) {
-      const reason = i18n.find(`flash.errors.${message.toLowerCase()}`) ?? message
-      return BaseStore.emitError({ message: 'flash.errors.dicom_bridge_file', options: { name: fileName, reason } })
+      const tell = () => {
+        const reason = i18n.find(`flash.errors.${message.toLowerCase()}`) ?? message
+        BaseStore.emitError({ message: 'flash.errors.dicom_bridge_file', options: { name: fileName, reason } })
+      }
+      // Files bear the names of patients: they are for no other user's eyes.
+      return this.setupReactions(when(() => this.cIsActiveSession, tell))
     }
     this.addToMessageQueue(crypto.randomUUID(), { type: 'FileError', message, fileName })
   }
