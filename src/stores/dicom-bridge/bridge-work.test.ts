@@ -303,6 +303,30 @@ it('a file that is being sent when another user comes to the front is sent once,
   expect([begun.mock.calls.length, sendAsBen.mock.calls.length]).toEqual([1, 0])
 })
 
+it('a file that was sent but could not be deleted is not sent again by the next user', async () => {
+  const ben = await device.signIn(root, 'ben')
+  ben.userSettingsStore.setDicomBridgeStoragePath('/exchange')
+  ben.userSettingsStore.setDicomBridgeInboxAutoImport(true)
+  root.sessionsStore.setActiveSessionId(session.userId)
+  const sendAsBen = vi.spyOn(ben.communicationStore, 'sendUnattended')
+  const remove = vi.spyOn(root.desktopApi!, 'deleteFileByAbsolutePath').mockResolvedValue('EBUSY')
+  const name = `scan_QLID#${idOf('clara')}.zip`
+  drop(name)
+  await settle()
+  expect([(await readSent())[0], remove.mock.calls.length]).toEqual([[idOf('clara'), name], 1])
+  root.sessionsStore.setActiveSessionId(ben.userId)
+  const others = new BridgeWork(ben, 0)
+  const sendNext = async () => {
+    await others.checkInboxes()
+    await vi.waitUntil(() => !others._messageQueueStore.oQueue.length)
+    return sendAsBen.mock.calls.length
+  }
+  expect(await sendNext()).toBe(0)
+  exchange.set(`/exchange/InboxAuto/${name}`, new Blob(['the next patient']))
+  expect(await sendNext()).toBe(1)
+  others.destroy()
+})
+
 it('a file that somebody has taken away is no fault', async () => {
   drop(`scan_QLID#${idOf('ben')}.zip`)
   exchange.clear()

@@ -36,3 +36,22 @@ export async function takeInHand(
 export function letGoOfFiles(owner: object) {
   for (const hold of [...inHand.values()]) if (hold.owner === owner) hold.letGo()
 }
+
+type Sent = { type: string; hash: string; userId: string }
+
+/** What has been sent, at least to some, and still lies there, by path: other software may keep it from being deleted. */
+const sent = new Map<string, Sent>()
+
+export const keepSent = (path: string, file: Sent) => void sent.set(path, file)
+export const dropSent = (path: string) => void sent.delete(path)
+
+/** Another file may have taken the place of the one that was sent. */
+export function isSentByAnother(path: string, hash: string, userId: string): boolean {
+  const file = sent.get(path)
+  return file?.hash === hash && file.userId !== userId
+}
+
+/** `paths`: all that still lie in an inbox. */
+export function forgetSent(type: string, paths: readonly string[]) {
+  for (const [path, file] of sent) if (file.type === type && !paths.includes(path)) sent.delete(path)
+}

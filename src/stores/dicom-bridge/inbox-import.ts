@@ -5,6 +5,7 @@ import type { SessionStore } from '../session/session-store'
 import { DICOM_BRIDGE_ERRORS as ERRORS } from './bridge-errors'
 import type { BridgeMessages } from './bridge-messages'
 import { readUserIds, toFileUrl } from './file-names'
+import { dropSent, forgetSent, isSentByAnother, keepSent } from './files-in-hand'
 import { listInbox } from './inbox-watchers'
 
 export type InboxFile = { type: 'InboxAuto' | 'InboxManual'; fileName: string; path: string }
@@ -79,15 +80,20 @@ export class InboxImport {
       if (!blob && (await this.isGone(file))) return true
       if (!blob) throw new Error(ERRORS.BLOB_NOT_FOUND)
       const sending = await this.getSending(file, blob, Object.keys(targets))
+      const { type, hash } = sending
+      const { userId } = this.session
+      if (isSentByAnother(file.path, hash, userId)) return true
       const sent = []
       for (const [name, userIds] of Object.entries(targets)) {
         sent.push(await this.sendTo(sending, name, userIds, { ...file, blob }))
       }
+      if (sent.includes(true)) keepSent(file.path, { type, hash, userId })
       if (sent.includes(false)) return false
       // Machines reuse names: what lies there now may be the next patient's, and its turn comes later.
       if (!(await this.isUnchanged(file, sending))) return false
       const error = await this.shell.deleteFileByAbsolutePath(file.path)
       if (error) throw new Error(error)
+      dropSent(file.path)
       await this.sendings.createDelete([], [file.path])
       return true
     } catch (error) {
@@ -144,6 +150,7 @@ export class InboxImport {
 
   /** Of files that somebody else has taken away. */
   async forgetGone(type: InboxFile['type'], paths: readonly string[]): Promise<void> {
+    forgetSent(type, paths)
     const sendings: Map<string, Sending> = await this.sendings.read.all()
     const gone = [...sendings].filter(([path, sending]) => sending.type === type && !paths.includes(path))
     if (gone.length)
