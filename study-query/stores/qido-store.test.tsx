@@ -364,9 +364,10 @@ it.each([
 })
 
 it.each([
-  ['sends the rest when asked again', 3, 3, []],
-  ['never sends the rest', 2, 2, ['Incomplete series: Lung']],
-])('a series that is longer than its list, of an archive that %s', async (_, held, count, told) => {
+  ['sends the rest when asked again', 3, 204, []],
+  ['never sends the rest', 2, 204, ['Incomplete series: Lung']],
+  ['refuses to look for more', 2, 404, ['Incomplete series: Lung']],
+])('a series that is longer than its list, of an archive that %s', async (_, held, end, told) => {
   const images = Array.from({ length: held }, (__, i) => ({ '00080018': { Value: [`i${i}`] } }))
   const { root, listOpened } = openTestPage(({ pathname, searchParams }) => {
     const series = { '0020000E': { Value: ['s'] }, '0008103E': { Value: ['Lung'] }, '00201209': { Value: [3] } }
@@ -374,11 +375,11 @@ it.each([
     if (!pathname.endsWith('/instances')) return json(studies(1))
     if (searchParams.has('includefield')) return new Response('', { status: 400 })
     const offset = Number(searchParams.get('offset'))
-    return json(images.slice(offset, offset + 2))
+    return offset < held ? json(images.slice(offset, offset + 2)) : new Response(null, { status: end })
   })
   await root.qidoStore.submitForm(FORM, null)
   await root.qidoStore.openStudyInQuorl('1.0')
-  expect(listOpened()[0].data['1.0'].s.items).toHaveLength(count)
+  expect(listOpened()[0].data['1.0'].s.items).toHaveLength(held)
   const spoken = vi.mocked(notices.notifyError).mock.calls.map(([text]) => text)
   expect(spoken).toEqual(told.map(text => expect.stringContaining(text)))
 })

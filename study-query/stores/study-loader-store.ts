@@ -22,6 +22,8 @@ const FRAMES = '00280008'
 /** How many images a series has, as it says itself. */
 const SERIES_LENGTH = '00201209'
 
+const NOTHING: ArchiveAnswer = { items: [], more: null }
+
 /** Twice as many as browsers send to one server at once. */
 const MAX_REQUESTS = 12
 
@@ -170,7 +172,12 @@ export class StudyLoaderStore {
     const items = new Map<string, DicomJson>()
     for (;;) {
       const { size } = items
-      const answer = await this.ask(size ? `${url}${url.includes('?') ? '&' : '?'}offset=${size}` : url)
+      const asked = size ? `${url}${url.includes('?') ? '&' : '?'}offset=${size}` : url
+      const answer = await this.ask(asked).catch(error => {
+        // What has come is shown, and told to be less than `length`.
+        if (size && size < length && error instanceof ArchiveError) return NOTHING
+        throw error
+      })
       for (const item of answer.items) items.set(getString(item, uidTag), item)
       if (items.size === size || !(answer.more || items.size < length)) {
         return [...items.values()].sort((a, b) => getPlace(a, numberTag) - getPlace(b, numberTag))
