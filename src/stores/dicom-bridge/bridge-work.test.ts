@@ -7,6 +7,7 @@ import { FilesApiCommon } from 'src/storage/files-api-common'
 import type { FilesApi } from 'src/storage/files-api'
 import { MediaService } from 'src/storage/media-service'
 import type { DicomMetadata } from 'src/storage/records'
+import { NotificationsStore } from '../notifications-store'
 import type { RootStore } from '../root-store'
 import type { SessionStore } from '../session/session-store'
 import { startBeforeEach, type TestDevice } from '../test-device'
@@ -346,6 +347,17 @@ it('without a receiver of notices the screen tells once what was not sent', asyn
     message.includes('dicom_bridge') ? [options] : [],
   )
   expect(told).toEqual([{ name: 'scan.zip', reason }])
+})
+
+it('many files with the same fault make one notice on the screen', async () => {
+  session.userSettingsStore.setNotificationsReceiverUserId('')
+  vi.spyOn(BaseStore, 'emitError').mockRestore()
+  const notices = new NotificationsStore()
+  for (const name of ['a.dcm', 'b.dcm', 'c.dcm']) drop(name)
+  await settle()
+  const shown = [...notices.errors.values()].flat().map(({ options }) => options?.name)
+  notices.destroy()
+  expect(shown).toEqual(['c.dcm (+2)'])
 })
 
 it('what was not passed on for somebody is told when they are in front', async () => {

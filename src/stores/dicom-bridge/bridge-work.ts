@@ -170,7 +170,12 @@ export class BridgeWork extends BaseStore {
     if (!this.settings.oNotificationsReceiverUserId) {
       const tell = () => {
         const reason = i18n.find(`flash.errors.${message.toLowerCase()}`) ?? message
-        BaseStore.emitError({ message: 'flash.errors.dicom_bridge_file', options: { name: fileName, reason } })
+        const others = [...this.told].filter(([name, faults]) => name !== fileName && faults.has(message)).length
+        const name = others ? `${fileName} (+${others})` : fileName
+        // Each notice has to be closed, and a machine may put hundreds of files there at once.
+        const id = `${this._session.userId} ${message}`
+        BaseStore.removeNotification(id)
+        BaseStore.emitError({ id, message: 'flash.errors.dicom_bridge_file', options: { name, reason } })
       }
       // Files bear the names of patients: they are for no other user's eyes.
       return this.setupReactions(when(() => this.cIsActiveSession, tell))
