@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { CapacitorSQLitePlugin } from '@capacitor-community/sqlite'
@@ -73,6 +73,19 @@ describe.each(['android', 'ios'] as const)('the databases of a phone with %s', s
     await phone.sqlite.open({ database, upgrade, passphrase: next, renewUnreadable: true })
     expect(await phone.read()).toEqual(kept)
     expect(phone.calls.filter(name => name === 'setEncryptionSecret')).toHaveLength(stored)
+  })
+
+  it('are deleted also where nobody can read them', async () => {
+    const phone = start()
+    await phone.sqlite.open({ database, upgrade })
+    const { url } = await phone.plugin.getUrl({ database, readonly: false })
+    const path = url!.replace('file://', '')
+    await phone.sqlite.close({ database })
+    writeFileSync(path, 'The nodule grows. '.repeat(1000))
+    await phone.sqlite.deleteDatabase({ database })
+    expect(existsSync(path)).toBe(false)
+    await phone.sqlite.open({ database, upgrade })
+    expect(await phone.read()).toEqual([])
   })
 })
 

@@ -124,7 +124,12 @@ export function createPhoneSQLite(
         // It deletes only what it has a connection to.
         const connection = { database, version: 1, encrypted: false, mode: 'no-encryption', readonly: false }
         await native.createConnection(connection).catch(ignore)
-        await native.deleteDatabase({ database, readonly: false })
+        await native.deleteDatabase({ database, readonly: false }).catch(async () => {
+          // It opens a database before it deletes it: one that nobody can read would stay for ever.
+          const { url } = await native.getUrl({ database, readonly: false })
+          await deleteFile(url!)
+          for (const ending of ['-journal', '-wal']) await deleteFile(url! + ending).catch(ignore)
+        })
         await native.closeConnection({ database, readonly: false })
       }),
   }
