@@ -218,6 +218,15 @@ describe('signing out', () => {
     expect((await next.db.Setting.read.all()).has('UserDarkTheme')).toBe(true)
   })
 
+  it('forgets the other guests of earlier runs, too, where the data of one cannot be deleted', async () => {
+    const stuck = await device.signInGuest(root, 'Olga')
+    await device.signInGuest(root, 'Paul')
+    const deletion = vi.spyOn(DatabaseService, 'deletePrivateDb').mockRejectedValueOnce(new Error('A file is in use'))
+    root = await device.start()
+    await expect.poll(async () => (await AppFiles.getDirContent()).map(({ name }) => name)).toEqual([stuck.userId])
+    deletion.mockRestore()
+  })
+
   it('waits for the answer to the wish to delete the account, which the sign-out may overtake', async () => {
     const session = await device.signIn(root, 'anna')
     await session.db.Setting.createUpdate('UserDarkTheme', true)

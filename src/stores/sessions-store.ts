@@ -291,14 +291,19 @@ export class SessionsStore extends BaseStore {
   async forgetDeletedAccounts(userIds: string[]) {
     const { findDeletedAccounts, forgetAccount } = await import('./session/deleted-accounts')
     const deletedIds = await findDeletedAccounts(userIds, this._root.settingsStore.cPublicRestData)
-    for (const id of deletedIds) await this.queue.run(id, () => forgetAccount(id, this._root))
+    await this.forgetEach(deletedIds, id => forgetAccount(id, this._root))
   }
 
   /** What guests have stored whose session ended with the app. */
   @bind @log() async forgetGuests() {
     const { findLeftGuests, forgetGuest } = await import('./session/deleted-accounts')
-    for (const id of await findLeftGuests()) {
-      await this.queue.run(id, async () => this.oSessions.has(id) || (await forgetGuest(id)))
+    await this.forgetEach(await findLeftGuests(), async id => this.oSessions.has(id) || (await forgetGuest(id)))
+  }
+
+  /** One whose data can't be deleted keeps those of nobody else here; the next start tries again. */
+  private async forgetEach(ids: readonly string[], forget: (id: string) => Promise<unknown>) {
+    for (const id of ids) {
+      await this.queue.run(id, () => forget(id)).catch(error => console.error(`What ${id} has stored stays:`, error))
     }
   }
 
