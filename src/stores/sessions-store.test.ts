@@ -429,6 +429,25 @@ describe('a restart', () => {
     expect(await device.readSavedToken(ben.userId)).toBeNull()
   })
 
+  it('whoever is just coming back is logged out with all others, also when that fails', async () => {
+    const ben = await device.signIn(root, 'ben')
+    const anna = await device.signIn(root, 'anna')
+    let goOn = () => {}
+    const gate = new Promise<undefined>(resolve => (goOn = () => resolve(undefined)))
+    vi.mocked(AppFiles.createUserDir)
+      .mockImplementationOnce(async () => undefined)
+      .mockImplementationOnce(() => gate)
+    root = await device.start()
+    await vi.waitUntil(() => root.sessionsStore['queue'].keys.includes(ben.userId))
+    expect(signedIn()).toEqual([anna.userId])
+    await device.answer('registered_accounts/me', 503)
+    const end = root.sessionsStore.removeAllSessions()
+    goOn()
+    await end
+    expect(signedIn()).toEqual([])
+    expect(await device.readSavedToken(ben.userId)).toBeNull()
+  })
+
   it('somebody who comes back late does not close the form of who signs in beside, but an empty window', async () => {
     const anna = await device.signIn(root, 'anna')
     const ben = await device.signIn(root, 'ben')

@@ -253,12 +253,10 @@ export class SessionsStore extends BaseStore {
   }
 
   @bind @log() async removeAllSessions(forUpdate = false) {
-    const missing = forUpdate ? [] : [...this.missing]
     this.missing.clear()
     // Those that are still starting end as soon as they are there.
     for (const id of new Set([...this.oSessions.keys(), ...this.queue.keys])) await this.removeSession(id, forUpdate)
-    // The next start would bring them back.
-    for (const id of missing) await (await loadHaystackService()).update(this._root.publicDb, id, null, { Token: null })
+    if (!forUpdate && !Environment.isWeb) await (await import('./session/restoring')).forgetSavedLogins(this)
   }
 
   @bind private removeExpiredGuests() {
