@@ -49,6 +49,8 @@ export class BackgroundProcessor {
   private readonly clock: FrameClock
   private readonly patience: ReturnType<typeof setTimeout>
   private isOver = false
+  /** Before its background is there, a picture would be black. */
+  private isLoading = false
 
   /** The camera goes off with the last look at its picture, or at once when the effect can't be drawn. */
   static async open(camera: MediaStreamTrack, modificator: VideoModificator): Promise<BackgroundProcessor> {
@@ -79,7 +81,10 @@ export class BackgroundProcessor {
     camera.addEventListener('ended', this.lose)
     this.canvas.addEventListener('webglcontextlost', this.lose)
     if (modificator.type === 'BackgroundReplace') {
-      this.loadBackground(modificator).catch(error => console.warn('A background is missing', error))
+      this.isLoading = true
+      this.loadBackground(modificator)
+        .catch(error => console.warn('A background is missing', error))
+        .finally(() => (this.isLoading = false))
     }
     void this.run()
   }
@@ -106,6 +111,7 @@ export class BackgroundProcessor {
     while (!this.isOver) {
       await this.clock.next()
       if (this.track.readyState === 'ended') return this.stop()
+      if (this.isLoading) continue
       try {
         if (await this.painter.paint(this.video)) this.track.requestFrame()
       } catch (error) {
