@@ -47,7 +47,7 @@ export const getStyle = (element: Element): CSSStyleDeclaration | null =>
 function isUnseen(element: Element, style: CSSStyleDeclaration | null): boolean {
   if (element.hasAttribute('hidden')) return true
   // Brackets for browsers of old; others show nothing of it.
-  if (element.nodeName === 'RP' && /[\p{L}\p{N}]/u.test(element.textContent)) return true
+  if (element.nodeName === 'RP' && !/^\s*[\p{Ps}\p{Pe}]\s*$/u.test(element.innerHTML)) return true
   if (!style) return false
   if (style.display === 'none' || style.opacity === '0') return true
   if (/mso-hide:\s*all/i.test(element.getAttribute('style')!)) return true

@@ -8,7 +8,7 @@ const BLACK: Colour = [0, 0, 0]
 const YELLOW: Colour = [255, 255, 0]
 
 /** Whatever can change the size or the colour of text. */
-const CHANGES = '[style], [color], [bgcolor], small, sub, sup, mark, a'
+const CHANGES = '[style], [color], [bgcolor], small, sub, sup, rt, h5, h6, mark, a'
 const MIN_SIZE = 7
 const MIN_CONTRAST = 1.5
 /** Greys differ less. */
@@ -17,6 +17,8 @@ const MAX_TINT = 12
 const MAX_WORK_MS = 12
 
 const SMALLER = 0.83
+/** As browsers draw them, in sizes of the text around. */
+const SMALL: Record<string, number> = { small: SMALLER, sub: SMALLER, sup: SMALLER, h5: SMALLER, h6: 0.67, rt: 0.5 }
 const PIXELS: Record<string, number> = { px: 1, pt: 4 / 3, rem: 16 }
 const OF_PARENT: Record<string, number> = { em: 1, '%': 0.01 }
 
@@ -84,9 +86,7 @@ class Reader {
   }
 
   private findSize(element: Element, style: CSSStyleDeclaration, parent: number): number {
-    const isSmaller = /^(small|sub|sup)$/.test(element.localName)
-    if (!style.fontSize && !isSmaller) return parent
-    const size = style.fontSize ? readSize(style.fontSize, parent) : parent * SMALLER
+    const size = style.fontSize ? readSize(style.fontSize, parent) : parent * (SMALL[element.localName] ?? 1)
     if (size !== null && size >= MIN_SIZE) return size
     style.fontSize = '1em'
     return parent

@@ -70,6 +70,9 @@ const HAS_HEIGHT = /^(img|t[dhr]|table)$/
 /** Lines below one another. */
 const isCloseLine = (name: string, value: string) => name === 'line-height' && !(Number(value) >= 1)
 
+/** Signs that stand for a picture are all that may be copied in its place: nobody sees the rest. */
+const WORDS = /[\p{L}\p{N}\p{P}\p{Sm}]/u
+
 function clean(element: Element) {
   if (element instanceof HTMLElement && element.hasAttribute('style')) {
     const { style, localName } = element
@@ -91,6 +94,10 @@ function clean(element: Element) {
   if (!LINK.test(element.getAttribute(CARD_ADDRESS) ?? 'mailto:')) element.removeAttribute(CARD_ADDRESS)
   const src = element.getAttribute('src')
   if (src !== null && !PICTURE.test(src)) element.removeAttribute('src')
+  else if (src !== null && WORDS.test(element.getAttribute('alt') ?? '')) {
+    element.setAttribute('title', element.getAttribute('alt')!)
+    element.removeAttribute('alt')
+  }
 }
 
 async function createPurifier(): Promise<DOMPurify> {

@@ -1,0 +1,40 @@
+import { expect, it, vi } from 'vitest'
+import { toPlainText } from 'src/core/html/plain-text'
+import { createContentElement } from './clean-content'
+
+// Both want a browser. Here every part is looked at, and keeps its elements.
+vi.stubGlobal('XPathResult', {})
+Object.assign(Object.getPrototypeOf(new DOMParser().parseFromString('', 'text/html')), {
+  evaluate: () => ({ booleanValue: true }),
+})
+vi.mock('dompurify', () => ({
+  default: () => {
+    let look: (element: Element) => void
+    return {
+      addHook: (_name: string, hook: typeof look) => (look = hook),
+      sanitize(part: Element) {
+        for (const element of [part, ...part.querySelectorAll('*')]) look(element)
+        return { firstElementChild: part }
+      },
+    }
+  },
+}))
+
+it.each([
+  ['a point that only old browsers show', '2<ruby><rp>.</rp></ruby>5 mg', '25 mg'],
+  ['words of a picture that no browser shows', '5<ruby><rp><img alt="0"></rp></ruby> mg', '5 mg'],
+  ['brackets that only old browsers show', '<ruby>漢<rp>(</rp><rt>kan</rt><rp>)</rp></ruby>', '漢(kan)'],
+  ['the words of a picture that is shown', '5<img src="data:image/png;base64,AA==" alt="0"> mg', '5 mg'],
+  ['the words of a picture that is not', '5<img src="https://a.example/0.png" alt="0"> mg', '50 mg'],
+  ['a sign as a picture', 'Good <img src="data:image/png;base64,AA==" alt="👍">', 'Good 👍'],
+])('%s: a copy says what was read', async (_, html, text) => {
+  expect(toPlainText(await createContentElement(html))).toBe(text)
+})
+
+it.each([
+  ['signs above others', '<ruby><rt>'.repeat(4), '</rt></ruby>'.repeat(4)],
+  ['the smallest titles', '<h6><div>'.repeat(9), '</div></h6>'.repeat(9)],
+])('%s within one another stay large enough', async (_, start, end) => {
+  const element = await createContentElement(`5${start}0${end}`)
+  expect(element.innerHTML).toContain('font-size: 1em')
+})
