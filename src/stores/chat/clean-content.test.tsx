@@ -32,9 +32,27 @@ it.each([
 })
 
 it.each([
+  'text-indent: calc(-999px)',
+  'text-indent: 999px',
+  'margin-left: calc(-99em)',
+  'letter-spacing: calc(-1em)',
+  'width: 0px',
+])('%s takes no line out of sight', async style => {
+  const element = await createContentElement(`<p dir="rtl" style="${style}">0</p>`)
+  expect(element.innerHTML).toBe('<p dir="rtl">0</p>')
+})
+
+it.each([
   ['signs above others', '<ruby><rt>'.repeat(4), '</rt></ruby>'.repeat(4)],
   ['the smallest titles', '<h6><div>'.repeat(9), '</div></h6>'.repeat(9)],
 ])('%s within one another stay large enough', async (_, start, end) => {
   const element = await createContentElement(`5${start}0${end}`)
   expect(element.innerHTML).toContain('font-size: 1em')
+})
+
+it('keeps indents, colours and the width of cells', async () => {
+  const html =
+    '<p style="text-indent: 35.4pt; font-family: Calibri (Body); border-left-color: rgb(1, 2, 3);">a</p>' +
+    '<table><tbody><tr><td style="width: 50%;">b</td></tr></tbody></table>'
+  expect((await createContentElement(html)).innerHTML).toBe(html)
 })

@@ -54,8 +54,8 @@ const RULES = {
 /** How text may look. Nothing that takes an element out of its place or loads an address. */
 const STYLES =
   /^(background-color|border(-[a-z-]+)?|color|font-(family|size|style|weight)|height|letter-spacing|line-height|list-style-type|margin-left|padding(-left)?|text-align|text-decoration(-line)?|text-indent|text-wrap-mode|vertical-align|white-space(-collapse)?|width)$/
-/** Also what would draw over a neighbour. */
-const UNSAFE_VALUE = /^-|url|image|attr|var\(|expression/i
+/** Also what would draw over a neighbour, or out of sight. What is computed can be anything, but for colours. */
+const UNSAFE_VALUE = /^-|url|image|expression|(?<!\brgba?|\s)\(/i
 
 export const LINK = /^(https?|mailto):/i
 /** Pictures that come with the text. */
@@ -65,10 +65,13 @@ const CARD_ADDRESS = 'data-link-preview-url'
 
 let purifier: Promise<DOMPurify> | null = null
 
-/** Of anything else it is the height of what is drawn, which the next line would cover. */
-const HAS_HEIGHT = /^(img|t[dhr]|table)$/
+/** Anything else has the size of its text, which would cover the next line, or leave the page at the left. */
+const HAS_SIZE = /^(col|hr|img|t[dhr]|table)$/
+/** Where lines begin at the right, a wide one leads out of the page. */
+const INDENT = /^(\d?\d(\.\d+)?(px|pt)|[0-3](\.\d+)?(r?em|cm)|[01](\.\d+)?in|\d?\d(\.\d+)?mm)$/
 /** Lines below one another. */
 const isCloseLine = (name: string, value: string) => name === 'line-height' && !(Number(value) >= 1)
+const isWideIndent = (name: string, value: string) => name === 'text-indent' && !INDENT.test(value)
 
 /** Signs that stand for a picture are all that may be copied in its place: nobody sees the rest. */
 const WORDS = /[\p{L}\p{N}\p{P}\p{Sm}]/u
@@ -79,7 +82,8 @@ function clean(element: Element) {
     for (const name of Array.from(style)) {
       const value = style.getPropertyValue(name)
       const isUnsafe = !STYLES.test(name) || UNSAFE_VALUE.test(value) || isCloseLine(name, value)
-      if (isUnsafe || (name === 'height' && !HAS_HEIGHT.test(localName))) style.removeProperty(name)
+      const isMisplaced = /^(height|width)$/.test(name) ? !HAS_SIZE.test(localName) : isWideIndent(name, value)
+      if (isUnsafe || isMisplaced) style.removeProperty(name)
     }
     if (!style.length) element.removeAttribute('style')
   }
