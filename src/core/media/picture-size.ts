@@ -13,6 +13,8 @@ type Size = { width: number; height: number }
 const HUFFMAN_TABLE = 0xc4
 const EXTENSION = 0xc8
 const ARITHMETIC_TABLE = 0xcc
+/** Marks without a length, which no header has: browsers go on behind them, wherever that is. */
+const isBare = (mark: number) => mark < 0xc0 || (mark >= 0xd0 && mark <= 0xd9)
 
 /** As the camera wrote it, which may have been held upright. Null where the header isn't plain. */
 export function readJpegSize(bytes: Uint8Array): Size | null {
@@ -20,6 +22,7 @@ export function readJpegSize(bytes: Uint8Array): Size | null {
   for (let at = 2; at + 9 <= bytes.length && bytes[at] === 0xff; at += 2 + view.getUint16(at + 2)) {
     while (bytes[at + 1] === 0xff) at++ // what fills a gap
     const mark = bytes[at + 1]
+    if (isBare(mark)) return null
     const isFrame = mark >= 0xc0 && mark <= 0xcf && ![HUFFMAN_TABLE, EXTENSION, ARITHMETIC_TABLE].includes(mark)
     if (!isFrame) continue
     const [height, width] = [view.getUint16(at + 5), view.getUint16(at + 7)]
@@ -58,14 +61,42 @@ function countWebp(view: DataView): number {
   return ((bits & 0x3fff) + 1) * (((bits >> 14) & 0x3fff) + 1)
 }
 
-/** AVIF and HEIC have a size for the whole and for each piece. */
-function countBoxes(view: DataView): number | null {
-  const start = readName(view, 0, view.byteLength)
-  const points = Array.from(
-    start.matchAll(/ispe/g),
-    ({ index }) => view.getUint32(index + 8) * view.getUint32(index + 12),
-  )
-  return points.length ? Math.max(...points) : null
+/** Films have the same boxes, but are no pictures. */
+const PICTURE_BRAND = /avi[fs]|mif1|msf1|hei[cmsx]|hev[cmsx]/
+const MAX_BOXES = 100
+
+/** AVIF and HEIC have a size for the whole and for each piece, and one for each track of what moves. */
+function listSizes(box: ArrayBuffer): number[] {
+  const view = new DataView(box)
+  const multiply = (at: number) => view.getUint32(at) * view.getUint32(at + 4)
+  return Array.from(readName(view, 0, view.byteLength).matchAll(/ispe|tkhd/g), ({ 0: kind, index }) => {
+    if (kind === 'ispe') return multiply(index + 8)
+    return multiply(index + (view.getUint8(index + 4) ? 92 : 80)) / 2 ** 32 // they have fractions
+  })
+}
+
+async function countBoxes(read: ReadBytes, start: DataView): Promise<number | null> {
+  if (readName(start, 4) !== 'ftyp') return null
+  const brandsEnd = start.getUint32(0)
+  const isPlain = brandsEnd > 8 && brandsEnd <= START
+  if (!PICTURE_BRAND.test(readName(start, 8, isPlain ? brandsEnd - 8 : START))) return isPlain ? null : Infinity
+  const sizes: number[] = []
+  let at = 0
+  for (let i = 0; i < MAX_BOXES; i++) {
+    const head = await read(at, 16)
+    if (!head || head.size < 8) return sizes.length ? Math.max(...sizes) : Infinity
+    const view = new DataView(await head.arrayBuffer())
+    const told = view.getUint32(0)
+    const length = told === 1 ? Number(view.getBigUint64(8)) : told || Infinity
+    if (/meta|moov/.test(readName(view, 4))) {
+      const box = await read(at, Math.min(length, NOTES))
+      if (!box || box.size >= NOTES) return Infinity
+      sizes.push(...listSizes(await box.arrayBuffer()))
+    }
+    if (length === Infinity) return sizes.length ? Math.max(...sizes) : Infinity
+    at += Math.max(length, 8)
+  }
+  return Infinity
 }
 
 /** Before anything is drawn of it. Infinite where the picture should tell, but doesn't; null for what is of no known kind. */
@@ -80,7 +111,7 @@ async function countPoints(read: ReadBytes): Promise<number | null> {
     if (start === 'GIF8') return countGif(new DataView(await readNotes(read)))
     if (start === 'RIFF') return countWebp(view)
     if (start.startsWith('BM')) return Math.abs(view.getInt32(18, true) * view.getInt32(22, true))
-    return countBoxes(view)
+    return await countBoxes(read, view)
   } catch {
     return Infinity // it ends before it has told
   }
