@@ -50,6 +50,13 @@ it.each([
   expect(element.innerHTML).toContain('font-size: 1em')
 })
 
+it('shows the words of a picture that is not shown', async () => {
+  const element = await createContentElement(
+    '<img src="https://a.example/0.png" alt="0" width="0" style="height: 0px">',
+  )
+  expect(element.innerHTML).toBe('<img alt="0">')
+})
+
 it('keeps indents, colours and the width of cells', async () => {
   const html =
     '<p style="text-indent: 35.4pt; font-family: Calibri (Body); border-left-color: rgb(1, 2, 3);">a</p>' +

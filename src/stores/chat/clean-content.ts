@@ -102,6 +102,9 @@ function clean(element: Element) {
     element.setAttribute('title', element.getAttribute('alt')!)
     element.removeAttribute('alt')
   }
+  // Its words stand in its place, as large as they are.
+  if (element.localName === 'img' && !element.hasAttribute('src'))
+    for (const name of ['width', 'height', 'style']) element.removeAttribute(name)
 }
 
 async function createPurifier(): Promise<DOMPurify> {
