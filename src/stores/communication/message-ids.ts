@@ -25,7 +25,8 @@ export class MessageIds {
 
   /** An author can tell different people different things under one id. Earlier versions name no digest. */
   private async hasText(message: MessageRecord, digest: string | undefined): Promise<boolean> {
-    return !digest || message.type === MessageType.Deleted || (await getTextDigest(message)) === digest
+    if (!digest || message.type === MessageType.Deleted) return true
+    return (await getTextDigest(message, await this.session.db.File.read.byMessageId(message.id))) === digest
   }
 
   /** Of a message that stands for itself, whether it is here or still to come. */

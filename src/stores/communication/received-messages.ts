@@ -92,7 +92,7 @@ export class ReceivedMessages {
   private async giveLocalIds(payload: MessageContentPayload, quotation: Quotation | null) {
     const { message, files, linked } = payload
     const { findMessage, findLink } = this.parts.ids
-    const findId = async () => findMessage(message.id, message.senderId, await getTextDigest(message))
+    const findId = async () => findMessage(message.id, message.senderId, await getTextDigest(message, files))
     const id = quotation?.id ?? (payload.child ? message.id : await findId())
     const speakerId = quotation?.speakerId ?? message.senderId
     const linkedId = message.linkedId && (await findLink(message.linkedId, speakerId, id, linked))

@@ -131,6 +131,21 @@ it.each(['before', 'afterwards'])('what was agreed to stands under it, whatever 
   }
 })
 
+it('under an agreement to a file stands no other file that its author has sent with the same words', async () => {
+  const file = await makeFile(5, 1)
+  const html = `May he have this? <span data-file="${file.id}"></span>`
+  const id = await clara.write([DORA], [file], { html })
+  await world.settle()
+  await bring(clara, makePayload({ id, senderId: CLARA, eHtml: html }, [{ ...(await makeFile(5, 2)), id: file.id }]))
+  await dora.write([BEN], [], { html: 'Agreed', linkedId: id })
+  await world.settle()
+  for (const device of [ben, phone]) {
+    const [answer] = await readFrom(device, DORA)
+    const files = await device.db.File.read.byMessageId(answer.linkedId!)
+    expect(files.map(({ hash }) => hash)).toEqual([file.hash])
+  }
+})
+
 it('an own device that was told something else delivers what the user has agreed to', async () => {
   const id = randomUUID()
   const own = [ben, phone].map(({ session }) => session.jobsManagerStore)

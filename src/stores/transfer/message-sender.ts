@@ -114,7 +114,7 @@ export class MessageSender extends JobSender {
     }
     const [items, digest, linked] = await Promise.all([
       this.listItems(files),
-      getTextDigest(message),
+      getTextDigest(message, files),
       this.describeLinked(message),
     ])
     if (this.destroyed) return
@@ -142,7 +142,8 @@ export class MessageSender extends JobSender {
   private async describeLinked({ linkedId }: MessageRecord): Promise<MessageContentPayload['linked']> {
     const linked = linkedId ? await this.db.Message.read.single(linkedId) : null
     if (!linked || linked.type === MessageType.Deleted) return undefined
-    return { senderId: linked.senderId ?? this._session.userId, digest: await getTextDigest(linked) }
+    const files = await this.db.File.read.byMessageId(linked.id)
+    return { senderId: linked.senderId ?? this._session.userId, digest: await getTextDigest(linked, files) }
   }
 
   private async listItems(files: Awaited<ReturnType<typeof this.db.File.read.byMessageId>>) {
