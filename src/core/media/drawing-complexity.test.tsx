@@ -105,6 +105,10 @@ it.each([
   ['lines around a movement', `<rect><set attributeName="x" to="9"/></rect><path d="${'L9 9'.repeat(400_000)}"/>`],
   ['elements', DOT.repeat(400_000)],
   ['levels', `${'<g>'.repeat(1000)}${'</g>'.repeat(1000)}`],
+  ['levels behind notes that seem to end them', `${'<g><!--</g>-->'.repeat(1000)}${'</g>'.repeat(1000)}`],
+  ['levels behind texts that seem to end them', `${'<g><![CDATA[</g>]]>'.repeat(1000)}${'</g>'.repeat(1000)}`],
+  ['levels behind orders that seem to end them', `${'<g><?a </g>?>'.repeat(1000)}${'</g>'.repeat(1000)}`],
+  ['levels behind signs that seem to end them', `${'<g id="/>">'.repeat(1000)}${'</g>'.repeat(1000)}`],
 ])('%s without number are not', async (_, content) => {
   expect(await check(draw(content))).toBe(true)
 })
@@ -116,5 +120,7 @@ it('reads a drawing in the encoding that the browser finds', async () => {
   expect(await check(draw(DOT, name('ISO-8859-1')))).toBe(false)
   for (const encoding of ['utf-16', 'ucs-2', 'unicode', 'ISO-8859-1'])
     expect(await check(draw(bomb + repeat('p6'), name(encoding)))).toBe(true)
+  const levels = '<g>'.repeat(1000) + '</g>'.repeat(1000)
+  expect(await check(draw(levels, `<!DOCTYPE svg SYSTEM "${'</g>'.repeat(1000)}">`))).toBe(true)
   expect(await check(draw(bomb, '<?xml-stylesheet href="data:text/css,g"?>'))).toBe(true)
 })

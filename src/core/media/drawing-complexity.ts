@@ -309,12 +309,17 @@ class Counter {
 
 type Work = { work: number; repeats: number }
 
-/** At a glance: signs inside comments and attributes can make both greater than they are. */
+/** What stands in notes, texts and attributes is no tag. */
+const PIECE =
+  /<!--[^]*?(-->|$)|<!\[CDATA\[[^]*?(\]\]>|$)|<\?[^]*?(\?>|$)|<[^!?<>"']+("[^"]*"[^<>"']*|'[^']*'[^<>"']*)*>/g
+
+/** At a glance. */
 function measureText(text: string): { elements: number; levels: number } {
   let [elements, level, levels] = [0, 0, 0]
-  for (const [tag] of text.matchAll(/<[^!?<>][^<>]*>/g)) {
+  for (const [tag] of text.matchAll(PIECE)) {
+    if (/[!?]/.test(tag[1])) continue
     if (tag[1] === '/') {
-      level--
+      level = Math.max(0, level - 1) // what names the kind of document may hold anything
       continue
     }
     if (++elements > MAX_ELEMENTS) break
@@ -325,12 +330,11 @@ function measureText(text: string): { elements: number; levels: number } {
 
 function countWork(text: string, depth: number): Work {
   const { elements, levels } = measureText(text)
-  if (depth > MAX_DEPTH || elements > MAX_ELEMENTS) throw new TooMuch()
+  if (depth > MAX_DEPTH || elements > MAX_ELEMENTS || levels > MAX_LEVELS) throw new TooMuch()
   if (/<\?xml-stylesheet/.test(text)) throw new TooMuch()
   // Reading so many parts would take seconds already.
   if (elements * AROUND_TIMES > MAX_REPEATS && /<([\w-]+:)?(animate|set\b)|animation/i.test(text)) throw new TooMuch()
-  const isPlain =
-    levels < MAX_LEVELS && !/[&\\]|anim|dash|data:|filter|href|shadow|src|starting|url|[<:]set\b/i.test(text)
+  const isPlain = !/[&\\]|anim|dash|data:|filter|href|shadow|src|starting|url|[<:]set\b|<!(?!--|\[|doctype)/i.test(text)
   if (isPlain) return { work: elements, repeats: 0 }
   // As unknown elements they are read in half the time.
   const plain = text.replaceAll('http://www.w3.org/2000/svg', 'urn:drawing')
