@@ -76,7 +76,7 @@ function listSizes(box: ArrayBuffer): number[] {
 }
 
 async function countBoxes(read: ReadBytes, start: DataView): Promise<number | null> {
-  if (readName(start, 4) !== 'ftyp') return null
+  if (start.byteLength < 8 || readName(start, 4) !== 'ftyp') return null
   const brandsEnd = start.getUint32(0)
   const isPlain = brandsEnd > 8 && brandsEnd <= START
   if (!PICTURE_BRAND.test(readName(start, 8, isPlain ? brandsEnd - 8 : START))) return isPlain ? null : Infinity

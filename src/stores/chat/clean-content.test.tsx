@@ -50,6 +50,20 @@ it.each([
   expect(element.innerHTML).toContain('font-size: 1em')
 })
 
+it('draws no picture of the text that would take gigabytes', async () => {
+  const write = (side: number) => {
+    const head = Buffer.from('89504e470d0a1a0a0000000d494844520000000000000000', 'hex')
+    head.writeUInt32BE(side, 16)
+    head.writeUInt32BE(side, 20)
+    return `data:image/png;base64,${head.toString('base64')}`
+  }
+  const place = (side: number) =>
+    `<img src="${write(side)}"><span data-link-preview-url="https://a.example" data-link-preview-image="${write(side)}"></span>`
+  expect((await createContentElement(place(900))).innerHTML).toBe(place(900))
+  const huge = await createContentElement(place(16_000) + `<img src="${write(16_000).replace('base64,', 'base64,%')}">`)
+  expect(huge.innerHTML).not.toContain('data:')
+})
+
 it('shows the words of a picture that is not shown', async () => {
   const element = await createContentElement(
     '<img src="https://a.example/0.png" alt="0" width="0" style="height: 0px">',

@@ -1,6 +1,8 @@
 import type { DOMPurify } from 'dompurify'
+import { fromBase64 } from 'src/core/bytes/base64'
 import { keepMeaning, parseContent } from 'src/core/html/meaning'
 import { makeReadable } from 'src/core/html/readable'
+import { isPictureTooLarge } from 'src/core/media/picture-size'
 import { moveInParts } from './content-parts'
 
 const TAGS = [
@@ -131,6 +133,35 @@ function isHarmless(part: Element): boolean {
   return !part.ownerDocument.evaluate('.//@*', part, null, XPathResult.BOOLEAN_TYPE).booleanValue
 }
 
+const PICTURE_PLACES = ['src', 'data-link-preview-image', 'data-link-preview-favicon']
+
+async function isHuge(address: string): Promise<boolean> {
+  const [, content] = /^data:[^;,]*;base64,([^]*)$/i.exec(address) ?? []
+  if (content === undefined) return true // as no app writes it
+  const read = async (offset: number, length: number) => {
+    if (offset) throw new Error('Pictures of these types tell their size at their start')
+    return new Blob([fromBase64(content.slice(0, Math.ceil(length / 3) * 4))])
+  }
+  try {
+    return await isPictureTooLarge(read, true)
+  } catch {
+    return true
+  }
+}
+
+/** In few letters, a picture that comes with the text can have any size. */
+async function removeHugePictures(source: Element) {
+  const found = new Map<string, Promise<boolean>>()
+  for (const element of source.querySelectorAll(PICTURE_PLACES.map(name => `[${name}]`).join())) {
+    for (const name of PICTURE_PLACES) {
+      const address = element.getAttribute(name)
+      if (!address || !PICTURE.test(address)) continue
+      if (!found.has(address)) found.set(address, isHuge(address))
+      if (await found.get(address)) element.removeAttribute(name)
+    }
+  }
+}
+
 /**
  * The element that shows a message's HTML, which somebody else's device has written: it runs nothing, loads nothing, stays
  * in its place, and takes no names that the page uses. It reads as it would with everything that is taken away.
@@ -140,6 +171,7 @@ export async function createContentElement(html: string): Promise<HTMLElement> {
   const source = parseContent(html)
   keepMeaning(source, TAGS)
   await makeReadable(source)
+  await removeHugePictures(source)
   const element = document.createElement('div')
   await moveInParts(source, element, part =>
     isHarmless(part) ? part : (purifier.sanitize(part, RULES)?.firstElementChild ?? null),
