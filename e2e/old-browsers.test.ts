@@ -74,7 +74,6 @@ async function followInvitation(page: Page) {
   await second.goto(await app.createLink({ t: 'co', v: '0', a: '0', c: '1', i: app.idOf('anna') }))
   await second.getByText('already').first().waitFor()
   await page.bringToFront()
-  await page.getByRole('button', { name: 'Continue in the browser' }).click()
   await expect.poll(async () => (await inside.readAddressees(page)).to).toBe('Lindner')
 }
 
