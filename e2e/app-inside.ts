@@ -61,6 +61,10 @@ export const waitUntilOnline = (page: Page, count = 1) =>
     return sessions.length === count && sessions.every(session => session.oRegisteredToSocket)
   }, count)
 
+/** Whom the next start of an installed app signs in. */
+export const readSavedLogins = (page: Page) =>
+  page.evaluate(async () => Object.keys((await root!.publicDb.Setting.read.single('Haystacks')) ?? {}))
+
 /** What the last run has left is cleared away or taken up again. */
 export const waitUntilTidied = (page: Page) =>
   page.waitForFunction(() => globalThis.root?.sessionsStore?.cActiveSession?.communicationStore.oIsInitialized)

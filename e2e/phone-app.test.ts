@@ -21,6 +21,7 @@ test.each(['android', 'ios'] as const)(
     await page.getByLabel('Username').waitFor()
     await app.signIn(page, 'ben')
     await inside.waitUntilOnline(page)
+    await expect.poll(() => inside.readSavedLogins(page)).toEqual([app.idOf('ben')])
 
     const link = await app.createLink({ t: 'co', v: '0', a: '0', c: '1', i: app.idOf('anna') })
     phone.tapLink(`quorl-prod:/${link}`)
