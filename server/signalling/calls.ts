@@ -189,9 +189,9 @@ export function createCalls(world: World) {
   }
 
   /** Another member has to agree. */
-  const askForMerge = ({ callId, merge }: Call, member: Member): Outgoing[] => {
+  const askForMerge = ({ callId, merge, members }: Call, member: Member): Outgoing[] => {
     const target = merge && !merge.isDeclined && merge.asker.userId !== member.userId && calls.get(merge.targetCallId)
-    if (!target) return []
+    if (!target || !members.has(merge.asker.userId)) return []
     const { userId: participantId } = merge.asker
     const targetCallParticipants = [...target.members.keys()].filter(userId => userId !== participantId)
     const request = { callId, participantId, targetCallId: target.callId, targetCallParticipants }

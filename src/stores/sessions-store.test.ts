@@ -207,6 +207,19 @@ describe('signing out', () => {
     expect(left).toEqual([0])
   })
 
+  it('of everybody comes to its end before an update that waited for the first of them ends the app', async () => {
+    await device.signIn(root, 'ben')
+    await device.signInGuest(root, 'Max')
+    const left: unknown[] = []
+    const quitAndInstall = async () => void left.push([device.openDatabases.size, root.sessionsStore.oSessions.size])
+    Object.assign(root, { desktopApi: { ...root.desktopApi, quitAndInstall } })
+    root.updatesStore.setUpdate({ type: AppUpdateType.Silent, version: '99.0.0' })
+    root.updatesStore.handleDesktopUpdateDownloaded()
+    await vi.dynamicImportSettled()
+    await root.sessionsStore.removeAllSessions()
+    expect(left).toEqual([[0, 0]])
+  })
+
   it('forgets at the next start what a guest has stored who simply closed the app', async () => {
     const { userId, db } = await device.signInGuest(root, 'Max')
     await db.Setting.createUpdate('UserDarkTheme', true)

@@ -254,9 +254,19 @@ export class SessionsStore extends BaseStore {
 
   @bind @log() async removeAllSessions(forUpdate = false) {
     this.missing.clear()
-    // Those that are still starting end as soon as they are there.
-    for (const id of new Set([...this.oSessions.keys(), ...this.queue.keys])) await this.removeSession(id, forUpdate)
-    if (!forUpdate && !Environment.isWeb) await (await import('./session/restoring')).forgetSavedLogins(this)
+    const forgetOthers = async () => {
+      if (!forUpdate && !Environment.isWeb) await (await import('./session/restoring')).forgetSavedLogins(this)
+    }
+    this.setEnding(this.oEnding + 1) // an update that waits for an end waits for the last one
+    try {
+      const forgotten = forgetOthers() // somebody may close the app as soon as the window is empty
+      // Those that are still starting end as soon as they are there.
+      for (const id of new Set([...this.oSessions.keys(), ...this.queue.keys])) await this.removeSession(id, forUpdate)
+      await forgotten
+      await forgetOthers() // who was just starting has saved a new one
+    } finally {
+      this.setEnding(this.oEnding - 1)
+    }
   }
 
   @bind private removeExpiredGuests() {

@@ -25,6 +25,10 @@ const track = (side: number) =>
 
 test.each([
   ['a GIF with many notes', [...GIF, ...new Array(40).fill(NOTE).flat(), ...PICTURE]],
+  [
+    'a JPEG with long notes',
+    [0xff, 0xd8, ...new Array(20).fill([0xff, 0xe2, 0xff, 0xff, ...new Uint8Array(65_533)]).flat(), ...FRAME],
+  ],
   ['a JPEG with a filled gap', [0xff, 0xd8, 0xff, 0xff, 0xff, ...FRAME]],
   ['an AVIF', [...AVIF, ...describe(9)]],
   ['an AVIF that moves', [...AVIF, ...describe(9), ...track(9)]],

@@ -4,6 +4,7 @@ type ReadBytes = (offset: number, length: number) => Promise<Blob | null>
 const START = 4096
 /** What cameras and programs write before the picture itself is shorter. */
 const NOTES = 1024 * 1024
+const MOST_NOTES = 32 * NOTES
 
 const readName = (view: DataView, at: number, length = 4) =>
   String.fromCharCode(...new Uint8Array(view.buffer, at, Math.max(0, Math.min(length, view.byteLength - at))))
@@ -31,10 +32,14 @@ export function readJpegSize(bytes: Uint8Array): Size | null {
   return null
 }
 
-const readNotes = async (read: ReadBytes) => (await (await read(0, NOTES))?.arrayBuffer()) ?? new ArrayBuffer()
+const readNotes = async (read: ReadBytes, length = NOTES) =>
+  (await (await read(0, length))?.arrayBuffer()) ?? new ArrayBuffer()
 
 async function countJpeg(read: ReadBytes): Promise<number> {
-  const size = readJpegSize(new Uint8Array(await readNotes(read)))
+  // Some phones write a map of the depth before the picture.
+  const size =
+    readJpegSize(new Uint8Array(await readNotes(read))) ??
+    readJpegSize(new Uint8Array(await readNotes(read, MOST_NOTES)))
   return size ? size.width * size.height : Infinity
 }
 

@@ -36,6 +36,9 @@ export class CallMerge {
   /** Where the other call has ended meanwhile, nobody has declined to join the next one. */
   @bind handleMergeDeclined() {
     if (!this.oMergeRequested) return
+    // Somebody else has asked first: their question is the answer.
+    if (this.call.oParticipants.some(({ oMergeRequestedCall }) => oMergeRequestedCall))
+      return this.setState(null, false)
     this.setState(null, true)
     BaseStore.emitWarning({ message: 'flash.warnings.merge_declined', flash: true })
   }

@@ -196,7 +196,9 @@ export class CallsManager extends BaseStore {
 
   @bind @log('payload') handleMessageMergedIn({ callId, newCall }: CallNews[CallSocketMessage.MergedIn]) {
     const merged = this.oCalls.get(callId)
-    if (!merged) return
+    // Whoever has hung up the own call without a connection is not put back into it.
+    const hasHungUp = newCall?.owner === this._session.userId && !this.oCalls.has(newCall.callId)
+    if (!merged || hasHungUp) return
     const { cIsActive, oLocalAcceptTime, oHoldStartTime, inviter } = merged
     const { withAudio, withVideo } = readOwnMedia(merged)
     const isSharing = merged.localStreams[StreamType.Sharing].cIsActive

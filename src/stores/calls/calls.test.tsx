@@ -998,6 +998,19 @@ describe('a conference', () => {
     expect([all(), warn.mock.calls]).toEqual([TOGETHER, []])
   })
 
+  it('puts nobody back into the own call whom a broken line kept from hanging up', async () => {
+    const waiting = await prepareMerge(true)
+    await exchange.wait(SOON)
+    exchange.leave(anna)
+    callOf(anna).closeCall()
+    waiting.resumeCall(false)
+    callOf(ben).confirmMerge(readRequest()!.callId)
+    await exchange.wait()
+    await exchange.comeBack(anna)
+    await exchange.wait(SOON)
+    expect(anna.manager.cCallsList).toEqual([])
+  })
+
   it('is asked for when whoever has to agree is back, and an answer is heard by who was away then', async () => {
     await exchange.connect(anna, clara)
     await exchange.call(ben, ANNA)

@@ -75,9 +75,10 @@ async function keepRestoring(store: SessionsStore, userId: string): Promise<void
 }
 
 /** Who isn't here, because the server was away or has just refused, would be back later or at the next start. */
-export async function forgetSavedLogins({ oSessions, _root }: SessionsStore): Promise<void> {
-  const ids = Object.keys((await _root.readSavedLogins()) ?? {}).filter(id => !oSessions.has(id))
-  for (const id of ids) {
+export async function forgetSavedLogins(store: SessionsStore): Promise<void> {
+  const { _root } = store
+  for (const id of Object.keys((await _root.readSavedLogins()) ?? {})) {
+    if (store.oSessions.has(id)) continue // also whoever has signed in meanwhile
     // One that can't be read lets nobody in.
     await HaystackService.update(_root.publicDb, id, null, { Token: null }).catch(error =>
       console.error(`The saved login of ${id} stays:`, error),

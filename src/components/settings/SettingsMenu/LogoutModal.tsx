@@ -34,7 +34,8 @@ export const LogoutDialog = observer(function LogoutDialog({ onClose }: { onClos
     losses.waiting > 0 && t('content.descriptions.leave_waiting', { count: losses.waiting }),
   ]
   const logOut = () => {
-    void (choice === 'LogoutAll' ? sessionsStore.removeAllSessions() : sessionsStore.removeSession(session.userId))
+    // Who isn't back yet since the start would open in place of the sign-in form.
+    void (isAll ? sessionsStore.removeAllSessions() : sessionsStore.removeSession(session.userId))
     closeMainMenu()
   }
   return (
