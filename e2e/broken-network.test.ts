@@ -11,15 +11,7 @@ const NO_NETWORK = /ERR_INTERNET_DISCONNECTED/
 
 test('a network that is gone while the form is first touched keeps nobody out, nor the menu empty; the first file needs none either', async () => {
   app.expectError(/ERR_INTERNET_DISCONNECTED|WebSocket|no_connection/)
-  const page = await app.open('about:blank')
-  // On a slow machine it would be there before anybody touches the form.
-  let goOn = () => {}
-  const isOffline = new Promise<void>(resolve => (goOn = resolve))
-  await page.route('**/assets/forms-*.js', async route => {
-    await isOffline
-    await route.continue()
-  })
-  await page.goto('/')
+  const page = await app.open()
   const brokenScripts: string[] = []
   page.on('requestfailed', request => {
     if (request.resourceType() === 'script') brokenScripts.push(request.url())
@@ -28,7 +20,6 @@ test('a network that is gone while the form is first touched keeps nobody out, n
   page.on('console', message => message.type() === 'error' && errors.push(message.text()))
   await page.getByLabel('Username').waitFor()
   await page.context().setOffline(true)
-  goOn()
   const asked = page.waitForEvent('requestfailed')
   await page.getByLabel('Username').click()
   await page.getByRole('button', { name: 'Menu' }).click()

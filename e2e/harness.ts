@@ -58,11 +58,7 @@ function takeShared(): Promise<Stage> {
 
 /** Nothing of the tests before is left: the back end begins anew, and pages only stay where they are proven to be as new. */
 async function renewStage(stage: Stage) {
-  if (stage.isUsed) {
-    await stage.usedPages.keepOffline(true)
-    await stage.server.renew()
-    await stage.usedPages.keepOffline(false)
-  }
+  if (stage.isUsed) await stage.server.renew()
   stage.isUsed = true
 }
 
@@ -116,7 +112,7 @@ export function setUpApp(...flags: string[]) {
 
     /** Opens the app on a new device: a browser with a storage of its own. */
     async open(path = '/', options: BrowserContextOptions = {}): Promise<Page> {
-      const used = stage.usedPages.take(options, false)
+      const used = await stage.usedPages.take(options, false)
       if (used) return this.reuse(used, options, path)
       const context = await stage.browser.newContext({ baseURL: stage.server.url, locale: 'en-US', ...options })
       // The browser would ask the system for an installed app, with a dialog that no test can answer.
@@ -215,7 +211,7 @@ export function setUpApp(...flags: string[]) {
 
     /** The sign-in form, for a test in which the start of the app has no part. */
     async openForm(options: BrowserContextOptions): Promise<Page> {
-      const used = stage.usedPages.take(options, true)
+      const used = await stage.usedPages.take(options, true)
       if (used) return this.reuse(used, options)
       const page = await this.open('/', options)
       await page.getByLabel('Username').waitFor()

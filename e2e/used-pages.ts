@@ -108,11 +108,13 @@ export class UsedPages {
   }
 
   /** With the app as it starts, where `isAsNew`, or else with nothing: a third of what a new page costs is saved. */
-  take(options: BrowserContextOptions, isAsNew: boolean): Device | undefined {
+  async take(options: BrowserContextOptions, isAsNew: boolean): Promise<Device | undefined> {
     const place = this.spare.findIndex(used => used.key === keyOf(options) && used.isAsNew === isAsNew)
     const [used] = place < 0 ? [] : this.spare.splice(place, 1)
-    if (used) this.taken.set(used.device, used)
-    return used?.device
+    if (!used) return
+    this.taken.set(used.device, used)
+    if (isAsNew) await inside.keepOffline(used.device.page, false)
+    return used.device
   }
 
   /** False for a page that has to be closed. */
@@ -126,6 +128,8 @@ export class UsedPages {
       Promise.race([work.catch(() => false), setTimeout(15_000, false, { ref: false })])
     used.isAsNew = await inTime(this.clear(page))
     const isUseful = used.isAsNew || (await inTime(empty(used).then(() => page.context().pages().length === 1)))
+    // What the back end announces to others meanwhile, such as a new version, is nothing for the next test.
+    if (used.isAsNew) await inside.keepOffline(page, true)
     if (isUseful) this.spare.push(used)
     return isUseful
   }
@@ -143,18 +147,5 @@ export class UsedPages {
 
   async shorten() {
     await Promise.all(this.spare.splice(MOST_SPARE).map(({ device }) => device.page.context().close()))
-  }
-
-  /** Those that wait neither look for a back end that is away nor report that. */
-  async keepOffline(isOffline: boolean) {
-    const turn = async (used: Used) => {
-      if (!used.isAsNew) return
-      try {
-        await inside.keepOffline(used.device.page, isOffline)
-      } catch {
-        this.spare.splice(this.spare.indexOf(used), 1) // it has crashed meanwhile, which is no other test's fault
-      }
-    }
-    await Promise.all(this.spare.map(turn))
   }
 }
