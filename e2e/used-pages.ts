@@ -112,9 +112,13 @@ export class UsedPages {
     const place = this.spare.findIndex(used => used.key === keyOf(options) && used.isAsNew === isAsNew)
     const [used] = place < 0 ? [] : this.spare.splice(place, 1)
     if (!used) return
-    this.taken.set(used.device, used)
-    if (isAsNew) await inside.keepOffline(used.device.page, false)
-    return used.device
+    try {
+      if (isAsNew) await inside.keepOffline(used.device.page, false)
+      this.taken.set(used.device, used)
+      return used.device
+    } catch {
+      return await this.take(options, isAsNew) // it has crashed meanwhile, which is no other test's fault
+    }
   }
 
   /** False for a page that has to be closed. */
@@ -128,8 +132,6 @@ export class UsedPages {
       Promise.race([work.catch(() => false), setTimeout(15_000, false, { ref: false })])
     used.isAsNew = await inTime(this.clear(page))
     const isUseful = used.isAsNew || (await inTime(empty(used).then(() => page.context().pages().length === 1)))
-    // What the back end announces to others meanwhile, such as a new version, is nothing for the next test.
-    if (used.isAsNew) await inside.keepOffline(page, true)
     if (isUseful) this.spare.push(used)
     return isUseful
   }
@@ -139,7 +141,11 @@ export class UsedPages {
     await inside.signOutAll(page)
     await page.mouse.move(0, 0)
     for (let look = 0; look < LOOKS; look++) {
-      if (!(await findTraces(page)).length) return true
+      if (!(await findTraces(page)).length) {
+        // What the back end announces to others meanwhile, such as a new version, is nothing for the next test.
+        await inside.keepOffline(page, true)
+        return true
+      }
       await setTimeout(100)
     }
     return false
