@@ -75,7 +75,7 @@ const MOST_SPARE = 4
 /** What closes or fades out takes a moment. */
 const LOOKS = 10
 
-/** Nothing of the site runs any more, and nothing that it has stored is left: what starts next does so on a new device. */
+/** Nothing of the site runs any more, and nothing that it has stored or fetched is left: what starts next does so on a new device. */
 async function empty({ device: { page }, site }: Used) {
   const context = page.context()
   const sites = new Set([site, page.url()].map(url => new URL(url).origin))
@@ -88,6 +88,7 @@ async function empty({ device: { page }, site }: Used) {
   const { newCDPSession } = Object.getPrototypeOf(context) as BrowserContext
   const devtools = await newCDPSession.call(context, page)
   for (const origin of sites) await devtools.send('Storage.clearDataForOrigin', { origin, storageTypes: 'all' })
+  await devtools.send('Network.clearBrowserCache')
   await devtools.detach()
 }
 

@@ -51,6 +51,19 @@ function watchDatabases(sqlite: SQLitePlugin) {
   return { watched, names }
 }
 
+/** What one process of the app is given: once it has ended, nothing answers it, not even with a failure. */
+function serveUntilEnded(sqlite: SQLitePlugin) {
+  const never = new Promise<never>(() => undefined)
+  let hasEnded = false
+  const served = new Proxy(sqlite, {
+    get: (target, name, self) => {
+      const work: unknown = Reflect.get(target, name, self)
+      return typeof work === 'function' ? (...input: unknown[]) => (hasEnded ? never : work.apply(target, input)) : work
+    },
+  })
+  return { served, end: () => void (hasEnded = true) }
+}
+
 /** The app's whole state on one device, with a back end of its own. Only the page around it is a stand-in. */
 async function startTestDevice(device: 'browser' | 'shell') {
   const server = await startTestServer({ port: await findFreePort() })
@@ -85,6 +98,7 @@ async function startTestDevice(device: 'browser' | 'shell') {
   const databases = watchDatabases(engine.sqlite)
   const publicDb = new PublicSQL(createMemorySettings('service'))
   let running: RootStore | undefined
+  let databasesOfRunning = serveUntilEnded(databases.watched)
 
   /** The process ends without a farewell; only what is stored is left. */
   async function kill() {
@@ -96,6 +110,7 @@ async function startTestDevice(device: 'browser' | 'shell') {
     if (socketApi.reconnectionInterval) clearInterval(socketApi.reconnectionInterval)
     socketApi.disconnect()
     running = undefined
+    databasesOfRunning.end()
     for (const database of databases.names) await databases.watched.close({ database })
   }
 
@@ -121,7 +136,9 @@ async function startTestDevice(device: 'browser' | 'shell') {
     /** A new start of the app; what the device has stored is as the last one left it. */
     async start(): Promise<RootStore> {
       await kill()
-      await DatabaseService.connect(async () => databases.watched)
+      databasesOfRunning = serveUntilEnded(databases.watched)
+      const { served } = databasesOfRunning
+      await DatabaseService.connect(async () => served)
       const root = new RootStore(publicDb, false)
       root.socketApi.connect()
       root.rtcWarmUp = true
