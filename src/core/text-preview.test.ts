@@ -1,4 +1,5 @@
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished } from 'vitest'
+import { i18n } from './i18n'
 import { decodeText, isTextPreviewMime } from './text-preview'
 
 it.each([
@@ -22,4 +23,22 @@ it.each<[string, number[], string | null]>([
   ['a program', [0x7f, 0x45, 0x4c, 0x46, 0x00], null],
 ])('%s is read', (_, bytes, expected) => {
   expect(decodeText(new Uint8Array(bytes))).toBe(expected)
+})
+
+/** As programs without Unicode wrote them, in hexadecimal. */
+it.each([
+  ['ru', 'cfe0f6e8e5edf23a203130', 'Пациент: 10'],
+  ['ru', '482e2070796c6f726920eee1ed2e2c2056ece0eaf1', 'H. pylori обн., Vмакс'],
+  ['tr', '446ff0756d20de6972696e', 'Doğum Şirin'],
+  ['ar', 'c7e1e3d1edd63a203130', 'المريض: 10'],
+  ['ja', '8ab38ed2816a31308367', '患者）10ト'],
+  ['ja', '8ab38ed281', '患者'],
+  ['ru', '4772f6df652c206c696e6b73', 'Größe, links'],
+  ['ar', '736368f66e2c2061727465726961', 'schön, arteria'],
+  ['ja', '4772f6df65', 'Größe'],
+])('where people read %s, the old file %s is read', (language, bytes, expected) => {
+  const { language: before } = i18n
+  onTestFinished(() => i18n.changeLanguage(before))
+  i18n.changeLanguage(language)
+  expect(decodeText(Buffer.from(bytes, 'hex'))).toBe(expected)
 })

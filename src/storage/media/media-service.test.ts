@@ -97,6 +97,9 @@ it('cuts blobs and lists', async () => {
 
 const utf16 = (text: string) => Buffer.from(text, 'utf16le')
 
+/** Phones put sounds into it, too. */
+const FILM = Buffer.from('\0\0\0\x18ftypisom\0\0\0\0isommp42')
+
 it.each<[string, BlobPart[], string, string]>([
   ['DICOM', [new Uint8Array(128), 'DICM', new Uint8Array(64)], '', 'application/dicom'],
   ['PDF', ['%PDF-1.4\n%%EOF'], 'text/plain', 'application/pdf'],
@@ -113,6 +116,8 @@ it.each<[string, BlobPart[], string, string]>([
     'image/jpeg',
     'image/png',
   ],
+  ['a dictation', [FILM], 'audio/mp4', 'audio/mp4'],
+  ['a film', [FILM], 'video/quicktime', 'video/mp4'],
   ['unknown', ['Hallo Welt'], 'text/plain', 'text/plain'],
   ['unknown without a type', [utf16('?')], '', ''],
   ['empty', [], 'text/csv', 'text/csv'],

@@ -5,6 +5,10 @@ const SNIFF_TIMEOUT_MS = 10_000
 /** Read in one go: the many small reads of a search cost more. */
 const SMALL = 256 * 1024
 
+/** Sounds lie in the same containers as films. */
+const isContainerOf = (declared: string, found: string) =>
+  found === CFB_MIME || (declared.startsWith('audio/') && found.startsWith('video/'))
+
 /** The type that the content shows; the declared one where the content says nothing or no more than a container. */
 export async function getMimeTypeFromBlob(blob: Blob): Promise<string> {
   if (blob.type === SVG_MIME) return blob.type
@@ -25,7 +29,7 @@ export async function getMimeTypeFromBlob(blob: Blob): Promise<string> {
   }
   try {
     const sniffed = await Promise.race([sniff(), timeout])
-    return sniffed && sniffed.mime !== CFB_MIME ? sniffed.mime : blob.type
+    return sniffed && !isContainerOf(blob.type, sniffed.mime) ? sniffed.mime : blob.type
   } catch (error) {
     console.error('The type of a file was not recognised', error)
     return blob.type

@@ -11,6 +11,12 @@ test.each([
     `${link('https://a.org/Aorta_(heart)')}. (${link('https://a.org/b_(c)')}), [${link('https://a.org/d')}]`,
   ],
   ['https://a.org and https://b.org', `${link('https://a.org')} and ${link('https://b.org')}`],
+  [
+    'انظر https://a.org/guide، ثم www.b.org؟',
+    `انظر ${link('https://a.org/guide')}، ثم ${link('https://www.b.org', 'www.b.org')}؟`,
+  ],
+  ['（https://a.org/b）と「https://a.org/c」。', `（${link('https://a.org/b')}）と「${link('https://a.org/c')}」。`],
+  ['https://a.org/心電図、https://a.org/d。次に', `${link('https://a.org/心電図')}、${link('https://a.org/d')}。次に`],
   ['<span class="fileGridContainer">www.a.pdf</span>', '<span class="fileGridContainer">www.a.pdf</span>'],
   ['www... https://.) www.)', 'www... https://.) www.)'],
   ['javascript:alert(1) 2*3*4', 'javascript:alert(1) 2*3*4'],

@@ -2,8 +2,11 @@ import { isOpenableUrl } from 'src/core/external-url'
 import { parseHtml } from './draft-html'
 import { TILES } from './tiles/tile-classes'
 
-/** Up to a blank or quote. */
-const ADDRESS = /\b(?:https?:\/\/|www\.)[^\s<>"'“”«»]+/gi
+/** Marks of Arabic and Japanese sentences: no address has them as such, and often no blank stands beside them. */
+export const FOREIGN_MARKS = '،؛؟۔、。〈-】〔-〟！（），．：；？［］｛｝｟-､'
+
+/** Up to a blank, a quote or such a mark. */
+const ADDRESS = new RegExp(`\\b(?:https?://|www\\.)[^\\s<>"'“”«»${FOREIGN_MARKS}]+`, 'gi')
 
 const SITE = /^(?:https?:\/\/|www\.)../i
 

@@ -1,4 +1,5 @@
 import type { RawEditorOptions } from 'hugerte'
+import { FOREIGN_MARKS } from 'src/stores/editor/link-addresses'
 
 const TOOLBAR = [
   ...[
@@ -38,6 +39,8 @@ const ELEMENTS = [
   'button[type|class|draggable|aria-label|tabindex]',
 ]
 
+const ADDRESS = `[^\\s${FOREIGN_MARKS}]*[^\\s)\\]${FOREIGN_MARKS}]`
+
 /** The same for every language and person. */
 export const FIELD_OPTIONS: RawEditorOptions = {
   menubar: `${Object.keys(MENUS).join(' ')} table`,
@@ -63,7 +66,10 @@ export const FIELD_OPTIONS: RawEditorOptions = {
   link_default_target: '_blank',
   // What becomes a link by itself while it is written: web pages and mail addresses, nothing that starts a program.
   // A bracket at its end was opened before it.
-  autolink_pattern: /^(?:https?:\/\/\S*[^\s)\]]|www\.\S*[^\s)\]]|[-+.\w]+@[a-z\d-]+(?:\.[a-z\d-]+)+)$/i,
+  autolink_pattern: new RegExp(
+    `^(?:https?://${ADDRESS}|www\\.${ADDRESS}|[-+.\\w]+@[a-z\\d-]+(?:\\.[a-z\\d-]+)+)$`,
+    'i',
+  ),
   extended_valid_elements: ELEMENTS.join(),
   noneditable_class: 'not-editable',
   resize: false,
