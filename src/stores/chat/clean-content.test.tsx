@@ -50,6 +50,13 @@ it.each([
   expect(element.innerHTML).toContain('font-size: 1em')
 })
 
+it('a number to call stays in its link; what could do harm leads nowhere', async () => {
+  const write = (address: string) => `<a href="${address}">Ward</a>`
+  const { firstElementChild: link } = await createContentElement(write('tel:+49301234'))
+  expect(link?.getAttribute('href')).toBe('tel:+49301234')
+  expect((await createContentElement(write('javascript:alert(1)'))).innerHTML).toBe('<a>Ward</a>')
+})
+
 it('draws no picture of the text that would take gigabytes', async () => {
   const write = (side: number) => {
     const head = Buffer.from('89504e470d0a1a0a0000000d494844520000000000000000', 'hex')

@@ -59,7 +59,7 @@ const STYLES =
 /** Also what would draw over a neighbour, or out of sight. What is computed can be anything, but for colours. */
 const UNSAFE_VALUE = /^-|url|image|expression|(?<!\brgba?|\s)\(/i
 
-export const LINK = /^(https?|mailto):/i
+export const LINK = /^(https?|mailto|tel):/i
 /** Pictures that come with the text. */
 export const PICTURE = /^data:image\/(png|jpeg|gif|webp);/i
 

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { type ReactEventHandler, useEffect, useRef, useState } from 'react'
-import { useSession } from 'src/components/contexts'
+import { useRoot, useSession } from 'src/components/contexts'
 import { ActionButton } from 'src/components/UI/ActionButton/ActionButton'
 import { ActionGroup } from 'src/components/UI/ActionButton/ActionGroup'
 import { Button } from 'src/components/UI/Button/Button'
@@ -42,6 +42,13 @@ export const PlayerView = observer(function PlayerView({ source, store, tile }: 
   useEffect(() => {
     if (!cViewerIsVisible) media.current?.pause()
   }, [cViewerIsVisible])
+
+  const call = useRoot().sessionsCallsStore?.cActiveCall
+  const callAtStart = useRef(call)
+  // What is opened during a call is meant to be heard.
+  useEffect(() => {
+    if (call && call !== callAtStart.current) media.current?.pause()
+  }, [call])
 
   useEffect(
     () =>

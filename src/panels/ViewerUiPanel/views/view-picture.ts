@@ -1,4 +1,5 @@
 import { SVG_MIME } from 'src/core/media/file-types'
+import { toXml } from 'src/core/html/xml'
 import { wrapText } from 'src/core/html/wrap-text'
 import { getTextDirection } from 'src/core/reading-direction'
 import { createDrawing } from 'src/storage/media/canvas'
@@ -17,7 +18,7 @@ async function readDrawing(layer: SVGSVGElement): Promise<HTMLImageElement | nul
   const copy = layer.cloneNode(true) as SVGSVGElement
   const { width, height } = layer.getBoundingClientRect()
   for (const [name, size] of Object.entries({ width, height })) copy.setAttribute(name, String(size))
-  const url = URL.createObjectURL(new Blob([new XMLSerializer().serializeToString(copy)], { type: SVG_MIME }))
+  const url = URL.createObjectURL(new Blob([toXml(copy)], { type: SVG_MIME }))
   try {
     return await MediaService.createImageElementWithErrorHandling(url)
   } finally {
