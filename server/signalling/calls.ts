@@ -226,10 +226,14 @@ export function createCalls(world: World) {
     calls.delete(callId)
     call.members.delete(asker.userId)
     for (const member of call.members.values()) {
-      if (isInside(member) && !target.members.has(member.userId)) {
+      const known = target.members.get(member.userId)
+      if (isInside(member) && !known) {
         const moved = { ...member, mergedFrom: [...member.mergedFrom, callId], requestId: world.newId() }
         target.members.set(member.userId, moved)
         moving.push(moved)
+      } else if (known && isInside(member) && known.deviceId === member.deviceId) {
+        known.mergedFrom.push(callId)
+        messages.push(tell(known, M.MergedIn, { callId, newCall: listedFor(target, known) }))
       } else messages.push(tell(member, M.EndIn, { callId }))
     }
     for (const moved of moving) {
@@ -350,12 +354,17 @@ export function createCalls(world: World) {
     [M.ConfirmMergeOut]: {
       by: 'inside',
       apply({ call, from, payload: { targetCallId } }) {
-        if (!isAsked(call, from, targetCallId)) return null
-        const { asker } = call.merge!
+        if (!call.merge) return null
+        const { asker } = call.merge
+        const refusal = tell(from, M.DeclineMergeIn, { callId: call.callId, targetCallId })
+        if (!isAsked(call, from, targetCallId)) {
+          const isOwnQuestion = asker.userId === from.userId && call.merge.targetCallId === targetCallId
+          return isOwnQuestion ? null : [refusal] // somebody else has said no before
+        }
         const target = calls.get(targetCallId)
         const own = target?.members.get(asker.userId)
         const isPossible = target && own && hasRole('owner', target, own, asker) && call.members.has(asker.userId)
-        return isPossible ? merge(call, target, asker) : declineMerge(call)
+        return isPossible ? merge(call, target, asker) : [...declineMerge(call), refusal]
       },
     },
   }

@@ -24,7 +24,8 @@ export type CallNews = {
   [M.RequestRemoveStreamIn]: OfCall
   [M.EndIn]: OfCall<{ notAvailable?: boolean }>
   [M.RequestMergeIn]: OfParticipant<{ targetCallId: string; targetCallParticipants: string[] }>
-  [M.DeclineMergeIn]: OfCall
+  /** With `targetCallId` it is for somebody who has agreed, in vain. */
+  [M.DeclineMergeIn]: OfCall<{ targetCallId?: string }>
   /** Without `newCall` nothing takes the place of the call that was merged away. */
   [M.MergedIn]: OfCall<{ newCall?: ServerCall }>
   [M.ParticipantMergedIn]: OfCall<{ participant: CallParticipantEntry }>

@@ -24,6 +24,11 @@ export async function getMediaDevices(): Promise<MediaDeviceLists> {
   return lists
 }
 
+/** Browsers have one name for a person's no and the system's. */
+const isOwnWish = (error: unknown) =>
+  error instanceof DOMException && error.name === 'NotAllowedError' && !/system/i.test(error.message)
+
+/** Null where the person has decided not to share anything. */
 export async function getOptimizedSharedStream(
   sharingQuality: SharingQuality,
   sharingFramerate: SharingFramerate,
@@ -37,8 +42,9 @@ export async function getOptimizedSharedStream(
     if (limit) keepPixelLimit(stream, limit)
     report(DebugSection.MediaStreams, () => ({ constraints, success: true, stream, error: null }))
     return stream
-  } catch {
-    return null
+  } catch (error) {
+    if (isOwnWish(error)) return null
+    throw error
   }
 }
 

@@ -34,12 +34,17 @@ export class CallMerge {
   }
 
   /** Where the other call has ended meanwhile, nobody has declined to join the next one. */
-  @bind handleMergeDeclined() {
+  @bind handleMergeDeclined(toWhomAgrees = false) {
+    if (toWhomAgrees) return this.tellDeclined()
     if (!this.oMergeRequested) return
     // Somebody else has asked first: their question is the answer.
     if (this.call.oParticipants.some(({ oMergeRequestedCall }) => oMergeRequestedCall))
       return this.setState(null, false)
     this.setState(null, true)
+    this.tellDeclined()
+  }
+
+  private tellDeclined() {
     BaseStore.emitWarning({ message: 'flash.warnings.merge_declined', flash: true })
   }
 

@@ -46,7 +46,7 @@ const READERS: Readers = {
   [M.RemoveParticipantIn]: (call, { participantId }) =>
     participantId === call._session.userId ? leaveRemoved(call) : call.endParticipant(participantId),
   [M.SwitchOwnerIn]: (call, { newOwner }) => call.handleNewOwner(newOwner),
-  [M.DeclineMergeIn]: call => call.handleMergeDeclined(),
+  [M.DeclineMergeIn]: (call, { targetCallId }) => call.handleMergeDeclined(targetCallId !== undefined),
   [M.RequestRemoveStreamIn]: call => {
     if (call.localStreams[StreamType.Sharing].cIsActive) call.showMessage('content.descriptions.sharing_stopped')
     call.stopScreensharing()

@@ -998,6 +998,45 @@ describe('a conference', () => {
     expect([all(), warn.mock.calls]).toEqual([TOGETHER, []])
   })
 
+  it.each([false, true])('goes on for whoever is in both; away when it was made: %s', async isAway => {
+    const dora = exchange.add('4'.repeat(16))
+    await exchange.call(anna, BEN, CLARA)
+    for (const phone of [ben, clara]) callOf(phone).acceptCall(false)
+    await exchange.wait(SOON)
+    await exchange.call(anna, CLARA, dora.session.userId)
+    clara.manager.cCallsList[1].acceptCall(false, true)
+    callOf(dora).acceptCall(false)
+    await exchange.wait(SOON)
+    if (isAway) exchange.leave(clara)
+    callOf(anna).requestMergeCall(anna.manager.cCallsList[1].id)
+    await exchange.wait()
+    const warn = vi.spyOn(BaseStore, 'emitWarning')
+    callOf(ben).confirmMerge(readRequest()!.callId)
+    await exchange.wait()
+    if (isAway) await exchange.comeBack(clara)
+    await exchange.wait(SOON)
+    expect([...all(), dora.people.join()]).toEqual(Array(4).fill('Speaking,Speaking,Speaking'))
+    expect(warn.mock.calls).toEqual([])
+  })
+
+  it('that somebody else has declined already is not agreed to in silence', async () => {
+    await exchange.call(anna, BEN, CLARA)
+    for (const phone of [ben, clara]) callOf(phone).acceptCall(false)
+    const dora = exchange.add('4'.repeat(16))
+    await exchange.call(anna, dora.session.userId)
+    callOf(dora).acceptCall(false)
+    await exchange.wait(SOON)
+    callOf(anna).requestMergeCall(anna.manager.cCallsList[1].id)
+    await exchange.wait()
+    const { callId } = readRequest()!
+    callOf(ben).oParticipants[0].declineMerge()
+    await exchange.wait()
+    const warn = vi.spyOn(BaseStore, 'emitWarning')
+    callOf(clara).confirmMerge(callId)
+    await exchange.wait()
+    expect(warn.mock.calls.map(([{ message }]) => message)).toEqual(['flash.warnings.merge_declined'])
+  })
+
   it('puts nobody back into the own call whom a broken line kept from hanging up', async () => {
     const waiting = await prepareMerge(true)
     await exchange.wait(SOON)
@@ -1155,14 +1194,23 @@ describe('a shared screen', () => {
     runOn('browser', { isDesktopApp: false })
   })
 
-  it('that was chosen in the desktop app but can’t be recorded is missed in words', async () => {
+  it.each([
+    ['because of the person, who knows it', 'Permission denied', 'NotAllowedError', undefined, 0],
+    ['because of the system', 'Permission denied by system', 'NotAllowedError', undefined, 1],
+    ['because it is broken', 'Could not start video source', 'NotReadableError', undefined, 1],
+    [
+      'though it was chosen in the app',
+      'Permission denied',
+      'NotAllowedError',
+      { sourceId: '1', shareAudio: false },
+      1,
+    ],
+  ])('that can’t be recorded %s, is missed in words or not at all', async (_, message, name, source, times) => {
     await exchange.connect(anna, ben)
     const tell = vi.spyOn(BaseStore, 'emitError')
-    vi.spyOn(navigator.mediaDevices, 'getDisplayMedia').mockRejectedValue(new Error('no permission'))
-    await callOf(anna).startScreensharing() // the browser has asked by itself
-    expect(tell).not.toHaveBeenCalled()
-    await callOf(anna).startScreensharing({ sourceId: 'screen', shareAudio: false })
-    expect(tell).toHaveBeenCalledWith({ message: 'flash.errors.screen_sharing_denied' })
+    vi.spyOn(navigator.mediaDevices, 'getDisplayMedia').mockRejectedValue(new DOMException(message, name))
+    await callOf(anna).startScreensharing(source)
+    expect(tell.mock.calls).toEqual(Array(times).fill([{ message: 'flash.errors.screen_sharing_denied' }]))
   })
 
   it('that is allowed after the call was held goes off at once', async () => {

@@ -217,10 +217,11 @@ export class OwnMedia {
       if (desktopSource) await this.call._root.desktopApi?.setSharingSource(desktopSource.sourceId)
       return isWanted() ? getOptimizedSharedStream(oSharingQuality, oSharingFramerate, oShareAudioDesktop) : null
     }
-    const stream = await orNothing(getStream)
+    const stream = await getStream().catch(() => undefined)
     if (!stream) {
-      // A browser has asked and was refused. Here somebody has chosen a screen, and waits for it.
-      if (desktopSource && isWanted()) BaseStore.emitError({ message: 'flash.errors.screen_sharing_denied' })
+      // Whoever has said no to the browser knows it; whoever has chosen a screen before waits for it.
+      if ((desktopSource || stream === undefined) && isWanted())
+        BaseStore.emitError({ message: 'flash.errors.screen_sharing_denied' })
       return
     }
     // The question of the browser can stand open longer than the call lasts.

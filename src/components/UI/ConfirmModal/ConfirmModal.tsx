@@ -25,6 +25,8 @@ export type ConfirmModalProps = Pick<ModalProps, PassedOn> & {
   hideCancelButton?: boolean
   hideSubmitButton?: boolean
   disabled?: boolean
+  /** Looks disabled, but keeps the focus and still reacts: `onConfirm` has to look. */
+  pseudoDisabled?: boolean
   /** Escape and Enter act on the dialog; Enter may have another meaning in it. */
   submitKeys?: boolean | 'Escape'
   cancelIcon?: IconName
@@ -104,6 +106,7 @@ export function ConfirmModal(props: ConfirmModalProps) {
           onCancel={onCancel}
           onSubmit={onConfirm}
           disabled={props.disabled}
+          pseudoDisabled={props.pseudoDisabled}
           hideCancelButton={props.hideCancelButton}
           hideSubmitButton={props.hideSubmitButton}
           cancelIcon={props.cancelIcon}

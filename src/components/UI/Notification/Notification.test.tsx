@@ -15,6 +15,8 @@ it('a double click closes one notice, not also the next one, unread', () => {
   rerender(show('Clara has not got your message.'))
   press()
   expect(close).toHaveBeenCalledTimes(1)
+  // Browsers take the focus from what is disabled, and no key would reach the notice any more.
+  expect(screen.getByRole('button', { name: 'buttons.ok' })).toHaveProperty('disabled', false)
   act(() => void vi.advanceTimersByTime(500))
   press()
   expect(close).toHaveBeenCalledTimes(2)

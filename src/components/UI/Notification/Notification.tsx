@@ -38,7 +38,7 @@ export function Notification({ type = NotificationType.Error, isFlash, children,
         warning={type === NotificationType.Warning}
         info={type === NotificationType.Info}
         description={children}
-        disabled={!isSettled}
+        pseudoDisabled={!isSettled}
         onCancel={close}
         onConfirm={close}
       />

@@ -4,6 +4,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { RootContext } from 'src/components/contexts'
 import type { RootStore } from 'src/stores/root-store'
 import { CallsList } from './CallsList'
+import { CallsListModal } from './CallsListModal'
 
 afterEach(cleanup)
 
@@ -41,5 +42,24 @@ it('whoever declines a call with two presses, or clicks where it comes up, does 
   expect(isShut()).toBe(false)
   fireEvent.click(decline())
   expect([isShut(), calls.cIncomingCalls.length]).toEqual([true, 1])
+  vi.useRealTimers()
+})
+
+it('the board that a call brings up is not closed by a key that was meant for something else', () => {
+  vi.useFakeTimers()
+  const calls = { cIncomingCalls: [], cHeldCalls: [] }
+  fireEvent.click(document.body.appendChild(document.createElement('button'))) // it has sent a message
+  const close = vi.fn()
+  render(
+    <RootContext value={{ sessionsCallsStore: calls } as unknown as RootStore}>
+      <CallsListModal onClose={close} />
+    </RootContext>,
+  )
+  const press = () => fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' })
+  press()
+  expect(close).not.toHaveBeenCalled()
+  act(() => void vi.advanceTimersByTime(500))
+  press()
+  expect(close).toHaveBeenCalledOnce()
   vi.useRealTimers()
 })

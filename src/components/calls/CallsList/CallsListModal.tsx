@@ -12,7 +12,13 @@ export function CallsListModal({ onClose }: { onClose: () => void }) {
   const list = useRef<HTMLDivElement>(null)
   useEscape(list, onClose)
   return (
-    <Modal label={t('buttons.caller_board')} className={styles.overlay} boxClassName={styles.dialog} onClose={onClose}>
+    <Modal
+      comesByItself
+      label={t('buttons.caller_board')}
+      className={styles.overlay}
+      boxClassName={styles.dialog}
+      onClose={onClose}
+    >
       <div ref={list}>
         <CallsList />
       </div>
