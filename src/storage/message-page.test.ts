@@ -168,4 +168,12 @@ describe.each(TEST_ENGINES)('a page of messages $name', ({ start }) => {
       },
     )
   })
+
+  it('finds a phrase in the index alone: of a common word, the texts of half of all messages would be read', async () => {
+    const { db } = await openTestDatabase(engine.sqlite, ME)
+    for (const id of ['out', 'reply', 'file']) await store(db, id, timeOf(id), SAMPLES[id])
+    await db.executeStatement('what stands beside the texts', { statement: "UPDATE MessageFts SET id = 'unread'" })
+    const page = await db.Message.read.page(ANNA, ME, 30, 0, 'blood')
+    expect(page.map(({ id }) => id)).toEqual(['reply', 'out'])
+  })
 })

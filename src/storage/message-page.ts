@@ -24,7 +24,8 @@ type Condition = Part | false | 0 | '' | null | undefined
 const receiver = (condition: string) =>
   `EXISTS (SELECT 1 FROM MessageReceiver r WHERE r.messageId = m.id AND ${condition})`
 const HAS_FILES = 'EXISTS (SELECT 1 FROM File f WHERE f.messageId = m.id)'
-const MATCHED = '(SELECT id FROM MatchedMessages)'
+/** By the numbers of their rows, which the search index shares: their ids stand beside the texts, and all of these would be read. */
+const MATCHED = '(SELECT number FROM MatchedMessages)'
 
 function join(operator: 'AND' | 'OR', conditions: Condition[]): Part {
   const given = conditions.filter(condition => !!condition)
@@ -70,20 +71,29 @@ function getKinds(filters: ChatFilters): Part[] {
   return kinds.filter(kind => !!kind)
 }
 
-/** What surely holds the wanted messages and may be far smaller than the table. */
-function getCandidates({ chatId, ownId, phrase, filters }: PageRequest): Part | null {
-  if (phrase) return [`SELECT id FROM MatchedMessages UNION SELECT id FROM Message WHERE linkedId IN ${MATCHED}`]
+type Candidates = { key: 'id' | 'rowid'; source: Part }
+
+/** What surely holds the wanted messages and may be far smaller than the table: each of these by itself. */
+function listCandidates({ chatId, ownId, phrase, filters }: PageRequest): Candidates[] {
+  const found: Candidates[] = []
   const isUnread = filters && !filters.read
-  if (chatId === ownId) return isUnread ? ['SELECT id FROM Message WHERE read = 0'] : null
-  if (isUnread) {
-    const unread = 'SELECT id FROM Message WHERE read = 0 AND senderId'
-    return [`${unread} = ? UNION ALL ${unread} IS NULL`, chatId]
+  const unread = 'SELECT id FROM Message WHERE read = 0'
+  if (chatId === ownId) {
+    if (isUnread) found.push({ key: 'id', source: [unread] })
+  } else if (isUnread) {
+    found.push({ key: 'id', source: [`${unread} AND senderId = ? UNION ALL ${unread} AND senderId IS NULL`, chatId] })
+  } else {
+    const received = 'SELECT messageId FROM MessageReceiver WHERE contactId = ?'
+    found.push({
+      key: 'id',
+      source: [`${received} UNION ALL SELECT id FROM Message WHERE senderId = ?`, chatId, chatId],
+    })
   }
-  return [
-    'SELECT messageId FROM MessageReceiver WHERE contactId = ? UNION ALL SELECT id FROM Message WHERE senderId = ?',
-    chatId,
-    chatId,
-  ]
+  if (phrase) {
+    const linking = `SELECT rowid FROM Message WHERE linkedId IN (SELECT id FROM Message WHERE rowid IN ${MATCHED})`
+    found.push({ key: 'rowid', source: [`SELECT number FROM MatchedMessages UNION ALL ${linking}`] })
+  }
+  return found
 }
 
 /** Up to so many candidates are quicker looked up and sorted than met on a walk through all messages by date. */
@@ -93,8 +103,8 @@ const FEW = 500
  * One page of a chat's messages.
  *
  * Which road is short depends on the data: the walk by date finds the page of a busy chat at once, but would cross the
- * whole table for a chat with a handful of messages. So both stand in the statement, and the number of candidates opens
- * one of them. The indexes are named because the planner, which knows nothing of the data, takes others and sorts.
+ * whole table for a chat with a handful of messages. So all roads stand in the statement, and the number of candidates
+ * opens one of them. The indexes are named because the planner, which knows nothing of the data, takes others and sorts.
  */
 export function getMessagePage(request: PageRequest): SQLStatement {
   const { phrase, period, filters, limit, offset, oldestFirst } = request
@@ -110,22 +120,44 @@ export function getMessagePage(request: PageRequest): SQLStatement {
     filters && !filters.read && ['m.read = 0'],
     filters && !filters.completed && isOpen(request),
     kinds && (kinds.length ? join('OR', kinds) : ['m.type IS NULL']),
-    phrase && [`m.id IN ${MATCHED} OR m.linkedId IN ${MATCHED}`],
+    phrase && [
+      `m.rowid IN ${MATCHED} OR EXISTS (SELECT 1 FROM Message l WHERE l.id = m.linkedId AND l.rowid IN ${MATCHED})`,
+    ],
   ])
-  const select = (index: string, condition?: string) =>
-    `SELECT m.* FROM Message m INDEXED BY ${index} WHERE ${conditions}${condition ? ` AND ${condition}` : ''}`
-  const byDate = kinds?.length === 1 ? 'Message_type_createdAt_index' : 'Message_createdAt_index'
+  const select = (index: string, ...more: string[]) =>
+    `SELECT m.* FROM Message m ${index} WHERE ${[conditions, ...more].join(' AND ')}`
+  const byDate = `INDEXED BY ${kinds?.length === 1 ? 'Message_type_createdAt_index' : 'Message_createdAt_index'}`
   const order = `ORDER BY createdAt ${oldestFirst ? '' : 'DESC'} LIMIT ? OFFSET ?`
 
-  const candidates = getCandidates(request)
-  if (!candidates) return { statement: `${select(byDate)} ${order}`, values: [...values, limit, offset] }
-  const [source, ...sourceValues] = candidates
-  const count = '(SELECT count(*) FROM Candidates)'
+  const candidates = listCandidates(request)
+  if (!candidates.length) return { statement: `${select(byDate)} ${order}`, values: [...values, limit, offset] }
+  const isMany = (place: number) => `(SELECT count(*) FROM Candidates${place}) = ${FEW}`
+  const before = (place: number) => candidates.slice(0, place).map((_, i) => isMany(i))
+  const roads = candidates.map(({ key }, i) =>
+    select(
+      key === 'id' ? 'INDEXED BY sqlite_autoindex_Message_1' : 'NOT INDEXED',
+      ...before(i),
+      `NOT ${isMany(i)}`,
+      `m.${key} IN (SELECT key FROM Candidates${i})`,
+    ),
+  )
+  const tables = [
+    ...(phrase
+      ? ['MatchedMessages (number) AS MATERIALIZED (SELECT rowid FROM MessageFts WHERE MessageFts MATCH ?)']
+      : []),
+    ...candidates.map(
+      ({ source: [sql] }, i) => `Candidates${i} (key) AS MATERIALIZED (SELECT * FROM (${sql}) LIMIT ${FEW})`,
+    ),
+  ]
   return {
-    statement: `WITH ${phrase ? 'MatchedMessages AS MATERIALIZED (SELECT DISTINCT id FROM MessageFts WHERE MessageFts MATCH ?),' : ''}
-      Candidates (id) AS MATERIALIZED (SELECT * FROM (${source}) LIMIT ${FEW})
-      ${select('sqlite_autoindex_Message_1', `${count} < ${FEW} AND m.id IN (SELECT id FROM Candidates)`)}
-      UNION ALL ${select(byDate, `${count} = ${FEW}`)} ${order}`,
-    values: [...(phrase ? [getMatchExpression(phrase)] : []), ...sourceValues, ...values, ...values, limit, offset],
+    statement: `WITH ${tables.join(', ')}
+      ${[...roads, select(byDate, ...before(candidates.length))].join(' UNION ALL ')} ${order}`,
+    values: [
+      ...(phrase ? [getMatchExpression(phrase)] : []),
+      ...candidates.flatMap(({ source: [, ...sourceValues] }) => sourceValues),
+      ...[...roads, byDate].flatMap(() => values),
+      limit,
+      offset,
+    ],
   }
 }
