@@ -49,6 +49,8 @@ export type ShortContact = {
   /** Name and picture that this user gave the contact; shown in place of the contact's own. */
   localName?: string
   localAvatar?: string
+  /** Its pictures are not here but among the files: lists hold thousands of contacts, and few are seen. */
+  hasStoredPictures?: boolean
   statuses?: ContactStatuses
 }
 

@@ -15,6 +15,9 @@ const KEPT = new Set(['id', 'deleted', 'localName'])
 
 const SIDE_BY_SIDE = 8
 
+/** Some screens full; a picture is a text of about 15 KB. */
+const KEPT_PICTURES = 300
+
 const SHORT_COLUMNS = `id, updatedAt, accountType, deleted, name, firstName, email, parentCompanyId, country, city,
   localName, pushAvailable, gender`
 
@@ -42,7 +45,7 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
   const update = (name: string, assignments: string, ...values: SQLValue[]) =>
     write(sql, `PrivateSQL.Contact.${name}`, `UPDATE Contact SET ${assignments} WHERE id = ?`, values)
 
-  /** Reading a picture costs more than all the rest of a contact, and a company's comes with each of its people. */
+  /** Reading a picture costs more than all the rest of a contact. Those that were asked for last, in that order. */
   const pictures = new Map<string, ReturnType<typeof readAvatars>>()
 
   /** Where the files can tell who has a picture: most contacts have none, and looking for one takes as long as reading it. */
@@ -69,7 +72,9 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
 
   function getContactAvatars(id: string) {
     const known = pictures.get(id) ?? readAvatars(id)
+    pictures.delete(id)
     pictures.set(id, known)
+    if (pictures.size > KEPT_PICTURES) pictures.delete(pictures.keys().next().value!)
     return known
   }
 
@@ -103,12 +108,11 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
     const contacts = rows.map(Contact.rowToFullObject)
     pictured ??= sql.files.getPicturedIds?.()
     const known = await pictured
-    const withPictures = known ? contacts.filter(({ id }) => known.has(id)) : contacts
-    await Promise.all(withPictures.map(async contact => Object.assign(contact, await getContactAvatars(contact.id))))
+    for (const contact of contacts) if (!known || known.has(contact.id)) contact.hasStoredPictures = true
     return new Map(contacts.map(contact => [contact.id, contact]))
   }
 
-  /** For lists: each with its parents, who are shared and come without their own. */
+  /** For lists: without pictures. Each with its parents, who are shared and come without their own. */
   async function readMany(ids: readonly string[]): Promise<Map<string, FullContact>> {
     const contacts = await readOwn(ids)
     const parentsIds = [...contacts.values()].flatMap(({ parentCompanyId, parentDepartmentId }) =>
@@ -179,6 +183,7 @@ export function contactTable(sql: Sql & { readonly files: FilesApi }) {
         return { ...contact, ...(companyName && { companyName }), ...(await getContactAvatars(id)) }
       },
       full: (id: string) => readFull(id),
+      pictures: (id: string) => getContactAvatars(id),
       many: readMany,
       exist: async (id: string): Promise<boolean> => !!(await readColumns('query.existById', 'id', id)),
       name: readName,

@@ -87,7 +87,7 @@ describe('a profile', () => {
   })
 })
 
-it('for a list, contacts are read as they are one by one; who has to be fetched is left to that', async () => {
+it('for a list, contacts are read as they are one by one, but for their pictures; who has to be fetched is left to that', async () => {
   const { contactsStore, profiles, db } = test
   profiles.set(ANNA, makeProfile(ANNA, { company_id: { value: CLINIC }, department_id: { value: CLARA } }))
   for (const id of [ANNA, BEN]) await contactsStore.saveContact(id)
@@ -102,11 +102,17 @@ it('for a list, contacts are read as they are one by one; who has to be fetched 
   )
 
   const unknown = Array.from({ length: 600 }, (_, i) => makeId(100 + i))
+  db.files.getPicturedIds = async () => new Set([ANNA])
+  const readPicture = vi.spyOn(db.files, 'getAvatarUrl')
   const list = await contactsStore.getStoredSearchContacts([...unknown, ANNA, BEN])
+  expect(readPicture).not.toHaveBeenCalled()
   expect([...list.keys()].sort()).toEqual([ANNA, BEN].sort())
-  for (const [id, contact] of list) expect(contact).toEqual(await contactsStore.getLocalSearchContact(id))
+  for (const [id, { hasStoredPictures, ...contact }] of list) {
+    const pictures = hasStoredPictures ? await contactsStore.readPictures(id) : {}
+    expect({ ...contact, ...pictures }).toEqual(await contactsStore.getLocalSearchContact(id))
+  }
   expect(list.get(ANNA)).toMatchObject({
-    localAvatar: 'data:1',
+    hasStoredPictures: true,
     parentCompany: { id: CLINIC },
     statuses: { unreadCount: 2, comRequest: true, updatedAt: 7 },
   })

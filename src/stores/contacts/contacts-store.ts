@@ -201,6 +201,11 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
     return new Map(withStatuses)
   }
 
+  /** Of somebody who came with a list. */
+  @bind readPictures(id: string): Promise<Pick<ShortContact, 'avatar' | 'localAvatar'>> {
+    return this.table.read.pictures(id)
+  }
+
   /** Null when the back end can't tell. */
   @bind @log('id') async isRemoteContactExist(id: string): Promise<boolean | null> {
     if (!validateUserId(id)) return false

@@ -100,3 +100,21 @@ it('who was just blocked has a lock wherever they are listed', () => {
   }
   expect([[], [ines.id]].map(countLocks)).toEqual([0, 1])
 })
+
+it('a row of a long list reads the pictures of its contact, and anew when these may have changed', async () => {
+  const readPictures = vi.fn(async () => ({ avatar: 'data:first' }))
+  const session = { contactsStore: { oBlocks: new Set(), readPictures }, userSettingsStore: {} }
+  const draw = (contact: ShortContact) => (
+    <SessionContext value={session as unknown as SessionStore}>
+      <ContactItem contactData={contact} />
+    </SessionContext>
+  )
+  const { container, rerender } = render(draw(ines))
+  const showsPicture = (address: string) => vi.waitFor(() => expect(container.innerHTML).toContain(address))
+  expect(readPictures).not.toHaveBeenCalled()
+  rerender(draw({ ...ines, hasStoredPictures: true }))
+  await showsPicture('data:first')
+  readPictures.mockResolvedValue({ avatar: 'data:second' })
+  rerender(draw({ ...ines, hasStoredPictures: true }))
+  await showsPicture('data:second')
+})

@@ -6,6 +6,7 @@ import { isGuestId } from 'src/core/user-id'
 import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
 import { getContactAvatarProps } from '../Avatar/contact-avatar'
+import { usePictured } from '../Avatar/use-pictured'
 import { ConnectionTypeBadge } from '../ConnectionType/ConnectionType'
 import { SessionContext } from '../../contexts'
 import { ListItem } from '../ListItem/ListItem'
@@ -58,6 +59,7 @@ export const ContactItem = observer(function ContactItem(props: Props) {
   const session = useContext(SessionContext)
   const watches = config.showOnline && !NEVER_ONLINE.includes(contact.accountType)
   const isOnline = useOnlineStatus(watches ? contact.id : null)
+  const pictured = usePictured(contact)
   const isConnected = session?.oRegisteredToSocket !== false
   const isOfflineGuest = isGuestId(contact.id) && !isOnline
 
@@ -108,7 +110,7 @@ export const ContactItem = observer(function ContactItem(props: Props) {
             <Avatar
               size={52}
               pulsation={props.pulsation}
-              {...getContactAvatarProps(contact, config.useOriginalName)}
+              {...getContactAvatarProps(pictured, config.useOriginalName)}
               forcedOnlineStatus={isOnline}
               idleStatus={config.showIdle && isConnected && contact.id !== session?.userId && contact.pushAvailable}
               topLeftContent={tick}

@@ -4,6 +4,7 @@ import { AccountType } from 'src/core/account-types'
 import type { ShortContact } from 'src/storage/records'
 import { getContactFullName } from 'src/stores/contacts/contact-names'
 import { getContactAvatarProps } from '../Avatar/contact-avatar'
+import { usePictured } from '../Avatar/use-pictured'
 import { Avatar } from '../../UI/Avatar/Avatar'
 import { classNames } from '../../UI/class-names'
 import { IconButton } from '../../UI/IconButton/IconButton'
@@ -40,6 +41,7 @@ export function UserTag(props: Props) {
   const isOnline = forcedIsOnline || isWatchedOnline
   const isOffline = forcedIsOnline === false || (showStatus && !isOnline && !user.pushAvailable && !isEmail)
   const isKnown = forcedIsOnline !== false // without a connection nobody is
+  const pictured = usePictured(user)
   const name = useShortName(user, props.lastNameIsFirst)
   return (
     <span
@@ -69,7 +71,7 @@ export function UserTag(props: Props) {
       >
         <Avatar
           size={22}
-          {...getContactAvatarProps(user)}
+          {...getContactAvatarProps(pictured)}
           forcedOnlineStatus={isOnline && isKnown}
           idleStatus={showStatus && isKnown && !isOnline && !isEmail && user.pushAvailable}
         />
