@@ -120,9 +120,10 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
   readonly getFilesSizeLimit = this.creation.getFilesSizeLimit
   readonly validateBlobsSize = this.creation.validateBlobsSize
   readonly returned = new ReturnedQmails(this._session)
-  private readonly mails = new QmailMails(this._session, this._communicationEmailStore, this.records, qmail =>
-    this.releaseFiles(qmail),
-  )
+  private readonly mails = new QmailMails(this._session, this._communicationEmailStore, this.records, {
+    saveStages: () => this.saveOutbox(),
+    onEnd: qmail => this.releaseFiles(qmail),
+  })
 
   constructor(root: RootStore, session: SessionStore) {
     super('Communication', { root, session })
@@ -180,17 +181,19 @@ export class CommunicationStore extends ComposedStore<{ root: RootStore; session
 
   /**
    * What the disk refuses is tried again at once, and then until it is stored: else the next start would know nothing of a
-   * message, or send one of which somebody has read that it is not sent.
+   * message, or send one of which somebody has read that it is not sent. False where it is not stored yet.
    */
-  private async saveOutbox(list = () => this.cUnsentQmails) {
+  private async saveOutbox(list = () => this.cUnsentQmails): Promise<boolean> {
     const save = () => this.outbox.save(list())
-    await save()
-      .catch(save)
-      .catch(error => {
-        console.error('The outbox was not stored', error)
-        clearTimeout(this.outboxTimer)
-        this.outboxTimer = setTimeout(() => !this.destroyed && void this.saveOutbox(), OUTBOX_RETRY_MS)
-      })
+    try {
+      await save().catch(save)
+      return true
+    } catch (error) {
+      console.error('The outbox was not stored', error)
+      clearTimeout(this.outboxTimer)
+      this.outboxTimer = setTimeout(() => !this.destroyed && void this.saveOutbox(), OUTBOX_RETRY_MS)
+      return false
+    }
   }
 
   /** They are deleted: nothing of them leaves any more. */

@@ -63,29 +63,40 @@ async function fromStored(stored: StoredQmail, files: FilesApi): Promise<Outgoin
 
 const stageOf = ({ stage = QmailStage.Waiting }: OutgoingQmail) => stage
 
+/** What a row says, null while nobody knows; and when that is stored. */
+type Row = { stage: QmailStage | null; written: Promise<unknown> }
+
 /** Keeps what has not been sent where the user's other data lies, so that it outlives the app's end. */
 export class Outbox {
-  /** What the row of each says; null while nobody knows. */
-  private readonly rows = new Map<string, QmailStage | null>()
+  private readonly rows = new Map<string, Row>()
   /** Messages of the last run wait for the next start: nobody knows which files they need. */
   hasUnread = false
 
   constructor(private readonly db: Pick<PrivateSQL, 'OutgoingQmail' | 'files'>) {}
 
-  /** All that waits from now on. What is not stored or removed this time is the next time. */
+  /**
+   * All that waits from now on; ends once it is stored, whoever has begun that. What is not stored or removed this time is
+   * the next time.
+   */
   async save(qmails: readonly OutgoingQmail[]): Promise<void> {
-    const changed = qmails.filter(qmail => this.rows.get(qmail.id) !== stageOf(qmail))
+    const changed = qmails.filter(qmail => this.rows.get(qmail.id)?.stage !== stageOf(qmail))
     const goneIds = [...this.rows.keys()].filter(id => !qmails.some(qmail => qmail.id === id))
-    if (!changed.length && !goneIds.length) return
-    // Before they are written: the database writes in turn, so the last one to begin is what the row will say.
-    for (const qmail of changed) this.rows.set(qmail.id, stageOf(qmail))
+    if (changed.length || goneIds.length) await this.write(changed, goneIds)
+    await Promise.all(qmails.flatMap(({ id }) => this.rows.get(id)?.written ?? []))
+  }
+
+  private async write(changed: readonly OutgoingQmail[], goneIds: readonly string[]) {
+    const written = this.db.OutgoingQmail.createDelete(
+      changed.map(qmail => [qmail.id, toStored(qmail)]),
+      goneIds,
+    )
+    // While they are written: the database writes in turn, so the last one to begin is what the row will say.
+    const rows = changed.map(qmail => ({ id: qmail.id, row: { stage: stageOf(qmail), written } as Row }))
+    for (const { id, row } of rows) this.rows.set(id, row)
     try {
-      await this.db.OutgoingQmail.createDelete(
-        changed.map(qmail => [qmail.id, toStored(qmail)]),
-        goneIds,
-      )
+      await written
     } catch (error) {
-      for (const { id } of changed) this.rows.set(id, null)
+      for (const { row } of rows) row.stage = null
       throw error
     }
     for (const id of goneIds) this.rows.delete(id)
@@ -109,6 +120,6 @@ export class Outbox {
 
   /** From now on the rows of these leave with them. */
   adopt(qmails: readonly OutgoingQmail[]) {
-    for (const qmail of qmails) this.rows.set(qmail.id, stageOf(qmail))
+    for (const qmail of qmails) this.rows.set(qmail.id, { stage: stageOf(qmail), written: Promise.resolve() })
   }
 }

@@ -36,8 +36,12 @@ export class QmailMails {
     private readonly session: SessionStore,
     private readonly email: CommunicationEmail,
     private readonly records: MessageRecords,
-    /** Nothing is left to do for this one. */
-    private readonly onEnd: (qmail: OutgoingQmail) => unknown,
+    private readonly owner: {
+      /** Answers whether the database knows how far each mail is. */
+      saveStages: () => Promise<boolean>
+      /** Nothing is left to do for this one. */
+      onEnd: (qmail: OutgoingQmail) => unknown
+    },
   ) {}
 
   @actionBound add(qmails: readonly OutgoingQmail[]) {
@@ -51,7 +55,7 @@ export class QmailMails {
     const gone = this.oQmails.filter(({ id }) => ids.includes(id))
     if (gone.length) this.oQmails = this.oQmails.filter(qmail => !gone.includes(qmail))
     this.lookAgain()
-    gone.forEach(this.onEnd)
+    gone.forEach(this.owner.onEnd)
   }
 
   @actionBound lookAgain() {
@@ -105,12 +109,16 @@ export class QmailMails {
     return { deliverStatus: code ? DeliverStatus.Failed : DeliverStatus.Unknown }
   }
 
-  /** From now on the back end may have it. */
+  /** From now on the back end may have it. Unless that is stored, the next start would send it a second time. */
   private async mayLeave(id: string): Promise<boolean> {
-    if (!this.isWanted(id)) return false
     this.setStage(id, QmailStage.Unanswered)
-    // The database answers in turn: by then the new stage is stored, too.
-    return !(await this.records.hasDeletedOwn(id)) && this.isWanted(id)
+    while (this.isWanted(id) && !(await this.owner.saveStages())) await this.rest(id)
+    return this.isWanted(id) && !(await this.records.hasDeletedOwn(id)) && this.isWanted(id)
+  }
+
+  /** Before the disk is asked again. */
+  private async rest(id: string) {
+    await when(() => !this.isWanted(id), { timeout: RETRY_MS }).catch(() => undefined)
   }
 
   /** What is passed on may still be on its way to this device. It is waited for as long as for a receiver. */
@@ -140,7 +148,7 @@ export class QmailMails {
         return await this.store(id, addresses, outcome)
       } catch (error) {
         console.error('What has become of a mail was not stored', error)
-        await when(() => !this.isWanted(id), { timeout: RETRY_MS }).catch(() => undefined)
+        await this.rest(id)
       }
     }
   }

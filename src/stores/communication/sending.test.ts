@@ -466,6 +466,30 @@ it('what has become of a mail is noted later where the disk refuses it', async (
   expect((await readMessages())[0].receivers[0]).toMatchObject({ deliverTime: expect.any(Number) })
 })
 
+it('a mail leaves only once it is stored that the back end may have it', async () => {
+  const { db } = session
+  const { createDelete } = db.OutgoingQmail
+  const post = vi.spyOn(RestApi, 'sendMessageOnEmail').mockClear().mockImplementation(never)
+  let refusals = 0
+  vi.spyOn(db.OutgoingQmail, 'createDelete').mockImplementation(async (added, gone) => {
+    if (!JSON.stringify(added).includes(QmailStage.Unanswered)) return createDelete(added, gone)
+    refusals++
+    throw new Error('The disk is full')
+  })
+  session.selectionStore.addEmailParticipant(ListType.To, 'doctor@example.org')
+  write('By mail')
+  await send()
+  await vi.waitUntil(() => refusals > 1)
+  const [{ id }] = await readMessages()
+  for (let i = 0; i < 3; i++) await db.Message.read.single(id) // whatever has asked the database before is answered
+  expect(post).not.toHaveBeenCalled()
+  post.mockRestore()
+  const mails = await countMails()
+  await restart()
+  await settle()
+  expect((await countMails()) - mails).toBe(1)
+})
+
 it('what was not sent comes back where somebody asks for it, once the composer may be cleared', async () => {
   vi.spyOn(FilesApiCommon.prototype, 'copyEditorFileToUserFiles').mockResolvedValueOnce('') // nothing arrives
   await openChat('ben')
