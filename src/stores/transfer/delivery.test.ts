@@ -49,6 +49,26 @@ it('files of every size arrive, the same content only once', async () => {
   expect(sentTypes().filter(type => type === PeerMessageType.FileSegmentStart)).toHaveLength(5)
 })
 
+it('however many files a message has, they are asked about in short frames', async () => {
+  const [anna, ben] = await start(ANNA, BEN)
+  const files = await Promise.all(Array.from({ length: 250 }, (_, i) => makeFile(3, i + 1)))
+  const known = files.slice(-10).map(file => ({ ...file, id: randomUUID() }))
+  await anna.write([BEN], known)
+  await world.settle()
+  const exported: string[] = []
+  const addOutboxFileToQueue = (hash: string) => void exported.push(hash)
+  Object.assign(ben.session, { dicomBridgeStore: { addOutboxFileToQueue } })
+  const id = await anna.write([BEN], files)
+  await world.settle()
+  expect(exported.sort()).toEqual(files.map(({ hash }) => hash).sort())
+  expect(files.filter(file => !ben.holds(file))).toEqual([])
+  expect(await anna.db.MessageReceiver.read.byMessageId(id)).toMatchObject([{ deliverTime: expect.any(Number) }])
+  const isAbout = (data: unknown) => typeof data === 'string' && /"Message(Request|Response)"/.test(data)
+  const lengths = world.network.frames.flatMap(({ data }) => (isAbout(data) ? (data as string).length : []))
+  expect(Math.max(...lengths)).toBeLessThanOrEqual(DATA_CHANNEL_SLICE_SIZE)
+  expect(sentTypes().filter(type => type === PeerMessageType.FileSegmentStart)).toHaveLength(files.length)
+})
+
 it('content goes whole below 16384 bytes, and reads the same in slices', async () => {
   const [anna, ben] = await start(ANNA, BEN)
   const send = async (html: string) => {

@@ -67,6 +67,15 @@ export class ItemReceiver {
     return Object.fromEntries(absent)
   }
 
+  /** Of a long list only the first ones were asked about when the message came: others may be here, too. */
+  async findHeldBeside(itemHashes: readonly string[], messageId: string): Promise<string[]> {
+    const { db } = this.session
+    const asked = new Set(itemHashes.map(getFileHash))
+    const others = (await db.File.read.byMessageId(messageId)).filter(({ dir, hash }) => dir && !asked.has(hash))
+    const areHere = await Promise.all(others.map(({ dir, hash }) => db.files.isFileExist(dir, hash)))
+    return others.flatMap(({ hash }, i) => (areHere[i] ? hash : []))
+  }
+
   /** For the smallest part that may come next; thumbnails go first. */
   async demandRoom(absent: Record<string, number>): Promise<void> {
     const hashes = Object.keys(absent)

@@ -296,7 +296,8 @@ export class MessageReceiver extends BaseStore {
     const { bridge } = this.watchers
     // An own device may have brought what somebody else wrote.
     bridge?.addReceiveNotificationToQueue?.({ senderId: this.speakerId, files: payload.files })
-    for (const hash of this.items.filesDirectories.keys()) bridge?.addOutboxFileToQueue?.(hash, id)
+    const others = bridge ? await this.items.findHeldBeside(this.request.filesHashes, id) : []
+    for (const hash of [...this.items.filesDirectories.keys(), ...others]) bridge?.addOutboxFileToQueue?.(hash, id)
     this.confirm()
     this.endWhenComplete()
   }

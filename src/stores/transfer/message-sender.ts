@@ -33,6 +33,9 @@ const JOIN_MS_PER_SEGMENT = 100
 /** So long a message may leave before others that would go faster get their turn. */
 const TURN_MS = 60_000
 
+/** Its hashes and the answer to them fill a frame of the usual length; for thousands the link has none. */
+const ITEMS_PER_REQUEST = 200
+
 const countBytes = (text: string) => new Blob([text]).size
 
 function sliceText(text: string): string[] {
@@ -51,6 +54,11 @@ export class MessageSender extends JobSender {
   /** Null once the other side has it. */
   content: MessageContentPayload | null = null
   private messageId = ''
+  /** What each request for this message says of it. */
+  private request: Omit<PeerMessageOf<PeerMessageType.MessageRequest>, 'type' | 'comSessionId' | 'filesHashes'> | null =
+    null
+  /** The items that the last request was about. */
+  private asked = { start: 0, end: 0 }
   private reading: SegmentReading | null = null
   private file: { hash: string; url: string; reader: PieceReader | null } | null = null
   private isDurationBooked = false
@@ -125,17 +133,26 @@ export class MessageSender extends JobSender {
     const { internal, userId: toUserId } = this._transceiver
     this.content = buildContent({ message, receivers, files, child, linked }, { ownId: this._session.userId, toUserId })
     this.setFilesStatuses(items)
-    this.logLine('Request')
-    const filesHashes = items.map(({ hash }) => hash).sort((a, b) => Number(isThumb(a)) - Number(isThumb(b)))
-    this.send(PeerMessageType.MessageRequest, {
+    this.asked = { start: 0, end: 0 }
+    this.request = {
       delegation: this.isDelivery && internal,
       child,
       ...(internal && { readStatus: message.read }),
       ...(internal && !message.senderId && { deliverStatuses: getDeliverStatuses(receivers) }),
       messageId: getWireId(messageId),
       ...((internal || child) && { senderId: message.senderId ?? this._session.userId, digest }),
-      filesHashes,
-    })
+    }
+    this.askForItems()
+  }
+
+  /** The next ones, once the other side has those before: it answers as after a link that has broken. */
+  private askForItems() {
+    this.logLine('Request')
+    const start = this.asked.end
+    const items = this.oFilesStatuses.slice(start, start + ITEMS_PER_REQUEST)
+    this.asked = { start, end: start + items.length }
+    const filesHashes = items.map(({ hash }) => hash).sort((a, b) => Number(isThumb(a)) - Number(isThumb(b)))
+    this.send(PeerMessageType.MessageRequest, { ...this.request!, filesHashes })
     this.openRequestStatus(PeerMessageType.MessageResponse, getResponseWait(this.initialQuality, items.length))
   }
 
@@ -176,11 +193,12 @@ export class MessageSender extends JobSender {
   private async handleResponse({ content, files }: PeerMessageOf<PeerMessageType.MessageResponse>) {
     this.logLine(`Content - ${content ? 'YES' : 'NO'}. Files - ${JSON.stringify(files)}`)
     if (content) this.content = null
+    const { start, end } = this.asked
     this.setFilesStatuses(
-      this.oFilesStatuses.map(status => ({
-        ...status,
-        progress: Math.min(files[status.hash] ?? Infinity, status.total),
-      })),
+      this.oFilesStatuses.map((status, i) => {
+        if (i < start || i >= end) return status
+        return { ...status, progress: Math.min(files[status.hash] ?? Infinity, status.total) }
+      }),
     )
     if (this.content) this.sendContent(this.content)
     else await this.sendSegment()
@@ -222,6 +240,7 @@ export class MessageSender extends JobSender {
   private async sendSegment(): Promise<void> {
     const current = this.cCurrentFile
     if (!current) return this.endPass()
+    if (this.oFilesStatuses.indexOf(current) >= this.asked.end) return this.askForItems()
     const { hash, progress: segment, total } = current
     const name = hash.slice(0, 3)
     const isFound = await this.openFile(current)
