@@ -40,13 +40,15 @@ class TestLink implements Link {
   onRemoteDescription = () => Promise.resolve()
   onRemoteCandidate = () => Promise.resolve()
 
-  /** Both ends notice. */
+  /** Both ends notice, the other one later: within this one's step its own would begin in the wrong app. */
   destroy() {
     const { other } = this
     this.other = null
     this.network.forget(this)
     this.network.runAs(this.session, () => this.setConnected(false))
-    other?.destroy()
+    if (!other) return
+    other.other = null
+    queueMicrotask(() => other.destroy())
   }
 }
 
