@@ -77,6 +77,16 @@ export function messageReceiverTable(sql: Sql) {
         ])
         return new Set(rows.map(({ messageId, contactId }) => `${messageId}-${contactId}`))
       },
+      /** The same for whoever has an answer, or at least all but what they themselves have written. */
+      answered: async (messagesIds: readonly string[]): Promise<Set<string>> => {
+        const statement = `SELECT r.messageId, r.contactId FROM MessageReceiver r JOIN Message m ON m.id = r.messageId
+          JOIN Message linked ON linked.id = m.linkedId AND linked.senderId = r.contactId
+          WHERE r.messageId IN (SELECT value FROM json_each(?)) AND r.duration IS NOT NULL`
+        const rows = await readRows(sql, 'PrivateSQL.MessageReceiver.read.answered', statement, [
+          JSON.stringify(messagesIds),
+        ])
+        return new Set(rows.map(({ messageId, contactId }) => `${messageId}-${contactId}`))
+      },
       /** By message. */
       contactsIds: async (messagesIds: readonly string[]): Promise<Map<string, Set<string>>> => {
         const statement = `SELECT messageId, json_group_array(contactId) AS contactsIds FROM MessageReceiver

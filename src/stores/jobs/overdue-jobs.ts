@@ -4,7 +4,7 @@ import { JobFailReason, JobType } from 'src/core/job-enums'
 import type { Job } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import type { JobBulkAction, JobEnds } from './job-ends'
-import { isDelivery, isJobAutodelete, isJobExpired, isNews } from './job-rules'
+import { type Delivery, isDelivery, isJobAutodelete, isJobExpired, isNews } from './job-rules'
 import type { JobsRegistry } from './jobs-registry'
 
 const TICK_MS = 30_000
@@ -28,7 +28,7 @@ export class OverdueJobs {
   constructor(
     private readonly session: SessionStore,
     private readonly registry: JobsRegistry,
-    private readonly ends: Pick<JobEnds, 'executePostActions' | 'executeWithChunks'>,
+    private readonly ends: Pick<JobEnds, 'executePostActions' | 'executeWithChunks' | 'finishJob'>,
   ) {}
 
   @bind handleRegistration(isRegistered: boolean) {
@@ -92,9 +92,14 @@ export class OverdueJobs {
     const overdue = actions.flatMap(({ job }) => (isDelivery(job) && !job.failed ? job.messageId : []))
     // Who was invited may register weeks later.
     const invitations = await this.session.db.Message.read.invitationsIds([...new Set(overdue)])
-    await this.ends.executeWithChunks(
-      actions.filter(({ job }) => !isDelivery(job) || job.failed || !invitations.has(job.messageId)),
-    )
+    const answered = await this.session.db.MessageReceiver.read.answered([...new Set(overdue)])
+    // What its reader has written themselves, and then stopped sending or deleted, never comes here.
+    const isThere = (job: Delivery) =>
+      answered.has(`${job.messageId}-${job.receiverId}`) && !job.lacks?.messagesIds.includes(job.messageId)
+    const ending = actions.filter(({ job }) => !isDelivery(job) || job.failed || !invitations.has(job.messageId))
+    const arrived = ending.filter(({ job }) => isDelivery(job) && !job.failed && isThere(job))
+    for (const { job } of arrived) await this.ends.finishJob(job, false)
+    await this.ends.executeWithChunks(ending.filter(action => !arrived.includes(action)))
     if (this.hadChance) await this.endForDeleted()
   }
 

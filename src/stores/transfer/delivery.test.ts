@@ -461,3 +461,30 @@ it('who answers somebody before their file has come brings it to the device on w
   await world.settle()
   expect([await readTime(), phone.holds(file)]).toEqual([expect.any(Number), true])
 })
+
+it.each(['there', 'away'])(
+  'an answer that was read counts as delivered though a file of its reader never comes, who is %s at last',
+  async place => {
+    const [anna, phone, ben] = await start(ANNA, ANNA, BEN)
+    let id = ''
+    world.network.carry = ({ data, from }, pass) => {
+      const isFile = from.owner.userId === BEN && typeof data === 'string' && data.includes('FileSegmentStart')
+      if (!isFile || id) return pass()
+      id = 'being written'
+      anna.kill()
+      void ben.db.Message.read.idsByChat(ANNA).then(async ([quoted]) => {
+        id = await ben.write([ANNA], [], { linkedId: quoted.id })
+      })
+    }
+    await anna.write([BEN], [await makeFile(20, 1)])
+    await world.until(() => phone.announced.length > 0)
+    await world.pass(1000)
+    const read = async () => (await ben.db.MessageReceiver.read.byMessageId(id))[0]
+    expect((await read()).deliverTime).toBeUndefined()
+    if (place === 'away') phone.kill()
+    vi.setSystemTime(Date.now() + 72 * HOUR)
+    await world.pass(HOUR / 4)
+    await world.rest()
+    expect(await read()).toMatchObject({ deliverTime: expect.any(Number) })
+  },
+)

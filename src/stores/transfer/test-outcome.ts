@@ -186,7 +186,9 @@ export async function findFaults(people: People, isLastLook: boolean): Promise<s
       if (status === Status.Delivered && !isThere)
         faults.push(`false success: ${about} reads "Delivered", and lacks ${gap}`)
       if (letter.isStopped) continue
-      const mayHaveFailed = isIncomplete || (people.hasTakenDays && !isThere)
+      // Who is answered has what they have written, or wants it no more.
+      const isAnswered = people.letters.some(({ mark, from }) => mark === quotes && from.person === receiver)
+      const mayHaveFailed = (isIncomplete && !(isAnswered && isThere)) || (people.hasTakenDays && !isThere)
       if (status === Status.Failed && !mayHaveFailed)
         faults.push(
           `false failure: ${about} reads "Not delivered", and ${isThere ? 'is there' : 'nobody has stopped it'}`,
