@@ -77,6 +77,22 @@ const TOLD: [name: string, people: Beginning[], steps: ToldStep[]][] = [
       ['days', 0, 3, 0, 0],
     ],
   ],
+  [
+    'an own computer that keeps copies is off over the holidays',
+    [
+      { devices: 1, favorite: 0, copies: 0, late: 0 },
+      { devices: 2, favorite: 0, copies: 2, late: 0 },
+    ],
+    [
+      ['switchOff', 2, 1, 0, 0],
+      ['write', 0, 0, 0, 5000],
+      ['days', 0, 3, 0, 0],
+      ['write', 1, 0, 3, 600_000],
+      ['days', 0, 3, 0, 0],
+      ['end', 1, 0, 0, 0],
+      ['write', 0, 0, 0, 600_000],
+    ],
+  ],
 ]
 
 /** The last of three people has a changed app; all write and answer. */
