@@ -2,6 +2,7 @@ import { bind } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { ListType } from 'src/core/record-enums'
 import type { MessageRecord } from 'src/storage/records'
+import type { ParticipantsLists } from '../selection/participants'
 import { getAnswerLists, getEverybody } from './message-addressees'
 import type { MessageViewModel } from './message-view-model'
 
@@ -21,7 +22,12 @@ export class MessageAnswers {
   @bind selectParticipants() {
     const { oDetails, data } = this.message
     if (!oDetails) return
-    this.session.selectionStore.setupLists(getEverybody(data.type, oDetails, this.session.userId))
+    this.choose(getEverybody(data.type, oDetails, this.session.userId))
+  }
+
+  private choose(lists: ParticipantsLists) {
+    this.session.selectionStore.setupLists(lists)
+    void this.message.meetEverybody()
   }
 
   @bind async reply(): Promise<void> {
@@ -30,7 +36,7 @@ export class MessageAnswers {
     const { selectionStore, chatStore } = this.session
     const { sender, receiversLists } = oDetails
     if (cIsSelf) selectionStore.activateSelfMode()
-    else if (isOutgoing) selectionStore.setupLists(receiversLists)
+    else if (isOutgoing) this.choose(receiversLists)
     else if (sender) {
       if (chatStore.cActiveChat !== sender.id) await selectionStore.activateContactMode(sender)
       return this.link(new Set([sender.id])) // somebody else may have been chosen meanwhile
@@ -41,11 +47,11 @@ export class MessageAnswers {
   @bind async replyAll(): Promise<void> {
     const { oDetails, isOutgoing } = this.message
     if (!oDetails?.sender) return
-    const { selectionStore, userId } = this.session
+    const { userId } = this.session
     const isBlindCopy = oDetails.receiversLists[ListType.Bcc]?.some(({ id }) => id === userId)
     // The others don't know that the user has got the message.
     if (!isOutgoing && isBlindCopy) return this.reply()
-    selectionStore.setupLists(getAnswerLists(oDetails, userId))
+    this.choose(getAnswerLists(oDetails, userId))
     await this.link()
   }
 

@@ -1,12 +1,45 @@
+import { AccountType } from 'src/core/account-types'
 import type { ListType } from 'src/core/record-enums'
+import { workSideBySide } from 'src/core/side-by-side'
 import type { CallHistory, MessageReceiverRecord, ShortContact } from 'src/storage/records'
 import { LOCAL_PARTICIPANT } from '../communication/call-message'
-import { type Participant, ParticipantType } from '../selection/participants'
+import { LIST_TYPES, type Participant, ParticipantType } from '../selection/participants'
 
 export type ReceiversLists = Partial<Record<ListType, readonly Participant[]>>
 export type CallParticipants = ReadonlyMap<string, { contact: ShortContact; history: CallHistory[string] }>
 
 type GetContact = (id: string) => Promise<ShortContact>
+
+/** A message names so many of its receivers by itself; of more, one less and how many others there are. */
+export const RECEIVERS_SHOWN_MAX = 3
+const SIDE_BY_SIDE = 5
+
+export const getStranger = (id: string): ShortContact => ({ id, updatedAt: 0, accountType: AccountType.Unknown })
+
+const isStranger = (participant: Participant) =>
+  participant.type === ParticipantType.Contact &&
+  participant.contact.accountType === AccountType.Unknown &&
+  !participant.contact.updatedAt
+
+/**
+ * The same lists, with what the back end knows of those whom this device doesn't: of the first `count`, or of all. Who
+ * was merely addressed together with the user is asked for when they are shown.
+ */
+export async function meetStrangers(
+  lists: ReceiversLists,
+  getContact: GetContact,
+  count = Number.POSITIVE_INFINITY,
+): Promise<ReceiversLists> {
+  const first = LIST_TYPES.flatMap(listType => lists[listType] ?? []).slice(0, count)
+  const asked = workSideBySide(first.filter(isStranger), SIDE_BY_SIDE, ({ id }) => getContact(id))
+  if (!asked.length) return lists
+  const known = new Map((await Promise.all(asked)).map(contact => [contact.id, contact]))
+  const meet = (participant: Participant): Participant => {
+    const contact = isStranger(participant) && known.get(participant.id)
+    return contact ? ({ ...participant, contact } as Participant) : participant
+  }
+  return Object.fromEntries(Object.entries(lists).map(([listType, list]) => [listType, list.map(meet)]))
+}
 
 /** The receivers of a stored message, list by list; addresses come first. */
 export async function loadReceivers(

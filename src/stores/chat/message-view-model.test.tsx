@@ -1,9 +1,10 @@
+import { RestApi } from 'src/api/rest-api'
 import { AttachmentType, ThumbKind } from 'src/core/media/file-types'
 import { DeliverStatus, MessageType } from 'src/core/message-enums'
 import { ListType } from 'src/core/record-enums'
 import { TEST_ENGINES } from 'src/storage/engine/test-engines'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import { ANNA, BEN } from '../contacts/test-contacts'
+import { ANNA, BEN, makeId } from '../contacts/test-contacts'
 import { OWN_ID, startChat, type TestChat } from './test-chat'
 
 // The cleaner needs a real browser, where it has tests of its own.
@@ -104,6 +105,25 @@ describe('receivers', () => {
     expect(cc?.[0]).toMatchObject({ contact: { statuses: { deliverTime: 7 } } })
     test.chat.handleUpdateMessageReceiverStatuses('1', ANNA, { duration: 3 })
     expect(message.oDeliverStatuses.get(ANNA)).toMatchObject({ deliverTime: 5, duration: 3 })
+  })
+
+  it('who are strangers to each other are asked for when they are shown, not all 500 by everybody', async () => {
+    const ids = Array.from({ length: 500 }, (_, i) => makeId(i + 10))
+    await test.store({ id: '1', senderId: ANNA }, [
+      ...ids.slice(1).map(contactId => ({ contactId, listType: ListType.Cc })),
+      { contactId: ids[0] },
+      { contactId: OWN_ID, listType: ListType.Bcc },
+    ])
+    const asked = () => vi.mocked(RestApi.getUserProfile).mock.calls.flatMap(([id]) => (id === OWN_ID ? [] : id))
+    const message = await open()
+    expect(asked()).toEqual([ANNA, ...ids.slice(0, 3)])
+
+    await message.selectParticipants()
+    const listed = () => message.cReceiversWithStatuses.cc?.at(-1)
+    await vi.waitFor(() => expect(listed()).toMatchObject({ contact: { name: `Name ${ids[499]}` } }))
+    expect(test.calls.updateContact).toHaveBeenCalledWith(expect.objectContaining({ name: `Name ${ids[499]}` }))
+    await message.meetEverybody()
+    expect(asked()).toHaveLength(501)
   })
 
   it('an e-mail that was refused does not look delivered', async () => {

@@ -1,5 +1,4 @@
 import { actionBound, computed, observable, observableRef } from 'mobx'
-import { AccountType } from 'src/core/account-types'
 import { getTextScale } from 'src/core/appearance'
 import { BaseStore } from 'src/core/base-store'
 import { bind } from 'src/core/decorators'
@@ -19,7 +18,15 @@ import { DeletionQuestion } from './deletion-question'
 import { MessageAnswers } from './message-answers'
 import { findFilePlaces, findLinks, findPhrase, type LinkEntry } from './message-content'
 import { MessageFileViewModel } from './message-file-view-model'
-import { type CallParticipants, loadParticipants, loadReceivers, type ReceiversLists } from './message-people'
+import {
+  type CallParticipants,
+  getStranger,
+  loadParticipants,
+  loadReceivers,
+  meetStrangers,
+  RECEIVERS_SHOWN_MAX,
+  type ReceiversLists,
+} from './message-people'
 import { getDayTitle, isCompleted, isDelegated, isFailed, isUnknown, mergeReceiverStatus } from './message-state'
 import { MessageThread } from './message-thread'
 
@@ -230,7 +237,8 @@ export class MessageViewModel extends BaseStore {
       this.data.type === MessageType.Call ? [] : this.db.MessageReceiver.read.byMessageId(id),
       loadParticipants(cHistory ?? {}, this.ownId, this.getContact),
     ])
-    const receiversLists = await loadReceivers(receivers, this.getContact)
+    const everybody = await loadReceivers(receivers, this.findContact)
+    const receiversLists = await meetStrangers(everybody, this.getContact, RECEIVERS_SHOWN_MAX)
     if (this.destroyed) return
     this.setDetails({ contentEl, sender, receiversLists, participants }, receivers)
     // Without what it answers it is still a message.
@@ -239,8 +247,21 @@ export class MessageViewModel extends BaseStore {
 
   /** Somebody whom nobody knows keeps no message from being shown. */
   @bind private async getContact(id: string): Promise<ShortContact> {
-    const unknown: ShortContact = { id, updatedAt: 0, accountType: AccountType.Unknown }
-    return (await this._session.contactsStore.getShortContact(id).catch(() => null)) ?? unknown
+    return (await this._session.contactsStore.getShortContact(id).catch(() => null)) ?? getStranger(id)
+  }
+
+  @bind private async findContact(id: string): Promise<ShortContact> {
+    return (await this._session.contactsStore.findShortContact(id).catch(() => null)) ?? getStranger(id)
+  }
+
+  /** For when all receivers are shown, here or among those to whom an answer goes. */
+  @bind async meetEverybody(): Promise<void> {
+    const before = this.oDetails?.receiversLists
+    const receiversLists = before && (await meetStrangers(before, this.getContact))
+    if (!receiversLists || receiversLists === before || this.destroyed) return
+    this.setReceivers(receiversLists)
+    for (const participant of Object.values(receiversLists).flat())
+      if (participant.type === ParticipantType.Contact) this._session.selectionStore.updateContact(participant.contact)
   }
 
   private async loadContent(): Promise<HTMLElement | null> {
@@ -367,6 +388,9 @@ export class MessageViewModel extends BaseStore {
     // Measuring would draw it whole.
     if (details.contentEl && isLong(details.contentEl)) this.oIsContentCollapsable = true
     this.oDeliverStatuses = new Map(statuses)
+  }
+  @actionBound private setReceivers(receiversLists: ReceiversLists) {
+    if (this.oDetails) this.oDetails = { ...this.oDetails, receiversLists }
   }
   @actionBound private setContent(files: ReadonlyMap<string, MessageFileViewModel>, links: Map<string, LinkEntry>) {
     this.oFilesMap = files

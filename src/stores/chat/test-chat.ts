@@ -33,6 +33,7 @@ export async function startChat(sqlite: SQLitePlugin) {
     activateContactMode: vi.fn(async () => undefined),
     activateSelfMode: vi.fn(),
     activateBlankMode: vi.fn(),
+    updateContact: vi.fn(),
   }
   const communicationStore = {
     cUnsentQmails: [],

@@ -2,7 +2,7 @@ import { makeTraceId } from 'src/core/base-store'
 import { bind, log, logAs } from 'src/core/decorators'
 import { KeyedQueue } from 'src/core/keyed-queue'
 import { MessageType } from 'src/core/message-enums'
-import { sliceArrayToChunks } from 'src/storage/media/bytes'
+import { workSideBySide } from 'src/core/side-by-side'
 import type { ChatRecord } from 'src/storage/records'
 import type { SessionStore } from '../session/session-store'
 import { getServerTime } from '../server-time'
@@ -16,6 +16,7 @@ import type { ReadMarks } from './read-marks'
 import { type FilesDirectories, findRefusal, readReceivedContent } from './received-content'
 
 const LATE_COPY_MS = 60_000
+const SIDE_BY_SIDE = 5
 
 /** A message that is brought because another one links to it: where it is stored, and who says that it is so. */
 export type Quotation = { id: string; speakerId: string }
@@ -58,7 +59,6 @@ export class ReceivedMessages {
       this.session.userId,
     )
     if (refusal) throw new Error(`Message ${payload.message.id} is refused: ${refusal}`)
-    await this.savePeople(payload, fromDevice)
     const ownId = this.session.userId
     const context = {
       ownId,
@@ -76,17 +76,14 @@ export class ReceivedMessages {
     })
   }
 
-  private async savePeople({ message, receivers }: MessageContentPayload, fromDevice: FromDevice) {
-    const { contactsStore, userId } = this.session
-    if (!fromDevice.internal && (await contactsStore.isUnknownContact(fromDevice.userId))) {
-      await contactsStore.getRemoteContact(fromDevice.userId)
-    }
-    const people = new Set([message.senderId, ...receivers.flatMap(({ contactId }) => contactId ?? [])])
-    people.delete(userId)
-    // Whom the back end has to be asked for is fetched a few at a time: there may be thousands.
-    for (const group of sliceArrayToChunks([...people])) {
-      await Promise.all(group.map(id => contactsStore.saveContact(id, true)))
-    }
+  /**
+   * With whom the user has a chat by it, a few at a time: there may be thousands. Others who got it are asked for when
+   * they are shown: else each of a thousand receivers would ask for all the others.
+   */
+  private renewPeople(chats: readonly ChatRecord[]) {
+    const { saveContact } = this.session.contactsStore
+    const renew = ({ contactId }: ChatRecord) => saveContact(contactId, true).catch(() => undefined)
+    void workSideBySide(chats, SIDE_BY_SIDE, renew)
   }
 
   private async giveLocalIds(payload: MessageContentPayload, quotation: Quotation | null) {
@@ -125,6 +122,7 @@ export class ReceivedMessages {
     }
     if (!payload.child && (await this.parts.records.isDeleted(message.id, payload.message.senderId))) return
     await this.parts.records.saveMessage(message, chats, receivers, files, isQuotation)
+    this.renewPeople(chats)
     if (fromDevice.internal && message.savedAt - message.createdAt > LATE_COPY_MS) await this.showNewest(chats)
     // Before its jobs: where these fail it comes again, and is no news then.
     if (!fromDevice.internal && !payload.child) this.parts.announcer.announce(message, files, fromDevice.userId)

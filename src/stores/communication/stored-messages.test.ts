@@ -31,12 +31,12 @@ const chats = () => device.db.Chat.read.allContactsIds()
 const receiversOf = (id: string) => device.db.MessageReceiver.read.contactsIdsByMessageId(id)
 
 /** As another device brings it. */
-const receive = (id: string, linkedId?: string) =>
+const receive = (id: string, linkedId?: string, others: readonly string[] = []) =>
   store.saveMessageContentReceivedFromDevice(
     {
       child: false,
       message: { id, type: MessageType.Editor, senderId: ANNA, createdAt: 1, eHtml: 'Hello', linkedId },
-      receivers: [{ listType: ListType.To, contactId: OWN }],
+      receivers: [OWN, ...others].map(contactId => ({ listType: ListType.To, contactId })),
       files: [],
     },
     undefined,
@@ -49,6 +49,21 @@ it('a message that two devices bring at once is there once, and heard once', asy
   const id = randomUUID()
   await Promise.all([receive(id), receive(id)])
   expect([await receiversOf(id), await chats(), device.announced]).toEqual([[OWN], [ANNA], ['sound']])
+})
+
+it('a message to 500 people is there before anybody is asked who they are, and then only its author is', async () => {
+  const id = randomUUID()
+  const asked: string[] = []
+  vi.spyOn(device.session.contactsStore, 'saveContact').mockImplementation(async contactId => {
+    asked.push(`${contactId} ${(await device.read(id)) ? 'after' : 'before'}`)
+    return new Promise(() => undefined) // the back end is slow
+  })
+  await receive(
+    id,
+    undefined,
+    Array.from({ length: 499 }, (_, i) => String(5_000_000_000_000_000 + i)),
+  )
+  await vi.waitFor(() => expect(asked).toEqual([`${ANNA} after`]))
 })
 
 it('a message is heard though the jobs for its copies are stored only when it comes again', async () => {

@@ -1,5 +1,9 @@
 import { action, observableRef } from 'mobx'
+import { workSideBySide } from 'src/core/side-by-side'
 import type { ContactsStore, SearchContact } from '../contacts/contacts-store'
+
+/** There may be thousands, each with a profile and a picture to fetch. */
+const SIDE_BY_SIDE = 8
 
 /** A list of contacts with all that is shown of them. A reading that comes late never replaces a newer one. */
 export class LoadedContacts {
@@ -24,7 +28,7 @@ export class LoadedContacts {
       // Nobody waits for those who have to be fetched first.
       const others = wanted.filter(id => !stored.has(id))
       const read = async (id: string) => [id, await this.source.getLocalSearchContact(id)] as const
-      this.show(reading, await Promise.all(others.map(read)))
+      this.show(reading, await Promise.all(workSideBySide(others, SIDE_BY_SIDE, read)))
     } finally {
       for (const id of wanted) if (this.running.get(id) === reading) this.running.delete(id)
     }

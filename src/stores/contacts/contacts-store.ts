@@ -143,13 +143,14 @@ export class ContactsStore extends ComposedStore<{ root: RootStore; session: Ses
     id: string,
     statusesOptions?: readonly StatusName[],
   ): Promise<ShortContact> {
-    const contact = this.shortCache.get(id) ?? (await this.readShort(id)) ?? (await this.fetchShort(id))
+    const contact = (await this.findShortContact(id)) ?? (await this.fetchShort(id))
     if (!statusesOptions) return contact
     return { ...contact, statuses: await this.getContactChatStatuses(id, statusesOptions) }
   }
 
-  private async readShort(id: string) {
-    const contact = await this.table.read.short(id)
+  /** Null for somebody of whom nothing is stored here: the back end isn't asked. */
+  @bind async findShortContact(id: string): Promise<ShortContact | null> {
+    const contact = this.shortCache.get(id) ?? (await this.table.read.short(id))
     if (contact) this.shortCache.set(id, contact)
     return contact
   }

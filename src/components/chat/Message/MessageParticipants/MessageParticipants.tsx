@@ -6,6 +6,7 @@ import { useMessage, useSession } from 'src/components/contexts'
 import { DevicesRows } from 'src/components/devices/DevicesRows/DevicesRows'
 import { useTranslation } from 'src/components/UI/use-translation'
 import { MessageType } from 'src/core/message-enums'
+import { useEffect } from 'react'
 import { useWaitingDevices } from './use-waiting-devices'
 
 const RECEIVED_ROW_CONFIG: ContactItemConfig = {
@@ -19,7 +20,8 @@ const SENT_ROW_CONFIG: ContactItemConfig = { ...RECEIVED_ROW_CONFIG, showDeliver
 export const MessageParticipants = observer(function MessageParticipants({ onClose }: { onClose: () => void }) {
   const t = useTranslation()
   const { userId, userSettingsStore } = useSession()
-  const { data, isOutgoing, oDetails, cReceiversWithStatuses } = useMessage()
+  const { data, isOutgoing, oDetails, cReceiversWithStatuses, meetEverybody } = useMessage()
+  useEffect(() => void meetEverybody(), [meetEverybody])
   const devices = useWaitingDevices(data.id)
   const { oTimezone, oUse24HourTime } = userSettingsStore
   if (!oDetails) return null

@@ -1,9 +1,8 @@
 import { MessageType } from 'src/core/message-enums'
 import type { ShortContact } from 'src/storage/records'
+import { RECEIVERS_SHOWN_MAX } from 'src/stores/chat/message-people'
 import type { MessageViewModel } from 'src/stores/chat/message-view-model'
 import { LIST_TYPES, ParticipantType } from 'src/stores/selection/participants'
-
-const RECEIVERS_SHOWN_MAX = 3
 
 /** A contact, or an e-mail address. */
 export type Receiver = ShortContact | string
