@@ -1,6 +1,7 @@
 import type { ErrorEntry } from 'src/core/error-queues'
 import { DebugSection, report } from 'src/core/debug'
 import { type HttpRequest, sendHttp } from 'src/core/plugins/http'
+import { pickRetryWait } from 'src/core/retry-wait'
 
 export enum HttpMethod {
   GET = 'GET',
@@ -17,7 +18,7 @@ export type RetryOptions = {
   /** Further attempts after the first one; may be infinite. */
   retries: number
   delayMs: number
-  /** Upper bound of a random extra wait. */
+  /** Upper bound of a random extra wait; it doubles with each failure. */
   jitterMs?: number
   /** Codes repeated besides those of a failing server. */
   statuses?: number[]
@@ -131,7 +132,7 @@ export async function sendRequestWithRetry<T = unknown>(
   const { retries = 0, delayMs = 0, jitterMs = 0, statuses, shouldContinue = () => true } = restData.retry ?? {}
   let result = await sendRequest<T>(restData, config)
   for (let count = 0; count < retries && isRetryable(result, statuses) && shouldContinue(); count++) {
-    await new Promise(resolve => setTimeout(resolve, delayMs + Math.floor(Math.random() * jitterMs)))
+    await new Promise(resolve => setTimeout(resolve, pickRetryWait(count, delayMs, jitterMs)))
     if (!shouldContinue()) break
     result = await sendRequest<T>(restData, config)
   }

@@ -1,4 +1,4 @@
-import { once } from 'node:events'
+import { EventEmitter, once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -14,6 +14,7 @@ const ends: (() => unknown)[] = []
 afterEach(async () => {
   for (const end of ends.splice(0).reverse()) await end()
   delete appDebug.SocketMessages
+  vi.useRealTimers()
   vi.restoreAllMocks()
 })
 
@@ -127,8 +128,54 @@ describe('the connection', () => {
     await vi.waitFor(() => expect(heard).toEqual([['cl:ro', { callId: 'new' }]]))
   })
 
-  it('is retried every 1 to 5 seconds', () => {
-    expect([0, 0.5, 0.99999].map(value => pickReconnectionPeriod(() => value))).toEqual([1000, 3000, 5000])
+  it('is tried again after 1 to 5 seconds at first, and up to a minute later in the end', () => {
+    const pickAll = (failures: number) =>
+      [0, 0.5, 0.99999].map(value => Math.round(pickReconnectionPeriod(failures, () => value) / 1000))
+    expect([0, 1, 4, 1000].map(pickAll)).toEqual([
+      [1, 3, 5],
+      [1, 5, 9],
+      [1, 31, 61],
+      [1, 31, 61],
+    ])
+  })
+
+  it('is asked for less often with each failure, until the network is back or the server holds for a while', async () => {
+    vi.useFakeTimers()
+    const waits: number[] = []
+    const nothing = () => undefined
+    const socket = Object.assign(new EventEmitter(), { connect: nothing, disconnect: nothing, onAny: nothing })
+    const { api } = startClient(1, {
+      createSocket: () => Object.assign(socket, { sendBuffer: [] }) as never,
+      pickReconnectionPeriod: failures => (waits.push(failures), 1000),
+    })
+    await vi.advanceTimersByTimeAsync(3500)
+    expect(waits.splice(0)).toEqual([0, 1, 2, 3])
+    const hold = async (period: number) => {
+      socket.emit('connect')
+      await vi.advanceTimersByTimeAsync(period)
+      socket.emit('disconnect')
+      return waits.splice(0)
+    }
+    expect(await hold(5000)).toEqual([4])
+    expect(await hold(15_000)).toEqual([0])
+    await vi.advanceTimersByTimeAsync(2500)
+    expect(waits.splice(0)).toEqual([1, 2])
+    api.handleNetworkBack()
+    expect(waits.splice(0)).toEqual([0])
+  })
+
+  it('lets a server get up again that 100,000 devices wait for', () => {
+    const CLIENTS = 10_000 // of which each stands for ten
+    const attempts = Array.from({ length: 11 }, () => 0)
+    for (let client = 0; client < CLIENTS; client++) {
+      for (let time = 0, failures = 0; ; ) {
+        time += pickReconnectionPeriod(failures++)
+        if (time >= 600_000) break
+        attempts[Math.floor(time / 60_000)] += 100_000 / CLIENTS / 60
+      }
+    }
+    expect(attempts[0]).toBeLessThan(10_000)
+    expect(Math.max(...attempts.slice(2))).toBeLessThan(4000)
   })
 })
 

@@ -5,6 +5,7 @@ import { DebugSection, report } from 'src/core/debug'
 import { bind, log } from 'src/core/decorators'
 import { Environment } from 'src/core/environment'
 import { DEFAULT_CHANNEL } from 'src/core/local-events'
+import { pickRetryWait } from 'src/core/retry-wait'
 import { isRecord } from './rest-core'
 import { CommonSocketMessage } from './socket-messages'
 
@@ -23,7 +24,7 @@ export type SocketApiOptions = {
   createSocket?: (options: ConnectionOptions) => Socket | Promise<Socket>
   createSleepWorker?: () => Pick<Worker, 'addEventListener'>
   now?: () => number
-  pickReconnectionPeriod?: () => number
+  pickReconnectionPeriod?: (failures: number) => number
 }
 
 const SOCKET_RECONNECT_MIN_MS = 1000
@@ -31,10 +32,12 @@ const SOCKET_RECONNECT_MAX_MS = 5000
 /** One-way delay assumed for a server message. */
 const SERVER_TIME_LATENCY_MS = 50
 
-/** A whole number of milliseconds within the bounds, both included. */
-export function pickReconnectionPeriod(random = Math.random): number {
-  return SOCKET_RECONNECT_MIN_MS + Math.floor(random() * (SOCKET_RECONNECT_MAX_MS - SOCKET_RECONNECT_MIN_MS + 1))
-}
+/** A server that goes down again so soon can't bear those who come back. */
+const SHORT_CONNECTION_MS = 10_000
+
+/** A whole number of milliseconds, at first within the bounds, both included. */
+export const pickReconnectionPeriod = (failures: number, random = Math.random): number =>
+  pickRetryWait(failures, SOCKET_RECONNECT_MIN_MS, SOCKET_RECONNECT_MAX_MS - SOCKET_RECONNECT_MIN_MS + 1, random)
 
 const YEAR = 365 * 86_400_000
 /** A clock that has lost its time begins in 1970 again. What says that this one is further off is no server's time. */
@@ -50,7 +53,7 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
   /** Its program is fetched with the first attempt to connect, after what somebody sees first. */
   socket: Socket | null = null
   readonly sleepWorker: Pick<Worker, 'addEventListener'>
-  reconnectionInterval: ReturnType<typeof setInterval> | null = null
+  reconnectionInterval: ReturnType<typeof setTimeout> | null = null
   readonly handlersMap = new Map<string, Map<string, Set<Callback>>>()
   /** Estimated server time minus local time, in milliseconds. */
   serverTimeDelta = 0
@@ -62,9 +65,11 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
   @observable accessor oOfflineRequired = 0
 
   private isConnecting = false
+  private connectedAt = 0
+  private failures = 0
   private readonly reportedCallbacks = new WeakSet<Callback>()
   private readonly now: () => number
-  private readonly pickReconnectionPeriod: () => number
+  private readonly pickReconnectionPeriod: (failures: number) => number
   private readonly createSocket: NonNullable<SocketApiOptions['createSocket']>
 
   constructor(options: SocketApiOptions = {}) {
@@ -82,7 +87,9 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
         () => this.oOfflineRequired > 0,
         isOffline => (isOffline ? this.disconnect() : this.connect()),
       ),
+      () => globalThis.removeEventListener?.('online', this.handleNetworkBack),
     )
+    globalThis.addEventListener?.('online', this.handleNetworkBack)
   }
 
   private async openSocket() {
@@ -175,8 +182,28 @@ export class SocketApi extends BaseStore implements SocketSubscriber {
   }
 
   @bind @log('connected') handleConnectionStateChanged(connected: boolean) {
-    if (this.reconnectionInterval !== null) clearInterval(this.reconnectionInterval)
-    this.reconnectionInterval = connected ? null : setInterval(this.connect, this.pickReconnectionPeriod())
+    if (connected) this.connectedAt = this.now()
+    else if (this.now() - this.connectedAt > SHORT_CONNECTION_MS) this.failures = 0
+    this.awaitReconnection()
+  }
+
+  private awaitReconnection() {
+    if (this.reconnectionInterval !== null) clearTimeout(this.reconnectionInterval)
+    const tryAgain = () => {
+      this.connect()
+      this.awaitReconnection()
+    }
+    this.reconnectionInterval = this.oIsConnected
+      ? null
+      : setTimeout(tryAgain, this.pickReconnectionPeriod(this.failures++))
+  }
+
+  /** Of this device's own network, whose breaks say nothing of the server. */
+  @bind handleNetworkBack() {
+    if (this.oIsConnected) return
+    this.failures = 0
+    this.connect()
+    this.awaitReconnection()
   }
 
   @bind handleAnyMessage(type: string, payload: unknown) {
